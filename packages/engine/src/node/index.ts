@@ -1,1 +1,2 @@
-export {};
+export { queueForFile } from './files/fileQueue';
+export { isTemporaryFileName, writeFileAtomic, writeFilesAtomic } from './files/writeFileAtomic';

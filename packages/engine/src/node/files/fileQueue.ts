@@ -1,0 +1,54 @@
+import { readlinkSync, realpathSync } from 'node:fs';
+import { basename, dirname, join, resolve } from 'node:path';
+
+type Tails = Map<string, Promise<unknown>>;
+
+const tasks: Tails = new Map();
+
+/**
+ * Runs a task after every earlier task for the same file has ended, whether it succeeded or not. Put each
+ * read-change-write of a file in here. A task may call `writeFileAtomic` for its file, but must not wait for
+ * another `queueForFile` of it.
+ */
+export function queueForFile<Result>(path: string, task: () => Promise<Result>): Promise<Result> {
+  return runInTurn(tasks, [realTarget(path)], task);
+}
+
+/** All keys are taken in one synchronous step, so tasks that share files can't wait for each other. */
+export function runInTurn<Result>(
+  tails: Tails,
+  keys: readonly string[],
+  task: () => Promise<Result>,
+): Promise<Result> {
+  const result = Promise.all(keys.map((key) => tails.get(key))).then(task);
+  const tail = result.then(
+    () => {},
+    () => {},
+  );
+  for (const key of keys) tails.set(key, tail);
+  void tail.then(() => {
+    for (const key of keys) if (tails.get(key) === tail) tails.delete(key);
+  });
+  return result;
+}
+
+/** Where a write to this path ends up: links are followed, also those whose target doesn't exist yet. */
+export function realTarget(path: string): string {
+  const absolute = resolve(path);
+  try {
+    return realpathSync(absolute);
+  } catch (error) {
+    if (!isMissing(error)) return absolute;
+  }
+  const folder = dirname(absolute);
+  if (folder === absolute) return absolute;
+  try {
+    return realTarget(resolve(folder, readlinkSync(absolute)));
+  } catch {
+    return join(realTarget(folder), basename(absolute));
+  }
+}
+
+export function isMissing(error: unknown): boolean {
+  return error instanceof Error && 'code' in error && error.code === 'ENOENT';
+}

@@ -1,0 +1,99 @@
+import { randomBytes } from 'node:crypto';
+import { constants } from 'node:fs';
+import { access, type FileHandle, open, rename, rm, stat, writeFile } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
+import { isMissing, realTarget, runInTurn } from './fileQueue';
+
+export interface FileToWrite {
+  path: string;
+  data: string | Uint8Array;
+  /** Permissions of a file that doesn't exist yet; an existing file keeps its own. */
+  mode?: number;
+}
+
+const writes = new Map<string, Promise<unknown>>();
+
+/**
+ * Replaces a whole file, so that a reader, a crash or a kill at any moment finds either the old content or the
+ * new one. Links are written through, and writes to one file land in the order of the calls.
+ */
+export function writeFileAtomic(
+  path: string,
+  data: string | Uint8Array,
+  options: { mode?: number } = {},
+): Promise<void> {
+  return writeFilesAtomic([{ path, data, ...options }]);
+}
+
+/** Writes files that belong together: none of them is replaced before all of them are safely on disk. */
+export function writeFilesAtomic(files: readonly FileToWrite[]): Promise<void> {
+  const targets = files.map((file) => ({ ...file, path: realTarget(file.path) }));
+  const paths = targets.map((file) => file.path);
+  return runInTurn(writes, paths, async () => {
+    const staged = await Promise.allSettled(targets.map(stage));
+    try {
+      for (const file of staged) if (file.status === 'rejected') throw file.reason;
+      for (const file of staged) if (file.status === 'fulfilled') await file.value.commit();
+    } finally {
+      for (const file of staged) if (file.status === 'fulfilled') await file.value.discard();
+    }
+  });
+}
+
+/** True for the names of files that are being written; file trees and watchers leave them out. */
+export function isTemporaryFileName(name: string): boolean {
+  return /^\.pelmor-[0-9a-f]{16}\.tmp$/.test(name);
+}
+
+interface StagedFile {
+  commit(): Promise<void>;
+  discard(): Promise<void>;
+}
+
+async function stage({ path, data, mode }: FileToWrite): Promise<StagedFile> {
+  const existing = await stat(path).catch((error) => {
+    if (isMissing(error)) return undefined;
+    throw error;
+  });
+  if (existing && !existing.isFile()) {
+    // A device or a pipe must be written to: renaming over it would destroy it.
+    return { commit: () => writeFile(path, data), discard: async () => {} };
+  }
+  // Renaming would silently replace a file that its owner has made read-only.
+  if (existing) await access(path, constants.W_OK);
+
+  const temporary = join(dirname(path), `.pelmor-${randomBytes(8).toString('hex')}.tmp`);
+  const handle = await open(temporary, 'wx', existing ? existing.mode & 0o777 : (mode ?? 0o666));
+  try {
+    await handle.writeFile(data);
+    if (existing) await keepOwnerAndMode(handle, existing);
+    await handle.sync();
+  } catch (error) {
+    await handle.close().catch(() => {});
+    await rm(temporary, { force: true });
+    throw error;
+  }
+  await handle.close();
+  let renamed = false;
+  return {
+    async commit() {
+      await rename(temporary, path);
+      renamed = true;
+    },
+    async discard() {
+      if (!renamed) await rm(temporary, { force: true });
+    },
+  };
+}
+
+async function keepOwnerAndMode(
+  handle: FileHandle,
+  existing: { uid: number; gid: number; mode: number },
+): Promise<void> {
+  const created = await handle.stat();
+  if (created.uid !== existing.uid || created.gid !== existing.gid) {
+    // Only an administrator may give files away; for others the new file stays their own.
+    await handle.chown(existing.uid, existing.gid).catch(() => {});
+  }
+  await handle.chmod(existing.mode & 0o7777);
+}
