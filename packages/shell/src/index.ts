@@ -1,1 +1,306 @@
-export {};
+// All that the core knows of the desktop: whoever draws the windows implements this and nothing else.
+
+export interface Bounds {
+  x: number;
+  y: number;
+  width: number;
+  height: number;
+}
+
+/** Takes back what the call that returned it did. */
+export type Release = () => void;
+
+/** A notice that its listener can hold back. */
+export interface Preventable {
+  prevent(): void;
+}
+
+export interface Shell {
+  readonly app: ShellApp;
+  readonly windows: ShellWindows;
+  readonly ipc: ShellIpc;
+  readonly menus: ShellMenus;
+  readonly dialogs: ShellDialogs;
+  readonly system: ShellSystem;
+  readonly secrets: ShellSecrets;
+  /** Only where the platform updates an application in place. */
+  readonly updater?: ShellUpdater;
+}
+
+export interface ShellPaths {
+  userData: string;
+  logs: string;
+  temp: string;
+  home: string;
+  /** Where shipped files lie: themes, starter projects, default settings. */
+  resources: string;
+}
+
+export interface ProcessLoad {
+  type: string;
+  /** Working set in kilobytes. */
+  memory: number;
+  cpu: number;
+}
+
+export interface ShellAppEvents {
+  ready: [];
+  allWindowsClosed: [];
+  pageCreated: [page: ShellPage];
+  quitRequested: [event: Preventable];
+  /** A further start of the application, which has handed over its data and ended. */
+  secondLaunch: [argv: string[], workingFolder: string, data: unknown];
+  /** macOS */
+  reopen: [];
+  openFile: [path: string, event: Preventable];
+  openUrl: [url: string];
+}
+
+export interface ShellApp {
+  readonly name: string;
+  readonly version: string;
+  readonly isPackaged: boolean;
+  readonly platform: 'darwin' | 'win32' | 'linux';
+  readonly arch: string;
+  readonly argv: readonly string[];
+  readonly execPath: string;
+  /** The script that the runtime was started with, while unpackaged. */
+  readonly scriptArg: string | null;
+  readonly paths: ShellPaths;
+  on<Name extends keyof ShellAppEvents>(
+    name: Name,
+    listener: (...args: ShellAppEvents[Name]) => void,
+  ): Release;
+  /** False when another instance runs: it has then received the data, and this one should quit. */
+  lock(data: unknown): Promise<boolean>;
+  /** Asks to end: fires `quitRequested`, then closes every window and exits. */
+  quit(): void;
+  /** The next end of this process is followed by a new start. */
+  relaunch(): void;
+  /** Ends at once: nothing is asked and no window is waited for. */
+  exit(code: number): void;
+  bringToFront(): void;
+  registerProtocol(scheme: string): void;
+  metrics(): Promise<ProcessLoad[]>;
+}
+
+export interface WindowOptions {
+  width: number;
+  height: number;
+  x?: number;
+  y?: number;
+  minWidth?: number;
+  minHeight?: number;
+  /** The workbench, or the small frameless picture while it starts. */
+  kind: 'workbench' | 'splash';
+}
+
+export interface ShellWindowEvents {
+  readyToShow: [];
+  focus: [];
+  /** Every request to close, the user's and the code's. */
+  close: [event: Preventable];
+  closed: [];
+  unresponsive: [];
+  move: [];
+  resize: [];
+  /** macOS: before the first change of a gesture. */
+  willResize: [];
+}
+
+export interface ShellWindow {
+  readonly page: ShellPage;
+  on<Name extends keyof ShellWindowEvents>(
+    name: Name,
+    listener: (...args: ShellWindowEvents[Name]) => void,
+  ): Release;
+  show(): void;
+  hide(): void;
+  focus(): void;
+  blur(): void;
+  /** Asks `close` first. */
+  close(): void;
+  destroy(): void;
+  minimize(): void;
+  restore(): void;
+  maximize(): void;
+  unmaximize(): void;
+  setFullScreen(flag: boolean): void;
+  setAlwaysOnTop(flag: boolean): void;
+  getBounds(): Bounds;
+  setBounds(bounds: Partial<Bounds>): void;
+  isDestroyed(): boolean;
+  isVisible(): boolean;
+  isMinimized(): boolean;
+  isMaximized(): boolean;
+  isFullScreen(): boolean;
+  isFocused(): boolean;
+}
+
+export interface ShellWindows {
+  create(options: WindowOptions): Promise<ShellWindow>;
+  all(): ShellWindow[];
+  focused(): ShellWindow | null;
+  ofPage(page: ShellPage): ShellWindow | null;
+  /** The part of the display nearest a point that windows may cover. */
+  workArea(near: { x: number; y: number }): Bounds;
+  /** Whether the system draws its own frame, so that the page needs no buttons of its own. */
+  readonly systemFrame: boolean;
+}
+
+/** A key before the page or the system's browser sees it. */
+export interface PageKey extends Preventable {
+  key: string;
+  code: string;
+  meta: boolean;
+  control: boolean;
+  shift: boolean;
+  alt: boolean;
+}
+
+export interface ShellPageEvents {
+  /** Each completed load, reloads too. */
+  finishedLoad: [];
+  destroyed: [];
+  beforeKey: [key: PageKey];
+}
+
+export interface ShellPage {
+  readonly id: number;
+  on<Name extends keyof ShellPageEvents>(
+    name: Name,
+    listener: (...args: ShellPageEvents[Name]) => void,
+  ): Release;
+  load(): void;
+  reload(options?: { ignoreCache?: boolean }): void;
+  focus(): void;
+  send(channel: string, ...args: unknown[]): void;
+  /** Whether the page has a listener on that pushed channel. */
+  listensTo(channel: string): boolean;
+  getZoomLevel(): number;
+  setZoomLevel(level: number): void;
+  toggleDevTools(): void;
+  selectAll(): void;
+  isDestroyed(): boolean;
+  isCrashed(): boolean;
+}
+
+export interface IpcEvent {
+  readonly page: ShellPage;
+  readonly window: ShellWindow | null;
+  reply(channel: string, ...args: unknown[]): void;
+}
+
+export interface ShellIpc {
+  /** Answers a request channel. A second handler on one channel throws. */
+  handle(channel: string, handler: (event: IpcEvent, ...args: never[]) => unknown): void;
+  removeHandler(channel: string): void;
+  /** Hears a one-way channel. */
+  on(channel: string, listener: (event: IpcEvent, ...args: never[]) => void): Release;
+}
+
+export type MenuRole =
+  | 'quit'
+  | 'undo'
+  | 'redo'
+  | 'cut'
+  | 'copy'
+  | 'paste'
+  | 'pasteAndMatchStyle'
+  | 'selectAll'
+  | 'reload'
+  | 'resetZoom'
+  | 'toggleFullScreen'
+  | 'minimize'
+  | 'services'
+  | 'hide'
+  | 'hideOthers'
+  | 'unhide'
+  | 'zoom'
+  | 'front';
+
+export interface MenuItem {
+  type?: 'separator';
+  label?: string;
+  sublabel?: string;
+  tooltip?: string;
+  enabled?: boolean;
+  submenu?: MenuItem[];
+  role?: MenuRole;
+  action?: (focused: ShellWindow | null) => void;
+  accelerator?: string;
+  /** The accelerator is shown but not bound: somebody else handles the key. */
+  displayOnly?: boolean;
+}
+
+export interface ShellMenus {
+  setApplicationMenu(menus: MenuItem[]): void;
+  /** Resolves when the menu has closed. */
+  popup(items: MenuItem[], window: ShellWindow, position?: { x: number; y: number }): Promise<void>;
+}
+
+export interface MessageOptions {
+  type?: 'none' | 'info' | 'warning' | 'error' | 'question';
+  buttons: string[];
+  defaultId?: number;
+  cancelId?: number;
+  title?: string;
+  message: string;
+  detail?: string;
+}
+
+export interface FileFilter {
+  name: string;
+  extensions: string[];
+}
+
+export interface OpenOptions {
+  title?: string;
+  defaultPath?: string;
+  filters?: FileFilter[];
+  kind: 'file' | 'folder';
+  multiple?: boolean;
+  createFolders?: boolean;
+}
+
+export interface SaveOptions {
+  title?: string;
+  defaultPath?: string;
+  filters?: FileFilter[];
+}
+
+export interface ShellDialogs {
+  /** The index of the button chosen. Without a parent, or over a page that hangs, it has a window of its own. */
+  message(parent: ShellWindow | null, options: MessageOptions): Promise<number>;
+  /** No paths when cancelled. */
+  open(parent: ShellWindow | null, options: OpenOptions): Promise<string[]>;
+  save(parent: ShellWindow | null, options: SaveOptions): Promise<string | null>;
+}
+
+export interface ShellSystem {
+  openExternal(url: string): Promise<void>;
+  trashItem(path: string): Promise<void>;
+  showItemInFolder(path: string): void;
+  writeClipboardText(text: string): void;
+  /** Runs a program with the rights of an administrator, after the system has asked for them. */
+  runElevated(program: string, args: string[]): Promise<number>;
+}
+
+/** Protects texts with a key that only this user can use. */
+export interface ShellSecrets {
+  protect(text: string): Promise<string>;
+  /** Null when the text was protected by another user or the key is gone. */
+  reveal(protectedText: string): Promise<string | null>;
+}
+
+export interface ShellUpdater {
+  setFeed(url: string, headers: Record<string, string>): void;
+  setHeaders(headers: Record<string, string>): void;
+  check(): Promise<void>;
+  download(): Promise<void>;
+  quitAndInstall(silent: boolean, startAgain: boolean): void;
+  on(
+    name: 'checking' | 'available' | 'notAvailable' | 'progress' | 'downloaded' | 'error',
+    listener: (detail: unknown) => void,
+  ): Release;
+}

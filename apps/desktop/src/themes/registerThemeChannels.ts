@@ -1,0 +1,62 @@
+import { copyFile, mkdir, readdir, readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { type ThemeSummary, themeChannels } from '@pelmor/contract';
+import { registerChannels } from '../ipc/registerChannels';
+import { shell } from '../shell';
+
+const userThemes = () => join(shell.app.paths.userData, 'themes');
+
+/** Plain names only: a theme's id becomes a file name. */
+const isPlainName = (id: unknown): id is string => typeof id === 'string' && /^[\w][\w .-]*$/.test(id);
+
+const themeFiles = async (folder: string) =>
+  (await readdir(folder).catch(() => [])).filter((name) => name.endsWith('.json'));
+
+export async function copyShippedThemes(): Promise<void> {
+  const shipped = join(shell.app.paths.resources, 'themes');
+  await mkdir(userThemes(), { recursive: true });
+  await Promise.allSettled(
+    (await themeFiles(shipped)).map((name) => copyFile(join(shipped, name), join(userThemes(), name))),
+  );
+}
+
+async function readTheme(name: string): Promise<Record<string, unknown> | null> {
+  try {
+    const theme = JSON.parse(await readFile(join(userThemes(), `${name}.json`), 'utf8'));
+    return theme && typeof theme === 'object' ? theme : null;
+  } catch {
+    return null;
+  }
+}
+
+async function listThemes(): Promise<ThemeSummary[]> {
+  const names = (await themeFiles(userThemes())).map((file) => file.slice(0, -'.json'.length));
+  const themes = await Promise.all(
+    names.map(async (name) => {
+      const theme = await readTheme(name);
+      return theme && { id: name, name, type: 'dark', ...pickTexts(theme, ['id', 'name', 'type']) };
+    }),
+  );
+  return themes.filter((theme) => theme !== null);
+}
+
+const pickTexts = (theme: Record<string, unknown>, keys: (keyof ThemeSummary)[]): Partial<ThemeSummary> =>
+  Object.fromEntries(keys.filter((key) => theme[key]).map((key) => [key, String(theme[key])]));
+
+export function registerThemeHandlers(): void {
+  const copied = copyShippedThemes();
+  registerChannels(themeChannels, {
+    'themes:list': async () => {
+      await copied;
+      return listThemes();
+    },
+    'themes:load': async (_event, id) => {
+      await copied;
+      return isPlainName(id) ? readTheme(id) : null;
+    },
+    'themes:sync': async () => {
+      await copyShippedThemes();
+      return { success: true };
+    },
+  });
+}

@@ -1,0 +1,76 @@
+import type { ArgsOf, MessageNames, PushedNames, RequestNames, ResultOf } from './channel';
+import type { Channels } from './channels';
+
+/** What carries the calls: a socket in the page, a direct line in tests. */
+export interface PageConnection {
+  readonly platform: string;
+  invoke(channel: string, args: unknown[]): Promise<unknown>;
+  send(channel: string, args: unknown[]): void;
+  on(channel: string, listener: Listener): void;
+  off(channel: string, listener: Listener): void;
+  removeAll(channel: string): void;
+  pathForFile(file: unknown): string;
+}
+export type Listener = (...args: never[]) => void;
+
+/** One member of the bridge, before it is connected. */
+export type Member<Value> = (connection: PageConnection) => Value;
+
+type Ask<Name extends keyof Channels, Args extends unknown[] = ArgsOf<Channels[Name]>> = Member<
+  (...args: Args) => Promise<ResultOf<Channels[Name]>>
+>;
+
+/** A request. `pack` turns the member's arguments into the channel's, where they differ. */
+export function ask<Name extends RequestNames<Channels>, Args extends unknown[] = ArgsOf<Channels[Name]>>(
+  channel: Name,
+  pack?: (...args: Args) => ArgsOf<Channels[Name]>,
+): Ask<Name, Args> {
+  return (connection) =>
+    (...args) =>
+      connection.invoke(channel, pack ? pack(...args) : args) as Promise<ResultOf<Channels[Name]>>;
+}
+
+/** Requests whose channel is the prefix and the member's name. */
+export function askAll<Prefix extends string, Names extends string>(
+  prefix: Prefix,
+  ...names: (`${Prefix}${Names}` extends RequestNames<Channels> ? Names : never)[]
+): { [Name in Names]: Ask<`${Prefix}${Name}` & keyof Channels> } {
+  const members = names.map((name) => [name, ask(`${prefix}${name}` as RequestNames<Channels>)]);
+  return Object.fromEntries(members);
+}
+
+/** A one-way message. */
+export function tell<Name extends MessageNames<Channels>, Args extends unknown[] = ArgsOf<Channels[Name]>>(
+  channel: Name,
+  pack?: (...args: Args) => ArgsOf<Channels[Name]>,
+): Member<(...args: Args) => void> {
+  return (connection) =>
+    (...args) =>
+      connection.send(channel, pack ? pack(...args) : args);
+}
+
+/** A subscription; the member gives back what ends it. */
+export function hear<Name extends PushedNames<Channels>, Args extends unknown[] = ArgsOf<Channels[Name]>>(
+  channel: Name,
+  unpack?: (...args: ArgsOf<Channels[Name]>) => Args,
+): Member<(listener: (...args: Args) => void) => () => void> {
+  return (connection) => (listener) => {
+    const heard = unpack
+      ? (...args: ArgsOf<Channels[Name]>) => listener(...unpack(...args))
+      : (...args: Args) => listener(...args);
+    connection.on(channel, heard as Listener);
+    return () => connection.off(channel, heard as Listener);
+  };
+}
+
+type Table = { [name: string]: Member<unknown> | Table };
+export type Connected<Entry> =
+  Entry extends Member<infer Value> ? Value : { [Name in keyof Entry]: Connected<Entry[Name]> };
+
+export function connect<Entry extends Table>(table: Entry, connection: PageConnection): Connected<Entry> {
+  const entries = Object.entries(table).map(([name, entry]) => [
+    name,
+    typeof entry === 'function' ? entry(connection) : connect(entry, connection),
+  ]);
+  return Object.fromEntries(entries);
+}

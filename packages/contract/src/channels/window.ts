@@ -1,0 +1,24 @@
+import { message, pushed, request } from '../channel';
+import type { UnsavedSaveAck } from '../records/windowState';
+
+export const windowChannels = {
+  'mainwindow:minimize': request<() => void>(),
+  'mainwindow:maximize': request<() => void>(),
+  'mainwindow:isMaximized': request<() => boolean | undefined>(),
+  'mainwindow:close': request<() => void>(),
+  'mainwindow:closeAndDeleteState': request<() => void>(),
+  'window:changed': pushed(),
+  'state:ready': pushed(),
+  'handle-login': pushed<[link: string]>(),
+};
+
+/** Titles of a page's unsaved tabs, and what became of saving them. Each reply channel ends with the request's id. */
+export const unsavedChannels = {
+  'files:queryUnsavedTabs': pushed<[requestId: string]>(),
+  'files:saveUnsavedForPaths':
+    pushed<[requestId: string, paths: string[], options: { includeUntitled?: boolean }]>(),
+};
+export const unsavedReplyPrefixes = {
+  'files:unsavedTabsReply:': message<[titles: string[]]>(),
+  'files:unsavedSavedAck:': message<[result: UnsavedSaveAck]>(),
+};

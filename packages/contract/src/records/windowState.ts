@@ -1,0 +1,97 @@
+export type PanelTabType =
+  | 'welcome'
+  | 'changelog'
+  | 'projectSetup'
+  | 'logs'
+  | 'document'
+  | 'terminal'
+  | 'settings'
+  | 'extensionDetails'
+  | 'custom'
+  | 'diff'
+  | 'conflict'
+  | 'environmentEditor';
+
+export interface PanelTab {
+  id: string;
+  type: PanelTabType;
+  title: string;
+  /** A document's absolute path, null while it has none; an extension's id for its details. */
+  source: string | null;
+  directory?: string | null;
+  meta?: { extensionId?: string; customTabKey?: string; shell?: string; [key: string]: unknown };
+  /** A preview, which the panel's next pending tab replaces. */
+  pending?: boolean;
+}
+
+export interface LayoutPanel {
+  id: string;
+  type: 'panel';
+  tabs: PanelTab[];
+  activeTabId: string | null;
+}
+
+export interface LayoutGroup {
+  id: string;
+  type: 'group';
+  children: PanelLayout[];
+}
+
+export type PanelLayout = LayoutGroup | LayoutPanel;
+
+export interface ProjectState {
+  layout: PanelLayout;
+  activeEnv?: string | null;
+  /** Absent means the profile "default". */
+  activeProfile?: string;
+  /** Absent means the project's own folder. */
+  selectedGitRepo?: string;
+  hidden?: boolean;
+}
+
+export type SidebarId = 'left' | 'right';
+export type SidebarTabType =
+  | 'fileExplorer'
+  | 'gitSourceControl'
+  | 'extensionBrowser'
+  | 'globalHistory'
+  | 'responsePanel'
+  | 'history'
+  | 'custom';
+
+export interface SidebarTab {
+  id: string;
+  type: SidebarTabType;
+  meta?: { extensionId?: string; customTabKey?: string; [key: string]: unknown };
+}
+
+export interface SidebarState {
+  activeTabId: string | null;
+  tabs: SidebarTab[];
+}
+
+export interface WindowAppState {
+  id: string | null;
+  activeDirectory: string | null;
+  onboarding: boolean;
+  showOnboarding: boolean;
+  directories: Record<string, ProjectState>;
+  unsaved: { layout: PanelLayout; activeEnv: string | null };
+  sidebars: Record<SidebarId, SidebarState>;
+  extensions: ExtensionRecord[];
+}
+
+export interface ExtensionRecord {
+  id: string;
+  type: 'core' | 'community';
+  name: string;
+  version: string;
+  enabled: boolean;
+  [key: string]: unknown;
+}
+
+/** The answer of a page that was asked to save its unsaved tabs. */
+export interface UnsavedSaveAck {
+  cancelled: boolean;
+  failed: string[];
+}
