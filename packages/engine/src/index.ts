@@ -1,1 +1,1 @@
-export {};
+export { keepLiteral, readLiteral } from './variables/literalText';
