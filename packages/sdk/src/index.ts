@@ -1,1 +1,8 @@
-export {};
+export type {
+  KeyValueRow,
+  ProbeResult,
+  RequestState,
+  ResponseObject,
+  ResponseState,
+} from '@pelmor/contract';
+export * from './runner/runnerPluginContext';

@@ -1,0 +1,144 @@
+import type { ProbeResult, RequestState, ResponseObject, ResponseState } from '@pelmor/contract';
+
+/** A block as it stands in a document: a single text child may be folded into a string `content`. */
+export interface RunnerBlock {
+  type: string;
+  attrs?: Record<string, unknown>;
+  content?: RunnerBlock[] | string;
+  text?: string;
+  marks?: unknown[];
+}
+
+/** A request that handlers add to, one after another; it starts empty. */
+export type RequestDraft = Partial<RequestState> & {
+  /** Why no request could be built, when `url` is missing. */
+  errorMessage?: string;
+};
+
+type Awaitable<Value> = Value | Promise<Value>;
+
+export type BuildRequestHandler = (
+  request: RequestDraft,
+  blocks: RunnerBlock[],
+) => Awaitable<RequestDraft | undefined>;
+
+export type ProcessResponseHandler = (
+  response: ResponseObject,
+  blocks: RunnerBlock[],
+  request: RequestState,
+) => Awaitable<unknown>;
+
+/** The section that a request is built from. The runner adds the variables that hooks may fill in themselves. */
+export interface SectionDocument {
+  getJSON(): { type: 'doc'; content: RunnerBlock[] };
+  /** Variables by name, for `{{name}}`. */
+  __cliEnv?: Record<string, string>;
+  /** Values captured from earlier responses, for `{{process.name}}`. */
+  __cliVars?: Record<string, unknown>;
+}
+
+/** What a hook of each stage receives; all hooks of one request share it. */
+export interface PipelineHookContexts {
+  'pre-processing': { editor: SectionDocument; requestState: RequestState; cancel(): void };
+  'request-compilation': {
+    editor: SectionDocument;
+    requestState: RequestState;
+    addHeader(key: string, value: string): void;
+    addQueryParam(key: string, value: string): void;
+  };
+  /** `scriptCancelled` in the metadata stops the request, with `preScriptError` as the reason. */
+  'pre-send': { requestState: RequestState; metadata: Record<string, unknown> };
+  'post-processing': {
+    requestState: RequestState;
+    responseState: ResponseState;
+    metadata: Record<string, unknown>;
+  };
+}
+
+/** Put into the list `reportEntries` of a response's `metadata`; a failed assertion fails the request. */
+export interface ReportEntry {
+  type: 'assertion' | 'log' | 'section';
+  passed?: boolean;
+  message: string;
+  actual?: unknown;
+  expected?: unknown;
+  operator?: string;
+}
+
+export interface BlockSchema {
+  name: string;
+  attrs?: Record<string, { default?: unknown }>;
+}
+
+/** The block type that makes a section a request, and the children that hold its method and URL. */
+export interface RequestContainer {
+  type: string;
+  methodType?: string;
+  urlType?: string;
+  defaultMethod?: string;
+}
+
+export interface ProbeRequest {
+  protocol: string;
+  url: string;
+  headers?: { key: string; value: string; enabled?: boolean }[];
+  protoFilePath?: string;
+  service?: string;
+  method?: string;
+  package?: string;
+  callType?: string;
+}
+
+type Probe = (request: ProbeRequest, variables?: Record<string, string>) => Promise<ProbeResult>;
+type Ignored = (...values: unknown[]) => void;
+
+/**
+ * What the runner part of a plugin receives. The members that belong to the window's editor are there, so that one
+ * plugin can serve both, and do nothing.
+ */
+export interface RunnerPluginContext {
+  pipeline: {
+    /** Hooks of one stage run by ascending priority, 100 when none is given. */
+    registerHook<Stage extends keyof PipelineHookContexts>(
+      stage: Stage,
+      handler: (context: PipelineHookContexts[Stage]) => unknown,
+      priority?: number,
+    ): void;
+  };
+  onBuildRequest(handler: BuildRequestHandler): void;
+  registerRequestBuilder(handler: (blocks: RunnerBlock[]) => Awaitable<RequestDraft | undefined>): void;
+  onProcessResponse(handler: ProcessResponseHandler): void;
+  registerBlockSchema(schema: BlockSchema): void;
+  protocols: { executeWebSocket: Probe; executeGrpc: Probe };
+  verbose: boolean;
+  runnerPrimitives: {
+    collectPelmFiles(path: string): string[];
+    runPelmFile(path: string, options?: Record<string, unknown>): Promise<unknown>;
+    getRequestPreview(blocks: RunnerBlock[]): {
+      url: string;
+      method: string;
+      headers: Record<string, string>;
+      body?: string;
+    };
+  };
+  report: { add: Ignored; getEntries(): ReportEntry[] };
+  registerPelmorExtension: Ignored;
+  registerCodeEditorExtension: Ignored;
+  registerLinkableNodeTypes: Ignored;
+  registerNodeDisplayNames: Ignored;
+  registerSidebarTab: Ignored;
+  addPelmorSlashGroup: Ignored;
+  exposeHelpers: Ignored;
+  paste: { registerBlockOwner: Ignored };
+  project: { openFile: Ignored };
+  registerRequestContainer(container: RequestContainer): void;
+  registerToolProvider: Ignored;
+  registerMcpToolCapabilityProvider: Ignored;
+}
+
+export interface RunnerPlugin {
+  onload?(): Awaitable<void>;
+}
+
+/** The default export of a plugin's runner part. */
+export type RunnerPluginFactory = (context: RunnerPluginContext) => Awaitable<RunnerPlugin | undefined>;
