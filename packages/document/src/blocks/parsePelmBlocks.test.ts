@@ -1,0 +1,66 @@
+import { describe, expect, test } from 'vitest';
+import { parsePelmBlocks, splitSections } from '../index';
+
+const fence = (yaml: string) => `\`\`\`pelm\n---\n${yaml}\n---\n\`\`\`\n`;
+
+describe('the headless reader', () => {
+  test('lists blocks in sections, skips what cannot be read, and takes both line ends', () => {
+    const text = [
+      '---\nversion: 1.0.0\n---\n\n',
+      fence('type: request-separator\nattrs:\n  label: Login'),
+      fence('type: broken: yaml'),
+      '```pelm\n---\ntype: request\n```\n',
+      '```pelm extra\n---\ntype: other\n---\n```\n',
+      fence('type: url\ncontent: a%%EMPTY_LINE%%b'),
+      fence('type: request-separator\nattrs:\n  label: Empty'),
+    ].join('');
+    const sections = [{ label: 'Login', blocks: [{ type: 'url', content: 'ab' }] }];
+    expect(splitSections(parsePelmBlocks(text))).toEqual(sections);
+    expect(splitSections(parsePelmBlocks(text.replaceAll('\n', '\r\n')))).toEqual(sections);
+  });
+
+  test('turns rows into table nodes', () => {
+    const yaml = `type: headers-table
+content:
+  - type: table
+    rows:
+      - attrs:
+          disabled: true
+        row:
+          - Accept
+          - - "a "
+            - type: fileLink
+              attrs:
+                filename: b
+          - null`;
+    const cell = (content?: unknown[]) => ({
+      type: 'tableCell',
+      attrs: { colspan: 1, rowspan: 1, colwidth: null },
+      content: [content ? { type: 'paragraph', content } : { type: 'paragraph' }],
+    });
+    expect(parsePelmBlocks(fence(yaml))).toEqual([
+      {
+        type: 'headers-table',
+        content: [
+          {
+            type: 'table',
+            content: [
+              {
+                type: 'tableRow',
+                attrs: { disabled: true },
+                content: [
+                  cell([{ type: 'text', text: 'Accept' }]),
+                  cell([
+                    { type: 'text', text: 'a ' },
+                    { type: 'fileLink', attrs: { filename: 'b' } },
+                  ]),
+                  cell(),
+                ],
+              },
+            ],
+          },
+        ],
+      },
+    ]);
+  });
+});
