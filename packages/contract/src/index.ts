@@ -3,6 +3,7 @@ export type { Bridge } from './bridgeTable';
 export { createBridge } from './bridgeTable';
 export * from './channel';
 export * from './channels';
+export * from './records/document';
 export * from './records/log';
 export * from './records/request';
 export * from './records/settings';
