@@ -8,6 +8,7 @@ import {
   type PageConnection,
   tell,
 } from './bridge';
+import type { EnvExtension, EnvTree } from './records/environment';
 
 /** The whole surface through which a page reaches the core. */
 const bridgeTable = {
@@ -27,6 +28,48 @@ const bridgeTable = {
     clearHistory: ask('process:clearHistory'),
     subscribe: hear('process:update'),
   },
+  env: {
+    ...askAll(
+      'env:',
+      'load',
+      'setActive',
+      'replaceVariables',
+      'forRequest',
+      'getKeys',
+      'getProfiles',
+      'getProfileFiles',
+      'getNestedEnvSources',
+      'setActiveProfile',
+      'createProfile',
+      'deleteProfile',
+    ),
+    extendEnvs: ask(
+      'env:extend-env-files',
+      (comment: string, variables: EnvExtension['variables'], envName?: string) => [
+        { comment, variables, envName },
+      ],
+    ),
+    getYamlTrees: ask('env:getYamlTrees', (profile?: string) => (profile ? [{ profile }] : [])),
+    saveYamlTrees: ask(
+      'env:saveYamlTrees',
+      (publicTree: EnvTree, privateTree: EnvTree, profile?: string, projectPath?: string) => [
+        { publicTree, privateTree, profile, projectPath },
+      ],
+    ),
+    renameProfile: ask('env:renameProfile', (oldName: string, newName: string) => [{ oldName, newName }]),
+  },
+  variables: askAll(
+    'variables:',
+    'getKeys',
+    'read',
+    'readMerged',
+    'getActiveEnvKey',
+    'get',
+    'set',
+    'writeVariables',
+    'mergeVariables',
+    'deleteKey',
+  ),
   ipc: {
     on:
       (connection: PageConnection) =>

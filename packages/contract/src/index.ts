@@ -4,6 +4,7 @@ export { createBridge } from './bridgeTable';
 export * from './channel';
 export * from './channels';
 export * from './records/document';
+export * from './records/environment';
 export * from './records/log';
 export * from './records/request';
 export * from './records/settings';

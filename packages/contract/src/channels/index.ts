@@ -1,6 +1,8 @@
 import { appChannels, contextMenuChannels, themeChannels } from './app';
+import { envChannels } from './env';
 import { logChannels, processChannels } from './log';
 import { settingsChannels } from './settings';
+import { variablesChannels } from './variables';
 import { unsavedChannels, windowChannels } from './window';
 
 /** Every channel between core and pages, by group; the core has one registrar a group. */
@@ -13,6 +15,8 @@ export const channelGroups = {
   app: appChannels,
   contextMenu: contextMenuChannels,
   theme: themeChannels,
+  env: envChannels,
+  variables: variablesChannels,
 };
 
 type AllOf<Groups> = Groups[keyof Groups] extends infer Group
@@ -25,6 +29,8 @@ export type Channels = AllOf<typeof channelGroups>;
 export const channels = Object.assign({}, ...Object.values(channelGroups)) as Channels;
 
 export * from './app';
+export * from './env';
 export * from './log';
 export * from './settings';
+export * from './variables';
 export * from './window';

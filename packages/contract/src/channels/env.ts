@@ -1,0 +1,28 @@
+import { request } from '../channel';
+import type {
+  EnvExtension,
+  EnvLoadResult,
+  EnvTreesToSave,
+  EnvVariables,
+  EnvYamlTrees,
+  ExtendEnvResult,
+  NestedEnvSource,
+} from '../records/environment';
+
+export const envChannels = {
+  'env:load': request<() => EnvLoadResult>(),
+  'env:setActive': request<(key: string) => void>(),
+  'env:setActiveProfile': request<(profile: string) => void>(),
+  'env:getProfiles': request<() => string[]>(),
+  'env:getProfileFiles': request<() => Record<string, string>>(),
+  'env:getYamlTrees': request<(options?: { profile?: string }) => EnvYamlTrees>(),
+  'env:saveYamlTrees': request<(trees: EnvTreesToSave) => void>(),
+  'env:getNestedEnvSources': request<() => NestedEnvSource[]>(),
+  'env:createProfile': request<(name: string) => void>(),
+  'env:deleteProfile': request<(name: string) => void>(),
+  'env:renameProfile': request<(names: { oldName: string; newName: string }) => void>(),
+  'env:extend-env-files': request<(extension: EnvExtension) => ExtendEnvResult[]>(),
+  'env:replaceVariables': request<(text: string, documentPath?: string) => string>(),
+  'env:forRequest': request<(documentPath: string) => EnvVariables>(),
+  'env:getKeys': request<(documentPath?: string) => string[]>(),
+};
