@@ -1,1 +1,2 @@
+export { isCredentialHeader } from './credentialHeaders';
 export { keepLiteral, readLiteral } from './variables/literalText';

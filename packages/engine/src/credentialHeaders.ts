@@ -1,0 +1,9 @@
+const credentialName = /authorization|cookie|token|secret|passw|credential|session|key$/i;
+const harmlessKeys = /^(idempotency-key|sec-websocket-key)$/i;
+
+/**
+ * Whether a header's value lets its holder act for the user. Such values are masked wherever a request or
+ * response is reported or written to a file, and don't follow a redirect to another origin.
+ */
+export const isCredentialHeader = (name: string): boolean =>
+  credentialName.test(name) && !harmlessKeys.test(name);
