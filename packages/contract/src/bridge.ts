@@ -1,5 +1,5 @@
 import type { ArgsOf, MessageNames, PushedNames, RequestNames, ResultOf } from './channel';
-import type { Channels } from './channels';
+import type { ChannelFamilies, Channels } from './channels';
 
 /** What carries the calls: a socket in the page, a direct line in tests. */
 export interface PageConnection {
@@ -47,6 +47,15 @@ export function tell<Name extends MessageNames<Channels>, Args extends unknown[]
   return (connection) =>
     (...args) =>
       connection.send(channel, pack ? pack(...args) : args);
+}
+
+/** A one-way message on a channel that ends with an id. */
+export function tellAbout<Prefix extends MessageNames<ChannelFamilies>>(
+  prefix: Prefix,
+): Member<(id: string, ...args: ArgsOf<ChannelFamilies[Prefix]>) => void> {
+  return (connection) =>
+    (id, ...args) =>
+      connection.send(prefix + id, args);
 }
 
 /** A subscription; the member gives back what ends it. */

@@ -33,6 +33,7 @@ export const appChannels = {
   'menu:toggleFullScreen': request<() => void>(),
   'menu:toggleDevTools': request<() => void>(),
   'menu:quit': request<() => void>(),
+  'file-menu-command': pushed<[chosen: { command: string; data?: unknown }]>(),
   'menu:open-settings': pushed(),
   'menu:check-updates': pushed(),
   'menu:toggle-explorer': pushed(),
@@ -43,6 +44,7 @@ export const appChannels = {
   'menu:show-getting-started': pushed(),
   'menu:show-tips': pushed(),
   'menu:open-changelog': pushed(),
+  'menu:open-logs': pushed(),
   'menu:clear-recent': pushed(),
 };
 

@@ -1,3 +1,5 @@
+import type { ReadableUnion } from './readableUnion';
+
 /** One row of a request's tables. Only `enabled: false` switches a row off. */
 export interface KeyValueRow {
   key: string;
@@ -257,12 +259,6 @@ export interface FailedReply {
   operationType?: string;
   requestMeta?: RequestMeta;
 }
-
-type KeyOfAny<Union> = Union extends unknown ? keyof Union : never;
-/** Lets a field be read on every form of a union; forms without it give nothing. */
-type ReadableUnion<Union, Keys extends PropertyKey = KeyOfAny<Union>> = Union extends unknown
-  ? Union & { [Key in Exclude<Keys, keyof Union>]?: undefined }
-  : never;
 
 export type SecureRequestReply = ReadableUnion<
   HttpReply | WebSocketSessionReply | GrpcSessionReply | SubscriptionReply | FailedReply

@@ -58,3 +58,9 @@ export interface UserSettings {
 
 /** Part of the settings; a key that is present without a value is removed. */
 export type UserSettingsPatch = { [Section in keyof UserSettings]?: Partial<UserSettings[Section]> };
+
+/** What windows read at their start, apart from the user's settings. */
+export interface AppThemeSettings {
+  theme: string;
+  [key: string]: unknown;
+}

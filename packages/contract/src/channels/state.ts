@@ -1,0 +1,94 @@
+import { pushed, request } from '../channel';
+import type { RenameResult } from '../records/files';
+import type { AppThemeSettings } from '../records/settings';
+import type { TabContent } from '../records/tabContent';
+import type { PanelTab, SidebarId, SidebarTab, WindowAppState } from '../records/windowState';
+
+export interface TabAddress {
+  panelId: string;
+  tabId: string;
+}
+
+export interface AddedTab {
+  tabId: string;
+  alreadyExists: boolean;
+  /** Only of a new tab. */
+  panelId?: string;
+}
+
+/** A tab or sidebar tab that a plugin brings; `id` is the key under which it registered it. */
+export interface PluginTabRequest {
+  id: string;
+  title: string;
+  extensionId: string;
+}
+
+export const projectChannels = {
+  'state:get': request<() => WindowAppState>(),
+  /** Nothing when another window shows the chosen folder and came forward. */
+  'state:openProject': request<(defaultPath?: string) => string | undefined>(),
+  'state:setActiveProject': request<(path: string) => void>(),
+  'state:emptyActiveProject': request<() => void>(),
+  'state:removeProjectFromList': request<(path: string) => void>(),
+  'state:getProjects': request<() => { projects: string[]; activeProject: string | null }>(),
+  'state:getOnboarding': request<() => boolean>(),
+  'state:updateOnboarding': request<(started: boolean) => WindowAppState>(),
+  'settings:get': request<() => AppThemeSettings>(),
+  'folder:opened': pushed<[folder: { path: string }]>(),
+};
+
+export const panelTabChannels = {
+  'state:getPanelTabs':
+    request<(panelId: string) => { tabs: PanelTab[] | null; activeTabId: string | null }>(),
+  /** Adds without activating. */
+  'state:addPanelTab': request<(panelId: string, tab: PanelTab) => AddedTab>(),
+  'state:activatePanelTab': request<(panelId: string, tabId: string) => TabAddress>(),
+  'state:promotePendingTab': request<(panelId: string, tabId: string) => TabAddress>(),
+  'state:reorder-tabs': request<(panelId: string, tabs: PanelTab[]) => void>(),
+  'state:reloadPanelTab': request<(panelId: string, tabId: string) => TabAddress>(),
+  'state:closePanelTab':
+    request<
+      (panelId: string, tabId: string, unsavedContent?: string) => Partial<TabAddress> & { canceled?: true }
+    >(),
+  'state:closePanelTabs':
+    request<
+      (
+        panelId: string,
+        tabs: { tabId: string; unsavedContent?: string }[],
+      ) => { panelId: string; closedTabs: TabAddress[]; canceledTabs: TabAddress[]; allClosed: boolean }
+    >(),
+  'state:duplicatePanelTab': request<(panelId: string, tabId: string) => TabAddress>(),
+  'state:renameFile': request<(oldPath: string, newName: string) => RenameResult>(),
+  'tab:add': request<(panelId: string, tab: PluginTabRequest) => TabAddress & { alreadyExists?: boolean }>(),
+  'tab:activate': request<(panelId: string, tabId: string) => TabAddress>(),
+  'tab:getActiveTab': request<() => PanelTab | null>(),
+  'fileLink:open': request<(path: string, title?: string) => { tabId: string; opened: boolean }>(),
+  'fileLink:exists': request<(path: string) => boolean>(),
+  'file:newTab': pushed<[added: { tab: PanelTab }]>(),
+};
+
+/** Apart from the other groups, since the event that follows has the same name. */
+export const duplicateFileChannels = {
+  'file:duplicate': request<(path: string, newName: string) => RenameResult>(),
+};
+
+export const tabContentChannels = {
+  'tab:getContent': request<(tab: PanelTab) => TabContent>(),
+  'autosave:save': request<(tabId: string, content: string) => { success: true }>(),
+  'autosave:load': request<(tabId: string) => { content: string | null }>(),
+  'autosave:delete': request<(tabId: string) => { success: true }>(),
+};
+
+export const sidebarChannels = {
+  'sidebar:getTabs': request<(sidebarId: SidebarId) => { tabs: SidebarTab[]; activeTabId: string | null }>(),
+  'sidebar:activateTab':
+    request<(sidebarId: SidebarId, tabId: string) => { sidebarId: SidebarId; tabId: string }>(),
+  'sidebar:registerSidebarTab':
+    request<
+      (
+        sidebarId: SidebarId,
+        tab: PluginTabRequest,
+      ) => { sidebarId: SidebarId; tabId: string; alreadyExists?: boolean }
+    >(),
+  'sidebar:setHistoryEnabled': request<(enabled: boolean) => { success: boolean }>(),
+};

@@ -1,0 +1,47 @@
+import type { ReadableUnion } from './readableUnion';
+import type { ExtensionRecord, PanelTab } from './windowState';
+
+interface ContentOf<Type> {
+  type: Type;
+  tabId: string;
+  title: string;
+}
+
+export interface UntitledContent extends ContentOf<'document'> {
+  content: string;
+  /** Whether the text comes from an automatic save. */
+  isAutosaved: boolean;
+}
+
+/** Without text, a file is binary (`unsupported`), too large to open whole (`streamable`), or unreadable. */
+export interface FileContent extends ContentOf<'document'> {
+  source: string;
+  content: string | null;
+  unsupported?: true;
+  streamable?: true;
+  fullSize?: number;
+}
+
+export interface ExtensionDetailsContent extends ContentOf<'extensionDetails'> {
+  content: string;
+  extensionData: ExtensionRecord;
+  extensionId: string;
+}
+
+export interface CustomContent extends ContentOf<'custom'> {
+  content: string;
+  extensionId: string;
+  customTabKey?: string;
+}
+
+/** What a tab shows. */
+export type TabContent = ReadableUnion<
+  | ContentOf<'welcome' | 'changelog' | 'projectSetup' | 'logs' | 'environmentEditor'>
+  | UntitledContent
+  | FileContent
+  | (ContentOf<'terminal'> & { source: string | null })
+  | (ContentOf<'settings'> & { content: 'settings' })
+  | ExtensionDetailsContent
+  | CustomContent
+  | (ContentOf<'diff' | 'conflict'> & { source: string | null; meta?: PanelTab['meta'] })
+>;
