@@ -53,7 +53,7 @@ declare const crypto: {
   subtle: {
     digest(algorithm: string, data: Uint8Array): Promise<ArrayBuffer>;
     importKey(
-      format: 'raw',
+      format: 'raw' | 'pkcs8',
       key: Uint8Array,
       algorithm: unknown,
       extractable: boolean,

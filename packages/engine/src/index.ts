@@ -1,2 +1,35 @@
 export { isCredentialHeader } from './credentialHeaders';
+export * from './authentication/authorizeRequest';
+export { authQueryRow, buildAuthHeaders, lateAuth } from './authentication/buildAuthHeaders';
+export { formatExactJson, parseExactJson, stringifyExactJson } from './capture/exactJson';
+export { getValueAtPath } from './capture/getValueAtPath';
+export { type Cookie, parseCookies } from './capture/parseCookies';
+export * from './capture/runtimeCaptures';
+export { valueToText } from './capture/valueToText';
+export { captureRuntimeVariables } from './pipeline/captureRuntimeVariables';
+export { type HookHandler, HookRegistry, type RegisteredHook } from './pipeline/HookRegistry';
+export { PipelineStage } from './pipeline/pipelineStage';
+export {
+  type RequestDraft,
+  type RequestHandler,
+  RequestOrchestrator,
+  type ResponseHandler,
+} from './pipeline/RequestOrchestrator';
+export type { RequestEngineContext, SectionDocument } from './pipeline/requestEngineContext';
+export {
+  type PipelineOptions,
+  type PipelineResponse,
+  runRequestPipeline,
+} from './pipeline/runRequestPipeline';
+export { applyEnvToRequest, fillAuth } from './request/applyEnvToRequest';
+export { buildHeadersWithCookies } from './request/buildHeadersWithCookies';
+export { createNewRequestObject } from './request/createNewRequestObject';
+export { getRequest, type RunPreRequestScript } from './request/getRequest';
+export { getRuntimeVariablesRows, getTable, rowsToRecord, type Variables } from './request/getTable';
+export { childrenOf, findNode, findNodes, textAttribute, textOf } from './request/nodes';
+export { parseAuthNode } from './request/parseAuthNode';
+export { toPipelineRequest, toSharedState } from './request/toPipelineRequest';
+export { toResponseObject } from './request/toResponseObject';
 export { keepLiteral, readLiteral } from './variables/literalText';
+export * from './variables/replaceReferences';
+export * from './variables/unresolvedVariables';

@@ -68,6 +68,8 @@ export interface RequestAuthConfigs {
   hawk: Record<string, string>;
   'atlassian-asap': Record<string, string>;
   netrc: Record<string, string>;
+  /** A kind that nobody knows; it is refused instead of being sent without its credentials. */
+  unknown: { authType: string };
 }
 
 export type RequestAuth =
@@ -164,6 +166,8 @@ export interface RequestState {
   contentType?: string;
   bodyParams?: KeyValueRow[];
   binary?: BinaryBody;
+  /** Credentials that are encoded or signed once their variables are filled, just before sending. */
+  auth?: RequestAuth;
   protocolType?: ProtocolType;
   operationType?: string;
   grpc?: GrpcRequestConfig;

@@ -1,0 +1,111 @@
+import type { RequestAuth } from '@pelmor/contract';
+import { afterEach, expect, test, vi } from 'vitest';
+import { authorizeRequest, fillCredentials, type OutgoingRequest } from './authorizeRequest';
+import { oauth1Header } from './oauth1';
+
+const get = (url: string, rest: Partial<OutgoingRequest> = {}): OutgoingRequest => ({
+  method: 'GET',
+  url,
+  headers: {},
+  ...rest,
+});
+const basic = (username: string, password: string): RequestAuth => ({
+  enabled: true,
+  type: 'basic-auth',
+  config: { username, password },
+});
+
+afterEach(() => vi.useRealTimers());
+
+test.each([
+  ['Aladdin', 'open sesame', 'Basic QWxhZGRpbjpvcGVuIHNlc2FtZQ=='], // RFC 7617
+  ['test', '123£', 'Basic dGVzdDoxMjPCow=='], // RFC 7617, UTF-8
+  ['user', '', 'Basic dXNlcjo='],
+])('basic credentials %s:%s', async (username, password, expected) => {
+  expect(await authorizeRequest(basic(username, password), get('http://a.test/'))).toEqual({
+    Authorization: expected,
+  });
+});
+
+test('credentials are filled before they are encoded, and a name without a value stops the request', async () => {
+  const replace = (text: string) => text.replace('{{user}}', 'Aladdin');
+  expect((await fillCredentials(basic('{{user}}', 'x'), replace)).config).toMatchObject({
+    username: 'Aladdin',
+  });
+  await expect(fillCredentials(basic('{{user}}', '{{secret}}'), replace)).rejects.toThrow('`secret`');
+});
+
+const photos = { consumerKey: 'dpf43f3p2l4k3l03', consumerSecret: 'kd94hf93k423kf44' };
+const photosToken = { token: 'nnch734d00sl2jdk', tokenSecret: 'pfkkdhi9sl3r4s00' };
+test.each([
+  [
+    'OAuth Core 1.0, appendix A.5',
+    { ...photos, ...photosToken, signatureMethod: 'HMAC-SHA1' },
+    get('http://photos.example.net/photos?file=vacation.jpg&size=original'),
+    { timestamp: '1191242096', nonce: 'kllo9940pd9333jh' },
+    'tR3%2BTy81lMeYAr%2FFid0kMTYa%2FWM%3D',
+  ],
+  [
+    'a form whose fields are signed',
+    {
+      consumerKey: 'xvz1evFS4wEEPTGEFPHBog',
+      consumerSecret: 'kAcSOqF21Fu85e7zjz7ZN2U4ZRhfV3WpwPAoE3Z7kBw',
+      token: '370773112-GmHxMAgYyLbNEtIKZeRNFsMKPR9EyMZeS9weJAEb',
+      tokenSecret: 'LswwdoUaIvS8ltyTt5jkRh4J50vUPVVHtR2YPi5kE',
+      signatureMethod: 'HMAC-SHA1',
+    },
+    get('https://api.twitter.com/1.1/statuses/update.json?include_entities=true', {
+      method: 'POST',
+      headers: { 'Content-Type': 'application/x-www-form-urlencoded' },
+      body: 'status=Hello%20Ladies%20%2b%20Gentlemen%2c%20a%20signed%20OAuth%20request%21',
+    }),
+    { timestamp: '1318622958', nonce: 'kYjzVBB8Y0ZFabxSWbWovY3uYSQ2pTgmZeNu2VS4cg' },
+    'hCtSmYh%2BiHYCEqBWrE7C7hYmtUk%3D',
+  ],
+  [
+    'PLAINTEXT',
+    { ...photos, ...photosToken, signatureMethod: 'PLAINTEXT' },
+    get('http://photos.example.net/photos'),
+    { timestamp: '1', nonce: '2' },
+    'kd94hf93k423kf44%26pfkkdhi9sl3r4s00',
+  ],
+])('OAuth 1: %s', async (_, credentials, request, moment, signature) => {
+  expect(await oauth1Header(credentials, request, moment)).toContain(`oauth_signature="${signature}"`);
+});
+
+// The signature test suite that the service publishes, for 2015-08-30T12:36:00Z.
+test.each([
+  ['GET', '/', {}, '5fa00fa31553b73ebf1942676e86291e8372ff2a2260956d9b8aae1d763fbf31'],
+  ['POST', '/', {}, '5da7c1a2acd57cee7505fc6676e4e544621c30862966e37dddb68e92efbe5d6b'],
+  [
+    'GET',
+    '/?Param2=value2&Param1=value1',
+    {},
+    'b97d918cfa904a5beff61c982a1b6f458b799221646efd99d3219ec94cdf2500',
+  ],
+])('AWS signature of %s %s', async (method, path, headers, signature) => {
+  vi.useFakeTimers({ now: Date.UTC(2015, 7, 30, 12, 36) });
+  const auth: RequestAuth = {
+    enabled: true,
+    type: 'aws-signature',
+    config: {
+      accessKey: 'AKIDEXAMPLE',
+      secretKey: 'wJalrXUtnFEMI/K7MDENG+bPxRfiCYEXAMPLEKEY',
+      region: 'us-east-1',
+      service: 'service',
+    },
+  };
+  const request = { method, url: `https://example.amazonaws.com${path}`, headers };
+  expect(await authorizeRequest(auth, request)).toEqual({
+    authorization: `AWS4-HMAC-SHA256 Credential=AKIDEXAMPLE/20150830/us-east-1/service/aws4_request, SignedHeaders=host;x-amz-date, Signature=${signature}`,
+    'x-amz-date': '20150830T123600Z',
+  });
+});
+
+test('a kind that cannot be sent is refused, unless the request brings its own header', async () => {
+  const auth: RequestAuth = { enabled: true, type: 'hawk', config: {} };
+  await expect(authorizeRequest(auth, get('http://a.test/'))).rejects.toThrow('Hawk authentication');
+  expect(await authorizeRequest(auth, get('http://a.test/', { headers: { authorization: 'x' } }))).toEqual(
+    {},
+  );
+});

@@ -1,0 +1,92 @@
+import type { RequestAuth, RequestAuthConfigs } from '@pelmor/contract';
+import { AwsV4Signer } from 'aws4fetch';
+import { readLiteral } from '../variables/literalText';
+import { assertResolved, type ReplaceVariables } from '../variables/unresolvedVariables';
+import { oauth1Header } from './oauth1';
+
+/** A request as it goes out: every variable filled, every parameter in the URL. */
+export interface OutgoingRequest {
+  method: string;
+  url: string;
+  headers: Readonly<Record<string, string>>;
+  /** Absent where the body is a multipart form, which no kind of signature covers. */
+  body?: string | Uint8Array | null;
+}
+
+const refusals: Partial<Record<RequestAuth['type'], string>> = {
+  'digest-auth': 'Digest',
+  ntlm: 'NTLM',
+  hawk: 'Hawk',
+  'atlassian-asap': 'Atlassian ASAP',
+  netrc: '.netrc',
+};
+
+/** Fills the variables of the credentials; a name without a value stops the request before they are encoded. */
+export async function fillCredentials(auth: RequestAuth, replace: ReplaceVariables): Promise<RequestAuth> {
+  if (!auth.config) return auth;
+  const filled: [string, unknown][] = [];
+  for (const [name, value] of Object.entries(auth.config))
+    filled.push([name, typeof value === 'string' ? await replace(value) : value]);
+  assertResolved(...filled.map(([, value]) => (typeof value === 'string' ? value : '')));
+  const config = filled.map(([name, value]) => [
+    name,
+    typeof value === 'string' ? readLiteral(value) : value,
+  ]);
+  return { ...auth, config: Object.fromEntries(config) } as RequestAuth;
+}
+
+/**
+ * The headers that carry the filled credentials of a finished request. A request that already has an
+ * `Authorization` header keeps it. A kind that can't be sent is refused with the reason.
+ */
+export async function authorizeRequest(
+  auth: RequestAuth,
+  request: OutgoingRequest,
+): Promise<Record<string, string>> {
+  if (!auth.enabled || !auth.config) return {};
+  if (Object.keys(request.headers).some((name) => name.toLowerCase() === 'authorization')) return {};
+  switch (auth.type) {
+    case 'basic-auth':
+      return { Authorization: `Basic ${base64(`${auth.config.username}:${auth.config.password}`)}` };
+    case 'oauth1':
+      return { Authorization: await oauth1Header(auth.config, request) };
+    case 'aws-signature':
+      return signForAws(auth.config, request);
+    case 'unknown':
+      throw new Error(
+        `"${auth.config.authType}" is no kind of authentication. Choose another kind in the auth block.`,
+      );
+    default: {
+      const name = refusals[auth.type];
+      if (!name) return {};
+      throw new Error(
+        `${name} authentication can't be sent. Choose another kind in the auth block, or write the Authorization header yourself.`,
+      );
+    }
+  }
+}
+
+async function signForAws(
+  { accessKey, secretKey, region, service }: RequestAuthConfigs['aws-signature'],
+  { method, url, headers, body }: OutgoingRequest,
+): Promise<Record<string, string>> {
+  const given = Object.entries(headers).filter(([name]) => name.toLowerCase().startsWith('x-amz-'));
+  const signer = new AwsV4Signer({
+    accessKeyId: accessKey,
+    secretAccessKey: secretKey,
+    region,
+    service,
+    method,
+    url,
+    headers: given,
+    body,
+  });
+  const signed = await signer.sign();
+  return Object.fromEntries(signed.headers);
+}
+
+function base64(text: string): string {
+  let binary = '';
+  for (const byte of new TextEncoder().encode(text)) binary += String.fromCharCode(byte);
+  return btoa(binary);
+}

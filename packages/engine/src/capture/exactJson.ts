@@ -1,0 +1,37 @@
+import { parse, stringify } from 'lossless-json';
+
+const exactly = {
+  parseNumber: exactNumber,
+  onDuplicateKey: ({ newValue }: { newValue: unknown }) => newValue,
+};
+
+/** Sixteen digits are the shortest whole number that a double may round. */
+const longNumber = /\d{16}/;
+
+/** JSON whose whole numbers beyond the safe range come back as BigInt, so that long ids keep every digit. */
+export function parseExactJson(text: string): unknown {
+  return longNumber.test(text) ? parse(text, undefined, exactly) : JSON.parse(text);
+}
+
+export function stringifyExactJson(value: unknown, space?: number): string {
+  return holdsBigInt(value) ? (stringify(value, undefined, space) ?? '') : JSON.stringify(value, null, space);
+}
+
+/** A JSON text indented for reading with its long numbers intact; text that doesn't parse stays as it is. */
+export function formatExactJson(text: string): string {
+  try {
+    return stringifyExactJson(parseExactJson(text), 2);
+  } catch {
+    return text;
+  }
+}
+
+function exactNumber(digits: string): number | bigint {
+  const value = Number(digits);
+  return /^-?\d+$/.test(digits) && !Number.isSafeInteger(value) ? BigInt(digits) : value;
+}
+
+function holdsBigInt(value: unknown): boolean {
+  if (typeof value === 'bigint') return true;
+  return typeof value === 'object' && value !== null && Object.values(value).some(holdsBigInt);
+}

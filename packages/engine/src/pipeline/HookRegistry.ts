@@ -1,0 +1,66 @@
+import type { PipelineStage } from './pipelineStage';
+
+export type HookHandler = (context: never) => unknown;
+
+export interface RegisteredHook {
+  extensionId: string;
+  stage: PipelineStage;
+  handler: HookHandler;
+  priority: number;
+}
+
+const slot = Symbol.for('pelmor.hookRegistry');
+
+/** The hooks that plugins run around a request, by stage and ascending priority. */
+export class HookRegistry {
+  readonly #hooks = new Map<PipelineStage, RegisteredHook[]>();
+
+  /** `zeroIsDefault` is the window's rule: there a priority of 0 counts as the default, 100. */
+  constructor(private readonly options: { zeroIsDefault?: boolean } = {}) {}
+
+  /** One for the whole process, also for copies of this module inside plugin bundles. */
+  static getInstance(): HookRegistry {
+    const shared = globalThis as { [slot]?: HookRegistry };
+    shared[slot] ??= new HookRegistry();
+    return shared[slot];
+  }
+
+  registerHook(extensionId: string, stage: PipelineStage, handler: HookHandler, priority = 100): void {
+    const hooks = this.#hooks.get(stage) ?? [];
+    const order = Number.isNaN(priority) || (priority === 0 && this.options.zeroIsDefault) ? 100 : priority;
+    const before = hooks.findIndex((hook) => hook.priority > order);
+    hooks.splice(before === -1 ? hooks.length : before, 0, { extensionId, stage, handler, priority: order });
+    this.#hooks.set(stage, hooks);
+  }
+
+  unregisterExtension(extensionId: string): void {
+    for (const [stage, hooks] of this.#hooks)
+      this.#hooks.set(
+        stage,
+        hooks.filter((hook) => hook.extensionId !== extensionId),
+      );
+  }
+
+  getHooks(stage: PipelineStage): readonly RegisteredHook[] {
+    return this.#hooks.get(stage) ?? [];
+  }
+
+  /** Runs the stage's hooks in turn; one that throws is logged, and the next one runs. */
+  async executeHooks(stage: PipelineStage, context: object): Promise<void> {
+    for (const { extensionId, handler } of [...this.getHooks(stage)]) {
+      try {
+        await handler(context as never);
+      } catch (error) {
+        console.error(`[HookRegistry] Error in hook ${extensionId} at ${stage}:`, error);
+      }
+    }
+  }
+
+  clearAll(): void {
+    this.#hooks.clear();
+  }
+
+  getStats(): Record<string, number> {
+    return Object.fromEntries([...this.#hooks].map(([stage, hooks]) => [stage, hooks.length]));
+  }
+}

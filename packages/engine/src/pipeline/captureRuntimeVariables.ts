@@ -1,0 +1,18 @@
+import type { RequestState, ResponseState } from '@pelmor/contract';
+import type { RequestEngineContext, SectionDocument } from './requestEngineContext';
+
+/** Stores what the section's `runtime-variables` rows ask for. */
+export async function captureRuntimeVariables(
+  { state, runtime }: RequestEngineContext,
+  section: SectionDocument,
+  request: RequestState,
+  response: ResponseState,
+): Promise<void> {
+  if (!runtime?.getRuntimeVariables || !runtime.saveRuntimeVariables) return;
+  const document = section.getJSON();
+  const expanded = (await runtime.expandLinkedBlocks?.(document)) ?? document;
+  const rows = await runtime.getRuntimeVariables(expanded);
+  if (rows.length === 0) return;
+  const folder = (await state?.get())?.activeDirectory ?? '';
+  await runtime.saveRuntimeVariables(request, response, rows, folder);
+}

@@ -1,0 +1,19 @@
+import type { HeaderEntry } from '@pelmor/contract';
+import { formatExactJson } from '../capture/exactJson';
+
+/** A response's bytes as text where its content type says so, else the bytes. JSON is indented on demand. */
+export function decodeBody(
+  bytes: Uint8Array | null | undefined,
+  contentType: string | null,
+  indentJson: boolean,
+): string | Uint8Array | null {
+  if (!bytes) return null;
+  const type = contentType?.toLowerCase() ?? '';
+  if (!type.includes('json') && !type.includes('text/')) return bytes;
+  const text = new TextDecoder().decode(bytes);
+  return indentJson && type.includes('json') ? formatExactJson(text) : text;
+}
+
+export function contentTypeOf(headers: readonly HeaderEntry[]): string | null {
+  return headers.find(({ key }) => key.toLowerCase() === 'content-type')?.value ?? null;
+}

@@ -1,0 +1,197 @@
+import type {
+  KeyValueRow,
+  RequestAuth,
+  RequestState,
+  ResponseObject,
+  ResponseState,
+  SecureRequestReply,
+} from '@pelmor/contract';
+import { toResponseObject } from '../request/toResponseObject';
+import { UnresolvedVariablesError, unresolvedMessagePrefix } from '../variables/unresolvedVariables';
+import { captureRuntimeVariables } from './captureRuntimeVariables';
+import { contentTypeOf, decodeBody } from './decodeBody';
+import { HookRegistry } from './HookRegistry';
+import { PipelineStage } from './pipelineStage';
+import type { RequestEngineContext, SectionDocument } from './requestEngineContext';
+
+export interface PipelineOptions {
+  preRequestResult?: unknown;
+  protocolType?: string;
+  operationType?: string;
+  /** For the hooks that compile the request. */
+  auth?: RequestAuth;
+  /** The document that holds the request; its folder decides which variables apply. */
+  requestFilePath?: string;
+  hooks?: HookRegistry;
+}
+
+/** A response, with the id of its session where the request opened one. */
+export type PipelineResponse = ResponseObject &
+  Pick<SecureRequestReply, 'wsId' | 'grpcId' | 'subscriptionId'>;
+
+/**
+ * Sends one request with the plugins' hooks around it. Every failure comes back as a response with `error`;
+ * only a window gets an `UnresolvedVariablesError` thrown, which it shows in its own way.
+ */
+export async function runRequestPipeline(
+  requestState: RequestState,
+  context: RequestEngineContext,
+  section: SectionDocument,
+  signal?: { readonly aborted: boolean },
+  options: PipelineOptions = {},
+): Promise<PipelineResponse> {
+  const start = performance.now();
+  const { hooks = HookRegistry.getInstance() } = options;
+  const metadata: Record<string, unknown> = {};
+  try {
+    const request = await prepare(requestState, context, section, metadata, options, hooks);
+    const reply = await context.request.sendSecure(request, signal && { aborted: signal.aborted });
+    if (context.isApp && reply.error?.startsWith(unresolvedMessagePrefix))
+      throw new UnresolvedVariablesError([], reply.error);
+    if (!reply.ok && !reply.status) return failedReply(reply, start, options);
+
+    const response = readReply(reply, request, start, context.isApp);
+    await capture(context, section, request, response);
+    await hooks.executeHooks(PipelineStage.PostProcessing, {
+      editor: section,
+      requestState: request,
+      responseState: response,
+      metadata,
+    });
+    return {
+      ...toResponseObject(response, options.preRequestResult),
+      requestHeaders: reply.requestMeta?.headers ?? sentHeaders(request.headers),
+      requestBody: reply.requestMeta?.body ?? request.body,
+      ...sessionOf(reply),
+    };
+  } catch (error) {
+    if (context.isApp && error instanceof UnresolvedVariablesError) throw error;
+    return {
+      ...failure(start, error instanceof Error ? error.message : String(error), options),
+      protocol: options.protocolType,
+      operationType: options.operationType,
+      requestMeta: {
+        method: requestState.method,
+        url: requestState.url,
+        headers: sentHeaders(requestState.headers),
+      },
+    };
+  }
+}
+
+/** Runs the hooks before sending; throws when one of them stops the request. */
+async function prepare(
+  requestState: RequestState,
+  context: RequestEngineContext,
+  section: SectionDocument,
+  metadata: Record<string, unknown>,
+  options: PipelineOptions,
+  hooks: HookRegistry,
+): Promise<RequestState> {
+  let request = requestState;
+  request.metadata ??= {};
+
+  let cancelled = false;
+  const cancel = () => {
+    cancelled = true;
+  };
+  await hooks.executeHooks(PipelineStage.PreProcessing, { editor: section, requestState: request, cancel });
+  if (cancelled) throw new Error('Request cancelled during pre-processing');
+
+  const add = (field: 'headers' | 'queryParams') => (key: string, value: string) => {
+    request[field] = [...(request[field] ?? []), { key, value, enabled: true }];
+  };
+  await hooks.executeHooks(PipelineStage.RequestCompilation, {
+    editor: section,
+    requestState: request,
+    auth: options.auth,
+    addHeader: add('headers'),
+    addQueryParam: add('queryParams'),
+  });
+
+  request = (await context.runtime?.preSendProcess?.(request)) ?? request;
+  await hooks.executeHooks(PipelineStage.PreSend, { editor: section, requestState: request, metadata });
+  const { scriptCancelled, preScriptError } = { ...metadata, ...request.metadata };
+  if (scriptCancelled)
+    throw new Error(`Request cancelled by pre-request script${preScriptError ? `: ${preScriptError}` : ''}`);
+  if (preScriptError) throw new Error(`Pre-request script error: ${preScriptError}`);
+
+  const { requestFilePath } = options;
+  return requestFilePath ? { ...request, metadata: { ...request.metadata, requestFilePath } } : request;
+}
+
+function readReply(
+  reply: SecureRequestReply,
+  request: RequestState,
+  start: number,
+  indentJson: boolean,
+): ResponseState {
+  const headers = (reply.headers ?? []).map(([key, value]) => ({ key, value }));
+  const contentType = contentTypeOf(headers);
+  const bytesContent = reply.body?.length ?? 0;
+  const body = decodeBody(reply.body, contentType, indentJson);
+  // A large body must not be held twice, as bytes and as text.
+  if (typeof body === 'string' && reply.body) reply.body = null;
+  const end = performance.now();
+  return {
+    status: reply.status ?? 0,
+    statusText: reply.statusText ?? '',
+    headers,
+    protocol: reply.protocol,
+    operationType: reply.operationType,
+    contentType,
+    body,
+    timing: { start, end, duration: end - start },
+    bytesContent,
+    url: reply.requestMeta?.url ?? request.url,
+    error: reply.error ?? null,
+    requestMeta: reply.requestMeta,
+    metadata: {},
+  };
+}
+
+async function capture(...[context, ...details]: Parameters<typeof captureRuntimeVariables>): Promise<void> {
+  try {
+    await captureRuntimeVariables(context, ...details);
+  } catch (error) {
+    if (context.isApp) throw error;
+  }
+}
+
+function failedReply(reply: SecureRequestReply, start: number, options: PipelineOptions): PipelineResponse {
+  return {
+    ...failure(start, reply.error || reply.statusText || 'Request failed', options),
+    statusMessage: reply.statusText ?? '',
+    protocol: reply.protocol,
+    operationType: reply.operationType,
+    requestMeta: reply.requestMeta,
+    ...sessionOf(reply),
+  };
+}
+
+function failure(start: number, error: string, { preRequestResult }: PipelineOptions): ResponseObject {
+  return {
+    statusCode: 0,
+    statusMessage: '',
+    headers: [],
+    contentType: null,
+    body: null,
+    url: '',
+    elapsedTime: performance.now() - start,
+    bytesContent: 0,
+    error,
+    prerequestResult: preRequestResult,
+  };
+}
+
+function sessionOf({ wsId, grpcId, subscriptionId }: SecureRequestReply) {
+  return {
+    ...(wsId !== undefined && { wsId }),
+    ...(grpcId !== undefined && { grpcId }),
+    ...(subscriptionId !== undefined && { subscriptionId }),
+  };
+}
+
+function sentHeaders(rows: readonly KeyValueRow[] = []) {
+  return rows.filter((row) => row.enabled !== false).map(({ key, value }) => ({ key, value }));
+}

@@ -1,0 +1,31 @@
+import type { PelmBlock } from '@pelmor/contract';
+
+export function childrenOf(node: PelmBlock | undefined): PelmBlock[] {
+  return Array.isArray(node?.content) ? node.content : [];
+}
+
+/** The first direct child of a type. */
+export function findNode(node: PelmBlock | undefined, type: string): PelmBlock | undefined {
+  return childrenOf(node).find((child) => child.type === type);
+}
+
+export function findNodes(node: PelmBlock | undefined, type: string): PelmBlock[] {
+  return childrenOf(node).filter((child) => child.type === type);
+}
+
+/** All text inside a node, trimmed. */
+export function textOf(node: PelmBlock | undefined): string {
+  return rawText(node).trim();
+}
+
+/** A text attribute, or the empty text. */
+export function textAttribute(node: PelmBlock | undefined, name: string): string {
+  const value = node?.attrs?.[name];
+  return value === undefined || value === null ? '' : String(value);
+}
+
+function rawText(node: PelmBlock | undefined): string {
+  if (!node) return '';
+  if (typeof node.content === 'string') return node.content;
+  return node.text ?? childrenOf(node).map(rawText).join('');
+}
