@@ -83,7 +83,7 @@ async function sign(method: string, credentials: Credentials, text: string): Pro
   return btoa(String.fromCharCode(...new Uint8Array(signature)));
 }
 
-async function importPrivateKey(pem: string, hash: string): Promise<unknown> {
+async function importPrivateKey(pem: string, hash: string): ReturnType<typeof crypto.subtle.importKey> {
   try {
     const base64 = pem.replace(/-----[^-]+-----/g, '').replace(/\\n|\s/g, '');
     const bytes = Uint8Array.from(atob(base64), (character) => character.charCodeAt(0));
