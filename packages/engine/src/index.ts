@@ -1,4 +1,3 @@
-export { isCredentialHeader } from './credentialHeaders';
 export * from './authentication/authorizeRequest';
 export { authQueryRow, buildAuthHeaders, lateAuth } from './authentication/buildAuthHeaders';
 export { formatExactJson, parseExactJson, stringifyExactJson } from './capture/exactJson';
@@ -6,6 +5,7 @@ export { getValueAtPath } from './capture/getValueAtPath';
 export { type Cookie, parseCookies } from './capture/parseCookies';
 export * from './capture/runtimeCaptures';
 export { valueToText } from './capture/valueToText';
+export { isCredentialHeader } from './credentialHeaders';
 export { captureRuntimeVariables } from './pipeline/captureRuntimeVariables';
 export { type HookHandler, HookRegistry, type RegisteredHook } from './pipeline/HookRegistry';
 export { PipelineStage } from './pipeline/pipelineStage';
