@@ -91,8 +91,6 @@ export interface WindowOptions {
   y?: number;
   minWidth?: number;
   minHeight?: number;
-  /** The workbench, or the small frameless picture while it starts. */
-  kind: 'workbench' | 'splash';
 }
 
 export interface ShellWindowEvents {

@@ -1,0 +1,177 @@
+import type { MenuItem, ShellWindow } from '@pelmor/shell';
+import { shell } from '../shell';
+import { createNewDocumentTab } from '../tabs/createNewDocumentTab';
+import { openFolderInWindow } from '../windows/openFolder';
+import { reloadPage } from '../windows/reloadPage';
+import { windowManager } from '../windows/windowManager';
+import { zoomIn, zoomOut } from '../windows/zoom';
+import { openFileInWindow } from './openFile';
+import { productLinks } from './productLinks';
+
+const separator: MenuItem = { type: 'separator' };
+
+/** Tells the page that the user was last in; its event bridge acts on it. */
+export const push = (channel: string, payload: unknown = {}): void =>
+  windowManager.lastFocused()?.page.send(channel, payload);
+
+const pushing = (label: string, channel: string, accelerator?: string): MenuItem => ({
+  label,
+  action: () => push(channel),
+  ...(accelerator && { accelerator, displayOnly: true }),
+});
+
+/** Shows a key that the window or the page handles itself. */
+const shown = (label: string, accelerator: string, action: MenuItem['action']): MenuItem => ({
+  label,
+  accelerator,
+  displayOnly: true,
+  action,
+});
+
+const inFocused = (act: (window: ShellWindow) => unknown) => (focused: ShellWindow | null) => {
+  if (focused) void act(focused);
+};
+
+const link = (label: string, address: string): MenuItem => ({
+  label,
+  action: () => void shell.system.openExternal(address),
+});
+
+export function menuTemplate(recent: MenuItem[]): MenuItem[] {
+  const isMac = shell.app.platform === 'darwin';
+  const onMac = (...items: MenuItem[]) => (isMac ? items : []);
+  const elsewhere = (...items: MenuItem[]) => (isMac ? [] : items);
+
+  const application: MenuItem = {
+    label: 'Pelmor',
+    submenu: [
+      pushing('About Pelmor', 'menu:show-about'),
+      separator,
+      pushing('Check for Updates...', 'menu:check-updates'),
+      separator,
+      pushing('Settings...', 'menu:open-settings', 'Cmd+,'),
+      separator,
+      { label: 'Services', role: 'services' },
+      separator,
+      { label: 'Hide Pelmor', role: 'hide', accelerator: 'Cmd+H' },
+      { label: 'Hide Others', role: 'hideOthers', accelerator: 'Option+Cmd+H' },
+      { label: 'Show All', role: 'unhide' },
+      separator,
+      shown('Quit Pelmor', 'Cmd+Q', () => shell.app.quit()),
+    ],
+  };
+
+  const file: MenuItem = {
+    label: 'File',
+    submenu: [
+      shown('New Window', 'CmdOrCtrl+Shift+N', () => void windowManager.createWindow()),
+      shown('New File', 'CmdOrCtrl+N', () => void createNewDocumentTab()),
+      separator,
+      { label: 'Open File', action: inFocused(openFileInWindow) },
+      shown('Open Folder...', 'CmdOrCtrl+O', inFocused(openFolderInWindow)),
+      { label: 'Open Recent', submenu: recent },
+      separator,
+      shown('Save', 'CmdOrCtrl+S', () => push('file-menu-command', { command: 'save-file' })),
+      separator,
+      pushing('Close Project', 'directory:close-project'),
+      {
+        label: 'Close and Forget Window',
+        tooltip: "Close this window and don't reopen it the next time Pelmor starts",
+        action: (focused) =>
+          void windowManager.closeWindowAndDeleteState(
+            focused ? windowManager.idOf(focused) : windowManager.getActiveWindowId(),
+          ),
+      },
+      ...elsewhere(separator, pushing('Settings...', 'menu:open-settings', 'Ctrl+,'), separator, {
+        label: 'Exit',
+        role: 'quit',
+        accelerator: 'Alt+F4',
+      }),
+    ],
+  };
+
+  const edit: MenuItem = {
+    label: 'Edit',
+    submenu: [
+      { label: 'Undo', role: 'undo', accelerator: 'CmdOrCtrl+Z' },
+      { label: 'Redo', role: 'redo', accelerator: isMac ? 'Shift+Cmd+Z' : 'Ctrl+Y' },
+      separator,
+      { label: 'Cut', role: 'cut', accelerator: 'CmdOrCtrl+X' },
+      { label: 'Copy', role: 'copy', accelerator: 'CmdOrCtrl+C' },
+      { label: 'Paste', role: 'paste', accelerator: 'CmdOrCtrl+V' },
+      ...onMac({
+        label: 'Paste and Match Style',
+        role: 'pasteAndMatchStyle',
+        accelerator: 'Option+Shift+Cmd+V',
+      }),
+      separator,
+      shown('Select All', 'CmdOrCtrl+A', () => windowManager.lastFocused()?.page.selectAll()),
+      separator,
+      pushing('Find', 'menu:find', 'CmdOrCtrl+F'),
+    ],
+  };
+
+  const view: MenuItem = {
+    label: 'View',
+    submenu: [
+      pushing('Toggle File Explorer', 'menu:toggle-explorer', 'CmdOrCtrl+Shift+E'),
+      pushing('Toggle Terminal', 'menu:toggle-terminal', 'CmdOrCtrl+J'),
+      separator,
+      { label: 'Reload', action: inFocused((window) => reloadPage(window)) },
+      shown(
+        'Force Reload',
+        isMac ? 'Option+Cmd+R' : 'Ctrl+Shift+R',
+        inFocused((window) => reloadPage(window, { ignoreCache: true })),
+      ),
+      separator,
+      { label: 'Actual Size', role: 'resetZoom', accelerator: 'CmdOrCtrl+0' },
+      shown('Zoom In', 'CmdOrCtrl+Plus', inFocused(zoomIn)),
+      shown('Zoom Out', 'CmdOrCtrl+-', inFocused(zoomOut)),
+      separator,
+      {
+        label: 'Toggle Full Screen',
+        role: 'toggleFullScreen',
+        accelerator: isMac ? 'Control+Cmd+F' : 'F11',
+      },
+      separator,
+      shown(
+        'Toggle Developer Tools',
+        isMac ? 'Option+Cmd+I' : 'F12',
+        inFocused(({ page }) => page.toggleDevTools()),
+      ),
+    ],
+  };
+
+  const window: MenuItem = {
+    label: 'Window',
+    submenu: [
+      { label: 'Minimize', role: 'minimize', accelerator: 'Cmd+M' },
+      { label: 'Zoom', role: 'zoom' },
+      separator,
+      { label: 'Bring All to Front', role: 'front' },
+    ],
+  };
+
+  const help: MenuItem = {
+    label: 'Help',
+    submenu: [
+      pushing('Start', 'menu:open-welcome'),
+      pushing('Getting Started Checklist', 'menu:show-getting-started'),
+      pushing('Show Next Tip', 'menu:show-tips'),
+      pushing('Changelog', 'menu:open-changelog'),
+      separator,
+      link('Documentation', productLinks.documentation),
+      link('Report an Issue', productLinks.issues),
+      separator,
+      link('Visit Pelmor Website', productLinks.website),
+      ...elsewhere(
+        separator,
+        pushing('Check for Updates...', 'menu:check-updates'),
+        separator,
+        pushing('About Pelmor', 'menu:show-about'),
+      ),
+    ],
+  };
+
+  return [...onMac(application), file, edit, view, ...onMac(window), help];
+}

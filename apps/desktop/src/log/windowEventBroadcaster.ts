@@ -1,0 +1,26 @@
+import { EventEmitter } from 'node:events';
+import type { ArgsOf, Channels, PushedNames } from '@pelmor/contract';
+import type { ShellWindow } from '@pelmor/shell';
+
+/** Tells an event to the core's own listeners and to every open window. */
+export class WindowEventBroadcaster extends EventEmitter {
+  private windows: ShellWindow[] = [];
+
+  registerWindow(window: ShellWindow): void {
+    this.windows.push(window);
+  }
+
+  unregisterWindow(window: ShellWindow): void {
+    this.windows = this.windows.filter((registered) => registered !== window);
+  }
+
+  emitEvent<Name extends PushedNames<Channels>>(channel: Name, ...payload: ArgsOf<Channels[Name]>): void {
+    this.emit(channel, ...payload);
+    for (const window of this.windows) {
+      if (!window.isDestroyed() && !window.page.isDestroyed()) window.page.send(channel, ...payload);
+    }
+  }
+}
+
+export const windowEventBroadcaster = new WindowEventBroadcaster();
+windowEventBroadcaster.setMaxListeners(0);

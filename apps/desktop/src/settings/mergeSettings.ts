@@ -1,0 +1,15 @@
+const isRecord = (value: unknown): value is Record<string, unknown> =>
+  typeof value === 'object' && value !== null && !Array.isArray(value);
+
+/** Lays a patch over a base, key by key. Lists are replaced whole, and a key without a value is removed. */
+export function mergeSettings<Base extends object>(base: Base, patch: object): Base {
+  const merged = { ...base } as Record<string, unknown>;
+  for (const [key, value] of Object.entries(patch)) {
+    // `__proto__` from a file would change the object itself, not add a key.
+    if (key === '__proto__') continue;
+    const before = merged[key];
+    if (value === undefined) delete merged[key];
+    else merged[key] = isRecord(value) && isRecord(before) ? mergeSettings(before, value) : value;
+  }
+  return merged as Base;
+}

@@ -1,0 +1,78 @@
+import { randomUUID } from 'node:crypto';
+import { stat } from 'node:fs/promises';
+import { basename, resolve } from 'node:path';
+import type { PanelTab } from '@pelmor/contract';
+import { messageOf } from '../log/appLogger';
+import { shell } from '../shell';
+import { openDocumentTab } from '../tabs/openDocumentTab';
+import { windowManager } from '../windows/windowManager';
+import { isSystemFolder } from './systemFolders';
+
+/** What was asked to be opened: the arguments without the program's own and its options. */
+export const getLaunchArgs = (): string[] =>
+  shell.app.argv.slice(shell.app.isPackaged ? 1 : 2).filter((argument) => !argument.startsWith('--'));
+
+/** Opens folders and documents; relative ones lie below the folder that the start was made from. */
+export async function openLaunchPaths(args: string[], workingFolder = process.cwd()): Promise<void> {
+  const paths = args.filter((argument) => argument && !argument.startsWith('--'));
+  if (paths.length === 0) {
+    (await windowManager.createWindow()).focus();
+    return;
+  }
+  // "." stands for the project that the user is in; what follows it would only open it again.
+  for (const path of paths[0] === '.' ? ['.'] : paths) {
+    await openPathFromCli(resolve(workingFolder, path));
+  }
+}
+
+async function openPathFromCli(path: string): Promise<void> {
+  try {
+    const found = await stat(path).catch(() => null);
+    if (!found) {
+      console.warn('[CLI] Could not resolve path:', path);
+      windowManager.lastFocused()?.focus();
+    } else if (found.isDirectory()) await openFolder(path);
+    else await openDocument(path);
+  } catch (failure) {
+    console.error('[CLI] Error opening path:', messageOf(failure));
+    windowManager.lastFocused()?.focus();
+  }
+}
+
+async function openFolder(path: string): Promise<void> {
+  if (windowManager.focusWindowByProject(path)) return;
+  if (isSystemFolder(path)) {
+    void shell.dialogs.message(null, {
+      type: 'info',
+      buttons: ['OK'],
+      title: 'You’re trying to open a system folder.',
+      message:
+        'This folder contains internal operating-system files and is extremely large, which can cause the app to freeze or crash. Please locate your project folder and open that instead.',
+    });
+    return;
+  }
+  await windowManager.createWindow(undefined, { project: path });
+}
+
+async function openDocument(path: string): Promise<void> {
+  const window = windowManager.lastFocused() ?? (await windowManager.createWindow());
+  const tab: PanelTab = {
+    id: randomUUID(),
+    type: 'document',
+    title: basename(path),
+    source: path,
+    directory: null,
+  };
+  await openDocumentTab(window, tab);
+  if (window.isMinimized()) window.restore();
+  window.show();
+  window.focus();
+}
+
+/** macOS hands documents over as events, not as arguments. */
+export function installOpenFileHandler(): void {
+  shell.app.on('openFile', (path, event) => {
+    event.prevent();
+    void openLaunchPaths([path]);
+  });
+}

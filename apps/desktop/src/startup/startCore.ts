@@ -1,0 +1,93 @@
+import type { Shell } from '@pelmor/shell';
+import { refreshApplicationMenu } from '../app/applicationMenu';
+import { appLogger, messageOf } from '../log/appLogger';
+import { installIpcActivityTracking } from '../log/ipcActivityTracker';
+import { registerAllChannels, registerUntimedChannels } from '../registerAllChannels';
+import { loadUserSettings } from '../settings/userSettings';
+import { provideShell, shell } from '../shell';
+import { cleanUpAutosaves } from '../windows/initializeState';
+import { loadAllWindows } from '../windows/restoreWindows';
+import { windowManager } from '../windows/windowManager';
+import { isDeepLink, registerDeepLinkHandlers } from './deepLinks';
+import { getLaunchArgs, installOpenFileHandler, openLaunchPaths } from './launchPaths';
+import { installQuitGuard } from './quitGuard';
+import { getRestoreMode } from './restoreFlag';
+
+/** From nothing to the first windows. False when another instance has taken over. */
+export async function startCore(provided: Shell): Promise<boolean> {
+  const start = Date.now();
+  provideShell(provided);
+  appLogger.printsToConsole = !shell.app.isPackaged && Boolean(process.env.PELMOR_LOG);
+
+  const args = getLaunchArgs();
+  if (!(await shell.app.lock({ args }))) return false;
+
+  registerUntimedChannels();
+  installIpcActivityTracking();
+  const askedToOpen = queueOpenedFiles();
+  shell.app.on('secondLaunch', (_argv, workingFolder, data) => {
+    openSecondLaunch((data as { args?: string[] } | null)?.args ?? [], workingFolder).catch((failure) =>
+      appLogger.error('system', 'A second start could not be served', {}, failure),
+    );
+  });
+  shell.app.registerProtocol('pelmor');
+  registerDeepLinkHandlers();
+  installQuitGuard();
+  followWindows();
+
+  await loadUserSettings();
+  registerAllChannels();
+  await refreshApplicationMenu();
+  appLogger.info('system', 'STARTUP: all IPC handlers registered — creating windows');
+
+  const mode = getRestoreMode();
+  const paths = [...args, ...askedToOpen()];
+  if (paths.length > 0) await openLaunchPaths(paths);
+  else await loadAllWindows(mode);
+  if (shell.app.platform === 'darwin') installOpenFileHandler();
+  else if (shell.windows.all().length === 0) shell.app.quit();
+  appLogger.perf('system', 'STARTUP: windows loaded', Date.now() - start);
+
+  afterStart();
+  return true;
+}
+
+/** macOS names the documents to open before anything can show them. */
+function queueOpenedFiles(): () => string[] {
+  const queue: string[] = [];
+  const release = shell.app.on('openFile', (path, event) => {
+    event.prevent();
+    queue.push(path);
+  });
+  return () => {
+    release();
+    return queue;
+  };
+}
+
+async function openSecondLaunch(args: string[], workingFolder: string): Promise<void> {
+  const paths = args.filter((argument) => !isDeepLink(argument));
+  if (paths.length > 0) await openLaunchPaths(paths, workingFolder);
+  else if (args.length > 0) return;
+  else if (shell.windows.all().length === 0) await loadAllWindows('all');
+  else await windowManager.createWindow();
+}
+
+function followWindows(): void {
+  shell.app.on('allWindowsClosed', () => {
+    if (shell.app.platform !== 'darwin') shell.app.quit();
+  });
+  shell.app.on('reopen', () => {
+    const windows = shell.windows.all();
+    if (windows.length === 0) void loadAllWindows('all');
+    for (const window of windows) if (!window.isVisible()) window.show();
+  });
+}
+
+/** What no window waits for. */
+function afterStart(): void {
+  const states = windowManager.getAllWindows().flatMap(({ state }) => state ?? []);
+  cleanUpAutosaves(states).catch((failure) =>
+    appLogger.warn('state', 'Old drafts could not be cleaned up', messageOf(failure)),
+  );
+}

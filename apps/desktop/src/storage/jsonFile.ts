@@ -1,0 +1,65 @@
+import { readFile, rename, rm } from 'node:fs/promises';
+import { basename } from 'node:path';
+import { queueForFile, writeFileAtomic } from '@pelmor/engine/node';
+import { appLogger, messageOf } from '../log/appLogger';
+
+/** Files that could neither be read nor set aside: what they hold is never written over. */
+const untouchable = new Set<string>();
+
+const isMissing = (failure: unknown) => (failure as NodeJS.ErrnoException)?.code === 'ENOENT';
+
+/** The parsed file, or undefined when there is none. A file that can't be used is renamed, never replaced. */
+export async function readJsonOrSetAside(path: string): Promise<unknown> {
+  try {
+    const value = JSON.parse(await readFile(path, 'utf8'));
+    untouchable.delete(path);
+    return value;
+  } catch (failure) {
+    if (!isMissing(failure)) await setAside(path, messageOf(failure));
+    return undefined;
+  }
+}
+
+export async function setAside(path: string, reason: string): Promise<void> {
+  const aside = `${path}.broken-${Date.now()}`;
+  try {
+    await rename(path, aside);
+    appLogger.warn('filesystem', `${basename(path)} can't be used and was set aside`, { aside, reason });
+  } catch (failure) {
+    if (isMissing(failure)) return;
+    untouchable.add(path);
+    appLogger.error('filesystem', `${basename(path)} can't be used nor set aside`, { path, reason }, failure);
+  }
+}
+
+const pending = new Set<Promise<unknown>>();
+
+function tracked<Result>(change: Promise<Result>): Promise<Result> {
+  pending.add(change);
+  const forget = () => pending.delete(change);
+  change.then(forget, forget);
+  return change;
+}
+
+/** Resolves when everything asked for so far is on disk: the process may end then. */
+export async function writesSettled(): Promise<void> {
+  while (pending.size > 0) await Promise.allSettled(pending);
+}
+
+export function writeJson(path: string, value: unknown, indentation?: number): Promise<void> {
+  // Taken as it is now: the caller may go on changing it.
+  const text = JSON.stringify(value, null, indentation);
+  return tracked(
+    queueForFile(path, async () => {
+      if (untouchable.has(path)) {
+        throw new Error(`${path} could not be read, so it isn't written over. Check its permissions.`);
+      }
+      await writeFileAtomic(path, text);
+    }),
+  );
+}
+
+export const removeJson = (path: string): Promise<void> =>
+  tracked(queueForFile(path, () => rm(path, { force: true }))).catch((failure) => {
+    appLogger.warn('filesystem', 'A file could not be removed', { path, reason: messageOf(failure) });
+  });

@@ -1,0 +1,75 @@
+import { access, readdir } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { WindowAppState } from '@pelmor/contract';
+import { appLogger } from '../log/appLogger';
+import { shell } from '../shell';
+import { readJsonOrSetAside, writeJson } from '../storage/jsonFile';
+import { deleteAutosave, listAutosaveIds } from './autosave';
+import {
+  createDefaultAppState,
+  isValidAppState,
+  mergeIntoDefaultState,
+  repairSidebars,
+} from './defaultState';
+import { untitledTabs } from './layout';
+import { windowFiles } from './windowFiles';
+
+const onboardingFile = () => join(shell.app.paths.userData, 'onboarding.json');
+
+/** Whether the first-run tour was ever started here; an installation with saved windows has had it. */
+export async function getOnboardingFlag(): Promise<boolean> {
+  const stored = (await readJsonOrSetAside(onboardingFile())) as { onboarding?: unknown } | undefined;
+  if (stored) return stored.onboarding === true;
+  const states = await readdir(join(shell.app.paths.userData, 'window-states')).catch(() => []);
+  const hasHadWindows = states.some((name) => name.startsWith('pelmor-state-') && name.endsWith('.json'));
+  await setOnboardingFlag(hasHadWindows);
+  return hasHadWindows;
+}
+
+export const setOnboardingFlag = (onboarding: boolean): Promise<void> =>
+  writeJson(onboardingFile(), { onboarding });
+
+/** A window's saved state, mended where it is damaged, or a fresh one. */
+export async function initializeState(windowId: string, isFirstWindow: boolean): Promise<WindowAppState> {
+  const start = Date.now();
+  // Before this window's own file exists, which would count as an earlier installation.
+  const onboarding = await getOnboardingFlag();
+  const stored = await readJsonOrSetAside(windowFiles.state(windowId));
+  const before = JSON.stringify(stored);
+  const state = isValidAppState(stored)
+    ? stored
+    : stored === undefined
+      ? createDefaultAppState(isFirstWindow)
+      : { ...mergeIntoDefaultState(stored), showOnboarding: false };
+  Object.assign(state, { id: windowId, onboarding, extensions: state.extensions ?? [] });
+  repairSidebars(state);
+  // An untouched file keeps its time, by which the last used window is found.
+  if (JSON.stringify(state) !== before) await saveAppState(state, windowId);
+  appLogger.perf('system', 'STARTUP initializeState complete', Date.now() - start, {
+    activeDirectory: state.activeDirectory,
+    dirCount: Object.keys(state.directories).length,
+  });
+  return state;
+}
+
+export const saveAppState = (state: WindowAppState, windowId: string): Promise<void> =>
+  writeJson(windowFiles.state(windowId), state, 2);
+
+/** Removes drafts whose tabs are gone, as long as every saved window can be read and asked. */
+export async function cleanUpAutosaves(openStates: WindowAppState[]): Promise<void> {
+  const drafts = await listAutosaveIds();
+  if (drafts.length === 0 || windowFiles.hasUnreadable()) return;
+  const held = new Set(openStates.flatMap(untitledTabs).map(({ id }) => id));
+  for (const id of windowFiles.savedIds()) {
+    const saved = await readJsonOrSetAside(windowFiles.state(id));
+    if (!isValidAppState(saved)) return;
+    for (const tab of untitledTabs(saved)) held.add(tab.id);
+  }
+  await Promise.all(drafts.filter((id) => !held.has(id)).map(deleteAutosave));
+}
+
+export const folderExists = (path: string): Promise<boolean> =>
+  access(path).then(
+    () => true,
+    () => false,
+  );

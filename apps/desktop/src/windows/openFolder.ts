@@ -1,0 +1,11 @@
+import type { ShellWindow } from '@pelmor/shell';
+import { shell } from '../shell';
+import { windowManager } from './windowManager';
+
+/** Has the user choose a folder and shows it in this window. */
+export async function openFolderInWindow(window: ShellWindow): Promise<void> {
+  const [path] = await shell.dialogs.open(window, { kind: 'folder', createFolders: true });
+  if (!path) return;
+  await windowManager.setActiveDirectory(windowManager.idOf(window), path);
+  window.page.send('folder:opened', { path });
+}

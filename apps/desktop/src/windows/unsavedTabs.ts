@@ -1,0 +1,104 @@
+import { randomUUID } from 'node:crypto';
+import type { UnsavedSaveAck } from '@pelmor/contract';
+import type { IpcEvent, ShellWindow } from '@pelmor/shell';
+import { shell } from '../shell';
+
+const PATIENCE = 3000;
+const CHECK_EVERY = 250;
+
+/** Save dialogs that are open because a page asked for one: while a person chooses, nobody is late. */
+export const saveDialogs = {
+  open: 0,
+  lastClosedAt: 0,
+  async during<Result>(dialog: () => Promise<Result>): Promise<Result> {
+    this.open += 1;
+    try {
+      return await dialog();
+    } finally {
+      this.open -= 1;
+      this.lastClosedAt = Date.now();
+    }
+  },
+};
+
+interface Question<Answer> {
+  windows: ShellWindow[];
+  ask: (window: ShellWindow, requestId: string) => void;
+  replyChannel: string;
+  onAnswer: (answer: Answer) => void;
+}
+
+/** Asks the pages and gives back the windows that stayed silent: what they hold is unknown. */
+async function askPages<Answer>(question: Question<Answer>): Promise<ShellWindow[]> {
+  const requestId = randomUUID();
+  const silent = new Set(question.windows);
+  let lastActivity = Date.now();
+  let finish = () => {};
+  const finished = new Promise<void>((resolve) => {
+    finish = resolve;
+  });
+  const release = shell.ipc.on(question.replyChannel + requestId, (event: IpcEvent, answer: Answer) => {
+    if (!event.window || !silent.delete(event.window)) return;
+    lastActivity = Date.now();
+    question.onAnswer(answer);
+    if (silent.size === 0) finish();
+  });
+  const check = setInterval(() => {
+    const waited = Date.now() - Math.max(lastActivity, saveDialogs.lastClosedAt);
+    for (const window of silent) if (window.isDestroyed()) silent.delete(window);
+    if (silent.size === 0 || (saveDialogs.open === 0 && waited >= PATIENCE)) finish();
+  }, CHECK_EVERY);
+  for (const window of question.windows) question.ask(window, requestId);
+  if (silent.size === 0) finish();
+  await finished;
+  clearInterval(check);
+  release();
+  return [...silent];
+}
+
+/** A page that never got as far as listening has nothing that could be lost. */
+const listening = (windows: ShellWindow[], channel: string) =>
+  windows.filter((window) => !window.isDestroyed() && window.page.listensTo(channel));
+
+export interface UnsavedTabs {
+  titles: string[];
+  /** Windows that didn't answer. */
+  silent: ShellWindow[];
+}
+
+export async function queryUnsavedTabs(windows = shell.windows.all()): Promise<UnsavedTabs> {
+  const titles: string[] = [];
+  const silent = await askPages<string[]>({
+    windows: listening(windows, 'files:queryUnsavedTabs'),
+    ask: (window, requestId) => window.page.send('files:queryUnsavedTabs', requestId),
+    replyChannel: 'files:unsavedTabsReply:',
+    onAnswer: (found) => titles.push(...found),
+  });
+  return { titles, silent };
+}
+
+export interface SaveOptions {
+  windows?: ShellWindow[];
+  includeUntitled?: boolean;
+}
+
+/** Has the pages save the tabs of these files, or all of them; what nobody confirmed isn't saved. */
+export async function saveUnsavedForPaths(
+  paths: string[],
+  options: SaveOptions = {},
+): Promise<UnsavedSaveAck> {
+  const { windows = shell.windows.all(), includeUntitled } = options;
+  const result: UnsavedSaveAck = { cancelled: false, failed: [] };
+  const silent = await askPages<UnsavedSaveAck>({
+    windows: listening(windows, 'files:saveUnsavedForPaths'),
+    ask: (window, requestId) =>
+      window.page.send('files:saveUnsavedForPaths', requestId, paths, { includeUntitled }),
+    replyChannel: 'files:unsavedSavedAck:',
+    onAnswer: (answer) => {
+      result.cancelled ||= answer.cancelled;
+      result.failed.push(...answer.failed);
+    },
+  });
+  result.failed.push(...silent.map(() => 'A window that does not answer'));
+  return result;
+}

@@ -1,0 +1,64 @@
+import type { PageKey, ShellWindow } from '@pelmor/shell';
+import { shell } from '../shell';
+import { createNewDocumentTab } from '../tabs/createNewDocumentTab';
+import { openFolderInWindow } from './openFolder';
+import { reloadPage } from './reloadPage';
+import { windowManager } from './windowManager';
+import { zoomIn, zoomOut } from './zoom';
+
+interface WindowKey {
+  keys: string[];
+  shift?: boolean;
+  action: (window: ShellWindow) => unknown;
+}
+
+const push =
+  (channel: string, payload: unknown = {}) =>
+  (window: ShellWindow) =>
+    window.page.send(channel, payload);
+
+const withMod: WindowKey[] = [
+  { keys: [','], action: push('menu:open-settings') },
+  { keys: ['n'], shift: true, action: () => windowManager.createWindow() },
+  { keys: ['n'], action: (window) => createNewDocumentTab(window) },
+  { keys: ['o'], action: (window) => openFolderInWindow(window) },
+  { keys: ['s'], action: push('file-menu-command', { command: 'save-file' }) },
+  { keys: ['f'], action: push('menu:find') },
+  { keys: ['e'], shift: true, action: push('menu:toggle-explorer') },
+  { keys: ['j'], action: push('menu:toggle-terminal') },
+  { keys: ['=', '+'], action: zoomIn },
+  { keys: ['-'], action: zoomOut },
+];
+
+/** Keys that mean the same wherever the focus is; the page never sees them. */
+export function handleWindowKeys(window: ShellWindow): void {
+  const isMac = shell.app.platform === 'darwin';
+  window.page.on('beforeKey', (pressed) => {
+    const action = actionFor(pressed, isMac);
+    if (!action) return;
+    pressed.prevent();
+    void action(window);
+  });
+}
+
+function actionFor(pressed: PageKey, isMac: boolean): WindowKey['action'] | null {
+  const { shift, alt, meta, control } = pressed;
+  const key = pressed.key.toLowerCase();
+  const mod = isMac ? meta : control;
+  if (!isMac && key === 'f12' && !control && !shift && !alt) return ({ page }) => page.toggleDevTools();
+  if (!mod) return null;
+  if (isMac && !control && !shift) {
+    if (key === 'q' && !alt) return () => shell.app.quit();
+    if (pressed.code === 'KeyI' && alt) return ({ page }) => page.toggleDevTools();
+  }
+  // A dead key on the R key still means R.
+  if (pressed.code === 'KeyR' && (isMac ? alt && !control && !shift : shift && !alt)) {
+    return (window) => reloadPage(window, { ignoreCache: true });
+  }
+  if (alt) return null;
+  const plus = key === '+';
+  return (
+    withMod.find((entry) => entry.keys.includes(key) && (plus || Boolean(entry.shift) === shift))?.action ??
+    null
+  );
+}

@@ -1,0 +1,171 @@
+import { randomUUID } from 'node:crypto';
+import { normalize } from 'node:path';
+import type { WindowAppState } from '@pelmor/contract';
+import type { IpcEvent, ShellWindow } from '@pelmor/shell';
+import { appLogger } from '../log/appLogger';
+import { windowEventBroadcaster } from '../log/windowEventBroadcaster';
+import { applyActiveDirectory } from '../projects/activeDirectory';
+import { openAppWindow } from './appWindow';
+import { askAndClose } from './closeGuard';
+import { initializeState, saveAppState } from './initializeState';
+import { createDefaultLayout, panelsOf } from './layout';
+import { trackBounds } from './trackBounds';
+import { windowFiles } from './windowFiles';
+
+interface OpenWindow {
+  window: ShellWindow;
+  /** Null while the window is being made ready. */
+  state: WindowAppState | null;
+}
+
+const holdsNothing = (state: WindowAppState): boolean =>
+  Object.keys(state.directories).length === 0 &&
+  panelsOf(state.unsaved.layout).every(({ tabs }) => tabs.length === 0);
+
+/** Who shows what: every open window with its state, and which one was focused last. */
+export class WindowManager {
+  private readonly open = new Map<string, OpenWindow>();
+  /** Newest first, so that after a close the one focused before it is active. */
+  private focusOrder: string[] = [];
+  private readonly followers: ((id: string, state: WindowAppState) => void)[] = [];
+
+  getActiveWindowId = (): string | null => this.focusOrder[0] ?? null;
+
+  setActiveWindowId(id: string): void {
+    this.focusOrder = [id, ...this.focusOrder.filter((other) => other !== id)];
+  }
+
+  getWindow = (id: string | null | undefined): ShellWindow | null =>
+    (id && this.open.get(id)?.window) || null;
+
+  /** The window that menus and pushes without a sender mean. */
+  lastFocused = (): ShellWindow | null => this.getWindow(this.getActiveWindowId());
+
+  idOf(window: ShellWindow | null): string | null {
+    for (const [id, entry] of this.open) if (entry.window === window) return id;
+    return null;
+  }
+
+  /** A request acts for the window that sent it; without one, for the last focused. */
+  idOfSender = (event?: IpcEvent | null): string | null =>
+    this.idOf(event?.window ?? null) ?? this.getActiveWindowId();
+
+  getWindowState(id: string | null = this.getActiveWindowId()): WindowAppState {
+    if (!id) throw new Error('No window ID available');
+    const entry = this.open.get(id);
+    if (!entry) throw new Error(`Window state not found: ${id}`);
+    if (!entry.state) throw new Error(`Window state initializing: ${id}`);
+    return entry.state;
+  }
+
+  getAllWindows = (): { id: string; window: ShellWindow; state: WindowAppState | null }[] =>
+    [...this.open].map(([id, entry]) => ({ id, ...entry }));
+
+  async saveWindowState(id: string | null): Promise<void> {
+    const state = id && this.open.get(id)?.state;
+    if (state) await saveAppState(state, id);
+  }
+
+  /** Told once for every window whose state is ready: watchers and plugin lists start from here. */
+  onStateReady(follower: (id: string, state: WindowAppState) => void): void {
+    this.followers.push(follower);
+  }
+
+  async createWindow(
+    id: string = randomUUID(),
+    { project }: { project?: string } = {},
+  ): Promise<ShellWindow> {
+    windowFiles.createFolders();
+    const isFirstWindow = this.open.size === 0;
+    const saved = windowFiles.readBounds(id);
+    // The state is read while the window opens; the page is loaded when both are there.
+    const reading = initializeState(id, isFirstWindow);
+    reading.catch(() => {});
+    const window = await openAppWindow(saved);
+    const entry: OpenWindow = { window, state: null };
+    this.open.set(id, entry);
+    this.setActiveWindowId(id);
+    this.follow(window, id);
+    trackBounds(window, id, saved);
+    try {
+      const state = await reading;
+      entry.state = state;
+      if (project) await this.setActiveDirectory(id, project);
+      window.page.on('finishedLoad', () => window.page.send('state:ready'));
+      for (const follower of this.followers) follower(id, state);
+    } catch (failure) {
+      appLogger.error('state', 'A window has no state', { id }, failure);
+      this.forgetWindow(id);
+    }
+    window.page.load();
+    return window;
+  }
+
+  private follow(window: ShellWindow, id: string): void {
+    window.on('focus', () => {
+      this.setActiveWindowId(id);
+      window.page.send('window:changed');
+    });
+    window.on('unresponsive', () => window.close());
+    window.on('closed', () => {
+      windowEventBroadcaster.unregisterWindow(window);
+      const state = this.open.get(id)?.state;
+      this.forgetWindow(id);
+      // An empty window that was closed beside others has nothing to come back with.
+      if (state && this.open.size > 0 && holdsNothing(state)) void windowFiles.forget(id);
+    });
+  }
+
+  private forgetWindow(id: string): void {
+    this.open.delete(id);
+    this.focusOrder = this.focusOrder.filter((other) => other !== id);
+  }
+
+  closeWindow(id: string | null = this.getActiveWindowId()): void {
+    this.getWindow(id)?.close();
+  }
+
+  /** Its files go only once it has closed: the user may still decide to keep the window. */
+  async closeWindowAndDeleteState(id: string | null = this.getActiveWindowId()): Promise<void> {
+    const window = this.getWindow(id);
+    if (!window || !id) return;
+    const release = window.on('closed', () => void windowFiles.forget(id));
+    if (!(await askAndClose(window))) release();
+  }
+
+  /** Brings forward the window that shows a project. */
+  focusWindowByProject(path: string): boolean {
+    if (!path) return false;
+    const wanted = normalize(path);
+    const found = this.getAllWindows().find(
+      ({ state }) => state?.activeDirectory && normalize(state.activeDirectory) === wanted,
+    );
+    if (!found) return false;
+    if (found.window.isMinimized()) found.window.restore();
+    found.window.show();
+    found.window.focus();
+    return true;
+  }
+
+  /** Makes a folder the project that a window shows; its tabs come back as they were. */
+  async setActiveDirectory(id: string | null, path?: string): Promise<void> {
+    const state = this.getWindowState(id);
+    const project = path ?? state.activeDirectory;
+    if (!project) return;
+    state.activeDirectory = project;
+    state.directories[project] ??= { layout: createDefaultLayout() };
+    state.directories[project].hidden = false;
+    await this.saveWindowState(state.id);
+    const window = this.getWindow(state.id);
+    if (window) await applyActiveDirectory(project, window);
+  }
+}
+
+export const windowManager = new WindowManager();
+
+/** The state of the window whose page asked. */
+export const getAppState = (event?: IpcEvent | null): WindowAppState => {
+  const id = windowManager.idOfSender(event);
+  if (!id) throw new Error('App state not yet initialized');
+  return windowManager.getWindowState(id);
+};
