@@ -30,6 +30,7 @@ export { childrenOf, findNode, findNodes, textAttribute, textOf } from './reques
 export { parseAuthNode } from './request/parseAuthNode';
 export { toPipelineRequest, toSharedState } from './request/toPipelineRequest';
 export { toResponseObject } from './request/toResponseObject';
+export { DEFAULT_PROFILE, PROFILE_NAME_PATTERN } from './environment/profileName';
 export { keepLiteral, readLiteral } from './variables/literalText';
 export * from './variables/replaceReferences';
 export * from './variables/unresolvedVariables';

@@ -1,0 +1,89 @@
+// Environment files are held as maps: a plain object would move names that look like numbers to the front.
+export type Mapping = Map<string, unknown>;
+
+export const isMapping = (value: unknown): value is Mapping => value instanceof Map;
+
+export class YamlProblem extends Error {
+  constructor(
+    reason: string,
+    readonly line: number,
+    readonly column: number,
+  ) {
+    super(`${reason} at line ${line}, column ${column}`);
+  }
+}
+
+/** Mappings come back as maps whose keys are texts; a text that isn't valid YAML throws a `YamlProblem`. */
+export async function parseEnvYaml(text: string): Promise<unknown> {
+  const { isScalar, LineCounter, parseDocument, Scalar, visit } = await import('yaml');
+  const lineCounter = new LineCounter();
+  // The library's pretty errors quote the line, which may hold a secret.
+  const document = parseDocument(text, { lineCounter, prettyErrors: false });
+  const [error] = document.errors;
+  if (error) {
+    const { line, col } = lineCounter.linePos(error.pos[0]);
+    throw new YamlProblem(error.message, line, col);
+  }
+  visit(document, {
+    Pair(_key, pair) {
+      const { key } = pair;
+      if (!isScalar(key)) pair.key = new Scalar(String(key ?? ''));
+      else if (typeof key.value !== 'string') key.value = key.source ?? '';
+    },
+    Scalar(key, scalar) {
+      // 0123, 1.10 and numbers of many digits would come back as other texts, so they stay as they are written.
+      const isNumber = key !== 'key' && typeof scalar.value === 'number';
+      if (isNumber && scalar.source !== undefined && String(scalar.value) !== scalar.source) {
+        scalar.value = scalar.source;
+      }
+    },
+  });
+  return document.toJS({ mapAsMap: true });
+}
+
+export async function stringifyEnvYaml(tree: Mapping): Promise<string> {
+  const { Document } = await import('yaml');
+  return new Document(tree, { aliasDuplicateObjects: false }).toString({
+    lineWidth: 0,
+    defaultStringType: 'QUOTE_DOUBLE',
+    defaultKeyType: 'PLAIN',
+    doubleQuotedMinMultiLineLength: Number.POSITIVE_INFINITY,
+  });
+}
+
+/** A deep copy of maps as plain records, which is what pages and plugins work with. */
+export function toRecord(mapping: Mapping): Record<string, unknown> {
+  return Object.fromEntries([...mapping].map(([key, value]) => [key, toPlainValue(value)]));
+}
+
+export function toPlainValue(value: unknown): unknown {
+  if (isMapping(value)) return toRecord(value);
+  return Array.isArray(value) ? value.map(toPlainValue) : value;
+}
+
+/**
+ * A deep copy of a record as maps. Names that look like numbers have lost their place in a record, so they take
+ * the one that they have in `previous`, the file's content until now.
+ */
+export function toMapping(record: object, previous?: unknown): Mapping {
+  const before = isMapping(previous) ? previous : new Map<string, unknown>();
+  const entries: [string, unknown][] = Object.entries(record).map(([key, value]) => [
+    key,
+    value !== null && typeof value === 'object' && !Array.isArray(value)
+      ? toMapping(value, before.get(key))
+      : value,
+  ]);
+  const numbers = new Map(entries.filter(([key]) => looksLikeNumber(key)));
+  if (numbers.size === 0) return new Map(entries);
+
+  const arranged = entries.filter(([key]) => !looksLikeNumber(key));
+  let place = 0;
+  for (const key of before.keys()) {
+    const value = numbers.get(key);
+    if (numbers.delete(key)) arranged.splice(place++, 0, [key, value]);
+    else place = arranged.findIndex(([name]) => name === key) + 1 || place;
+  }
+  return new Map([...arranged, ...numbers]);
+}
+
+const looksLikeNumber = (key: string) => /^(0|[1-9]\d*)$/.test(key);

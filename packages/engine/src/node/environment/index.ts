@@ -1,0 +1,31 @@
+export { createProfile, deleteProfile, renameProfile } from './changeProfiles';
+export { ensureEnvPath, ensureMapping } from './envTree';
+export { toRecord } from './envYaml';
+export { loadEnvironmentData } from './loadEnvironmentData';
+export { getNestedEnvDirsCached, readNestedEnvSources } from './nestedFolders';
+export {
+  changeYamlTrees,
+  listProfiles,
+  profileFileNames,
+  readEnvYamlTree,
+  readYamlTrees,
+  saveYamlTrees,
+} from './profileFiles';
+export { type EnvironmentChoice, getRequestEnvironment } from './requestEnvironment';
+export {
+  type EnvProfileInfo,
+  listEnvironmentPaths,
+  listEnvProfiles,
+  loadEnvFile,
+  resolveProfileEnvironment,
+  type VariableMap,
+} from './runnerEnvironment';
+export {
+  changeRuntimeVariables,
+  GLOBAL_ENV_KEY,
+  mergedSection,
+  pruneFlatSiblings,
+  type RuntimeSections,
+  readRuntimeVariables,
+  sectionOf,
+} from './runtimeVariables';

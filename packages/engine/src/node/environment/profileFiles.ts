@@ -1,0 +1,159 @@
+import { mkdir, readdir, readFile, rm } from 'node:fs/promises';
+import { basename, join } from 'node:path';
+import type { EnvFileProblem, EnvTree, EnvYamlTrees } from '@pelmor/contract';
+import { DEFAULT_PROFILE } from '../../environment/profileName';
+import { isMissing, queueForFile } from '../files/fileQueue';
+import { writeFilesAtomic } from '../files/writeFileAtomic';
+import { type Environments, flattenEnvTree, mergeEnvTrees, toEnvTree } from './envTree';
+import { isMapping, type Mapping, parseEnvYaml, stringifyEnvYaml, toMapping, YamlProblem } from './envYaml';
+
+export const PELMOR_FOLDER = '.pelmor';
+
+/** Paths relative to the folder that owns the profile. */
+export function profileFileNames(profile: string = DEFAULT_PROFILE): {
+  publicFile: string;
+  privateFile: string;
+} {
+  // The name becomes part of a path.
+  if (!/^[a-z0-9-]*$/.test(profile)) throw new Error(`"${profile}" isn't the name of a profile.`);
+  const name = profile === DEFAULT_PROFILE || profile === '' ? 'env' : `env-${profile}`;
+  return {
+    publicFile: `${PELMOR_FOLDER}/${name}-public.yaml`,
+    privateFile: `${PELMOR_FOLDER}/${name}-private.yaml`,
+  };
+}
+
+/** "default", then the profiles whose files lie in `.pelmor` or, from earlier versions, in the folder itself. */
+export const listProfiles = (folder: string): Promise<string[]> =>
+  profilesIn([join(folder, PELMOR_FOLDER), folder]);
+
+export async function profilesIn(folders: readonly string[]): Promise<string[]> {
+  const listings = await Promise.all(
+    folders.map((folder) => readdir(folder, { withFileTypes: true }).catch(() => [])),
+  );
+  const names = listings.flat().flatMap((entry) => {
+    const name = /^env-([a-z0-9-]+)-(public|private)\.yaml$/.exec(entry.name)?.[1];
+    return name && entry.isFile() ? [name] : [];
+  });
+  return [...new Set([DEFAULT_PROFILE, ...names])];
+}
+
+export interface EnvTreeFile {
+  tree: Mapping;
+  /** Relative to the folder: the file itself, or the copy of an earlier version in the folder's root. */
+  usedPath: string;
+  /** The file exists, but its content can't be used: it must not be written over. */
+  problem?: EnvFileProblem;
+}
+
+export async function readEnvYamlTree(folder: string, relativePath: string): Promise<EnvTreeFile> {
+  const file = await readTreeFile(folder, relativePath);
+  const legacyPath = basename(relativePath);
+  const legacy = file || legacyPath === relativePath ? file : await readTreeFile(folder, legacyPath);
+  return legacy ?? { tree: new Map(), usedPath: relativePath };
+}
+
+async function readTreeFile(folder: string, usedPath: string): Promise<EnvTreeFile | undefined> {
+  const path = join(folder, usedPath);
+  try {
+    const tree = (await parseEnvYaml(await readFile(path, 'utf8'))) ?? new Map();
+    if (!isMapping(tree)) throw new YamlProblem('Names of environments are expected', 1, 1);
+    return { tree, usedPath };
+  } catch (error) {
+    if (isMissing(error)) return undefined;
+    const place = error instanceof YamlProblem ? { line: error.line, column: error.column } : {};
+    const message = `${usedPath} can't be read: ${error instanceof Error ? error.message : error}`;
+    return { tree: new Map(), usedPath, problem: { path, message, ...place } };
+  }
+}
+
+interface ProfileTrees {
+  publicFile: EnvTreeFile;
+  privateFile: EnvTreeFile;
+  problems: EnvFileProblem[];
+}
+
+async function readProfile(folder: string, profile?: string): Promise<ProfileTrees> {
+  const names = profileFileNames(profile);
+  const [publicFile, privateFile] = await Promise.all([
+    readEnvYamlTree(folder, names.publicFile),
+    readEnvYamlTree(folder, names.privateFile),
+  ]);
+  const problems = [publicFile, privateFile].flatMap(({ problem }) => problem ?? []);
+  return { publicFile, privateFile, problems };
+}
+
+export async function loadProfileEnvironments(
+  folder: string,
+  profile?: string,
+): Promise<Environments & { profileFile: string; problems: EnvFileProblem[] }> {
+  const { publicFile, privateFile, problems } = await readProfile(folder, profile);
+  const environments = flattenEnvTree(mergeEnvTrees(publicFile.tree, privateFile.tree));
+  return { ...environments, profileFile: publicFile.usedPath, problems };
+}
+
+export async function readYamlTrees(folder: string, profile?: string): Promise<EnvYamlTrees> {
+  const { publicFile, privateFile, problems } = await readProfile(folder, profile);
+  return {
+    public: toEnvTree(publicFile.tree),
+    private: toEnvTree(privateFile.tree),
+    ...(problems.length > 0 && { problems }),
+  };
+}
+
+/** Replaces both halves of a profile, or neither. */
+export const saveYamlTrees = (
+  folder: string,
+  profile: string | undefined,
+  publicTree: EnvTree,
+  privateTree: EnvTree,
+): Promise<void> =>
+  changeYamlTrees(folder, profile, (trees) => ({
+    public: withPlainValues(toMapping(publicTree, trees.public), trees.public),
+    private: withPlainValues(toMapping(privateTree, trees.private), trees.private),
+  }));
+
+/** Values that stand where environments are expected are never shown to the editor, so it can't send them back. */
+function withPlainValues(tree: Mapping, previous: Mapping): Mapping {
+  for (const [name, value] of previous) {
+    if (!isMapping(value) && value !== null && !tree.has(name)) tree.set(name, value);
+  }
+  return tree;
+}
+
+type TreePair = { public: Mapping; private: Mapping };
+
+export async function changeYamlTrees(
+  folder: string,
+  profile: string | undefined,
+  change: (trees: TreePair) => TreePair,
+): Promise<void> {
+  const names = profileFileNames(profile);
+  return queueForFile(join(folder, names.publicFile), async () => {
+    const { publicFile, privateFile, problems } = await readProfile(folder, profile);
+    const [problem] = problems;
+    if (problem) {
+      throw new Error(
+        `${problem.message}. Nothing was saved, because that would wipe the file. Mend it first.`,
+      );
+    }
+    const trees = change({ public: publicFile.tree, private: privateFile.tree });
+    const [publicText, privateText] = await Promise.all([
+      stringifyEnvYaml(trees.public),
+      stringifyEnvYaml(trees.private),
+    ]);
+    await mkdir(join(folder, PELMOR_FOLDER), { recursive: true });
+    await writeFilesAtomic([
+      { path: join(folder, names.publicFile), data: publicText },
+      { path: join(folder, names.privateFile), data: privateText },
+    ]);
+    await Promise.all(
+      [names.publicFile, names.privateFile].map((name) => removeLegacyCopy(folder, basename(name))),
+    );
+  });
+}
+
+async function removeLegacyCopy(folder: string, name: string): Promise<void> {
+  const copy = await readTreeFile(folder, name);
+  if (copy && !copy.problem) await rm(join(folder, name), { force: true }).catch(() => {});
+}

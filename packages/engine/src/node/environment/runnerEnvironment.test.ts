@@ -1,0 +1,75 @@
+import { expect, test } from 'vitest';
+import { temporaryProject } from '../testing/temporaryProject';
+import {
+  listEnvironmentPaths,
+  listEnvProfiles,
+  loadEnvFile,
+  loadYamlEnvironment,
+  parseDotEnvLenient,
+  parseDotEnvStrict,
+  resolveProfileEnvironment,
+} from './runnerEnvironment';
+
+const yaml = `
+dev:
+  variables: { host: dev, port: 80, list: [1], none: null }
+  children:
+    staging: { variables: { host: nested } }
+staging: { variables: { host: top } }
+`;
+
+test('an environment of a file is found by its own name, with what it inherits', async () => {
+  expect(await loadYamlEnvironment(yaml, 'staging')).toEqual({ host: 'nested', port: '80' });
+  expect(await loadYamlEnvironment(yaml)).toEqual({ host: 'top', port: '80' });
+  await expect(loadYamlEnvironment(yaml, 'dev.staging')).rejects.toThrow(
+    'Environment "dev.staging" not found in this file. Available: dev, staging',
+  );
+  expect(await listEnvironmentPaths(yaml)).toEqual(['dev', 'dev.staging', 'staging']);
+  expect(await loadYamlEnvironment('host: a\nversion: 1.10\nnone:', 'dev')).toEqual({
+    host: 'a',
+    version: '1.10',
+  });
+  expect(await loadYamlEnvironment('- a', 'dev')).toEqual({});
+  await expect(loadYamlEnvironment('a: "')).rejects.toThrow('at line 1');
+});
+
+test('the --env file is read by its extension, and a malformed line is named', async () => {
+  const { path } = await temporaryProject({ 'a.YML': yaml, '.env.ci': "A='x\nB=\"y'" });
+  expect(await loadEnvFile(path('a.YML'), 'dev')).toEqual({ host: 'dev', port: '80' });
+  expect(await loadEnvFile(path('.env.ci'), 'ignored')).toEqual({ A: 'x', B: 'y' });
+  await expect(loadEnvFile(path('missing'))).rejects.toThrow('ENOENT');
+  expect(() => parseDotEnvStrict('# note\n\nword')).toThrow('Malformed line 3 in .env file: missing "="');
+  expect(() => parseDotEnvStrict('=x')).toThrow('Malformed line 1 in .env file: empty key');
+  expect(parseDotEnvLenient('word\n=x\nA=1')).toEqual({ A: '1' });
+});
+
+test('profiles merge their halves or fall back to the .env files', async () => {
+  const { root, path } = await temporaryProject({
+    '.env': 'A=root',
+    '.pelmor/.env.local': 'A=local',
+    '.pelmor/env-public.yaml': '',
+    '.pelmor/env-ci-private.yaml': 'prod: { variables: { key: secret } }',
+    '.pelmor/env-qa-public.yaml':
+      'eu: { variables: { a: 1, b: 1 }, children: { west: { variables: { c: 3 } } } }',
+    '.pelmor/env-qa-private.yaml': 'eu: { variables: { b: 2 } }',
+  });
+  expect(await listEnvProfiles(root)).toEqual([
+    { name: 'default', source: 'legacy-dotenv', dotEnvFiles: [path('.env'), path('.pelmor/.env.local')] },
+    { name: 'ci', source: 'yaml', privateFile: path('.pelmor/env-ci-private.yaml'), environments: ['prod'] },
+    {
+      name: 'qa',
+      source: 'yaml',
+      publicFile: path('.pelmor/env-qa-public.yaml'),
+      privateFile: path('.pelmor/env-qa-private.yaml'),
+      environments: ['eu', 'eu.west'],
+    },
+  ]);
+  expect(await resolveProfileEnvironment(root, 'default')).toEqual({ A: 'local' });
+  expect(await resolveProfileEnvironment(root, 'qa', 'eu.west')).toEqual({ a: '1', b: '2', c: '3' });
+  await expect(resolveProfileEnvironment(root, 'qa', 'west')).rejects.toThrow(
+    'Environment "west" not found in profile "qa". Available: eu, eu.west',
+  );
+  await expect(resolveProfileEnvironment(root, 'x')).rejects.toThrow(
+    'Unknown profile "x". Available: default, ci, qa',
+  );
+});

@@ -1,0 +1,169 @@
+import { readFile } from 'node:fs/promises';
+import { extname, join } from 'node:path';
+import { isMissing } from '../files/fileQueue';
+import { listDotenvFiles, readDotenvLines } from './dotenv';
+import { mappingOf, mergeEnvTrees } from './envTree';
+import { isMapping, type Mapping, parseEnvYaml } from './envYaml';
+import { PELMOR_FOLDER, profileFileNames, profilesIn } from './profileFiles';
+
+/** Variable names to texts; lists, records and nulls are left out. */
+export type VariableMap = Record<string, string>;
+
+export interface EnvProfileInfo {
+  name: string;
+  source: 'yaml' | 'legacy-dotenv';
+  publicFile?: string;
+  privateFile?: string;
+  /** Dotted paths, parents before children. */
+  environments?: string[];
+  dotEnvFiles?: string[];
+}
+
+/** The file of the option `--env`: YAML by its extension, else `.env` lines. */
+export async function loadEnvFile(path: string, environment?: string): Promise<VariableMap> {
+  const text = await readFile(path, 'utf8');
+  const isYaml = /^\.ya?ml$/i.test(extname(path));
+  return isYaml ? loadYamlEnvironment(text, environment) : parseDotEnvStrict(text);
+}
+
+export function parseDotEnvStrict(text: string): VariableMap {
+  for (const { number, name, value } of readDotenvLines(text)) {
+    if (value === undefined) throw new Error(`Malformed line ${number} in .env file: missing "="`);
+    if (!name) throw new Error(`Malformed line ${number} in .env file: empty key`);
+  }
+  return parseDotEnvLenient(text);
+}
+
+export function parseDotEnvLenient(text: string): VariableMap {
+  return Object.fromEntries(
+    readDotenvLines(text).flatMap(({ name, value }) =>
+      name && value !== undefined ? [[name, value.replace(/^["']/, '').replace(/["']$/, '')]] : [],
+    ),
+  );
+}
+
+/** One environment, found by its own name at any depth, or all variables of the file. */
+export async function loadYamlEnvironment(text: string, environment?: string): Promise<VariableMap> {
+  const tree = await parseTree(text);
+  if (environment) {
+    const found = findEnvironment(tree, environment, {});
+    if (found) return found;
+    const names = [...tree].filter(([, node]) => isMapping(node)).map(([name]) => name);
+    if (names.length > 0) {
+      throw new Error(`Environment "${environment}" not found in this file. Available: ${names.join(', ')}`);
+    }
+  }
+  return allVariables(tree);
+}
+
+export async function listEnvironmentPaths(text: string): Promise<string[]> {
+  return pathsOf(await parseTree(text));
+}
+
+export async function listEnvProfiles(project: string): Promise<EnvProfileInfo[]> {
+  const names = await profilesIn([join(project, PELMOR_FOLDER)]);
+  return Promise.all(names.map(async (name) => (await readProfile(project, name)).info));
+}
+
+/** The variables of a profile, narrowed to one environment when its dotted path is given. */
+export async function resolveProfileEnvironment(
+  project: string,
+  profile: string,
+  environment?: string,
+): Promise<VariableMap> {
+  const names = await profilesIn([join(project, PELMOR_FOLDER)]);
+  if (!names.includes(profile)) {
+    throw new Error(`Unknown profile "${profile}". Available: ${names.join(', ')}`);
+  }
+  const { info, tree } = await readProfile(project, profile);
+  if (info.dotEnvFiles) {
+    const texts = await Promise.all(info.dotEnvFiles.map((path) => readFile(path, 'utf8').catch(() => '')));
+    return Object.assign({}, ...texts.map(parseDotEnvLenient));
+  }
+  if (!environment) return allVariables(tree);
+
+  let nodes = tree;
+  const variables: VariableMap = {};
+  for (const name of environment.split('.')) {
+    const node = nodes.get(name);
+    if (!isMapping(node)) {
+      const paths = info.environments?.join(', ');
+      throw new Error(`Environment "${environment}" not found in profile "${profile}". Available: ${paths}`);
+    }
+    Object.assign(variables, ownVariables(node));
+    nodes = mappingOf(node, 'children');
+  }
+  return variables;
+}
+
+async function readProfile(project: string, name: string): Promise<{ info: EnvProfileInfo; tree: Mapping }> {
+  const files = profileFileNames(name);
+  const publicFile = join(project, files.publicFile);
+  const privateFile = join(project, files.privateFile);
+  const [publicText, privateText] = await Promise.all([publicFile, privateFile].map(readIfPresent));
+  const tree = mergeEnvTrees(
+    await parseTree(publicText, publicFile),
+    await parseTree(privateText, privateFile),
+  );
+  const environments = pathsOf(tree);
+  if (environments.length === 0) {
+    const folders = [project, join(project, PELMOR_FOLDER)];
+    const dotEnvFiles = (await Promise.all(folders.map(listDotenvFiles))).flat();
+    return { info: { name, source: 'legacy-dotenv', dotEnvFiles }, tree };
+  }
+  const info: EnvProfileInfo = { name, source: 'yaml', environments };
+  if (publicText) info.publicFile = publicFile;
+  if (privateText) info.privateFile = privateFile;
+  return { info, tree };
+}
+
+const readIfPresent = (path: string): Promise<string | undefined> =>
+  readFile(path, 'utf8').catch((error) => {
+    if (isMissing(error)) return undefined;
+    throw error;
+  });
+
+async function parseTree(text = '', path = 'The file'): Promise<Mapping> {
+  const tree = await parseEnvYaml(text).catch((error) => {
+    throw new Error(`${path} can't be read: ${error.message}`);
+  });
+  return isMapping(tree) ? tree : new Map();
+}
+
+function findEnvironment(nodes: Mapping, wanted: string, inherited: VariableMap): VariableMap | undefined {
+  for (const [name, node] of nodes) {
+    if (!isMapping(node)) continue;
+    const variables = { ...inherited, ...ownVariables(node) };
+    const found =
+      name === wanted ? variables : findEnvironment(mappingOf(node, 'children'), wanted, variables);
+    if (found) return found;
+  }
+}
+
+function allVariables(nodes: Mapping): VariableMap {
+  const variables: VariableMap = {};
+  for (const [name, node] of nodes) {
+    if (isMapping(node)) {
+      Object.assign(variables, ownVariables(node), allVariables(mappingOf(node, 'children')));
+    } else {
+      Object.assign(variables, scalarTexts(new Map([[name, node]])));
+    }
+  }
+  return variables;
+}
+
+function pathsOf(nodes: Mapping, prefix = ''): string[] {
+  return [...nodes].flatMap(([name, node]) =>
+    isMapping(node) ? [prefix + name, ...pathsOf(mappingOf(node, 'children'), `${prefix}${name}.`)] : [],
+  );
+}
+
+const ownVariables = (node: Mapping): VariableMap => scalarTexts(mappingOf(node, 'variables'));
+
+function scalarTexts(mapping: Mapping): VariableMap {
+  return Object.fromEntries(
+    [...mapping].flatMap(([name, value]) =>
+      value === null || typeof value === 'object' ? [] : [[name, String(value)]],
+    ),
+  );
+}

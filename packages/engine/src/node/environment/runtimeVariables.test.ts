@@ -1,0 +1,54 @@
+import { expect, test } from 'vitest';
+import { temporaryProject } from '../testing/temporaryProject';
+import {
+  changeRuntimeVariables,
+  GLOBAL_ENV_KEY,
+  mergedSection,
+  pruneFlatSiblings,
+  readRuntimeVariables,
+} from './runtimeVariables';
+
+const file = '.pelmor/.process.env.json';
+
+test('a flat file of an earlier version becomes the global section', async () => {
+  const project = await temporaryProject({ [file]: '{"token": "t"}' });
+  await changeRuntimeVariables(project.root, 'dev', (variables) => ({ ...variables, id: 1 }));
+  expect(await project.read(file)).toBe(
+    JSON.stringify({ [GLOBAL_ENV_KEY]: { token: 't' }, dev: { id: 1 } }, null, 2),
+  );
+  const { sections } = await readRuntimeVariables(project.root);
+  expect(mergedSection(sections, 'dev')).toEqual({ token: 't', id: 1 });
+  expect(mergedSection(sections)).toEqual({ token: 't' });
+  expect(mergedSection(sections, 'constructor')).toEqual({ token: 't' });
+});
+
+test('captures that finish together all land, and a stale plain value of the same name goes', async () => {
+  const project = await temporaryProject({ [file]: '{"__global__": {}, "n1": "stale", "other": "kept"}' });
+  await Promise.all(
+    [1, 2, 3, 4, 5].map((number) =>
+      changeRuntimeVariables(project.root, 'dev', (variables, sections) => {
+        pruneFlatSiblings(sections, 'dev', [`n${number}`]);
+        return { ...variables, [`n${number}`]: number };
+      }),
+    ),
+  );
+  expect(JSON.parse(await project.read(file))).toEqual({
+    __global__: {},
+    other: 'kept',
+    dev: { n1: 1, n2: 2, n3: 3, n4: 4, n5: 5 },
+  });
+});
+
+test('a file that can not be read counts as empty and is kept as a copy before it is replaced', async () => {
+  const broken = '{"dev": {"token": "s3cret"';
+  const project = await temporaryProject({ [file]: broken });
+  const { sections, problem } = await readRuntimeVariables(project.root);
+  expect(sections).toEqual({});
+  expect(problem?.message).toBe("The file isn't valid JSON.");
+
+  expect(await changeRuntimeVariables(project.root, 'dev', () => undefined)).toEqual({});
+  expect(await project.list()).toEqual([file]);
+  const { keptCopy } = await changeRuntimeVariables(project.root, 'dev', () => ({ a: 1 }));
+  expect(await project.read(keptCopy?.slice(project.root.length) ?? '')).toBe(broken);
+  expect(JSON.parse(await project.read(file))).toEqual({ dev: { a: 1 } });
+});

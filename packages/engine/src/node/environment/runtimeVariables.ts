@@ -1,0 +1,93 @@
+import { constants } from 'node:fs';
+import { copyFile, readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { RuntimeVariables } from '@pelmor/contract';
+import { isMissing, queueForFile } from '../files/fileQueue';
+import { writeFileAtomic } from '../files/writeFileAtomic';
+
+/** The section of variables that were captured while no environment was active. */
+export const GLOBAL_ENV_KEY = '__global__';
+
+/** Environment keys to variables. A file of an earlier version may hold plain values beside the sections. */
+export type RuntimeSections = Record<string, unknown>;
+
+const filePath = (folder: string) => join(folder, '.pelmor', '.process.env.json');
+
+const isRecord = (value: unknown): value is Record<string, unknown> =>
+  value !== null && typeof value === 'object' && !Array.isArray(value);
+
+interface RuntimeFile {
+  sections: RuntimeSections;
+  /** Why the file's content can't be used. */
+  problem?: Error;
+}
+
+/** A missing file is an empty one; what can't be read comes back as empty with a problem. */
+export async function readRuntimeVariables(folder: string): Promise<RuntimeFile> {
+  try {
+    const text = await readFile(filePath(folder), 'utf8');
+    const content: unknown = text.trim() ? JSON.parse(text) : {};
+    if (!isRecord(content)) return { sections: {}, problem: new Error('The file holds no JSON object.') };
+    const isFlat =
+      !Object.hasOwn(content, GLOBAL_ENV_KEY) &&
+      Object.keys(content).length > 0 &&
+      !Object.values(content).some(isRecord);
+    return { sections: isFlat ? { [GLOBAL_ENV_KEY]: content } : content };
+  } catch (error) {
+    if (isMissing(error)) return { sections: {} };
+    // The parser's own message quotes the text, which holds secrets.
+    if (error instanceof SyntaxError)
+      return { sections: {}, problem: new Error("The file isn't valid JSON.") };
+    return { sections: {}, problem: error instanceof Error ? error : new Error(String(error)) };
+  }
+}
+
+export function sectionOf(sections: RuntimeSections, key: string): RuntimeVariables {
+  const section = Object.hasOwn(sections, key) ? sections[key] : undefined;
+  return isRecord(section) ? section : {};
+}
+
+/** The variables that requests see: those of the environment over the global ones. */
+export const mergedSection = (sections: RuntimeSections, key?: string | null): RuntimeVariables => ({
+  ...sectionOf(sections, GLOBAL_ENV_KEY),
+  ...sectionOf(sections, key || GLOBAL_ENV_KEY),
+});
+
+/**
+ * Changes one section. `change` gets its variables and gives the new ones, or nothing to leave the file alone; it
+ * sees every change that was asked for earlier. Answers where the copy of an unreadable file was kept.
+ */
+export function changeRuntimeVariables(
+  folder: string,
+  key: string,
+  change: (variables: RuntimeVariables, sections: RuntimeSections) => RuntimeVariables | undefined,
+): Promise<{ keptCopy?: string }> {
+  const path = filePath(folder);
+  return queueForFile(path, async () => {
+    const { sections, problem } = await readRuntimeVariables(folder);
+    const variables = change(sectionOf(sections, key), sections);
+    if (!variables) return {};
+    const keptCopy = problem && (await keepCopy(path));
+    await writeFileAtomic(path, JSON.stringify({ ...sections, [key]: variables }, null, 2));
+    return { keptCopy };
+  });
+}
+
+async function keepCopy(path: string): Promise<string> {
+  const moment = new Date().toISOString().replace(/[:.]/g, '-');
+  const copy = path.replace(/\.json$/, `.unreadable-${moment}.json`);
+  await copyFile(path, copy, constants.COPYFILE_EXCL);
+  return copy;
+}
+
+/**
+ * Plain values beside the sections are leftovers of an earlier version. One that has the name of a variable just
+ * written into an environment would only confuse whoever reads the file.
+ */
+export function pruneFlatSiblings(sections: RuntimeSections, key: string, names: readonly string[]): void {
+  if (key === GLOBAL_ENV_KEY) return;
+  for (const name of names) {
+    if (name === GLOBAL_ENV_KEY || name === key || !Object.hasOwn(sections, name)) continue;
+    if (!isRecord(sections[name])) delete sections[name];
+  }
+}
