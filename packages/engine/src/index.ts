@@ -6,6 +6,7 @@ export { type Cookie, parseCookies } from './capture/parseCookies';
 export * from './capture/runtimeCaptures';
 export { valueToText } from './capture/valueToText';
 export { isCredentialHeader } from './credentialHeaders';
+export { DEFAULT_PROFILE, PROFILE_NAME_PATTERN } from './environment/profileName';
 export { captureRuntimeVariables } from './pipeline/captureRuntimeVariables';
 export { type HookHandler, HookRegistry, type RegisteredHook } from './pipeline/HookRegistry';
 export { PipelineStage } from './pipeline/pipelineStage';
@@ -30,7 +31,6 @@ export { childrenOf, findNode, findNodes, textAttribute, textOf } from './reques
 export { parseAuthNode } from './request/parseAuthNode';
 export { toPipelineRequest, toSharedState } from './request/toPipelineRequest';
 export { toResponseObject } from './request/toResponseObject';
-export { DEFAULT_PROFILE, PROFILE_NAME_PATTERN } from './environment/profileName';
 export { keepLiteral, readLiteral } from './variables/literalText';
 export * from './variables/replaceReferences';
 export * from './variables/unresolvedVariables';

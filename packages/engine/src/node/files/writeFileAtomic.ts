@@ -1,4 +1,3 @@
-import { randomBytes } from 'node:crypto';
 import { constants } from 'node:fs';
 import { access, type FileHandle, open, rename, rm, stat, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
@@ -42,7 +41,7 @@ export function writeFilesAtomic(files: readonly FileToWrite[]): Promise<void> {
 
 /** True for the names of files that are being written; file trees and watchers leave them out. */
 export function isTemporaryFileName(name: string): boolean {
-  return /^\.pelmor-[0-9a-f]{16}\.tmp$/.test(name);
+  return /^\.pelmor-[0-9a-f-]{36}\.tmp$/.test(name);
 }
 
 interface StagedFile {
@@ -62,7 +61,7 @@ async function stage({ path, data, mode }: FileToWrite): Promise<StagedFile> {
   // Renaming would silently replace a file that its owner has made read-only.
   if (existing) await access(path, constants.W_OK);
 
-  const temporary = join(dirname(path), `.pelmor-${randomBytes(8).toString('hex')}.tmp`);
+  const temporary = join(dirname(path), `.pelmor-${crypto.randomUUID()}.tmp`);
   const handle = await open(temporary, 'wx', existing ? existing.mode & 0o777 : (mode ?? 0o666));
   try {
     await handle.writeFile(data);
