@@ -1,5 +1,5 @@
 import type { ArgsOf, MessageNames, PushedNames, RequestNames, ResultOf } from './channel';
-import type { ChannelFamilies, Channels } from './channels';
+import type { ChannelFamilies, Channels, Events } from './channels';
 
 /** What carries the calls: a socket in the page, a direct line in tests. */
 export interface PageConnection {
@@ -58,17 +58,29 @@ export function tellAbout<Prefix extends MessageNames<ChannelFamilies>>(
       connection.send(prefix + id, args);
 }
 
+type EventName = keyof Events & string;
+
 /** A subscription; the member gives back what ends it. */
-export function hear<Name extends PushedNames<Channels>, Args extends unknown[] = ArgsOf<Channels[Name]>>(
+export function hear<Name extends EventName, Args extends unknown[] = ArgsOf<Events[Name]>>(
   channel: Name,
-  unpack?: (...args: ArgsOf<Channels[Name]>) => Args,
+  unpack?: (...args: ArgsOf<Events[Name]>) => Args,
 ): Member<(listener: (...args: Args) => void) => () => void> {
   return (connection) => (listener) => {
     const heard = unpack
-      ? (...args: ArgsOf<Channels[Name]>) => listener(...unpack(...args))
+      ? (...args: ArgsOf<Events[Name]>) => listener(...unpack(...args))
       : (...args: Args) => listener(...args);
     connection.on(channel, heard as Listener);
     return () => connection.off(channel, heard as Listener);
+  };
+}
+
+/** A subscription to a session's own channel. Ending it ends all of that session's in this page. */
+export function hearAbout<Prefix extends PushedNames<ChannelFamilies>>(
+  prefix: Prefix,
+): Member<(id: string, listener: (...args: ArgsOf<ChannelFamilies[Prefix]>) => void) => () => void> {
+  return (connection) => (id, listener) => {
+    connection.on(prefix + id, listener as Listener);
+    return () => connection.removeAll(prefix + id);
   };
 }
 

@@ -1,15 +1,12 @@
-import {
-  ask,
-  askAll,
-  type Connected,
-  connect,
-  hear,
-  type Listener,
-  type PageConnection,
-  tell,
-  tellAbout,
-} from './bridge';
-import type { EnvExtension, EnvTree } from './records/environment';
+import { ask, askAll, type Connected, connect, hear, hearAbout, type PageConnection, tell } from './bridge';
+import { envMembers, variableMembers } from './members/environment';
+import { coreExtensionMembers, extensionMembers } from './members/extensions';
+import { fileMembers } from './members/files';
+import { gitMembers } from './members/git';
+import { ipcMembers, listenBeside } from './members/ipc';
+import { requestMembers } from './members/requests';
+import type { LogEntry } from './records/log';
+import type { RawRequestPayload, SignalState } from './records/request';
 
 /** The whole surface through which a page reaches the core. */
 const bridgeTable = {
@@ -17,7 +14,42 @@ const bridgeTable = {
   platform: (connection: PageConnection) => connection.platform,
   removeListener: (connection: PageConnection) => (channel: string) => connection.removeAll(channel),
   openExternal: tell('open-external'),
+  onLogin: (connection: PageConnection) => (listener: (event: { channel: string }, link: string) => void) => {
+    listenBeside(connection)('handle-login', listener);
+  },
+  sendRequest: ask(
+    'send-request',
+    (urlForRequest: string, fetchOptions: RawRequestPayload['fetchOptions'], signalState?: SignalState) => [
+      { urlForRequest, fetchOptions, signalState },
+    ],
+  ),
+  startSearch: tell('search-files:start'),
+  cancelSearch: tell('search-files:cancel'),
+  listDirs: ask('files:dirList'),
+  replaceMatch: ask('files:replaceMatch'),
+  replaceInFiles: ask('files:replaceInFiles'),
+  searchInFile: ask('files:searchInFile'),
+  onSearchResult: hear('search-files:result'),
+  onSearchDone: hear('search-files:done'),
   getVersion: ask('get-app-version'),
+  checkForUpdates: ask('app:checkForUpdates'),
+  onUpdateProgress: hear('update:progress'),
+  readUpdaterLog: ask('app:readUpdaterLog'),
+  getUpdaterLogPath: ask('app:getUpdaterLogPath'),
+  menuNewFile: ask('menu:newFile'),
+  menuOpenFolder: ask('menu:openFolder'),
+  menuSave: ask('menu:save'),
+  menuCloseProject: ask('menu:closeProject'),
+  menuToggleExplorer: ask('menu:toggleExplorer'),
+  menuToggleTerminal: ask('menu:toggleTerminal'),
+  menuReload: ask('menu:reload'),
+  menuForceReload: ask('menu:forceReload'),
+  menuResetZoom: ask('menu:resetZoom'),
+  menuZoomIn: ask('menu:zoomIn'),
+  menuZoomOut: ask('menu:zoomOut'),
+  menuToggleFullScreen: ask('menu:toggleFullScreen'),
+  menuToggleDevTools: ask('menu:toggleDevTools'),
+  menuQuit: ask('menu:quit'),
   mainwindow: askAll('mainwindow:', 'minimize', 'maximize', 'close', 'closeAndDeleteState', 'isMaximized'),
   themes: askAll('themes:', 'list', 'load', 'sync'),
   userSettings: {
@@ -29,101 +61,9 @@ const bridgeTable = {
     clearHistory: ask('process:clearHistory'),
     subscribe: hear('process:update'),
   },
-  env: {
-    ...askAll(
-      'env:',
-      'load',
-      'setActive',
-      'replaceVariables',
-      'forRequest',
-      'getKeys',
-      'getProfiles',
-      'getProfileFiles',
-      'getNestedEnvSources',
-      'setActiveProfile',
-      'createProfile',
-      'deleteProfile',
-    ),
-    extendEnvs: ask(
-      'env:extend-env-files',
-      (comment: string, variables: EnvExtension['variables'], envName?: string) => [
-        { comment, variables, envName },
-      ],
-    ),
-    getYamlTrees: ask('env:getYamlTrees', (profile?: string) => (profile ? [{ profile }] : [])),
-    saveYamlTrees: ask(
-      'env:saveYamlTrees',
-      (publicTree: EnvTree, privateTree: EnvTree, profile?: string, projectPath?: string) => [
-        { publicTree, privateTree, profile, projectPath },
-      ],
-    ),
-    renameProfile: ask('env:renameProfile', (oldName: string, newName: string) => [{ oldName, newName }]),
-  },
-  variables: askAll(
-    'variables:',
-    'getKeys',
-    'read',
-    'readMerged',
-    'getActiveEnvKey',
-    'get',
-    'set',
-    'writeVariables',
-    'mergeVariables',
-    'deleteKey',
-  ),
-  files: {
-    ...askAll(
-      'files:',
-      'getFiles',
-      'tree',
-      'expandDir',
-      'expandDirAll',
-      'flatList',
-      'flatListCloseSession',
-      'read',
-      'readBlob',
-      'readChunk',
-      'write',
-      'appendChunk',
-      'create',
-      'createDirectory',
-      'getDirectoryExist',
-      'getFileExist',
-      'delete',
-      'rename',
-      'move',
-      'moveForce',
-      'drop',
-      'dropFolder',
-      'deleteDirectory',
-      'bulkDelete',
-      'deleteItems',
-      'revealInFinder',
-      'getPelmFiles',
-      'listDir',
-      'stat',
-      'hash',
-      'resolveInheritedChain',
-      'createInheritedConfig',
-    ),
-    createPelm: ask('files:create-pelm'),
-    createProjectDirectory: ask('files:create-new-project'),
-    bootstrapProject: ask('files:bootstrap-project'),
-    createPlayground: ask('files:create-playground'),
-    scanProjectSetup: ask('files:scan-project-setup'),
-    showFileContextMenu: tell('show-file-context-menu'),
-    showBulkDeleteMenu: tell('show-bulk-delete-menu'),
-    setTreeFocusState: tell('filetree:focus-state'),
-    onPluginFileContextAction: hear('plugin:file-context-action'),
-    onFileMenuCommand: hear('file-menu-command', ({ command, data }): [command: string, data: unknown] => [
-      command,
-      data,
-    ]),
-    onReferencesUpdated: hear('files:referencesUpdated'),
-    onSaveUnsavedForPaths: hear('files:saveUnsavedForPaths'),
-    acknowledgeUnsavedSaved: tellAbout('files:unsavedSavedAck:'),
-    replyUnsavedTabs: tellAbout('files:unsavedTabsReply:'),
-  },
+  env: envMembers,
+  variables: variableMembers,
+  files: fileMembers,
   state: {
     ...askAll(
       'state:',
@@ -173,18 +113,39 @@ const bridgeTable = {
     showContextMenu: tell('show-editor-context-menu'),
     showCopyContextMenu: tell('show-editor-copy-context-menu'),
   },
-  ipc: {
-    on:
-      (connection: PageConnection) =>
-      (channel: string, listener: (event: unknown, payload: never) => void) => {
-        connection.removeAll(channel);
-        connection.on(channel, ((payload: never) => listener({ channel }, payload)) as Listener);
-      },
-    invoke:
-      (connection: PageConnection) =>
-      (channel: string, ...args: unknown[]) =>
-        connection.invoke(channel, args),
+  git: gitMembers,
+  logger: {
+    ...askAll('logger:', 'getLogs', 'filterLogs', 'getStats', 'clearLogs', 'exportLogs'),
+    /** Only entries that are added from now on. */
+    subscribe: (connection: PageConnection) => (listener: (entry: LogEntry) => void) => {
+      connection.send('logger:subscribe', []);
+      return hear('logger:logAdded')(connection)(listener);
+    },
   },
+  request: requestMembers,
+  script: askAll('script:', 'executePython', 'executeNode'),
+  terminal: {
+    ...askAll('terminal:', 'attachOrCreate', 'new', 'listShells', 'switchShell'),
+    sendInput: tell('terminal:sendInput'),
+    resize: tell('terminal:resize'),
+    detach: tell('terminal:detach'),
+    onOutput: hearAbout('terminal:output:'),
+    onExit: hearAbout('terminal:exit:'),
+  },
+  fonts: askAll('fonts:', 'install', 'uninstall', 'getPath', 'getAsBase64'),
+  plugins: {
+    get: (connection: PageConnection) => () => ask('plugins:list')(connection)().catch((): string[] => []),
+  },
+  pluginSettings: {
+    ...askAll('pluginSettings:', 'get', 'getAll', 'set', 'delete'),
+    onChanged: hear('pluginSettings:changed'),
+  },
+  extensions: extensionMembers,
+  coreExtensions: coreExtensionMembers,
+  cli: askAll('cli:', 'isInstalled', 'install', 'uninstall', 'showInstructions'),
+  skills: askAll('skills:', 'setClaude', 'setCodex'),
+  mcp: askAll('mcp:', 'initialize', 'disable', 'status'),
+  ipc: ipcMembers,
 };
 
 export type Bridge = Connected<typeof bridgeTable>;

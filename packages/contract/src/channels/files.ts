@@ -103,6 +103,5 @@ export const fileMenuChannels = {
   'file:delete-complete': pushed(),
   'directory:delete': pushed<[target: FileContextTarget]>(),
   'file:bulk-delete-complete': pushed<[deleted: { count: number }]>(),
-  'file:duplicate': pushed<[copy: CreatedEntry]>(),
   'plugin:file-context-action': pushed<[chosen: { id: string; target: FileContextTarget }]>(),
 };

@@ -1,5 +1,5 @@
 import { pushed, request } from '../channel';
-import type { RenameResult } from '../records/files';
+import type { CreatedEntry, RenameResult } from '../records/files';
 import type { AppThemeSettings } from '../records/settings';
 import type { TabContent } from '../records/tabContent';
 import type { PanelTab, SidebarId, SidebarTab, WindowAppState } from '../records/windowState';
@@ -67,9 +67,11 @@ export const panelTabChannels = {
   'file:newTab': pushed<[added: { tab: PanelTab }]>(),
 };
 
-/** Apart from the other groups, since the event that follows has the same name. */
 export const duplicateFileChannels = {
   'file:duplicate': request<(path: string, newName: string) => RenameResult>(),
+};
+export const duplicateFileEvents = {
+  'file:duplicate': pushed<[copy: CreatedEntry]>(),
 };
 
 export const tabContentChannels = {

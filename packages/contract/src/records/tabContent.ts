@@ -1,5 +1,6 @@
+import type { ExtensionRecord } from './extension';
 import type { ReadableUnion } from './readableUnion';
-import type { ExtensionRecord, PanelTab } from './windowState';
+import type { PanelTab } from './windowState';
 
 interface ContentOf<Type> {
   type: Type;

@@ -1,3 +1,5 @@
+import type { ExtensionRecord } from './extension';
+
 export type PanelTabType =
   | 'welcome'
   | 'changelog'
@@ -79,15 +81,6 @@ export interface WindowAppState {
   unsaved: { layout: PanelLayout; activeEnv: string | null };
   sidebars: Record<SidebarId, SidebarState>;
   extensions: ExtensionRecord[];
-}
-
-export interface ExtensionRecord {
-  id: string;
-  type: 'core' | 'community';
-  name: string;
-  version: string;
-  enabled: boolean;
-  [key: string]: unknown;
 }
 
 /** The answer of a page that was asked to save its unsaved tabs. */

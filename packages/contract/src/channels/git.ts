@@ -1,0 +1,73 @@
+import { pushed, request } from '../channel';
+import type { FileBlobInfo, FileWatchEvent } from '../records/files';
+import type {
+  GitBranchDiff,
+  GitBranchList,
+  GitCloneOptions,
+  GitCloneResult,
+  GitCommitDetails,
+  GitCommitFile,
+  GitConflictFile,
+  GitLogResult,
+  GitRepoList,
+  GitStashEntry,
+  GitStatusSummary,
+} from '../records/git';
+
+/** Answered from the very start, before calls are timed. `repoPath` is the selected repository when absent. */
+export const gitBranchChannels = {
+  'git:getBranches': request<() => GitBranchList | null>(),
+  'git:checkout': request<(projectPath: string, branch: string) => GitBranchList>(),
+  'git:createBranch': request<(projectPath: string, branch: string) => GitBranchList>(),
+  'git:createBranchFrom':
+    request<(projectPath: string, branch: string, fromBranch: string) => GitBranchList>(),
+  'git:updateGitignore': request<(patterns: string[], folder?: string) => void>(),
+  'git:diffBranches': request<(base: string, compare: string, repoPath?: string) => GitBranchDiff>(),
+  'git:diffFile': request<(refA: string, refB: string, file: string, repoPath?: string) => string>(),
+  'git:getFileBlob': request<(ref: string | null, path: string, repoPath?: string) => FileBlobInfo | null>(),
+  'git:getFileAtBranch': request<(ref: string, path: string, repoPath?: string) => string | null>(),
+};
+
+export const gitChannels = {
+  'git:getRepoRoot': request<(repoPath?: string) => string | null>(),
+  'git:clone': request<(url: string, options?: GitCloneOptions) => GitCloneResult>(),
+  'git:initialize': request<() => true>(),
+  'git:getStatus': request<() => GitStatusSummary | null>(),
+  'git:stage': request<(paths: string[]) => true>(),
+  'git:unstage': request<(paths: string[]) => true>(),
+  'git:commit': request<(message: string) => unknown>(),
+  'git:uncommit': request<() => true>(),
+  'git:discard': request<(paths: string[]) => true | { canceled: true }>(),
+  'git:getLog': request<(count?: number) => GitLogResult | null>(),
+  'git:getCommitFiles': request<(hash: string) => GitCommitFile[]>(),
+  'git:getCommitDetails': request<(hash: string) => GitCommitDetails | null>(),
+  'git:getAuthorAvatar': request<(email: string, hash: string) => string | null>(),
+  'git:get-remote': request<() => string | null>(),
+  'git:add-remote': request<(name: string, url: string) => void>(),
+  'git:pushBranch': request<() => { branch: string }>(),
+  'git:pull': request<() => unknown>(),
+  'git:fetch': request<() => true | null>(),
+  'git:getRemoteUrl': request<() => string | null>(),
+  'git:setRemoteUrl': request<(url: string) => true>(),
+  'git:removeRemote': request<() => true>(),
+  'git:stash': request<(message?: string) => true>(),
+  'git:stashList': request<() => GitStashEntry[]>(),
+  'git:stashPop': request<(index: number) => true>(),
+  'git:getConflicts': request<() => GitConflictFile[]>(),
+  /** Without an index, every conflict of the file. */
+  'git:resolveConflict':
+    request<
+      (file: string, choice: 'current' | 'incoming' | 'both', index?: number) => { resolved: boolean }
+    >(),
+  'git:getFileContent': request<(file: string, repoPath?: string) => string>(),
+  'git:saveResolvedFile': request<(file: string, text: string, repoPath?: string) => { success: true }>(),
+  'git:resolveBinaryConflict':
+    request<(file: string, choice: 'current' | 'incoming', repoPath?: string) => { success: true }>(),
+  'git:changed': pushed<[change: FileWatchEvent | { path: string }]>(),
+  'git:clone:progress': pushed<[progress: { stage: string; progress: number }]>(),
+};
+
+export const gitRepoChannels = {
+  'git:listRepos': request<(refresh?: boolean) => GitRepoList>(),
+  'git:selectRepo': request<(path: string) => string>(),
+};

@@ -1,0 +1,71 @@
+import { message, pushed, request } from '../channel';
+import type {
+  GrpcCallType,
+  RawRequestPayload,
+  RawRequestReply,
+  SecureRequestPayload,
+  SecureRequestReply,
+} from '../records/request';
+import type {
+  GrpcCallReply,
+  GrpcConnectReply,
+  SocketClosed,
+  SocketConnectReply,
+  SocketFailure,
+  SocketMessage,
+  SocketOpened,
+} from '../records/session';
+
+export const requestChannels = {
+  'send-request': request<(payload: RawRequestPayload) => RawRequestReply>(),
+  'send-secure-request': request<(payload: SecureRequestPayload) => SecureRequestReply>(),
+  /** No reply when the session is open already. */
+  'ws-connect': request<(wsId: string) => SocketConnectReply | undefined>(),
+  'ws-clear-closed': request<(wsId: string) => { ok: boolean; message: string }>(),
+  'ws-send': message<[message: { wsId: string; data: string | Uint8Array }]>(),
+  'ws-pause': message<[session: { wsId: string; reason?: string }]>(),
+  'ws-resume': message<[session: { wsId: string }]>(),
+  'ws-close': message<[session: { wsId: string; reason?: string }]>(),
+  'grpc:connect': request<(grpcId: string) => GrpcConnectReply | undefined>(),
+  'grpc:send': request<(grpcId: string, payload: unknown) => GrpcCallReply>(),
+  'grpc:end': request<(grpcId: string) => GrpcCallReply>(),
+  'grpc:cancel': request<(grpcId: string) => GrpcCallReply>(),
+  'grpc:close': request<(grpcId: string) => GrpcCallReply>(),
+  'connect-graphql-subscription': request<(subscriptionId: string) => { connected?: true; error?: string }>(),
+  'close-graphql-subscription':
+    request<
+      (subscription: { subscriptionId: string; reason?: string }) => { closed?: true; error?: string }
+    >(),
+};
+
+/** Every window hears of every session and picks its own by their ids. */
+export const sessionEvents = {
+  'ws-open': pushed<[opened: SocketOpened]>(),
+  'ws-message': pushed<[received: SocketMessage]>(),
+  'ws-message-sent': pushed<[sent: SocketMessage]>(),
+  'ws-error': pushed<[failure: SocketFailure]>(),
+  'ws-close': pushed<[closed: SocketClosed]>(),
+  'ws-pause': pushed<[paused: SocketClosed]>(),
+  'ws-already-open':
+    pushed<[session: { wsId: string; currentStatus: 'open'; storedMessagesCount: number }]>(),
+  'grpc-stream-open':
+    pushed<
+      [opened: { grpcId: string; target: string; service: string; method: string; callType: GrpcCallType }]
+    >(),
+  'grpc-stream-data': pushed<[received: { grpcId: string; data: unknown; type: 'response' }]>(),
+  'grpc-stream-response': pushed<[received: { grpcId: string; data: unknown; duration?: number }]>(),
+  'grpc-stream-error':
+    pushed<[failure: { grpcId: string; error: string; code?: number; details?: string }]>(),
+  'grpc-stream-end': pushed<[ended: { grpcId: string; reason: string }]>(),
+  'grpc-stream-closed': pushed<[closed: { grpcId: string; reason: string }]>(),
+  'grpc-stream-cancelled': pushed<[cancelled: { grpcId: string }]>(),
+  'graphql-subscription-clear': pushed<[cleared: { subscriptionId: string; ts: number }]>(),
+  'graphql-subscription-open':
+    pushed<[opened: { subscriptionId: string; url: string; protocol: 'graphql-ws' }]>(),
+  'graphql-subscription-data': pushed<[received: { subscriptionId: string; data: unknown }]>(),
+  'graphql-subscription-error':
+    pushed<[failure: { subscriptionId: string; message: string; error?: unknown }]>(),
+  'graphql-subscription-close':
+    pushed<[closed: { subscriptionId: string; code?: number; reason?: string }]>(),
+  'graphql-subscription-complete': pushed<[completed: { subscriptionId: string }]>(),
+};

@@ -1,0 +1,36 @@
+import { askAll, hear } from '../bridge';
+
+export const extensionMembers = askAll(
+  'extensions:',
+  'getAll',
+  'updateCoreMeta',
+  'install',
+  'installFromZip',
+  'uninstall',
+  'uninstallCore',
+  'reinstallCore',
+  'setEnabled',
+  'openDetails',
+  'update',
+  'fetchReadme',
+  'fetchChangelog',
+  'fetchManifest',
+);
+
+export const coreExtensionMembers = {
+  ...askAll(
+    'coreExtensions:',
+    'getLocalManifest',
+    'checkForUpdates',
+    'getBundledPlugins',
+    'getCachedPlugins',
+    'checkAndUpdate',
+    'readPluginFile',
+    'restart',
+    'fetchRegistry',
+    'deleteCache',
+    'getChangelog',
+    'getMainProcessResults',
+  ),
+  onMainProcessExtensionLoaded: hear('coreExtensions:mainProcessLoaded'),
+};

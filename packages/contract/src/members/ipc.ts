@@ -1,0 +1,39 @@
+import type { Listener, PageConnection } from '../bridge';
+import type { ArgsOf, RequestNames, ResultOf } from '../channel';
+import type { Channels, Events } from '../channels';
+
+type EventArgs<Name> = Name extends keyof Events ? ArgsOf<Events[Name]> : never[];
+type EventListener<Name> = (event: { channel: string }, ...args: EventArgs<Name>) => void;
+
+type CallArgs<Name> = Name extends RequestNames<Channels> ? ArgsOf<Channels[Name]> : unknown[];
+type CallResult<Name> = Name extends RequestNames<Channels> ? ResultOf<Channels[Name]> : unknown;
+
+/** Any channel by its name. Each event has one listener here, which takes the place of all earlier ones. */
+export function ipcMembers(connection: PageConnection) {
+  const added = new Map<string, { listener: unknown; heard: Listener }>();
+  return {
+    on<Name extends string>(channel: Name, listener: EventListener<Name>): void {
+      const heard = ((...args: EventArgs<Name>) => listener({ channel }, ...args)) as Listener;
+      connection.removeAll(channel);
+      connection.on(channel, heard);
+      added.set(channel, { listener, heard });
+    },
+    removeListener<Name extends string>(channel: Name, listener: EventListener<Name>): void {
+      const entry = added.get(channel);
+      if (entry?.listener !== listener) return;
+      connection.off(channel, entry.heard);
+      added.delete(channel);
+    },
+    invoke: <Name extends string>(channel: Name, ...args: CallArgs<Name>) =>
+      connection.invoke(channel, args) as Promise<CallResult<Name>>,
+  };
+}
+
+/** Like `on` above, but beside the listeners that are there. */
+export const listenBeside =
+  (connection: PageConnection) =>
+  <Name extends string>(channel: Name, listener: EventListener<Name>): (() => void) => {
+    const heard = ((...args: EventArgs<Name>) => listener({ channel }, ...args)) as Listener;
+    connection.on(channel, heard);
+    return () => connection.off(channel, heard);
+  };

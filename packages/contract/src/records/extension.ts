@@ -1,0 +1,119 @@
+export interface ExtensionCapabilities {
+  ui?: {
+    buttons?: { id: string; tooltip?: string; description?: string; location?: string }[];
+    panels?: { id: string; title?: string; description?: string }[];
+  };
+  blocks?: {
+    /** The block types that belong to the plugin. */
+    owns?: string[];
+    description?: string;
+  };
+  slashCommands?: { groups?: { name: string; commands: string[] }[] };
+  paste?: { patterns?: { name: string; description?: string }[] };
+  requestPipeline?: { description?: string };
+}
+
+export type ExtensionPermission = 'settings' | 'commandPalette' | 'contextMenus' | 'events' | 'filesystem';
+
+/** What a plugin's author writes into its `manifest.json`. */
+export interface ExtensionManifest {
+  id?: string;
+  name?: string;
+  version?: string;
+  description?: string;
+  author?: string;
+  icon?: string;
+  readme?: string;
+  capabilities?: ExtensionCapabilities;
+  features?: string[];
+  dependencies?: unknown;
+  /** It has a part that runs in the core. */
+  mainProcess?: boolean;
+  permissions?: ExtensionPermission[];
+  /** The range of application versions that it needs. */
+  pelmorVersion?: string;
+  [key: string]: unknown;
+}
+
+export interface ExtensionRecord {
+  id: string;
+  type: 'core' | 'community';
+  name: string;
+  description?: string;
+  author?: string;
+  version: string;
+  /** Absent while a community plugin isn't installed. */
+  enabled?: boolean;
+  readme?: string;
+  capabilities?: ExtensionCapabilities;
+  features?: string[];
+  repo?: string;
+  icon?: string;
+  mainProcess?: boolean;
+  pelmorVersion?: string;
+  /** These three only of core plugins. */
+  priority?: number;
+  bundled?: boolean;
+  isLocallyAvailable?: boolean;
+  /** These three only of community plugins. */
+  installedPath?: string;
+  dependencies?: unknown;
+  permissions?: ExtensionPermission[];
+  /** Another version that this application can run; the next two tell of one that it can't. */
+  latestVersion?: string;
+  incompatibleLatestVersion?: string;
+  requiredPelmorVersion?: string;
+}
+
+export interface ExtensionRelease {
+  version: string;
+  title?: string;
+  date?: string;
+  description?: string;
+  /** By kind of change, such as "Added". */
+  changes?: Record<string, string[]>;
+}
+
+export interface CoreCacheManifest {
+  updatedAt: string;
+  plugins: Record<
+    string,
+    {
+      version: string;
+      name: string;
+      file?: string;
+      repo: string;
+      manifestFile: string;
+      mainFile?: string;
+      skillFile?: string;
+      pelmorVersion?: string;
+    }
+  >;
+}
+
+export interface CoreUpdateInfo {
+  pluginId: string;
+  currentVersion: string | null;
+  remoteVersion: string;
+  pelmorVersion?: string;
+  hasUpdate: boolean;
+  compatible: boolean;
+  requiredAppVersion: string | null;
+}
+
+export interface CoreUpdateResult {
+  updated: string[];
+  upToDate: boolean;
+  incompatible: string[];
+  incompatibleVersions: Record<string, { version: string; requiredPelmorVersion: string }>;
+  error?: string;
+}
+
+/** What became of loading the core part of a plugin. */
+export interface MainProcessLoadResult {
+  id: string;
+  success: boolean;
+  path: string;
+  error?: string;
+  duration: number;
+}
