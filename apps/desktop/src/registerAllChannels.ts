@@ -1,13 +1,53 @@
-import { windowChannels } from '@pelmor/contract';
+import {
+  activeDirectoryChannels,
+  activeTabChannels,
+  cliChannels,
+  coreExtensionChannels,
+  documentTextChannels,
+  duplicateFileChannels,
+  envChannels,
+  extensionChannels,
+  fileChannels,
+  fileMenuChannels,
+  fontChannels,
+  gitBranchChannels,
+  gitChannels,
+  gitRepoChannels,
+  mcpChannels,
+  nodeScriptChannels,
+  panelTabChannels,
+  pathChannels,
+  pluginListChannels,
+  pluginSettingsChannels,
+  projectChannels,
+  projectLockChannels,
+  pythonScriptChannels,
+  requestChannels,
+  searchChannels,
+  sidebarChannels,
+  skillChannels,
+  tabContentChannels,
+  terminalChannels,
+  terminalTabChannels,
+  updaterChannels,
+  variablesChannels,
+  windowChannels,
+} from '@pelmor/contract';
 import { registerAppHandlers, registerContextMenuHandlers } from './app/registerAppChannels';
-import { registerChannels } from './ipc/registerChannels';
+import { registerChannels, registerUnavailable } from './ipc/registerChannels';
 import { registerLoggerIpc, registerProcessMonitorHandlers } from './log/registerLogChannels';
 import { registerUserSettingsHandlers } from './settings/registerSettingsChannels';
 import { registerThemeHandlers } from './themes/registerThemeChannels';
 import { windowManager } from './windows/windowManager';
 
 /** Called too often, or too early, to be timed. */
-export function registerUntimedChannels(): void {}
+export function registerUntimedChannels(): void {
+  registerUnavailable(gitBranchChannels, 'Git');
+  registerUnavailable(envChannels, 'Environments');
+  registerUnavailable(terminalChannels, 'The terminal');
+  registerUnavailable(documentTextChannels, 'Files');
+  registerUnavailable(variablesChannels, 'Runtime variables');
+}
 
 /** Every group, in the order of start-up. */
 export function registerAllChannels(): void {
@@ -15,9 +55,36 @@ export function registerAllChannels(): void {
   registerLoggerIpc();
   registerProcessMonitorHandlers();
   registerUserSettingsHandlers();
+  registerUnavailable(fontChannels, 'The terminal font');
+  registerUnavailable(updaterChannels, 'Updating');
+  registerUnavailable(fileChannels, 'Files');
+  registerUnavailable(gitChannels, 'Git');
+  registerUnavailable(gitRepoChannels, 'Git');
+  registerUnavailable(activeDirectoryChannels, 'The active folder');
+  registerUnavailable(projectLockChannels, 'The project lock');
+  registerUnavailable(activeTabChannels, 'The list of open documents');
+  registerUnavailable(pluginListChannels, 'The plugin list');
+  registerUnavailable(pluginSettingsChannels, 'The settings of plugins');
   registerAppHandlers();
+  registerUnavailable(requestChannels, 'Sending requests');
+  registerUnavailable(searchChannels, 'Searching in files');
   registerContextMenuHandlers();
+  registerUnavailable(fileMenuChannels, 'The menu of files');
   registerThemeHandlers();
+  registerUnavailable(cliChannels, 'The pelmor command');
+  registerUnavailable(skillChannels, 'Agent skills');
+  registerUnavailable(mcpChannels, 'The MCP server');
+  registerUnavailable(pathChannels, 'Project paths');
+  registerUnavailable(pythonScriptChannels, 'Running Python scripts');
+  registerUnavailable(nodeScriptChannels, 'Running scripts');
+  registerUnavailable(coreExtensionChannels, 'Updating plugins');
+  registerUnavailable(projectChannels, 'Projects');
+  registerUnavailable(panelTabChannels, 'Tabs');
+  registerUnavailable(duplicateFileChannels, 'Duplicating files');
+  registerUnavailable(tabContentChannels, 'The content of tabs');
+  registerUnavailable(sidebarChannels, 'Sidebars');
+  registerUnavailable(extensionChannels, 'Plugins');
+  registerUnavailable(terminalTabChannels, 'The terminal');
 }
 
 function registerWindowControls(): void {

@@ -1,5 +1,5 @@
 import { EventEmitter } from 'node:events';
-import type { ArgsOf, Channels, PushedNames } from '@pelmor/contract';
+import type { ArgsOf, Events } from '@pelmor/contract';
 import type { ShellWindow } from '@pelmor/shell';
 
 /** Tells an event to the core's own listeners and to every open window. */
@@ -14,7 +14,7 @@ export class WindowEventBroadcaster extends EventEmitter {
     this.windows = this.windows.filter((registered) => registered !== window);
   }
 
-  emitEvent<Name extends PushedNames<Channels>>(channel: Name, ...payload: ArgsOf<Channels[Name]>): void {
+  emitEvent<Name extends keyof Events & string>(channel: Name, ...payload: ArgsOf<Events[Name]>): void {
     this.emit(channel, ...payload);
     for (const window of this.windows) {
       if (!window.isDestroyed() && !window.page.isDestroyed()) window.page.send(channel, ...payload);

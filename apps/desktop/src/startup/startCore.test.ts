@@ -1,3 +1,4 @@
+import { channels } from '@pelmor/contract';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { startTestCore, type TestCore } from '../testing/startTestCore';
 
@@ -10,4 +11,9 @@ afterAll(() => core.close());
 test('the page reaches the core through the bridge', async () => {
   expect(await core.bridge.getVersion()).toBe('1.2.3');
   expect(await core.bridge.themes.load('../settings')).toBeNull();
+});
+
+test('every request of the contract has an answer', () => {
+  const requests = Object.entries(channels).filter(([, { kind }]) => kind === 'request');
+  expect(requests.map(([name]) => name).filter((name) => !core.shell.handlers.has(name))).toEqual([]);
 });
