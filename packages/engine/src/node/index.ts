@@ -1,3 +1,21 @@
 export * from './environment';
 export { queueForFile } from './files/fileQueue';
 export { isTemporaryFileName, writeFileAtomic, writeFilesAtomic } from './files/writeFileAtomic';
+export {
+  buildDispatcher,
+  type Dispatcher,
+  type DispatcherChoice,
+  type TransportSettings,
+} from './http/buildDispatcher';
+export type { StreamedContent } from './http/exchange';
+export { RequestFailure } from './http/requestFailure';
+export { type SendHttpOptions, sendHttp } from './http/sendHttp';
+export { probeGrpcChannel } from './probes/probeGrpcChannel';
+export { probeWebSocket } from './probes/probeWebSocket';
+export { requestFileReader } from './request/requestFileReader';
+export {
+  type Handoff,
+  type SendSecureAdapter,
+  type SendSecureResult,
+  sendSecureRequest,
+} from './request/sendSecureRequest';

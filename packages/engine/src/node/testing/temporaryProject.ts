@@ -4,10 +4,10 @@ import { dirname, join, relative } from 'node:path';
 import { onTestFinished } from 'vitest';
 
 /** A real folder with the given files, removed when the test ends. A name that ends in "/" is a folder. */
-export async function temporaryProject(files: Record<string, string> = {}) {
+export async function temporaryProject(files: Record<string, string | Uint8Array> = {}) {
   const root = await realpath(await mkdtemp(join(tmpdir(), 'pelmor-project-')));
   onTestFinished(() => rm(root, { recursive: true, force: true }));
-  const write = async (name: string, text: string) => {
+  const write = async (name: string, text: string | Uint8Array) => {
     await mkdir(name.endsWith('/') ? join(root, name) : dirname(join(root, name)), { recursive: true });
     if (!name.endsWith('/')) await writeFile(join(root, name), text);
   };

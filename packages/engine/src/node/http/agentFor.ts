@@ -1,0 +1,31 @@
+import { Agent, type AgentOptions } from 'node:http';
+import type { Dispatcher } from './buildDispatcher';
+
+const agents = new Map<string, Promise<Agent>>();
+
+/** The connections to use. They are shared, so that TLS sessions and open connections are used again. */
+export function agentFor(secure: boolean, { proxy, verifyCertificates }: Dispatcher): Promise<Agent> {
+  // A plain request is handed to the proxy itself, which needs no tunnel.
+  const tunnel = secure ? proxy : undefined;
+  const key = JSON.stringify([secure, secure && verifyCertificates, tunnel]);
+  let agent = agents.get(key);
+  if (!agent) {
+    agent = createAgent(secure, verifyCertificates, tunnel);
+    agents.set(key, agent);
+  }
+  return agent;
+}
+
+async function createAgent(secure: boolean, verify: boolean, tunnel: Dispatcher['proxy']): Promise<Agent> {
+  const options: AgentOptions = { keepAlive: true };
+  if (!secure) return new Agent(options);
+  if (!tunnel) return new (await import('node:https')).Agent({ ...options, rejectUnauthorized: verify });
+  const { HttpsProxyAgent } = await import('https-proxy-agent');
+  const host = tunnel.host.includes(':') ? `[${tunnel.host}]` : tunnel.host;
+  return new HttpsProxyAgent(`http://${host}:${tunnel.port}`, {
+    ...options,
+    headers: tunnel.credentials ? { 'Proxy-Authorization': basicCredentials(tunnel.credentials) } : {},
+  });
+}
+
+export const basicCredentials = (pair: string): string => `Basic ${Buffer.from(pair).toString('base64')}`;

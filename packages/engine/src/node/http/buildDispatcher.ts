@@ -1,0 +1,56 @@
+import type { ProxyEntry, ProxyInfo, UserSettings } from '@pelmor/contract';
+
+export type TransportSettings = Pick<UserSettings, 'requests' | 'proxy'>;
+
+export interface Proxy {
+  host: string;
+  port: number;
+  /** User name and password, joined by a colon. They go to the proxy alone. */
+  credentials?: string;
+}
+
+/** How a connection to one URL is made. */
+export interface Dispatcher {
+  /** The longest silence, in milliseconds, before and inside a response; 0 means no limit. */
+  timeout: number;
+  verifyCertificates: boolean;
+  proxy?: Proxy;
+}
+
+export interface DispatcherChoice {
+  dispatcher: Dispatcher;
+  proxyInfo?: ProxyInfo;
+}
+
+const defaultTimeout = 300;
+
+export function buildDispatcher(settings: TransportSettings, url: string): DispatcherChoice {
+  const seconds = Number(settings.requests?.timeout ?? defaultTimeout);
+  const direct: Dispatcher = {
+    timeout: seconds > 0 ? seconds * 1000 : 0,
+    verifyCertificates: settings.requests?.disable_tls_verification !== true,
+  };
+  const entry = activeProxy(settings);
+  if (!entry || isExcluded(entry, url)) return { dispatcher: direct };
+  const { name, host, port } = entry;
+  const credentials = entry.auth && entry.username ? `${entry.username}:${entry.password ?? ''}` : undefined;
+  return {
+    dispatcher: { ...direct, proxy: { host: host.replace(/^\[|\]$/g, ''), port: Number(port), credentials } },
+    proxyInfo: { name, host, port },
+  };
+}
+
+function activeProxy({ proxy }: TransportSettings): ProxyEntry | undefined {
+  if (proxy?.enabled !== true || !proxy.activeProxyId) return undefined;
+  return proxy.proxies?.find((entry) => entry.id === proxy.activeProxyId);
+}
+
+function isExcluded(entry: ProxyEntry, url: string): boolean {
+  if (!URL.canParse(url)) return false;
+  const { hostname } = new URL(url);
+  return (entry.excludedDomains ?? []).some((domain) =>
+    domain.startsWith('*.')
+      ? hostname.endsWith(domain.slice(1)) || hostname === domain.slice(2)
+      : hostname === domain,
+  );
+}

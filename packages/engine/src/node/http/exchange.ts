@@ -1,0 +1,145 @@
+import { type ClientRequest, request as httpRequest, type IncomingMessage } from 'node:http';
+import { pipeline } from 'node:stream';
+import type { TlsInfo } from '@pelmor/contract';
+import { agentFor, basicCredentials } from './agentFor';
+import type { Dispatcher } from './buildDispatcher';
+import { collectBytes } from './collectBytes';
+import { decodeContent } from './decodeContent';
+import { RequestFailure } from './requestFailure';
+import { SilenceLimit } from './silenceLimit';
+
+/** Content that is read while it is sent; a redirect may ask for it again. */
+export interface StreamedContent {
+  size: number;
+  read(): AsyncIterable<Uint8Array>;
+}
+
+export type RequestContent = Uint8Array | StreamedContent;
+
+export interface Exchange {
+  method: string;
+  url: URL;
+  headers: Readonly<Record<string, string>>;
+  content?: RequestContent;
+}
+
+export interface Answer {
+  response: IncomingMessage;
+  tlsInfo?: TlsInfo;
+  /** Null for a response that can't have a body. */
+  readBody(): Promise<Uint8Array | null>;
+  discard(): void;
+}
+
+const largestHeaders = 256 * 1024;
+const pieceSize = 256 * 1024;
+const withoutBody = new Set([101, 204, 205, 304]);
+
+/** Sends one request and gives the answer as soon as its headers have arrived. */
+export async function exchange(sent: Exchange, dispatcher: Dispatcher): Promise<Answer> {
+  const { url, method } = sent;
+  const secure = url.protocol === 'https:';
+  const agent = await agentFor(secure, dispatcher);
+  const start = secure ? (await import('node:https')).request : httpRequest;
+  const forward = secure ? undefined : dispatcher.proxy;
+  const path = url.pathname + url.search;
+  const request = start({
+    method,
+    host: forward?.host ?? url.hostname.replace(/^\[|\]$/g, ''),
+    port: forward?.port ?? (url.port || (secure ? 443 : 80)),
+    path: forward ? `http://${url.host}${path}` : path,
+    headers: headerList(sent.headers, forward?.credentials),
+    agent,
+    rejectUnauthorized: dispatcher.verifyCertificates,
+    maxHeaderSize: largestHeaders,
+  });
+
+  return new Promise((resolve, reject) => {
+    let answered: IncomingMessage | undefined;
+    const silence = new SilenceLimit(dispatcher.timeout, (error) => (answered ?? request).destroy(error));
+
+    const answer = (response: IncomingMessage, switched = false) => {
+      answered = response;
+      silence.refresh();
+      const hasBody = !switched && method !== 'HEAD' && !withoutBody.has(response.statusCode ?? 0);
+      const discard = () => {
+        silence.end();
+        response.destroy();
+      };
+      const readBody = async () => {
+        if (!hasBody) {
+          discard();
+          return null;
+        }
+        try {
+          return await collectBytes(silence.listen(await decodeContent(response)));
+        } catch (error) {
+          throw new RequestFailure(error, url, dispatcher);
+        } finally {
+          silence.end();
+          // The server may have answered without waiting for the whole upload.
+          if (!request.writableFinished) request.destroy();
+        }
+      };
+      resolve({ response, tlsInfo: readTlsInfo(response), readBody, discard });
+    };
+
+    request.once('response', (response) => answer(response));
+    request.once('upgrade', (response, socket) => {
+      answer(response, true);
+      socket.destroy();
+    });
+    request.once('connect', (response, socket) => {
+      answer(response, true);
+      socket.destroy();
+    });
+    request.on('error', (error) => {
+      if (answered) return;
+      silence.end();
+      reject(new RequestFailure(error, url, dispatcher));
+    });
+    sendContent(request, sent.content, silence);
+  });
+}
+
+/** A flat list keeps names as they were typed, and two that differ only in case. */
+function headerList(headers: Exchange['headers'], proxyCredentials: string | undefined): string[] {
+  const list = Object.entries(headers).flatMap(([name, value]) => [name, toHeaderBytes(value)]);
+  return proxyCredentials ? [...list, 'Proxy-Authorization', basicCredentials(proxyCredentials)] : list;
+}
+
+/** The protocol's own text is Latin-1: letters beyond ASCII travel as their UTF-8 bytes. */
+const toHeaderBytes = (value: string) => Buffer.from(value).toString('latin1');
+
+export function readHeaderBytes(value: string): string {
+  const text = Buffer.from(value, 'latin1').toString();
+  return text.includes('\uFFFD') ? value : text;
+}
+
+function sendContent(
+  request: ClientRequest,
+  content: RequestContent | undefined,
+  silence: SilenceLimit,
+): void {
+  if (!content || (content instanceof Uint8Array && content.length <= pieceSize)) {
+    request.end(content);
+    return;
+  }
+  const pieces = content instanceof Uint8Array ? inPieces(content) : content.read();
+  pipeline(silence.listen(pieces), request, () => {});
+}
+
+async function* inPieces(bytes: Uint8Array): AsyncGenerator<Uint8Array> {
+  for (let start = 0; start < bytes.length; start += pieceSize)
+    yield bytes.subarray(start, start + pieceSize);
+}
+
+function readTlsInfo({ socket }: IncomingMessage): TlsInfo | undefined {
+  if (!('getCipher' in socket)) return undefined;
+  const tls = socket as import('node:tls').TLSSocket;
+  return {
+    protocol: (tls.getProtocol() ?? '').replace(/^TLSv/, 'TLS '),
+    cipher: tls.getCipher()?.standardName ?? '',
+    isSecure: tls.authorized,
+  };
+}

@@ -1,0 +1,24 @@
+import type { Dispatcher } from './buildDispatcher';
+
+/** A request that got no usable answer. `code` is the system's or the TLS library's code for it. */
+export class RequestFailure extends Error {
+  override readonly name = 'RequestFailure';
+  readonly code?: string;
+
+  constructor(error: unknown, url: URL, { proxy }: Dispatcher) {
+    const way = proxy ? ` through the proxy ${proxy.host}:${proxy.port}` : '';
+    super(`The request to ${url.host}${way} failed: ${reasonOf(error)}`);
+    this.code = codeOf(error);
+  }
+}
+
+/** A host with several addresses fails with one error for each of them and no text of its own. */
+function reasonOf(error: unknown): string {
+  if (error instanceof AggregateError) return [...new Set(error.errors.map(reasonOf))].join('; ');
+  const text = error instanceof Error ? error.message : String(error);
+  const code = codeOf(error);
+  return code && !text.includes(code) ? `${text} (${code})` : text;
+}
+
+const codeOf = (error: unknown): string | undefined =>
+  error instanceof Error && 'code' in error && typeof error.code === 'string' ? error.code : undefined;

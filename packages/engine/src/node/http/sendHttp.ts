@@ -1,0 +1,82 @@
+import type { TlsInfo } from '@pelmor/contract';
+import { isCredentialHeader } from '../../credentialHeaders';
+import { buildDispatcher, type Dispatcher } from './buildDispatcher';
+import { type Answer, type Exchange, exchange, readHeaderBytes } from './exchange';
+import { deleteHeader } from './headers';
+
+export interface SendHttpOptions {
+  followRedirects: boolean;
+  /** Asked again for every address that a redirect names; absent, connections are direct. */
+  dispatcherFor?(url: string): Dispatcher;
+}
+
+export interface HttpResult {
+  status: number;
+  statusText: string;
+  headers: [name: string, value: string][];
+  body: Uint8Array | null;
+  httpVersion: string;
+  /** Of the connection to the first address. */
+  tlsInfo?: TlsInfo;
+}
+
+const mostRedirects = 20;
+const redirects = new Set([301, 302, 303, 307, 308]);
+
+export async function sendHttp(sent: Exchange, options: SendHttpOptions): Promise<HttpResult> {
+  const dispatcherFor = options.dispatcherFor ?? ((url) => buildDispatcher({}, url).dispatcher);
+  let current = sent;
+  let tlsInfo: TlsInfo | undefined;
+  for (let count = 0; ; count++) {
+    const answer = await exchange(current, dispatcherFor(current.url.href));
+    if (count === 0) tlsInfo = answer.tlsInfo;
+    const next = options.followRedirects ? redirected(current, answer) : undefined;
+    if (!next) return { ...(await readResult(answer)), tlsInfo };
+    answer.discard();
+    if (count === mostRedirects)
+      throw new Error(`${sent.url.host} redirected the request more than ${mostRedirects} times.`);
+    current = next;
+  }
+}
+
+async function readResult({ response, readBody }: Answer): Promise<Omit<HttpResult, 'tlsInfo'>> {
+  const headers: HttpResult['headers'] = [];
+  for (let at = 0; at < response.rawHeaders.length; at += 2)
+    headers.push([response.rawHeaders[at] ?? '', readHeaderBytes(response.rawHeaders[at + 1] ?? '')]);
+  return {
+    status: response.statusCode ?? 0,
+    statusText: response.statusMessage ?? '',
+    headers,
+    body: await readBody(),
+    httpVersion: `HTTP/${response.httpVersion}`,
+  };
+}
+
+/** The request that a redirect asks for, without what only the first server may see. */
+function redirected(sent: Exchange, { response }: Answer): Exchange | undefined {
+  const status = response.statusCode ?? 0;
+  if (!redirects.has(status) || response.headers.location === undefined) return undefined;
+  const location = readHeaderBytes(response.headers.location);
+  if (!URL.canParse(location, sent.url.href))
+    throw new Error(`${sent.url.host} redirected the request to an address that is not valid: ${location}`);
+  const url = new URL(location, sent.url.href);
+  if (url.protocol !== 'http:' && url.protocol !== 'https:')
+    throw new Error(`${sent.url.host} redirected the request to ${url.protocol}, which is not followed.`);
+
+  const headers = { ...sent.headers };
+  const dropsContent = status === 303 ? sent.method !== 'HEAD' : status < 303 && sent.method === 'POST';
+  if (dropsContent)
+    for (const name of Object.keys(headers))
+      if (/^(content-.*|transfer-encoding)$/i.test(name)) delete headers[name];
+  if (url.origin !== sent.url.origin) {
+    for (const name of Object.keys(headers)) if (isCredentialHeader(name)) delete headers[name];
+    deleteHeader(headers, 'Host');
+    headers.Host = url.host;
+  }
+  return {
+    method: dropsContent ? 'GET' : sent.method,
+    url,
+    headers,
+    content: dropsContent ? undefined : sent.content,
+  };
+}

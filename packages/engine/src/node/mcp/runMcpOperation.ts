@@ -1,0 +1,137 @@
+import { Client } from '@modelcontextprotocol/sdk/client/index.js';
+import { StreamableHTTPClientTransport } from '@modelcontextprotocol/sdk/client/streamableHttp.js';
+import { ResultSchema } from '@modelcontextprotocol/sdk/types.js';
+import type { McpRequest } from '@pelmor/contract';
+import { getHeader, type HeaderRecord } from '../http/headers';
+import { discoverMcpAuthorizeUrl } from './discoverMcpAuthorizeUrl';
+import { getMcpOAuthToken } from './mcpOAuthTokens';
+
+export interface McpOperationInput extends Omit<McpRequest, 'operation'> {
+  url: string;
+  headers: HeaderRecord;
+  operation: string;
+}
+
+export interface McpOperationResult {
+  success: boolean;
+  result?: Record<string, unknown>;
+  error?: string;
+  authRequired?: boolean;
+  authorizeUrl?: string;
+  durationMs: number;
+}
+
+interface Session {
+  id: string;
+  protocolVersion?: string;
+}
+
+const MCP_STEP_TIMEOUT_MS = 15_000;
+const identity = { name: 'pelmor', version: '1.0.0' };
+
+/** Sessions stay open on their servers, apart for each set of credentials. */
+const sessions = new Map<string, Session>();
+
+export async function runMcpOperationWithRetry(input: McpOperationInput): Promise<McpOperationResult> {
+  const start = performance.now();
+  try {
+    return await runMcpOperation(input, start);
+  } catch {
+    return runMcpOperation(input, start);
+  }
+}
+
+/** Fails only when the server no longer knows the session, so that the next try opens a new one. */
+export async function runMcpOperation(input: McpOperationInput, start: number): Promise<McpOperationResult> {
+  const headers = await authorized(input);
+  const key = `${input.url}\n${getHeader(headers, 'Authorization') ?? ''}`;
+  const session = sessions.get(key);
+  const durationMs = () => Math.round(performance.now() - start);
+  const client = new Client(identity, { capabilities: {} });
+  try {
+    const transport = new StreamableHTTPClientTransport(new URL(input.url), {
+      requestInit: { headers },
+      ...(session && { sessionId: session.id }),
+    });
+    if (session?.protocolVersion) transport.setProtocolVersion(session.protocolVersion);
+    await withTimeout(client.connect(transport), MCP_STEP_TIMEOUT_MS, 'MCP connect');
+    if (transport.sessionId)
+      sessions.set(key, { id: transport.sessionId, protocolVersion: transport.protocolVersion });
+    const request = operationRequest(input);
+    const result = await withTimeout(
+      client.request(request, ResultSchema),
+      MCP_STEP_TIMEOUT_MS,
+      input.operation,
+    );
+    return { success: true, result, durationMs: durationMs() };
+  } catch (error) {
+    const code = error instanceof Error && 'code' in error ? error.code : undefined;
+    if (session && code === 404) {
+      sessions.delete(key);
+      throw error;
+    }
+    const authRequired = code === 401;
+    const authorizeUrl = authRequired ? await discoverMcpAuthorizeUrl(input.url) : undefined;
+    return {
+      success: false,
+      error: error instanceof Error ? error.message : String(error),
+      authRequired,
+      ...(authorizeUrl && { authorizeUrl }),
+      durationMs: durationMs(),
+    };
+  } finally {
+    await client.close().catch(() => {});
+  }
+}
+
+async function authorized({ url, headers }: McpOperationInput): Promise<HeaderRecord> {
+  if (getHeader(headers, 'Authorization') !== undefined) return headers;
+  const token = await getMcpOAuthToken(url);
+  return token
+    ? { ...headers, Authorization: `${token.token_type || 'Bearer'} ${token.access_token}` }
+    : headers;
+}
+
+function operationRequest(input: McpOperationInput): { method: string; params?: Record<string, unknown> } {
+  const {
+    operation,
+    toolName = '',
+    toolArgs = {},
+    resourceUri = '',
+    promptName = '',
+    promptArgs = {},
+  } = input;
+  switch (operation) {
+    case 'list_tools':
+      return { method: 'tools/list' };
+    case 'call_tool':
+      return { method: 'tools/call', params: { name: toolName, arguments: toolArgs } };
+    case 'list_resources':
+      return { method: 'resources/list' };
+    case 'read_resource':
+      return { method: 'resources/read', params: { uri: resourceUri } };
+    case 'list_prompts':
+      return { method: 'prompts/list' };
+    case 'get_prompt':
+      return { method: 'prompts/get', params: { name: promptName, arguments: promptArgs } };
+    default:
+      throw new Error(`Unknown MCP operation: ${operation}`);
+  }
+}
+
+/** Gives up waiting; the task itself isn't stopped. */
+export async function withTimeout<Result>(
+  task: Promise<Result>,
+  milliseconds: number,
+  label: string,
+): Promise<Result> {
+  let timer: NodeJS.Timeout | undefined;
+  const limit = new Promise<never>((_, reject) => {
+    timer = setTimeout(() => reject(new Error(`${label} timed out after ${milliseconds}ms`)), milliseconds);
+  });
+  try {
+    return await Promise.race([task, limit]);
+  } finally {
+    clearTimeout(timer);
+  }
+}

@@ -1,0 +1,141 @@
+import type { KeyValueRow, RequestState } from '@pelmor/contract';
+import { readLiteral } from '../../variables/literalText';
+import { assertRequestResolved } from '../../variables/unresolvedVariables';
+import type { RequestContent } from '../http/exchange';
+import { deleteHeader, getHeader, type HeaderRecord, hasHeader } from '../http/headers';
+import { mimeTypeForPath } from './mimeTypeForPath';
+import { type FormPart, multipartContent } from './multipartContent';
+import type { ResolvedRequest } from './resolveRequest';
+import { resolveRows } from './resolveRequest';
+import type { SendSecureAdapter } from './sendSecureRequest';
+
+export interface BuiltContent {
+  content?: RequestContent;
+  /** What a reader is shown of it. */
+  summary: string | null;
+  summaryType: string | null;
+}
+
+const multipart = 'multipart/form-data';
+const urlEncoded = 'application/x-www-form-urlencoded';
+
+export const lastSegment = (path: string): string => path.slice(path.lastIndexOf('/') + 1);
+
+/** The body to send; its content type is added to the headers. */
+export async function buildContent(
+  state: RequestState,
+  method: string,
+  { headers, body }: ResolvedRequest,
+  adapter: SendSecureAdapter,
+): Promise<BuiltContent> {
+  const sent = await chooseContent(state, method, headers, body, adapter);
+  if (!body) return { summary: null, summaryType: null, ...sent };
+  return {
+    ...sent,
+    summary: body,
+    summaryType: state.contentType || getHeader(headers, 'Content-Type') || null,
+  };
+}
+
+async function chooseContent(
+  state: RequestState,
+  method: string,
+  headers: HeaderRecord,
+  body: string,
+  adapter: SendSecureAdapter,
+): Promise<Partial<BuiltContent>> {
+  const { binary, bodyParams, contentType } = state;
+  if (Array.isArray(binary) && binary.length > 0) return sendFiles(binary, headers, adapter);
+  if (typeof binary === 'string' && binary) return sendFile(binary, headers, adapter);
+  if (binary instanceof Uint8Array) return { content: binary };
+  if (binary instanceof ArrayBuffer) return { content: new Uint8Array(binary) };
+  if (bodyParams?.length) {
+    if (contentType === multipart) return sendForm(bodyParams, headers, adapter);
+    if (contentType === urlEncoded) return sendUrlEncoded(bodyParams, headers, adapter);
+    return {};
+  }
+  if (method === 'GET' || !body) return {};
+  if (contentType) setContentType(headers, contentType);
+  return { content: Buffer.from(body) };
+}
+
+function setContentType(headers: HeaderRecord, contentType: string): void {
+  if (!hasHeader(headers, 'Content-Type')) headers['Content-Type'] = contentType;
+}
+
+function open(path: string, adapter: SendSecureAdapter, kind: string) {
+  if (!adapter.readFile) throw new Error(`${kind} requires adapter.readFile`);
+  return adapter.readFile(path);
+}
+
+async function sendFile(
+  binary: string,
+  headers: HeaderRecord,
+  adapter: SendSecureAdapter,
+): Promise<Partial<BuiltContent>> {
+  const replaced = await adapter.replaceVar(binary);
+  assertRequestResolved(replaced, {});
+  const path = readLiteral(replaced);
+  const content = await open(path, adapter, 'Binary file upload');
+  setContentType(headers, await mimeTypeForPath(path));
+  return { content };
+}
+
+async function sendFiles(
+  paths: readonly string[],
+  headers: HeaderRecord,
+  adapter: SendSecureAdapter,
+): Promise<Partial<BuiltContent>> {
+  const parts: FormPart[] = [];
+  for (const path of paths) parts.push(await filePart(lastSegment(path), path, adapter));
+  return { content: multipartBody(parts, headers) };
+}
+
+async function sendForm(
+  rows: readonly KeyValueRow[],
+  headers: HeaderRecord,
+  adapter: SendSecureAdapter,
+): Promise<Partial<BuiltContent>> {
+  const parts: FormPart[] = [];
+  const summary: string[] = [];
+  for (const row of await resolveRows(rows, adapter.replaceVar)) {
+    const name = readLiteral(row.key);
+    const value = readLiteral(row.value);
+    if (row.type !== 'file') {
+      parts.push({ name, value });
+      summary.push(`${name}: ${value}`);
+    } else if (value) {
+      parts.push(await filePart(name, value, adapter));
+      summary.push(`${name}: [file] ${lastSegment(value)}`);
+    }
+  }
+  return { content: multipartBody(parts, headers), summary: summary.join('\n'), summaryType: multipart };
+}
+
+async function filePart(name: string, path: string, adapter: SendSecureAdapter): Promise<FormPart> {
+  const file = await open(path, adapter, 'Multipart file upload');
+  return { name, fileName: lastSegment(path), contentType: await mimeTypeForPath(path), file };
+}
+
+function multipartBody(parts: readonly FormPart[], headers: HeaderRecord): RequestContent {
+  const { content, contentType } = multipartContent(parts);
+  deleteHeader(headers, 'Content-Type');
+  headers['Content-Type'] = contentType;
+  return content;
+}
+
+async function sendUrlEncoded(
+  rows: readonly KeyValueRow[],
+  headers: HeaderRecord,
+  adapter: SendSecureAdapter,
+): Promise<Partial<BuiltContent>> {
+  const fields = (await resolveRows(rows, adapter.replaceVar))
+    .filter(({ type }) => type !== 'file')
+    .map(({ key, value }): [string, string] => [readLiteral(key), readLiteral(value)]);
+  setContentType(headers, urlEncoded);
+  return {
+    content: Buffer.from(new URLSearchParams(fields).toString()),
+    summary: fields.map(([key, value]) => `${key}=${value}`).join('&'),
+    summaryType: urlEncoded,
+  };
+}

@@ -1,0 +1,13 @@
+import type { HttpReply } from '@pelmor/contract';
+import { stringifyExactJson } from '../../capture/exactJson';
+import type { HttpKindResult } from './sendSecureRequest';
+
+type Parts = Pick<HttpReply, 'status' | 'statusText' | 'protocol' | 'requestMeta'> & { body: object };
+
+/** What another protocol gave, told like an HTTP response. */
+export const jsonReply = ({ body, ...reply }: Parts): HttpKindResult => ({
+  kind: 'http',
+  ...reply,
+  headers: [['content-type', 'application/json']],
+  body: Buffer.from(stringifyExactJson(body, 2)),
+});

@@ -1,0 +1,82 @@
+import type { KeyValueRow, RequestState } from '@pelmor/contract';
+import { valueToText } from '../../capture/valueToText';
+import { readLiteral } from '../../variables/literalText';
+import {
+  assertRequestResolved,
+  type ReplaceVariables,
+  resolveRequestRow,
+} from '../../variables/unresolvedVariables';
+import type { HeaderRecord } from '../http/headers';
+
+export interface ResolvedRequest {
+  url: string;
+  headers: HeaderRecord;
+  body: string;
+}
+
+const knownScheme = /^(https?|wss?|grpcs?):\/\//i;
+const sessionProtocols: readonly unknown[] = ['ws', 'wss', 'grpc', 'grpcs'];
+
+/** Fills every variable of a request's own texts, and fails when one of them has no value. */
+export async function resolveRequest(
+  state: RequestState,
+  replace: ReplaceVariables,
+): Promise<ResolvedRequest> {
+  let url = await replace(state.url.trim());
+  const headers: HeaderRecord = {};
+  for (const { key, value } of await resolveRows(state.headers, replace)) headers[key] = value;
+  mergeCookies(headers, await resolveRows(state.cookies, replace));
+  url = addQuery(url, await resolveRows(state.queryParams, replace));
+  for (const { key, value } of await resolveRows(state.pathParams, replace))
+    url = fillSegment(url, key, value);
+  const body = await replace(bodyText(state.body));
+  if (!knownScheme.test(url)) {
+    const { protocolType } = state;
+    url = `${sessionProtocols.includes(protocolType) ? protocolType : 'http'}://${url}`;
+  }
+  assertRequestResolved(url, headers, body);
+  return {
+    url: readLiteral(url),
+    headers: Object.fromEntries(Object.entries(headers).map((header) => header.map(readLiteral))),
+    body: readLiteral(body),
+  };
+}
+
+/** The rows to send, one after another, so that the first that can't be filled is the one reported. */
+export async function resolveRows<Row extends KeyValueRow>(
+  rows: readonly Row[] | undefined,
+  replace: ReplaceVariables,
+): Promise<(Row & { key: string; value: string })[]> {
+  const resolved = [];
+  for (const row of rows ?? []) {
+    const filled = await resolveRequestRow(row, replace);
+    if (filled?.key) resolved.push({ ...row, ...filled });
+  }
+  return resolved;
+}
+
+const bodyText = (body: RequestState['body']) =>
+  body === null || body === undefined ? '' : valueToText(body);
+
+function mergeCookies(headers: HeaderRecord, cookies: readonly KeyValueRow[]): void {
+  if (cookies.length === 0) return;
+  const name = Object.keys(headers).find((key) => key.toLowerCase() === 'cookie') ?? 'Cookie';
+  const pairs = cookies.map(({ key, value }) => `${key}=${value}`);
+  headers[name] = [headers[name], ...pairs].filter(Boolean).join('; ');
+}
+
+const encode = (text: string) => encodeURIComponent(readLiteral(text));
+
+function addQuery(url: string, rows: readonly KeyValueRow[]): string {
+  if (rows.length === 0) return url;
+  const end = url.includes('#') ? url.indexOf('#') : url.length;
+  const query = rows.map(({ key, value }) => `${encode(key)}=${encode(value)}`).join('&');
+  const target = url.slice(0, end);
+  return `${target}${target.includes('?') ? '&' : '?'}${query}${url.slice(end)}`;
+}
+
+/** Fills the first `{key}` of the URL; the braces of a `{{key}}` belong to a variable. */
+function fillSegment(url: string, key: string, value: string): string {
+  const name = key.replace(/[.*+?^${}()|[\]\\]/g, '\\$&');
+  return url.replace(new RegExp(`(?<!\\{)\\{${name}\\}(?!\\})`), () => encode(value));
+}

@@ -1,0 +1,129 @@
+import type { KeyValueRow, RequestState } from '@pelmor/contract';
+import { expect, test } from 'vitest';
+import { replaceReferences } from '../../variables/replaceReferences';
+import { headerValues, recordingServer } from '../testing/recordingServer';
+import { temporaryProject } from '../testing/temporaryProject';
+import { requestFileReader } from './requestFileReader';
+import { type HttpKindResult, type SendSecureAdapter, sendSecureRequest } from './sendSecureRequest';
+
+const environment = { name: 'Ada', API_KEY: 'secret', long: '12345678901234567890' };
+const runtimeVariables = { answer: 'got {{API_KEY}}' };
+const adapter: SendSecureAdapter = {
+  replaceVar: (text) => replaceReferences(text, { environment, runtimeVariables }),
+};
+
+const rows = (...pairs: [key: string, value: string, more?: Partial<KeyValueRow>][]): KeyValueRow[] =>
+  pairs.map(([key, value, more]) => ({ key, value, ...more }));
+
+async function send(state: RequestState, more: Partial<SendSecureAdapter> = {}): Promise<HttpKindResult> {
+  const result = await sendSecureRequest(state, { ...adapter, ...more });
+  if (result.kind !== 'http') throw new Error(`handed off as ${result.protocol}`);
+  return result;
+}
+
+test('every row arrives exactly', async () => {
+  const server = await recordingServer();
+  const { requestMeta } = await send({
+    url: `${server.host}/{id}/{{name}}?x=1#part`,
+    headers: rows(
+      ['X-Name', '{{name}} ü'],
+      ['X-Empty', ''],
+      ['cookie', 'a=1'],
+      ['Off', '{{no}}', { enabled: false }],
+    ),
+    cookies: rows(['b', '2'], ['c', '3']),
+    pathParams: rows(['id', 'a/b'], ['name', 'never']),
+    queryParams: rows(['y', '2 3'], ['empty', ''], ['gone', '{{no}}', { omitIfUnresolved: true }]),
+  });
+  const [request] = server.requests;
+  if (!request) throw new Error('nothing arrived');
+  expect(request.target).toBe('/a%2Fb/Ada?x=1&y=2%203&empty=');
+  expect(headerValues(request, 'Cookie')).toEqual(['a=1; b=2; c=3']);
+  expect(headerValues(request, 'X-Empty')).toEqual(['']);
+  expect(Buffer.from(headerValues(request, 'X-Name').join(), 'latin1').toString()).toBe('Ada ü');
+  expect(request.headers.map(([name]) => name)).toEqual(requestMeta.headers.map(({ key }) => key));
+  expect(requestMeta.url).toBe(`http://${server.host}/a%2Fb/Ada?x=1&y=2%203&empty=#part`);
+});
+
+test('what a server answered is sent as it is, never filled in again', async () => {
+  const server = await recordingServer();
+  await send({
+    method: 'POST',
+    url: `http://${server.host}/`,
+    headers: rows(['X-Answer', '{{process.answer}}']),
+    queryParams: rows(['q', '{{process.answer}}']),
+    body: '{"text":"{{process.answer}}","id":{{long}}}',
+  });
+  const [request] = server.requests;
+  expect(request?.body.toString()).toBe('{"text":"got {{API_KEY}}","id":12345678901234567890}');
+  expect(request?.headers).toContainEqual(['X-Answer', 'got {{API_KEY}}']);
+  expect(request?.target).toBe('/?q=got%20%7B%7BAPI_KEY%7D%7D');
+});
+
+test.each<[string, Partial<RequestState>]>([
+  ['the address', { url: '127.0.0.1:9/{{no}}' }],
+  ['a variable whose name is a path row, too', { url: '127.0.0.1:9/{{no}}', pathParams: rows(['no', '5']) }],
+  ['a header', { headers: rows(['X', '{{no}}']) }],
+  ['a path row', { url: '127.0.0.1:9/{id}', pathParams: rows(['id', '{{no}}']) }],
+  ['the body of a GET', { body: '{{no}}' }],
+  ['a form row', { contentType: 'multipart/form-data', bodyParams: rows(['a', '{{no}}', { type: 'text' }]) }],
+  ['a file path', { binary: '{{no}}' }],
+  [
+    'an argument of a tool',
+    { protocolType: 'mcp', mcp: { operation: 'call_tool', toolArgs: { a: ['{{no}}'] } } },
+  ],
+])('nothing is sent while %s holds a variable without a value', async (_place, state) => {
+  await expect(send({ url: '127.0.0.1:9', ...state })).rejects.toThrow(
+    'Cannot send request: unresolved environment variable(s): `no`.',
+  );
+});
+
+test('forms and files arrive whole, with the path of a file read in the project', async () => {
+  const bytes = Buffer.from([0, 255, 13, 10, 1]);
+  const project = await temporaryProject({ 'a b.png': bytes });
+  const server = await recordingServer();
+  const url = `http://${server.host}/`;
+  const readFile = requestFileReader(project.root);
+
+  const bodyParams = rows(['text', 'ü&=\n', { type: 'text' }], ['file', 'a b.png', { type: 'file' }]);
+  const headers = rows(['content-type', 'multipart/form-data; boundary=wrong']);
+  const sent = { method: 'POST', url, headers, bodyParams };
+  const { requestMeta } = await send({ ...sent, contentType: 'multipart/form-data' }, { readFile });
+  expect(requestMeta.body).toBe('text: ü&=\n\nfile: [file] a b.png');
+  const [form] = server.requests;
+  if (!form) throw new Error('nothing arrived');
+  const types = headerValues(form, 'Content-Type');
+  expect(types).toHaveLength(1);
+  const parsed = await new Response(new Uint8Array(form.body), {
+    headers: { 'content-type': `${types}` },
+  }).formData();
+  expect(parsed.get('text')).toBe('ü&=\n');
+  const file = parsed.get('file') as File;
+  expect([file.name, file.type, Buffer.from(await file.arrayBuffer())]).toEqual([
+    'a b.png',
+    'image/png',
+    bytes,
+  ]);
+
+  await send({ method: 'POST', url, bodyParams, contentType: 'application/x-www-form-urlencoded' });
+  expect(server.requests[1]?.body.toString()).toBe('text=%C3%BC%26%3D%0A');
+
+  await send({ method: 'PUT', url, binary: '/a b.png' }, { readFile });
+  expect(server.requests[2]?.body).toEqual(bytes);
+  expect(server.requests[2]?.headers).toContainEqual(['Content-Type', 'image/png']);
+});
+
+test('sessions are handed on resolved, and only tried where nothing can hold them', async () => {
+  const url = 'wss://127.0.0.1:9/{{name}}';
+  expect(await sendSecureRequest({ url, headers: rows(['A', '{{name}}']) }, adapter)).toMatchObject({
+    kind: 'handoff',
+    protocol: 'wss',
+    resolvedUrl: 'wss://127.0.0.1:9/Ada',
+    resolvedHeaders: { A: 'Ada' },
+  });
+  for (const scheme of ['ws', 'grpc']) {
+    const probe = await send({ url: `${scheme}://127.0.0.1:9` }, { isDesktopApp: false });
+    expect(probe.status).toBe(0);
+    expect(probe.statusText).toMatch(scheme === 'ws' ? /ECONNREFUSED/ : 'Channel in TRANSIENT_FAILURE state');
+  }
+});

@@ -1,0 +1,126 @@
+import type { HttpReply, RequestState } from '@pelmor/contract';
+import type { ReplaceVariables } from '../../variables/unresolvedVariables';
+import type { DispatcherChoice } from '../http/buildDispatcher';
+import type { StreamedContent } from '../http/exchange';
+import { applyDefaultRequestHeaders, deleteHeader, type HeaderRecord, hasHeader } from '../http/headers';
+import { sendHttp } from '../http/sendHttp';
+import { buildContent } from './buildContent';
+import { type ResolvedRequest, resolveRequest } from './resolveRequest';
+
+/** What the sender needs from the program that it runs in. */
+export interface SendSecureAdapter {
+  /** Fills `{{name}}`, and leaves what it doesn't know as written. */
+  replaceVar: ReplaceVariables;
+  /** Opens a file that the request names. */
+  readFile?(path: string): Promise<StreamedContent>;
+  getDispatcher?(url: string): DispatcherChoice;
+  followRedirects?: boolean;
+  /** False where nothing can hold a session open: WebSocket and gRPC servers are then only tried once. */
+  isDesktopApp?: boolean;
+}
+
+export type SessionProtocol = 'ws' | 'wss' | 'grpc' | 'grpcs' | 'graphql-subscription';
+
+/** A request that its session manager goes on with. */
+export interface Handoff {
+  kind: 'handoff';
+  protocol: SessionProtocol;
+  resolvedUrl: string;
+  resolvedHeaders: HeaderRecord;
+  resolvedBody?: string;
+  requestState: RequestState;
+}
+
+export type HttpKindResult = HttpReply & { kind: 'http' };
+export type SendSecureResult = HttpKindResult | Handoff;
+
+/** Sends a request; fails when it can't be sent whole or gets no answer. */
+export async function sendSecureRequest(
+  state: RequestState,
+  adapter: SendSecureAdapter,
+): Promise<SendSecureResult> {
+  const resolved = await resolveRequest(state, adapter.replaceVar);
+  if (!URL.canParse(resolved.url)) throw new TypeError(`Invalid URL: ${resolved.url}`);
+  const url = new URL(resolved.url);
+  const scheme = url.protocol.slice(0, -1);
+
+  if (scheme === 'ws' || scheme === 'wss' || scheme === 'grpc' || scheme === 'grpcs') {
+    if (adapter.isDesktopApp !== false) return handoff(scheme, resolved, state);
+    return (await import('./probeReply')).probeReply(scheme, resolved, state);
+  }
+  if (state.protocolType === 'graphql' && state.operationType === 'subscription')
+    return handoff('graphql-subscription', resolved, state);
+  if (state.protocolType === 'mcp')
+    return (await import('../mcp/mcpReply')).mcpReply(resolved, state, adapter.replaceVar);
+  return sendOverHttp(url, resolved, state, adapter);
+}
+
+const handoff = (
+  protocol: SessionProtocol,
+  { url, headers, body }: ResolvedRequest,
+  requestState: RequestState,
+): Handoff => ({
+  kind: 'handoff',
+  protocol,
+  resolvedUrl: url,
+  resolvedHeaders: headers,
+  ...(body && { resolvedBody: body }),
+  requestState,
+});
+
+async function sendOverHttp(
+  url: URL,
+  resolved: ResolvedRequest,
+  state: RequestState,
+  adapter: SendSecureAdapter,
+): Promise<HttpKindResult> {
+  const { headers } = resolved;
+  const method = (state.method || 'GET').trim().toUpperCase();
+  const { content, summary, summaryType } = await buildContent(state, method, resolved, adapter);
+  const size = content instanceof Uint8Array ? content.length : content?.size;
+  addUrlCredentials(headers, url);
+  applyDefaultRequestHeaders(headers, url);
+  addContentLength(headers, method, size);
+
+  const { getDispatcher } = adapter;
+  const proxyInfo = getDispatcher?.(resolved.url).proxyInfo;
+  const { httpVersion, tlsInfo, ...answer } = await sendHttp(
+    { method, url, headers, content },
+    {
+      followRedirects: adapter.followRedirects !== false,
+      ...(getDispatcher && { dispatcherFor: (target) => getDispatcher(target).dispatcher }),
+    },
+  );
+  return {
+    kind: 'http',
+    ...answer,
+    protocol: state.protocolType === 'graphql' ? 'graphql' : 'rest',
+    operationType: state.operationType,
+    requestMeta: {
+      method,
+      url: resolved.url,
+      headers: Object.entries(headers).map(([key, value]) => ({ key, value })),
+      httpVersion,
+      ...(proxyInfo && { proxy: proxyInfo }),
+      ...(tlsInfo && { tlsInfo }),
+      body: summary,
+      bodyContentType: summaryType,
+    },
+  };
+}
+
+/** "http://user:password@host" means Basic credentials, as in other clients. */
+function addUrlCredentials(headers: HeaderRecord, { username, password }: URL): void {
+  if (!username || hasHeader(headers, 'Authorization')) return;
+  const pair = `${decodeURIComponent(username)}:${decodeURIComponent(password)}`;
+  headers.Authorization = `Basic ${Buffer.from(pair).toString('base64')}`;
+}
+
+const usuallyWithoutBody = new Set(['GET', 'HEAD', 'DELETE', 'OPTIONS', 'TRACE', 'CONNECT']);
+
+/** A wrong length, typed or copied from another request, would break the connection. */
+function addContentLength(headers: HeaderRecord, method: string, size: number | undefined): void {
+  deleteHeader(headers, 'Content-Length');
+  if (hasHeader(headers, 'Transfer-Encoding')) return;
+  if (size !== undefined || !usuallyWithoutBody.has(method)) headers['Content-Length'] = String(size ?? 0);
+}
