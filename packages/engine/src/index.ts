@@ -27,7 +27,7 @@ export { buildHeadersWithCookies } from './request/buildHeadersWithCookies';
 export { createNewRequestObject } from './request/createNewRequestObject';
 export { getRequest, type RunPreRequestScript } from './request/getRequest';
 export { getRuntimeVariablesRows, getTable, rowsToRecord, type Variables } from './request/getTable';
-export { childrenOf, findNode, findNodes, textAttribute, textOf } from './request/nodes';
+export { attachedFile, childrenOf, findNode, findNodes, textAttribute, textOf } from './request/nodes';
 export { parseAuthNode } from './request/parseAuthNode';
 export { toPipelineRequest, toSharedState } from './request/toPipelineRequest';
 export { toResponseObject } from './request/toResponseObject';

@@ -110,7 +110,16 @@ async function prepare(
   });
 
   request = (await context.runtime?.preSendProcess?.(request)) ?? request;
-  await hooks.executeHooks(PipelineStage.PreSend, { editor: section, requestState: request, metadata });
+  let reason: string | undefined;
+  await hooks.executeHooks(PipelineStage.PreSend, {
+    editor: section,
+    requestState: request,
+    metadata,
+    cancel: (text: string) => {
+      reason ??= text;
+    },
+  });
+  if (reason !== undefined) throw new Error(reason);
   const { scriptCancelled, preScriptError } = { ...metadata, ...request.metadata };
   if (scriptCancelled)
     throw new Error(`Request cancelled by pre-request script${preScriptError ? `: ${preScriptError}` : ''}`);

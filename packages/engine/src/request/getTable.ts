@@ -1,6 +1,6 @@
 import type { KeyValueRow, PelmBlock } from '@pelmor/contract';
 import { replaceTemplateVariables } from '../variables/replaceReferences';
-import { childrenOf, findNode, findNodes, textAttribute, textOf } from './nodes';
+import { attachedFile, childrenOf, findNodes, textAttribute, textOf } from './nodes';
 
 export type Variables = Readonly<Record<string, unknown>>;
 
@@ -50,20 +50,7 @@ function tableRows(type: string, section: PelmBlock): KeyValueRow[] {
   });
 }
 
-/** The path of the file in a form's value cell: a file link, or the cell's own attribute. */
-export function attachedFile(cell: PelmBlock | undefined): string {
-  const link = childrenOf(cell)
-    .flatMap((paragraph) => [paragraph, ...childrenOf(paragraph)])
-    .find((node) => node.type === 'fileLink');
-  return textAttribute(link, 'filePath') || textAttribute(cell, 'file');
-}
-
 /** The rows as one map; a later row of the same key wins. */
 export function rowsToRecord(rows: readonly KeyValueRow[]): Record<string, string> {
   return Object.fromEntries(rows.map(({ key, value }) => [key, value]));
-}
-
-/** A single-valued child block, for instance the `url` of a `request`. */
-export function childText(block: PelmBlock | undefined, type: string): string {
-  return textOf(findNode(block, type));
 }

@@ -24,6 +24,14 @@ export function textAttribute(node: PelmBlock | undefined, name: string): string
   return value === undefined || value === null ? '' : String(value);
 }
 
+/** The path of the file that a cell or block holds: as a file link, or in its own `file` attribute. */
+export function attachedFile(cell: PelmBlock | undefined): string {
+  const link = childrenOf(cell)
+    .flatMap((paragraph) => [paragraph, ...childrenOf(paragraph)])
+    .find((node) => node.type === 'fileLink');
+  return textAttribute(link, 'filePath') || textAttribute(cell, 'file');
+}
+
 function rawText(node: PelmBlock | undefined): string {
   if (!node) return '';
   if (typeof node.content === 'string') return node.content;

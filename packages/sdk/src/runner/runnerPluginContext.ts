@@ -1,36 +1,22 @@
-import type { ProbeResult, RequestState, ResponseObject, ResponseState } from '@pelmor/contract';
-
-/** A block as it stands in a document: a single text child may be folded into a string `content`. */
-export interface RunnerBlock {
-  type: string;
-  attrs?: Record<string, unknown>;
-  content?: RunnerBlock[] | string;
-  text?: string;
-  marks?: unknown[];
-}
-
-/** A request that handlers add to, one after another; it starts empty. */
-export type RequestDraft = Partial<RequestState> & {
-  /** Why no request could be built, when `url` is missing. */
-  errorMessage?: string;
-};
+import type { PelmBlock, ProbeResult, RequestState, ResponseObject, ResponseState } from '@pelmor/contract';
+import type { RequestDraft } from '@pelmor/engine';
 
 type Awaitable<Value> = Value | Promise<Value>;
 
 export type BuildRequestHandler = (
   request: RequestDraft,
-  blocks: RunnerBlock[],
+  blocks: PelmBlock[],
 ) => Awaitable<RequestDraft | undefined>;
 
 export type ProcessResponseHandler = (
   response: ResponseObject,
-  blocks: RunnerBlock[],
+  blocks: PelmBlock[],
   request: RequestState,
 ) => Awaitable<unknown>;
 
 /** The section that a request is built from. The runner adds the variables that hooks may fill in themselves. */
 export interface SectionDocument {
-  getJSON(): { type: 'doc'; content: RunnerBlock[] };
+  getJSON(): { type: 'doc'; content: PelmBlock[] };
   /** Variables by name, for `{{name}}`. */
   __cliEnv?: Record<string, string>;
   /** Values captured from earlier responses, for `{{process.name}}`. */
@@ -46,9 +32,19 @@ export interface PipelineHookContexts {
     addHeader(key: string, value: string): void;
     addQueryParam(key: string, value: string): void;
   };
-  /** `scriptCancelled` in the metadata stops the request, with `preScriptError` as the reason. */
-  'pre-send': { requestState: RequestState; metadata: Record<string, unknown> };
+  /**
+   * `cancel` stops the request and gives the reason as its error; so does `scriptCancelled` in the metadata,
+   * with `preScriptError` as the reason.
+   */
+  'pre-send': {
+    editor: SectionDocument;
+    requestState: RequestState;
+    metadata: Record<string, unknown>;
+    cancel(reason: string): void;
+  };
+  /** The metadata is that of the pre-send hooks; what goes into a report stands in the response's own. */
   'post-processing': {
+    editor: SectionDocument;
     requestState: RequestState;
     responseState: ResponseState;
     metadata: Record<string, unknown>;
@@ -106,7 +102,7 @@ export interface RunnerPluginContext {
     ): void;
   };
   onBuildRequest(handler: BuildRequestHandler): void;
-  registerRequestBuilder(handler: (blocks: RunnerBlock[]) => Awaitable<RequestDraft | undefined>): void;
+  registerRequestBuilder(handler: (blocks: PelmBlock[]) => Awaitable<RequestDraft | undefined>): void;
   onProcessResponse(handler: ProcessResponseHandler): void;
   registerBlockSchema(schema: BlockSchema): void;
   protocols: { executeWebSocket: Probe; executeGrpc: Probe };
@@ -114,7 +110,7 @@ export interface RunnerPluginContext {
   runnerPrimitives: {
     collectPelmFiles(path: string): string[];
     runPelmFile(path: string, options?: Record<string, unknown>): Promise<unknown>;
-    getRequestPreview(blocks: RunnerBlock[]): {
+    getRequestPreview(blocks: PelmBlock[]): {
       url: string;
       method: string;
       headers: Record<string, string>;

@@ -1,0 +1,50 @@
+import { findNode, findNodes, textAttribute, textOf } from '@pelmor/engine';
+import type { PelmBlock } from '@pelmor/sdk';
+
+export interface GraphqlRequest {
+  method: 'POST';
+  url: string;
+  /** JSON of the query and its variables; the variables keep their text, with long numbers and references. */
+  body: string;
+  contentType: 'application/json';
+  operationType: string;
+}
+
+/** The GraphQL request of a section, or nothing when the section has none. */
+export function readGraphqlRequest(section: PelmBlock): GraphqlRequest | undefined {
+  const block = findNode(section, 'gqlquery');
+  if (!block) return undefined;
+  const queryBlock = findNode(block, 'gqlbody') ?? block;
+  const query = textAttribute(queryBlock, 'body');
+  const variables = readVariables([
+    ...findNodes(block, 'gqlvariables'),
+    ...findNodes(section, 'gqlvariables'),
+  ]);
+  return {
+    method: 'POST',
+    url:
+      textOf(findNode(block, 'gqlurl')) || textOf(findNode(block, 'url')) || textAttribute(block, 'endpoint'),
+    body: `{"query":${JSON.stringify(query)}${variables && `,"variables":${variables}`}}`,
+    contentType: 'application/json',
+    operationType: readOperationType(query) ?? (textAttribute(queryBlock, 'operationType') || 'query'),
+  };
+}
+
+function readVariables(blocks: PelmBlock[]): string {
+  const text = blocks.map((block) => textAttribute(block, 'body').trim()).find((body) => body !== '') ?? '';
+  if (text === '' || text.includes('{{')) return text;
+  try {
+    JSON.parse(text);
+    return text;
+  } catch (error) {
+    throw new Error(
+      `The GraphQL variables are not valid JSON: ${error instanceof Error ? error.message : error}`,
+    );
+  }
+}
+
+/** The kind of the first operation that the query names. */
+function readOperationType(query: string): string | undefined {
+  const withoutComments = query.replace(/#.*$/gm, '');
+  return /(?:^|\})\s*(query|mutation|subscription)\b/.exec(withoutComments)?.[1];
+}

@@ -1,0 +1,24 @@
+import { replaceReferences, toSharedState } from '@pelmor/engine';
+import type { RunnerPluginFactory } from '@pelmor/sdk';
+import { checkAssertions } from '../shared/checkAssertions';
+import { readSharedBlocks } from '../shared/readSharedBlocks';
+
+const createPlugin: RunnerPluginFactory = (context) => ({
+  onload() {
+    context.onBuildRequest((request, blocks) => ({
+      ...request,
+      ...toSharedState(readSharedBlocks({ type: 'doc', content: blocks })),
+    }));
+    context.pipeline.registerHook('post-processing', ({ editor, responseState }) => {
+      const entries = checkAssertions(editor.getJSON(), responseState, (text) =>
+        replaceReferences(text, { environment: editor.__cliEnv, runtimeVariables: editor.__cliVars }),
+      );
+      if (entries.length === 0) return;
+      responseState.metadata ??= {};
+      const earlier = responseState.metadata.reportEntries;
+      responseState.metadata.reportEntries = [...(Array.isArray(earlier) ? earlier : []), ...entries];
+    });
+  },
+});
+
+export default createPlugin;

@@ -1,0 +1,63 @@
+import { getTable, getValueAtPath, readLiteral, valueToText } from '@pelmor/engine';
+import type { PelmBlock, ReportEntry, ResponseState } from '@pelmor/sdk';
+
+type Check = (actual: unknown, expected: string) => boolean;
+
+const isMissing = (value: unknown) => value === undefined || value === null;
+const text = (value: unknown) => (isMissing(value) ? '' : valueToText(value));
+const compareNumbers =
+  (holds: (actual: number, expected: number) => boolean): Check =>
+  (actual, expected) =>
+    text(actual).trim() !== '' && expected !== '' && holds(Number(text(actual)), Number(expected));
+
+/** How a value cell may begin; without one of these the value must be equal. Longer names stand first. */
+const checks: Record<string, Check> = {
+  'not exists': isMissing,
+  exists: (actual) => !isMissing(actual),
+  'not contains': (actual, expected) => !text(actual).includes(expected),
+  contains: (actual, expected) => text(actual).includes(expected),
+  matches: (actual, expected) => new RegExp(expected).test(text(actual)),
+  '!=': (actual, expected) => text(actual) !== expected,
+  '>=': compareNumbers((actual, expected) => actual >= expected),
+  '<=': compareNumbers((actual, expected) => actual <= expected),
+  '=': (actual, expected) => !isMissing(actual) && text(actual) === expected,
+  '>': compareNumbers((actual, expected) => actual > expected),
+  '<': compareNumbers((actual, expected) => actual < expected),
+};
+
+/**
+ * Checks the rows of a section's assertion tables against the response. The first column names a value as
+ * capture expressions do (`status`, `headers.content-type`, `body.items[0].id`, `time`), the second says what
+ * it must be: `200`, `!= 0`, `< 500`, `contains abc`, `matches ^a`, `exists`.
+ */
+export function checkAssertions(
+  section: PelmBlock,
+  response: ResponseState,
+  fill: (text: string) => string = (value) => value,
+): ReportEntry[] {
+  const source = { ...response, time: response.timing.duration, size: response.bytesContent };
+  return getTable('assertions-table', section).map(({ key, value }) => {
+    const path = key.replace(/^\{\{\s*|\s*\}\}$/g, '').replace(/^\$?res\./, '');
+    const actual = getValueAtPath(source, path);
+    const filled = readLiteral(fill(value)).trim();
+    const written = Object.keys(checks).find((name) => startsWithOperator(filled, name));
+    const operator = written ?? (filled === '' ? 'exists' : '=');
+    const expected = written ? filled.slice(written.length).trim() : filled;
+    const entry = { type: 'assertion' as const, message: `${path} ${operator} ${expected}`.trim(), operator };
+    try {
+      return { ...entry, passed: checks[operator]?.(actual, expected) ?? false, actual, expected };
+    } catch (error) {
+      return {
+        ...entry,
+        passed: false,
+        message: `${entry.message}: ${error instanceof Error ? error.message : error}`,
+      };
+    }
+  });
+}
+
+function startsWithOperator(value: string, operator: string): boolean {
+  if (!value.startsWith(operator)) return false;
+  const rest = value.slice(operator.length);
+  return !/\w$/.test(operator) || rest === '' || /^\s/.test(rest);
+}

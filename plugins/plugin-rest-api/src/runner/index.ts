@@ -1,0 +1,19 @@
+import type { RunnerPluginFactory } from '@pelmor/sdk';
+import { readRestRequest, requestContainers } from '../shared/readRestRequest';
+
+const createPlugin: RunnerPluginFactory = (context) => ({
+  onload() {
+    for (const type of requestContainers)
+      context.registerRequestContainer({ type, methodType: 'method', urlType: 'url' });
+    context.onBuildRequest((request, blocks) => {
+      const built = readRestRequest({ type: 'doc', content: blocks });
+      if (!built) return request;
+      const errorMessage = built.url
+        ? undefined
+        : 'The request has no URL. Write one into its request block.';
+      return { ...request, ...built, protocolType: 'rest', errorMessage };
+    });
+  },
+});
+
+export default createPlugin;

@@ -1,0 +1,60 @@
+import {
+  attachedFile,
+  childrenOf,
+  findNode,
+  findNodes,
+  getTable,
+  textAttribute,
+  textOf,
+} from '@pelmor/engine';
+import type { KeyValueRow, PelmBlock } from '@pelmor/sdk';
+
+/** The block types that make a section an HTTP request, in the order in which they are looked for. */
+export const requestContainers = ['api', 'request'];
+
+export interface RestRequest {
+  method: string;
+  url: string;
+  body?: string;
+  contentType?: string;
+  bodyParams?: KeyValueRow[];
+  binary?: string;
+}
+
+type Body = Omit<RestRequest, 'method' | 'url'>;
+
+const bodies: Record<string, (block: PelmBlock, section: PelmBlock) => Body> = {
+  json_body: (block) => ({ body: textAttribute(block, 'body'), contentType: 'application/json' }),
+  xml_body: (block) => ({ body: textAttribute(block, 'body'), contentType: 'application/xml' }),
+  'url-table': (_, section) => ({
+    bodyParams: getTable('url-table', section).map((row) => ({ ...row, type: 'text' })),
+    contentType: 'application/x-www-form-urlencoded',
+  }),
+  'multipart-table': (_, section) => ({
+    bodyParams: getTable('multipart-table', section),
+    contentType: 'multipart/form-data',
+  }),
+  'rest-file': (block) => ({ binary: textAttribute(block, 'filePath') || attachedFile(block) }),
+};
+
+/** The HTTP request of a section, or nothing when the section is no HTTP request. */
+export function readRestRequest(section: PelmBlock): RestRequest | undefined {
+  const container = requestContainers.map((type) => findNode(section, type)).find(Boolean);
+  if (!container || findNodes(section, 'gqlquery').length > 0) return undefined;
+  return {
+    method: textOf(findNode(container, 'method')) || 'GET',
+    url: textOf(findNode(container, 'url')),
+    ...readBody(section),
+  };
+}
+
+/** The first body that holds something; one of the document's own goes before an inherited one. */
+function readBody(section: PelmBlock): Body {
+  const blocks = childrenOf(section).filter((block) => Object.hasOwn(bodies, block.type));
+  const own = blocks.filter((block) => !textAttribute(block, 'importedFrom'));
+  return (
+    [...own, ...blocks]
+      .map((block) => bodies[block.type]?.(block, section) ?? {})
+      .find(({ body, bodyParams, binary }) => body?.trim() || bodyParams?.length || binary) ?? {}
+  );
+}
