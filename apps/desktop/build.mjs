@@ -1,0 +1,27 @@
+import { fileURLToPath } from 'node:url';
+import { build as bundle } from 'esbuild';
+
+const here = (path) => fileURLToPath(new URL(path, import.meta.url));
+
+/** What brings binaries of its own stays in node_modules. */
+const external = ['@napi-rs/keyring', '@lydell/node-pty', '@vscode/ripgrep', 'trash', 'fsevents'];
+
+export async function build() {
+  await bundle({
+    entryPoints: { main: here('src/main.ts') },
+    outdir: here('dist'),
+    bundle: true,
+    platform: 'node',
+    target: 'node20',
+    format: 'esm',
+    // Code that is needed later is read later: the first window doesn't wait for it.
+    splitting: true,
+    chunkNames: 'chunks/[name]-[hash]',
+    sourcemap: 'linked',
+    external,
+    banner: {
+      js: "import { createRequire as createRequireOfBundle } from 'node:module'; const require = createRequireOfBundle(import.meta.url);",
+    },
+    logLevel: 'warning',
+  });
+}

@@ -1,0 +1,45 @@
+// Builds what is older than its sources: `node scripts/build.mjs [--all]`.
+import { existsSync, readdirSync, statSync } from 'node:fs';
+import { join, relative } from 'node:path';
+import { fileURLToPath, pathToFileURL } from 'node:url';
+
+const root = fileURLToPath(new URL('..', import.meta.url));
+
+/** Each part builds itself: its `build.mjs` exports `build()`. */
+const parts = [
+  { name: 'desktop', output: 'apps/desktop/dist/main.js', sources: ['apps/desktop/src', 'packages'] },
+  { name: 'ui', output: 'apps/ui/dist/index.html', sources: ['apps/ui', 'packages', 'plugins'] },
+  { name: 'cli', output: 'apps/cli/dist/pelmor.mjs', sources: ['apps/cli', 'packages', 'plugins'] },
+];
+
+const skipped = new Set(['node_modules', 'dist']);
+
+function newest(path) {
+  const found = statSync(path);
+  if (!found.isDirectory()) return found.mtimeMs;
+  return readdirSync(path)
+    .filter((name) => !skipped.has(name) && !name.endsWith('.test.ts'))
+    .reduce((latest, name) => Math.max(latest, newest(join(path, name))), 0);
+}
+
+function isStale({ output, sources }) {
+  const built = join(root, output);
+  if (!existsSync(built)) return true;
+  const builtAt = statSync(built).mtimeMs;
+  return [...sources, 'package-lock.json'].some((source) => newest(join(root, source)) > builtAt);
+}
+
+export async function buildStale({ all = false } = {}) {
+  for (const part of parts) {
+    const script = join(root, 'apps', part.name, 'build.mjs');
+    if (!existsSync(script) || !(all || isStale(part))) continue;
+    const start = Date.now();
+    const { build } = await import(pathToFileURL(script).href);
+    await build();
+    console.log(`Built ${relative(root, join(root, part.output))} in ${Date.now() - start} ms`);
+  }
+}
+
+if (process.argv[1] === fileURLToPath(import.meta.url)) {
+  await buildStale({ all: process.argv.includes('--all') });
+}
