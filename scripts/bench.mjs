@@ -20,7 +20,9 @@ for (const file of files) {
   for (const { what, measured, limit, unit } of await measure()) {
     const isOver = measured > limit;
     if (isOver) missed += 1;
-    console.log(`  ${isOver ? 'OVER' : 'ok  '} ${what}: ${measured.toFixed(2)} ${unit} (at most ${limit} ${unit})`);
+    console.log(
+      `  ${isOver ? 'OVER' : 'ok  '} ${what}: ${measured.toFixed(2)} ${unit} (at most ${limit} ${unit})`,
+    );
   }
 }
 console.log(`\n${missed === 0 ? 'Every limit is kept.' : `${missed} over their limit.`}`);

@@ -73,7 +73,7 @@ export interface ShellApp {
   ): Release;
   /** False when another instance runs: it has then received the data, and this one should quit. */
   lock(data: unknown): Promise<boolean>;
-  /** Asks to end: fires `quitRequested`, then closes every window and exits. */
+  /** Asks to end: fires `quitRequested`, then closes every window, each with its `close` event, and exits. */
   quit(): void;
   /** The next end of this process is followed by a new start. */
   relaunch(): void;

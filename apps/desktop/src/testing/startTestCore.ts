@@ -3,8 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { type Bridge, createBridge } from '@pelmor/contract';
 import { MemoryShell, type MemoryShellOptions, type MemoryWindow } from '@pelmor/shell/memory';
-import { startCore } from '../startup/startCore';
-import { writesSettled } from '../storage/jsonFile';
+import { vi } from 'vitest';
 
 export interface TestCore {
   shell: MemoryShell;
@@ -16,12 +15,25 @@ export interface TestCore {
   folder: string;
   /** Resolves with the payload of the next push on a channel. */
   next: (channel: string, window?: MemoryWindow) => Promise<unknown[]>;
-  close: () => Promise<void>;
+  /** Ends the core; its folder stays for a next start when `keep` is set. */
+  close: (options?: { keep?: boolean }) => Promise<void>;
 }
 
-/** The real core on a desktop without a display: one a test file, since its services are single. */
-export async function startTestCore(options: Partial<MemoryShellOptions> = {}): Promise<TestCore> {
-  const folder = await mkdtemp(join(tmpdir(), 'pelmor-core-'));
+/** Ends a core and starts the next on the same folder. */
+export async function restartTestCore(
+  core: TestCore,
+  options: Partial<MemoryShellOptions> = {},
+): Promise<TestCore> {
+  await core.close({ keep: true });
+  return startTestCore({ ...options, folder: core.folder });
+}
+
+/** The real core on a desktop without a display. Its services are single, so each start has modules of its own. */
+export async function startTestCore({
+  folder: given,
+  ...options
+}: Partial<MemoryShellOptions> & { folder?: string } = {}): Promise<TestCore> {
+  const folder = given ?? (await mkdtemp(join(tmpdir(), 'pelmor-core-')));
   const paths = {
     userData: join(folder, 'user-data'),
     logs: join(folder, 'logs'),
@@ -30,6 +42,9 @@ export async function startTestCore(options: Partial<MemoryShellOptions> = {}): 
     resources: join(import.meta.dirname, '../..'),
   };
   await Promise.all(Object.values(paths).map((path) => mkdir(path, { recursive: true })));
+  vi.resetModules();
+  const { startCore } = await import('../startup/startCore');
+  const { writesSettled } = await import('../storage/jsonFile');
   const shell = new MemoryShell({ paths, argv: ['node', 'main.js'], ...options });
   await startCore(shell);
   const window = shell.windows.all()[0];
@@ -50,10 +65,10 @@ export async function startTestCore(options: Partial<MemoryShellOptions> = {}): 
         };
         from.page.connection.on(channel, listener);
       }),
-    close: async () => {
+    close: async ({ keep = false } = {}) => {
       for (const open of shell.windows.all()) open.destroy();
       await writesSettled();
-      await rm(folder, { recursive: true, force: true });
+      if (!keep) await rm(folder, { recursive: true, force: true });
     },
   };
 }

@@ -252,7 +252,7 @@ export class MemoryShell implements Shell {
         },
       });
       if (held) return;
-      for (const window of this.windows.all()) window.destroy();
+      for (const window of this.windows.all()) window.close();
       this.exitCode ??= 0;
     },
     relaunch: (): void => {

@@ -1,0 +1,46 @@
+import { readdir, readFile, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { restartTestCore, startTestCore, type TestCore } from '../testing/startTestCore';
+
+let core: TestCore;
+const userData = (name: string) => join(core.folder, 'user-data', name);
+const proxy = { id: 'p1', name: 'Office', host: 'proxy.test', port: 8080, auth: true, username: 'ann' };
+
+beforeEach(async () => {
+  core = await startTestCore();
+});
+afterEach(() => core.close());
+
+test('a proxy password is kept, but never in the settings file', async () => {
+  const changed = core.next('settings:changed');
+  await core.bridge.userSettings.set({ proxy: { proxies: [{ ...proxy, password: 'sesame-7' }] } });
+  expect((await changed)[0]).toMatchObject({ proxy: { proxies: [{ password: 'sesame-7' }] } });
+  expect(await readFile(userData('settings.json'), 'utf8')).not.toContain('sesame-7');
+
+  core = await restartTestCore(core);
+  expect((await core.bridge.userSettings.get()).proxy?.proxies).toEqual([{ ...proxy, password: 'sesame-7' }]);
+});
+
+test('changes are merged in turn, lists replaced, keys without a value removed', async () => {
+  await core.bridge.userSettings.set({
+    proxy: { activeProxyId: 'p1', proxies: [proxy, { ...proxy, id: 'p2' }] },
+  });
+  await Promise.all([
+    core.bridge.userSettings.set({ proxy: { proxies: [proxy], activeProxyId: undefined } }),
+    core.bridge.userSettings.set({ appearance: { font_size: 18 }, history: { retention_days: 500 } }),
+  ]);
+  const settings = await core.bridge.userSettings.get();
+  expect(settings.proxy).toEqual({ enabled: false, proxies: [proxy] });
+  expect(settings.appearance).toMatchObject({ font_size: 18, ui_font_size: 13 });
+  expect(settings.history?.retention_days).toBe(90);
+});
+
+test('a settings file that does not parse is set aside, not written over', async () => {
+  await core.close({ keep: true });
+  await writeFile(userData('settings.json'), '{ "appearance": { "theme": "mine", }');
+  core = await restartTestCore(core);
+  expect((await core.bridge.userSettings.get()).appearance.theme).toBe('cursor-dark');
+  const aside = (await readdir(userData('.'))).find((name) => name.startsWith('settings.json.broken-'));
+  expect(await readFile(userData(aside ?? ''), 'utf8')).toContain('"mine"');
+});

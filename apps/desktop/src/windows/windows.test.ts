@@ -1,0 +1,125 @@
+import { mkdir, readdir, readFile, rename, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { WindowAppState } from '@pelmor/contract';
+import type { MemoryWindow } from '@pelmor/shell/memory';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { restartTestCore, startTestCore, type TestCore } from '../testing/startTestCore';
+
+let core: TestCore;
+beforeEach(async () => {
+  core = await startTestCore();
+});
+afterEach(() => core.close());
+
+/** A page that says what it holds unsaved, and what becomes of saving it. */
+function answerAsPage(
+  window: MemoryWindow,
+  titles: string[],
+  result = { cancelled: false, failed: [] as string[] },
+) {
+  const { connection } = window.page;
+  const saves: unknown[][] = [];
+  connection.on('files:queryUnsavedTabs', (requestId: string) =>
+    connection.send(`files:unsavedTabsReply:${requestId}`, [titles]),
+  );
+  connection.on('files:saveUnsavedForPaths', (requestId: string, ...request: unknown[]) => {
+    saves.push(request);
+    connection.send(`files:unsavedSavedAck:${requestId}`, [result]);
+  });
+  return saves;
+}
+
+async function savedStates(): Promise<WindowAppState[]> {
+  const folder = join(core.folder, 'user-data/window-states');
+  const names = (await readdir(folder)).filter((name) => /^pelmor-state-.*json$/.test(name));
+  return Promise.all(names.map(async (name) => JSON.parse(await readFile(join(folder, name), 'utf8'))));
+}
+
+const settled = () => new Promise((resolve) => setTimeout(resolve, 20));
+
+test.each([
+  { answer: 'Cancel', closes: false, saves: 0 },
+  { answer: "Don't Save", closes: true, saves: 0 },
+  { answer: 'Save All & Close', closes: true, saves: 1 },
+])('closing with unsaved work, answered "$answer"', async ({ answer, closes, saves }) => {
+  const saved = answerAsPage(core.window, ['a.pelm', 'untitled.pelm']);
+  core.shell.answers.push(answer);
+  core.window.close();
+  core.window.close();
+  await settled();
+  expect(core.shell.shownMessages).toMatchObject([
+    { message: '2 tabs have unsaved changes.', detail: '• a.pelm\n• untitled.pelm' },
+  ]);
+  expect(core.window.isDestroyed()).toBe(closes);
+  expect(saved).toEqual(saves ? [[[], { includeUntitled: true }]] : []);
+});
+
+test('quitting asks once for all windows, and Cancel keeps everything open', async () => {
+  core.shell.chooseMenu('New Window');
+  await expect.poll(() => core.shell.windows.all()).toHaveLength(2);
+  for (const window of core.shell.windows.all())
+    answerAsPage(window, ['a.pelm'], { cancelled: false, failed: ['a.pelm'] });
+  core.shell.answers.push('Cancel', 'Save All & Quit', 'Cancel', 'Save All & Quit', 'Quit Anyway');
+  for (const open of [2, 2, 0]) {
+    core.shell.app.quit();
+    await settled();
+    expect(core.shell.windows.all()).toHaveLength(open);
+  }
+  expect(core.shell.exitCode).toBe(0);
+});
+
+test('a page that stays silent may hold unsaved work', async () => {
+  core.window.page.connection.on('files:queryUnsavedTabs', () => {});
+  core.shell.answers.push('Cancel');
+  core.window.close();
+  await expect.poll(() => core.shell.shownMessages, { timeout: 6000 }).toHaveLength(1);
+  expect(core.window.isDestroyed()).toBe(false);
+}, 10_000);
+
+test('windows come back where they were, with their projects and drafts', async () => {
+  const project = join(core.folder, 'shop');
+  await mkdir(project);
+  core.shell.chosenPaths.push([project]);
+  core.window.page.press('o', { control: true });
+  await core.next('folder:opened');
+  core.window.setBounds({ x: 40, y: 50, width: 900, height: 700 });
+  core.shell.chooseMenu('New Window');
+  await expect.poll(() => core.shell.windows.all()).toHaveLength(2);
+  const second = core.shell.windows.all()[1];
+  await expect.poll(() => second?.page.loads).toBe(1);
+  second?.page.press('n', { control: true });
+  second?.maximize();
+  await settled();
+  core.shell.app.quit();
+  await expect.poll(() => core.shell.exitCode).toBe(0);
+
+  // The project's folder is missing for one start: its window is skipped, not forgotten.
+  await rename(project, `${project}-away`);
+  core = await restartTestCore(core);
+  expect(core.shell.windows.all()).toHaveLength(1);
+  expect(core.window.isMaximized()).toBe(true);
+  expect(JSON.stringify(await savedStates())).toContain('untitled.pelm');
+
+  await rename(`${project}-away`, project);
+  core = await restartTestCore(core);
+  const bounds = core.shell.windows.all().map((window) => window.getBounds());
+  expect(bounds).toContainEqual({ x: 40, y: 50, width: 900, height: 700 });
+});
+
+test('a state that cannot be read is set aside, and a damaged one keeps its projects', async () => {
+  const states = join(core.folder, 'user-data/window-states');
+  const [name] = (await readdir(states)).filter((file) => file.startsWith('pelmor-state-'));
+  await core.close({ keep: true });
+  await writeFile(join(states, String(name)), '{"id":"x","directories":');
+  const layout = { id: 'group', type: 'group', children: [] };
+  const directories = { [core.folder]: { layout }, '/gone': { hidden: true } };
+  await writeFile(
+    join(states, 'pelmor-state-aa-bb.json'),
+    JSON.stringify({ activeDirectory: core.folder, directories }),
+  );
+  core = await restartTestCore(core);
+  expect((await readdir(states)).filter((file) => file.includes('.broken-'))).toHaveLength(1);
+  const [state] = await savedStates();
+  expect(state?.activeDirectory).toBe(core.folder);
+  expect(Object.keys(state?.directories ?? {})).toEqual([core.folder]);
+});
