@@ -9,8 +9,10 @@ export interface OutgoingRequest {
   method: string;
   url: string;
   headers: Readonly<Record<string, string>>;
-  /** Absent where the body is a multipart form, which no kind of signature covers. */
+  /** Absent where the body is read from files while it is sent. */
   body?: string | Uint8Array | null;
+  /** The SHA-256 of the whole body in hexadecimal digits; without it `body` is all there is. */
+  hashBody?(): Promise<string>;
 }
 
 const refusals: Partial<Record<RequestAuth['type'], string>> = {
@@ -68,9 +70,12 @@ export async function authorizeRequest(
 
 async function signForAws(
   { accessKey, secretKey, region, service }: RequestAuthConfigs['aws-signature'],
-  { method, url, headers, body }: OutgoingRequest,
+  { method, url, headers, body, hashBody }: OutgoingRequest,
 ): Promise<Record<string, string>> {
   const given = Object.entries(headers).filter(([name]) => name.toLowerCase().startsWith('x-amz-'));
+  // The one service that takes unsigned bodies, which spares reading a large file twice.
+  const signsBody = service !== 's3' && hashBody && body === undefined;
+  if (signsBody) given.push(['x-amz-content-sha256', await hashBody()]);
   const signer = new AwsV4Signer({
     accessKeyId: accessKey,
     secretAccessKey: secretKey,

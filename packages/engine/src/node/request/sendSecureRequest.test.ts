@@ -127,3 +127,27 @@ test('sessions are handed on resolved, and only tried where nothing can hold the
     expect(probe.statusText).toMatch(scheme === 'ws' ? /ECONNREFUSED/ : 'Channel in TRANSIENT_FAILURE state');
   }
 });
+
+test('credentials are encoded after their variables are filled, and signed over what is sent', async () => {
+  const server = await recordingServer();
+  const project = await temporaryProject({ 'data.bin': Buffer.from('abc') });
+  const url = `http://${server.host}/`;
+  const config = { username: '{{name}}', password: '{{process.answer}}' };
+  await send({ url, auth: { enabled: true, type: 'basic-auth', config } });
+  const basic = Buffer.from('Ada:got {{API_KEY}}').toString('base64');
+  expect(server.requests[0]?.headers).toContainEqual(['Authorization', `Basic ${basic}`]);
+
+  const aws = { accessKey: 'a', secretKey: 's', region: 'eu-west-1', service: 'execute-api' };
+  await send(
+    { method: 'PUT', url, binary: 'data.bin', auth: { enabled: true, type: 'aws-signature', config: aws } },
+    { readFile: requestFileReader(project.root) },
+  );
+  const hash = 'ba7816bf8f01cfea414140de5dae2223b00361a396177a9cb410ff61f20015ad';
+  expect(server.requests[1]?.headers).toContainEqual(['x-amz-content-sha256', hash]);
+
+  const missing = { ...config, password: '{{no}}' };
+  await expect(send({ url, auth: { enabled: true, type: 'basic-auth', config: missing } })).rejects.toThrow(
+    '`no`',
+  );
+  expect(server.requests).toHaveLength(2);
+});

@@ -4,6 +4,7 @@ import type { DispatcherChoice } from '../http/buildDispatcher';
 import type { StreamedContent } from '../http/exchange';
 import { applyDefaultRequestHeaders, deleteHeader, type HeaderRecord, hasHeader } from '../http/headers';
 import { sendHttp } from '../http/sendHttp';
+import type { FinishedRequest } from './addCredentials';
 import { buildContent } from './buildContent';
 import { type ResolvedRequest, resolveRequest } from './resolveRequest';
 
@@ -43,16 +44,25 @@ export async function sendSecureRequest(
   if (!URL.canParse(resolved.url)) throw new TypeError(`Invalid URL: ${resolved.url}`);
   const url = new URL(resolved.url);
   const scheme = url.protocol.slice(0, -1);
+  const isSubscription = state.protocolType === 'graphql' && state.operationType === 'subscription';
+  const isHttp = scheme === 'http' || scheme === 'https';
+  if (!isHttp || isSubscription || state.protocolType === 'mcp')
+    await authorize(state, { method: 'GET', url: resolved.url, headers: resolved.headers }, adapter);
 
   if (scheme === 'ws' || scheme === 'wss' || scheme === 'grpc' || scheme === 'grpcs') {
     if (adapter.isDesktopApp !== false) return handoff(scheme, resolved, state);
     return (await import('./probeReply')).probeReply(scheme, resolved, state);
   }
-  if (state.protocolType === 'graphql' && state.operationType === 'subscription')
-    return handoff('graphql-subscription', resolved, state);
+  if (isSubscription) return handoff('graphql-subscription', resolved, state);
   if (state.protocolType === 'mcp')
     return (await import('../mcp/mcpReply')).mcpReply(resolved, state, adapter.replaceVar);
   return sendOverHttp(url, resolved, state, adapter);
+}
+
+async function authorize(state: RequestState, request: FinishedRequest, adapter: SendSecureAdapter) {
+  if (!state.auth) return;
+  const { addCredentials } = await import('./addCredentials');
+  await addCredentials(state.auth, request, adapter.replaceVar);
 }
 
 const handoff = (
@@ -78,6 +88,7 @@ async function sendOverHttp(
   const method = (state.method || 'GET').trim().toUpperCase();
   const { content, summary, summaryType } = await buildContent(state, method, resolved, adapter);
   const size = content instanceof Uint8Array ? content.length : content?.size;
+  await authorize(state, { method, url: resolved.url, headers, content }, adapter);
   addUrlCredentials(headers, url);
   applyDefaultRequestHeaders(headers, url);
   addContentLength(headers, method, size);
