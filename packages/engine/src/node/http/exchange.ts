@@ -68,7 +68,8 @@ export async function exchange(sent: Exchange, dispatcher: Dispatcher): Promise<
       };
       const readBody = async () => {
         if (!hasBody) {
-          discard();
+          silence.end();
+          response.resume();
           return null;
         }
         try {
@@ -96,11 +97,18 @@ export async function exchange(sent: Exchange, dispatcher: Dispatcher): Promise<
     request.on('error', (error) => {
       if (answered) return;
       silence.end();
-      reject(new RequestFailure(error, url, dispatcher));
+      // Most likely the server had closed a connection that nobody used, and never saw the request.
+      if (request.reusedSocket && isBroken(error) && repeatable.has(method))
+        resolve(exchange(sent, dispatcher));
+      else reject(new RequestFailure(error, url, dispatcher));
     });
     sendContent(request, sent.content, silence);
   });
 }
+
+/** Sending these twice does no more than sending them once. */
+const repeatable = new Set(['GET', 'HEAD', 'OPTIONS', 'TRACE', 'PUT', 'DELETE']);
+const isBroken = (error: NodeJS.ErrnoException) => error.code === 'ECONNRESET' || error.code === 'EPIPE';
 
 /** A flat list keeps names as they were typed, and two that differ only in case. */
 function headerList(headers: Exchange['headers'], proxyCredentials: string | undefined): string[] {

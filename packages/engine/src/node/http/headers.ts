@@ -14,13 +14,13 @@ export function deleteHeader(headers: HeaderRecord, name: string): void {
   for (const key of matching(headers, name)) delete headers[key];
 }
 
-export function applyDefaultRequestHeaders(headers: HeaderRecord, url: URL): void {
+export function applyDefaultRequestHeaders(headers: HeaderRecord, url: URL, connection = 'close'): void {
   const defaults: HeaderRecord = {
     'User-Agent': 'Pelmor/1.0 (Chromium)',
     Accept: '*/*',
     'Accept-Encoding': 'gzip, deflate, br',
     Host: url.host,
-    Connection: 'close',
+    Connection: connection,
     'Accept-Language': 'en-US,en;q=0.9',
     'Sec-Fetch-Mode': 'cors',
     'Sec-Fetch-Site': 'cross-site',

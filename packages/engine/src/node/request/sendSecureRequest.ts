@@ -16,6 +16,8 @@ export interface SendSecureAdapter {
   readFile?(path: string): Promise<StreamedContent>;
   getDispatcher?(url: string): DispatcherChoice;
   followRedirects?: boolean;
+  /** True for a run of many requests, which would otherwise spend most of its time on new connections. */
+  keepConnections?: boolean;
   /** False where nothing can hold a session open: WebSocket and gRPC servers are then only tried once. */
   isDesktopApp?: boolean;
 }
@@ -90,7 +92,7 @@ async function sendOverHttp(
   const size = content instanceof Uint8Array ? content.length : content?.size;
   await authorize(state, { method, url: resolved.url, headers, content }, adapter);
   addUrlCredentials(headers, url);
-  applyDefaultRequestHeaders(headers, url);
+  applyDefaultRequestHeaders(headers, url, adapter.keepConnections ? 'keep-alive' : 'close');
   addContentLength(headers, method, size);
 
   const { getDispatcher } = adapter;

@@ -1,0 +1,158 @@
+import { createServer } from 'node:net';
+import { brotliCompressSync, deflateSync, gzipSync } from 'node:zlib';
+import { expect, test } from 'vitest';
+import { forwardProxy } from '../testing/forwardProxy';
+import { headerValues, recordingServer } from '../testing/recordingServer';
+import { selfSignedCertificate } from '../testing/selfSignedCertificate';
+import { buildDispatcher, type TransportSettings } from './buildDispatcher';
+import type { Exchange } from './exchange';
+import { sendHttp } from './sendHttp';
+
+const send = (url: string, more: Partial<Exchange> = {}, settings: TransportSettings = {}) =>
+  sendHttp(
+    { method: 'GET', ...more, headers: { Host: new URL(url).host, ...more.headers }, url: new URL(url) },
+    { followRedirects: true, dispatcherFor: (target) => buildDispatcher(settings, target).dispatcher },
+  );
+
+test('a redirect keeps credentials within one origin and drops them on the way to another', async () => {
+  const other = await recordingServer();
+  const first = await recordingServer(({ target }, response) => {
+    const location = { '/start': '/same', '/same': `http://${other.host}/other` }[target];
+    response.writeHead(307, { location }).end();
+  });
+  const headers = { Authorization: 'a', cookie: 'b', 'X-Api-Key': 'c', Host: first.host, 'X-Plain': 'd' };
+  const content = Buffer.from('text');
+  const result = await send(`http://${first.host}/start`, { method: 'POST', headers, content });
+  expect(result.status).toBe(200);
+  expect(first.requests[1]?.headers).toEqual(expect.arrayContaining(Object.entries(headers)));
+  expect(other.requests[0]?.body).toEqual(content);
+  const arrived = other.requests[0]?.headers.map(([name]) => name);
+  expect(Object.keys(headers).filter((name) => arrived?.includes(name))).toEqual(['Host', 'X-Plain']);
+  expect(other.requests[0]?.headers).toContainEqual(['Host', other.host]);
+});
+
+test.each([
+  [301, 'POST', 'GET'],
+  [302, 'PUT', 'PUT'],
+  [303, 'PUT', 'GET'],
+  [303, 'HEAD', 'HEAD'],
+  [308, 'POST', 'POST'],
+])('%i turns %s into %s', async (status, method, expected) => {
+  const server = await recordingServer(({ target }, response) => {
+    response.writeHead(target === '/' ? status : 200, { location: '/next' }).end();
+  });
+  const content = method === 'HEAD' ? undefined : Buffer.from('text');
+  await send(`http://${server.host}/`, { method, content, headers: { 'Content-Type': 'text/plain' } });
+  const [, second] = server.requests;
+  expect([second?.method, second?.body.toString()]).toEqual([
+    expected,
+    expected === method && content ? 'text' : '',
+  ]);
+  expect(second && headerValues(second, 'Content-Type')).toHaveLength(
+    expected === method || !content ? 1 : 0,
+  );
+});
+
+test('endless redirects end', async () => {
+  const server = await recordingServer((_request, response) => {
+    response.writeHead(302, { location: '/' }).end();
+  });
+  await expect(send(`http://${server.host}/`)).rejects.toThrow('more than 20 times');
+});
+
+test.each([
+  ['gzip', gzipSync],
+  ['deflate', deflateSync],
+  ['br', brotliCompressSync],
+])('a body packed with %s is unpacked', async (encoding, pack) => {
+  const server = await recordingServer((_request, response) => {
+    response.writeHead(200, { 'content-encoding': encoding }).end(pack('plain text'));
+  });
+  const { body, headers } = await send(`http://${server.host}/`);
+  expect(Buffer.from(body ?? []).toString()).toBe('plain text');
+  expect(headers).toContainEqual(['content-encoding', encoding]);
+});
+
+test('a certificate that nobody vouches for stops the request, unless the settings allow it', async () => {
+  const server = await recordingServer(undefined, await selfSignedCertificate());
+  await expect(send(`https://${server.host}/`)).rejects.toMatchObject({
+    code: 'DEPTH_ZERO_SELF_SIGNED_CERT',
+  });
+  expect(server.requests).toEqual([]);
+  const settings = { requests: { disable_tls_verification: true } };
+  const { tlsInfo } = await send(`https://${server.host}/`, {}, settings);
+  expect(tlsInfo).toEqual({
+    protocol: 'TLS 1.3',
+    cipher: expect.stringMatching(/^TLS_AES_/),
+    isSecure: false,
+  });
+});
+
+test('a proxy gets its credentials, and the server and the environment never do', async () => {
+  const proxy = await forwardProxy();
+  const plain = await recordingServer();
+  const secure = await recordingServer(undefined, await selfSignedCertificate());
+  const entry = { id: 'p', name: 'Office', host: '127.0.0.1', port: proxy.port };
+  const settings: TransportSettings = {
+    requests: { disable_tls_verification: true },
+    proxy: {
+      enabled: true,
+      activeProxyId: 'p',
+      proxies: [{ ...entry, auth: true, username: 'a b', password: 'p:@/' }],
+    },
+  };
+  const credentials = `Basic ${Buffer.from('a b:p:@/').toString('base64')}`;
+  expect((await send(`http://${plain.host}/a%2Fb`, {}, settings)).status).toBe(200);
+  expect((await send(`https://${secure.host}/`, {}, settings)).status).toBe(200);
+  expect(proxy.seen).toEqual([
+    [`http://${plain.host}/a%2Fb`, credentials],
+    [`CONNECT ${secure.host}`, credentials],
+  ]);
+  expect(secure.requests[0] && headerValues(secure.requests[0], 'Proxy-Authorization')).toEqual([]);
+  expect(JSON.stringify(process.env)).not.toContain(String(proxy.port));
+});
+
+test('a connection that the server gave up is replaced, unless the request might then arrive twice', async () => {
+  const used = new Set<unknown>();
+  const server = await recordingServer(({ target }, response) => {
+    if (target !== '/' && used.has(response.socket)) response.destroy();
+    used.add(response.socket);
+    response.end();
+  });
+  const headers = { Connection: 'keep-alive' };
+  await send(`http://${server.host}/`, { headers });
+  expect((await send(`http://${server.host}/again`, { headers })).status).toBe(200);
+  expect(server.requests).toHaveLength(3);
+  await expect(send(`http://${server.host}/again`, { method: 'POST', headers })).rejects.toThrow('failed');
+});
+
+test('silence ends a request before and inside the answer, and a broken answer is never a success', async () => {
+  const settings = { requests: { timeout: 0.05 } };
+  const answers = [
+    '',
+    'HTTP/1.1 200 OK\r\nContent-Length: 9\r\n\r\nhalf',
+    'HTTP/1.1 200 OK\r\nContent-Length: 9\r\n\r\nend',
+  ];
+  const server = createServer((socket) => {
+    const answer = answers.shift() ?? '';
+    socket.on('error', () => {});
+    socket.write(answer);
+    if (answer.endsWith('end')) socket.end();
+  });
+  await new Promise<void>((done) => server.listen(0, '127.0.0.1', done));
+  const address = server.address();
+  const url = `http://127.0.0.1:${typeof address === 'object' && address?.port}/`;
+  for (const reason of [
+    /no answer within 0.05 seconds/,
+    /no answer within 0.05 seconds/,
+    /aborted|ECONNRESET/,
+  ])
+    await expect(send(url, {}, settings)).rejects.toThrow(reason);
+  server.close();
+});
+
+test('a host name that leads nowhere on all its addresses still has a reason', async () => {
+  await expect(send('http://localhost:9/')).rejects.toThrow(
+    /^The request to localhost:9 failed: .*ECONNREFUSED/,
+  );
+});
