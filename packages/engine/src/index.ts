@@ -22,11 +22,12 @@ export {
   type PipelineResponse,
   runRequestPipeline,
 } from './pipeline/runRequestPipeline';
-export { applyEnvToRequest, fillAuth } from './request/applyEnvToRequest';
+export { applyEnvToRequest } from './request/applyEnvToRequest';
 export { buildHeadersWithCookies } from './request/buildHeadersWithCookies';
 export { createNewRequestObject } from './request/createNewRequestObject';
 export { getRequest, type RunPreRequestScript } from './request/getRequest';
 export { getRuntimeVariablesRows, getTable, rowsToRecord, type Variables } from './request/getTable';
+export { mapTexts } from './request/mapTexts';
 export { attachedFile, childrenOf, findNode, findNodes, textAttribute, textOf } from './request/nodes';
 export { parseAuthNode } from './request/parseAuthNode';
 export { toPipelineRequest, toSharedState } from './request/toPipelineRequest';
@@ -34,3 +35,4 @@ export { toResponseObject } from './request/toResponseObject';
 export { keepLiteral, readLiteral } from './variables/literalText';
 export * from './variables/replaceReferences';
 export * from './variables/unresolvedVariables';
+export * from './variables/VariableProviders';

@@ -1,6 +1,7 @@
-import type { KeyValueRow, RequestAuth, RequestObject } from '@pelmor/contract';
+import type { KeyValueRow, RequestObject } from '@pelmor/contract';
 import { replaceTemplateVariables } from '../variables/replaceReferences';
 import type { Variables } from './getTable';
+import { mapTexts } from './mapTexts';
 
 /** A copy of the request with `{{name}}` filled wherever it is sent from. Unknown names stay as written. */
 export function applyEnvToRequest(request: RequestObject, variables: Variables): RequestObject {
@@ -14,18 +15,6 @@ export function applyEnvToRequest(request: RequestObject, variables: Variables):
     path_params: request.path_params.map(fillRow),
     body: typeof request.body === 'string' ? fill(request.body) : request.body,
     body_params: request.body_params.map((row) => ({ ...row, value: fill(row.value) })),
-    auth: fillAuth(request.auth, fill),
+    auth: mapTexts(request.auth, fill),
   };
-}
-
-/** Credentials with every text in them filled. */
-export function fillAuth(auth: RequestAuth, fill: (text: string) => string): RequestAuth {
-  if (!auth.config) return auth;
-  const config = Object.fromEntries(
-    Object.entries(auth.config).map(([name, value]) => [
-      name,
-      typeof value === 'string' ? fill(value) : value,
-    ]),
-  );
-  return { ...auth, config } as RequestAuth;
 }
