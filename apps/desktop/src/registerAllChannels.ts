@@ -5,7 +5,6 @@ import {
   coreExtensionChannels,
   documentTextChannels,
   duplicateFileChannels,
-  envChannels,
   extensionChannels,
   fileChannels,
   fileMenuChannels,
@@ -30,23 +29,25 @@ import {
   terminalChannels,
   terminalTabChannels,
   updaterChannels,
-  variablesChannels,
   windowChannels,
 } from '@pelmor/contract';
 import { registerAppHandlers, registerContextMenuHandlers } from './app/registerAppChannels';
+import { registerEnvironmentHandlers } from './environments/registerEnvironmentHandlers';
 import { registerChannels, registerUnavailable } from './ipc/registerChannels';
 import { registerLoggerIpc, registerProcessMonitorHandlers } from './log/registerLogChannels';
 import { registerUserSettingsHandlers } from './settings/registerSettingsChannels';
 import { registerThemeHandlers } from './themes/registerThemeChannels';
+import { registerVariablesHandlers } from './variables/registerVariablesHandlers';
 import { windowManager } from './windows/windowManager';
 
 /** Called too often, or too early, to be timed. */
 export function registerUntimedChannels(): void {
   registerUnavailable(gitBranchChannels, 'Git');
-  registerUnavailable(envChannels, 'Environments');
+  // Until git's upkeep of .gitignore is there to be given in.
+  registerEnvironmentHandlers(async () => {});
   registerUnavailable(terminalChannels, 'The terminal');
   registerUnavailable(documentTextChannels, 'Files');
-  registerUnavailable(variablesChannels, 'Runtime variables');
+  registerVariablesHandlers();
 }
 
 /** Every group, in the order of start-up. */

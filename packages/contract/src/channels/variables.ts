@@ -10,7 +10,7 @@ export const variablesChannels = {
   'variables:readMerged': request<(environment?: string | null) => RuntimeVariables>(),
   'variables:get': request<(name: string, environment?: string | null) => unknown>(),
   'variables:getActiveEnvKey': request<() => string>(),
-  'variables:set': request<(name: string, value: unknown, environment?: string | null) => true>(),
+  'variables:set': request<(name: string, value: unknown, environment?: string | null) => boolean>(),
   'variables:writeVariables':
     request<(values: RuntimeVariables | string | undefined, environment?: string | null) => void>(),
   'variables:mergeVariables': request<(values: RuntimeVariables, environment?: string | null) => void>(),

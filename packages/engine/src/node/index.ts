@@ -1,5 +1,6 @@
 export * from './environment';
-export { queueForFile } from './files/fileQueue';
+export { queueForFile, realTarget } from './files/fileQueue';
+export { pathInside } from './files/pathInside';
 export { isTemporaryFileName, writeFileAtomic, writeFilesAtomic } from './files/writeFileAtomic';
 export {
   buildDispatcher,

@@ -1,7 +1,8 @@
 import { lstat, readFile, realpath } from 'node:fs/promises';
-import { dirname, isAbsolute, join, relative, sep } from 'node:path';
+import { dirname, isAbsolute, join, sep } from 'node:path';
 import type { EnvVariables } from '@pelmor/contract';
 import { isMissing } from '../files/fileQueue';
+import { pathInside } from '../files/pathInside';
 import { parseDotenv } from './dotenv';
 import { loadEnvironmentData } from './loadEnvironmentData';
 
@@ -35,8 +36,8 @@ export async function resolveDotenvChain(
     [root, documentPath].map((path) => realpath(path).catch(() => '')),
   );
   if (!realRoot || !realDocument) return values;
-  const path = relative(realRoot, dirname(realDocument));
-  if (path === '..' || path.startsWith(`..${sep}`) || isAbsolute(path)) return values;
+  const path = pathInside(realRoot, dirname(realDocument));
+  if (path === undefined) return values;
 
   const names = path ? path.split(sep) : [];
   const deeper = names.map((_, index) => join(realRoot, ...names.slice(0, index + 1)));

@@ -2,6 +2,7 @@ import { constants } from 'node:fs';
 import { copyFile, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { RuntimeVariables } from '@pelmor/contract';
+import { parseExactJson, stringifyExactJson } from '../../capture/exactJson';
 import { isMissing, queueForFile } from '../files/fileQueue';
 import { writeFileAtomic } from '../files/writeFileAtomic';
 
@@ -26,7 +27,7 @@ interface RuntimeFile {
 export async function readRuntimeVariables(folder: string): Promise<RuntimeFile> {
   try {
     const text = await readFile(filePath(folder), 'utf8');
-    const content: unknown = text.trim() ? JSON.parse(text) : {};
+    const content: unknown = text.trim() ? parseExactJson(text) : {};
     if (!isRecord(content)) return { sections: {}, problem: new Error('The file holds no JSON object.') };
     const isFlat =
       !Object.hasOwn(content, GLOBAL_ENV_KEY) &&
@@ -68,7 +69,7 @@ export function changeRuntimeVariables(
     const variables = change(sectionOf(sections, key), sections);
     if (!variables) return {};
     const keptCopy = problem && (await keepCopy(path));
-    await writeFileAtomic(path, JSON.stringify({ ...sections, [key]: variables }, null, 2));
+    await writeFileAtomic(path, stringifyExactJson({ ...sections, [key]: variables }, 2));
     return { keptCopy };
   });
 }

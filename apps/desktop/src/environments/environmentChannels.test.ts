@@ -1,0 +1,155 @@
+import { mkdir, readFile, writeFile } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
+import type { Bridge } from '@pelmor/contract';
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { startTestCore, type TestCore } from '../testing/startTestCore';
+
+let core: TestCore;
+let env: Bridge['env'];
+let project: string;
+let count = 0;
+let registerVariableProvider: typeof import('./variableProviders').registerVariableProvider;
+let unregisterVariableProviders: typeof import('./variableProviders').unregisterVariableProviders;
+
+beforeAll(async () => {
+  core = await startTestCore();
+  env = core.bridge.env;
+  ({ registerVariableProvider, unregisterVariableProviders } = await import('./variableProviders'));
+});
+afterAll(() => core.close());
+beforeEach(async () => {
+  project = join(core.folder, `project-${count++}`);
+  await mkdir(project);
+  const { windowManager } = await import('../windows/windowManager');
+  await windowManager.setActiveDirectory(windowManager.getActiveWindowId(), project);
+});
+
+const path = (name: string) => join(project, name);
+async function write(files: Record<string, string>): Promise<void> {
+  for (const [name, text] of Object.entries(files)) {
+    await mkdir(dirname(path(name)), { recursive: true });
+    await writeFile(path(name), text);
+  }
+}
+
+test('environments are loaded, chosen and kept for the window', async () => {
+  await write({
+    '.pelmor/env-public.yaml': '2: { displayName: Two }\n1: { variables: { host: one } }',
+    '.pelmor/env-beta-private.yaml': 'dev: { variables: { host: beta } }',
+  });
+  await env.setActive('1');
+  expect(await env.load()).toEqual({
+    activeEnv: '1',
+    activeProfile: null,
+    data: { 1: { host: 'one' }, 2: {} },
+    order: ['2', '1'],
+    displayNames: { 2: 'Two' },
+    profileFile: '.pelmor/env-public.yaml',
+  });
+  expect(await env.getProfiles()).toEqual(['default', 'beta']);
+  expect(await env.getKeys()).toEqual(['host']);
+
+  await env.setActiveProfile('beta');
+  expect(await env.load()).toMatchObject({
+    activeEnv: null,
+    activeProfile: 'beta',
+    data: { dev: { host: 'beta' } },
+  });
+  expect(await env.getKeys()).toEqual([]);
+  await env.renameProfile('beta', 'gamma');
+  expect((await env.load()).activeProfile).toBe('gamma');
+  await env.deleteProfile('gamma');
+  expect(await env.load()).toMatchObject({ activeEnv: '1', activeProfile: null });
+});
+
+test('profile names are checked', async () => {
+  await expect(env.createProfile('Beta')).rejects.toThrow(
+    'Invalid profile name: "Beta". Must match /^[a-z0-9][a-z0-9-]*$/',
+  );
+  await env.createProfile('default');
+  await env.createProfile('beta');
+  await env.createProfile('gamma');
+  expect(await env.getProfileFiles()).toEqual({
+    default: '.pelmor/env-public.yaml',
+    beta: '.pelmor/env-beta-public.yaml',
+    gamma: '.pelmor/env-gamma-public.yaml',
+  });
+  await expect(env.renameProfile('beta', 'default')).rejects.toThrow('Cannot rename to "default"');
+  await expect(env.renameProfile('beta', 'gamma')).rejects.toThrow('already a profile "gamma"');
+});
+
+test('trees are saved into the project or a folder in it, and nowhere else', async () => {
+  const outside = join(core.folder, 'outside');
+  await expect(env.saveYamlTrees({ a: {} }, {}, undefined, outside)).rejects.toThrow(
+    "isn't a project of this window",
+  );
+  expect((await env.getYamlTrees()).public).toEqual({});
+
+  await env.saveYamlTrees({ a: {} }, { a: { variables: { key: 's' } } }, 'beta');
+  expect(await env.getYamlTrees('beta')).toEqual({
+    public: { a: {} },
+    private: { a: { variables: { key: 's' } } },
+  });
+  await env.saveYamlTrees({ nested: {} }, {}, undefined, path('api'));
+  expect(await readFile(path('api/.pelmor/env-public.yaml'), 'utf8')).toBe('nested: {}\n');
+});
+
+test('plugins extend the named or the active environment', async () => {
+  const token = [{ key: 'token', value: 't' }];
+  const file = '.pelmor/env-public.yaml';
+  expect(await env.extendEnvs('From a plugin', token)).toEqual([{ file, success: true }]);
+  await env.setActive('base.eu');
+  await env.extendEnvs('Europe', token);
+  await env.extendEnvs('', token, 'My env');
+  expect((await env.getYamlTrees()).public).toEqual({
+    default: { displayName: 'From a plugin', variables: { token: 't' } },
+    base: { children: { eu: { displayName: 'Europe', variables: { token: 't' } } } },
+    Myenv: { displayName: 'My env', variables: { token: 't' } },
+  });
+
+  await write({ [file]: 'a: "' });
+  expect(await env.extendEnvs('', token)).toEqual([
+    { file, success: false, error: expect.stringContaining("can't be read") },
+  ]);
+});
+
+test('references are filled from runtime variables, the environment and plugins', async () => {
+  await write({
+    '.pelmor/env-public.yaml': 'dev: { variables: { host: h, vault.own: mine, count: 1.10 } }',
+    '.pelmor/.process.env.json':
+      '{"__global__": {"id": 12345678901234567890, "a": 1}, "dev": {"a": {"b": 2}}}',
+    'api/.env': 'host=api',
+    'api/a.pelm': '',
+  });
+  await env.setActive('dev');
+  const asked: string[] = [];
+  registerVariableProvider('one', 'vault', (key, { activeEnv }) => {
+    asked.push(key);
+    if (key === 'broken') throw new Error('locked');
+    return `${activeEnv}:${key}`;
+  });
+  const text = '{{ host }} {{count}} {{process.id}} {{process.a}} {{vault.own}} {{vault.a.b}}';
+  expect(await env.replaceVariables(text, path('api/a.pelm'))).toBe(
+    'api 1.10 12345678901234567890 {"b":2} mine dev:a.b',
+  );
+  const unknown = '{{$faker.name}} {{ process.none }} {{vault.broken}} {{other.x}} {{none}}';
+  expect(await env.replaceVariables(unknown)).toBe(unknown);
+  expect(asked).toEqual(['a.b', 'broken']);
+  unregisterVariableProviders('one');
+  expect(await env.replaceVariables('{{vault.a}}')).toBe('{{vault.a}}');
+});
+
+test('a namespace belongs to the plugin that registered it first', () => {
+  const none = () => undefined;
+  const removeFirst = registerVariableProvider('one', 'vault', none);
+  registerVariableProvider('one', 'vault', none);
+  removeFirst();
+  expect(() => registerVariableProvider('two', 'vault', none)).toThrow('already registered by "one"');
+  unregisterVariableProviders('one');
+  registerVariableProvider('two', 'vault', none)();
+  registerVariableProvider('one', 'vault', none)();
+  expect(() => registerVariableProvider('one', 'process', none)).toThrow('reserved by Pelmor');
+  expect(() => registerVariableProvider('one', '1a', none)).toThrow(
+    'Invalid variable provider namespace "1a"',
+  );
+});

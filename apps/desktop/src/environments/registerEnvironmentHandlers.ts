@@ -1,0 +1,141 @@
+import { type EnvLoadResult, type EnvTreesToSave, envChannels } from '@pelmor/contract';
+import { DEFAULT_PROFILE } from '@pelmor/engine';
+import {
+  getNestedEnvDirsCached,
+  listProfiles,
+  loadEnvironmentData,
+  pathInside,
+  profileFileNames,
+  readEnvYamlTree,
+  readNestedEnvSources,
+  readYamlTrees,
+  realTarget,
+  saveYamlTrees,
+} from '@pelmor/engine/node';
+import type { IpcEvent } from '@pelmor/shell';
+import { registerChannels } from '../ipc/registerChannels';
+import { appLogger } from '../log/appLogger';
+import { getAppState } from '../windows/windowManager';
+import { addProfile, changeProfileName, removeProfile } from './changeProfile';
+import { extendEnvironment } from './extendEnvironment';
+import { replaceVariables, requestEnvironment } from './replaceVariables';
+import { type WindowProject, windowProject } from './windowProject';
+
+/** `ensurePelmorGitignore` keeps the private files of a folder out of git; its failures don't matter here. */
+export function registerEnvironmentHandlers(
+  ensurePelmorGitignore: (folder: string) => Promise<unknown>,
+): void {
+  const keepOutOfGit = (folder: string) => ensurePelmorGitignore(folder).catch(() => {});
+
+  registerChannels(envChannels, {
+    'env:load': async (event) => loadEnvironments(windowProject(event)),
+    'env:setActive': async (event, key) => {
+      const project = windowProject(event);
+      if (!project) return;
+      project.state.activeEnv = key;
+      await project.save();
+    },
+    'env:setActiveProfile': async (event, profile) => {
+      const project = windowProject(event);
+      if (!project) return;
+      if (profile && profile !== DEFAULT_PROFILE) project.state.activeProfile = profile;
+      else delete project.state.activeProfile;
+      await project.save();
+    },
+    'env:getProfiles': async (event) => {
+      const project = windowProject(event);
+      return project ? listProfiles(project.root) : [DEFAULT_PROFILE];
+    },
+    'env:getProfileFiles': async (event) => {
+      const project = windowProject(event);
+      return project ? profileFiles(project.root) : {};
+    },
+    'env:getYamlTrees': async (event, options) => {
+      const project = windowProject(event);
+      return project ? readYamlTrees(project.root, options?.profile) : { public: {}, private: {} };
+    },
+    'env:saveYamlTrees': async (event, trees) => {
+      try {
+        const folder = folderToSaveIn(event, trees);
+        if (!folder) return;
+        await saveYamlTrees(folder, trees.profile, trees.publicTree, trees.privateTree);
+        await keepOutOfGit(folder);
+      } catch (failure) {
+        appLogger.error('filesystem', 'Failed to save environment YAML files:', {}, failure);
+        throw failure;
+      }
+    },
+    'env:getNestedEnvSources': async (event) => {
+      const project = windowProject(event);
+      return project ? readNestedEnvSources(project.root, await getNestedEnvDirsCached(project.root)) : [];
+    },
+    'env:createProfile': async (event, name) => {
+      const project = windowProject(event);
+      if (project && (await addProfile(project.root, name))) await keepOutOfGit(project.root);
+    },
+    'env:deleteProfile': async (event, name) => {
+      const project = windowProject(event);
+      if (project) await removeProfile(project.root, name);
+    },
+    'env:renameProfile': async (event, { oldName, newName }) => {
+      const project = windowProject(event);
+      if (project) await changeProfileName(project.root, oldName, newName);
+    },
+    'env:extend-env-files': async (event, extension) => {
+      const project = windowProject(event);
+      if (!project) return [];
+      const result = await extendEnvironment(project.root, project.state, extension);
+      if (result.success) await keepOutOfGit(project.root);
+      return [result];
+    },
+    'env:replaceVariables': async (event, text, documentPath) => {
+      const project = windowProject(event);
+      return project ? replaceVariables(text, project.root, documentPath, event) : text;
+    },
+    'env:forRequest': async (event, documentPath) => {
+      const project = windowProject(event);
+      return project ? requestEnvironment(project.root, documentPath, event) : {};
+    },
+    'env:getKeys': async (event, documentPath) => {
+      const project = windowProject(event);
+      return project ? Object.keys(await requestEnvironment(project.root, documentPath, event)) : [];
+    },
+  });
+}
+
+async function loadEnvironments(project: WindowProject | undefined): Promise<EnvLoadResult> {
+  if (!project) return { activeEnv: null, activeProfile: null, data: {}, order: [], displayNames: {} };
+  const { activeEnv, activeProfile } = project.state;
+  const loaded = await loadEnvironmentData(project.root, activeProfile, activeEnv);
+  return {
+    activeEnv: activeEnv && loaded.data.has(activeEnv) ? activeEnv : null,
+    activeProfile: activeProfile ?? null,
+    data: Object.fromEntries(loaded.data),
+    order: [...loaded.data.keys()],
+    displayNames: Object.fromEntries(loaded.displayNames),
+    ...(loaded.profileFile && { profileFile: loaded.profileFile }),
+    ...(loaded.sourcePaths && { sourcePaths: Object.fromEntries(loaded.sourcePaths) }),
+    ...(loaded.sourceProfiles && { sourceProfiles: Object.fromEntries(loaded.sourceProfiles) }),
+    ...(loaded.problems.length > 0 && { problems: loaded.problems }),
+  };
+}
+
+async function profileFiles(root: string): Promise<Record<string, string>> {
+  const profiles = await listProfiles(root);
+  const entries = profiles.map(async (profile) => {
+    const { usedPath } = await readEnvYamlTree(root, profileFileNames(profile).publicFile);
+    return [profile, usedPath] as const;
+  });
+  return Object.fromEntries(await Promise.all(entries));
+}
+
+function folderToSaveIn(event: IpcEvent, { projectPath }: EnvTreesToSave): string | undefined {
+  const { activeDirectory, directories } = getAppState(event);
+  if (!projectPath) return activeDirectory ?? undefined;
+  const isProject = Object.hasOwn(directories, projectPath);
+  const isNested =
+    activeDirectory !== null &&
+    pathInside(realTarget(activeDirectory), realTarget(projectPath)) !== undefined;
+  if (isProject || isNested) return projectPath;
+  throw new Error(`${projectPath} isn't a project of this window, so its environments were not saved.`);
+}

@@ -1,0 +1,61 @@
+import { type RuntimeVariables, variablesChannels } from '@pelmor/contract';
+import { parseExactJson } from '@pelmor/engine';
+import { GLOBAL_ENV_KEY, sectionOf } from '@pelmor/engine/node';
+import type { IpcEvent } from '@pelmor/shell';
+import { registerChannels } from '../ipc/registerChannels';
+import {
+  changeSection,
+  getActiveEnvKey,
+  mergeIntoSection,
+  readMergedForEnv,
+  readSections,
+} from './runtimeVariables';
+
+export function registerVariablesHandlers(): void {
+  registerChannels(variablesChannels, {
+    'variables:getKeys': async (event, key) => Object.keys(await readSection(event, key)),
+    'variables:read': readSection,
+    'variables:readMerged': (event, key) =>
+      readMergedForEnv(key === undefined ? getActiveEnvKey(event) : key, event),
+    'variables:get': async (event, name, key) => {
+      const variables = await readMergedForEnv(key ?? getActiveEnvKey(event), event);
+      return Object.hasOwn(variables, name) ? variables[name] : undefined;
+    },
+    'variables:getActiveEnvKey': (event) => getActiveEnvKey(event),
+    'variables:set': async (event, name, value, key) => {
+      await mergeIntoSection(event, sectionKey(event, key), { [name]: value });
+      return true;
+    },
+    'variables:writeVariables': async (event, values, key) => {
+      const variables = readVariables(values);
+      await changeSection(event, sectionKey(event, key), () => variables);
+    },
+    'variables:mergeVariables': (event, values, key) =>
+      mergeIntoSection(event, sectionKey(event, key), values),
+    'variables:deleteKey': (event, name, key) => {
+      const section = sectionKey(event, key);
+      return changeSection(event, section, (variables, sections) => {
+        if (!Object.hasOwn(sections, section)) return undefined;
+        const { [name]: _deleted, ...others } = variables;
+        return others;
+      });
+    },
+  });
+}
+
+const sectionKey = (event: IpcEvent, key?: string | null): string =>
+  (key ?? getActiveEnvKey(event)) || GLOBAL_ENV_KEY;
+
+/** One section as it is stored when a key is given, null for the global one; else what requests see. */
+async function readSection(event: IpcEvent, key?: string | null): Promise<RuntimeVariables> {
+  if (key === undefined) return readMergedForEnv(getActiveEnvKey(event), event);
+  return sectionOf(await readSections(event), key || GLOBAL_ENV_KEY);
+}
+
+function readVariables(values: RuntimeVariables | string | undefined): RuntimeVariables {
+  const read = typeof values === 'string' ? parseExactJson(values || '{}') : (values ?? {});
+  if (typeof read !== 'object' || read === null || Array.isArray(read)) {
+    throw new Error('Runtime variables must be a JSON object of names and values.');
+  }
+  return read as RuntimeVariables;
+}

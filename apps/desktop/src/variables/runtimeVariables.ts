@@ -1,0 +1,97 @@
+import { mkdir } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { RuntimeVariables } from '@pelmor/contract';
+import {
+  changeRuntimeVariables,
+  GLOBAL_ENV_KEY,
+  mergedSection,
+  pruneFlatSiblings,
+  type RuntimeSections,
+  readRuntimeVariables,
+} from '@pelmor/engine/node';
+import type { IpcEvent } from '@pelmor/shell';
+import { appLogger, messageOf } from '../log/appLogger';
+import { getAppState, windowManager } from '../windows/windowManager';
+
+let lastLogged = '';
+
+/** The active environment of the window that asked, else of the one that was focused last. */
+export function getActiveEnvKey(event?: IpcEvent | null): string {
+  try {
+    const { activeDirectory, directories } = getAppState(event);
+    const activeEnv = activeDirectory ? directories[activeDirectory]?.activeEnv : undefined;
+    const result = activeEnv || GLOBAL_ENV_KEY;
+    // Asked for all the time: a line for each call would push everything else out of the log.
+    const line = JSON.stringify([activeDirectory, result]);
+    if (line !== lastLogged) {
+      appLogger.debug('state', '[getActiveEnvKey]', { activeDirectory, activeEnv, result });
+    }
+    lastLogged = line;
+    return result;
+  } catch (failure) {
+    appLogger.warn('state', '[getActiveEnvKey] Error, falling back to GLOBAL_ENV_KEY:', messageOf(failure));
+    return GLOBAL_ENV_KEY;
+  }
+}
+
+/** The project's folder with `.pelmor` in it, or nothing without a project. */
+async function projectFolder(event?: IpcEvent | null): Promise<string | undefined> {
+  const { activeDirectory } = getAppState(event);
+  if (!activeDirectory) return undefined;
+  await mkdir(join(activeDirectory, '.pelmor'), { recursive: true });
+  return activeDirectory;
+}
+
+export async function readSections(event?: IpcEvent | null): Promise<RuntimeSections> {
+  const folder = await projectFolder(event);
+  if (!folder) return {};
+  const { sections, problem } = await readRuntimeVariables(folder);
+  if (problem) appLogger.warn('filesystem', 'Error reading variables file:', problem.message);
+  return sections;
+}
+
+export const readMergedForEnv = async (
+  environment?: string | null,
+  event?: IpcEvent | null,
+): Promise<RuntimeVariables> => mergedSection(await readSections(event), environment);
+
+export const loadVariablesForActive = (): Promise<RuntimeVariables> => readMergedForEnv(getActiveEnvKey());
+
+/** Changes one section and tells the windows that show the project. */
+export async function changeSection(
+  event: IpcEvent | null | undefined,
+  key: string,
+  change: (variables: RuntimeVariables, sections: RuntimeSections) => RuntimeVariables | undefined,
+): Promise<void> {
+  const folder = await projectFolder(event);
+  if (!folder) return;
+  let names: string[] | undefined;
+  const { keptCopy } = await changeRuntimeVariables(folder, key, (variables, sections) => {
+    const changed = change(variables, sections);
+    names = changed && Object.keys(changed);
+    return changed;
+  });
+  if (!names) return;
+  appLogger.debug('filesystem', '[writeScopedObject] Writing to file:', { folder, section: key, names });
+  if (keptCopy) {
+    appLogger.warn('filesystem', 'The runtime variables file could not be read; a copy was kept', {
+      keptCopy,
+    });
+  }
+  for (const { window, state } of windowManager.getAllWindows()) {
+    if (state?.activeDirectory === folder) window.page.send('files:tree:changed', null);
+  }
+}
+
+export const mergeIntoSection = (
+  event: IpcEvent | null | undefined,
+  key: string,
+  values: RuntimeVariables,
+): Promise<void> =>
+  changeSection(event, key, (variables, sections) => {
+    pruneFlatSiblings(sections, key, Object.keys(values));
+    return { ...variables, ...values };
+  });
+
+export const mergeWriteVariablesForActive = (values: RuntimeVariables): Promise<void> =>
+  changeSection(null, getActiveEnvKey(), (variables) => ({ ...variables, ...values }));
