@@ -20,6 +20,8 @@ export async function probeGrpcChannel(
         secure ? credentials.createSsl() : credentials.createInsecure(),
         {
           'grpc.enable_retries': 0,
+          // The library would otherwise follow the proxy variables of the environment, as no other request does.
+          'grpc.enable_http_proxy': 0,
           'grpc.initial_reconnect_backoff_ms': 100,
           'grpc.max_reconnect_backoff_ms': 500,
         },

@@ -1,4 +1,3 @@
-import { randomUUID } from 'node:crypto';
 import type { StreamedContent } from '../http/exchange';
 
 export type FormPart =
@@ -10,7 +9,7 @@ export function multipartContent(parts: readonly FormPart[]): {
   content: StreamedContent;
   contentType: string;
 } {
-  const boundary = `----pelmor-${randomUUID()}`;
+  const boundary = `----pelmor-${crypto.randomUUID()}`;
   const pieces: (Uint8Array | StreamedContent)[] = [];
   for (const part of parts) {
     pieces.push(Buffer.from(`--${boundary}\r\n${partHeaders(part)}\r\n\r\n`));
