@@ -8,6 +8,7 @@ export { valueToText } from './capture/valueToText';
 export { isCredentialHeader } from './credentialHeaders';
 export { DEFAULT_PROFILE, PROFILE_NAME_PATTERN } from './environment/profileName';
 export { captureRuntimeVariables } from './pipeline/captureRuntimeVariables';
+export { readableBody } from './pipeline/decodeBody';
 export { type HookHandler, HookRegistry, type RegisteredHook } from './pipeline/HookRegistry';
 export { PipelineStage } from './pipeline/pipelineStage';
 export {

@@ -20,3 +20,9 @@ export {
   type SendSecureResult,
   sendSecureRequest,
 } from './request/sendSecureRequest';
+export {
+  executeScript,
+  SCRIPT_TIMEOUT_MS,
+  type ScriptLanguage,
+  type ScriptRun,
+} from './scripts/executeScript';

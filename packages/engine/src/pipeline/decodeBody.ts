@@ -14,6 +14,11 @@ export function decodeBody(
   return indentJson && type.includes('json') ? formatExactJson(text) : text;
 }
 
+/** A response's body for those who read text: bytes of whatever type are decoded. */
+export function readableBody(body: unknown): unknown {
+  return body instanceof Uint8Array ? new TextDecoder().decode(body) : body;
+}
+
 export function contentTypeOf(headers: readonly HeaderEntry[]): string | null {
   return headers.find(({ key }) => key.toLowerCase() === 'content-type')?.value ?? null;
 }

@@ -21,6 +21,8 @@ export interface SectionDocument {
   __cliEnv?: Record<string, string>;
   /** Values captured from earlier responses, for `{{process.name}}`. */
   __cliVars?: Record<string, unknown>;
+  /** The folder that scripts run in. */
+  __cliProjectRoot?: string;
 }
 
 /** What a hook of each stage receives; all hooks of one request share it. */

@@ -1,4 +1,4 @@
-import { getTable, getValueAtPath, readLiteral, valueToText } from '@pelmor/engine';
+import { getTable, getValueAtPath, readableBody, readLiteral, valueToText } from '@pelmor/engine';
 import type { PelmBlock, ReportEntry, ResponseState } from '@pelmor/sdk';
 
 type Check = (actual: unknown, expected: string) => boolean;
@@ -35,7 +35,12 @@ export function checkAssertions(
   response: ResponseState,
   fill: (text: string) => string = (value) => value,
 ): ReportEntry[] {
-  const source = { ...response, time: response.timing.duration, size: response.bytesContent };
+  const source = {
+    ...response,
+    body: readableBody(response.body),
+    time: response.timing.duration,
+    size: response.bytesContent,
+  };
   return getTable('assertions-table', section).map(({ key, value }) => {
     const path = key.replace(/^\{\{\s*|\s*\}\}$/g, '').replace(/^\$?res\./, '');
     const actual = getValueAtPath(source, path);

@@ -1,0 +1,30 @@
+import { expect, test } from 'vitest';
+import { executeScript } from './executeScript';
+
+const run = (wrapper: string, timeoutMs?: number) =>
+  executeScript({ language: 'javascript', wrapper, payload: { variables: { long: 2n ** 64n } }, timeoutMs });
+
+test.each([
+  [
+    'console.log("noise"); console.log(JSON.stringify({ success: true, logs: [] }), "\\n")',
+    { success: true, exitCode: 0 },
+  ],
+  ['console.log(JSON.stringify({ success: false, logs: [] }))', { success: false, exitCode: 1 }],
+  [
+    'process.stdin.on("data", (text) => console.log(text + ""))',
+    { variables: { long: '18446744073709551616' } },
+  ],
+  [
+    'console.log("x".repeat(600))',
+    { error: `Failed to parse Node.js output: ${'x'.repeat(500)}`, exitCode: 0 },
+  ],
+  ['process.exit(2)', { error: 'Node.js exited with code 2', exitCode: 2 }],
+  ['', { error: 'Node.js wrapper source missing from renderer payload.', exitCode: -1 }],
+])('%s', async (wrapper, expected) => {
+  expect(await run(wrapper)).toMatchObject(expected);
+});
+
+test('a script that takes too long is ended', async () => {
+  const wrapper = 'process.on("SIGTERM", () => {}); setInterval(() => {}, 1000)';
+  expect(await run(wrapper, 500)).toMatchObject({ error: 'Node.js exited with code null', exitCode: -1 });
+});

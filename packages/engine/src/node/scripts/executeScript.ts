@@ -1,0 +1,107 @@
+import { execFile, spawn } from 'node:child_process';
+import { homedir } from 'node:os';
+import { delimiter, join } from 'node:path';
+import { promisify } from 'node:util';
+import type { ScriptRunRequest, ScriptRunResult } from '@pelmor/contract';
+
+export const SCRIPT_TIMEOUT_MS = 10_000;
+
+export type ScriptLanguage = 'javascript' | 'python';
+
+export interface ScriptRun {
+  language: ScriptLanguage;
+  /** The program that reads the payload, runs the script in it and prints the result as its last line. */
+  wrapper: string;
+  payload: ScriptRunRequest;
+  folder?: string;
+  timeoutMs?: number;
+}
+
+const names = { javascript: 'Node.js', python: 'Python' };
+
+/** Runs a user's script in a process of its own. Every failure comes back as a result. */
+export async function executeScript(run: ScriptRun): Promise<ScriptRunResult> {
+  const name = names[run.language];
+  if (!run.wrapper.trim()) return failed(`${name} wrapper source missing from renderer payload.`);
+  // The program itself runs on Node.js, so that interpreter is always there.
+  const interpreter = run.language === 'javascript' ? process.execPath : await findPython();
+  if (!interpreter)
+    return failed('Python not found. Install Python 3 or ensure python3/python is in your PATH.');
+  try {
+    const { exitCode, output, errors } = await runInterpreter(interpreter, run);
+    if (exitCode !== 0 && !output.trim())
+      return failed(errors.trim() || `${name} exited with code ${exitCode}`, exitCode ?? -1);
+    return readResult(name, output, exitCode ?? -1);
+  } catch (error) {
+    return failed(`Failed to spawn ${name}: ${error instanceof Error ? error.message : error}`);
+  }
+}
+
+function failed(error: string, exitCode = -1): ScriptRunResult {
+  return { success: false, logs: [], error, cancelled: false, exitCode };
+}
+
+function readResult(name: string, output: string, exitCode: number): ScriptRunResult {
+  const lastLine = output.split('\n').findLast((line) => line.trim() !== '') ?? output;
+  try {
+    const result: ScriptRunResult = JSON.parse(lastLine);
+    return { ...result, exitCode: result.success === false && exitCode === 0 ? 1 : exitCode };
+  } catch {
+    return failed(`Failed to parse ${name} output: ${output.slice(0, 500)}`, exitCode);
+  }
+}
+
+interface Ended {
+  /** Null when the time limit ended it. */
+  exitCode: number | null;
+  output: string;
+  errors: string;
+}
+
+function runInterpreter(interpreter: string, run: ScriptRun): Promise<Ended> {
+  const child = spawn(interpreter, [run.language === 'javascript' ? '-e' : '-c', run.wrapper], {
+    cwd: run.folder,
+    env: run.language === 'javascript' ? { ...process.env, PATH: searchPath() } : process.env,
+    timeout: run.timeoutMs ?? SCRIPT_TIMEOUT_MS,
+    // A script can ignore a gentler signal.
+    killSignal: 'SIGKILL',
+  });
+  // A child that ends before it has read everything shows in its exit code.
+  child.stdin.on('error', () => {});
+  child.stdin.end(
+    JSON.stringify(run.payload, (_, value) => (typeof value === 'bigint' ? `${value}` : value)),
+  );
+  const output: Buffer[] = [];
+  const errors: Buffer[] = [];
+  child.stdout.on('data', (piece) => output.push(piece));
+  child.stderr.on('data', (piece) => errors.push(piece));
+  return new Promise((resolve, reject) => {
+    child.on('error', reject);
+    child.on('close', (exitCode) =>
+      resolve({ exitCode, output: `${Buffer.concat(output)}`, errors: `${Buffer.concat(errors)}` }),
+    );
+  });
+}
+
+/** A desktop program often starts without the folders in which people install their tools. */
+function searchPath(): string {
+  const home = ['.nvm/current/bin', '.volta/bin', '.fnm/current/bin'].map((folder) =>
+    join(homedir(), folder),
+  );
+  return [process.env.PATH ?? '', '/usr/local/bin', '/opt/homebrew/bin', '/usr/bin', ...home].join(delimiter);
+}
+
+let knownPython: string | undefined;
+
+async function findPython(): Promise<string | undefined> {
+  for (const command of knownPython ? [] : ['python3', 'python']) {
+    try {
+      await promisify(execFile)(command, ['--version'], { timeout: 3000 });
+      knownPython = command;
+      break;
+    } catch {
+      // Not this one.
+    }
+  }
+  return knownPython;
+}

@@ -1,0 +1,74 @@
+import { expect, test } from 'vitest';
+import restApi from '../../../plugin-rest-api/src/runner';
+import { pelm, runSection } from '../../../testing/runSection';
+import scripts from '.';
+
+const request = 'type: request\ncontent: [{type: url, content: "http://a.test/{{process.signature}}"}]';
+const script = (type: string, body: string, language = 'javascript') =>
+  `type: ${type}\nattrs: {language: ${language}, body: ${JSON.stringify(body)}}`;
+const reply = { body: new TextEncoder().encode('{"id": 7}') };
+
+test.each([
+  [
+    'javascript',
+    `const { createHash } = require('node:crypto');
+     console.log('signing', pelmor.request.url);
+     pelmor.env.set('signature', createHash('md5').update(pelmor.env.get('KEY') + pelmor.env.get('old')).digest('hex'));`,
+    `pelmor.test('id', () => pelmor.response.json().id === 7);
+     pelmor.test('type', async () => { if (pelmor.response.header('Content-Type') !== 'x') throw new Error('no x'); });`,
+  ],
+  [
+    'python',
+    `import hashlib
+print("signing", pelmor.request["url"])
+pelmor.env.set("signature", hashlib.md5((pelmor.env.get("KEY") + pelmor.env.get("old")).encode()).hexdigest())`,
+    `def check():
+  if pelmor.response.header("Content-Type") != "x":
+    raise ValueError("no x")
+pelmor.test("id", pelmor.response.json()["id"] == 7)
+pelmor.test("type", check)`,
+  ],
+])('%s scripts set variables, log and test', async (language, before, after) => {
+  const variables = { __cliEnv: { KEY: 'k' }, __cliVars: { old: 'v' } as Record<string, unknown> };
+  const { sent, response } = await runSection(
+    [restApi, scripts],
+    pelm(
+      request,
+      script('pre_request_block', before, language),
+      script('post_request_block', after, language),
+    ),
+    variables,
+    reply,
+  );
+  expect(sent).toHaveLength(1);
+  // The MD5 of "kv".
+  expect(variables.__cliVars).toEqual({ old: 'v', signature: '82d09147453d572bc287f74aad062cfa' });
+  expect(response.error).toBeUndefined();
+  expect(response.metadata?.reportEntries).toEqual([
+    { type: 'log', message: 'signing http://a.test/{{process.signature}}' },
+    { type: 'assertion', passed: true, message: 'id' },
+    { type: 'assertion', passed: false, message: 'type: no x' },
+  ]);
+});
+
+test.each([
+  ['javascript', 'pelmor.cancel("closed today")', 'Request cancelled by pre-request script: closed today'],
+  ['python', 'pelmor.cancel()', 'Request cancelled by pre-request script'],
+  ['javascript', 'nothing()', 'Pre-request script error: nothing is not defined'],
+  ['python', 'def', 'Pre-request script error: SyntaxError'],
+])('a %s script that says %s keeps the request back', async (language, body, error) => {
+  const { sent, response } = await runSection(
+    [restApi, scripts],
+    pelm(request, script('pre_request_block', body, language)),
+  );
+  expect(sent).toEqual([]);
+  expect(response.error).toContain(error);
+});
+
+test('a post-request script that fails shows in the response', async () => {
+  const { response } = await runSection(
+    [restApi, scripts],
+    pelm(request, script('post_request_block', 'throw new Error("bad")')),
+  );
+  expect(response).toMatchObject({ statusCode: 200, error: 'Post-request script error: bad' });
+});

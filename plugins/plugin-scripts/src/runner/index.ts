@@ -1,0 +1,34 @@
+import { executeScript } from '@pelmor/engine/node';
+import type { RunnerPluginFactory, SectionDocument } from '@pelmor/sdk';
+import { runPostRequestScripts, runPreRequestScript, type ScriptHost } from '../shared/runScripts';
+
+const createPlugin: RunnerPluginFactory = (context) => ({
+  onload() {
+    context.pipeline.registerHook('pre-send', ({ editor, requestState, metadata }) =>
+      runPreRequestScript(editor.getJSON(), requestState, metadata, scriptHost(editor)),
+    );
+    context.pipeline.registerHook('post-processing', ({ editor, requestState, responseState, metadata }) =>
+      runPostRequestScripts(editor.getJSON(), requestState, responseState, metadata, scriptHost(editor)),
+    );
+  },
+});
+
+/** Variables that a script sets are seen by every later request of the run. */
+function scriptHost({ __cliEnv, __cliVars = {}, __cliProjectRoot }: SectionDocument): ScriptHost {
+  return {
+    environment: __cliEnv,
+    variables: __cliVars,
+    execute: (language, wrapper, payload) =>
+      executeScript({
+        language,
+        wrapper,
+        payload: { variables: __cliVars, ...payload },
+        folder: __cliProjectRoot,
+      }),
+    saveVariables: (changed) => {
+      Object.assign(__cliVars, changed);
+    },
+  };
+}
+
+export default createPlugin;

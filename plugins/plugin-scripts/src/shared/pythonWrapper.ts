@@ -1,0 +1,61 @@
+/** The same for a Python script: `pelmor` offers the same names, and what the script prints becomes its log. */
+export const pythonWrapper = `
+import contextlib, io, json, sys
+
+payload = json.load(io.TextIOWrapper(sys.stdin.buffer, encoding="utf-8"))
+tests, modified, printed = [], {}, io.StringIO()
+
+class Cancelled(Exception):
+    pass
+
+class Env:
+    def get(self, name, default=None):
+        for values in (modified, payload.get("variables") or {}, payload.get("environment") or {}):
+            if name in values:
+                return values[name]
+        return default
+
+    def set(self, name, value):
+        if not isinstance(name, str) or not name:
+            raise TypeError("Expected key to be a string")
+        modified[name] = value
+
+class Response(dict):
+    def __getattr__(self, name):
+        return self.get(name)
+
+    def json(self):
+        body = self.get("body")
+        return json.loads(body) if isinstance(body, str) else body
+
+    def header(self, name):
+        return next((h["value"] for h in self["headers"] if h["key"].lower() == name.lower()), None)
+
+class Pelmor:
+    request = payload.get("request")
+    response = Response(payload["response"]) if payload.get("response") else None
+    env = Env()
+
+    def cancel(self, reason=""):
+        raise Cancelled(reason)
+
+    def test(self, name, check):
+        entry = {"name": str(name), "passed": True}
+        tests.append(entry)
+        try:
+            if (check() if callable(check) else check) is False:
+                entry["passed"] = False
+        except Exception as error:
+            entry.update(passed=False, error=str(error) or type(error).__name__)
+
+result = {"success": True, "cancelled": False}
+try:
+    with contextlib.redirect_stdout(printed):
+        exec(compile(payload["script"], "script", "exec"), {"__name__": "__main__", "pelmor": Pelmor()})
+except Cancelled as error:
+    result.update(success=False, cancelled=True, error=str(error))
+except BaseException as error:
+    result.update(success=False, error=f"{type(error).__name__}: {error}")
+result.update(logs=printed.getvalue().splitlines(), tests=tests, modifiedVariables=modified)
+sys.stdout.write("\\n" + json.dumps(result, default=str) + "\\n")
+`;

@@ -1,0 +1,110 @@
+import { findNodes, readableBody, textAttribute } from '@pelmor/engine';
+import type { PelmBlock, ReportEntry, RequestState, ResponseState } from '@pelmor/sdk';
+import { nodeHostWrapper } from './nodeHostWrapper';
+import { pythonWrapper } from './pythonWrapper';
+
+export type Language = 'javascript' | 'python';
+
+export interface ScriptResult {
+  success: boolean;
+  logs: unknown[];
+  error?: string;
+  cancelled?: boolean;
+  modifiedVariables?: Record<string, unknown>;
+  tests?: { name: string; passed: boolean; error?: string }[];
+}
+
+/** What the place that runs the scripts offers: an interpreter, and the variables they read and change. */
+export interface ScriptHost {
+  environment?: Record<string, unknown>;
+  variables: Record<string, unknown>;
+  execute(language: Language, wrapper: string, payload: Record<string, unknown>): Promise<ScriptResult>;
+  saveVariables(changed: Record<string, unknown>): void | Promise<void>;
+}
+
+interface Script {
+  language: Language;
+  text: string;
+}
+
+/** Runs the section's pre-request script; its outcome decides whether the request is sent. */
+export async function runPreRequestScript(
+  section: PelmBlock,
+  request: RequestState,
+  metadata: Record<string, unknown>,
+  host: ScriptHost,
+): Promise<void> {
+  const blocks = findNodes(section, 'pre_request_block');
+  const own = blocks.filter((block) => !textAttribute(block, 'importedFrom'));
+  for (const script of readScripts([...own, ...blocks].slice(0, 1))) {
+    const result = await run(script, { request }, host);
+    addEntries(metadata, result);
+    if (result.success) continue;
+    metadata.scriptCancelled = result.cancelled === true;
+    metadata.preScriptError = result.error || (result.cancelled ? '' : 'The script failed.');
+  }
+}
+
+/** Runs the section's post-request scripts; a failure becomes the response's error. */
+export async function runPostRequestScripts(
+  section: PelmBlock,
+  request: RequestState,
+  response: ResponseState,
+  metadata: Record<string, unknown>,
+  host: ScriptHost,
+): Promise<void> {
+  const { status, statusText, headers, url, timing, bytesContent } = response;
+  const body = readableBody(response.body);
+  const seen = { status, statusText, headers, body, url, time: timing.duration, size: bytesContent };
+  for (const script of readScripts(findNodes(section, 'post_request_block'))) {
+    const result = await run(script, { request, response: seen }, host);
+    addEntries(metadata, result);
+    if (!result.success)
+      response.error ??= `Post-request script error: ${result.error || 'The script failed.'}`;
+  }
+  const entries = metadata.reportEntries;
+  if (!Array.isArray(entries) || entries.length === 0) return;
+  const earlier = response.metadata?.reportEntries;
+  response.metadata = {
+    ...response.metadata,
+    reportEntries: [...(Array.isArray(earlier) ? earlier : []), ...entries],
+  };
+}
+
+/** Blocks of one language are one script, so that a later one sees what an earlier one defined. */
+function readScripts(blocks: PelmBlock[]): Script[] {
+  return (['javascript', 'python'] as const)
+    .map((language) => ({
+      language,
+      text: blocks
+        .filter((block) => (textAttribute(block, 'language') === 'python') === (language === 'python'))
+        .map((block) => textAttribute(block, 'body'))
+        .join('\n'),
+    }))
+    .filter(({ text }) => text.trim() !== '');
+}
+
+async function run(
+  { language, text }: Script,
+  seen: { request: RequestState; response?: object },
+  host: ScriptHost,
+): Promise<ScriptResult> {
+  const { environment, variables } = host;
+  const wrapper = language === 'python' ? pythonWrapper : nodeHostWrapper;
+  const result = await host.execute(language, wrapper, { script: text, ...seen, environment, variables });
+  const changed = result.modifiedVariables ?? {};
+  if (Object.keys(changed).length > 0) await host.saveVariables(changed);
+  return result;
+}
+
+function addEntries(metadata: Record<string, unknown>, { logs, tests = [] }: ScriptResult): void {
+  const entries: ReportEntry[] = [
+    ...logs.map((line) => ({ type: 'log' as const, message: String(line) })),
+    ...tests.map(({ name, passed, error }) => ({
+      type: 'assertion' as const,
+      passed,
+      message: error ? `${name}: ${error}` : name,
+    })),
+  ];
+  metadata.reportEntries = [...((metadata.reportEntries as ReportEntry[]) ?? []), ...entries];
+}
