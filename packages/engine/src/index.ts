@@ -9,7 +9,8 @@ export { isCredentialHeader } from './credentialHeaders';
 export { DEFAULT_PROFILE, PROFILE_NAME_PATTERN } from './environment/profileName';
 export { captureRuntimeVariables } from './pipeline/captureRuntimeVariables';
 export { readableBody } from './pipeline/decodeBody';
-export { type HookHandler, HookRegistry, type RegisteredHook } from './pipeline/HookRegistry';
+export { HookRegistry, type RegisteredHook } from './pipeline/HookRegistry';
+export type { HookContext, PipelineHookContexts, SectionDocument } from './pipeline/hookContexts';
 export { PipelineStage } from './pipeline/pipelineStage';
 export {
   type RequestDraft,
@@ -17,7 +18,7 @@ export {
   RequestOrchestrator,
   type ResponseHandler,
 } from './pipeline/RequestOrchestrator';
-export type { RequestEngineContext, SectionDocument } from './pipeline/requestEngineContext';
+export type { RequestEngineContext } from './pipeline/requestEngineContext';
 export {
   type PipelineOptions,
   type PipelineResponse,

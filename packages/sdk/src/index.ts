@@ -6,5 +6,10 @@ export type {
   ResponseObject,
   ResponseState,
 } from '@pelmor/contract';
-export { PipelineStage, type RequestDraft } from '@pelmor/engine';
+export {
+  type PipelineHookContexts,
+  PipelineStage,
+  type RequestDraft,
+  type SectionDocument,
+} from '@pelmor/engine';
 export * from './runner/runnerPluginContext';

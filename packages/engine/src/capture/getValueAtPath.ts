@@ -49,6 +49,7 @@ function stepIntoList(list: unknown[], name: string): unknown {
     const header = list.filter(isHeaderLike).find((item) => String(item.key).toLowerCase() === folded);
     if (header) return header.value;
   }
+  if (name === 'length') return list.length;
   return /^\d+$/.test(name) ? list[Number(name)] : undefined;
 }
 

@@ -1,11 +1,12 @@
+import type { HookContext } from './hookContexts';
 import type { PipelineStage } from './pipelineStage';
 
-export type HookHandler = (context: never) => unknown;
+type HookHandler<Stage> = (context: HookContext<Stage>) => unknown;
 
 export interface RegisteredHook {
   extensionId: string;
   stage: PipelineStage;
-  handler: HookHandler;
+  handler: HookHandler<never>;
   priority: number;
 }
 
@@ -25,7 +26,12 @@ export class HookRegistry {
     return shared[slot];
   }
 
-  registerHook(extensionId: string, stage: PipelineStage, handler: HookHandler, priority = 100): void {
+  registerHook<Stage extends PipelineStage>(
+    extensionId: string,
+    stage: Stage,
+    handler: HookHandler<Stage>,
+    priority = 100,
+  ): void {
     const hooks = this.#hooks.get(stage) ?? [];
     const order = Number.isNaN(priority) || (priority === 0 && this.options.zeroIsDefault) ? 100 : priority;
     const before = hooks.findIndex((hook) => hook.priority > order);
@@ -46,7 +52,7 @@ export class HookRegistry {
   }
 
   /** Runs the stage's hooks in turn; one that throws is logged, and the next one runs. */
-  async executeHooks(stage: PipelineStage, context: object): Promise<void> {
+  async executeHooks<Stage extends PipelineStage>(stage: Stage, context: HookContext<Stage>): Promise<void> {
     for (const { extensionId, handler } of [...this.getHooks(stage)]) {
       try {
         await handler(context as never);

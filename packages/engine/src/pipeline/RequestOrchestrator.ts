@@ -1,5 +1,6 @@
 import type { RequestState, ResponseObject } from '@pelmor/contract';
-import type { RequestEngineContext, SectionDocument } from './requestEngineContext';
+import type { SectionDocument } from './hookContexts';
+import type { RequestEngineContext } from './requestEngineContext';
 import { type PipelineResponse, runRequestPipeline } from './runRequestPipeline';
 
 /** A request that handlers add to, one after another; it starts empty. */

@@ -1,5 +1,6 @@
 import type { RequestState, ResponseState } from '@pelmor/contract';
-import type { RequestEngineContext, SectionDocument } from './requestEngineContext';
+import type { SectionDocument } from './hookContexts';
+import type { RequestEngineContext } from './requestEngineContext';
 
 /** Stores what the section's `runtime-variables` rows ask for. */
 export async function captureRuntimeVariables(

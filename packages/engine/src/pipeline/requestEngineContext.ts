@@ -9,11 +9,6 @@ import type {
 
 type Awaitable<Value> = Value | Promise<Value>;
 
-/** The section that a request is built from: an editor's view, or a document read without one. */
-export interface SectionDocument {
-  getJSON(): PelmBlock;
-}
-
 /** Everything that the pipeline reaches outside itself. */
 export interface RequestEngineContext {
   /** True in a window, where streams are handed to sessions and an unresolved variable is thrown. */

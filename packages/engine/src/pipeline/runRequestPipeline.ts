@@ -11,8 +11,9 @@ import { UnresolvedVariablesError, unresolvedMessagePrefix } from '../variables/
 import { captureRuntimeVariables } from './captureRuntimeVariables';
 import { contentTypeOf, decodeBody } from './decodeBody';
 import { HookRegistry } from './HookRegistry';
+import type { SectionDocument } from './hookContexts';
 import { PipelineStage } from './pipelineStage';
-import type { RequestEngineContext, SectionDocument } from './requestEngineContext';
+import type { RequestEngineContext } from './requestEngineContext';
 
 export interface PipelineOptions {
   preRequestResult?: unknown;

@@ -1,5 +1,5 @@
-import type { PelmBlock, ProbeResult, RequestState, ResponseObject, ResponseState } from '@pelmor/contract';
-import type { RequestDraft } from '@pelmor/engine';
+import type { PelmBlock, ProbeResult, RequestState, ResponseObject } from '@pelmor/contract';
+import type { PipelineHookContexts, RequestDraft } from '@pelmor/engine';
 
 type Awaitable<Value> = Value | Promise<Value>;
 
@@ -13,45 +13,6 @@ export type ProcessResponseHandler = (
   blocks: PelmBlock[],
   request: RequestState,
 ) => Awaitable<unknown>;
-
-/** The section that a request is built from. The runner adds the variables that hooks may fill in themselves. */
-export interface SectionDocument {
-  getJSON(): { type: 'doc'; content: PelmBlock[] };
-  /** Variables by name, for `{{name}}`. */
-  __cliEnv?: Record<string, string>;
-  /** Values captured from earlier responses, for `{{process.name}}`. */
-  __cliVars?: Record<string, unknown>;
-  /** The folder that scripts run in. */
-  __cliProjectRoot?: string;
-}
-
-/** What a hook of each stage receives; all hooks of one request share it. */
-export interface PipelineHookContexts {
-  'pre-processing': { editor: SectionDocument; requestState: RequestState; cancel(): void };
-  'request-compilation': {
-    editor: SectionDocument;
-    requestState: RequestState;
-    addHeader(key: string, value: string): void;
-    addQueryParam(key: string, value: string): void;
-  };
-  /**
-   * `cancel` stops the request and gives the reason as its error; so does `scriptCancelled` in the metadata,
-   * with `preScriptError` as the reason.
-   */
-  'pre-send': {
-    editor: SectionDocument;
-    requestState: RequestState;
-    metadata: Record<string, unknown>;
-    cancel(reason: string): void;
-  };
-  /** The metadata is that of the pre-send hooks; what goes into a report stands in the response's own. */
-  'post-processing': {
-    editor: SectionDocument;
-    requestState: RequestState;
-    responseState: ResponseState;
-    metadata: Record<string, unknown>;
-  };
-}
 
 /** Put into the list `reportEntries` of a response's `metadata`; a failed assertion fails the request. */
 export interface ReportEntry {

@@ -1,0 +1,152 @@
+import type { RequestState, SecureRequestReply } from '@pelmor/contract';
+import { afterEach, expect, test, vi } from 'vitest';
+import { HookRegistry } from './HookRegistry';
+import type { HookContext, SectionDocument } from './hookContexts';
+import { PipelineStage } from './pipelineStage';
+import { RequestOrchestrator } from './RequestOrchestrator';
+import type { RequestEngineContext } from './requestEngineContext';
+import { runRequestPipeline } from './runRequestPipeline';
+
+const section: SectionDocument = { getJSON: () => ({ type: 'doc', content: [] }) };
+const hooks = new HookRegistry();
+
+afterEach(() => {
+  hooks.clearAll();
+  vi.restoreAllMocks();
+});
+
+function answering(reply: Partial<SecureRequestReply>, more: Partial<RequestEngineContext> = {}) {
+  const sent: RequestState[] = [];
+  const context: RequestEngineContext = {
+    isApp: false,
+    request: {
+      sendSecure: (request) => {
+        sent.push(structuredClone(request));
+        return {
+          status: 200,
+          statusText: 'OK',
+          protocol: 'rest',
+          headers: [],
+          body: null,
+          ...reply,
+        } as SecureRequestReply;
+      },
+    },
+    ...more,
+  };
+  const run = (request: RequestState = { url: 'http://a.test/' }) =>
+    runRequestPipeline(request, context, section, undefined, { hooks });
+  return { sent, run };
+}
+
+const json = (text: string) => ({
+  headers: [['Content-Type', 'application/json']] as [string, string][],
+  body: new TextEncoder().encode(text),
+});
+
+test('hooks run by priority, where only a window takes 0 for the default', () => {
+  for (const [registry, expected] of [
+    [new HookRegistry(), ['zero', 'fifty', 'a', 'b']],
+    [new HookRegistry({ zeroIsDefault: true }), ['fifty', 'a', 'zero', 'b']],
+  ] as const) {
+    registry.registerHook('a', 'pre-send', () => {});
+    registry.registerHook('zero', 'pre-send', () => {}, 0);
+    registry.registerHook('b', 'pre-send', () => {}, 100);
+    registry.registerHook('fifty', 'pre-send', () => {}, 50);
+    expect(registry.getHooks('pre-send').map(({ extensionId }) => extensionId)).toEqual(expected);
+  }
+});
+
+test('hooks change the request before it is sent and the response after it, and one that fails is passed over', async () => {
+  const logged = vi.spyOn(console, 'error').mockImplementation(() => {});
+  const { sent, run } = answering(json('{"id":12345678901234567890}'));
+  hooks.registerHook('bad', PipelineStage.RequestCompilation, () => {
+    throw new Error('broken');
+  });
+  hooks.registerHook('x', PipelineStage.RequestCompilation, ({ addHeader, addQueryParam }) => {
+    addHeader('X-Added', '1');
+    addQueryParam('q', '2');
+  });
+  hooks.registerHook('x', PipelineStage.PostProcessing, ({ responseState }) => {
+    responseState.metadata = { seen: responseState.body };
+  });
+  const response = await run();
+  expect(logged).toHaveBeenCalledOnce();
+  expect(sent[0]).toMatchObject({ headers: [{ key: 'X-Added' }], queryParams: [{ key: 'q' }] });
+  expect(response).toMatchObject({
+    statusCode: 200,
+    body: '{"id":12345678901234567890}',
+    bytesContent: 27,
+    metadata: { seen: '{"id":12345678901234567890}' },
+  });
+});
+
+type PreSend = (context: HookContext<'pre-send'>) => unknown;
+test.each<[PreSend, string]>([
+  [({ cancel }) => cancel('No such value'), 'No such value'],
+  [
+    ({ metadata }) => Object.assign(metadata, { scriptCancelled: true }),
+    'Request cancelled by pre-request script',
+  ],
+  [
+    ({ requestState }) => {
+      requestState.metadata = { scriptCancelled: true, preScriptError: 'no' };
+    },
+    'Request cancelled by pre-request script: no',
+  ],
+  [({ metadata }) => Object.assign(metadata, { preScriptError: 'no' }), 'Pre-request script error: no'],
+])('%s keeps the request back', async (hook, error) => {
+  const { sent, run } = answering({});
+  hooks.registerHook('x', PipelineStage.PreSend, hook);
+  expect(await run()).toMatchObject({ statusCode: 0, error });
+  hooks.registerHook('x', PipelineStage.PreProcessing, ({ cancel }) => cancel());
+  expect(await run()).toMatchObject({ statusCode: 0, error: 'Request cancelled during pre-processing' });
+  expect(sent).toEqual([]);
+});
+
+test('a window sees JSON indented with every digit, and gets unresolved variables thrown', async () => {
+  const body = '{"id":12345678901234567890,"n":1.50}';
+  const { run } = answering(json(body), { isApp: true });
+  expect((await run()).body).toBe('{\n  "id": 12345678901234567890,\n  "n": 1.5\n}');
+
+  const failed = { status: 0 as const, statusText: 'x', error: 'Cannot send request: unresolved y' };
+  await expect(answering(failed, { isApp: true }).run()).rejects.toThrow(failed.error);
+  expect(await answering(failed).run()).toMatchObject({ statusCode: 0, error: failed.error });
+});
+
+test('a failed reply is told with its reason, and nothing is captured from it', async () => {
+  const getRuntimeVariables = vi.fn(() => []);
+  const runtime = { getRuntimeVariables, saveRuntimeVariables: () => {} };
+  const reply = { status: 0 as const, statusText: 'aborted', error: 'Request aborted' };
+  expect(await answering(reply, { runtime }).run()).toMatchObject({
+    statusMessage: 'aborted',
+    error: 'Request aborted',
+  });
+  expect(getRuntimeVariables).not.toHaveBeenCalled();
+});
+
+test('handlers build on each other, and a request without an address says why', async () => {
+  const orchestrator = new RequestOrchestrator();
+  const { sent } = answering({});
+  orchestrator.onBuildRequest((draft) => ({ ...draft, errorMessage: 'No address.' }));
+  const context: RequestEngineContext = {
+    isApp: false,
+    request: {
+      sendSecure: () => ({
+        status: 204,
+        statusText: '',
+        protocol: 'rest',
+        headers: [],
+        body: null,
+        requestMeta: { headers: [] },
+      }),
+    },
+  };
+  await expect(orchestrator.executeRequest(section, context)).rejects.toThrow('No address.');
+  orchestrator.onBuildRequest((draft) => ({ ...draft, url: 'http://a.test/' }));
+  orchestrator.onProcessResponse(() => {
+    throw new Error('ignored');
+  });
+  expect((await orchestrator.executeRequest(section, context)).statusCode).toBe(204);
+  expect(sent).toEqual([]);
+});
