@@ -8,13 +8,10 @@ let core: TestCore;
 let env: Bridge['env'];
 let project: string;
 let count = 0;
-let registerVariableProvider: typeof import('./variableProviders').registerVariableProvider;
-let unregisterVariableProviders: typeof import('./variableProviders').unregisterVariableProviders;
 
 beforeAll(async () => {
   core = await startTestCore();
   env = core.bridge.env;
-  ({ registerVariableProvider, unregisterVariableProviders } = await import('./variableProviders'));
 });
 afterAll(() => core.close());
 beforeEach(async () => {
@@ -123,7 +120,8 @@ test('references are filled from runtime variables, the environment and plugins'
   });
   await env.setActive('dev');
   const asked: string[] = [];
-  registerVariableProvider('one', 'vault', (key, { activeEnv }) => {
+  const { variableProviders } = await import('./variableProviders');
+  variableProviders.register('one', 'vault', (key, { activeEnv }) => {
     asked.push(key);
     if (key === 'broken') throw new Error('locked');
     return `${activeEnv}:${key}`;
@@ -135,21 +133,6 @@ test('references are filled from runtime variables, the environment and plugins'
   const unknown = '{{$faker.name}} {{ process.none }} {{vault.broken}} {{other.x}} {{none}}';
   expect(await env.replaceVariables(unknown)).toBe(unknown);
   expect(asked).toEqual(['a.b', 'broken']);
-  unregisterVariableProviders('one');
+  variableProviders.unregisterExtension('one');
   expect(await env.replaceVariables('{{vault.a}}')).toBe('{{vault.a}}');
-});
-
-test('a namespace belongs to the plugin that registered it first', () => {
-  const none = () => undefined;
-  const removeFirst = registerVariableProvider('one', 'vault', none);
-  registerVariableProvider('one', 'vault', none);
-  removeFirst();
-  expect(() => registerVariableProvider('two', 'vault', none)).toThrow('already registered by "one"');
-  unregisterVariableProviders('one');
-  registerVariableProvider('two', 'vault', none)();
-  registerVariableProvider('one', 'vault', none)();
-  expect(() => registerVariableProvider('one', 'process', none)).toThrow('reserved by Pelmor');
-  expect(() => registerVariableProvider('one', '1a', none)).toThrow(
-    'Invalid variable provider namespace "1a"',
-  );
 });

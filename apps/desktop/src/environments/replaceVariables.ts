@@ -3,7 +3,7 @@ import { replaceReferences } from '@pelmor/engine';
 import { getRequestEnvironment, mergedSection, readRuntimeVariables } from '@pelmor/engine/node';
 import type { IpcEvent } from '@pelmor/shell';
 import { getAppState } from '../windows/windowManager';
-import { resolveProviderVariables } from './variableProviders';
+import { variableProviders } from './variableProviders';
 
 /** The variables that apply to a document in the window that asks. */
 export function requestEnvironment(
@@ -32,7 +32,7 @@ export async function createVariableReplacer(
   const runtimeVariables = mergedSection(sections, activeEnv);
   return async (text) => {
     const context = { projectPath: root, activeEnv, env: environment };
-    const providerValues = await resolveProviderVariables(text, context);
+    const providerValues = await variableProviders.resolve(text, context);
     return replaceReferences(text, { environment, runtimeVariables, providerValues });
   };
 }

@@ -20,6 +20,8 @@ test('a project without YAML environments has its .env files, each over those it
     [path('.pelmor/.env')]: { C: '3' },
   });
   expect(profileFile).toBeUndefined();
+  const variables = await getRequestEnvironment(root, null, { activeEnv: path('.env.local') });
+  expect(variables).toEqual({ A: '1', B: '2' });
 });
 
 test('nested folders add their environments under their path, and say what can not be read', async () => {
@@ -37,6 +39,7 @@ test('nested folders add their environments under their path, and say what can n
     'api/dev': 'dev',
     'api::beta/dev': 'Development (beta)',
   });
+  expect(await getRequestEnvironment(root, null, { activeEnv: 'api/dev' })).toEqual({ a: 1 });
   expect(loaded.sourcePaths?.get('api::beta/dev')).toBe('api');
   expect(loaded.sourceProfiles?.get('api::beta/dev')).toBe('beta');
   expect(loaded.problems.map(({ message }) => message)).toEqual([

@@ -20,7 +20,7 @@ export async function loadEnvironmentData(
   activeKey?: string | null,
 ): Promise<EnvironmentData> {
   const [own, nested] = await Promise.all([
-    loadOwnEnvironments(root, profile ?? undefined),
+    loadOwnEnvironments(root, profile),
     getNestedEnvDirsCached(root).then((folders) =>
       folders.length > 0 ? loadNestedEnvSources(root, folders) : undefined,
     ),
@@ -39,8 +39,9 @@ export async function loadEnvironmentData(
   };
 }
 
-async function loadOwnEnvironments(root: string, profile?: string): Promise<EnvironmentData> {
-  const { profileFile, ...environments } = await loadProfileEnvironments(root, profile);
+/** Those of the profile, or the `.env` files when it has none. */
+export async function loadOwnEnvironments(root: string, profile?: string | null): Promise<EnvironmentData> {
+  const { profileFile, ...environments } = await loadProfileEnvironments(root, profile ?? undefined);
   if (environments.data.size > 0) return { ...environments, profileFile };
   return { ...environments, data: await loadDotenvEnvironments(root) };
 }

@@ -4,7 +4,7 @@ import type { EnvVariables } from '@pelmor/contract';
 import { isMissing } from '../files/fileQueue';
 import { pathInside } from '../files/pathInside';
 import { parseDotenv } from './dotenv';
-import { loadEnvironmentData } from './loadEnvironmentData';
+import { loadEnvironmentData, loadOwnEnvironments } from './loadEnvironmentData';
 
 export interface EnvironmentChoice {
   activeEnv?: string | null;
@@ -17,9 +17,21 @@ export async function getRequestEnvironment(
   documentPath: string | undefined | null,
   { activeEnv, activeProfile }: EnvironmentChoice,
 ): Promise<EnvVariables> {
-  const environments = activeEnv ? await loadEnvironmentData(root, activeProfile, activeEnv) : undefined;
-  const values = environments?.data.get(activeEnv ?? '') ?? {};
+  const values = activeEnv ? await loadVariables(root, activeEnv, activeProfile) : {};
   return documentPath ? resolveDotenvChain(root, documentPath, values) : values;
+}
+
+async function loadVariables(
+  root: string,
+  activeEnv: string,
+  activeProfile: string | null | undefined,
+): Promise<EnvVariables> {
+  // The keys of nested folders and of `.env` files are paths; for others there is no need to read them all.
+  const isPath = /[\\/]/.test(activeEnv);
+  const { data } = isPath
+    ? await loadEnvironmentData(root, activeProfile, activeEnv)
+    : await loadOwnEnvironments(root, activeProfile);
+  return data.get(activeEnv) ?? {};
 }
 
 /**
