@@ -13,23 +13,29 @@ type Handlers<Group> = {
   ) => AnswerOf<Group[Name]>;
 };
 
+type AnyHandler = (...args: unknown[]) => unknown;
+
 /** Answers a whole group of channels; one that is missing does not compile. */
 export function registerChannels<Group extends ChannelGroup>(
   group: Group,
   handlers: Handlers<NoInfer<Group>>,
 ): void {
-  for (const [channel, handler] of Object.entries(handlers) as [string, (...args: unknown[]) => unknown][]) {
+  for (const [channel, handler] of Object.entries(handlers) as [string, AnyHandler][]) {
     if (group[channel]?.kind === 'message') shell.ipc.on(channel, handler);
     else shell.ipc.handle(channel, trackActivity(channel, handler));
   }
 }
 
-/** For a group whose feature isn't built yet: every request says so, and nothing pretends. */
-export function registerUnavailable(group: ChannelGroup, feature: string): void {
-  for (const [channel, { kind }] of Object.entries(group)) {
-    if (kind !== 'request') continue;
-    shell.ipc.handle(channel, () => {
-      throw new Error(`${feature} isn't available in this version yet.`);
-    });
-  }
+/** For what isn't built yet: every request without a handler says so, and nothing pretends. */
+export function registerUnavailable<Group extends ChannelGroup>(
+  group: Group,
+  feature: string,
+  handlers: Partial<Handlers<NoInfer<Group>>> = {},
+): void {
+  const refuse = () => {
+    throw new Error(`${feature} isn't available in this version yet.`);
+  };
+  const requests = Object.keys(group).filter((channel) => group[channel]?.kind === 'request');
+  const refusals = Object.fromEntries(requests.map((channel) => [channel, refuse]));
+  registerChannels(group, { ...refusals, ...handlers } as Handlers<Group>);
 }

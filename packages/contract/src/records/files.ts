@@ -111,10 +111,17 @@ export type RenameResult = ReadableUnion<
 >;
 export type MoveResult = ReadableUnion<
   | { success: true; moved: string[]; conflicts: MoveConflict[]; pathMappings: PathMapping[] }
-  | { success: false; moved: string[]; conflicts: MoveConflict[]; error: string }
+  /** What was moved before the failure stays moved. */
+  | {
+      success: false;
+      moved: string[];
+      conflicts: MoveConflict[];
+      pathMappings: PathMapping[];
+      error: string;
+    }
 >;
 export type MoveForceResult = ReadableUnion<
-  { success: true; pathMappings: PathMapping[] } | { success: false; error: string }
+  { success: true; pathMappings: PathMapping[] } | { success: false; pathMappings: PathMapping[]; error: string }
 >;
 export type DropResult = ReadableUnion<
   { success?: true; name: string; path: string } | { success: false; error: string }

@@ -1,0 +1,182 @@
+import { access, lstat, mkdir, readdir, rename, rm } from 'node:fs/promises';
+import { basename, dirname, extname, join, relative, sep } from 'node:path';
+import type {
+  MoveConflict,
+  MoveForceResult,
+  MoveResult,
+  PathMapping,
+  RenameResult,
+} from '@pelmor/contract';
+import type { ShellWindow } from '@pelmor/shell';
+import { messageOf } from '../log/appLogger';
+import { windowEventBroadcaster } from '../log/windowEventBroadcaster';
+import { clearFileTreeCache } from './fileTree';
+import { offerReferenceUpdate } from './offerReferenceUpdate';
+import { checkedName } from './uniqueNames';
+
+interface Asker {
+  project: string | null;
+  window: ShellWindow | null;
+}
+
+const exists = (path: string): Promise<boolean> =>
+  access(path).then(
+    () => true,
+    () => false,
+  );
+
+const isBelow = (folder: string, path: string) => path.startsWith(folder.endsWith(sep) ? folder : folder + sep);
+
+/** A file's own move, or that of every file below a folder. */
+export async function collectPathMappings(
+  oldPath: string,
+  newPath: string,
+  mappings: PathMapping[] = [],
+): Promise<PathMapping[]> {
+  const found = await lstat(oldPath);
+  if (found.isFile()) mappings.push({ oldPath, newPath });
+  else if (found.isDirectory()) {
+    for (const name of await readdir(oldPath)) {
+      await collectPathMappings(join(oldPath, name), join(newPath, name), mappings);
+    }
+  }
+  return mappings;
+}
+
+/** The move is done; what follows it may still fail, and is told apart. */
+async function followReferences(mappings: PathMapping[], { project, window }: Asker): Promise<void> {
+  try {
+    await offerReferenceUpdate(mappings, project, window);
+  } catch (failure) {
+    windowEventBroadcaster.emitEvent('toast:warning', {
+      title: 'References were not updated',
+      description: messageOf(failure),
+    });
+  }
+}
+
+export async function renamePath(path: string, newName: string, asker: Asker): Promise<RenameResult> {
+  try {
+    checkedName(newName);
+    const isFolder = (await lstat(path)).isDirectory();
+    const name = isFolder || extname(newName) ? newName : newName + extname(path);
+    const target = join(dirname(path), name);
+    const isSameName = path.toLowerCase() === target.toLowerCase();
+    if (!isSameName && (await exists(target))) {
+      return {
+        success: false,
+        error: `A ${isFolder ? 'folder' : 'file'} with this name already exists`,
+      };
+    }
+    const { project } = asker;
+    const mappings = project && isBelow(project, path) ? await collectPathMappings(path, target) : [];
+    await (isSameName && path !== target ? renameCase(path, target) : rename(path, target));
+    clearFileTreeCache();
+    await followReferences(mappings, asker);
+    return { success: true, data: { path: target, name } };
+  } catch (failure) {
+    return { success: false, error: messageOf(failure) };
+  }
+}
+
+/** Some disks take two names that differ only in case for one, and then a direct rename does nothing. */
+async function renameCase(path: string, target: string): Promise<void> {
+  const isOther = await Promise.all([lstat(path), lstat(target).catch(() => null)]).then(
+    ([source, taken]) => taken !== null && taken.ino !== source.ino,
+  );
+  if (isOther) throw new Error(`"${basename(target)}" already exists`);
+  const between = join(dirname(path), `.__rename_temp__${Date.now()}`);
+  await rename(path, between);
+  try {
+    await rename(between, target);
+  } catch (failure) {
+    await rename(between, path);
+    throw failure;
+  }
+}
+
+/** Moves what finds its name free in the target; the rest is reported, not replaced. */
+export async function movePaths(sources: string[], folder: string, asker: Asker): Promise<MoveResult> {
+  const moved: string[] = [];
+  const conflicts: MoveConflict[] = [];
+  const pathMappings: PathMapping[] = [];
+  const references: PathMapping[] = [];
+  try {
+    for (const source of sources) {
+      const fileName = basename(source);
+      const targetPath = join(folder, fileName);
+      refuseOwnInside(source, folder);
+      if (await exists(targetPath)) {
+        if (targetPath !== source) conflicts.push({ dragId: source, targetPath, fileName });
+        continue;
+      }
+      await collectPathMappings(source, targetPath, references);
+      await moveTo(source, targetPath);
+      pathMappings.push({ oldPath: source, newPath: targetPath });
+      moved.push(source);
+    }
+  } catch (failure) {
+    return { success: false, moved, conflicts, pathMappings, error: messageOf(failure) };
+  } finally {
+    clearFileTreeCache();
+  }
+  await followReferences(references, asker);
+  return { success: true, moved, conflicts, pathMappings };
+}
+
+/** Moves over files that are in the way; a folder is never replaced. */
+export async function movePathsForce(conflicts: MoveConflict[], asker: Asker): Promise<MoveForceResult> {
+  const pathMappings: PathMapping[] = [];
+  const references: PathMapping[] = [];
+  try {
+    for (const { dragId: source, targetPath } of conflicts) {
+      const taken = await lstat(targetPath).catch(() => null);
+      if (taken?.isDirectory()) throw new Error(`Cannot replace folder "${basename(targetPath)}"`);
+      await collectPathMappings(source, targetPath, references);
+      // Renaming replaces the file in one step, and only when the source is there.
+      await moveTo(source, targetPath);
+      pathMappings.push({ oldPath: source, newPath: targetPath });
+    }
+  } catch (failure) {
+    return { success: false, pathMappings, error: messageOf(failure) };
+  } finally {
+    clearFileTreeCache();
+  }
+  await followReferences(references, asker);
+  return { success: true, pathMappings };
+}
+
+function refuseOwnInside(source: string, folder: string): void {
+  if (folder === source || isBelow(source, folder)) {
+    throw new Error(`"${basename(source)}" can't be moved into itself.`);
+  }
+}
+
+/** Between two disks a rename fails, so the copy is made whole beside the target first. */
+async function moveTo(source: string, target: string): Promise<void> {
+  try {
+    await rename(source, target);
+  } catch (failure) {
+    if ((failure as NodeJS.ErrnoException).code !== 'EXDEV') throw failure;
+    const { cp } = await import('node:fs/promises');
+    const beside = join(dirname(target), `.pelmor-move-${Date.now()}`);
+    await mkdir(dirname(target), { recursive: true });
+    try {
+      await cp(source, beside, { recursive: true, errorOnExist: true, verbatimSymlinks: true });
+      await rename(beside, target);
+    } catch (copyFailure) {
+      await rm(beside, { recursive: true, force: true });
+      throw copyFailure;
+    }
+    await rm(source, { recursive: true });
+  }
+}
+
+/** Where a path lies after a move; null when it wasn't part of it. */
+export function pathAfterMove(path: string, mappings: PathMapping[]): string | null {
+  for (const { oldPath, newPath } of mappings) {
+    if (path === oldPath) return newPath;
+    if (isBelow(oldPath, path)) return join(newPath, relative(oldPath, path));
+  }
+  return null;
+}

@@ -1,0 +1,81 @@
+import { readdir, readFile } from 'node:fs/promises';
+import { basename, join, relative } from 'node:path';
+import type { PathMapping } from '@pelmor/contract';
+import { writeFileAtomic } from '@pelmor/engine/node';
+import type { ShellWindow } from '@pelmor/shell';
+import { windowEventBroadcaster } from '../log/windowEventBroadcaster';
+import { shell } from '../shell';
+import { saveUnsavedForPaths } from '../windows/unsavedTabs';
+import { type ReferenceMap, rewriteDocumentReferences } from './rewriteReferences';
+
+/** Folders that hold nobody's documents, but very many files. */
+const NEVER_SEARCHED = new Set(['node_modules', '.git']);
+
+async function documentsBelow(folder: string): Promise<string[]> {
+  const entries = await readdir(folder, { withFileTypes: true });
+  const found = await Promise.all(
+    entries.map((entry) => {
+      const path = join(folder, entry.name);
+      if (entry.isDirectory()) return NEVER_SEARCHED.has(entry.name) ? [] : documentsBelow(path);
+      return entry.name.endsWith('.pelm') ? [path] : [];
+    }),
+  );
+  return found.flat();
+}
+
+const projectRelative = (project: string, path: string) => relative(project, path).replaceAll('\\', '/');
+
+/** Asks whether documents that point at moved files should follow them, and lets them. */
+export async function offerReferenceUpdate(
+  mappings: PathMapping[],
+  project: string | null,
+  parent: ShellWindow | null,
+): Promise<void> {
+  if (!project || mappings.length === 0) return;
+  const moved: ReferenceMap = new Map(
+    mappings.map(({ oldPath, newPath }) => [projectRelative(project, oldPath), projectRelative(project, newPath)]),
+  );
+  const referring: string[] = [];
+  let count = 0;
+  for (const path of await documentsBelow(project)) {
+    const found = rewriteDocumentReferences(await readFile(path, 'utf8'), moved).count;
+    if (found > 0) referring.push(path);
+    count += found;
+  }
+  if (count === 0) return;
+
+  const choice = await shell.dialogs.message(parent, {
+    type: 'question',
+    buttons: ['Keep current references', 'Update references'],
+    defaultId: 1,
+    cancelId: 0,
+    title: 'Update References?',
+    message: 'A file was moved or renamed.',
+    detail: `References in other file(s) still point to the old path. Found ${count} reference(s) in ${referring.length} file(s). Update them to the new location?`,
+  });
+  if (choice !== 1) return;
+
+  // What is typed but not saved would bring the old paths back.
+  const { cancelled, failed } = await saveUnsavedForPaths(referring);
+  if (cancelled || failed.length > 0) {
+    throw new Error(`References were not updated: ${failed.join(', ') || 'a document'} could not be saved.`);
+  }
+  await rewriteAll(referring, moved);
+}
+
+async function rewriteAll(documents: string[], moved: ReferenceMap): Promise<void> {
+  const written: string[] = [];
+  const failed: string[] = [];
+  for (const path of documents) {
+    try {
+      const { updatedSource, count } = rewriteDocumentReferences(await readFile(path, 'utf8'), moved);
+      if (count === 0) continue;
+      await writeFileAtomic(path, updatedSource);
+      written.push(path);
+    } catch {
+      failed.push(basename(path));
+    }
+  }
+  if (written.length > 0) windowEventBroadcaster.emitEvent('files:referencesUpdated', written);
+  if (failed.length > 0) throw new Error(`References in ${failed.join(', ')} could not be updated.`);
+}

@@ -1,0 +1,124 @@
+import { createHash } from 'node:crypto';
+import { createReadStream } from 'node:fs';
+import { open, readdir, readFile, stat } from 'node:fs/promises';
+import { basename, join, resolve } from 'node:path';
+import type { DocumentText, FileChunk, FileHash, FileStat, LoadedFile } from '@pelmor/contract';
+import { lookup } from 'mime-types';
+import { messageOf } from '../log/appLogger';
+
+export async function readText(path: string): Promise<string | null> {
+  try {
+    return await readFile(path, 'utf8');
+  } catch (failure) {
+    if ((failure as NodeJS.ErrnoException).code === 'ENOENT') return null;
+    throw failure;
+  }
+}
+
+/** How many bytes at the end begin a character whose rest is still to come. */
+export function countTrailingPartialUtf8(bytes: Uint8Array): number {
+  for (let fromEnd = 1; fromEnd <= Math.min(4, bytes.length); fromEnd += 1) {
+    const byte = bytes[bytes.length - fromEnd] ?? 0;
+    if ((byte & 0b1100_0000) === 0b1000_0000) continue;
+    const length =
+      byte >= 0b1111_1000
+        ? 1
+        : byte >= 0b1111_0000
+          ? 4
+          : byte >= 0b1110_0000
+            ? 3
+            : byte >= 0b1100_0000
+              ? 2
+              : 1;
+    return length > fromEnd ? fromEnd : 0;
+  }
+  return 0;
+}
+
+export async function readChunk(path: string, offset: number, length: number): Promise<FileChunk> {
+  const file = await open(path, 'r');
+  try {
+    const { size } = await file.stat();
+    const wanted = Math.min(length, size - offset);
+    if (wanted <= 0) return { content: '', done: true };
+    const { buffer, bytesRead } = await file.read(Buffer.alloc(wanted), 0, wanted, offset);
+    const bytes = buffer.subarray(0, bytesRead);
+    const held = offset + bytesRead >= size ? 0 : countTrailingPartialUtf8(bytes);
+    const kept = held === bytesRead ? bytesRead : bytesRead - held;
+    const nextOffset = offset + kept;
+    return {
+      content: bytes.toString('utf8', 0, kept),
+      bytesRead: kept,
+      nextOffset,
+      done: nextOffset >= size,
+      totalSize: size,
+    };
+  } finally {
+    await file.close();
+  }
+}
+
+export const loadFiles = (paths: string[], project: string | null, absolute = false): Promise<LoadedFile[]> =>
+  Promise.all(
+    paths.map(async (path): Promise<LoadedFile> => {
+      const fullPath = absolute ? path : join(project ?? '', path);
+      const fileName = basename(fullPath);
+      try {
+        const data = new Uint8Array(await readFile(fullPath));
+        return { fullPath, fileName, mimeType: lookup(fileName) || 'application/octet-stream', data };
+      } catch (failure) {
+        return { fullPath, fileName, mimeType: null, data: null, error: messageOf(failure) };
+      }
+    }),
+  );
+
+export async function statFile(path: string): Promise<FileStat> {
+  try {
+    const { size, mtimeMs } = await stat(path);
+    return { size, mtime: mtimeMs, exists: true };
+  } catch {
+    return { exists: false };
+  }
+}
+
+export async function hashFile(path: string): Promise<FileHash> {
+  try {
+    const hash = createHash('sha256');
+    let size = 0;
+    for await (const piece of createReadStream(path)) {
+      hash.update(piece);
+      size += piece.length;
+    }
+    return { exists: true, hash: hash.digest('hex'), size };
+  } catch {
+    return { exists: false };
+  }
+}
+
+/** Every document below a folder, depth first. */
+export async function readDocuments(folder: string): Promise<DocumentText[]> {
+  const documents: DocumentText[] = [];
+  for (const entry of await readdir(folder, { withFileTypes: true })) {
+    const filePath = join(folder, entry.name);
+    if (entry.isDirectory()) documents.push(...(await readDocuments(filePath)));
+    else if (entry.name.endsWith('.pelm')) {
+      documents.push({ filePath, filename: entry.name, content: await readFile(filePath, 'utf8') });
+    }
+  }
+  return documents;
+}
+
+const INHERITED = '.pelmor-inherited.pelm';
+export const inheritedConfigOf = (folder: string): string => join(folder, INHERITED);
+
+/** The inherited documents that hold for one, the project's own first. */
+export async function resolveInheritedChain(document: string, projectRoot: string): Promise<string[]> {
+  const root = resolve(projectRoot);
+  const chain: string[] = [];
+  for (let folder = resolve(document, '..'); ; folder = resolve(folder, '..')) {
+    chain.unshift(inheritedConfigOf(folder));
+    if (folder === root || folder === resolve(folder, '..')) break;
+  }
+  const found = await Promise.all(chain.map(statFile));
+  return chain.filter((_, index) => found[index]?.exists);
+}

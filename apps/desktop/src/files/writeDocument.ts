@@ -1,0 +1,78 @@
+import { basename, join } from 'node:path';
+import { writeFileAtomic } from '@pelmor/engine/node';
+import type { IpcEvent } from '@pelmor/shell';
+import { shell } from '../shell';
+import { deleteAutosave } from '../windows/autosave';
+import { currentLayout, findTabById } from '../windows/layout';
+import { saveDialogs } from '../windows/unsavedTabs';
+import { getAppState, windowManager } from '../windows/windowManager';
+import { clearFileTreeCache } from './fileTree';
+import { markSelfWrite } from './ownWrites';
+
+export async function writeText(path: string, text: string): Promise<void> {
+  if (path.endsWith('.pelm')) markSelfWrite(path, text);
+  await writeFileAtomic(path, text);
+  clearFileTreeCache();
+}
+
+const tabOf = (event: IpcEvent, tabId?: string) =>
+  tabId ? findTabById(currentLayout(getAppState(event)), 'main', tabId) : null;
+
+const asDocument = (title: string) => (title.endsWith('.pelm') ? title : `${title}.pelm`);
+
+/** Writes a tab's text. An untitled one gets its file from the user; null when they decline. */
+export async function writeDocument(
+  event: IpcEvent,
+  path: string | null,
+  text: string,
+  tabId?: string,
+): Promise<string | null> {
+  const target = path || (await askForPath(event, tabId));
+  if (!target) return null;
+  await writeText(target, text);
+
+  const tab = tabOf(event, tabId);
+  if (!tab) return target;
+  tab.source = target;
+  tab.title = basename(target);
+  await windowManager.saveWindowState(getAppState(event).id);
+  if (!path) await deleteAutosave(tab.id);
+  return target;
+}
+
+const askForPath = (event: IpcEvent, tabId?: string): Promise<string | null> => {
+  const folder = getAppState(event).activeDirectory || shell.app.paths.home;
+  const title = tabOf(event, tabId)?.title;
+  return saveDialogs.during(() =>
+    shell.dialogs.save(event.window, {
+      title: 'Save File',
+      defaultPath: join(folder, title ? asDocument(title) : 'untitled.pelm'),
+      filters: [{ name: 'Pelmor Files', extensions: ['pelm'] }],
+    }),
+  );
+};
+
+/** Long texts come in pieces; the file is replaced when the last one is here. */
+const arriving = new Map<string, string[]>();
+
+export async function appendChunk(
+  event: IpcEvent,
+  path: string,
+  chunk: string,
+  isFirst: boolean,
+  isLast: boolean,
+): Promise<string> {
+  const key = `${event.page.id}:${path}`;
+  if (isFirst) {
+    if (!arriving.has(key)) event.page.on('destroyed', () => arriving.delete(key));
+    arriving.set(key, []);
+  }
+  const pieces = arriving.get(key);
+  if (!pieces) throw new Error(`The beginning of ${basename(path)} is missing, so it was not saved. Save it again.`);
+  pieces.push(chunk);
+  if (isLast) {
+    arriving.delete(key);
+    await writeText(path, pieces.join(''));
+  }
+  return path;
+}

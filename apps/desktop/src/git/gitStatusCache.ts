@@ -1,0 +1,117 @@
+import { access } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { FileTreeNode, GitPathStatus } from '@pelmor/contract';
+import { appLogger } from '../log/appLogger';
+import { readStatus } from './readStatus';
+import { git } from './runGit';
+
+const REPOSITORY_FOR = 5 * 60_000;
+const STATUS_FOR = 30_000;
+const PROTECTED_FOR = 5_000;
+const SLOW = 1000;
+
+type StatusMap = Map<string, GitPathStatus>;
+
+/** One run at a time a folder; those who ask meanwhile share it. */
+function shared<Value>(run: (folder: string) => Promise<Value>): (folder: string) => Promise<Value> {
+  const running = new Map<string, Promise<Value>>();
+  return (folder) => {
+    const current = running.get(folder);
+    if (current) return current;
+    const started = run(folder).finally(() => running.delete(folder));
+    running.set(folder, started);
+    return started;
+  };
+}
+
+const repositories = new Map<string, number>();
+
+/** Whether the folder itself is the top of a repository. Only a yes is kept: a "no" ends with `git init`. */
+export const getCachedIsRepo = shared(async (folder: string): Promise<boolean> => {
+  if (Date.now() - (repositories.get(folder) ?? 0) < REPOSITORY_FOR) return true;
+  try {
+    await access(join(folder, '.git'));
+    await git(folder, ['rev-parse', '--git-dir']);
+  } catch {
+    return false;
+  }
+  repositories.set(folder, Date.now());
+  return true;
+});
+
+export const invalidateRepoCache = (folder: string): void => {
+  repositories.delete(folder);
+};
+
+const statuses = new Map<string, { marks: StatusMap; readAt: number }>();
+const postponed = new Map<string, NodeJS.Timeout>();
+
+const readMarks = shared(async (folder: string): Promise<StatusMap> => {
+  if (!(await getCachedIsRepo(folder))) return new Map();
+  const start = Date.now();
+  const { files } = await readStatus(folder);
+  const duration = Date.now() - start;
+  if (duration > SLOW) {
+    appLogger.warn(
+      'git',
+      `getCachedGitStatus: slow git status (${duration}ms) — large repo or I/O contention`,
+      {
+        path: folder,
+        statusMs: duration,
+        tip: 'Enable core.fsmonitor in this repo: git config core.fsmonitor true',
+      },
+    );
+  }
+  const marks: StatusMap = new Map(files.map((file) => [join(folder, file.path), file]));
+  statuses.set(folder, { marks, readAt: Date.now() });
+  return marks;
+});
+
+/** The changed and untracked files of a repository, by absolute path; empty when there is nothing to tell. */
+export async function getCachedGitStatus(folder: string): Promise<StatusMap> {
+  const cached = statuses.get(folder);
+  if (cached && Date.now() - cached.readAt < STATUS_FOR) return cached.marks;
+  return readMarks(folder).catch(() => new Map());
+}
+
+const followers: ((folder: string) => void)[] = [];
+
+/** Told when marks that were kept during a burst of changes have been dropped after all. */
+export const onMarksDropped = (follower: (folder: string) => void): void => {
+  followers.push(follower);
+};
+
+/**
+ * Drops what is remembered of a repository. Right after a status run it only does so later, once: a burst of
+ * changes must not start a run for each, and the last one must not be missed.
+ */
+export function invalidateGitCache(folder: string): void {
+  const cached = statuses.get(folder);
+  const age = Date.now() - (cached?.readAt ?? 0);
+  if (!cached || age >= PROTECTED_FOR) statuses.delete(folder);
+  else if (!postponed.has(folder)) {
+    const timer = setTimeout(() => {
+      postponed.delete(folder);
+      statuses.delete(folder);
+      for (const follower of followers) follower(folder);
+    }, PROTECTED_FOR - age);
+    timer.unref();
+    postponed.set(folder, timer);
+  }
+}
+
+const weigh = (status: GitPathStatus | null | undefined): number => {
+  const codes = [status?.working_dir, status?.index];
+  if (codes.includes('M')) return 2;
+  return codes.some((code) => code === 'A' || code?.startsWith('?')) ? 1 : 0;
+};
+
+/** The mark that stands for a folder: of its changed entries, the first of the weightiest. */
+export function aggregateGitStatus(nodes: FileTreeNode[]): GitPathStatus | null {
+  let chosen: GitPathStatus | null = null;
+  for (const node of nodes) {
+    const status = node.type === 'file' ? node.git : node.aggregatedGitStatus;
+    if (status && weigh(status) > weigh(chosen)) chosen = status;
+  }
+  return chosen;
+}

@@ -1,0 +1,56 @@
+import type { GitPathStatus } from '@pelmor/contract';
+import { git } from './runGit';
+
+export interface WorkingTreeStatus {
+  files: GitPathStatus[];
+  conflicted: string[];
+  current: string | null;
+  tracking: string | null;
+  ahead: number;
+  behind: number;
+}
+
+const CONFLICTS = new Set(['DD', 'AU', 'UD', 'UA', 'DU', 'AA', 'UU']);
+
+/** The working tree as git sees it; folders of untracked files are listed file by file. */
+export async function readStatus(folder: string): Promise<WorkingTreeStatus> {
+  return parseStatus(
+    await git(folder, ['status', '--porcelain=v1', '--branch', '-z', '--untracked-files=all']),
+  );
+}
+
+export function parseStatus(output: string): WorkingTreeStatus {
+  const entries = output.split('\0');
+  const status: WorkingTreeStatus = {
+    files: [],
+    conflicted: [],
+    ...parseHeader(entries.shift() ?? ''),
+  };
+  for (let entry = entries.shift(); entry; entry = entries.shift()) {
+    const [index = ' ', workingTree = ' '] = entry;
+    const path = entry.slice(3);
+    const codes = index + workingTree;
+    // The old path of a rename or copy stands in an entry of its own.
+    const from = /[RC]/.test(codes) ? entries.shift() : undefined;
+    if (CONFLICTS.has(codes)) status.conflicted.push(path);
+    status.files.push(
+      codes === '??'
+        ? { path, index: '??', working_dir: '??' }
+        : { path, index, working_dir: workingTree, ...(from && { from }) },
+    );
+  }
+  return status;
+}
+
+function parseHeader(header: string): Pick<WorkingTreeStatus, 'current' | 'tracking' | 'ahead' | 'behind'> {
+  const text = header.replace(/^## /, '').replace(/^(No commits yet on|Initial commit on) /, '');
+  const [names = '', counts = ''] = text.split(' [');
+  const [current, tracking] = names.split('...');
+  const count = (name: string) => Number(new RegExp(`${name} (\\d+)`).exec(counts)?.[1] ?? 0);
+  return {
+    current: current && !current.startsWith('HEAD (no branch)') ? current : null,
+    tracking: tracking ?? null,
+    ahead: count('ahead'),
+    behind: count('behind'),
+  };
+}

@@ -1,0 +1,34 @@
+import { appLogger, messageOf } from '../log/appLogger';
+import { windowManager } from '../windows/windowManager';
+import { ProjectWatcher } from './projectWatcher';
+
+/** One watcher a window, on the project that it shows. */
+const watchers = new Map<string, { watcher: ProjectWatcher; project: string }>();
+
+export async function stopFileWatcher(windowId: string): Promise<void> {
+  const running = watchers.get(windowId);
+  watchers.delete(windowId);
+  await running?.watcher.close();
+}
+
+/** Follows a window to another project, or to none. */
+export async function updateFileWatcher(project: string | null, windowId: string): Promise<void> {
+  if (watchers.get(windowId)?.project === project) return;
+  appLogger.info('system', 'FileWatcher: updateFileWatcher', { project, windowId });
+  try {
+    await stopFileWatcher(windowId);
+    if (!project || watchers.has(windowId)) return;
+    const repository = windowManager.getWindowState(windowId).directories[project]?.selectedGitRepo ?? project;
+    watchers.set(windowId, { watcher: new ProjectWatcher(project, windowId, repository), project });
+  } catch (failure) {
+    appLogger.warn('system', 'FileWatcher: init error', { error: messageOf(failure), path: project });
+  }
+}
+
+export const watchSelectedRepository = (windowId: string, repository: string): Promise<void> =>
+  watchers.get(windowId)?.watcher.watchRepository(repository) ?? Promise.resolve();
+
+export const closeAllFileWatchers = async (): Promise<void> => {
+  await Promise.all([...watchers.keys()].map(stopFileWatcher));
+};
+
