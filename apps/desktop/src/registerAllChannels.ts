@@ -3,15 +3,10 @@ import {
   activeTabChannels,
   cliChannels,
   coreExtensionChannels,
-  documentTextChannels,
   duplicateFileChannels,
   extensionChannels,
-  fileChannels,
   fileMenuChannels,
   fontChannels,
-  gitBranchChannels,
-  gitChannels,
-  gitRepoChannels,
   mcpChannels,
   nodeScriptChannels,
   panelTabChannels,
@@ -33,6 +28,12 @@ import {
 } from '@pelmor/contract';
 import { registerAppHandlers, registerContextMenuHandlers } from './app/registerAppChannels';
 import { registerEnvironmentHandlers } from './environments/registerEnvironmentHandlers';
+import { registerDocumentTextHandlers, registerFileIpc } from './files/registerFileChannels';
+import {
+  registerGitBranchHandlers,
+  registerGitHandlers,
+  registerRepoSelectionIpc,
+} from './git/registerGitChannels';
 import { registerChannels, registerUnavailable } from './ipc/registerChannels';
 import { registerLoggerIpc, registerProcessMonitorHandlers } from './log/registerLogChannels';
 import { registerUserSettingsHandlers } from './settings/registerSettingsChannels';
@@ -42,11 +43,11 @@ import { windowManager } from './windows/windowManager';
 
 /** Called too often, or too early, to be timed. */
 export function registerUntimedChannels(): void {
-  registerUnavailable(gitBranchChannels, 'Git');
+  registerGitBranchHandlers();
   // Until git's upkeep of .gitignore is there to be given in.
   registerEnvironmentHandlers(async () => {});
   registerUnavailable(terminalChannels, 'The terminal');
-  registerUnavailable(documentTextChannels, 'Files');
+  registerDocumentTextHandlers();
   registerVariablesHandlers();
 }
 
@@ -58,9 +59,9 @@ export function registerAllChannels(): void {
   registerUserSettingsHandlers();
   registerUnavailable(fontChannels, 'The terminal font');
   registerUnavailable(updaterChannels, 'Updating');
-  registerUnavailable(fileChannels, 'Files');
-  registerUnavailable(gitChannels, 'Git');
-  registerUnavailable(gitRepoChannels, 'Git');
+  registerFileIpc();
+  registerGitHandlers();
+  registerRepoSelectionIpc();
   registerUnavailable(activeDirectoryChannels, 'The active folder');
   registerUnavailable(projectLockChannels, 'The project lock');
   registerUnavailable(activeTabChannels, 'The list of open documents');

@@ -1,12 +1,7 @@
 import { access, lstat, mkdir, readdir, rename, rm } from 'node:fs/promises';
-import { basename, dirname, extname, join, relative, sep } from 'node:path';
-import type {
-  MoveConflict,
-  MoveForceResult,
-  MoveResult,
-  PathMapping,
-  RenameResult,
-} from '@pelmor/contract';
+import { basename, dirname, extname, join, relative } from 'node:path';
+import type { MoveConflict, MoveForceResult, MoveResult, PathMapping, RenameResult } from '@pelmor/contract';
+import { pathInside } from '@pelmor/engine/node';
 import type { ShellWindow } from '@pelmor/shell';
 import { messageOf } from '../log/appLogger';
 import { windowEventBroadcaster } from '../log/windowEventBroadcaster';
@@ -25,7 +20,7 @@ const exists = (path: string): Promise<boolean> =>
     () => false,
   );
 
-const isBelow = (folder: string, path: string) => path.startsWith(folder.endsWith(sep) ? folder : folder + sep);
+const isBelow = (folder: string, path: string) => Boolean(pathInside(folder, path));
 
 /** A file's own move, or that of every file below a folder. */
 export async function collectPathMappings(

@@ -33,7 +33,10 @@ export async function offerReferenceUpdate(
 ): Promise<void> {
   if (!project || mappings.length === 0) return;
   const moved: ReferenceMap = new Map(
-    mappings.map(({ oldPath, newPath }) => [projectRelative(project, oldPath), projectRelative(project, newPath)]),
+    mappings.map(({ oldPath, newPath }) => [
+      projectRelative(project, oldPath),
+      projectRelative(project, newPath),
+    ]),
   );
   const referring: string[] = [];
   let count = 0;

@@ -1,8 +1,9 @@
 import { createHash } from 'node:crypto';
 import { createReadStream } from 'node:fs';
-import { open, readdir, readFile, stat } from 'node:fs/promises';
+import { open, readdir, readFile, realpath, stat } from 'node:fs/promises';
 import { basename, join, resolve } from 'node:path';
 import type { DocumentText, FileChunk, FileHash, FileStat, LoadedFile } from '@pelmor/contract';
+import { pathInside } from '@pelmor/engine/node';
 import { lookup } from 'mime-types';
 import { messageOf } from '../log/appLogger';
 
@@ -121,4 +122,13 @@ export async function resolveInheritedChain(document: string, projectRoot: strin
   }
   const found = await Promise.all(chain.map(statFile));
   return chain.filter((_, index) => found[index]?.exists);
+}
+
+/** A document that another one links to: documents are other people's text, so it must lie in the project. */
+export async function readProjectText(project: string | null, path: string): Promise<string> {
+  const [folder, file] = await Promise.all([project && realpath(project), realpath(path)]);
+  if (!folder || pathInside(folder, file) === undefined) {
+    throw new Error(`${path} lies outside the project, so it is not read.`);
+  }
+  return readFile(path, 'utf8');
 }

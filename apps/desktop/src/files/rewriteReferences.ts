@@ -26,7 +26,8 @@ export function rewriteDocumentReferences(
     });
     count += changes.length;
     return changes.reduceRight(
-      (result, { start, end, next, path }) => result.slice(0, start) + spell(next, path, result.slice(start, end)) + result.slice(end),
+      (result, { start, end, next, path }) =>
+        result.slice(0, start) + spell(next, path, result.slice(start, end)) + result.slice(end),
       block,
     );
   });

@@ -68,7 +68,8 @@ export async function appendChunk(
     arriving.set(key, []);
   }
   const pieces = arriving.get(key);
-  if (!pieces) throw new Error(`The beginning of ${basename(path)} is missing, so it was not saved. Save it again.`);
+  if (!pieces)
+    throw new Error(`The beginning of ${basename(path)} is missing, so it was not saved. Save it again.`);
   pieces.push(chunk);
   if (isLast) {
     arriving.delete(key);

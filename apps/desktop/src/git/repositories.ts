@@ -1,6 +1,7 @@
 import { readdir, readFile, stat } from 'node:fs/promises';
-import { basename, isAbsolute, join, relative, resolve, sep } from 'node:path';
+import { basename, join, relative, resolve } from 'node:path';
 import type { GitRepoInfo, GitRepoList } from '@pelmor/contract';
+import { pathInside } from '@pelmor/engine/node';
 import type { IpcEvent } from '@pelmor/shell';
 import { appLogger } from '../log/appLogger';
 import { getAppState, windowManager } from '../windows/windowManager';
@@ -129,10 +130,7 @@ export const onRepositorySelected = (
   followers.push(follower);
 };
 
-const isInside = (folder: string, path: string): boolean => {
-  const way = relative(folder, path);
-  return way !== '..' && !way.startsWith(`..${sep}`) && !isAbsolute(way);
-};
+const isInside = (folder: string, path: string): boolean => pathInside(folder, path) !== undefined;
 
 const isFolder = (path: string): Promise<boolean> =>
   stat(path).then(

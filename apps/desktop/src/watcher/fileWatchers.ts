@@ -18,7 +18,8 @@ export async function updateFileWatcher(project: string | null, windowId: string
   try {
     await stopFileWatcher(windowId);
     if (!project || watchers.has(windowId)) return;
-    const repository = windowManager.getWindowState(windowId).directories[project]?.selectedGitRepo ?? project;
+    const repository =
+      windowManager.getWindowState(windowId).directories[project]?.selectedGitRepo ?? project;
     watchers.set(windowId, { watcher: new ProjectWatcher(project, windowId, repository), project });
   } catch (failure) {
     appLogger.warn('system', 'FileWatcher: init error', { error: messageOf(failure), path: project });
@@ -31,4 +32,3 @@ export const watchSelectedRepository = (windowId: string, repository: string): P
 export const closeAllFileWatchers = async (): Promise<void> => {
   await Promise.all([...watchers.keys()].map(stopFileWatcher));
 };
-

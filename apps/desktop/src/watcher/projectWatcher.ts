@@ -33,12 +33,7 @@ const NEVER_WATCHED = new Set([
 ]);
 
 type WatchedChannel =
-  | 'file:new'
-  | 'file:changed'
-  | 'file:delete'
-  | 'env:changed'
-  | 'pelmor:yaml-changed'
-  | 'document:changed';
+  'file:new' | 'file:changed' | 'file:delete' | 'env:changed' | 'pelmor:yaml-changed' | 'document:changed';
 
 const isEnvironmentFile = (path: string) => /^\.env(\.|$)/.test(basename(path));
 const isProfileFile = (path: string) => path.includes(`${sep}.pelmor${sep}`) && path.endsWith('.yaml');
@@ -62,7 +57,8 @@ export class ProjectWatcher {
       followSymlinks: false,
       awaitWriteFinish: { stabilityThreshold: STILL_FOR, pollInterval: STILL_FOR },
       // Only what lies below the project counts: it may itself be in a folder called "build".
-      ignored: (path) => this.partsBelow(path).some((part) => NEVER_WATCHED.has(part) || isTemporaryFileName(part)),
+      ignored: (path) =>
+        this.partsBelow(path).some((part) => NEVER_WATCHED.has(part) || isTemporaryFileName(part)),
     });
     this.files
       .on('add', (path) => this.appeared(path, true))
@@ -143,7 +139,8 @@ export class ProjectWatcher {
       this.followIgnoreFile(path);
       this.send('file:changed', path);
     }
-    this.markSoon(path);
+    // Its mark in the tree may be another one now.
+    invalidateGitCache(this.repository);
   }
 
   /** The rules decide which files are shown as new. */
@@ -163,11 +160,6 @@ export class ProjectWatcher {
     invalidateGitCache(this.project);
     invalidateGitCache(this.repository);
     windowEventBroadcaster.emitEvent('git:changed', this.event(path));
-  }
-
-  /** A changed file may change its mark in the tree. */
-  private markSoon(_path: string): void {
-    invalidateGitCache(this.repository);
   }
 }
 

@@ -121,7 +121,8 @@ export type MoveResult = ReadableUnion<
     }
 >;
 export type MoveForceResult = ReadableUnion<
-  { success: true; pathMappings: PathMapping[] } | { success: false; pathMappings: PathMapping[]; error: string }
+  | { success: true; pathMappings: PathMapping[] }
+  | { success: false; pathMappings: PathMapping[]; error: string }
 >;
 export type DropResult = ReadableUnion<
   { success?: true; name: string; path: string } | { success: false; error: string }

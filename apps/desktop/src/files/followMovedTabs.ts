@@ -1,0 +1,24 @@
+import { basename } from 'node:path';
+import type { PathMapping } from '@pelmor/contract';
+import { panelsOf } from '../windows/layout';
+import { windowManager } from '../windows/windowManager';
+import { pathAfterMove } from './moveFiles';
+
+/** Every open tab of a moved file, or of one below a moved folder, goes on with the file's new place. */
+export async function followMovedTabs(mappings: PathMapping[]): Promise<void> {
+  if (mappings.length === 0) return;
+  for (const { id, state } of windowManager.getAllWindows()) {
+    if (!state) continue;
+    const layouts = [state.unsaved.layout, ...Object.values(state.directories).map(({ layout }) => layout)];
+    const tabs = layouts.flatMap(panelsOf).flatMap((panel) => panel.tabs);
+    let hasChanged = false;
+    for (const tab of tabs) {
+      const moved = tab.source && pathAfterMove(tab.source, mappings);
+      if (!moved) continue;
+      if (tab.title === basename(tab.source ?? '')) tab.title = basename(moved);
+      tab.source = moved;
+      hasChanged = true;
+    }
+    if (hasChanged) await windowManager.saveWindowState(id);
+  }
+}

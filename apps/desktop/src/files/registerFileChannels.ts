@@ -1,0 +1,145 @@
+import { access, readdir, writeFile } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
+import { documentTextChannels, fileChannels } from '@pelmor/contract';
+import type { IpcEvent } from '@pelmor/shell';
+import { ensurePelmorGitignore } from '../git/gitignore';
+import { registerChannels, registerUnavailable } from '../ipc/registerChannels';
+import { shell } from '../shell';
+import { getAppState } from '../windows/windowManager';
+import { readWorkingTreeBlob } from './blobInfo';
+import { dropFile, dropFolder } from './dropFiles';
+import { clearFileTreeCache, expandAllFolders, expandFolder, readTree } from './fileTree';
+import { followMovedTabs } from './followMovedTabs';
+import { movePaths, movePathsForce, renamePath } from './moveFiles';
+import {
+  hashFile,
+  inheritedConfigOf,
+  loadFiles,
+  readChunk,
+  readDocuments,
+  readProjectText,
+  readText,
+  resolveInheritedChain,
+  statFile,
+} from './readFiles';
+import { confirmAndTrash, trashItems } from './trashFiles';
+import { createUniqueDocument, createUniqueFile, createUniqueFolder } from './uniqueNames';
+import { appendChunk, writeDocument } from './writeDocument';
+
+const projectOf = (event: IpcEvent): string | null => getAppState(event).activeDirectory || null;
+const askerOf = (event: IpcEvent) => ({ project: projectOf(event), window: event.window });
+
+const exists = (path: string): Promise<boolean> =>
+  access(path).then(
+    () => true,
+    () => false,
+  );
+
+/** What the tree shows is out of date once the change is made. */
+async function changing<Result>(change: Promise<Result>): Promise<Result> {
+  try {
+    return await change;
+  } finally {
+    clearFileTreeCache();
+  }
+}
+
+/** Answered from the very start, before calls are timed. */
+export function registerDocumentTextHandlers(): void {
+  registerChannels(documentTextChannels, {
+    'pelmor-wrapper:getDocuments': (_event, folder) => readDocuments(folder),
+    'pelmor-wrapper:getBlockContent': (event, path) => readProjectText(projectOf(event), path),
+    'utils:pathJoin': (_event, ...parts) => join(...parts),
+  });
+}
+
+export function registerFileIpc(): void {
+  registerUnavailable(fileChannels, 'This file command', {
+    'files:tree': (_event, folder) => readTree(folder),
+    'files:expandDir': (event, folder) => expandFolder(folder, projectOf(event)),
+    'files:expandDirAll': (event, folder) => expandAllFolders(folder, projectOf(event)),
+    'files:read': (_event, path) => readText(path),
+    'files:readChunk': (_event, path, offset, length) => readChunk(path, offset, length),
+    'files:readBlob': (_event, path) => readWorkingTreeBlob(dirname(path), path).catch(() => null),
+    'files:getFiles': (event, paths, absolute) => loadFiles(paths, projectOf(event), absolute),
+    'files:listDir': (_event, folder) => readdir(folder).catch(() => []),
+    'files:stat': (_event, path) => statFile(path),
+    'files:hash': (_event, path) => hashFile(path),
+    'files:getPelmFiles': async (event) => {
+      const project = projectOf(event);
+      const documents = project ? await readDocuments(project) : [];
+      return documents.map(({ filePath, filename, content }) => ({
+        id: filePath,
+        type: 'document' as const,
+        title: filename,
+        source: filePath,
+        content,
+      }));
+    },
+    'files:resolveInheritedChain': (_event, path, root) => resolveInheritedChain(path, root),
+    'files:getDirectoryExist': (_event, folder, name = 'untitled') => exists(join(folder, name)),
+    'files:getFileExist': (_event, folder, name = 'untitled') => exists(join(folder, name)),
+
+    'files:write': (event, path, text, tabId) => writeDocument(event, path, text, tabId),
+    'files:appendChunk': appendChunk,
+    'files:create-pelm': async ({ page }, folder, name) => {
+      const created = await changing(createUniqueDocument(folder, name));
+      page.send('files:tree:changed');
+      return created;
+    },
+    'files:create': (_event, folder, name) => changing(createUniqueFile(folder, name)),
+    'files:createDirectory': async (_event, parent, name = 'untitled') =>
+      (await changing(createUniqueFolder(parent, name))).name,
+    'files:createInheritedConfig': (event, folder) => changing(createInheritedConfig(event, folder)),
+    'files:drop': (event, folder, name, bytes) => changing(dropFile(event.window, folder, name, bytes)),
+    'files:dropFolder': (event, folder, source) => changing(dropFolder(event.window, folder, source)),
+
+    'files:delete': async (event, path) => {
+      await changing(confirmAndTrash(event.window, { path, type: 'file' }));
+    },
+    'files:deleteDirectory': (event, path) =>
+      changing(confirmAndTrash(event.window, { path, type: 'folder' })),
+    'files:bulkDelete': (event, targets) => changing(trashItems(event.window, targets)),
+    'files:rename': (event, path, name) => renamePath(path, name, askerOf(event)),
+    'files:move': async (event, paths, folder) => {
+      const result = await movePaths(paths, folder, askerOf(event));
+      await followMovedTabs(result.pathMappings);
+      return result;
+    },
+    'files:moveForce': async (event, conflicts) => {
+      const result = await movePathsForce(conflicts, askerOf(event));
+      await followMovedTabs(result.pathMappings);
+      return result;
+    },
+
+    'dialog:openFile': ({ window }, { properties = ['openFile'], ...options }) =>
+      shell.dialogs.open(window, {
+        ...options,
+        kind: properties.includes('openDirectory') ? 'folder' : 'file',
+        multiple: properties.includes('multiSelections'),
+        createFolders: properties.includes('createDirectory'),
+      }),
+    'dialog:showMessageBox': ({ window }, options) =>
+      shell.dialogs.message(window, {
+        ...options,
+        buttons: options.buttons?.length ? options.buttons : ['OK'],
+      }),
+  });
+}
+
+async function createInheritedConfig(
+  event: IpcEvent,
+  folder: string,
+): Promise<{ path: string; created: boolean }> {
+  const path = inheritedConfigOf(folder);
+  const created = await writeFile(path, '', { flag: 'wx' }).then(
+    () => true,
+    (failure: NodeJS.ErrnoException) => {
+      if (failure.code === 'EEXIST') return false;
+      throw failure;
+    },
+  );
+  const project = projectOf(event);
+  if (project) await ensurePelmorGitignore(project).catch(() => {});
+  return { path, created };
+}

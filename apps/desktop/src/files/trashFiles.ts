@@ -1,0 +1,81 @@
+import { basename } from 'node:path';
+import type { FileContextTarget } from '@pelmor/contract';
+import { pathInside } from '@pelmor/engine/node';
+import type { ShellWindow } from '@pelmor/shell';
+import { appLogger, messageOf } from '../log/appLogger';
+import { shell } from '../shell';
+import { suppressWatcherDeletes } from '../watcher/suppressions';
+
+async function confirmDelete(
+  window: ShellWindow | null,
+  message: string,
+  detail: string,
+  isSafeDefault: boolean,
+): Promise<boolean> {
+  const choice = await shell.dialogs.message(window, {
+    type: 'none',
+    buttons: ['Cancel', 'Delete'],
+    defaultId: isSafeDefault ? 0 : 1,
+    cancelId: 0,
+    title: 'Confirm Delete',
+    message,
+    detail,
+  });
+  return choice === 1;
+}
+
+/** The watcher stays silent about it: whoever asked tells the pages. */
+export async function trashPath(path: string): Promise<void> {
+  suppressWatcherDeletes(path, true);
+  try {
+    await shell.system.trashItem(path);
+  } finally {
+    suppressWatcherDeletes(path, false);
+  }
+}
+
+export async function confirmAndTrash(
+  window: ShellWindow | null,
+  { path, type }: Pick<FileContextTarget, 'path' | 'type'>,
+): Promise<boolean> {
+  const name = basename(path);
+  const isFolder = type === 'folder';
+  const what = isFolder ? `The folder "${name}" and its contents` : `The file "${name}"`;
+  const message = `Are you sure you want to delete this ${type}?`;
+  if (!(await confirmDelete(window, message, `${what} will be moved to trash.`, isFolder))) return false;
+  const label = isFolder ? 'Folder' : 'File';
+  appLogger.info('filesystem', `Delete ${type}: ${name}`, { path });
+  await trashPath(path);
+  appLogger.info('filesystem', `${label} trashed: ${name}`);
+  return true;
+}
+
+/** What lies inside another chosen folder goes with it. */
+export const outermost = (targets: FileContextTarget[]): FileContextTarget[] =>
+  targets.filter(({ path }) => !targets.some((other) => Boolean(pathInside(other.path, path))));
+
+export async function trashItems(window: ShellWindow | null, targets: FileContextTarget[]): Promise<boolean> {
+  const message = 'Are you sure you want to delete these items?';
+  const detail = `${targets.length} items will be moved to trash.`;
+  if (!(await confirmDelete(window, message, detail, false))) return false;
+  const { failures } = await trashEach(targets);
+  if (failures.length > 0) throw new Error(failures.join('\n'));
+  return true;
+}
+
+/** Goes on after a failure, and says what stayed. */
+export async function trashEach(
+  targets: FileContextTarget[],
+): Promise<{ deleted: FileContextTarget[]; failures: string[] }> {
+  const deleted: FileContextTarget[] = [];
+  const failures: string[] = [];
+  for (const target of outermost(targets)) {
+    try {
+      await trashPath(target.path);
+      deleted.push(target);
+    } catch (failure) {
+      failures.push(`"${target.name}" could not be deleted: ${messageOf(failure)}`);
+    }
+  }
+  return { deleted, failures };
+}
