@@ -136,3 +136,14 @@ test('references are filled from runtime variables, the environment and plugins'
   variableProviders.unregisterExtension('one');
   expect(await env.replaceVariables('{{vault.a}}')).toBe('{{vault.a}}');
 });
+
+test('a value that the private half may change is not filled in while that half can not be read', async () => {
+  await write({
+    '.pelmor/env-public.yaml': 'dev: { variables: { host: public.test } }',
+    '.pelmor/env-private.yaml': 'dev: { variables: { host: "local.test } }',
+  });
+  await env.setActive('dev');
+  await expect(env.replaceVariables('https://{{host}}')).rejects.toThrow("env-private.yaml can't be read");
+  expect(await env.replaceVariables('{{process.a}}')).toBe('{{process.a}}');
+  expect((await env.load()).problems).toHaveLength(1);
+});

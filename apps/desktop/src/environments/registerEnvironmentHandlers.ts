@@ -94,11 +94,13 @@ export function registerEnvironmentHandlers(
     },
     'env:forRequest': async (event, documentPath) => {
       const project = windowProject(event);
-      return project ? requestEnvironment(project.root, documentPath, event) : {};
+      return project ? (await requestEnvironment(project.root, documentPath, event)).variables : {};
     },
     'env:getKeys': async (event, documentPath) => {
       const project = windowProject(event);
-      return project ? Object.keys(await requestEnvironment(project.root, documentPath, event)) : [];
+      if (!project) return [];
+      const { variables } = await requestEnvironment(project.root, documentPath, event);
+      return Object.keys(variables);
     },
   });
 }

@@ -1,18 +1,12 @@
-import type { EnvVariables } from '@pelmor/contract';
-import { replaceReferences } from '@pelmor/engine';
+import { referenceNames, replaceReferences } from '@pelmor/engine';
 import { getRequestEnvironment, mergedSection, readRuntimeVariables } from '@pelmor/engine/node';
 import type { IpcEvent } from '@pelmor/shell';
 import { getAppState } from '../windows/windowManager';
 import { variableProviders } from './variableProviders';
 
 /** The variables that apply to a document in the window that asks. */
-export function requestEnvironment(
-  root: string,
-  documentPath?: string | null,
-  event?: IpcEvent | null,
-): Promise<EnvVariables> {
-  return getRequestEnvironment(root, documentPath, getAppState(event).directories[root] ?? {});
-}
+export const requestEnvironment = (root: string, documentPath?: string | null, event?: IpcEvent | null) =>
+  getRequestEnvironment(root, documentPath, getAppState(event).directories[root] ?? {});
 
 /**
  * Reads the variables of a document once and gives the function that fills texts with them: for a request, which
@@ -25,17 +19,24 @@ export async function createVariableReplacer(
   event?: IpcEvent | null,
 ): Promise<(text: string) => Promise<string>> {
   const activeEnv = getAppState(event).directories[root]?.activeEnv || null;
-  const [environment, { sections }] = await Promise.all([
+  const [{ variables: environment, problems }, { sections }] = await Promise.all([
     requestEnvironment(root, documentPath, event),
     readRuntimeVariables(root),
   ]);
   const runtimeVariables = mergedSection(sections, activeEnv);
   return async (text) => {
+    const [problem] = problems;
+    if (problem && referenceNames(text).some(isEnvironmentName)) {
+      // A public value may stand where the private one can't be read: the request would go to the wrong place.
+      throw new Error(`${problem.message}. The active environment needs this file, so mend it first.`);
+    }
     const context = { projectPath: root, activeEnv, env: environment };
     const providerValues = await variableProviders.resolve(text, context);
     return replaceReferences(text, { environment, runtimeVariables, providerValues });
   };
 }
+
+const isEnvironmentName = (name: string) => !/^(process\.|\$)/.test(name);
 
 export async function replaceVariables(
   text: string,

@@ -20,7 +20,7 @@ test('a project without YAML environments has its .env files, each over those it
     [path('.pelmor/.env')]: { C: '3' },
   });
   expect(profileFile).toBeUndefined();
-  const variables = await getRequestEnvironment(root, null, { activeEnv: path('.env.local') });
+  const { variables } = await getRequestEnvironment(root, null, { activeEnv: path('.env.local') });
   expect(variables).toEqual({ A: '1', B: '2' });
 });
 
@@ -39,7 +39,10 @@ test('nested folders add their environments under their path, and say what can n
     'api/dev': 'dev',
     'api::beta/dev': 'Development (beta)',
   });
-  expect(await getRequestEnvironment(root, null, { activeEnv: 'api/dev' })).toEqual({ a: 1 });
+  expect(await getRequestEnvironment(root, null, { activeEnv: 'api/dev' })).toEqual({
+    variables: { a: 1 },
+    problems: [],
+  });
   expect(loaded.sourcePaths?.get('api::beta/dev')).toBe('api');
   expect(loaded.sourceProfiles?.get('api::beta/dev')).toBe('beta');
   expect(loaded.problems.map(({ message }) => message)).toEqual([
@@ -85,8 +88,8 @@ test("a document's variables: the root's .env, the environment, then the .env of
   const outside = await temporaryProject({ '.env': 'X=outside', 'other.pelm': '' });
   await symlink(outside.path('.env'), path('c/.env'));
   await symlink(outside.path('other.pelm'), path('link.pelm'));
-  const variables = (document?: string, activeEnv = 'dev') =>
-    getRequestEnvironment(root, document && path(document), { activeEnv });
+  const variables = async (document?: string, activeEnv = 'dev') =>
+    (await getRequestEnvironment(root, document && path(document), { activeEnv })).variables;
 
   expect(await variables('top.pelm')).toEqual({ X: 'env', R: 'root' });
   expect(await variables('a/b/deep.pelm')).toEqual({ X: 'a', R: 'root', B: 'b' });

@@ -1,14 +1,21 @@
 import { lstat, readFile, realpath } from 'node:fs/promises';
 import { dirname, isAbsolute, join, sep } from 'node:path';
-import type { EnvVariables } from '@pelmor/contract';
+import type { EnvFileProblem, EnvVariables } from '@pelmor/contract';
 import { isMissing } from '../files/fileQueue';
 import { pathInside } from '../files/pathInside';
 import { parseDotenv } from './dotenv';
 import { loadEnvironmentData, loadOwnEnvironments } from './loadEnvironmentData';
+import { PELMOR_FOLDER } from './profileFiles';
 
 export interface EnvironmentChoice {
   activeEnv?: string | null;
   activeProfile?: string | null;
+}
+
+export interface RequestEnvironment {
+  variables: EnvVariables;
+  /** Files of the active environment that can't be read: its variables may be missing or have other values. */
+  problems: EnvFileProblem[];
 }
 
 /** The variables that apply to a document, or to the project when no document is given. */
@@ -16,22 +23,31 @@ export async function getRequestEnvironment(
   root: string,
   documentPath: string | undefined | null,
   { activeEnv, activeProfile }: EnvironmentChoice,
-): Promise<EnvVariables> {
-  const values = activeEnv ? await loadVariables(root, activeEnv, activeProfile) : {};
-  return documentPath ? resolveDotenvChain(root, documentPath, values) : values;
+): Promise<RequestEnvironment> {
+  const active = activeEnv
+    ? await loadActiveEnvironment(root, activeEnv, activeProfile)
+    : { variables: {}, problems: [] };
+  if (!documentPath) return active;
+  return { ...active, variables: await resolveDotenvChain(root, documentPath, active.variables) };
 }
 
-async function loadVariables(
+async function loadActiveEnvironment(
   root: string,
-  activeEnv: string,
-  activeProfile: string | null | undefined,
-): Promise<EnvVariables> {
+  key: string,
+  profile: string | null | undefined,
+): Promise<RequestEnvironment> {
   // The keys of nested folders and of `.env` files are paths; for others there is no need to read them all.
-  const isPath = /[\\/]/.test(activeEnv);
-  const { data } = isPath
-    ? await loadEnvironmentData(root, activeProfile, activeEnv)
-    : await loadOwnEnvironments(root, activeProfile);
-  return data.get(activeEnv) ?? {};
+  if (!/[\\/]/.test(key)) {
+    const { data, problems } = await loadOwnEnvironments(root, profile);
+    return { variables: data.get(key) ?? {}, problems };
+  }
+  const { data, problems, sourcePaths } = await loadEnvironmentData(root, profile, key);
+  const source = sourcePaths?.get(key);
+  const folders = source === undefined ? [] : [join(root, source), join(root, source, PELMOR_FOLDER)];
+  return {
+    variables: data.get(key) ?? {},
+    problems: problems.filter(({ path }) => folders.includes(dirname(path))),
+  };
 }
 
 /**

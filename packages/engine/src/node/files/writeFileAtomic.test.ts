@@ -47,7 +47,9 @@ test('a group of files is replaced as a whole or not at all', async () => {
     { path: join(folder, 'a'), data: 'new' },
     { path: join(folder, 'missing/b'), data: 'new' },
   ]);
-  await expect(write).rejects.toThrow('ENOENT');
+  await expect(write).rejects.toThrow(
+    `ENOENT: no such file or directory, open '${join(folder, 'missing/b')}'`,
+  );
   expect(await readFile(join(folder, 'a'), 'utf8')).toBe('old');
   expect(await readdir(folder)).toEqual(['a']);
 });

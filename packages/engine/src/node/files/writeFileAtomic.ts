@@ -49,7 +49,7 @@ interface StagedFile {
   discard(): Promise<void>;
 }
 
-async function stage({ path, data, mode }: FileToWrite): Promise<StagedFile> {
+async function stage({ path, data, mode: modeOfNew = 0o666 }: FileToWrite): Promise<StagedFile> {
   const existing = await stat(path).catch((error) => {
     if (isMissing(error)) return undefined;
     throw error;
@@ -62,7 +62,12 @@ async function stage({ path, data, mode }: FileToWrite): Promise<StagedFile> {
   if (existing) await access(path, constants.W_OK);
 
   const temporary = join(dirname(path), `.pelmor-${crypto.randomUUID()}.tmp`);
-  const handle = await open(temporary, 'wx', existing ? existing.mode & 0o777 : (mode ?? 0o666));
+  const mode = existing ? existing.mode & 0o777 : modeOfNew;
+  const handle = await open(temporary, 'wx', mode).catch((error) => {
+    // People know their file, not the one beside it.
+    error.message = error.message.replace(temporary, path);
+    throw error;
+  });
   try {
     await handle.writeFile(data);
     if (existing) await keepOwnerAndMode(handle, existing);
