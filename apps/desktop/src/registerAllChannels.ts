@@ -44,8 +44,7 @@ import { windowManager } from './windows/windowManager';
 /** Called too often, or too early, to be timed. */
 export function registerUntimedChannels(): void {
   registerGitBranchHandlers();
-  // Until git's upkeep of .gitignore is there to be given in.
-  registerEnvironmentHandlers(async () => {});
+  registerEnvironmentHandlers();
   registerUnavailable(terminalChannels, 'The terminal');
   registerDocumentTextHandlers();
   registerVariablesHandlers();

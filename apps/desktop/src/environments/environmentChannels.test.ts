@@ -87,6 +87,7 @@ test('trees are saved into the project or a folder in it, and nowhere else', asy
     public: { a: {} },
     private: { a: { variables: { key: 's' } } },
   });
+  expect(await readFile(path('.gitignore'), 'utf8')).toContain('**/.pelmor/*');
   await env.saveYamlTrees({ nested: {} }, {}, undefined, path('api'));
   expect(await readFile(path('api/.pelmor/env-public.yaml'), 'utf8')).toBe('nested: {}\n');
 });

@@ -13,6 +13,7 @@ import {
   saveYamlTrees,
 } from '@pelmor/engine/node';
 import type { IpcEvent } from '@pelmor/shell';
+import { ensurePelmorGitignore } from '../git/gitignore';
 import { registerChannels } from '../ipc/registerChannels';
 import { appLogger } from '../log/appLogger';
 import { getAppState } from '../windows/windowManager';
@@ -21,12 +22,10 @@ import { extendEnvironment } from './extendEnvironment';
 import { replaceVariables, requestEnvironment } from './replaceVariables';
 import { type WindowProject, windowProject } from './windowProject';
 
-/** `ensurePelmorGitignore` keeps the private files of a folder out of git; its failures don't matter here. */
-export function registerEnvironmentHandlers(
-  ensurePelmorGitignore: (folder: string) => Promise<unknown>,
-): void {
-  const keepOutOfGit = (folder: string) => ensurePelmorGitignore(folder).catch(() => {});
+/** The private files must not be committed; a project without git has no need of this. */
+const keepOutOfGit = (folder: string) => ensurePelmorGitignore(folder).catch(() => {});
 
+export function registerEnvironmentHandlers(): void {
   registerChannels(envChannels, {
     'env:load': async (event) => loadEnvironments(windowProject(event)),
     'env:setActive': async (event, key) => {
