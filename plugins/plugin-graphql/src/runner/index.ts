@@ -1,5 +1,6 @@
+import { replaceReferences } from '@pelmor/engine';
 import type { RunnerPluginFactory } from '@pelmor/sdk';
-import { readGraphqlRequest } from '../shared/readGraphqlRequest';
+import { fillQuery, readGraphqlRequest } from '../shared/readGraphqlRequest';
 
 const createPlugin: RunnerPluginFactory = (context) => ({
   onload() {
@@ -12,6 +13,17 @@ const createPlugin: RunnerPluginFactory = (context) => ({
         : 'The GraphQL request has no URL. Write one above its query.';
       return { ...request, ...built, protocolType: 'graphql', errorMessage };
     });
+    // After the hooks that set variables or make values up.
+    context.pipeline.registerHook(
+      'pre-send',
+      ({ editor, requestState }) => {
+        const { body, protocolType } = requestState;
+        if (protocolType !== 'graphql' || typeof body !== 'string') return;
+        const sources = { environment: editor.__cliEnv, runtimeVariables: editor.__cliVars };
+        requestState.body = fillQuery(body, (text) => replaceReferences(text, sources));
+      },
+      200,
+    );
   },
 });
 

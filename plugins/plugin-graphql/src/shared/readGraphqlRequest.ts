@@ -48,3 +48,16 @@ function readOperationType(query: string): string | undefined {
   const withoutComments = query.replace(/#.*$/gm, '');
   return /(?:^|\})\s*(query|mutation|subscription)\b/.exec(withoutComments)?.[1];
 }
+
+const encodedQuery = /^\{"query":("(?:[^"\\]|\\.)*")/;
+
+/**
+ * Fills the variables of a query that already stands in its JSON body. Filled in there by the sender, a value with
+ * a line break or a quote would break the JSON around it.
+ */
+export function fillQuery(body: string, fill: (text: string) => string): string {
+  return body.replace(
+    encodedQuery,
+    (_, query: string) => `{"query":${JSON.stringify(fill(JSON.parse(query)))}`,
+  );
+}
