@@ -1,28 +1,18 @@
 import {
-  activeDirectoryChannels,
-  activeTabChannels,
   cliChannels,
   coreExtensionChannels,
-  duplicateFileChannels,
   extensionChannels,
   fileMenuChannels,
   fontChannels,
   mcpChannels,
   nodeScriptChannels,
-  panelTabChannels,
-  pathChannels,
   pluginListChannels,
   pluginSettingsChannels,
-  projectChannels,
-  projectLockChannels,
   pythonScriptChannels,
   requestChannels,
   searchChannels,
-  sidebarChannels,
   skillChannels,
-  tabContentChannels,
   terminalChannels,
-  terminalTabChannels,
   updaterChannels,
   windowChannels,
 } from '@pelmor/contract';
@@ -36,7 +26,17 @@ import {
 } from './git/registerGitChannels';
 import { registerChannels, registerUnavailable } from './ipc/registerChannels';
 import { registerLoggerIpc, registerProcessMonitorHandlers } from './log/registerLogChannels';
+import {
+  registerActiveDirectoryHandlers,
+  registerActiveTabHandlers,
+} from './projects/registerActiveStateHandlers';
+import { registerPathHandlers } from './projects/registerPathHandlers';
+import { registerProjectHandlers } from './projects/registerProjectHandlers';
+import { registerProjectLockHandlers } from './projects/registerProjectLockHandlers';
 import { registerUserSettingsHandlers } from './settings/registerSettingsChannels';
+import { registerSidebarHandlers } from './sidebars/registerSidebarHandlers';
+import { registerPanelTabHandlers } from './tabs/registerPanelTabHandlers';
+import { registerTabContentHandlers, registerTerminalTabHandlers } from './tabs/registerTabContentHandlers';
 import { registerThemeHandlers } from './themes/registerThemeChannels';
 import { registerVariablesHandlers } from './variables/registerVariablesHandlers';
 import { windowManager } from './windows/windowManager';
@@ -61,9 +61,9 @@ export function registerAllChannels(): void {
   registerFileIpc();
   registerGitHandlers();
   registerRepoSelectionIpc();
-  registerUnavailable(activeDirectoryChannels, 'The active folder');
-  registerUnavailable(projectLockChannels, 'The project lock');
-  registerUnavailable(activeTabChannels, 'The list of open documents');
+  registerActiveDirectoryHandlers();
+  registerProjectLockHandlers();
+  registerActiveTabHandlers();
   registerUnavailable(pluginListChannels, 'The plugin list');
   registerUnavailable(pluginSettingsChannels, 'The settings of plugins');
   registerAppHandlers();
@@ -75,17 +75,16 @@ export function registerAllChannels(): void {
   registerUnavailable(cliChannels, 'The pelmor command');
   registerUnavailable(skillChannels, 'Agent skills');
   registerUnavailable(mcpChannels, 'The MCP server');
-  registerUnavailable(pathChannels, 'Project paths');
+  registerPathHandlers();
   registerUnavailable(pythonScriptChannels, 'Running Python scripts');
   registerUnavailable(nodeScriptChannels, 'Running scripts');
   registerUnavailable(coreExtensionChannels, 'Updating plugins');
-  registerUnavailable(projectChannels, 'Projects');
-  registerUnavailable(panelTabChannels, 'Tabs');
-  registerUnavailable(duplicateFileChannels, 'Duplicating files');
-  registerUnavailable(tabContentChannels, 'The content of tabs');
-  registerUnavailable(sidebarChannels, 'Sidebars');
+  registerProjectHandlers();
+  registerPanelTabHandlers();
+  registerTabContentHandlers();
+  registerSidebarHandlers();
   registerUnavailable(extensionChannels, 'Plugins');
-  registerUnavailable(terminalTabChannels, 'The terminal');
+  registerTerminalTabHandlers(async () => undefined);
 }
 
 function registerWindowControls(): void {

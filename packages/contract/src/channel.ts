@@ -37,7 +37,7 @@ export type ArgsOf<C> =
         ? Args
         : never;
 
-export type ResultOf<C> = C extends RequestChannel<infer Call> ? Awaited<ReturnType<Call>> : undefined;
+export type ResultOf<C> = C extends RequestChannel<infer Call> ? Awaited<ReturnType<Call>> : unknown;
 
 type NamesOfKind<Group, Kind extends Channel['kind']> = {
   [Name in keyof Group]: Group[Name] extends { kind: Kind } ? Name : never;

@@ -4,6 +4,12 @@ import { documentTextChannels, fileChannels } from '@pelmor/contract';
 import type { IpcEvent } from '@pelmor/shell';
 import { ensurePelmorGitignore } from '../git/gitignore';
 import { registerChannels, registerUnavailable } from '../ipc/registerChannels';
+import {
+  createEmptyProject,
+  createPlaygroundProject,
+  createSampleProject,
+} from '../projects/starterProjects';
+import { getDefaultProjectsDirectory, getUserSettings } from '../settings/userSettings';
 import { shell } from '../shell';
 import { getAppState } from '../windows/windowManager';
 import { readWorkingTreeBlob } from './blobInfo';
@@ -93,6 +99,20 @@ export function registerFileIpc(): void {
     'files:createInheritedConfig': (event, folder) => changing(createInheritedConfig(event, folder)),
     'files:drop': (event, folder, name, bytes) => changing(dropFile(event.window, folder, name, bytes)),
     'files:dropFolder': (event, folder, source) => changing(dropFolder(event.window, folder, source)),
+
+    'files:create-new-project': async (_event, name = 'untitled') =>
+      (
+        await createEmptyProject(
+          getUserSettings().projects?.default_directory || getDefaultProjectsDirectory(),
+          name,
+        )
+      ).projectPath,
+    'files:bootstrap-project': (_event, parent, useSample, name = '') => {
+      if (useSample) return createSampleProject(parent);
+      if (!name.trim()) throw new Error('Project name is required when sample project is disabled.');
+      return createEmptyProject(parent, name.trim());
+    },
+    'files:create-playground': (_event, parent) => createPlaygroundProject(parent),
 
     'files:delete': async (event, path) => {
       await changing(confirmAndTrash(event.window, { path, type: 'file' }));

@@ -18,7 +18,7 @@ type AnyHandler = (...args: unknown[]) => unknown;
 /** Answers a whole group of channels; one that is missing does not compile. */
 export function registerChannels<Group extends ChannelGroup>(
   group: Group,
-  handlers: Handlers<NoInfer<Group>>,
+  handlers: NoInfer<Handlers<Group>>,
 ): void {
   for (const [channel, handler] of Object.entries(handlers) as [string, AnyHandler][]) {
     if (group[channel]?.kind === 'message') shell.ipc.on(channel, handler);

@@ -46,18 +46,32 @@ export async function writesSettled(): Promise<void> {
   while (pending.size > 0) await Promise.allSettled(pending);
 }
 
+async function replaceJson(path: string, text: string): Promise<void> {
+  if (untouchable.has(path)) {
+    throw new Error(`${path} could not be read, so it isn't written over. Check its permissions.`);
+  }
+  await writeFileAtomic(path, text);
+}
+
 export function writeJson(path: string, value: unknown, indentation?: number): Promise<void> {
   // Taken as it is now: the caller may go on changing it.
   const text = JSON.stringify(value, null, indentation);
-  return tracked(
+  return tracked(queueForFile(path, () => replaceJson(path, text)));
+}
+
+/** Reads a file, changes it and writes it back, with no other change in between. Undefined leaves it alone. */
+export const changeJson = <Value>(
+  path: string,
+  change: (stored: unknown) => Value | undefined,
+  indentation?: number,
+): Promise<Value | undefined> =>
+  tracked(
     queueForFile(path, async () => {
-      if (untouchable.has(path)) {
-        throw new Error(`${path} could not be read, so it isn't written over. Check its permissions.`);
-      }
-      await writeFileAtomic(path, text);
+      const changed = change(await readJsonOrSetAside(path));
+      if (changed !== undefined) await replaceJson(path, JSON.stringify(changed, null, indentation));
+      return changed;
     }),
   );
-}
 
 export const removeJson = (path: string): Promise<void> =>
   tracked(queueForFile(path, () => rm(path, { force: true }))).catch((failure) => {

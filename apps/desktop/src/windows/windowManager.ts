@@ -5,6 +5,7 @@ import type { IpcEvent, ShellWindow } from '@pelmor/shell';
 import { appLogger } from '../log/appLogger';
 import { windowEventBroadcaster } from '../log/windowEventBroadcaster';
 import { applyActiveDirectory } from '../projects/activeDirectory';
+import { setActiveFolder } from '../projects/activeState';
 import { openAppWindow } from './appWindow';
 import { askAndClose } from './closeGuard';
 import { initializeState, saveAppState } from './initializeState';
@@ -18,6 +19,8 @@ interface OpenWindow {
   state: WindowAppState | null;
 }
 
+type ProjectFollower = (windowId: string, project: string | null) => void;
+
 const holdsNothing = (state: WindowAppState): boolean =>
   Object.keys(state.directories).length === 0 &&
   panelsOf(state.unsaved.layout).every(({ tabs }) => tabs.length === 0);
@@ -28,6 +31,7 @@ export class WindowManager {
   /** Newest first, so that after a close the one focused before it is active. */
   private focusOrder: string[] = [];
   private readonly followers: ((id: string, state: WindowAppState) => void)[] = [];
+  private readonly projectFollowers: ProjectFollower[] = [];
 
   getActiveWindowId = (): string | null => this.focusOrder[0] ?? null;
 
@@ -71,6 +75,15 @@ export class WindowManager {
     this.followers.push(follower);
   }
 
+  /** Told which project each window shows, at every change; null when it shows none or has closed. */
+  onProjectShown(follower: ProjectFollower): void {
+    this.projectFollowers.push(follower);
+  }
+
+  private tellProject(id: string, project: string | null): void {
+    for (const follower of this.projectFollowers) follower(id, project);
+  }
+
   async createWindow(
     id: string = randomUUID(),
     { project }: { project?: string } = {},
@@ -91,6 +104,7 @@ export class WindowManager {
       const state = await reading;
       entry.state = state;
       if (project) await this.setActiveDirectory(id, project);
+      else if (state.activeDirectory) this.tellProject(id, state.activeDirectory);
       window.page.on('finishedLoad', () => window.page.send('state:ready'));
       for (const follower of this.followers) follower(id, state);
     } catch (failure) {
@@ -118,6 +132,7 @@ export class WindowManager {
 
   private forgetWindow(id: string): void {
     this.open.delete(id);
+    this.tellProject(id, null);
     this.focusOrder = this.focusOrder.filter((other) => other !== id);
   }
 
@@ -157,7 +172,19 @@ export class WindowManager {
     state.directories[project].hidden = false;
     await this.saveWindowState(state.id);
     const window = this.getWindow(state.id);
-    if (window) await applyActiveDirectory(project, window);
+    if (!window || !state.id) return;
+    this.tellProject(state.id, project);
+    await applyActiveDirectory(project, window, state.id);
+  }
+
+  /** The window goes on without a project; the one it showed keeps its tabs. */
+  async leaveProject(id: string | null): Promise<void> {
+    const state = this.getWindowState(id);
+    state.activeDirectory = '';
+    await this.saveWindowState(state.id);
+    if (!state.id) return;
+    this.tellProject(state.id, null);
+    await setActiveFolder(state.id, null);
   }
 }
 

@@ -1,0 +1,59 @@
+import { readdir, stat } from 'node:fs/promises';
+import { join, resolve } from 'node:path';
+import type { WindowAppState } from '@pelmor/contract';
+import { getUserSettings } from '../settings/userSettings';
+import { shell } from '../shell';
+import { windowManager } from '../windows/windowManager';
+import { markerFile } from './projectMarker';
+
+const isFile = (path: string) =>
+  stat(path).then(
+    (found) => found.isFile(),
+    () => false,
+  );
+const isFolder = (path: string) =>
+  stat(path).then(
+    (found) => found.isDirectory(),
+    () => false,
+  );
+
+/** Two spellings of one folder are one project. */
+const keyOf = (path: string) =>
+  shell.app.platform === 'win32' ? resolve(path).toLowerCase() : resolve(path);
+
+async function projectsInDefaultFolder(): Promise<string[]> {
+  const parent = getUserSettings().projects?.default_directory;
+  if (!parent) return [];
+  const names = await readdir(parent).catch(() => []);
+  const folders = names.map((name) => join(parent, name));
+  const marked = await Promise.all(folders.map((folder) => isFile(markerFile(folder))));
+  return folders.filter((_, index) => marked[index]);
+}
+
+/**
+ * The projects that any window has shown and those in the user's projects folder. One that is missing just now
+ * is left out; its tabs stay in the state, for it may lie on a disk that comes back.
+ */
+export async function listProjects(
+  state: WindowAppState,
+): Promise<{ projects: string[]; activeProject: string | null }> {
+  const known = new Map<string, { path: string; hidden?: boolean }>();
+  const inFolder = await projectsInDefaultFolder();
+  for (const { state: other } of windowManager.getAllWindows()) {
+    for (const [path, { hidden }] of Object.entries(other?.directories ?? {})) {
+      if (!known.has(keyOf(path))) known.set(keyOf(path), { path, hidden });
+    }
+  }
+  for (const path of inFolder) known.set(keyOf(path), { path });
+  for (const [path, { hidden }] of Object.entries(state.directories))
+    known.set(keyOf(path), { path, hidden });
+
+  const shown = [...known.values()].filter(({ hidden }) => !hidden).map(({ path }) => path);
+  const present = await Promise.all(shown.map(isFolder));
+  const { activeDirectory } = state;
+  const isGone = activeDirectory && !(await isFolder(activeDirectory));
+  return {
+    projects: shown.filter((_, index) => present[index]),
+    activeProject: isGone ? '' : activeDirectory,
+  };
+}

@@ -1,0 +1,117 @@
+import { mkdir, readFile, rename, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { ActiveStateTab } from '@pelmor/contract';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { startTestCore, type TestCore } from '../testing/startTestCore';
+
+let core: TestCore;
+beforeAll(async () => {
+  core = await startTestCore();
+});
+afterAll(() => core.close());
+
+async function makeProject(name: string, marker?: object): Promise<string> {
+  const folder = join(core.folder, name);
+  await mkdir(join(folder, '.pelmor'), { recursive: true });
+  if (marker) await writeFile(join(folder, '.pelmor/.pelmor-projects'), JSON.stringify(marker));
+  return folder;
+}
+
+test('a lock keeps the recorded name, and protects all but the own folder of the project', async () => {
+  const { project, state, path } = core.bridge;
+  const folder = await makeProject('shop', { project: 'The shop' });
+  await state.setActiveProject(folder);
+  const told = core.next('project:locked-changed');
+  expect(await project.setLocked(folder, true)).toBe(true);
+  expect(await told).toEqual([{ projectRoot: folder, locked: true }]);
+  const marker = () => readFile(join(folder, '.pelmor/.pelmor-projects'), 'utf8');
+  expect(await marker()).toBe('{"project":"The shop","locked":true}');
+
+  const inside = ['a/b.pelm', '', '.pelmor/env-public.yaml', '../shop-old/a.pelm'];
+  const locked = await Promise.all(inside.map((file) => project.isPathInsideLocked(join(folder, file))));
+  expect(locked).toEqual([true, true, false, false]);
+
+  await project.setLocked(folder, false);
+  expect(await marker()).toBe('{"project":"The shop"}');
+  expect(await path.findProjectRoot(join(folder, 'a/b.pelm'))).toBe(folder);
+  expect(await path.toRelative(folder, join(folder, 'a/b.pelm'))).toBe('a/b.pelm');
+});
+
+test('a project that is missing just now is left out, and comes back with its tabs', async () => {
+  const { state } = core.bridge;
+  const folder = await makeProject('disk');
+  await state.setActiveProject(folder);
+  await state.addPanelTab('main', { id: 'kept', type: 'document', title: 'a', source: null });
+  expect(await state.getProjects()).toMatchObject({ activeProject: folder });
+
+  await rename(folder, `${folder}-away`);
+  const without = await state.getProjects();
+  expect(without.activeProject).toBe('');
+  expect(without.projects).not.toContain(folder);
+
+  await rename(`${folder}-away`, folder);
+  expect((await state.getProjects()).projects).toContain(folder);
+  expect((await state.getPanelTabs('main')).tabs).toHaveLength(1);
+});
+
+test('lists what lies in the projects folder until it is removed from the list', async () => {
+  const { state } = core.bridge;
+  const folder = await makeProject('home/Pelmor/new', { project: 'new' });
+  await mkdir(join(core.folder, 'home/Pelmor/no-project'));
+  expect((await state.getProjects()).projects).toContain(folder);
+  expect((await state.getProjects()).projects).not.toContain(join(core.folder, 'home/Pelmor/no-project'));
+  await state.removeProjectFromList(folder);
+  expect((await state.getProjects()).projects).not.toContain(folder);
+  await state.setActiveProject(folder);
+  expect((await state.getProjects()).projects).toContain(folder);
+});
+
+test('each window has a project of its own, and a project one window', async () => {
+  const [first, second] = [await makeProject('one'), await makeProject('two')];
+  await core.bridge.state.setActiveProject(first);
+  core.window.page.press('n', { control: true, shift: true });
+  await expect.poll(() => core.shell.windows.all().length).toBe(2);
+  const other = core.shell.windows.all()[1];
+  if (!other) throw new Error('No second window');
+  const bridge = core.bridgeOf(other);
+  await expect.poll(() => bridge.state.get().catch(() => null)).toBeTruthy();
+
+  core.shell.chosenPaths.push([second]);
+  const opened = core.next('folder:opened', other);
+  expect(await bridge.state.openProject()).toBe(second);
+  expect(await opened).toEqual([{ path: second }]);
+  core.shell.chosenPaths.push([first]);
+  expect(await bridge.state.openProject()).toBeUndefined();
+  expect(core.window.isFocused()).toBe(true);
+  await expect(bridge.state.openProject()).rejects.toThrow('Project selection was canceled');
+
+  // The other window is focused last, and still each answers for itself.
+  expect((await bridge.state.get()).activeDirectory).toBe(second);
+  expect((await core.bridge.state.get()).activeDirectory).toBe(first);
+  await bridge.state.emptyActiveProject();
+  expect((await core.bridge.state.getProjects()).activeProject).toBe(first);
+  expect(await bridge.directories.getActive()).toBeNull();
+  other.destroy();
+});
+
+test('the list of open documents follows its calls, also when they come at once', async () => {
+  await core.bridge.state.setActiveProject(await makeProject('listed'));
+  const call = (name: string, ...args: unknown[]) =>
+    core.bridge.ipc.invoke(`active:${name}` as string, ...args);
+  const shown = async () => {
+    const tabs = (await call('getTabs')) as ActiveStateTab[];
+    return tabs.map(({ filePath, isActive }) => filePath + (isActive ? '*' : '')).join(' ');
+  };
+  await Promise.all(['a', 'b', 'c', 'd'].map((path) => call('addTab', path)));
+  await call('activateTab', 'b');
+  expect(await shown()).toBe('a b* c d');
+  await call('closeTab', 'b');
+  expect(await shown()).toBe('a c* d');
+  await call('closeOtherTabs', 'missing');
+  await call('closeTabsToRight', 'c');
+  expect(await shown()).toBe('a c*');
+  await call('setDocument', 'a');
+  expect(await core.bridge.active.getDocument()).toBe('a');
+  await call('closeAllTabs');
+  expect(await shown()).toBe('');
+});

@@ -1,0 +1,25 @@
+import { access } from 'node:fs/promises';
+import { dirname, isAbsolute, join, relative, resolve, sep } from 'node:path';
+import { pathChannels } from '@pelmor/contract';
+import { registerChannels } from '../ipc/registerChannels';
+
+/** The nearest folder above a file that is a project. */
+export async function findProjectRoot(filePath: string): Promise<string | null> {
+  if (!filePath) return null;
+  for (let folder = dirname(filePath); ; folder = dirname(folder)) {
+    const isProject = await access(join(folder, '.pelmor')).then(
+      () => true,
+      () => false,
+    );
+    if (isProject) return folder;
+    if (dirname(folder) === folder) return null;
+  }
+}
+
+export function registerPathHandlers(): void {
+  registerChannels(pathChannels, {
+    'path:toRelative': (_event, from, to) => relative(from, to).split(sep).join('/'),
+    'path:toAbsolute': (_event, base, path) => (!path || isAbsolute(path) ? path : resolve(base, path)),
+    'path:findProjectRoot': (_event, filePath) => findProjectRoot(filePath),
+  });
+}

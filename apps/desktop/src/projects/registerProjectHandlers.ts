@@ -1,0 +1,49 @@
+import { projectChannels } from '@pelmor/contract';
+import type { IpcEvent } from '@pelmor/shell';
+import { registerChannels } from '../ipc/registerChannels';
+import { loadAppThemeSettings } from '../settings/appThemeSettings';
+import { shell } from '../shell';
+import { getOnboardingFlag, setOnboardingFlag } from '../windows/initializeState';
+import { createDefaultLayout } from '../windows/layout';
+import { getAppState, windowManager } from '../windows/windowManager';
+import { listProjects } from './listProjects';
+
+/** Shows a project in the asking window, unless another shows it: then that one comes forward. */
+async function showProject(event: IpcEvent, path: string): Promise<boolean> {
+  if (windowManager.focusWindowByProject(path)) return false;
+  await windowManager.setActiveDirectory(windowManager.idOfSender(event), path);
+  event.page.send('folder:opened', { path });
+  return true;
+}
+
+export function registerProjectHandlers(): void {
+  registerChannels(projectChannels, {
+    'state:get': (event) => getAppState(event),
+    'state:openProject': async (event, defaultPath) => {
+      const [path] = await shell.dialogs.open(event.window, {
+        kind: 'folder',
+        createFolders: true,
+        defaultPath,
+      });
+      if (!path) throw new Error('Project selection was canceled');
+      return (await showProject(event, path)) ? path : undefined;
+    },
+    'state:setActiveProject': async (event, path) => {
+      if (!path) throw new Error('Project path is required');
+      await showProject(event, path);
+    },
+    'state:emptyActiveProject': (event) => windowManager.leaveProject(windowManager.idOfSender(event)),
+    'state:removeProjectFromList': async (event, path) => {
+      const { id, directories } = getAppState(event);
+      directories[path] = { layout: createDefaultLayout(), ...directories[path], hidden: true };
+      await windowManager.saveWindowState(id);
+    },
+    'state:getProjects': (event) => listProjects(getAppState(event)),
+    'state:getOnboarding': () => getOnboardingFlag(),
+    'state:updateOnboarding': async (event, started) => {
+      await setOnboardingFlag(Boolean(started));
+      return Object.assign(getAppState(event), { onboarding: Boolean(started) });
+    },
+    'settings:get': () => loadAppThemeSettings(),
+  });
+}

@@ -1,0 +1,21 @@
+import { projectLockChannels } from '@pelmor/contract';
+import { registerChannels } from '../ipc/registerChannels';
+import { windowEventBroadcaster } from '../log/windowEventBroadcaster';
+import { getAppState } from '../windows/windowManager';
+import { isPathLocked, isProjectLocked, setProjectLocked } from './projectMarker';
+
+export function registerProjectLockHandlers(): void {
+  registerChannels(projectLockChannels, {
+    'project:getLocked': (_event, projectRoot) => Boolean(projectRoot) && isProjectLocked(projectRoot),
+    'project:setLocked': async (_event, projectRoot, flag) => {
+      if (!projectRoot) return false;
+      const locked = await setProjectLocked(projectRoot, Boolean(flag));
+      windowEventBroadcaster.emitEvent('project:locked-changed', { projectRoot, locked });
+      return locked;
+    },
+    'project:isPathInsideLocked': (event, path) => {
+      const project = getAppState(event).activeDirectory;
+      return Boolean(path && project) && isPathLocked(project ?? '', path);
+    },
+  });
+}

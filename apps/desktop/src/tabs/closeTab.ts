@@ -1,0 +1,84 @@
+import type { PanelLayout, PanelTab, WindowAppState } from '@pelmor/contract';
+import { pathInside } from '@pelmor/engine/node';
+import type { ShellWindow } from '@pelmor/shell';
+import { isPathLocked } from '../projects/projectMarker';
+import { shell } from '../shell';
+import { deleteAutosave, readAutosave } from '../windows/autosave';
+import { removeTabFromPanel } from '../windows/layout';
+import { isBlankDraft, saveTabDocument } from './saveTabDocument';
+
+const followers: ((tab: PanelTab) => void)[] = [];
+
+/** Told of every tab that has closed for good: what ran for it ends. */
+export const onTabClosed = (follower: (tab: PanelTab) => void): void => {
+  followers.push(follower);
+};
+
+/** Whether a tab's file lies in a locked project, the innermost one counting. */
+export async function isTabInLockedProject(
+  { directories, activeDirectory }: WindowAppState,
+  { source }: PanelTab,
+): Promise<boolean> {
+  if (!source) return false;
+  const projects = [...Object.keys(directories), activeDirectory ?? ''];
+  const around = projects.filter((project) => project && pathInside(project, source) !== undefined);
+  const [project] = around.sort((a, b) => b.length - a.length);
+  return project !== undefined && isPathLocked(project, source);
+}
+
+/** Asks about unsaved text and closes the tab; false when the user keeps it. */
+export async function closeTab(
+  state: WindowAppState,
+  layout: PanelLayout,
+  panelId: string,
+  tab: PanelTab,
+  unsavedContent: string | undefined,
+  parent: ShellWindow | null,
+): Promise<boolean> {
+  const isDraft = tab.type === 'document' && !tab.source;
+  const unsaved = unsavedContent ?? (isDraft ? await unseenDraft(tab) : undefined);
+  if (tab.type === 'document' && unsaved !== undefined) {
+    const mayClose = (await isTabInLockedProject(state, tab))
+      ? await confirmDiscard(tab, parent)
+      : await offerSave(tab, unsaved, parent);
+    if (!mayClose) return false;
+  }
+  if (!removeTabFromPanel(layout, panelId, tab.id)) {
+    throw new Error(`Failed to remove tab with id ${tab.id} from panel ${panelId}.`);
+  }
+  if (isDraft) await deleteAutosave(tab.id);
+  for (const follower of followers) follower(tab);
+  return true;
+}
+
+/** A page only knows the drafts that it has shown since it was opened. */
+async function unseenDraft({ id }: PanelTab): Promise<string | undefined> {
+  const draft = await readAutosave(id);
+  return draft === null || isBlankDraft(draft) ? undefined : draft;
+}
+
+async function confirmDiscard({ title }: PanelTab, parent: ShellWindow | null): Promise<boolean> {
+  const choice = await shell.dialogs.message(parent, {
+    type: 'warning',
+    buttons: ['Discard', 'Cancel'],
+    defaultId: 0,
+    cancelId: 1,
+    title: 'Project Locked',
+    message: `Discard unsaved changes to ${title}?`,
+    detail: "The project is locked, so these changes can't be saved. Closing the tab will discard them.",
+  });
+  return choice === 0;
+}
+
+async function offerSave(tab: PanelTab, text: string, parent: ShellWindow | null): Promise<boolean> {
+  const choice = await shell.dialogs.message(parent, {
+    type: 'warning',
+    buttons: ['Save', "Don't Save", 'Cancel'],
+    defaultId: 0,
+    cancelId: 2,
+    title: 'Unsaved Changes',
+    message: `Do you want to save changes made to ${tab.title}?`,
+    detail: "Your changes will be lost if you don't save them.",
+  });
+  return choice === 0 ? saveTabDocument(tab, text, parent) : choice === 1;
+}

@@ -1,0 +1,80 @@
+import { open, readFile, stat } from 'node:fs/promises';
+import { basename, extname } from 'node:path';
+import type { ExtensionRecord, FileContent, PanelTab, TabContent } from '@pelmor/contract';
+import { isBinaryExtension } from '@pelmor/engine';
+import { BLOB_SNIFF_BYTES, containsNulByte } from '../files/fileKind';
+import { readAutosave } from '../windows/autosave';
+
+const MOST_BYTES = 512 * 1024;
+const LONGEST_LINE = 20_000;
+
+/** What a tab shows. An unreadable document is no failure: it has no content. */
+export async function getTabContent(
+  tab: PanelTab,
+  findExtension: (id: string) => ExtensionRecord | undefined,
+): Promise<TabContent> {
+  const { id: tabId, type, title, source, meta } = tab;
+  switch (type) {
+    case 'welcome':
+    case 'changelog':
+    case 'projectSetup':
+    case 'logs':
+    case 'environmentEditor':
+      return { type, tabId, title };
+    case 'terminal':
+      return { type, tabId, title, source };
+    case 'settings':
+      return { type, tabId, title, content: 'settings' };
+    case 'diff':
+    case 'conflict':
+      return { type, tabId, title, source, meta };
+    case 'document': {
+      if (source) return { type, tabId, title, source, ...(await readDocument(source)) };
+      const content = (await readAutosave(tabId)) ?? '';
+      return { type, tabId, title, content, isAutosaved: content !== '' };
+    }
+    case 'extensionDetails': {
+      const extensionId = meta?.extensionId;
+      if (!extensionId) throw new Error('Missing extensionId in tab meta for extensionDetails tab');
+      const extensionData = findExtension(extensionId);
+      if (!extensionData) throw new Error(`Extension with id ${extensionId} not found`);
+      return { type, tabId, title, content: extensionData.readme ?? '', extensionData, extensionId };
+    }
+    case 'custom': {
+      const { extensionId, customTabKey } = meta ?? {};
+      if (!extensionId) throw new Error('Missing extensionId in tab meta for extension tab');
+      const content = 'Interactive extension content placeholder';
+      return { type, tabId, title, content, extensionId, customTabKey };
+    }
+    default:
+      throw new Error('unsupported tab type');
+  }
+}
+
+type Loaded = Pick<FileContent, 'content' | 'unsupported' | 'streamable' | 'fullSize'>;
+
+async function readDocument(path: string): Promise<Loaded> {
+  const extension = extname(path).toLowerCase();
+  try {
+    if (extension === '.pelm') return { content: await readFile(path, 'utf8') };
+    if (basename(path).includes('.') && isBinaryExtension(path)) return { content: null, unsupported: true };
+    if (await holdsZeroByte(path)) return { content: null, unsupported: true };
+    const { size } = await stat(path);
+    const streamable = { content: null, streamable: true, fullSize: size } as const;
+    if (size > MOST_BYTES) return streamable;
+    const content = await readFile(path, 'utf8');
+    return content.split('\n').some((line) => line.length > LONGEST_LINE) ? streamable : { content };
+  } catch {
+    return { content: null };
+  }
+}
+
+async function holdsZeroByte(path: string): Promise<boolean> {
+  const handle = await open(path);
+  try {
+    const { buffer, bytesRead } = await handle.read(Buffer.alloc(BLOB_SNIFF_BYTES), 0, BLOB_SNIFF_BYTES, 0);
+    return containsNulByte(buffer.subarray(0, bytesRead));
+  } finally {
+    await handle.close();
+  }
+}

@@ -1,0 +1,220 @@
+import { randomUUID } from 'node:crypto';
+import { access } from 'node:fs/promises';
+import {
+  type AddedTab,
+  duplicateFileChannels,
+  type PanelTab,
+  panelTabChannels,
+  type RenameResult,
+  type TabAddress,
+} from '@pelmor/contract';
+import type { IpcEvent, ShellWindow } from '@pelmor/shell';
+import { followMovedTabs } from '../files/followMovedTabs';
+import { renamePath } from '../files/moveFiles';
+import { registerChannels } from '../ipc/registerChannels';
+import { shell } from '../shell';
+import {
+  activateTabInLayout,
+  addTabToPanel,
+  currentLayout,
+  findCustomTabInPanel,
+  findPanelActiveTabId,
+  findPanelTabs,
+  findTabById,
+  findTabInPanel,
+  panelsOf,
+  removePendingTab,
+  reorderTabs,
+} from '../windows/layout';
+import { getAppState, windowManager } from '../windows/windowManager';
+import { closeTab } from './closeTab';
+import { duplicateTab } from './duplicateTab';
+import { tabLayout } from './tabLayout';
+
+export function registerPanelTabHandlers(): void {
+  registerChannels(panelTabChannels, {
+    'state:getPanelTabs': (event, panelId) => {
+      const layout = currentLayout(getAppState(event));
+      return { tabs: findPanelTabs(layout, panelId), activeTabId: findPanelActiveTabId(layout, panelId) };
+    },
+    'state:addPanelTab': addPanelTab,
+    'state:activatePanelTab': (event, panelId, tabId) =>
+      activateTab(event, panelId, tabId, 'No layout found to activate tab.'),
+    'tab:activate': (event, panelId, tabId) =>
+      activateTab(event, panelId, tabId, 'No layout found to update the active tab.'),
+    'state:promotePendingTab': async (event, panelId, tabId) => {
+      const { layout, save } = tabLayout(event, 'No layout found.');
+      const tab = findTabById(layout, panelId, tabId);
+      if (tab?.pending) {
+        tab.pending = false;
+        await save();
+      }
+      return { panelId, tabId };
+    },
+    'state:reorder-tabs': async (event, panelId, tabs) => {
+      const { id, ...state } = getAppState(event);
+      const layout = currentLayout({ id, ...state });
+      if (!layout) return;
+      // The page may not know of a tab that has just been added.
+      const given = new Set(tabs.map((tab) => tab.id));
+      const others = (findPanelTabs(layout, panelId) ?? []).filter((tab) => !given.has(tab.id));
+      reorderTabs(layout, panelId, [...tabs, ...others]);
+      await windowManager.saveWindowState(id);
+    },
+    'state:reloadPanelTab': (_event, panelId, tabId) => ({ panelId, tabId }),
+    'state:closePanelTab': async (event, panelId, tabId, unsavedContent) => {
+      const { state, layout, save } = tabLayout(event, 'No layout found to close tab.');
+      const tab = findTabById(layout, panelId, tabId);
+      if (!tab) throw new Error(`Tab with id ${tabId} not found in panel ${panelId}.`);
+      const parent = parentOf(event);
+      const closed = await closeTab(state, layout, panelId, tab, unsavedContent, parent);
+      if (closed) await save();
+      refocus(parent);
+      return closed ? { panelId, tabId } : { canceled: true };
+    },
+    'state:closePanelTabs': closeTabs,
+    'state:duplicatePanelTab': async (event, panelId, tabId) => {
+      const { layout, save } = tabLayout(event, 'No layout found to duplicate tab');
+      const tab = findTabById(layout, panelId, tabId);
+      if (!tab) throw new Error(`Tab ${tabId} not found in panel ${panelId}`);
+      const { tabId: newId, copy } = await duplicateTab(layout, panelId, tab);
+      await save();
+      if (copy) event.page.send('file:duplicate', copy);
+      return { panelId, tabId: newId };
+    },
+    'state:renameFile': renameFile,
+    'tab:add': async (event, panelId, { id: key, title, extensionId }) => {
+      const { layout, save } = tabLayout(event, 'No layout found to add tab.');
+      const existing = findCustomTabInPanel(layout, panelId, key);
+      const tab: PanelTab = existing ?? {
+        id: randomUUID(),
+        type: 'custom',
+        title,
+        source: null,
+        directory: null,
+        meta: { extensionId, customTabKey: key },
+      };
+      if (!existing) addTo(layout, panelId, tab);
+      activateTabInLayout(layout, panelId, tab.id);
+      await save();
+      return { panelId, tabId: tab.id, ...(existing && { alreadyExists: true }) };
+    },
+    'tab:getActiveTab': (event) => {
+      const layout = currentLayout(getAppState(event));
+      return findTabById(layout, 'main', findPanelActiveTabId(layout, 'main') ?? '');
+    },
+    'fileLink:open': openFileLink,
+    'fileLink:exists': (_event, path) =>
+      access(path).then(
+        () => true,
+        () => false,
+      ),
+  });
+
+  registerChannels(duplicateFileChannels, {
+    'file:duplicate': async (event, path, newName) => {
+      const renamed = await renameFile(event, path, newName);
+      if (renamed.success) event.page.send('file:duplicate', renamed.data);
+      return renamed;
+    },
+  });
+}
+
+/** Open tabs of the file, or of what lies below the folder, go on with its new name. */
+async function renameFile(event: IpcEvent, path: string, newName: string): Promise<RenameResult> {
+  const { activeDirectory } = getAppState(event);
+  const renamed = await renamePath(path, newName, { project: activeDirectory, window: event.window });
+  if (renamed.success) await followMovedTabs([{ oldPath: path, newPath: renamed.data.path }]);
+  return renamed;
+}
+
+type Layout = ReturnType<typeof tabLayout>['layout'];
+
+function addTo(layout: Layout, panelId: string, tab: PanelTab): void {
+  if (!addTabToPanel(layout, panelId, tab)) throw new Error(`Panel with id ${panelId} not found.`);
+}
+
+async function addPanelTab(event: IpcEvent, panelId: string, tab: PanelTab): Promise<AddedTab> {
+  const { layout, save } = tabLayout(event, 'No layout found to add tab.');
+  const existing = findTabInPanel(layout, panelId, tab);
+  if (existing) {
+    if (existing.pending && !tab.pending) {
+      existing.pending = false;
+      await save();
+    }
+    return { tabId: existing.id, alreadyExists: true };
+  }
+  if (tab.pending) removePendingTab(layout, panelId);
+  addTo(layout, panelId, tab);
+  await save();
+  return { tabId: tab.id, alreadyExists: false, panelId };
+}
+
+async function activateTab(
+  event: IpcEvent,
+  panelId: string,
+  tabId: string,
+  missing: string,
+): Promise<TabAddress> {
+  const { layout, save } = tabLayout(event, missing);
+  if (!activateTabInLayout(layout, panelId, tabId)) {
+    throw new Error(`Panel with id ${panelId} or tab with id ${tabId} not found.`);
+  }
+  await save();
+  return { panelId, tabId };
+}
+
+async function closeTabs(
+  event: IpcEvent,
+  panelId: string,
+  tabs: { tabId: string; unsavedContent?: string }[],
+) {
+  const { state, layout, save } = tabLayout(event, 'No layout found to close tabs.');
+  const parent = parentOf(event);
+  const closedTabs: TabAddress[] = [];
+  const canceledTabs: TabAddress[] = [];
+  for (const { tabId, unsavedContent } of tabs) {
+    const tab = findTabById(layout, panelId, tabId);
+    if (!tab) {
+      console.warn(`Tab with id ${tabId} not found in panel ${panelId}.`);
+      continue;
+    }
+    const closed = await closeTab(state, layout, panelId, tab, unsavedContent, parent).catch((failure) => {
+      console.warn(failure.message);
+      return false;
+    });
+    (closed ? closedTabs : canceledTabs).push({ panelId, tabId });
+  }
+  if (closedTabs.length > 0) await save();
+  refocus(parent);
+  return { panelId, closedTabs, canceledTabs, allClosed: canceledTabs.length === 0 };
+}
+
+async function openFileLink(event: IpcEvent, path: string, title = 'Untitled') {
+  const { layout, save } = tabLayout(event, 'No layout available to open file.');
+  const existing = panelsOf(layout)
+    .flatMap(({ tabs }) => tabs)
+    .find(({ type, source }) => type === 'document' && source === path);
+  const tab: PanelTab = existing ?? {
+    id: randomUUID(),
+    type: 'document',
+    title,
+    source: path,
+    directory: null,
+  };
+  if (!existing && !addTabToPanel(layout, 'main', tab)) {
+    throw new Error("Failed to add new tab to panel 'main'");
+  }
+  activateTabInLayout(layout, 'main', tab.id);
+  await save();
+  return { tabId: tab.id, opened: !existing };
+}
+
+const parentOf = (event: IpcEvent): ShellWindow | null => event.window ?? shell.windows.focused();
+
+/** A box has taken the keyboard away from the page. */
+function refocus(window: ShellWindow | null): void {
+  if (!window || window.isDestroyed()) return;
+  window.focus();
+  window.page.focus();
+}

@@ -1,0 +1,57 @@
+import { basename, join } from 'node:path';
+import type { DocumentJson, PanelTab } from '@pelmor/contract';
+import type { ShellWindow } from '@pelmor/shell';
+import { writeText } from '../files/writeDocument';
+import { messageOf } from '../log/appLogger';
+import { shell } from '../shell';
+
+/** Drafts of documents are kept as the editor holds them. */
+function parseEditorDocument(text: string): DocumentJson | null {
+  if (!text.startsWith('{')) return null;
+  try {
+    const parsed = JSON.parse(text);
+    return parsed?.type === 'doc' && Array.isArray(parsed.content) ? parsed : null;
+  } catch {
+    return null;
+  }
+}
+
+export function isBlankDraft(text: string): boolean {
+  const document = parseEditorDocument(text);
+  if (!document) return text.trim() === '';
+  return document.content.every(({ type, content }) => type === 'paragraph' && !content?.length);
+}
+
+async function toFileText(text: string): Promise<string> {
+  const document = parseEditorDocument(text);
+  if (!document) return text;
+  const { documentJsonToMarkdown } = await import('@pelmor/document');
+  return documentJsonToMarkdown(document, undefined, { version: shell.app.version });
+}
+
+/** Writes a tab's text to its file; an untitled one gets the file that the user chooses. False when it isn't saved. */
+export async function saveTabDocument(
+  tab: PanelTab,
+  text: string,
+  parent: ShellWindow | null,
+): Promise<boolean> {
+  const path = tab.source ?? (await chooseFile(tab, parent));
+  if (!path) return false;
+  try {
+    await writeText(path, await toFileText(text));
+  } catch (failure) {
+    parent?.page.send('toast:error', {
+      title: `${tab.title} could not be saved`,
+      description: messageOf(failure),
+    });
+    return false;
+  }
+  if (!tab.source) Object.assign(tab, { source: path, title: basename(path) });
+  return true;
+}
+
+const chooseFile = ({ directory, title }: PanelTab, parent: ShellWindow | null): Promise<string | null> =>
+  shell.dialogs.save(parent, {
+    title: 'Save Document',
+    defaultPath: join(directory || shell.app.paths.home, title),
+  });
