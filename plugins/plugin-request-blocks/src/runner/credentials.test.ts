@@ -66,6 +66,16 @@ test('an API key arrives as a header or in the query', async () => {
   );
 });
 
+test('an OAuth 2 token that no request captured comes from the variables of the run', async () => {
+  const blocks = pelm('type: request\ncontent: [{type: url, content: a.test}]', auth('oauth2', {}));
+  const value = async (__cliVars: Record<string, unknown>) => {
+    const variables = { __cliEnv: { oauth2_access_token: 'given' }, __cliVars };
+    return (await runSection([requestBlocks, restApi], blocks, variables)).sent[0]?.headers?.[0]?.value;
+  };
+  expect(await value({})).toBe('Bearer {{oauth2_access_token}}');
+  expect(await value({ oauth2_access_token: 'captured' })).toBe('Bearer {{process.oauth2_access_token}}');
+});
+
 test.each(['digest', 'ntlm', 'hawk', 'atlassianAsap', 'netrc', 'Basic'])(
   '%s is refused, unless the request brings its own header',
   async (kind) => {

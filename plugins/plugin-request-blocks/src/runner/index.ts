@@ -2,6 +2,7 @@ import { replaceReferences, toSharedState } from '@pelmor/engine';
 import type { RunnerPluginFactory } from '@pelmor/sdk';
 import { checkAssertions } from '../shared/checkAssertions';
 import { readSharedBlocks } from '../shared/readSharedBlocks';
+import { useTokenAtHand } from './useTokenAtHand';
 
 const createPlugin: RunnerPluginFactory = (context) => ({
   onload() {
@@ -9,6 +10,7 @@ const createPlugin: RunnerPluginFactory = (context) => ({
       ...request,
       ...toSharedState(readSharedBlocks({ type: 'doc', content: blocks })),
     }));
+    context.pipeline.registerHook('request-compilation', useTokenAtHand);
     context.pipeline.registerHook('post-processing', ({ editor, responseState }) => {
       const entries = checkAssertions(editor.getJSON(), responseState, (text) =>
         replaceReferences(text, { environment: editor.__cliEnv, runtimeVariables: editor.__cliVars }),
