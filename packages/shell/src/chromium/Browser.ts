@@ -1,0 +1,169 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+import type { Readable, Writable } from 'node:stream';
+import { Emitter } from '../emitter';
+import { WORKBENCH_ORIGIN } from '../wire';
+import { DevtoolsPipe, DevtoolsSession } from './DevtoolsPipe';
+import { findBrowser } from './findBrowser';
+
+export interface BrowserOptions {
+  /** The browser's own folder: its profile, and what the page stores. */
+  profile: string;
+  port: number;
+  headless: boolean;
+  /** Lets a test drive the very pages that the application opened. */
+  debugPort: string | undefined;
+}
+
+interface BrowserEvents {
+  /** The page of a window is there and can be spoken to. */
+  attached: [windowId: number, session: DevtoolsSession];
+  /** A page that no window of ours asked for, such as a link that opens a new one. */
+  strayPage: [url: string];
+  /** The page of a window is gone: its user closed it, or the code did. */
+  detached: [targetId: string];
+  /** Pages still open when the browser ended without being asked have lost it. */
+  ended: [crashed: boolean];
+}
+
+export const addressOf = (windowId: number): string => `${WORKBENCH_ORIGIN}/?window=${windowId}`;
+const windowOf = (url: string): number =>
+  url.startsWith(`${WORKBENCH_ORIGIN}/`) ? Number(new URL(url).searchParams.get('window')) : 0;
+
+/** The one Chromium that draws all windows, started with the first. */
+export class Browser extends Emitter<BrowserEvents> {
+  private child: ChildProcess | null = null;
+  private started: Promise<DevtoolsPipe> | null = null;
+  private ending: Promise<void> = Promise.resolve();
+  private asked = false;
+
+  constructor(private readonly options: BrowserOptions) {
+    super();
+  }
+
+  get processId(): number | undefined {
+    return this.child?.pid;
+  }
+
+  /** Opens a window at its address; `attached` follows. */
+  async open(windowId: number, size: { width: number; height: number }): Promise<void> {
+    if (!this.started) {
+      await this.ending;
+      this.started ??= this.launch(windowId, size);
+      await this.started;
+      return;
+    }
+    const pipe = await this.started;
+    const url = addressOf(windowId);
+    if (this.options.headless) await pipe.send('Target.createTarget', { url, newWindow: true, ...size });
+    // A further start hands its window over to the running one and ends.
+    else spawn(findBrowser(), [...this.profileArguments(), `--app=${url}`], { stdio: 'ignore' });
+  }
+
+  /** No window is left, and the browser ends by itself. */
+  letGo(): void {
+    this.asked = true;
+    this.started = null;
+  }
+
+  async close(): Promise<void> {
+    this.asked = true;
+    const pipe = await this.started?.catch(() => null);
+    await pipe?.send('Browser.close').catch(() => {});
+    const killing = setTimeout(() => this.kill(), 3000);
+    await this.ending;
+    clearTimeout(killing);
+  }
+
+  kill(): void {
+    this.asked = true;
+    this.child?.kill('SIGKILL');
+  }
+
+  private profileArguments(): string[] {
+    const isRoot = process.getuid?.() === 0;
+    return [
+      `--user-data-dir=${this.options.profile}`,
+      // Chromium refuses to run as root with its sandbox; the second keeps it from warning in every window.
+      ...(isRoot ? ['--no-sandbox', '--test-type'] : []),
+    ];
+  }
+
+  private async launch(windowId: number, size: { width: number; height: number }): Promise<DevtoolsPipe> {
+    const { port, headless, debugPort } = this.options;
+    const child = spawn(
+      findBrowser(),
+      [
+        ...this.profileArguments(),
+        '--remote-debugging-pipe',
+        ...(debugPort === undefined ? [] : [`--remote-debugging-port=${debugPort}`]),
+        ...(headless ? ['--headless'] : []),
+        `--host-resolver-rules=MAP pelmor.localhost:80 127.0.0.1:${port}`,
+        '--class=pelmor',
+        '--no-first-run',
+        '--no-default-browser-check',
+        '--no-service-autorun',
+        '--hide-crash-restore-bubble',
+        '--disable-background-networking',
+        '--disable-component-update',
+        '--disable-default-apps',
+        '--disable-extensions',
+        '--disable-hang-monitor',
+        '--disable-sync',
+        '--disable-features=Translate,MediaRouter,OptimizationHints,AutofillServerCommunication',
+        // Nothing of ours is kept in the browser's password store, which would ask the user to unlock it.
+        '--password-store=basic',
+        '--use-mock-keychain',
+        `--window-size=${size.width},${size.height}`,
+        `--app=${addressOf(windowId)}`,
+      ],
+      {
+        stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
+        // Ctrl+C in a terminal is for the core, which asks about unsaved work first.
+        detached: process.platform !== 'win32',
+      },
+    );
+    this.child = child;
+    this.asked = false;
+    let complaints = '';
+    child.stderr?.on('data', (text: Buffer) => {
+      complaints = (complaints + text).slice(-2000);
+    });
+    this.ending = new Promise((resolve) => {
+      const ended = (code: number | null) => {
+        if (this.child === child) {
+          this.child = null;
+          this.started = null;
+        }
+        resolve();
+        this.emit('ended', !this.asked && code !== 0);
+      };
+      child.once('exit', ended);
+      child.once('error', () => ended(1));
+    });
+
+    const pipe = new DevtoolsPipe(child.stdio[3] as Writable, child.stdio[4] as Readable);
+    pipe.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
+      const id = windowOf(targetInfo.url);
+      if (id) this.emit('attached', id, new DevtoolsSession(pipe, sessionId, targetInfo.targetId));
+      else if (targetInfo.type === 'page') {
+        this.emit('strayPage', targetInfo.url);
+        void pipe.send('Target.closeTarget', { targetId: targetInfo.targetId }).catch(() => {});
+      }
+    });
+    pipe.on('Target.detachedFromTarget', ({ sessionId, targetId }) => {
+      pipe.forget(sessionId);
+      if (targetId) this.emit('detached', targetId);
+    });
+    try {
+      await pipe.send('Target.setAutoAttach', {
+        autoAttach: true,
+        waitForDebuggerOnStart: false,
+        flatten: true,
+        filter: [{ type: 'page' }],
+      });
+    } catch {
+      throw new Error(`The browser ${findBrowser()} could not start.\n${complaints.trim()}`);
+    }
+    return pipe;
+  }
+}

@@ -1,0 +1,92 @@
+import { randomBytes } from 'node:crypto';
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import type { Duplex } from 'node:stream';
+import { type WebSocket, WebSocketServer } from 'ws';
+import { BRIDGE_PATH, WORKBENCH_ORIGIN } from '../wire';
+
+const HOST = new URL(WORKBENCH_ORIGIN).host;
+
+/** Where the page's files come from: a built folder, or the server that builds them while developing. */
+export interface PageSource {
+  serve(request: IncomingMessage, response: ServerResponse): void;
+  upgrade?(request: IncomingMessage, socket: Duplex, head: Buffer): void;
+}
+
+/**
+ * Serves the pages and their sockets on this machine alone. The bridge writes files and runs programs, so a
+ * socket needs a ticket, which reaches only our own windows, through the pipe to the browser.
+ */
+export class PageServer<Owner> {
+  private readonly http = createServer((request, response) => void this.respond(request, response));
+  private readonly sockets = new WebSocketServer({ noServer: true, maxPayload: 2 ** 30 });
+  private readonly tickets = new Map<string, Owner>();
+
+  constructor(
+    private readonly source: PageSource,
+    /** Resolves once the window that a page is for can receive its ticket. */
+    private readonly admit: (url: URL) => Promise<void>,
+    private readonly connected: (owner: Owner, socket: WebSocket) => void,
+  ) {
+    this.http.on('upgrade', (request, socket, head) => this.upgrade(request, socket, head));
+  }
+
+  async listen(): Promise<number> {
+    await new Promise<void>((resolve, reject) => {
+      this.http.once('error', reject).listen(0, '127.0.0.1', resolve);
+    });
+    return (this.http.address() as AddressInfo).port;
+  }
+
+  /** A ticket that opens one socket for its owner; an unused earlier one is void. */
+  issueTicket(owner: Owner): string {
+    this.revokeTickets(owner);
+    const ticket = randomBytes(32).toString('hex');
+    this.tickets.set(ticket, owner);
+    return ticket;
+  }
+
+  revokeTickets(owner: Owner): void {
+    for (const [ticket, holder] of this.tickets) if (holder === owner) this.tickets.delete(ticket);
+  }
+
+  close(): void {
+    for (const socket of this.sockets.clients) socket.terminate();
+    this.http.close();
+    this.http.closeAllConnections();
+  }
+
+  private async respond(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    // Another name for this address would make our files readable to whoever owns that name.
+    if (request.headers.host !== HOST) {
+      response.writeHead(403).end();
+      return;
+    }
+    response.setHeader('Cross-Origin-Resource-Policy', 'same-origin');
+    response.setHeader('X-Frame-Options', 'DENY');
+    response.setHeader('X-Content-Type-Options', 'nosniff');
+    if (request.headers['sec-fetch-dest'] === 'document') {
+      await this.admit(new URL(request.url ?? '/', WORKBENCH_ORIGIN));
+    }
+    this.source.serve(request, response);
+  }
+
+  private upgrade(request: IncomingMessage, socket: Duplex, head: Buffer): void {
+    const refuse = () => socket.end('HTTP/1.1 403 Forbidden\r\nConnection: close\r\n\r\n');
+    const { host, origin } = request.headers;
+    if (host !== HOST || origin !== WORKBENCH_ORIGIN) {
+      refuse();
+      return;
+    }
+    if (request.url !== BRIDGE_PATH) {
+      if (this.source.upgrade) this.source.upgrade(request, socket, head);
+      else refuse();
+      return;
+    }
+    const ticket = request.headers['sec-websocket-protocol'] ?? '';
+    const owner = this.tickets.get(ticket);
+    this.tickets.delete(ticket);
+    if (owner === undefined) refuse();
+    else this.sockets.handleUpgrade(request, socket, head, (opened) => this.connected(owner, opened));
+  }
+}

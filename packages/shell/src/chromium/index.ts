@@ -1,0 +1,1 @@
+export { type ChromiumShellOptions, createChromiumShell } from './createChromiumShell';

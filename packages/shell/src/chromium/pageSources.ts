@@ -1,0 +1,89 @@
+import { createReadStream } from 'node:fs';
+import { stat } from 'node:fs/promises';
+import { type IncomingMessage, request as passOn, type ServerResponse } from 'node:http';
+import { extname, join } from 'node:path';
+import { WORKBENCH_ORIGIN } from '../wire';
+import type { PageSource } from './PageServer';
+
+const TYPES: Record<string, string> = {
+  '.css': 'text/css; charset=utf-8',
+  '.gif': 'image/gif',
+  '.html': 'text/html; charset=utf-8',
+  '.ico': 'image/x-icon',
+  '.jpg': 'image/jpeg',
+  '.js': 'text/javascript; charset=utf-8',
+  '.json': 'application/json',
+  '.map': 'application/json',
+  '.mjs': 'text/javascript; charset=utf-8',
+  '.png': 'image/png',
+  '.svg': 'image/svg+xml',
+  '.ttf': 'font/ttf',
+  '.wasm': 'application/wasm',
+  '.webp': 'image/webp',
+  '.woff2': 'font/woff2',
+};
+
+async function fileFor(folder: string, url: string): Promise<string | null> {
+  // URL parsing has resolved every "..", so the path stays below the folder.
+  const { pathname } = new URL(url, WORKBENCH_ORIGIN);
+  const path = join(folder, decodeURIComponent(pathname).replaceAll('\0', ''));
+  if (!path.startsWith(folder)) return null;
+  const found = await stat(path).catch(() => null);
+  if (found?.isFile()) return path;
+  // The page's own routes have no file: its address may be any.
+  return extname(pathname) ? null : join(folder, 'index.html');
+}
+
+export function builtFolder(folder: string): PageSource {
+  const serve = async (request: IncomingMessage, response: ServerResponse) => {
+    const path = await fileFor(folder, request.url ?? '/').catch(() => null);
+    if (!path || request.method !== 'GET') {
+      response.writeHead(404).end();
+      return;
+    }
+    const isHashed = /\/assets\/[^/]+-[\w-]{8}\.\w+$/.test(path);
+    response.setHeader('Content-Type', TYPES[extname(path)] ?? 'application/octet-stream');
+    response.setHeader('Cache-Control', isHashed ? 'max-age=31536000, immutable' : 'no-cache');
+    createReadStream(path)
+      .on('error', () => response.writeHead(404).end())
+      .pipe(response);
+  };
+  return { serve: (request, response) => void serve(request, response) };
+}
+
+/** Passes everything on, the sockets of live reload too, so that the page keeps its one origin. */
+export function developmentServer(address: string): PageSource {
+  const { hostname, port, host } = new URL(address);
+  const target = (request: IncomingMessage) => ({
+    hostname,
+    port,
+    method: request.method,
+    path: request.url,
+    headers: { ...request.headers, host, ...(request.headers.origin && { origin: address }) },
+  });
+  return {
+    serve(request, response) {
+      const passed = passOn(target(request), (answer) => {
+        response.writeHead(answer.statusCode ?? 502, answer.headers);
+        answer.pipe(response);
+      });
+      passed.on('error', () => response.writeHead(502).end('The development server does not answer.'));
+      request.pipe(passed);
+    },
+    upgrade(request, socket, head) {
+      const passed = passOn(target(request));
+      passed.on('upgrade', (answer, upstream, first) => {
+        const lines = answer.rawHeaders.flatMap((name, index, all) =>
+          index % 2 ? [] : [`${name}: ${all[index + 1]}`],
+        );
+        socket.write(`HTTP/1.1 101 Switching Protocols\r\n${lines.join('\r\n')}\r\n\r\n`);
+        socket.write(first);
+        upstream.write(head);
+        socket.on('error', () => upstream.destroy()).pipe(upstream);
+        upstream.on('error', () => socket.destroy()).pipe(socket);
+      });
+      passed.on('error', () => socket.destroy());
+      passed.end();
+    },
+  };
+}

@@ -1,0 +1,124 @@
+import { decode, encode } from '../codec';
+import { BRIDGE_PATH, type CoreMessage, type PageMessage } from '../wire';
+
+type Listener = (...args: never[]) => void;
+interface Waiting {
+  resolve(result: unknown): void;
+  reject(failure: Error): void;
+}
+
+declare global {
+  var pelmorTicket: string | undefined;
+}
+
+/** Pushes that come before the page has put up its listeners wait for them this long. */
+const BOOT_TIME = 5000;
+const SILENT = 'The application does not answer.';
+
+/** The shell gives the page its ticket through the browser itself; each opens one socket. */
+async function takeTicket(): Promise<string> {
+  if (!globalThis.pelmorTicket) {
+    await new Promise((resolve) => addEventListener('pelmor-ticket', resolve, { once: true }));
+  }
+  const ticket = globalThis.pelmorTicket ?? '';
+  globalThis.pelmorTicket = undefined;
+  return ticket;
+}
+
+function platformOf(name: string): 'darwin' | 'win32' | 'linux' {
+  if (name.startsWith('Mac')) return 'darwin';
+  return name.startsWith('Win') ? 'win32' : 'linux';
+}
+
+/** The page's line to the core. */
+export class CoreConnection {
+  readonly platform = platformOf(navigator.platform);
+  private socket: WebSocket | null = null;
+  private lastId = 0;
+  private readonly waiting = new Map<number, Waiting>();
+  private readonly listeners = new Map<string, Set<Listener>>();
+  private readonly early = new Map<string, unknown[][]>();
+  private readonly bootEnds = performance.now() + BOOT_TIME;
+
+  async open(): Promise<void> {
+    const socket = new WebSocket(`ws://${location.host}${BRIDGE_PATH}`, await takeTicket());
+    socket.binaryType = 'arraybuffer';
+    await new Promise<void>((resolve, reject) => {
+      socket.onopen = () => resolve();
+      socket.onerror = () => reject(new Error(SILENT));
+    });
+    this.socket = socket;
+    socket.onmessage = ({ data }) => this.receive(decode(new Uint8Array(data)) as CoreMessage);
+    socket.onclose = () => this.lose();
+    for (const channel of this.listeners.keys()) this.post(['listens', channel, true]);
+  }
+
+  invoke = (channel: string, args: unknown[]): Promise<unknown> =>
+    new Promise((resolve, reject) => {
+      if (!this.socket) throw new Error(SILENT);
+      this.lastId += 1;
+      this.waiting.set(this.lastId, { resolve, reject });
+      this.post(['ask', this.lastId, channel, args]);
+    });
+
+  send = (channel: string, args: unknown[]): void => this.post(['tell', channel, args]);
+
+  on = (channel: string, listener: Listener): void => {
+    const listeners = this.listeners.get(channel) ?? new Set();
+    this.listeners.set(channel, listeners.add(listener));
+    if (listeners.size === 1) this.post(['listens', channel, true]);
+    const missed = this.early.get(channel) ?? [];
+    this.early.delete(channel);
+    for (const args of missed) queueMicrotask(() => listener(...(args as never[])));
+  };
+
+  off = (channel: string, listener: Listener): void => {
+    const listeners = this.listeners.get(channel);
+    if (listeners?.delete(listener) && listeners.size === 0) this.removeAll(channel);
+  };
+
+  removeAll = (channel: string): void => {
+    if (this.listeners.delete(channel)) this.post(['listens', channel, false]);
+  };
+
+  pathForFile = (_file: unknown): string => '';
+
+  private post(message: PageMessage): void {
+    this.socket?.send(encode(message));
+  }
+
+  private receive(message: CoreMessage): void {
+    if (message[0] === 'push') {
+      this.deliver(message[1], message[2]);
+      return;
+    }
+    const waiting = this.waiting.get(message[1]);
+    this.waiting.delete(message[1]);
+    if (message[0] === 'answer') waiting?.resolve(message[2]);
+    else {
+      const { message: text, code } = message[2];
+      waiting?.reject(Object.assign(new Error(text), code && { code }));
+    }
+  }
+
+  private deliver(channel: string, args: unknown[]): void {
+    const listeners = this.listeners.get(channel);
+    if (!listeners && performance.now() < this.bootEnds) {
+      this.early.set(channel, [...(this.early.get(channel) ?? []), args]);
+    }
+    for (const listener of [...(listeners ?? [])]) {
+      try {
+        listener(...(args as never[]));
+      } catch (failure) {
+        reportError(failure);
+      }
+    }
+  }
+
+  private lose(): void {
+    this.socket = null;
+    for (const { reject } of this.waiting.values()) reject(new Error(SILENT));
+    this.waiting.clear();
+    void this.open().catch(reportError);
+  }
+}

@@ -1,0 +1,1 @@
+export { connectToCore } from './connectToCore';
