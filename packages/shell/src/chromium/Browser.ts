@@ -3,7 +3,7 @@ import type { Readable, Writable } from 'node:stream';
 import { Emitter } from '../emitter';
 import { WORKBENCH_ORIGIN } from '../wire';
 import { DevtoolsPipe, DevtoolsSession } from './DevtoolsPipe';
-import { findBrowser } from './findBrowser';
+import { findBrowser } from './findBrowser.mjs';
 
 export interface BrowserOptions {
   /** The browser's own folder: its profile, and what the page stores. */

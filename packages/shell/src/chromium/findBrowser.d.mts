@@ -1,0 +1,4 @@
+/** The Chromium, Chrome or Edge of this machine, if there is one; `PELMOR_BROWSER` names another. */
+export function lookForBrowser(): string | null;
+/** The same, or an error that says what to install. */
+export function findBrowser(): string;

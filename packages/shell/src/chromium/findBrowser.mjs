@@ -1,0 +1,55 @@
+// Plain JavaScript: the set-up asks before anything is installed or built.
+import { accessSync, constants } from 'node:fs';
+import { delimiter, join } from 'node:path';
+
+const NAMES = [
+  'chromium',
+  'chromium-browser',
+  'google-chrome-stable',
+  'google-chrome',
+  'microsoft-edge-stable',
+  'microsoft-edge',
+];
+
+function usualPlaces() {
+  const { HOME = '', PATH = '', PROGRAMFILES, LOCALAPPDATA } = process.env;
+  if (process.platform === 'darwin') {
+    return ['Google Chrome', 'Chromium', 'Microsoft Edge'].flatMap((name) =>
+      ['/Applications', join(HOME, 'Applications')].map((folder) =>
+        join(folder, `${name}.app`, 'Contents/MacOS', name),
+      ),
+    );
+  }
+  if (process.platform === 'win32') {
+    const programs = ['Google/Chrome/Application/chrome', 'Chromium/Application/chrome', 'Microsoft/Edge/Application/msedge'];
+    return [PROGRAMFILES, process.env['PROGRAMFILES(X86)'], LOCALAPPDATA]
+      .filter(Boolean)
+      .flatMap((folder) => programs.map((program) => join(folder, `${program}.exe`)));
+  }
+  const folders = [...PATH.split(delimiter).filter(Boolean), '/usr/bin', '/usr/local/bin', '/snap/bin'];
+  return [...NAMES.flatMap((name) => folders.map((folder) => join(folder, name))), '/opt/google/chrome/chrome'];
+}
+
+function isProgram(path) {
+  try {
+    accessSync(path, constants.X_OK);
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+export function lookForBrowser() {
+  const chosen = process.env.PELMOR_BROWSER;
+  if (!chosen) return usualPlaces().find(isProgram) ?? null;
+  if (isProgram(chosen)) return chosen;
+  throw new Error(`PELMOR_BROWSER names ${chosen}, which is no program that can be run.`);
+}
+
+export function findBrowser() {
+  const found = lookForBrowser();
+  if (found) return found;
+  throw new Error(
+    'Pelmor draws its windows with Chromium, Google Chrome or Microsoft Edge, and found none. Install one, or set PELMOR_BROWSER to its path.',
+  );
+}
