@@ -37,5 +37,6 @@ export async function develop(args) {
       core.kill();
     }, 300);
   };
-  for (const folder of ['apps/desktop/src', 'packages']) watch(`${root}/${folder}`, { recursive: true }, changed);
+  for (const folder of ['apps/desktop/src', 'packages'])
+    watch(`${root}/${folder}`, { recursive: true }, changed);
 }

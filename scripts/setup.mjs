@@ -24,7 +24,9 @@ function hasDependencies() {
     const installed = readPackages('node_modules/.package-lock.json');
     return Object.entries(readPackages('package-lock.json')).every(
       ([place, { version, optional, link }]) =>
-        !place.includes('node_modules') || optional || (installed[place] && (link || installed[place].version === version)),
+        !place.includes('node_modules') ||
+        optional ||
+        (installed[place] && (link || installed[place].version === version)),
     );
   } catch {
     return false;

@@ -21,13 +21,20 @@ function usualPlaces() {
     );
   }
   if (process.platform === 'win32') {
-    const programs = ['Google/Chrome/Application/chrome', 'Chromium/Application/chrome', 'Microsoft/Edge/Application/msedge'];
+    const programs = [
+      'Google/Chrome/Application/chrome',
+      'Chromium/Application/chrome',
+      'Microsoft/Edge/Application/msedge',
+    ];
     return [PROGRAMFILES, process.env['PROGRAMFILES(X86)'], LOCALAPPDATA]
       .filter(Boolean)
       .flatMap((folder) => programs.map((program) => join(folder, `${program}.exe`)));
   }
   const folders = [...PATH.split(delimiter).filter(Boolean), '/usr/bin', '/usr/local/bin', '/snap/bin'];
-  return [...NAMES.flatMap((name) => folders.map((folder) => join(folder, name))), '/opt/google/chrome/chrome'];
+  return [
+    ...NAMES.flatMap((name) => folders.map((folder) => join(folder, name))),
+    '/opt/google/chrome/chrome',
+  ];
 }
 
 function isProgram(path) {
