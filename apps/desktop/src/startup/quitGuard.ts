@@ -1,5 +1,5 @@
+import { writesSettled } from '@pelmor/engine/node';
 import { shell } from '../shell';
-import { writesSettled } from '../storage/jsonFile';
 import { markQuitting } from '../windows/closeGuard';
 import { confirmUnsavedBeforeClose } from '../windows/confirmUnsaved';
 import { markRestoreWindowsOnRelaunch } from './restoreFlag';

@@ -32,20 +32,6 @@ export async function setAside(path: string, reason: string): Promise<void> {
   }
 }
 
-const pending = new Set<Promise<unknown>>();
-
-function tracked<Result>(change: Promise<Result>): Promise<Result> {
-  pending.add(change);
-  const forget = () => pending.delete(change);
-  change.then(forget, forget);
-  return change;
-}
-
-/** Resolves when everything asked for so far is on disk: the process may end then. */
-export async function writesSettled(): Promise<void> {
-  while (pending.size > 0) await Promise.allSettled(pending);
-}
-
 async function replaceJson(path: string, text: string): Promise<void> {
   if (untouchable.has(path)) {
     throw new Error(`${path} could not be read, so it isn't written over. Check its permissions.`);
@@ -56,7 +42,7 @@ async function replaceJson(path: string, text: string): Promise<void> {
 export function writeJson(path: string, value: unknown, indentation?: number): Promise<void> {
   // Taken as it is now: the caller may go on changing it.
   const text = JSON.stringify(value, null, indentation);
-  return tracked(queueForFile(path, () => replaceJson(path, text)));
+  return queueForFile(path, () => replaceJson(path, text));
 }
 
 /** Reads a file, changes it and writes it back, with no other change in between. Undefined leaves it alone. */
@@ -65,15 +51,13 @@ export const changeJson = <Value>(
   change: (stored: unknown) => Value | undefined,
   indentation?: number,
 ): Promise<Value | undefined> =>
-  tracked(
-    queueForFile(path, async () => {
-      const changed = change(await readJsonOrSetAside(path));
-      if (changed !== undefined) await replaceJson(path, JSON.stringify(changed, null, indentation));
-      return changed;
-    }),
-  );
+  queueForFile(path, async () => {
+    const changed = change(await readJsonOrSetAside(path));
+    if (changed !== undefined) await replaceJson(path, JSON.stringify(changed, null, indentation));
+    return changed;
+  });
 
 export const removeJson = (path: string): Promise<void> =>
-  tracked(queueForFile(path, () => rm(path, { force: true }))).catch((failure) => {
+  queueForFile(path, () => rm(path, { force: true })).catch((failure) => {
     appLogger.warn('filesystem', 'A file could not be removed', { path, reason: messageOf(failure) });
   });

@@ -44,7 +44,7 @@ export async function startTestCore({
   await Promise.all(Object.values(paths).map((path) => mkdir(path, { recursive: true })));
   vi.resetModules();
   const { startCore } = await import('../startup/startCore');
-  const { writesSettled } = await import('../storage/jsonFile');
+  const { writesSettled } = await import('@pelmor/engine/node');
   const shell = new MemoryShell({ paths, argv: ['node', 'main.js'], ...options });
   await startCore(shell);
   const window = shell.windows.all()[0];

@@ -1,5 +1,5 @@
 export * from './environment';
-export { queueForFile, realTarget } from './files/fileQueue';
+export { queueForFile, realTarget, writesSettled } from './files/fileQueue';
 export { pathInside } from './files/pathInside';
 export { isTemporaryFileName, writeFileAtomic, writeFilesAtomic } from './files/writeFileAtomic';
 export {

@@ -4,6 +4,12 @@ import { basename, dirname, join, resolve } from 'node:path';
 type Tails = Map<string, Promise<unknown>>;
 
 const tasks: Tails = new Map();
+const running = new Set<Promise<unknown>>();
+
+/** Resolves when all writes and queued changes asked for so far have ended: the process may end then. */
+export async function writesSettled(): Promise<void> {
+  while (running.size > 0) await Promise.all(running);
+}
 
 /**
  * Runs a task after every earlier task for the same file has ended, whether it succeeded or not. Put each
@@ -26,7 +32,9 @@ export function runInTurn<Result>(
     () => {},
   );
   for (const key of keys) tails.set(key, tail);
+  running.add(tail);
   void tail.then(() => {
+    running.delete(tail);
     for (const key of keys) if (tails.get(key) === tail) tails.delete(key);
   });
   return result;
