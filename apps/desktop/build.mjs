@@ -1,5 +1,6 @@
 import { fileURLToPath } from 'node:url';
 import { build as bundle } from 'esbuild';
+import { lateImports } from '../../scripts/lateImports.mjs';
 
 const here = (path) => fileURLToPath(new URL(path, import.meta.url));
 
@@ -19,6 +20,7 @@ export async function build() {
     chunkNames: 'chunks/[name]-[hash]',
     sourcemap: 'linked',
     external,
+    plugins: [lateImports],
     banner: {
       js: "import { createRequire as createRequireOfBundle } from 'node:module'; const require = createRequireOfBundle(import.meta.url);",
     },

@@ -1,3 +1,4 @@
+export { type InheritedDocument, mergeInheritedBlocks } from './blocks/mergeInheritedBlocks';
 export { parsePelmBlocks, parsePelmBlockYaml } from './blocks/parsePelmBlocks';
 export { splitSections } from './blocks/splitSections';
 export {

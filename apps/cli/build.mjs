@@ -1,0 +1,59 @@
+import { mkdirSync, rmSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { pathToFileURL } from 'node:url';
+import { build as bundle } from 'esbuild';
+import { buildRegistry, listPlugins } from '../../plugins/plugin-registry/buildRegistry.mjs';
+import { lateImports } from '../../scripts/lateImports.mjs';
+
+const output = join(import.meta.dirname, 'dist');
+const runners = join(output, 'bundled-runners');
+
+const options = {
+  bundle: true,
+  format: 'esm',
+  platform: 'node',
+  target: 'node20.19',
+  minify: true,
+  // What only some runs need stays in files of its own, which are read when they are needed.
+  splitting: true,
+  legalComments: 'none',
+  plugins: [lateImports],
+  // Bundled CommonJS packages call `require` for the modules of Node itself.
+  banner: {
+    js: "import{createRequire as _require}from'node:module';const require=_require(import.meta.url);",
+  },
+  logLevel: 'warning',
+};
+
+/** Builds the `pelmor` command and the runner parts of our own plugins into `dist`. */
+export async function build() {
+  rmSync(output, { recursive: true, force: true });
+  mkdirSync(runners, { recursive: true });
+  buildRegistry();
+
+  const plugins = listPlugins();
+  await Promise.all([
+    bundle({
+      ...options,
+      entryPoints: { pelmor: join(import.meta.dirname, 'src/main.ts') },
+      outdir: output,
+      outExtension: { '.js': '.mjs' },
+      define: { 'process.env.PELMOR_REGISTRY_URL': JSON.stringify(process.env.PELMOR_REGISTRY_URL ?? '') },
+    }),
+    ...plugins
+      .filter((plugin) => plugin.hasRunner)
+      .map(({ manifest, folder }) =>
+        bundle({
+          ...options,
+          entryPoints: { [`${manifest.id}-runner`]: join(folder, 'src/runner/index.ts') },
+          outdir: runners,
+          chunkNames: 'parts/[name]-[hash]',
+        }),
+      ),
+  ]);
+  const versions = Object.fromEntries(plugins.map(({ manifest }) => [manifest.id, manifest.version]));
+  writeFileSync(join(runners, 'package.json'), '{ "type": "module" }\n');
+  writeFileSync(join(runners, 'versions.json'), `${JSON.stringify(versions, null, 2)}\n`);
+}
+
+if (import.meta.url === pathToFileURL(process.argv[1] ?? '').href) await build();

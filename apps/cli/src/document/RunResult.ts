@@ -1,0 +1,22 @@
+import type { ReportEntry } from '@pelmor/sdk';
+
+/** What came of one request. A missing field was empty. */
+export interface RunResult {
+  /** "unknown" when the document itself failed. */
+  protocol: string;
+  method?: string;
+  url: string;
+  success: boolean;
+  status?: number;
+  statusText?: string;
+  durationMs: number;
+  /** Bytes of the response's body. */
+  size?: number;
+  body?: string;
+  error?: string;
+  /** Headers hold live credentials: `maskCredentialHeaders` stands before every way out of the process. */
+  requestHeaders?: Record<string, string>;
+  requestBody?: string;
+  responseHeaders?: Record<string, string>;
+  reportEntries?: ReportEntry[];
+}

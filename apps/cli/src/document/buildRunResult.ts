@@ -1,0 +1,60 @@
+import type { HeaderEntry, ResponseObject } from '@pelmor/contract';
+import { stringifyExactJson } from '@pelmor/engine';
+import type { ReportEntry } from '@pelmor/sdk';
+import type { RequestPreview } from './getRequestPreview';
+import type { RunResult } from './RunResult';
+
+const httpProtocols = new Set(['rest', 'http', 'https']);
+
+/**
+ * Reads a response as the result of a run; a failed assertion fails the request. What a request that never left
+ * would have been is read from its blocks.
+ */
+export function buildRunResult(response: ResponseObject, preview: RequestPreview): RunResult {
+  const { protocol = 'rest', statusCode, requestMeta, metadata } = response;
+  const reportEntries = Array.isArray(metadata?.reportEntries)
+    ? (metadata.reportEntries as ReportEntry[])
+    : undefined;
+  const error = response.error || describeFailedAssertions(reportEntries);
+  const answered = httpProtocols.has(protocol) ? statusCode >= 200 && statusCode < 400 : statusCode > 0;
+  const requestHeaders = response.requestHeaders?.length ? response.requestHeaders : requestMeta?.headers;
+  return compact({
+    protocol,
+    method: requestMeta?.method || preview.method,
+    url: requestMeta?.url || response.url || preview.url,
+    success: answered && !error,
+    status: statusCode || undefined,
+    statusText: response.statusMessage || undefined,
+    durationMs: response.elapsedTime,
+    size: response.bytesContent || undefined,
+    body: textOfBody(response.body),
+    error,
+    requestHeaders: headerRecord(requestHeaders) ?? (error ? preview.headers : undefined),
+    requestBody: textOfBody(response.requestBody) ?? (error ? preview.body : undefined),
+    responseHeaders: headerRecord(response.headers),
+    reportEntries,
+  });
+}
+
+function describeFailedAssertions(entries: ReportEntry[] = []): string | undefined {
+  const failed = entries.filter(({ type, passed }) => type === 'assertion' && passed === false);
+  if (failed.length === 0) return undefined;
+  return `Assertion failed: ${failed.map(({ message }) => message).join('; ')}`;
+}
+
+function textOfBody(body: unknown): string | undefined {
+  if (body === undefined || body === null || body === '') return undefined;
+  if (typeof body === 'string') return body;
+  return body instanceof Uint8Array ? new TextDecoder().decode(body) : stringifyExactJson(body);
+}
+
+function headerRecord(headers: readonly HeaderEntry[] = []): Record<string, string> | undefined {
+  return headers.length > 0 ? Object.fromEntries(headers.map(({ key, value }) => [key, value])) : undefined;
+}
+
+/** Empty fields are left out, so that a result reads the same as JSON. */
+function compact(result: { [Field in keyof RunResult]: RunResult[Field] | undefined }): RunResult {
+  return Object.fromEntries(
+    Object.entries(result).filter(([, value]) => value !== undefined),
+  ) as unknown as RunResult;
+}

@@ -1,0 +1,53 @@
+import type { PelmBlock } from '@pelmor/sdk';
+import { pluginVersionInfo } from '../plugins/runnerParts';
+
+type VersionMismatch = 'different' | 'too-old' | 'incompatible-newer';
+
+/** Throws when a block was saved with a plugin that isn't there, is switched off or reads blocks differently. */
+export async function checkBlockPlugins(blocks: PelmBlock[]): Promise<void> {
+  for (const { type, attrs } of blocks) {
+    if (!attrs?.pluginId || !attrs.pluginVersion) continue;
+    const plugin = String(attrs.pluginId);
+    const version = String(attrs.pluginVersion);
+    const installed = await pluginVersionInfo(plugin);
+    if (installed?.enabled && installed.version === version) continue;
+    const message = await describeProblem(type, plugin, version, installed);
+    if (message) throw new Error(message);
+  }
+}
+
+async function describeProblem(
+  type: string,
+  plugin: string,
+  version: string,
+  installed: { version: string; enabled: boolean } | undefined,
+): Promise<string | undefined> {
+  const install = `pelmor plugin install ${plugin}@${version}`;
+  if (!installed) {
+    return `Block "${type}" requires plugin "${plugin}" v${version}, which is not installed.\n  Run: ${install}`;
+  }
+  if (!installed.enabled) {
+    return `Plugin "${plugin}" is installed but disabled.\n  Run: pelmor plugin enable ${plugin}`;
+  }
+  const mismatch = await classifyVersionMismatch(installed.version, version);
+  if (mismatch === 'incompatible-newer') {
+    return `Block "${type}" was saved with ${plugin} v${version}; the installed v${installed.version} is a newer, incompatible version.\n  Re-save the file in the Pelmor app with v${installed.version}, or run: ${install}`;
+  }
+  if (mismatch) {
+    return `Block "${type}" requires ${plugin} v${version} or newer, but v${installed.version} is installed.\n  Run: ${install}`;
+  }
+  return undefined;
+}
+
+export async function classifyVersionMismatch(
+  installed: string,
+  required: string,
+): Promise<VersionMismatch | undefined> {
+  if (installed === required) return undefined;
+  const { lt, parse, satisfies } = await import('semver');
+  const [present, wanted] = [parse(installed), parse(required)];
+  if (!present || !wanted) return 'different';
+  if (lt(present, wanted)) return 'too-old';
+  const compatible = satisfies(present, `^${wanted.version}`, { includePrerelease: true });
+  return compatible ? undefined : 'incompatible-newer';
+}

@@ -1,0 +1,47 @@
+import type { RequestState, SecureRequestReply } from '@pelmor/contract';
+import { type RequestEngineContext, replaceReferences } from '@pelmor/engine';
+import { requestFileReader, sendSecureRequest } from '@pelmor/engine/node';
+
+export interface CliVariables {
+  env: Record<string, string>;
+  /** Values captured from earlier responses; requests see what is in it when they are sent. */
+  runtimeVars: Record<string, unknown>;
+}
+
+export interface CliSendOptions extends CliVariables {
+  projectRoot?: string;
+  /** More requests follow, which may use the same connections. */
+  keepConnections?: boolean;
+}
+
+/** Lets the request engine send without a window: no sessions, no proxy, nothing stored. */
+export function createCliRuntimeContext(options: CliSendOptions): RequestEngineContext {
+  return { isApp: false, request: { sendSecure: (request) => cliSendSecure(request, options) } };
+}
+
+export async function cliSendSecure(
+  request: RequestState,
+  { env, runtimeVars, projectRoot, keepConnections }: CliSendOptions,
+): Promise<SecureRequestReply> {
+  try {
+    const result = await sendSecureRequest(request, {
+      replaceVar: async (text) =>
+        replaceReferences(text, { environment: env, runtimeVariables: runtimeVars }),
+      readFile: requestFileReader(projectRoot),
+      keepConnections,
+      isDesktopApp: false,
+    });
+    if (result.kind === 'http') return result;
+    const { protocol, resolvedUrl: url, resolvedHeaders } = result;
+    const headers = Object.entries(resolvedHeaders).map(([key, value]) => ({ key, value }));
+    return {
+      status: 0,
+      statusText: 'Handoff',
+      protocolType: protocol,
+      requestMeta: { method: request.method, url, headers, httpVersion: protocol.toUpperCase() },
+    };
+  } catch (error) {
+    const message = error instanceof Error && error.message ? error.message : 'Request failed';
+    return { status: 0, statusText: message, error: message };
+  }
+}

@@ -1,0 +1,32 @@
+import { readFileSync } from 'node:fs';
+import { dirname, join, resolve } from 'node:path';
+import { type InheritedDocument, parsePelmBlocks } from '@pelmor/document';
+
+/** Texts that were parsed before: all documents of a folder inherit the same ones. */
+const parsed = new Map<string, { text: string; document: InheritedDocument }>();
+
+/** The configuration documents that apply to a document, from its own folder up to the project's. */
+export function readInheritedDocuments(documentPath: string, projectRoot: string): InheritedDocument[] {
+  const found: InheritedDocument[] = [];
+  let folder = dirname(resolve(documentPath));
+  for (;;) {
+    const document = readInheritedDocument(join(folder, '.pelmor-inherited.pelm'));
+    if (document) found.push(document);
+    if (folder === resolve(projectRoot) || folder === dirname(folder)) return found;
+    folder = dirname(folder);
+  }
+}
+
+function readInheritedDocument(path: string): InheritedDocument | undefined {
+  let text: string;
+  try {
+    text = readFileSync(path, 'utf8');
+  } catch {
+    return undefined;
+  }
+  const known = parsed.get(path);
+  if (known?.text === text) return known.document;
+  const document = { path, blocks: parsePelmBlocks(text) };
+  parsed.set(path, { text, document });
+  return document;
+}

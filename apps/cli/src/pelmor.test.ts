@@ -1,0 +1,265 @@
+import { execFile } from 'node:child_process';
+import { symlink } from 'node:fs/promises';
+import { join } from 'node:path';
+import { promisify } from 'node:util';
+import { beforeAll, expect, test } from 'vitest';
+import { headerValues, recordingServer } from '../../../packages/engine/src/node/testing/recordingServer';
+import { temporaryProject } from '../../../packages/engine/src/node/testing/temporaryProject';
+import { pelm } from '../../../plugins/testing/runSection';
+
+const workspace = join(import.meta.dirname, '../../..');
+const launcher = join(workspace, 'apps/desktop/bin/pelmor');
+const start = promisify(execFile);
+
+beforeAll(() => start(process.execPath, [join(workspace, 'apps/cli/build.mjs')]));
+
+type Project = Awaited<ReturnType<typeof temporaryProject>>;
+
+async function pelmor(project: Project, ...args: string[]) {
+  const options = { cwd: project.root, env: { PATH: process.env.PATH, HOME: project.path('home') } };
+  const run = start(launcher, args, options).then(
+    (output) => ({ ...output, code: 0 }),
+    (failure: { stdout: string; stderr: string; code: number }) => failure,
+  );
+  const { stdout, stderr, code } = await run;
+  return { stdout, stderr, code };
+}
+
+const request = (url: string, method = 'GET') =>
+  `type: request\ncontent:\n  - {type: method, content: ${method}}\n  - {type: url, content: "${url}"}`;
+const table = (type: string, rows: Record<string, string>, attrs = '{}') =>
+  `type: ${type}\nattrs: ${attrs}\ncontent:\n  - type: table\n    rows:\n${Object.entries(rows)
+    .map((row) => `      - row: ${JSON.stringify(row)}`)
+    .join('\n')}`;
+const auth = (authType: string, rows: Record<string, string>) =>
+  table('auth', rows, `{authType: ${authType}}`);
+const separator = (label: string) => `type: request-separator\nattrs: {label: ${label}}`;
+
+test('rows, bodies and credentials arrive exactly', async () => {
+  const server = await recordingServer();
+  const post = request(`http://${server.host}/`, 'POST');
+  const sections: Record<
+    string,
+    { blocks: string[]; target?: string; body?: string | RegExp; headers?: object }
+  > = {
+    rows: {
+      blocks: [
+        request(`${server.host}/{id}?x=1`),
+        table('path-table', { id: 'a/b' }),
+        table('query-table', { y: '2 3', empty: '' }),
+        table('headers-table', { 'X-Name': '{{NAME}}', Cookie: 'a=1' }),
+        table('cookies-table', { b: '2', c: '3' }),
+      ],
+      target: '/a%2Fb?x=1&y=2%203&empty=',
+      headers: { 'X-Name': 'Ada', Cookie: 'a=1; b=2; c=3', Accept: '*/*' },
+    },
+    json: {
+      blocks: [post, `type: json_body\nattrs: {body: '{"id": 12345678901234567890, "n": "{{NAME}}"}'}`],
+      body: '{"id": 12345678901234567890, "n": "Ada"}',
+      headers: { 'Content-Type': 'application/json' },
+    },
+    xml: {
+      blocks: [post, 'type: xml_body\nattrs: {body: <a>ü</a>}'],
+      body: '<a>ü</a>',
+      headers: { 'Content-Type': 'application/xml', 'Content-Length': '9' },
+    },
+    form: {
+      blocks: [post, table('url-table', { a: '1 2', b: '&' })],
+      body: 'a=1+2&b=%26',
+      headers: { 'Content-Type': 'application/x-www-form-urlencoded' },
+    },
+    multipart: {
+      blocks: [
+        post,
+        `type: multipart-table\ncontent:\n  - type: table\n    rows:\n      - row: [note, hello]\n      - row: [photo, [{type: fileLink, attrs: {filePath: data/a.png}}]]`,
+      ],
+      body: /name="note"\r\n\r\nhello\r\n.*name="photo"; filename="a.png"\r\nContent-Type: image\/png\r\n\r\npixels\r\n/s,
+    },
+    file: {
+      blocks: [post, 'type: rest-file\nattrs: {filePath: data/a.png}'],
+      body: 'pixels',
+      headers: { 'Content-Type': 'image/png' },
+    },
+    graphql: {
+      blocks: [
+        `type: gqlquery\ncontent:\n  - {type: gqlurl, content: "http://${server.host}/graphql"}\n  - type: gqlbody\n    attrs: {body: "query ($id: ID) { user(id: $id) { name } }", operationType: query}`,
+        `type: gqlvariables\nattrs: {body: '{"id": "{{NAME}}"}'}`,
+      ],
+      target: '/graphql',
+      body: '{"query":"query ($id: ID) { user(id: $id) { name } }","variables":{"id": "Ada"}}',
+      headers: { 'Content-Type': 'application/json' },
+    },
+    bearer: {
+      blocks: [post, auth('bearer', { token: '{{NAME}}' })],
+      headers: { Authorization: 'Bearer Ada' },
+    },
+    basic: {
+      blocks: [post, auth('basic', { username: '{{NAME}}', password: 'ü:1' })],
+      headers: { Authorization: `Basic ${Buffer.from('Ada:ü:1').toString('base64')}` },
+    },
+    key: { blocks: [post, auth('apiKey', { key: 'X-Key', value: 'k' })], headers: { 'X-Key': 'k' } },
+    keyInQuery: {
+      blocks: [post, auth('apiKey', { key: 'k', value: 'a b', add_to: 'query' })],
+      target: '/?k=a%20b',
+    },
+  };
+  const names = Object.keys(sections);
+  const project = await temporaryProject({
+    '.pelmor/': '',
+    'data/a.png': 'pixels',
+    'all.pelm': pelm(...names.flatMap((name) => [separator(name), ...(sections[name]?.blocks ?? [])])),
+    '.env': 'NAME=Ada',
+  });
+
+  const { stdout, code } = await pelmor(project, 'run', 'all.pelm', '--env', '.env', '--json');
+  expect(JSON.parse(stdout)).toEqual(
+    names.map((label) => ({ file: project.path('all.pelm'), label, success: true })),
+  );
+  expect(code).toBe(0);
+  for (const [index, name] of names.entries()) {
+    const sent = server.requests[index];
+    const { target = '/', body, headers = {} } = sections[name] ?? {};
+    expect(sent?.target, name).toBe(target);
+    if (body)
+      expect(sent?.body.toString(), name).toEqual(
+        body instanceof RegExp ? expect.stringMatching(body) : body,
+      );
+    for (const [header, value] of Object.entries(headers)) {
+      expect(sent && headerValues(sent, header), `${name}: ${header}`).toEqual([value]);
+    }
+  }
+});
+
+test('a document uses what an earlier one captured, and fails without it', async () => {
+  const server = await recordingServer((_, response) => {
+    response.setHeader('Content-Type', 'application/json');
+    response.end('{"token": "t-{{HOME}}", "user": {"id": 12345678901234567890}}');
+  });
+  const project = await temporaryProject({
+    'a.pelm': pelm(
+      request(`http://${server.host}/login`),
+      table('runtime-variables', { token: '{{$res.body.token}}', user: '{{$res.body.user}}' }),
+    ),
+    'b.pelm': pelm(
+      request(`http://${server.host}/items`, 'POST'),
+      table('headers-table', { 'X-Token': '{{process.token}}' }),
+      `type: json_body\nattrs: {body: "{{process.user}}"}`,
+    ),
+  });
+  expect((await pelmor(project, 'run', 'a.pelm', 'b.pelm')).code).toBe(0);
+  const [, second] = server.requests;
+  expect(second && headerValues(second, 'X-Token')).toEqual(['t-{{HOME}}']);
+  expect(second?.body.toString()).toBe('{"id":12345678901234567890}');
+
+  const reversed = await pelmor(project, 'run', 'b.pelm', 'a.pelm');
+  expect(reversed.stdout).toContain('Cannot send request: unresolved runtime variable(s): `process.token`');
+  expect(reversed.code).toBe(1);
+  expect(server.requests).toHaveLength(3);
+});
+
+test('what applies to a request: folders above, links, sections and assertions', async () => {
+  const server = await recordingServer();
+  const project = await temporaryProject({
+    '.pelmor/': '',
+    '.pelmor-inherited.pelm': pelm(
+      auth('bearer', { token: 'root' }),
+      table('headers-table', { 'X-From': 'root' }),
+    ),
+    'api/.pelmor-inherited.pelm': pelm(table('headers-table', { 'X-From': 'api' })),
+    'api/all.pelm': pelm(
+      separator('Notes'),
+      table('headers-table', { 'X-Only': 'headers' }),
+      separator('Own'),
+      request(`http://${server.host}/own`),
+      table('assertions-table', { status: '201' }),
+    ),
+  });
+  const { stdout, code } = await pelmor(project, 'run', 'api', '--json');
+  expect(JSON.parse(stdout)).toEqual([
+    expect.objectContaining({ label: 'Own', success: false, error: 'Assertion failed: status = 201' }),
+  ]);
+  expect(code).toBe(1);
+  expect(server.requests.map(({ target }) => target)).toEqual(['/own']);
+  for (const sent of server.requests) {
+    expect(headerValues(sent, 'X-From')).toEqual(['api']);
+    expect(headerValues(sent, 'Authorization')).toEqual(['Bearer root']);
+  }
+});
+
+test('the console report tells what happened without credentials, and --bail ends it at the first failure', async () => {
+  const server = await recordingServer((sent, response) => {
+    response.statusCode = sent.target.startsWith('/bad') ? 500 : 200;
+    response.setHeader('Set-Cookie', 'sid=secret').end('pong');
+  });
+  const project = await temporaryProject({
+    'a.pelm': pelm(
+      request(`http://${server.host}/good?api_key=secret`),
+      auth('bearer', { token: 'secret' }),
+      separator('Bad'),
+      request(`http://${server.host}/bad`),
+      separator('Never'),
+      request(`http://${server.host}/never`),
+    ),
+    'b.pelm': pelm(request(`http://${server.host}/never`)),
+  });
+  const { stdout, code } = await pelmor(project, 'run', '.', '--bail', '--show-req', '--show-res');
+  expect(stdout).toMatch(
+    /\[1\/2\] a\.pelm\n {2}✓ {2}REST GET {4}http\S+\/good\S+ {2}200 OK {2}\d+ ms {2}4 B\n/,
+  );
+  expect(stdout).toMatch(/ {2}✗ {2}REST GET {4}http\S+\/bad {2}500 Internal Server Error/);
+  expect(stdout).toContain('Summary  2 requests  ·  1 passed  ·  1 failed');
+  expect(stdout).toContain('pong');
+  expect(stdout).not.toContain('secret');
+  expect(code).toBe(1);
+  expect(server.requests).toHaveLength(2);
+});
+
+test.each([
+  [['run', 'ok.pelm', '--wrong'], 2, "unknown option '--wrong'"],
+  [['run'], 2, "missing required argument 'paths'"],
+  [['run', 'ok.pelm', 'missing.pelm'], 2, '✗  No .pelm files found at: missing.pelm'],
+  [['run', 'empty'], 2, '✗  No .pelm files found at: empty'],
+  [['run', 'ok.pelm', '--env', 'broken.env'], 2, 'Malformed line 3 in .env file: missing "="'],
+  [['run', 'refused.pelm'], 1, 'ECONNREFUSED'],
+  [['run', 'script.pelm'], 1, 'no such luck'],
+  [['run', 'text.pelm'], 1, 'No pelm blocks found in'],
+  [['run', 'plugin.pelm'], 1, 'Run: pelmor plugin install acme-soap@1.4.0'],
+  [['agent'], 2, 'pelmor agent'],
+  [['mcp-stdio'], 2, 'pelmor mcp-stdio'],
+  [['plugin', 'install', '../up'], 2, 'Unknown plugin "../up"'],
+])('pelmor %j ends with code %i and its message', async (args, expected, message) => {
+  const project = await temporaryProject({
+    'empty/.pelmor-inherited.pelm': '',
+    'broken.env': '# names\n\nword',
+    'ok.pelm': pelm(request('http://127.0.0.1:9/')),
+    'refused.pelm': pelm(request('http://127.0.0.1:9/')),
+    'script.pelm': pelm(
+      request('http://127.0.0.1:9/'),
+      `type: pre_request_block\nattrs: {body: "throw new Error('no such luck')"}`,
+    ),
+    'text.pelm': '# Only text',
+    'plugin.pelm': pelm('type: soap\nattrs: {pluginId: acme-soap, pluginVersion: 1.4.0}'),
+  });
+  const { stdout, stderr, code } = await pelmor(project, ...args);
+  expect(stdout + stderr).toContain(message);
+  expect(code).toBe(expected);
+});
+
+test('patterns choose documents, and the command works through a link', async () => {
+  const server = await recordingServer();
+  const names = ['api/a.pelm', 'api/b.pelm', 'api/deep/a.pelm', 'api/.pelmor-inherited.pelm'];
+  const project = await temporaryProject(
+    Object.fromEntries(names.map((name) => [name, pelm(request(`http://${server.host}/${name}`))])),
+  );
+  const link = project.path('command');
+  await symlink(launcher, link);
+  const targets = async (pattern: string) => {
+    server.requests.length = 0;
+    await start(link, ['run', pattern], { cwd: project.root });
+    return server.requests.map(({ target }) => target.slice(1));
+  };
+  expect(await targets('api/*')).toEqual(['api/a.pelm', 'api/b.pelm']);
+  expect(await targets('api/a*')).toEqual(['api/a.pelm']);
+  expect(await targets('api/**/a.pelm')).toEqual(['api/a.pelm', 'api/deep/a.pelm']);
+  expect(await targets('api')).toEqual(['api/a.pelm', 'api/b.pelm', 'api/deep/a.pelm']);
+});

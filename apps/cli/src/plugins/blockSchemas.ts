@@ -1,0 +1,43 @@
+import type { BlockSchema, PelmBlock, RequestContainer } from '@pelmor/sdk';
+import { isRecord } from './pluginFiles';
+
+const schemaDefaults = new Map<string, Record<string, unknown>>();
+const requestContainers = new Map<string, RequestContainer>();
+
+export function clearBlockRegistrations(): void {
+  schemaDefaults.clear();
+  requestContainers.clear();
+}
+
+export function registerBlockSchema({ name, attrs = {} }: BlockSchema): void {
+  const defaults = Object.entries(attrs).map(([attribute, value]) => [attribute, value.default]);
+  schemaDefaults.set(name, Object.fromEntries(defaults));
+}
+
+export function registerRequestContainer(container: RequestContainer): void {
+  requestContainers.set(container.type, container);
+}
+
+export function applyBlockSchemaDefaults(blocks: PelmBlock[]): PelmBlock[] {
+  return blocks.map((block) => {
+    const copy = { ...block };
+    const defaults = schemaDefaults.get(block.type);
+    if (defaults) copy.attrs = { ...defaults, ...(isRecord(block.attrs) ? block.attrs : {}) };
+    if (Array.isArray(block.content)) copy.content = applyBlockSchemaDefaults(block.content);
+    return copy;
+  });
+}
+
+export interface FoundRequestContainer {
+  block: PelmBlock;
+  container: RequestContainer;
+}
+
+/** The container type that was registered first wins, wherever its block stands. */
+export function findRequestContainerBlock(blocks: PelmBlock[]): FoundRequestContainer | undefined {
+  for (const container of requestContainers.values()) {
+    const block = blocks.find((block) => block.type === container.type);
+    if (block) return { block, container };
+  }
+  return undefined;
+}

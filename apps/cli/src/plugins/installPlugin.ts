@@ -1,0 +1,30 @@
+import { findCoreRunner, listCommunityPlugins } from './coreRunners';
+import { installCommunityRunner, installCoreRunner } from './installRunner';
+import { setPluginEnabled } from './pluginsState';
+import { fetchRegistryEntries } from './registryEntries';
+import { isRunnerPresent } from './runnerParts';
+
+/** Gets a plugin's runner part, unless it is there and no version is asked for, and switches it on. */
+export async function installPlugin(id: string, version?: string): Promise<void> {
+  const entries = await fetchRegistryEntries();
+  const core = findCoreRunner(id, entries);
+  const community = listCommunityPlugins(entries).find((plugin) => plugin.id === id);
+  const wanted = version ?? core?.version ?? community?.version;
+  if (!core && !community) throw new Error(`Unknown plugin "${id}" — not in the plugin registry.`);
+  if (!wanted) throw new Error(`The plugin registry names no version of "${id}". Add one: ${id}@1.0.0`);
+
+  if (version || !(await isRunnerPresent(id))) {
+    const installed = core
+      ? await installCoreRunner(core, wanted)
+      : community && (await installCommunityRunner({ ...community, version: wanted })) === 'installed';
+    if (!installed) throw new Error(`"${id}" v${wanted} has no part for the command line.`);
+  }
+  await setPluginEnabled(id, true);
+}
+
+export async function enablePlugin(id: string): Promise<void> {
+  if (!(await isRunnerPresent(id))) {
+    throw new Error(`Plugin "${id}" is not installed.\n  Run: pelmor plugin install ${id}`);
+  }
+  await setPluginEnabled(id, true);
+}

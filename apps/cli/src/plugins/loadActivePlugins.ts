@@ -1,0 +1,81 @@
+import { pathToFileURL } from 'node:url';
+import { HookRegistry, RequestOrchestrator } from '@pelmor/engine';
+import type { RunnerPlugin, RunnerPluginFactory } from '@pelmor/sdk';
+import { clearBlockRegistrations } from './blockSchemas';
+import { listCommunityPlugins, listCoreRunners } from './coreRunners';
+import { createPluginContext } from './createPluginContext';
+import { isRecord } from './pluginFiles';
+import { listInstalledPlugins } from './pluginsState';
+import { knownRegistryEntries } from './registryEntries';
+import { baseRunnerId, findRunnerPart, forgetRunnerParts, isCorePluginEnabled } from './runnerParts';
+
+/** Replaces all that plugins have registered in this process, so no request may be running. */
+export async function loadActivePlugins(
+  verbose = false,
+  skip: ReadonlySet<string> = new Set(),
+): Promise<string[]> {
+  RequestOrchestrator.getInstance().clear();
+  HookRegistry.getInstance().clearAll();
+  clearBlockRegistrations();
+  forgetRunnerParts();
+
+  const entries = knownRegistryEntries();
+  const notice = (text: string) => verbose && console.log(`  [plugins] ${text}`);
+  const warning = (text: string) => verbose && console.warn(`  [plugins] ${text}`);
+  const toLoad: { id: string; path: string }[] = [];
+
+  const coreRunners = listCoreRunners(entries);
+  for (const { name: id } of coreRunners) {
+    if (skip.has(id) && id !== baseRunnerId) {
+      notice(`Skipping plugin (--no-scripts): ${id}`);
+    } else if (!isCorePluginEnabled(id)) {
+      notice(`Skipping disabled core plugin: ${id}`);
+    } else {
+      const part = await findRunnerPart(id);
+      if (part) toLoad.push({ id, path: part.path });
+      else console.log(`  [plugins] "${id}" not installed — run: pelmor plugin install ${id}`);
+    }
+  }
+
+  const coreIds = new Set(coreRunners.map((runner) => runner.name));
+  const communityIds = new Set(listCommunityPlugins(entries).map((plugin) => plugin.id));
+  for (const { name: id, enabled } of listInstalledPlugins()) {
+    if (coreIds.has(id) || !enabled || skip.has(id)) continue;
+    const part = await findRunnerPart(id);
+    if (!communityIds.has(id)) {
+      warning(`Unknown plugin "${id}" — not in community catalogue, skipping`);
+    } else if (!part) {
+      warning(`Community plugin "${id}" has no runner.js — run: pelmor plugin install ${id}`);
+    } else toLoad.push({ id, path: part.path });
+  }
+
+  const loaded: string[] = [];
+  for (const { id, path } of toLoad) {
+    if (await loadRunnerPlugin(id, path, verbose)) loaded.push(id);
+  }
+  return loaded;
+}
+
+async function loadRunnerPlugin(id: string, path: string, verbose: boolean): Promise<boolean> {
+  try {
+    const factory = findFactory(await import(pathToFileURL(path).href));
+    if (!factory) {
+      if (verbose) console.warn(`  [plugins] "${id}" export is not a factory function — skipping`);
+      return false;
+    }
+    const plugin: RunnerPlugin | undefined = await factory(createPluginContext(id, verbose));
+    await plugin?.onload?.();
+    if (verbose) console.log(`  [plugins] Loaded plugin: ${id}`);
+    return true;
+  } catch (error) {
+    console.warn(`  [plugins] Failed to load "${id}": ${error instanceof Error ? error.message : error}`);
+    return false;
+  }
+}
+
+/** Bundlers wrap a module's default export in one or more records of their own. */
+function findFactory(module: unknown): RunnerPluginFactory | undefined {
+  let value = module;
+  while (isRecord(value) && 'default' in value) value = value.default;
+  return typeof value === 'function' ? (value as RunnerPluginFactory) : undefined;
+}

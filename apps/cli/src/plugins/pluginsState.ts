@@ -1,0 +1,81 @@
+import { existsSync, mkdirSync } from 'node:fs';
+import { writeFileAtomic } from '@pelmor/engine/node';
+import { isRecord, readJsonFile, runnerFolder } from './pluginFiles';
+
+export interface PluginRecord {
+  name: string;
+  enabled: boolean;
+  installedAt: string;
+  /** The version of the downloaded runner part. */
+  version?: string;
+  /** SHA-256 of the downloaded runner part. */
+  digest?: string;
+  uninstalled?: boolean;
+}
+
+export interface CliPluginsState {
+  installedPlugins: Record<string, PluginRecord>;
+}
+
+const statePath = () => runnerFolder('plugins.json');
+
+let state: CliPluginsState | undefined;
+
+/** Read once, until `forgetPluginsState`. */
+export function readPluginsState(): CliPluginsState {
+  state ??= readStateFile() ?? { installedPlugins: {} };
+  return state;
+}
+
+export function forgetPluginsState(): void {
+  state = undefined;
+}
+
+export async function writePluginsState(changed: CliPluginsState): Promise<void> {
+  if (!readStateFile() && existsSync(statePath())) {
+    throw new Error(`${statePath()} can't be read as JSON, so it wasn't changed. Mend it or remove it.`);
+  }
+  mkdirSync(runnerFolder(), { recursive: true });
+  await writeFileAtomic(statePath(), `${JSON.stringify(changed, null, 2)}\n`);
+  state = changed;
+}
+
+/** A record that is there already stays as it is; the answer tells whether one was written. */
+export async function recordPluginInstall(id: string, version?: string): Promise<boolean> {
+  const record = freshRecord(id);
+  if (record && !record.uninstalled) return false;
+  await changeRecord(id, { enabled: true, version });
+  return true;
+}
+
+export function recordPluginVersion(id: string, version: string, digest: string): Promise<void> {
+  return changeRecord(id, { version, digest });
+}
+
+export function setPluginEnabled(id: string, enabled: boolean): Promise<void> {
+  return changeRecord(id, { enabled });
+}
+
+export function listInstalledPlugins(): PluginRecord[] {
+  return Object.values(readPluginsState().installedPlugins).filter((record) => !record.uninstalled);
+}
+
+function freshRecord(id: string): PluginRecord | undefined {
+  forgetPluginsState();
+  return readPluginsState().installedPlugins[id];
+}
+
+async function changeRecord(id: string, change: Partial<PluginRecord>): Promise<void> {
+  const record = freshRecord(id) ?? { name: id, enabled: true, installedAt: new Date().toISOString() };
+  const { installedPlugins } = readPluginsState();
+  await writePluginsState({
+    installedPlugins: { ...installedPlugins, [id]: { ...record, ...change, uninstalled: false } },
+  });
+}
+
+function readStateFile(): CliPluginsState | undefined {
+  const file = readJsonFile(statePath());
+  if (!isRecord(file) || !isRecord(file.installedPlugins)) return undefined;
+  const records = Object.entries(file.installedPlugins).filter(([, record]) => isRecord(record));
+  return { installedPlugins: Object.fromEntries(records) as unknown as Record<string, PluginRecord> };
+}

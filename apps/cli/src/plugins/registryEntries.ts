@@ -1,0 +1,77 @@
+import { writeFileAtomic } from '@pelmor/engine/node';
+import snapshot from '../../../../plugins/plugin-registry/extensions.json';
+import { isPlainName, isRecord, readJsonFile, runnerFolder } from './pluginFiles';
+
+export interface RegistryEntry {
+  id: string;
+  type: 'core' | 'community';
+  name?: string;
+  description?: string;
+  author?: string;
+  /** The latest published version. */
+  version?: string;
+  /** Owner and name of the repository whose releases hold the runner part. */
+  repo?: string;
+  hasRunner?: boolean;
+  runnerAsset?: string;
+}
+
+const cacheMilliseconds = 24 * 60 * 60 * 1000;
+const cachePath = () => runnerFolder('registry-cache.json');
+const registryAddress = process.env.PELMOR_REGISTRY_URL;
+
+let fetched: Promise<RegistryEntry[]> | undefined;
+
+/** What is known without asking anyone: the shipped registry and what an earlier fetch added to it. */
+export function knownRegistryEntries(): RegistryEntry[] {
+  return withShipped(readCache()?.entries ?? []);
+}
+
+/** The registry as published, at most a day old; without a connection, the newest that is known. */
+export function fetchRegistryEntries(): Promise<RegistryEntry[]> {
+  fetched ??= readFreshRegistry();
+  return fetched;
+}
+
+async function readFreshRegistry(): Promise<RegistryEntry[]> {
+  const cache = readCache();
+  const age = Date.now() - (cache?.fetchedAt ?? 0);
+  if (!registryAddress || (cache && age >= 0 && age < cacheMilliseconds)) return knownRegistryEntries();
+  try {
+    const { fetchHttps } = await import('./fetchHttps');
+    const text = await fetchHttps(registryAddress, { Accept: 'application/vnd.github.v3+json' });
+    const entries = readEntries(JSON.parse(text.toString()));
+    const content = JSON.stringify({ fetchedAt: Date.now(), entries }, null, 2);
+    await writeFileAtomic(cachePath(), content).catch(() => {});
+    return withShipped(entries);
+  } catch {
+    return knownRegistryEntries();
+  }
+}
+
+function readCache(): { fetchedAt: number; entries: RegistryEntry[] } | undefined {
+  const cache = readJsonFile(cachePath());
+  if (!isRecord(cache) || typeof cache.fetchedAt !== 'number') return undefined;
+  return { fetchedAt: cache.fetchedAt, entries: readEntries(cache.entries) };
+}
+
+/** The document is a list of entries, or a record whose `plugins` holds core entries by id. */
+function readEntries(document: unknown): RegistryEntry[] {
+  const entries = Array.isArray(document)
+    ? document
+    : Object.entries(isRecord(document) && isRecord(document.plugins) ? document.plugins : {}).map(
+        ([id, entry]) => ({ ...(isRecord(entry) ? entry : {}), id, type: 'core' }),
+      );
+  return entries.filter((entry): entry is RegistryEntry => isRecord(entry) && isPlainName(entry.id));
+}
+
+function withShipped(entries: RegistryEntry[]): RegistryEntry[] {
+  const byId = new Map(readEntries(snapshot).map((entry) => [entry.id, entry]));
+  for (const entry of entries) {
+    const shipped = byId.get(entry.id);
+    // What we ship stays ours, whatever a registry says about its kind.
+    const kept = shipped && { type: shipped.type, hasRunner: shipped.hasRunner || entry.hasRunner };
+    byId.set(entry.id, { ...shipped, ...entry, ...kept });
+  }
+  return [...byId.values()];
+}

@@ -1,0 +1,117 @@
+import { createHash } from 'node:crypto';
+import { readFileSync, statSync } from 'node:fs';
+import { join } from 'node:path';
+import {
+  downloadedRunnerPath,
+  isPlainName,
+  isRecord,
+  readJsonFile,
+  shippedRunnerPath,
+  shippedRunnersFolder,
+  windowDisabledPath,
+} from './pluginFiles';
+import { forgetPluginsState, type PluginRecord, readPluginsState } from './pluginsState';
+
+export interface RunnerPart {
+  path: string;
+  version?: string;
+}
+
+/** What every request needs, so it can't be switched off. */
+export const baseRunnerId = 'pelmor-request-blocks';
+
+const foundParts = new Map<string, Promise<RunnerPart | undefined>>();
+let shippedVersions: Record<string, unknown> | undefined;
+let windowDisabled: unknown[] | undefined;
+
+/** The newer one of the shipped and the downloaded runner part; looked up once, until `forgetRunnerParts`. */
+export function findRunnerPart(id: string): Promise<RunnerPart | undefined> {
+  const found = foundParts.get(id) ?? chooseRunnerPart(id);
+  foundParts.set(id, found);
+  return found;
+}
+
+export function forgetRunnerParts(): void {
+  foundParts.clear();
+  forgetPluginsState();
+}
+
+async function chooseRunnerPart(id: string): Promise<RunnerPart | undefined> {
+  const record = recordOf(id);
+  if (!isPlainName(id) || record?.uninstalled) return undefined;
+  const shipped = isFilled(shippedRunnerPath(id))
+    ? { path: shippedRunnerPath(id), version: shippedVersion(id) }
+    : undefined;
+  const downloaded = findDownloadedPart(id, record);
+  if (!shipped || !downloaded) return downloaded ?? shipped;
+  if (!shipped.version || !downloaded.version) return downloaded;
+  return (await isNewerVersion(shipped.version, downloaded.version)) ? shipped : downloaded;
+}
+
+export async function isRunnerPresent(id: string): Promise<boolean> {
+  return (await findRunnerPart(id)) !== undefined;
+}
+
+/** The version whose blocks the plugin understands; a plugin without a runner part has one too. */
+export async function installedRunnerVersion(id: string): Promise<string | undefined> {
+  const record = recordOf(id);
+  if (record?.uninstalled) return undefined;
+  return (await findRunnerPart(id))?.version ?? shippedVersion(id) ?? record?.version;
+}
+
+export function isCorePluginEnabled(id: string): boolean {
+  const record = recordOf(id);
+  if (record) return record.enabled !== false;
+  if (!windowDisabled) {
+    const disabled = readJsonFile(windowDisabledPath());
+    windowDisabled = Array.isArray(disabled) ? disabled : [];
+  }
+  return id === baseRunnerId || !windowDisabled.includes(id);
+}
+
+export async function pluginVersionInfo(
+  id: string,
+): Promise<{ version: string; enabled: boolean } | undefined> {
+  const version = await installedRunnerVersion(id);
+  return version === undefined ? undefined : { version, enabled: isCorePluginEnabled(id) };
+}
+
+/** By semantic version order; a version that doesn't read as one is never newer. */
+export async function isNewerVersion(version: string, other: string): Promise<boolean> {
+  const { parse, compare } = await import('semver');
+  const [left, right] = [parse(version), parse(other)];
+  return left !== null && (right === null || compare(left, right) > 0);
+}
+
+function findDownloadedPart(id: string, record: PluginRecord | undefined): RunnerPart | undefined {
+  const path = downloadedRunnerPath(id);
+  if (!isFilled(path)) return undefined;
+  if (record?.digest && digestOf(readFileSync(path)) !== record.digest) {
+    console.warn(`  [plugins] ${path} was changed after it was downloaded, so it isn't run`);
+    return undefined;
+  }
+  return { path, version: record?.version };
+}
+
+export function digestOf(content: Uint8Array): string {
+  return createHash('sha256').update(content).digest('hex');
+}
+
+function recordOf(id: string): PluginRecord | undefined {
+  const record = readPluginsState().installedPlugins[id];
+  return id === baseRunnerId && record ? { ...record, enabled: true, uninstalled: false } : record;
+}
+
+function shippedVersion(id: string): string | undefined {
+  if (!shippedVersions) {
+    const versions = readJsonFile(join(shippedRunnersFolder, 'versions.json'));
+    shippedVersions = isRecord(versions) ? versions : {};
+  }
+  const version = shippedVersions[id];
+  return typeof version === 'string' ? version : undefined;
+}
+
+function isFilled(path: string): boolean {
+  const file = statSync(path, { throwIfNoEntry: false });
+  return Boolean(file?.isFile() && file.size > 0);
+}

@@ -1,0 +1,98 @@
+import { basename } from 'node:path';
+import { stripVTControlCharacters } from 'node:util';
+import type { ReportEntry } from '@pelmor/sdk';
+import type { RunResult } from '../document/RunResult';
+import { formatDuration, formatSize } from './formatMeasures';
+import type { Paint } from './terminalPaint';
+
+export interface ReportOptions {
+  showReq?: boolean;
+  showRes?: boolean;
+}
+
+/** One result as the lines of the console report. Credentials must be masked before. */
+export function formatResult(
+  result: RunResult,
+  place: { file: string; number: number; total: number },
+  options: ReportOptions,
+  paint: Paint,
+): string[] {
+  const lines = [
+    '',
+    `${paint.dim(`[${place.number}/${place.total}]`)} ${paint.strong(basename(place.file))}`,
+  ];
+  lines.push(formatResultLine(result, paint));
+  if (!result.success) {
+    if (result.error) lines.push(...indent(result.error, 7).map(paint.red));
+    lines.push(paint.dim('       ↳ request sent:'), ...formatRequest(result, paint));
+  }
+  if (result.reportEntries) lines.push(...formatAssertions(result.reportEntries, paint));
+  if (options.showReq && result.success) {
+    lines.push(paint.dim('       ↳ request:'), ...formatRequest(result, paint));
+  }
+  if (options.showRes) {
+    lines.push(paint.dim('       ↳ response:'), ...formatHeaders(result.responseHeaders, paint));
+    lines.push(...formatBody(result.body, paint));
+  }
+  return lines;
+}
+
+function formatResultLine(result: RunResult, paint: Paint): string {
+  const verdict = result.success ? paint.green : paint.red;
+  const method = result.method ? `${paint.strong(result.method.padEnd(6))} ` : ' '.repeat(7);
+  const status = [result.status, result.statusText].filter(Boolean).join(' ');
+  return [
+    `  ${verdict(result.success ? '✓' : '✗')}`,
+    `${paint.cyan(result.protocol.toUpperCase().padEnd(4))} ${method}${paint.strong(result.url || '—')}`,
+    ...(result.status ? [verdict(status)] : []),
+    paint.dim(formatDuration(result.durationMs)),
+    ...(result.size ? [paint.dim(formatSize(result.size))] : []),
+  ].join('  ');
+}
+
+function formatRequest(result: RunResult, paint: Paint): string[] {
+  return [
+    paint.dim(`           url:    ${result.url || '—'}`),
+    ...(result.method ? [paint.dim(`           method: ${result.method}`)] : []),
+    ...formatHeaders(result.requestHeaders, paint),
+    ...formatBody(result.requestBody, paint),
+  ];
+}
+
+function formatHeaders(headers: Record<string, string> | undefined, paint: Paint): string[] {
+  const entries = Object.entries(headers ?? {});
+  if (entries.length === 0) return [];
+  const rows = entries.map(([name, value]) => `           ${name}: ${value}`);
+  return ['         headers:', ...rows].map(paint.dim);
+}
+
+function formatBody(body: string | undefined, paint: Paint): string[] {
+  return body ? ['         body:', ...indent(body, 11)].map(paint.dim) : [];
+}
+
+/** Texts from documents and servers may not steer the terminal. */
+function indent(text: string, blanks: number): string[] {
+  return stripVTControlCharacters(text)
+    .split(/\r?\n/)
+    .map((line) => ' '.repeat(blanks) + line);
+}
+
+function formatAssertions(entries: ReportEntry[], paint: Paint): string[] {
+  const assertions = entries.filter((entry) => entry.type === 'assertion');
+  if (assertions.length === 0) return [];
+  const passed = assertions.filter((assertion) => assertion.passed).length;
+  const failed = assertions.length - passed;
+  const counts = [paint.count(passed, 'green', 'passed'), ...(failed ? [paint.red(`${failed} failed`)] : [])];
+  return [
+    `       assertions: ${counts.join(' · ')}`,
+    ...assertions.map((assertion) => {
+      const mark = assertion.passed ? paint.green('✓') : paint.red('✗');
+      return `         ${mark}  ${assertion.message}${paint.dim(formatDifference(assertion))}`;
+    }),
+  ];
+}
+
+function formatDifference({ passed, actual, expected, operator = '==' }: ReportEntry): string {
+  if (passed || actual === undefined || expected === undefined) return '';
+  return `  (got ${JSON.stringify(actual)}, expected ${operator} ${JSON.stringify(expected)})`;
+}

@@ -1,0 +1,49 @@
+import { type Dirent, readdirSync, statSync } from 'node:fs';
+import { basename, join, relative, resolve, sep } from 'node:path';
+
+const inheritedConfiguration = '.pelmor-inherited.pelm';
+
+/** The documents at a path: the file itself, or all below the folder. Links inside a folder aren't followed. */
+export function collectPelmFiles(path: string): string[] {
+  const absolute = resolve(path);
+  const found = statSync(absolute, { throwIfNoEntry: false });
+  if (found?.isDirectory()) return listFolder(absolute);
+  return found?.isFile() && isDocument(absolute) ? [absolute] : [];
+}
+
+/** The documents of one argument, or nothing when it names a place that isn't there. */
+export async function collectDocuments(argument: string): Promise<string[] | undefined> {
+  if (!argument.includes('*')) {
+    return statSync(argument, { throwIfNoEntry: false }) && collectPelmFiles(argument);
+  }
+  const names = argument.split(sep).join('/').split('/');
+  const first = names.findIndex((name) => name.includes('*'));
+  const folder = resolve(names.slice(0, first).join('/') || (argument.startsWith('/') ? '/' : '.'));
+  if (!statSync(folder, { throwIfNoEntry: false })?.isDirectory()) return undefined;
+
+  const { default: picomatch } = await import('picomatch');
+  const pattern = names.slice(first).join('/');
+  const matches = picomatch(pattern, { dot: true });
+  const files = pattern.includes('/') || pattern.includes('**') ? listFolder(folder) : listDocuments(folder);
+  return files.filter((file) => matches(relative(folder, file).split(sep).join('/')));
+}
+
+function listFolder(folder: string): string[] {
+  return readdirSync(folder, { withFileTypes: true }).flatMap((entry) => {
+    const path = join(folder, entry.name);
+    return entry.isDirectory() ? listFolder(path) : isDocumentEntry(entry) ? [path] : [];
+  });
+}
+
+function listDocuments(folder: string): string[] {
+  const entries = readdirSync(folder, { withFileTypes: true });
+  return entries.filter(isDocumentEntry).map((entry) => join(folder, entry.name));
+}
+
+function isDocumentEntry(entry: Dirent): boolean {
+  return entry.isFile() && isDocument(entry.name);
+}
+
+function isDocument(path: string): boolean {
+  return path.endsWith('.pelm') && basename(path) !== inheritedConfiguration;
+}

@@ -1,0 +1,128 @@
+import { loadEnvFile } from '@pelmor/engine/node';
+import { maskCredentialHeaders } from '../document/maskCredentialHeaders';
+import type { RunResult } from '../document/RunResult';
+import { runPelmFile } from '../document/runPelmFile';
+import { loadActivePlugins } from '../plugins/loadActivePlugins';
+import { formatResult, type ReportOptions } from '../report/formatResult';
+import { formatSummary } from '../report/formatSummary';
+import { createPaint, showsColour } from '../report/terminalPaint';
+import { collectDocuments } from './collectPelmFiles';
+
+export interface RunOptions extends ReportOptions {
+  env?: string;
+  environment?: string;
+  bail?: boolean;
+  json?: boolean;
+  scripts?: boolean;
+}
+
+/** One section that was run, as `--json` prints it. */
+export interface RunJsonRow {
+  file: string;
+  label?: string;
+  success: boolean;
+  error?: string;
+}
+
+interface ReportedResult {
+  file: string;
+  label?: string;
+  result: RunResult;
+}
+
+/** The exit code: 0 when every request passed, 1 when one failed, 2 when there was nothing to run. */
+export async function runCommand(paths: string[], options: RunOptions): Promise<number> {
+  const print = options.json ? reserveStandardOutput() : writeTo(process.stdout);
+
+  const variables = readProcessVariables();
+  if (options.env !== undefined) {
+    try {
+      Object.assign(variables, await loadEnvFile(options.env, options.environment));
+    } catch (error) {
+      return refuse(messageOf(error));
+    }
+  }
+  const found = await Promise.all(paths.map(collectDocuments));
+  const missing = paths.filter((_, index) => !found[index]);
+  const files = found.flatMap((documents) => documents ?? []);
+  if (missing.length > 0 || files.length === 0) {
+    return refuse(`No .pelm files found at: ${(missing.length > 0 ? missing : paths).join(', ')}`);
+  }
+
+  const skipPlugins = new Set(options.scripts === false ? ['pelmor-scripts'] : []);
+  const activePlugins = await loadActivePlugins(false, skipPlugins);
+  const runtimeVars = {};
+  const start = performance.now();
+  const reported: ReportedResult[] = [];
+  for (const file of files) {
+    const { results } = await runPelmFile(file, {
+      env: variables,
+      runtimeVars,
+      activePlugins,
+      bail: options.bail,
+      keepBodies: options.showRes === true,
+      keepConnections: files.length > 1,
+    }).catch((error) => ({ results: [{ label: undefined, result: unreadable(error) }] }));
+    reported.push(...results.map((outcome) => ({ file, ...outcome })));
+    if (options.bail && results.some(({ result }) => !result.success)) break;
+  }
+  if (reported.length === 0) return refuse(`No requests found at: ${paths.join(', ')}`);
+
+  const failed = reported.filter(({ result }) => !result.success).length;
+  await print(
+    options.json
+      ? `${JSON.stringify(reported.map(toJsonRow), null, 2)}\n`
+      : formatReport(reported, failed, performance.now() - start, options),
+  );
+  return failed > 0 ? 1 : 0;
+}
+
+function formatReport(
+  reported: ReportedResult[],
+  failed: number,
+  durationMs: number,
+  options: ReportOptions,
+): string {
+  const paint = createPaint(showsColour(process.stdout));
+  const total = reported.length;
+  const lines = reported.flatMap(({ file, result }, index) =>
+    formatResult(maskCredentialHeaders(result), { file, number: index + 1, total }, options, paint),
+  );
+  return [...lines, ...formatSummary(total - failed, failed, durationMs, paint), ''].join('\n');
+}
+
+function toJsonRow({ file, label, result }: ReportedResult): RunJsonRow {
+  const status = result.status && [result.status, result.statusText].filter(Boolean).join(' ');
+  const error = result.error ?? (!result.success && status ? status : undefined);
+  return { file, ...(label !== undefined && { label }), success: result.success, ...(error && { error }) };
+}
+
+function unreadable(error: unknown): RunResult {
+  return { protocol: 'unknown', url: '', success: false, durationMs: 0, error: messageOf(error) };
+}
+
+function readProcessVariables(): Record<string, string> {
+  const variables: Record<string, string> = {};
+  for (const [name, value] of Object.entries(process.env)) if (value !== undefined) variables[name] = value;
+  return variables;
+}
+
+function refuse(message: string): number {
+  process.stderr.write(`  ✗  ${message}\n`);
+  return 2;
+}
+
+/** Whatever plugins and libraries print from now on goes to standard error. */
+function reserveStandardOutput(): (text: string) => Promise<void> {
+  const print = writeTo(process.stdout);
+  process.stdout.write = process.stderr.write.bind(process.stderr);
+  return print;
+}
+
+function writeTo(stream: NodeJS.WriteStream): (text: string) => Promise<void> {
+  const write = stream.write.bind(stream);
+  return (text) =>
+    new Promise((resolve, reject) => write(text, (error) => (error ? reject(error) : resolve())));
+}
+
+const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error));
