@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import type { ActiveStateTab } from '@pelmor/contract';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { startTestCore, type TestCore } from '../testing/startTestCore';
+import { checkPelmFileBlocks } from '../watcher/checkDocument';
 
 let core: TestCore;
 beforeAll(async () => {
@@ -114,4 +115,29 @@ test('the list of open documents follows its calls, also when they come at once'
   expect(await core.bridge.active.getDocument()).toBe('a');
   await call('closeAllTabs');
   expect(await shown()).toBe('');
+});
+
+test('new projects take free names, and every document that comes with them can be read', async () => {
+  const { files } = core.bridge;
+  const parent = join(core.folder, 'starters');
+  const created = [
+    await files.bootstrapProject(parent, true),
+    await files.bootstrapProject(parent, true),
+    await files.createPlayground(parent),
+    await files.bootstrapProject(parent, false, ' own '),
+  ];
+  expect(created.map(({ projectPath }) => projectPath)).toEqual(
+    ['sample', 'sample-1', 'playground', 'own'].map((name) => join(parent, name)),
+  );
+  expect(await readFile(join(parent, 'sample-1/.pelmor/.pelmor-projects'), 'utf8')).toBe(
+    '{"project":"sample-1"}',
+  );
+  for (const { welcomeFile } of created)
+    if (welcomeFile) expect(await files.read(welcomeFile)).toContain('# ');
+  const documents = await core.bridge.pelmor.getDocuments(parent);
+  const checks = await Promise.all(documents.map(({ filePath }) => checkPelmFileBlocks(filePath)));
+  expect(checks.length).toBeGreaterThan(10);
+  expect(checks.filter(({ valid, totalFences }) => !valid || totalFences === 0)).toEqual([]);
+  await expect(files.bootstrapProject(parent, false, ' ')).rejects.toThrow('Project name is required');
+  await expect(files.bootstrapProject(parent, false, '../x')).rejects.toThrow('Invalid name');
 });
