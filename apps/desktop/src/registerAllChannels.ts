@@ -1,12 +1,10 @@
 import {
   cliChannels,
   coreExtensionChannels,
-  extensionChannels,
   fileMenuChannels,
   fontChannels,
   mcpChannels,
   nodeScriptChannels,
-  pluginListChannels,
   pluginSettingsChannels,
   pythonScriptChannels,
   requestChannels,
@@ -18,6 +16,7 @@ import {
 } from '@pelmor/contract';
 import { registerAppHandlers, registerContextMenuHandlers } from './app/registerAppChannels';
 import { registerEnvironmentHandlers } from './environments/registerEnvironmentHandlers';
+import { registerExtensionHandlers, registerPluginsListIpc } from './extensions/registerExtensionHandlers';
 import { registerDocumentTextHandlers, registerFileIpc } from './files/registerFileChannels';
 import {
   registerGitBranchHandlers,
@@ -64,7 +63,7 @@ export function registerAllChannels(): void {
   registerActiveDirectoryHandlers();
   registerProjectLockHandlers();
   registerActiveTabHandlers();
-  registerUnavailable(pluginListChannels, 'The plugin list');
+  registerPluginsListIpc();
   registerUnavailable(pluginSettingsChannels, 'The settings of plugins');
   registerAppHandlers();
   registerUnavailable(requestChannels, 'Sending requests');
@@ -83,7 +82,7 @@ export function registerAllChannels(): void {
   registerPanelTabHandlers();
   registerTabContentHandlers();
   registerSidebarHandlers();
-  registerUnavailable(extensionChannels, 'Plugins');
+  registerExtensionHandlers();
   registerTerminalTabHandlers(async () => undefined);
 }
 
