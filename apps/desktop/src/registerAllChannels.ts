@@ -7,7 +7,6 @@ import {
   nodeScriptChannels,
   pluginSettingsChannels,
   pythonScriptChannels,
-  requestChannels,
   searchChannels,
   skillChannels,
   terminalChannels,
@@ -32,6 +31,7 @@ import {
 import { registerPathHandlers } from './projects/registerPathHandlers';
 import { registerProjectHandlers } from './projects/registerProjectHandlers';
 import { registerProjectLockHandlers } from './projects/registerProjectLockHandlers';
+import { registerRequestHandlers } from './requests/registerRequestHandlers';
 import { registerUserSettingsHandlers } from './settings/registerSettingsChannels';
 import { registerSidebarHandlers } from './sidebars/registerSidebarHandlers';
 import { registerPanelTabHandlers } from './tabs/registerPanelTabHandlers';
@@ -66,7 +66,7 @@ export function registerAllChannels(): void {
   registerPluginsListIpc();
   registerUnavailable(pluginSettingsChannels, 'The settings of plugins');
   registerAppHandlers();
-  registerUnavailable(requestChannels, 'Sending requests');
+  registerRequestHandlers();
   registerUnavailable(searchChannels, 'Searching in files');
   registerContextMenuHandlers();
   registerUnavailable(fileMenuChannels, 'The menu of files');

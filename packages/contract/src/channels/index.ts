@@ -12,7 +12,13 @@ import { documentTextChannels, fileChannels, fileMenuChannels, fileWatcherChanne
 import { gitBranchChannels, gitChannels, gitRepoChannels } from './git';
 import { logChannels, processChannels } from './log';
 import { activeDirectoryChannels, activeTabChannels, pathChannels, projectLockChannels } from './projects';
-import { requestChannels, sessionEvents } from './requests';
+import {
+  grpcChannels,
+  requestChannels,
+  sessionEvents,
+  subscriptionChannels,
+  webSocketChannels,
+} from './requests';
 import { nodeScriptChannels, pythonScriptChannels } from './scripts';
 import { searchChannels } from './search';
 import { settingsChannels } from './settings';
@@ -56,6 +62,9 @@ export const channelGroups = {
   pluginSettings: pluginSettingsChannels,
   app: appChannels,
   request: requestChannels,
+  webSocket: webSocketChannels,
+  grpc: grpcChannels,
+  subscription: subscriptionChannels,
   search: searchChannels,
   contextMenu: contextMenuChannels,
   theme: themeChannels,

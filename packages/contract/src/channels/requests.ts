@@ -19,6 +19,9 @@ import type {
 export const requestChannels = {
   'send-request': request<(payload: RawRequestPayload) => RawRequestReply>(),
   'send-secure-request': request<(payload: SecureRequestPayload) => SecureRequestReply>(),
+};
+
+export const webSocketChannels = {
   /** No reply when the session is open already. */
   'ws-connect': request<(wsId: string) => SocketConnectReply | undefined>(),
   'ws-clear-closed': request<(wsId: string) => { ok: boolean; message: string }>(),
@@ -26,11 +29,17 @@ export const requestChannels = {
   'ws-pause': message<[session: { wsId: string; reason?: string }]>(),
   'ws-resume': message<[session: { wsId: string }]>(),
   'ws-close': message<[session: { wsId: string; reason?: string }]>(),
+};
+
+export const grpcChannels = {
   'grpc:connect': request<(grpcId: string) => GrpcConnectReply | undefined>(),
   'grpc:send': request<(grpcId: string, payload: unknown) => GrpcCallReply>(),
   'grpc:end': request<(grpcId: string) => GrpcCallReply>(),
   'grpc:cancel': request<(grpcId: string) => GrpcCallReply>(),
   'grpc:close': request<(grpcId: string) => GrpcCallReply>(),
+};
+
+export const subscriptionChannels = {
   'connect-graphql-subscription': request<(subscriptionId: string) => { connected?: true; error?: string }>(),
   'close-graphql-subscription':
     request<

@@ -8,11 +8,13 @@ export {
   type DispatcherChoice,
   type TransportSettings,
 } from './http/buildDispatcher';
-export type { StreamedContent } from './http/exchange';
+export type { RequestContent, StreamedContent } from './http/exchange';
+export { addContentLength, deleteHeader, hasHeader } from './http/headers';
 export { RequestFailure } from './http/requestFailure';
 export { type SendHttpOptions, sendHttp } from './http/sendHttp';
 export { probeGrpcChannel } from './probes/probeGrpcChannel';
 export { probeWebSocket } from './probes/probeWebSocket';
+export { type FormPart, multipartContent } from './request/multipartContent';
 export { requestFileReader } from './request/requestFileReader';
 export {
   type Handoff,

@@ -1,3 +1,5 @@
+import type { RequestContent } from './exchange';
+
 export type HeaderRecord = Record<string, string>;
 
 const matching = (headers: HeaderRecord, name: string) =>
@@ -27,4 +29,18 @@ export function applyDefaultRequestHeaders(headers: HeaderRecord, url: URL, conn
     'Sec-Fetch-Dest': 'empty',
   };
   for (const [name, value] of Object.entries(defaults)) if (!hasHeader(headers, name)) headers[name] = value;
+}
+
+const usuallyWithoutBody = new Set(['GET', 'HEAD', 'DELETE', 'OPTIONS', 'TRACE', 'CONNECT']);
+
+/** A wrong length, typed or copied from another request, would break the connection. */
+export function addContentLength(
+  headers: HeaderRecord,
+  method: string,
+  content: RequestContent | undefined,
+): void {
+  deleteHeader(headers, 'Content-Length');
+  if (hasHeader(headers, 'Transfer-Encoding')) return;
+  const size = content instanceof Uint8Array ? content.length : content?.size;
+  if (size !== undefined || !usuallyWithoutBody.has(method)) headers['Content-Length'] = String(size ?? 0);
 }

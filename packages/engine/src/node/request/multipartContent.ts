@@ -1,8 +1,8 @@
-import type { StreamedContent } from '../http/exchange';
+import type { RequestContent, StreamedContent } from '../http/exchange';
 
 export type FormPart =
   | { name: string; value: string }
-  | { name: string; fileName: string; contentType: string; file: StreamedContent };
+  | { name: string; fileName: string; contentType: string; file: RequestContent };
 
 /** A form whose files are read while it is sent. */
 export function multipartContent(parts: readonly FormPart[]): {
@@ -10,7 +10,7 @@ export function multipartContent(parts: readonly FormPart[]): {
   contentType: string;
 } {
   const boundary = `----pelmor-${crypto.randomUUID()}`;
-  const pieces: (Uint8Array | StreamedContent)[] = [];
+  const pieces: RequestContent[] = [];
   for (const part of parts) {
     pieces.push(Buffer.from(`--${boundary}\r\n${partHeaders(part)}\r\n\r\n`));
     pieces.push('file' in part ? part.file : Buffer.from(part.value));

@@ -2,7 +2,7 @@ import type { HttpReply, RequestState } from '@pelmor/contract';
 import type { ReplaceVariables } from '../../variables/unresolvedVariables';
 import type { DispatcherChoice } from '../http/buildDispatcher';
 import type { StreamedContent } from '../http/exchange';
-import { applyDefaultRequestHeaders, deleteHeader, type HeaderRecord, hasHeader } from '../http/headers';
+import { addContentLength, applyDefaultRequestHeaders, type HeaderRecord, hasHeader } from '../http/headers';
 import { sendHttp } from '../http/sendHttp';
 import type { FinishedRequest } from './addCredentials';
 import { buildContent } from './buildContent';
@@ -89,11 +89,10 @@ async function sendOverHttp(
   const { headers } = resolved;
   const method = (state.method || 'GET').trim().toUpperCase();
   const { content, summary, summaryType } = await buildContent(state, method, resolved, adapter);
-  const size = content instanceof Uint8Array ? content.length : content?.size;
   await authorize(state, { method, url: resolved.url, headers, content }, adapter);
   addUrlCredentials(headers, url);
   applyDefaultRequestHeaders(headers, url, adapter.keepConnections ? 'keep-alive' : 'close');
-  addContentLength(headers, method, size);
+  addContentLength(headers, method, content);
 
   const { getDispatcher } = adapter;
   const proxyInfo = getDispatcher?.(resolved.url).proxyInfo;
@@ -127,13 +126,4 @@ function addUrlCredentials(headers: HeaderRecord, { username, password }: URL): 
   if (!username || hasHeader(headers, 'Authorization')) return;
   const pair = `${decodeURIComponent(username)}:${decodeURIComponent(password)}`;
   headers.Authorization = `Basic ${Buffer.from(pair).toString('base64')}`;
-}
-
-const usuallyWithoutBody = new Set(['GET', 'HEAD', 'DELETE', 'OPTIONS', 'TRACE', 'CONNECT']);
-
-/** A wrong length, typed or copied from another request, would break the connection. */
-function addContentLength(headers: HeaderRecord, method: string, size: number | undefined): void {
-  deleteHeader(headers, 'Content-Length');
-  if (hasHeader(headers, 'Transfer-Encoding')) return;
-  if (size !== undefined || !usuallyWithoutBody.has(method)) headers['Content-Length'] = String(size ?? 0);
 }

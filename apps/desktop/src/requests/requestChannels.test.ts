@@ -1,0 +1,91 @@
+import { mkdir, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { recordingServer } from '@pelmor/engine/node/testing/recordingServer';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { startTestCore, type TestCore } from '../testing/startTestCore';
+
+let core: TestCore;
+
+beforeAll(async () => {
+  core = await startTestCore();
+  const project = join(core.folder, 'project');
+  await mkdir(join(project, '.pelmor'), { recursive: true });
+  await writeFile(join(project, '.env'), 'API_KEY=secret\nname=Ada\n');
+  await writeFile(
+    join(project, '.pelmor/.process.env.json'),
+    JSON.stringify({ __global__: { answer: '{{API_KEY}}' } }),
+  );
+  await writeFile(join(project, 'body.txt'), 'from the project');
+  await writeFile(join(project, 'a.pelm'), '');
+  const { windowManager } = await import('../windows/windowManager');
+  await windowManager.setActiveDirectory(windowManager.getActiveWindowId(), project);
+});
+afterAll(() => core.close());
+
+test('a request gets the variables and files of its window, and never expands an answer', async () => {
+  const server = await recordingServer((_request, response) =>
+    response.writeHead(302, { location: '/' }).end('ok'),
+  );
+  const { env, request } = core.bridge;
+  const documentPath = join(core.folder, 'project/a.pelm');
+  // The page fills some texts itself before it sends them, so this one passes twice.
+  const filled = await env.replaceVariables('{{process.answer}} {{name}}', documentPath);
+  const reply = await request.sendSecure({
+    method: 'POST',
+    url: `http://${server.host}/{{name}}`,
+    headers: [{ key: 'X-Twice', value: filled }],
+    binary: 'body.txt',
+    metadata: { requestFilePath: documentPath, follow_redirects: false },
+  });
+  expect(reply.error).toBeUndefined();
+  expect(reply).toMatchObject({ status: 302, protocol: 'rest', requestMeta: { httpVersion: 'HTTP/1.1' } });
+  expect(Buffer.from(reply.body ?? []).toString()).toBe('ok');
+  const [sent] = server.requests;
+  expect([sent?.target, sent?.body.toString()]).toEqual(['/Ada', 'from the project']);
+  expect(sent?.headers).toContainEqual(['X-Twice', '{{API_KEY}} Ada']);
+});
+
+test('whatever stops a request is told in the reply', async () => {
+  const { request } = core.bridge;
+  expect(await request.sendSecure({ url: 'http://127.0.0.1:9' }, { aborted: true })).toMatchObject({
+    statusText: 'aborted',
+    error: 'Request aborted',
+  });
+  expect(await request.sendSecure({ url: '127.0.0.1:9/{{no}}', protocolType: 'graphql' })).toMatchObject({
+    statusText: 'graphql-error',
+    error: expect.stringMatching(/^Cannot send request: unresolved/),
+  });
+  const refused = await request.sendSecure({ url: 'http://127.0.0.1:9' });
+  expect(refused).toMatchObject({ status: 0, error: expect.stringContaining('ECONNREFUSED') });
+  expect(refused.statusText).toBe(refused.error);
+  expect(await request.sendSecure({ url: 'ws://127.0.0.1:9', protocolType: 'ws' })).toMatchObject({
+    wsId: null,
+    error: expect.stringContaining("aren't available"),
+  });
+});
+
+test('a prepared request goes out as it is', async () => {
+  const server = await recordingServer();
+  const url = `http://${server.host}/{{name}}`;
+  const body = [
+    ['text', '{{name}}'],
+    ['file', { buffer: Buffer.from('bytes'), type: '', name: 'a.bin' }],
+  ];
+  const options = { method: 'post', headers: { 'X-One': '1' }, body, bodyHint: 'FormData' } as const;
+  expect(await core.bridge.sendRequest(url, options)).toMatchObject({ status: 200, requestMeta: { url } });
+  const [sent] = server.requests;
+  expect(sent?.headers.map(([name]) => name)).toEqual([
+    'X-One',
+    'Content-Type',
+    'Host',
+    'Content-Length',
+    'Connection',
+  ]);
+  expect(sent?.body.toString()).toMatch(
+    /name="text"\r\n\r\n\{\{name\}\}\r\n.*filename="a.bin"\r\nContent-Type: application\/octet-stream\r\n\r\nbytes\r\n/s,
+  );
+  expect(await core.bridge.sendRequest('http://127.0.0.1:9', {})).toEqual({ statusText: 'ECONNREFUSED' });
+  expect(await core.bridge.sendRequest(url, {}, { aborted: true })).toEqual({
+    statusText: 'The request was aborted.',
+  });
+});

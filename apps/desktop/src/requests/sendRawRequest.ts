@@ -1,0 +1,74 @@
+import type { RawRequestPayload, RawRequestReply, UserSettings } from '@pelmor/contract';
+import {
+  addContentLength,
+  buildDispatcher,
+  deleteHeader,
+  type FormPart,
+  hasHeader,
+  multipartContent,
+  type RequestContent,
+  sendHttp,
+} from '@pelmor/engine/node';
+
+/** Sends a request as the page prepared it: nothing is filled in, checked or added. */
+export async function sendRawRequest(
+  { urlForRequest, fetchOptions, signalState }: RawRequestPayload,
+  settings: UserSettings,
+): Promise<RawRequestReply> {
+  try {
+    if (signalState?.aborted) throw new Error('The request was aborted.');
+    const url = new URL(urlForRequest);
+    if (url.protocol !== 'http:' && url.protocol !== 'https:')
+      throw new Error(`Sessions of ${url.protocol.slice(0, -1)} aren't available in this version yet.`);
+    const method = (fetchOptions.method || 'GET').toUpperCase();
+    const headers = { ...fetchOptions.headers };
+    const content = readContent(fetchOptions, headers);
+    if (!hasHeader(headers, 'Host')) headers.Host = url.host;
+    addContentLength(headers, method, content);
+
+    const { proxyInfo } = buildDispatcher(settings, url.href);
+    const {
+      status,
+      statusText,
+      headers: received,
+      body,
+      httpVersion,
+    } = await sendHttp(
+      { method, url, headers, content },
+      {
+        followRedirects: (fetchOptions.redirect ?? 'follow') === 'follow',
+        dispatcherFor: (target) => buildDispatcher(settings, target).dispatcher,
+      },
+    );
+    const sent = Object.entries(headers).map(([key, value]) => ({ key, value }));
+    const requestMeta = { method, url: urlForRequest, headers: sent, httpVersion, proxy: proxyInfo };
+    return { status, statusText, headers: received, body: body?.length ? body : null, requestMeta };
+  } catch (error) {
+    const { code, message } = error as NodeJS.ErrnoException;
+    return { statusText: code || message || 'Request failed' };
+  }
+}
+
+type Options = RawRequestPayload['fetchOptions'];
+type FormValue = string | { buffer: Uint8Array; type?: string; name: string };
+
+function readContent(
+  { body, bodyHint }: Options,
+  headers: Record<string, string>,
+): RequestContent | undefined {
+  if (bodyHint === 'File') return (body as { buffer: Uint8Array }).buffer;
+  if (bodyHint !== 'FormData') {
+    if (body === undefined || body === null) return undefined;
+    return body instanceof Uint8Array ? body : Buffer.from(String(body));
+  }
+  const { content, contentType } = multipartContent((body as [string, FormValue][]).map(readPart));
+  deleteHeader(headers, 'Content-Type');
+  headers['Content-Type'] = contentType;
+  return content;
+}
+
+function readPart([name, value]: [string, FormValue]): FormPart {
+  if (typeof value !== 'object') return { name, value: String(value) };
+  const { buffer, type, name: fileName } = value;
+  return { name, fileName, contentType: type || 'application/octet-stream', file: buffer };
+}
