@@ -86,7 +86,11 @@ test('each window has a project of its own, and a project one window', async () 
   expect(core.window.isFocused()).toBe(true);
   await expect(bridge.state.openProject()).rejects.toThrow('Project selection was canceled');
 
-  // The other window is focused last, and still each answers for itself.
+  // One window is focused, and still each answers for itself.
+  await bridge.state.addPanelTab('main', { id: 'own', type: 'document', title: 'own', source: null });
+  await bridge.state.activatePanelTab('main', 'own');
+  expect((await bridge.tab.getActiveTab())?.id).toBe('own');
+  expect((await core.bridge.state.getPanelTabs('main')).tabs).toEqual([]);
   expect((await bridge.state.get()).activeDirectory).toBe(second);
   expect((await core.bridge.state.get()).activeDirectory).toBe(first);
   await bridge.state.emptyActiveProject();

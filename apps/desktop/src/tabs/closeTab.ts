@@ -40,7 +40,7 @@ export async function closeTab(
   if (tab.type === 'document' && unsaved !== undefined) {
     const mayClose = (await isTabInLockedProject(state, tab))
       ? await confirmDiscard(tab, parent)
-      : await offerSave(tab, unsaved, parent);
+      : await offerSave(state, tab, unsaved, parent);
     if (!mayClose) return false;
   }
   if (!removeTabFromPanel(layout, panelId, tab.id)) {
@@ -70,7 +70,12 @@ async function confirmDiscard({ title }: PanelTab, parent: ShellWindow | null): 
   return choice === 0;
 }
 
-async function offerSave(tab: PanelTab, text: string, parent: ShellWindow | null): Promise<boolean> {
+async function offerSave(
+  state: WindowAppState,
+  tab: PanelTab,
+  text: string,
+  parent: ShellWindow | null,
+): Promise<boolean> {
   const choice = await shell.dialogs.message(parent, {
     type: 'warning',
     buttons: ['Save', "Don't Save", 'Cancel'],
@@ -80,5 +85,5 @@ async function offerSave(tab: PanelTab, text: string, parent: ShellWindow | null
     message: `Do you want to save changes made to ${tab.title}?`,
     detail: "Your changes will be lost if you don't save them.",
   });
-  return choice === 0 ? saveTabDocument(tab, text, parent) : choice === 1;
+  return choice === 0 ? saveTabDocument(state, tab, text, parent) : choice === 1;
 }

@@ -1,5 +1,5 @@
 import { basename, join } from 'node:path';
-import type { DocumentJson, PanelTab } from '@pelmor/contract';
+import type { BlockOwner, DocumentJson, ExtensionRecord, PanelTab, WindowAppState } from '@pelmor/contract';
 import type { ShellWindow } from '@pelmor/shell';
 import { writeText } from '../files/writeDocument';
 import { messageOf } from '../log/appLogger';
@@ -22,15 +22,24 @@ export function isBlankDraft(text: string): boolean {
   return document.content.every(({ type, content }) => type === 'paragraph' && !content?.length);
 }
 
-async function toFileText(text: string): Promise<string> {
+async function toFileText(text: string, extensions: ExtensionRecord[]): Promise<string> {
   const document = parseEditorDocument(text);
   if (!document) return text;
   const { documentJsonToMarkdown } = await import('@pelmor/document');
-  return documentJsonToMarkdown(document, undefined, { version: shell.app.version });
+  const owners = new Map(
+    extensions.flatMap(({ id, name, version, capabilities }) =>
+      (capabilities?.blocks?.owns ?? []).map((type): [string, BlockOwner] => [
+        type,
+        { pluginId: id, pluginName: name, pluginVersion: version },
+      ]),
+    ),
+  );
+  return documentJsonToMarkdown(document, undefined, { version: shell.app.version, owners });
 }
 
 /** Writes a tab's text to its file; an untitled one gets the file that the user chooses. False when it isn't saved. */
 export async function saveTabDocument(
+  { extensions }: WindowAppState,
   tab: PanelTab,
   text: string,
   parent: ShellWindow | null,
@@ -38,7 +47,7 @@ export async function saveTabDocument(
   const path = tab.source ?? (await chooseFile(tab, parent));
   if (!path) return false;
   try {
-    await writeText(path, await toFileText(text));
+    await writeText(path, await toFileText(text, extensions));
   } catch (failure) {
     parent?.page.send('toast:error', {
       title: `${tab.title} could not be saved`,
