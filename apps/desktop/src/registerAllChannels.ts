@@ -1,7 +1,6 @@
 import {
   cliChannels,
   coreExtensionChannels,
-  fileMenuChannels,
   fontChannels,
   mcpChannels,
   nodeScriptChannels,
@@ -17,6 +16,7 @@ import { registerAppHandlers, registerContextMenuHandlers } from './app/register
 import { registerEnvironmentHandlers } from './environments/registerEnvironmentHandlers';
 import { registerExtensionHandlers, registerPluginsListIpc } from './extensions/registerExtensionHandlers';
 import { registerDocumentTextHandlers, registerFileIpc } from './files/registerFileChannels';
+import { registerFileContextMenus } from './files/registerFileMenuChannels';
 import {
   registerGitBranchHandlers,
   registerGitHandlers,
@@ -69,7 +69,7 @@ export function registerAllChannels(): void {
   registerRequestHandlers();
   registerUnavailable(searchChannels, 'Searching in files');
   registerContextMenuHandlers();
-  registerUnavailable(fileMenuChannels, 'The menu of files');
+  registerFileContextMenus();
   registerThemeHandlers();
   registerUnavailable(cliChannels, 'The pelmor command');
   registerUnavailable(skillChannels, 'Agent skills');

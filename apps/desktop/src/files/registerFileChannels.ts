@@ -9,6 +9,7 @@ import {
   createPlaygroundProject,
   createSampleProject,
 } from '../projects/starterProjects';
+import { closeListing, flatList } from '../quickOpen/flatList';
 import { getDefaultProjectsDirectory, getUserSettings } from '../settings/userSettings';
 import { shell } from '../shell';
 import { getAppState } from '../windows/windowManager';
@@ -85,6 +86,9 @@ export function registerFileIpc(): void {
     'files:resolveInheritedChain': (_event, path, root) => resolveInheritedChain(path, root),
     'files:getDirectoryExist': (_event, folder, name = 'untitled') => exists(join(folder, name)),
     'files:getFileExist': (_event, folder, name = 'untitled') => exists(join(folder, name)),
+
+    'files:flatList': (_event, ...search) => flatList(...search),
+    'files:flatListCloseSession': (_event, sessionId) => closeListing(sessionId),
 
     'files:write': (event, path, text, tabId) => writeDocument(event, path, text, tabId),
     'files:appendChunk': appendChunk,

@@ -6,7 +6,7 @@ import { appLogger, messageOf } from '../log/appLogger';
 import { shell } from '../shell';
 import { suppressWatcherDeletes } from '../watcher/suppressions';
 
-async function confirmDelete(
+export async function confirmDelete(
   window: ShellWindow | null,
   message: string,
   detail: string,
@@ -34,19 +34,23 @@ export async function trashPath(path: string): Promise<void> {
   }
 }
 
-export async function confirmAndTrash(
+export function confirmDeleteOne(
   window: ShellWindow | null,
   { path, type }: Pick<FileContextTarget, 'path' | 'type'>,
 ): Promise<boolean> {
-  const name = basename(path);
   const isFolder = type === 'folder';
-  const what = isFolder ? `The folder "${name}" and its contents` : `The file "${name}"`;
+  const what = isFolder ? `The folder "${basename(path)}" and its contents` : `The file "${basename(path)}"`;
   const message = `Are you sure you want to delete this ${type}?`;
-  if (!(await confirmDelete(window, message, `${what} will be moved to trash.`, isFolder))) return false;
-  const label = isFolder ? 'Folder' : 'File';
-  appLogger.info('filesystem', `Delete ${type}: ${name}`, { path });
-  await trashPath(path);
-  appLogger.info('filesystem', `${label} trashed: ${name}`);
+  return confirmDelete(window, message, `${what} will be moved to trash.`, isFolder);
+}
+
+export async function confirmAndTrash(
+  window: ShellWindow | null,
+  target: Pick<FileContextTarget, 'path' | 'type'>,
+): Promise<boolean> {
+  if (!(await confirmDeleteOne(window, target))) return false;
+  await trashPath(target.path);
+  appLogger.info('filesystem', `Trashed: ${basename(target.path)}`, { path: target.path });
   return true;
 }
 

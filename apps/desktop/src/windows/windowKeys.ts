@@ -1,4 +1,5 @@
 import type { PageKey, ShellWindow } from '@pelmor/shell';
+import { getFocusedTreeItem } from '../files/focusedTreeItem';
 import { shell } from '../shell';
 import { createNewDocumentTab } from '../tabs/createNewDocumentTab';
 import { openFolderInWindow } from './openFolder';
@@ -30,6 +31,12 @@ const withMod: WindowKey[] = [
   { keys: ['-'], action: zoomOut },
 ];
 
+/** The focused item of the project tree is shown in the system's file manager; without one the page is reloaded. */
+function revealOrReload(window: ShellWindow): unknown {
+  const item = getFocusedTreeItem(window.page);
+  return item ? shell.system.showItemInFolder(item.path) : reloadPage(window, { ignoreCache: true });
+}
+
 /** Keys that mean the same wherever the focus is; the page never sees them. */
 export function handleWindowKeys(window: ShellWindow): void {
   const isMac = shell.app.platform === 'darwin';
@@ -53,7 +60,7 @@ function actionFor(pressed: PageKey, isMac: boolean): WindowKey['action'] | null
   }
   // A dead key on the R key still means R.
   if (pressed.code === 'KeyR' && (isMac ? alt && !control && !shift : shift && !alt)) {
-    return (window) => reloadPage(window, { ignoreCache: true });
+    return revealOrReload;
   }
   if (alt) return null;
   const plus = key === '+';

@@ -77,9 +77,10 @@ export interface DocumentText {
   content: string;
 }
 
+/** A run of matched characters, its end not included. */
 export interface MatchFragment {
-  start: number;
-  end: number;
+  startOffset: number;
+  endOffset: number;
 }
 
 export interface FlatListEntry {

@@ -1,0 +1,80 @@
+import type { FileContextTarget } from '@pelmor/contract';
+import { pathInside } from '@pelmor/engine/node';
+import type { IpcEvent } from '@pelmor/shell';
+import { appLogger } from '../log/appLogger';
+import { shell } from '../shell';
+import { panelsOf, removeTabFromPanel } from '../windows/layout';
+import { windowManager } from '../windows/windowManager';
+import { clearFileTreeCache } from './fileTree';
+import { confirmDelete, confirmDeleteOne, trashEach } from './trashFiles';
+
+/** Tabs of what is gone would only show an error; every window that has one loses it. */
+async function closeTabsOf({ path }: FileContextTarget): Promise<void> {
+  for (const { id, state } of windowManager.getAllWindows()) {
+    if (!state) continue;
+    const layouts = [state.unsaved.layout, ...Object.values(state.directories).map(({ layout }) => layout)];
+    let hasChanged = false;
+    for (const layout of layouts) {
+      for (const panel of panelsOf(layout)) {
+        const gone = panel.tabs.filter(({ source }) => source && pathInside(path, source) !== undefined);
+        for (const tab of gone) removeTabFromPanel(layout, panel.id, tab.id);
+        hasChanged ||= gone.length > 0;
+      }
+    }
+    if (hasChanged) await windowManager.saveWindowState(id);
+  }
+}
+
+async function deleteConfirmed(
+  event: IpcEvent,
+  targets: FileContextTarget[],
+  isList: boolean,
+): Promise<void> {
+  const { page } = event;
+  appLogger.info(
+    'filesystem',
+    isList ? `Bulk delete: ${targets.length} items` : `Delete: ${targets[0]?.name}`,
+    {
+      paths: targets.map(({ path }) => path),
+    },
+  );
+  page.send('file:delete-start');
+  const { deleted, failures } = await trashEach(targets);
+  clearFileTreeCache();
+  for (const target of deleted) {
+    await closeTabsOf(target);
+    page.send(target.type === 'folder' ? 'directory:delete' : 'file:delete', target);
+  }
+  // Always sent: the page shows its progress until then.
+  if (isList) page.send('file:bulk-delete-complete', { count: deleted.length });
+  else page.send('file:delete-complete');
+  if (failures.length > 0) {
+    await shell.dialogs.message(event.window, {
+      type: 'error',
+      buttons: ['OK'],
+      title: 'Error',
+      message:
+        failures.length === 1 ? 'An item was not deleted.' : `${failures.length} items were not deleted.`,
+      detail: failures.join('\n'),
+    });
+  }
+}
+
+/** One item, from its own menu. */
+export async function deleteItem(event: IpcEvent, target: FileContextTarget): Promise<void> {
+  if (await confirmDeleteOne(event.window, target)) await deleteConfirmed(event, [target], false);
+}
+
+/** The chosen items of the tree. */
+export async function bulkDeleteItems(event: IpcEvent, targets: FileContextTarget[]): Promise<void> {
+  const [first] = targets;
+  if (!first) return;
+  const isOne = targets.length === 1;
+  const agreed = await confirmDelete(
+    event.window,
+    `Are you sure you want to delete ${isOne ? `"${first.name}"` : 'these items'}?`,
+    isOne ? 'It will be moved to trash.' : `${targets.length} items will be moved to trash.`,
+    true,
+  );
+  if (agreed) await deleteConfirmed(event, targets, true);
+}

@@ -1,0 +1,49 @@
+import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join, relative } from 'node:path';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { closeListing, flatList } from './flatList';
+import { startPathListing } from './pathListing';
+import { walkFiles } from './walkFiles';
+
+let root: string;
+beforeEach(async () => {
+  root = await mkdtemp(join(tmpdir(), 'pelmor-list-'));
+  const files = {
+    '.gitignore': '*.log\n/private/\n!keep.log\n',
+    '.env': '',
+    'a b/ü.pelm': '',
+    'a b/keep.log': '',
+    'a b/drop.log': '',
+    'a b/.gitignore': 'inner.txt',
+    'a b/inner.txt': '',
+    'private/x.pelm': '',
+    'src/private/y.pelm': '',
+  };
+  for (const [name, text] of Object.entries(files)) {
+    await mkdir(join(root, name, '..'), { recursive: true });
+    await writeFile(join(root, name), text);
+  }
+});
+afterEach(() => rm(root, { recursive: true, force: true }));
+
+test('ripgrep and the walk behind it list the same files', async () => {
+  const listing = startPathListing('one', root, 50);
+  await listing.completion;
+  const names = (paths: string[]) => paths.map((path) => relative(root, path)).sort();
+  expect(names(listing.allPaths)).toEqual(['a b/keep.log', 'a b/ü.pelm', 'src/private/y.pelm']);
+  const walked: string[] = [];
+  for await (const path of walkFiles(root)) walked.push(path);
+  expect(names(walked)).toEqual(names(listing.allPaths));
+});
+
+test('a session answers from what it has listed, until it is closed', async () => {
+  const names = async (id: string, query: string) =>
+    (await flatList(root, id, query)).map(({ name }) => name);
+  expect(await names('one', 'Y.p')).toEqual(['y.pelm']);
+  await writeFile(join(root, 'yes.pelm'), '');
+  expect(await names('one', 'ye')).toEqual([]);
+  closeListing('one');
+  expect(await names('one', 'ye')).toEqual(['yes.pelm']);
+  expect(await names('two', '')).toHaveLength(4);
+});

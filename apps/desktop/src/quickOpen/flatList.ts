@@ -1,0 +1,72 @@
+import { basename, sep } from 'node:path';
+import type { FlatListEntry } from '@pelmor/contract';
+import { scorePathList } from '@pelmor/matching';
+import { appLogger } from '../log/appLogger';
+import { type PathListingSession, startPathListing } from './pathListing';
+
+const QUICK_OPEN_LIMIT = 50;
+
+/** Windows that search at the same time each keep their own; the oldest is given up. */
+const MOST_SESSIONS = 4;
+const sessions = new Map<string, PathListingSession>();
+
+function sessionFor(root: string, sessionId?: string): PathListingSession {
+  if (!sessionId) return startPathListing('__transient__', root, QUICK_OPEN_LIMIT);
+  const current = sessions.get(sessionId);
+  if (current?.rootDir === root) return current;
+  current?.cancel();
+  const session = startPathListing(sessionId, root, QUICK_OPEN_LIMIT);
+  sessions.delete(sessionId);
+  sessions.set(sessionId, session);
+  const [oldest] = sessions.keys();
+  if (sessions.size > MOST_SESSIONS && oldest) closeListing(oldest);
+  return session;
+}
+
+export function closeListing(sessionId: string): void {
+  sessions.get(sessionId)?.cancel();
+  sessions.delete(sessionId);
+}
+
+/** The files that fit what was typed, the best first; without anything typed, the first ones found. */
+export async function flatList(
+  root: string,
+  sessionId?: string,
+  query = '',
+  currentFolder?: string,
+): Promise<FlatListEntry[]> {
+  const start = Date.now();
+  const session = sessionFor(root, sessionId);
+  await (sessionId && !query ? session.firstBatchReady : session.completion);
+  const { allPaths } = session;
+  const entries = query
+    ? rank(allPaths, root, query.toLowerCase(), currentFolder)
+    : allPaths.slice(0, QUICK_OPEN_LIMIT).map((path) => ({ name: basename(path), path }));
+  appLogger.debug('filesystem', 'files:flatList', {
+    rootDir: root,
+    sessionId,
+    query,
+    scanned: allPaths.length,
+    returned: entries.length,
+    ms: Date.now() - start,
+  });
+  return entries;
+}
+
+function rank(paths: string[], root: string, query: string, currentFolder?: string): FlatListEntry[] {
+  const prefix = root.endsWith(sep) ? root : root + sep;
+  const toRelative = (path: string) =>
+    (path.startsWith(prefix) ? path.slice(prefix.length) : path).replaceAll('\\', '/');
+  const here = currentFolder === undefined ? undefined : toRelative(currentFolder);
+  return scorePathList(query, paths.map(toRelative), here)
+    .map((match, index) => ({ ...match, path: paths[index] ?? '' }))
+    .filter(({ score }) => score > 0)
+    .sort((a, b) => b.score - a.score || a.path.localeCompare(b.path))
+    .slice(0, QUICK_OPEN_LIMIT)
+    .map(({ path, pathFragments, filenameFragments }) => ({
+      name: basename(path),
+      path,
+      ...(pathFragments.length > 0 && { pathFragments }),
+      ...(filenameFragments.length > 0 && { filenameFragments }),
+    }));
+}

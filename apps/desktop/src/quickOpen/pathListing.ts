@@ -1,0 +1,88 @@
+import { spawn } from 'node:child_process';
+import { createInterface } from 'node:readline';
+import { appLogger } from '../log/appLogger';
+import { walkFiles } from './walkFiles';
+
+const LISTING_TIMEOUT_MS = 15_000;
+
+/** The files below a folder, found once and asked many times while somebody types. */
+export interface PathListingSession {
+  sessionId: string;
+  rootDir: string;
+  allPaths: string[];
+  /** Resolves when there is enough to show before anything is typed. */
+  firstBatchReady: Promise<void>;
+  completion: Promise<void>;
+  cancel(): void;
+}
+
+export function startPathListing(
+  sessionId: string,
+  rootDir: string,
+  firstBatchSize: number,
+): PathListingSession {
+  const controller = new AbortController();
+  const allPaths: string[] = [];
+  let showFirst = () => {};
+  const firstBatchReady = new Promise<void>((resolve) => {
+    showFirst = resolve;
+  });
+  const add = (path: string) => {
+    allPaths.push(path);
+    if (allPaths.length === firstBatchSize) showFirst();
+  };
+  const cancel = () => {
+    controller.abort();
+    showFirst();
+  };
+  const timer = setTimeout(cancel, LISTING_TIMEOUT_MS);
+  timer.unref();
+  const completion = listFiles(rootDir, add, controller.signal).finally(() => {
+    clearTimeout(timer);
+    showFirst();
+  });
+  return { sessionId, rootDir, allPaths, firstBatchReady, completion, cancel };
+}
+
+async function listFiles(root: string, add: (path: string) => void, signal: AbortSignal): Promise<void> {
+  if (await listWithRipgrep(root, add, signal)) return;
+  appLogger.info('filesystem', 'files:flatList — rg unavailable or failed, falling back to BFS scan', {
+    root,
+  });
+  for await (const path of walkFiles(root)) {
+    if (signal.aborted) return;
+    add(path);
+  }
+}
+
+/** False when ripgrep could not do it; a folder without files is no failure. */
+async function listWithRipgrep(
+  root: string,
+  add: (path: string) => void,
+  signal: AbortSignal,
+): Promise<boolean> {
+  // The package throws where it has no binary for the platform.
+  const ripgrep = await import('@vscode/ripgrep').catch(() => null);
+  if (!ripgrep) return false;
+  return new Promise((resolve) => {
+    const child = spawn(ripgrep.rgPath, ['--files', '--no-require-git', '--no-messages', '--', root], {
+      stdio: ['ignore', 'pipe', 'ignore'],
+      windowsHide: true,
+    });
+    signal.addEventListener('abort', () => child.kill(), { once: true });
+    let found = 0;
+    const lines = createInterface({ input: child.stdout });
+    lines.on('line', (path) => {
+      if (signal.aborted || !path) return;
+      found += 1;
+      add(path);
+    });
+    const drained = new Promise<void>((done) => lines.once('close', done));
+    child.on('error', () => resolve(false));
+    // 1 means that there were no files, 2 that something went wrong on the way.
+    child.on('close', async (code) => {
+      await drained;
+      resolve(signal.aborted || found > 0 || code === 0 || code === 1);
+    });
+  });
+}
