@@ -5,6 +5,7 @@ import { installIpcActivityTracking } from '../log/ipcActivityTracker';
 import { registerAllChannels, registerUntimedChannels } from '../registerAllChannels';
 import { loadUserSettings } from '../settings/userSettings';
 import { provideShell, shell } from '../shell';
+import { watchShownProjects } from '../watcher/fileWatchers';
 import { cleanUpAutosaves } from '../windows/initializeState';
 import { loadAllWindows } from '../windows/restoreWindows';
 import { windowManager } from '../windows/windowManager';
@@ -34,6 +35,7 @@ export async function startCore(provided: Shell): Promise<boolean> {
   registerDeepLinkHandlers();
   installQuitGuard();
   followWindows();
+  watchShownProjects();
 
   await loadUserSettings();
   registerAllChannels();

@@ -1,4 +1,9 @@
+import { clearFileTreeCache } from '../files/fileTree';
+import { onMarksDropped } from '../git/gitStatusCache';
+import { onRepositorySelected } from '../git/repositories';
 import { appLogger, messageOf } from '../log/appLogger';
+import { windowEventBroadcaster } from '../log/windowEventBroadcaster';
+import { beforeQuit } from '../startup/quitGuard';
 import { windowManager } from '../windows/windowManager';
 import { ProjectWatcher } from './projectWatcher';
 
@@ -26,9 +31,19 @@ export async function updateFileWatcher(project: string | null, windowId: string
   }
 }
 
-export const watchSelectedRepository = (windowId: string, repository: string): Promise<void> =>
-  watchers.get(windowId)?.watcher.watchRepository(repository) ?? Promise.resolve();
-
 export const closeAllFileWatchers = async (): Promise<void> => {
   await Promise.all([...watchers.keys()].map(stopFileWatcher));
 };
+
+/** From here on, every window's project is watched while it is shown. */
+export function watchShownProjects(): void {
+  windowManager.onProjectShown((windowId, project) => void updateFileWatcher(project, windowId));
+  onRepositorySelected((windowId, repository) => {
+    if (windowId) void watchers.get(windowId)?.watcher.watchRepository(repository);
+  });
+  onMarksDropped(() => {
+    clearFileTreeCache();
+    windowEventBroadcaster.emitEvent('files:tree:changed');
+  });
+  beforeQuit(closeAllFileWatchers);
+}

@@ -1,0 +1,100 @@
+import { execFileSync } from 'node:child_process';
+import { mkdir, writeFile } from 'node:fs/promises';
+import { join, relative } from 'node:path';
+import type { FileWatchEvent } from '@pelmor/contract';
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { startTestCore, type TestCore } from '../testing/startTestCore';
+
+let core: TestCore;
+let project: string;
+let heard: string[] = [];
+const at = (path: string) => join(project, path);
+const git = (...args: string[]) =>
+  execFileSync('git', ['-c', 'user.name=a', '-c', 'user.email=a@b', ...args], {
+    cwd: project,
+    stdio: 'pipe',
+  });
+
+beforeAll(async () => {
+  core = await startTestCore();
+  project = join(core.folder, 'build', 'shop');
+  for (const folder of ['.pelmor', 'node_modules', 'api']) await mkdir(at(folder), { recursive: true });
+  await writeFile(at('a.pelm'), 'one');
+  await writeFile(at('.env'), 'A=1');
+  await writeFile(at('.pelmor/env-public.yaml'), '');
+  git('init', '-b', 'main');
+  for (const channel of [
+    'file:new',
+    'file:changed',
+    'file:delete',
+    'document:changed',
+    'env:changed',
+    'pelmor:yaml-changed',
+    'git:changed',
+  ]) {
+    core.window.page.connection.on(channel, ({ path }: FileWatchEvent) =>
+      heard.push(`${channel} ${relative(project, path)}`),
+    );
+  }
+  await core.bridge.state.setActiveProject(project);
+  // The upkeep of .gitignore is the first thing that a ready watcher does.
+  await vi.waitFor(
+    () => {
+      expect(heard).toContain('file:new .gitignore');
+      expect(heard).toContainEqual(expect.stringContaining('git:changed'));
+    },
+    { timeout: 5000 },
+  );
+});
+beforeEach(() => {
+  heard = [];
+});
+afterAll(() => core.close());
+
+test.each([
+  ['a.pelm', 'two', ['document:changed a.pelm', 'file:changed a.pelm']],
+  ['.env', 'A=2', ['env:changed .env']],
+  [
+    '.pelmor/env-public.yaml',
+    'a: 1',
+    ['pelmor:yaml-changed .pelmor/env-public.yaml', 'file:changed .pelmor/env-public.yaml'],
+  ],
+  ['api/new.txt', '', ['file:new api/new.txt']],
+])('another program changes %s', async (path, text, expected) => {
+  await writeFile(at('node_modules/x.txt'), text);
+  await writeFile(at(path), text);
+  await expect.poll(() => heard).toEqual(expected);
+});
+
+test("the core's own writes are silent, and another program's right after them are not", async () => {
+  await core.bridge.files.write(at('a.pelm'), 'mine');
+  await new Promise((resolve) => setTimeout(resolve, 300));
+  expect(heard).toEqual([]);
+  await core.bridge.files.write(at('a.pelm'), 'mine again');
+  await writeFile(at('a.pelm'), 'theirs');
+  await expect.poll(() => heard).toContain('document:changed a.pelm');
+});
+
+test('a document whose blocks no longer parse is told', async () => {
+  const warning = core.next('toast:warning');
+  const block = (yaml: string) => `\`\`\`pelm\n---\n${yaml}\n---\n\`\`\`\n`;
+  await writeFile(at('a.pelm'), block('type: request') + block('type: [') + block('type: url'));
+  expect((await warning)[0]).toMatchObject({ description: expect.stringContaining('1 of 3 block(s)') });
+});
+
+test('one commit is one event, also in a worktree', async () => {
+  git('add', '.');
+  git('commit', '-m', 'first');
+  await expect.poll(() => heard).toHaveLength(1);
+  expect(heard[0]).toContain('git:changed');
+
+  const worktree = join(core.folder, 'worktree');
+  git('worktree', 'add', worktree, '-b', 'side');
+  await core.bridge.state.setActiveProject(worktree);
+  await expect.poll(() => core.bridge.git.listRepos()).toMatchObject({ repos: [{ branch: 'side' }] });
+  await new Promise((resolve) => setTimeout(resolve, 800));
+  heard = [];
+  await writeFile(join(worktree, 'x.txt'), '');
+  execFileSync('git', ['add', '.'], { cwd: worktree });
+  await expect.poll(() => heard, { timeout: 3000 }).toContainEqual(expect.stringContaining('git:changed'));
+});
