@@ -9,6 +9,7 @@ export {
   type TransportSettings,
 } from './http/buildDispatcher';
 export type { RequestContent, StreamedContent } from './http/exchange';
+export { type GrpcRoute, grpcRoute } from './http/grpcRoute';
 export { addContentLength, deleteHeader, hasHeader } from './http/headers';
 export { RequestFailure } from './http/requestFailure';
 export { type SendHttpOptions, sendHttp } from './http/sendHttp';

@@ -10,12 +10,14 @@ export async function decodeContent(response: IncomingMessage): Promise<AsyncIte
   if (encodings.length === 0) return response;
   const zlib = await import('node:zlib');
   // Servers end a stream early, or mark an empty body as packed; what has arrived still counts.
-  const flush = { flush: zlib.constants.Z_SYNC_FLUSH, finishFlush: zlib.constants.Z_SYNC_FLUSH };
+  const { Z_SYNC_FLUSH, BROTLI_OPERATION_FLUSH } = zlib.constants;
+  const flush = { flush: Z_SYNC_FLUSH, finishFlush: Z_SYNC_FLUSH };
+  const brotliFlush = { flush: BROTLI_OPERATION_FLUSH, finishFlush: BROTLI_OPERATION_FLUSH };
   const decoders: Record<string, () => Transform> = {
     gzip: () => zlib.createGunzip(flush),
     'x-gzip': () => zlib.createGunzip(flush),
     deflate: () => zlib.createInflate(flush),
-    br: () => zlib.createBrotliDecompress(),
+    br: () => zlib.createBrotliDecompress(brotliFlush),
   };
   const steps = encodings.reverse().map((name) => decoders[name]);
   // An encoding that nobody here can read is shown as it came.

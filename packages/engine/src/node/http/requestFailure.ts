@@ -15,7 +15,9 @@ export class RequestFailure extends Error {
 /** A host with several addresses fails with one error for each of them and no text of its own. */
 function reasonOf(error: unknown): string {
   if (error instanceof AggregateError) return [...new Set(error.errors.map(reasonOf))].join('; ');
-  const text = error instanceof Error ? error.message : String(error);
+  const message = error instanceof Error ? error.message : String(error);
+  // The TLS library's texts name its own source files; only their last words help.
+  const text = message.replace(/^.*:SSL routines:[^:]*:([^:]+):.*$/s, 'TLS error, $1');
   const code = codeOf(error);
   return code && !text.includes(code) ? `${text} (${code})` : text;
 }

@@ -73,6 +73,14 @@ test.each([
   expect(headers).toContainEqual(['content-encoding', encoding]);
 });
 
+test('an empty body is no broken one, whatever it says it is packed with', async () => {
+  const server = await recordingServer(({ target }, response) => {
+    response.writeHead(200, { 'content-encoding': target.slice(1) }).end();
+  });
+  for (const encoding of ['gzip', 'br'])
+    expect((await send(`http://${server.host}/${encoding}`)).body).toHaveLength(0);
+});
+
 test('a certificate that nobody vouches for stops the request, unless the settings allow it', async () => {
   const server = await recordingServer(undefined, await selfSignedCertificate());
   await expect(send(`https://${server.host}/`)).rejects.toMatchObject({

@@ -1,5 +1,5 @@
-import { createReadStream } from 'node:fs';
-import { readFile, stat } from 'node:fs/promises';
+import { constants, createReadStream } from 'node:fs';
+import { access, readFile, stat } from 'node:fs/promises';
 import { isAbsolute, join } from 'node:path';
 import type { StreamedContent } from '../http/exchange';
 
@@ -9,18 +9,20 @@ const isAbsolutePath = (path: string) =>
 /** Opens the files that requests name: relative ones in the project folder, when there is one. */
 export function requestFileReader(projectFolder?: string): (path: string) => Promise<StreamedContent> {
   return async (path) => {
-    if (!projectFolder) return openFile(path);
-    const inProject = join(projectFolder, path);
-    if (!isAbsolutePath(path)) return openFile(inProject);
-    try {
-      return await openFile(path);
-    } catch (error) {
-      if ((error as NodeJS.ErrnoException).code !== 'ENOENT') throw error;
-      // "/data/body.bin" may be meant from the project's folder on.
-      return openFile(inProject).catch(() => {
-        throw error;
-      });
+    const inProject = projectFolder && join(projectFolder, path);
+    // "/data/body.bin" may be meant from the project's folder on.
+    const places = inProject && isAbsolutePath(path) ? [path, inProject] : [inProject ?? path];
+    let failure: unknown;
+    for (const place of places) {
+      try {
+        return await openFile(place);
+      } catch (error) {
+        failure ??= error;
+        if ((error as NodeJS.ErrnoException).code !== 'ENOENT') break;
+      }
     }
+    const reason = failure instanceof Error ? failure.message : failure;
+    throw new Error(`The file "${path}" of this request can't be read (${reason}).`);
   };
 }
 
@@ -28,6 +30,7 @@ async function openFile(path: string): Promise<StreamedContent> {
   const status = await stat(path);
   // A pipe has no size before it has been read; a folder fails here with its own error.
   if (!status.isFile()) return bytesAsContent(await readFile(path));
+  await access(path, constants.R_OK);
   const { size } = status;
   return {
     size,

@@ -111,6 +111,7 @@ test('forms and files arrive whole, with the path of a file read in the project'
   await send({ method: 'PUT', url, binary: '/a b.png' }, { readFile });
   expect(server.requests[2]?.body).toEqual(bytes);
   expect(server.requests[2]?.headers).toContainEqual(['Content-Type', 'image/png']);
+  await expect(send({ method: 'PUT', url, binary: 'no.png' }, { readFile })).rejects.toThrow('"no.png"');
 });
 
 test('sessions are handed on resolved, and only tried where nothing can hold them', async () => {
