@@ -1,0 +1,28 @@
+import { Outlet } from '@tanstack/react-router';
+import { Tooltip } from 'radix-ui';
+import type { ReactNode } from 'react';
+import { useCommandKeys } from '../commands/useCommandKeys';
+import { HelpModal } from '../elements/HelpModal';
+import { useAppState } from '../project/useAppState';
+
+/** Holds the window back until its state is known. */
+function AppStateGate({ children }: { children: ReactNode }): ReactNode {
+  const { data, error } = useAppState();
+  if (data) return children;
+  // Without the state nothing can be shown; the error screen has the reason and a way to try again.
+  if (error) throw error;
+  return null;
+}
+
+/** What every screen of the window stands in. */
+export function RootRouteComponent(): ReactNode {
+  useCommandKeys();
+  return (
+    <AppStateGate>
+      <Tooltip.Provider delayDuration={300} skipDelayDuration={1000}>
+        <Outlet />
+        <HelpModal />
+      </Tooltip.Provider>
+    </AppStateGate>
+  );
+}

@@ -1,0 +1,16 @@
+import { QueryClient } from '@tanstack/react-query';
+
+const queryClient = new QueryClient({
+  defaultOptions: {
+    queries: {
+      refetchOnWindowFocus: false,
+      retryOnMount: false,
+      refetchInterval: 30_000,
+      networkMode: 'always',
+    },
+    mutations: { networkMode: 'always' },
+  },
+});
+
+/** The page's one cache of what the core knows. */
+export const getQueryClient = (): QueryClient => queryClient;

@@ -1,0 +1,29 @@
+import type { QueryClient } from '@tanstack/react-query';
+import {
+  createMemoryHistory,
+  createRootRouteWithContext,
+  createRoute,
+  createRouter,
+} from '@tanstack/react-router';
+import { AppLayout } from '../layout/AppLayout';
+import { getQueryClient } from './queryClient';
+import { RootRouteComponent } from './RootRouteComponent';
+
+export const rootRoute = createRootRouteWithContext<{ queryClient: QueryClient }>()({
+  component: RootRouteComponent,
+});
+
+const indexRoute = createRoute({ getParentRoute: () => rootRoute, path: '/', component: AppLayout });
+
+/** The window's address belongs to the shell, so the route lives in memory. */
+export const router = createRouter({
+  routeTree: rootRoute.addChildren([indexRoute]),
+  history: createMemoryHistory(),
+  context: { queryClient: getQueryClient() },
+});
+
+declare module '@tanstack/react-router' {
+  interface Register {
+    router: typeof router;
+  }
+}

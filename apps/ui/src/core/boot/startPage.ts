@@ -1,0 +1,18 @@
+import { createBridge, type PageConnection } from '@pelmor/contract';
+import { provideBridge } from '../bridge';
+import { answerUnsavedTabs } from '../events/answerUnsavedTabs';
+import { relayCoreEvents } from '../events/relayCoreEvents';
+import { showCoreToasts } from '../events/showCoreToasts';
+import { answerMenu } from '../layout/answerMenu';
+import { startSettings } from '../settings/settingsStore';
+
+/** All that has to stand before the first component renders. */
+export async function startPage(connection: PageConnection): Promise<void> {
+  provideBridge(createBridge(connection));
+  // First: these take the place of earlier listeners on their channels.
+  relayCoreEvents();
+  showCoreToasts();
+  answerUnsavedTabs();
+  answerMenu();
+  await startSettings();
+}

@@ -1,0 +1,37 @@
+// Every key of the page's cache. A key called without its last parts is the prefix of all below it, so
+// `refresh(cacheKeys.panelTabs())` reads the tab lists of every panel again.
+
+type Part = string | number | null | undefined;
+
+const key =
+  <Parts extends Part[]>(name: string) =>
+  (...parts: Partial<Parts>) =>
+    [name, ...parts] as const;
+
+export const cacheKeys = {
+  appState: key<[]>('app:state'),
+  projects: key<[]>('projects'),
+  projectLocked: key<[projectRoot: string]>('project:locked'),
+  panelTabs: key<[panelId: string]>('panel:tabs'),
+  tabContent: key<[panelId: string, tabId: string, source: string | null]>('tab:content'),
+  sidebarTabs: key<[side: string]>('sidebar:tabs'),
+  responsePanelPosition: key<[]>('response-panel-position'),
+  terminalShells: key<[]>('terminal:shells'),
+  extensions: key<[]>('extensions'),
+  fileTree: key<[projectRoot: string]>('files:tree'),
+  flatFileList: key<[projectRoot: string]>('files:flatList'),
+  fileExists: key<[path: string]>('file:exists'),
+  activeDocument: key<[]>('active:document'),
+  projectSetup: key<[]>('onboarding:project-setup'),
+  env: key<[]>('env'),
+  environments: key<[]>('environments'),
+  environmentKeys: key<[filePath: string]>('environment-keys'),
+  fileEnvironment: key<[filePath: string]>('file-environment'),
+  yamlEnvironments: key<[]>('yaml-environments'),
+  variableKeys: key<[]>('pelm-variable-keys'),
+  variableData: key<[]>('pelm-variable-data'),
+  linkedBlock: key<[originalFile: string, blockUid: string]>('pelmor-wrapper:blockContent'),
+  gitBranches: key<[]>('git:branches'),
+  gitStatus: key<[]>('git:status'),
+  gitLog: key<[limit: number]>('git:log'),
+};

@@ -1,0 +1,30 @@
+import { expect, test } from 'vitest';
+import { keyName, splitKeyCombo } from '../elements/splitKeyCombo';
+import { matchesShortcut, shortcutLabel } from './keyboardShortcuts';
+
+const press = (code: string, ...held: string[]) => ({
+  code,
+  altKey: held.includes('Alt'),
+  ctrlKey: held.includes('Ctrl'),
+  metaKey: held.includes('Meta'),
+  shiftKey: held.includes('Shift'),
+});
+
+test('a shortcut is met by exactly its modifiers', () => {
+  expect(matchesShortcut('CommandPaletteCommands', press('KeyP', 'Ctrl', 'Shift'))).toBe(true);
+  expect(matchesShortcut('CommandPaletteCommands', press('KeyP', 'Ctrl', 'Shift', 'Alt'))).toBe(false);
+  expect(matchesShortcut('CommandPaletteFiles', press('KeyP', 'Ctrl', 'Shift'))).toBe(false);
+  expect(shortcutLabel('CommandPaletteCommands')).toBe('Shift+Ctrl+P');
+  expect(shortcutLabel('ToggleCompareBranches')).toBe('Ctrl+Alt+D');
+});
+
+test.each([
+  ['Mod+Shift+K', ['Mod', 'Shift', 'K'], ['Mod', 'Shift', 'K']],
+  ['⌘⇧↑', ['⌘', '⇧', '↑'], ['Ctrl', 'Shift', '↑']],
+  ['⌘Enter', ['⌘', 'Enter'], ['Ctrl', 'Enter']],
+  ['⌫', ['⌫'], ['Backspace']],
+])('%s is the keys %j', (combo, onMac, elsewhere) => {
+  const keys = splitKeyCombo(combo);
+  expect(keys.map((key) => keyName(key, true))).toEqual(onMac);
+  expect(keys.map((key) => keyName(key, false))).toEqual(elsewhere);
+});

@@ -1,0 +1,14 @@
+import { toast } from 'sonner';
+import type { Command } from './command';
+
+/** Runs a command that can run now; why it failed is told, whoever started it. */
+export async function runCommand(command: Command): Promise<void> {
+  if (command.condition?.() === false) return;
+  try {
+    await command.action();
+  } catch (failure) {
+    toast.error(`${command.label} failed`, {
+      description: failure instanceof Error ? failure.message : String(failure),
+    });
+  }
+}

@@ -1,0 +1,28 @@
+import { useEffect } from 'react';
+import { focusPlace } from './command';
+import { commands } from './commands';
+import { matchesShortcut } from './keyboardShortcuts';
+import { runCommand } from './runCommand';
+
+/** The window's one listener for the keys of all commands. */
+export function useCommandKeys(): void {
+  useEffect(() => {
+    const press = (event: KeyboardEvent) => {
+      if (event.repeat || event.defaultPrevented) return;
+      const place = focusPlace(event.target);
+      const command = commands.find(
+        ({ shortcut, keyWorksIn, condition }) =>
+          shortcut &&
+          matchesShortcut(shortcut, event) &&
+          (place === 'page' || keyWorksIn?.includes(place)) &&
+          condition?.() !== false,
+      );
+      if (!command) return;
+      event.preventDefault();
+      event.stopPropagation();
+      void runCommand(command);
+    };
+    window.addEventListener('keydown', press, { capture: true });
+    return () => window.removeEventListener('keydown', press, { capture: true });
+  }, []);
+}

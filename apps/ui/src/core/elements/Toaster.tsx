@@ -1,0 +1,27 @@
+import type { ReactNode } from 'react';
+import { Toaster as Toasts } from 'sonner';
+
+/** Where toasts show: `toast` of `sonner` makes them. */
+export function Toaster(): ReactNode {
+  return (
+    <Toasts
+      position="bottom-right"
+      offset={32}
+      visibleToasts={4}
+      toastOptions={{
+        classNames: {
+          toast:
+            '!rounded !border !border-border !bg-overlay !text-text !text-ui !shadow-lg !shadow-ui-shadow !font-sans',
+          title: 'select-text !font-medium',
+          description: 'select-text !text-text-muted',
+          actionButton: '!bg-button-primary !text-bg',
+          closeButton: '!border-border !bg-overlay !text-text-muted',
+          error: '[&_[data-icon]]:text-icon-error',
+          warning: '[&_[data-icon]]:text-icon-warning',
+          success: '[&_[data-icon]]:text-icon-success',
+          info: '[&_[data-icon]]:text-icon-info',
+        },
+      }}
+    />
+  );
+}

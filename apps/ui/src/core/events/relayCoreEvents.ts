@@ -1,0 +1,57 @@
+import { bridge } from '../bridge';
+import { refresh, removeGitQueries } from '../cache/refresh';
+import { type CoreEventName, type CoreEventPayload, coreEvents, type Reaction } from './coreEvents';
+
+type Handler = (payload: never) => void;
+const handlers = new Map<CoreEventName, Set<Handler>>();
+
+/** For code outside components; these use `useCoreEvent`. */
+export function onCoreEvent<Name extends CoreEventName>(
+  name: Name,
+  handler: (payload: CoreEventPayload<Name>) => void,
+): () => void {
+  const subscribed = handlers.get(name) ?? new Set();
+  handlers.set(name, subscribed.add(handler));
+  return () => subscribed.delete(handler);
+}
+
+function relay(name: CoreEventName, payload: unknown): void {
+  for (const handler of [...(handlers.get(name) ?? [])]) {
+    try {
+      handler(payload as never);
+    } catch (failure) {
+      console.error(`A handler of ${name} failed:`, failure);
+    }
+  }
+}
+
+/** Answers one event as its row in `coreEvents` says. */
+function reactTo<Name extends CoreEventName>(name: Name, reaction: Reaction<Name>) {
+  let burst: CoreEventPayload<Name>[] = [];
+  let timer: ReturnType<typeof setTimeout> | undefined;
+
+  const readAgain = () => {
+    const payloads = burst;
+    burst = [];
+    const { refreshes = [] } = reaction;
+    void refresh(...(typeof refreshes === 'function' ? payloads.flatMap(refreshes) : refreshes));
+    if (reaction.relayed === 'whenSettled') for (const payload of payloads) relay(name, payload);
+  };
+
+  return (payload: CoreEventPayload<Name>) => {
+    if (reaction.before === 'dropGitQueries') removeGitQueries();
+    if (reaction.relayed === 'atOnce') relay(name, payload ?? {});
+    burst.push(payload ?? ({} as CoreEventPayload<Name>));
+    clearTimeout(timer);
+    if (reaction.settle) timer = setTimeout(readAgain, reaction.settle);
+    else readAgain();
+  };
+}
+
+/** The page's one subscription to these events; at boot, before anything else listens. */
+export function relayCoreEvents(): void {
+  for (const [name, reaction] of Object.entries(coreEvents)) {
+    const react = reactTo(name as CoreEventName, reaction as Reaction<CoreEventName>);
+    bridge.ipc.on(name, (_event, payload) => react(payload));
+  }
+}

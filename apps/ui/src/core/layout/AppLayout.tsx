@@ -1,0 +1,83 @@
+import { useQuery } from '@tanstack/react-query';
+import type { ReactNode } from 'react';
+import { bridge } from '../bridge';
+import { toggleLeftPanel, toggleResponsePanel, toggleTerminal } from '../panels/panelActions';
+import { useResponsePanelPosition } from '../panels/responsePanelPosition';
+import { SplitPanel } from '../panels/SplitPanel';
+import { useBottomPanelPerProject } from '../panels/useBottomPanelPerProject';
+import { usePanelStore } from '../panels/usePanelStore';
+import { useRightPanelPerTab } from '../panels/useRightPanelPerTab';
+import { SidebarPanelHeader } from '../sidebar/SidebarPanelHeader';
+import { SidebarTabBar } from '../sidebar/SidebarTabBar';
+import { SidebarViews } from '../sidebar/SidebarViews';
+import { useSidebarTabsPositionStore } from '../sidebar/useSidebarTabsPositionStore';
+import { AboutDialog } from './AboutDialog';
+import { StatusBar } from './StatusBar';
+import { TitleBar } from './TitleBar';
+import { UnsavedChangesPrompt } from './UnsavedChangesPrompt';
+import { WorkArea } from './WorkArea';
+
+/** The whole window. */
+export function AppLayout(): ReactNode {
+  const { data: version = '' } = useQuery({
+    queryKey: ['app-version'],
+    queryFn: () => bridge.getVersion(),
+    refetchInterval: false,
+  });
+  const { leftPanelOpen, bottomPanelOpen, rightPanelOpen } = usePanelStore();
+  const { position } = useResponsePanelPosition();
+  const tabsAtSide = useSidebarTabsPositionStore((store) => store.position) === 'side';
+  useRightPanelPerTab();
+  useBottomPanelPerProject();
+  const leftPanel = { collapsed: !leftPanelOpen, toggle: toggleLeftPanel };
+
+  return (
+    <div className="flex h-full flex-col">
+      <TitleBar />
+      <div className="flex min-h-0 flex-1">
+        {tabsAtSide && (
+          <SidebarTabBar side="left" vertical panel={leftPanel} forceInactive={!leftPanelOpen} />
+        )}
+        <div className="min-w-0 flex-1">
+          <SplitPanel
+            id="persist-1"
+            orientation="horizontal"
+            place="before"
+            open={leftPanelOpen}
+            onOpenChange={(open) => usePanelStore.setState({ leftPanelOpen: open })}
+            defaultSize={20}
+            minSize={200}
+            mainMinSize="24rem"
+            panel={
+              <div id="left-sidebar" className="flex h-full flex-col bg-panel">
+                {tabsAtSide ? (
+                  <SidebarPanelHeader side="left" />
+                ) : (
+                  <div className="border-b border-border">
+                    <SidebarTabBar side="left" />
+                  </div>
+                )}
+                <div className="min-h-0 flex-1">
+                  <SidebarViews side="left" />
+                </div>
+              </div>
+            }
+          >
+            <WorkArea />
+          </SplitPanel>
+        </div>
+      </div>
+      <StatusBar
+        version={version}
+        isLeftCollapsed={!leftPanelOpen}
+        isBottomCollapsed={!bottomPanelOpen}
+        isRightCollapsed={position === 'right' ? !rightPanelOpen : !bottomPanelOpen}
+        toggleLeft={toggleLeftPanel}
+        toggleBottom={() => void toggleTerminal()}
+        toggleRight={toggleResponsePanel}
+      />
+      <AboutDialog version={version} />
+      <UnsavedChangesPrompt />
+    </div>
+  );
+}

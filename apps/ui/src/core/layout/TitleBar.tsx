@@ -1,0 +1,48 @@
+import { FolderOpen, Settings } from 'lucide-react';
+import type { ReactNode } from 'react';
+import { isMac } from '../commands/keyboardShortcuts';
+import { IconButton } from '../elements/Button';
+import { Logo } from '../elements/Logo';
+import { Tip } from '../elements/Tip';
+import { fileName } from '../file-system/paths';
+import { useActiveProject } from '../project/useAppState';
+import { useOpenProject } from '../project/useProjects';
+import { showTab } from '../tabs/panelTabs';
+import { tabTypes } from '../tabs/tabTypes';
+import { WindowMenu } from './WindowMenu';
+
+export function TitleBar(): ReactNode {
+  const project = useActiveProject();
+  const openProject = useOpenProject();
+  return (
+    <header className="drag-region flex h-8 shrink-0 items-center gap-1 border-b border-border bg-titlebar-bg px-1.5 text-titlebar-fg">
+      {isMac ? (
+        <div className="w-[72px]" />
+      ) : (
+        <>
+          <span className="flex size-6 items-center justify-center">
+            <Logo size={18} />
+          </span>
+          <WindowMenu />
+        </>
+      )}
+      <Tip label={project ?? 'Open Folder...'} side="bottom">
+        <button
+          type="button"
+          className="no-drag flex h-6 min-w-0 items-center gap-1.5 rounded px-2 hover:bg-hover"
+          onClick={() => openProject.mutate(undefined)}
+        >
+          <FolderOpen size={14} className="shrink-0 text-text-muted" />
+          <span className="truncate">{project ? fileName(project) : 'Open a folder'}</span>
+        </button>
+      </Tip>
+      <div className="no-drag ml-auto flex items-center gap-0.5">
+        <Tip label="Settings" side="bottom" align="end">
+          <IconButton label="Settings" onClick={() => showTab('settings', tabTypes.settings.title)}>
+            <Settings size={14} />
+          </IconButton>
+        </Tip>
+      </div>
+    </header>
+  );
+}

@@ -1,0 +1,215 @@
+import { ArrowRightToLine, Plus, SquareTerminal, X } from 'lucide-react';
+import type { ReactNode } from 'react';
+import { IconButton } from '../elements/Button';
+import { classes } from '../elements/classes';
+import { KeyCombo } from '../elements/KeyCombo';
+import { Tip } from '../elements/Tip';
+import { newTerminalTab, showTerminalView } from '../panels/panelActions';
+import { setResponsePanelPosition, useResponsePanelPosition } from '../panels/responsePanelPosition';
+import { SplitPanel } from '../panels/SplitPanel';
+import { BOTTOM_PANEL_MIN_PX, RIGHT_PANEL_MIN_PX, useMinSizePercent } from '../panels/useMinSizePercent';
+import { usePanelStore } from '../panels/usePanelStore';
+import { SidebarTabBar } from '../sidebar/SidebarTabBar';
+import { SidebarViews } from '../sidebar/SidebarViews';
+import { nextUntitledTab } from '../tabs/nextUntitledTab';
+import { activateTab, addPanelTab, closeTab } from '../tabs/panelTabs';
+import { TabsBar } from '../tabs/TabsBar';
+import { usePanelTabs } from '../tabs/usePanelTabs';
+import { PanelView } from './PanelView';
+
+function MainPanel(): ReactNode {
+  const tip = (
+    <span className="flex items-center gap-2">
+      New Pelmor File <KeyCombo keys="⌘N" size="sm" />
+    </span>
+  );
+  return (
+    <div className="flex h-full flex-col">
+      <div className="flex h-8 shrink-0 items-center border-b border-border bg-panel">
+        <TabsBar panel="main" />
+        <Tip label={tip} side="bottom" align="end">
+          <IconButton
+            label="New Pelmor File"
+            className="mx-1"
+            onClick={() => void addPanelTab({ panelId: 'main', tab: nextUntitledTab() })}
+          >
+            <Plus size={15} />
+          </IconButton>
+        </Tip>
+      </div>
+      <main id="main-editor" className="relative min-h-0 flex-1 bg-bg">
+        <PanelView panelId="main" />
+      </main>
+    </div>
+  );
+}
+
+function TerminalList(): ReactNode {
+  const { data } = usePanelTabs('bottom');
+  const tabs = data?.tabs ?? [];
+  const close = async (tabId: string) => {
+    if ((await closeTab({ panelId: 'bottom', tabId })) && tabs.length === 1) {
+      usePanelStore.getState().closeBottomPanel();
+    }
+  };
+  return (
+    <div className="flex w-32 shrink-0 flex-col gap-0.5 overflow-y-auto border-l border-border p-1">
+      {tabs.map((tab, index) => (
+        <div
+          key={tab.id}
+          className={classes(
+            'group flex h-6 items-center gap-1 rounded pl-1.5 hover:bg-hover',
+            tab.id === data?.activeTabId && 'bg-active',
+          )}
+        >
+          <button
+            type="button"
+            className="flex min-w-0 flex-1 items-center gap-1.5"
+            onClick={() => void activateTab({ panelId: 'bottom', tabId: tab.id })}
+          >
+            <SquareTerminal size={13} className="shrink-0 text-text-muted" />
+            <span className="truncate">{tab.title || `Terminal ${index + 1}`}</span>
+          </button>
+          <button
+            type="button"
+            aria-label={`Close ${tab.title || `Terminal ${index + 1}`}`}
+            className="flex size-5 items-center justify-center opacity-0 group-hover:opacity-100 focus-visible:opacity-100"
+            onClick={() => void close(tab.id)}
+          >
+            <X size={12} />
+          </button>
+        </div>
+      ))}
+    </div>
+  );
+}
+
+function NewTerminalButton(): ReactNode {
+  return (
+    <Tip label="New Terminal" align="end">
+      <IconButton label="New Terminal" className="mx-1" onClick={() => void newTerminalTab('bottom')}>
+        <Plus size={15} />
+      </IconButton>
+    </Tip>
+  );
+}
+
+/** The bottom panel while the response panel sits on the right: terminals alone. */
+function TerminalPanel(): ReactNode {
+  return (
+    <div className="flex h-full flex-col bg-bg">
+      <div className="flex h-8 shrink-0 items-center border-b border-border bg-panel">
+        <TabsBar panel="bottom" />
+        <NewTerminalButton />
+      </div>
+      <div className="min-h-0 flex-1">
+        <PanelView panelId="bottom" />
+      </div>
+    </div>
+  );
+}
+
+/** The bottom panel while the response panel sits there too: one of the two shows. */
+function SharedBottomPanel(): ReactNode {
+  const view = usePanelStore((store) => store.bottomActiveView);
+  const showSidebar = () => {
+    const panels = usePanelStore.getState();
+    panels.setBottomActiveView('sidebar');
+    panels.openBottomPanel();
+  };
+  return (
+    <div className="flex h-full flex-col bg-bg">
+      <div className="flex h-8 shrink-0 items-center border-b border-border bg-panel">
+        <SidebarTabBar side="right" forceInactive={view === 'terminal'} onTabClick={showSidebar} />
+        <Tip label="Terminal">
+          <IconButton label="Terminal" pressed={view === 'terminal'} onClick={() => void showTerminalView()}>
+            <SquareTerminal size={14} />
+          </IconButton>
+        </Tip>
+        <Tip label="Move to right" align="end">
+          <IconButton
+            label="Move to right"
+            className="mr-1 ml-auto"
+            onClick={() => setResponsePanelPosition('right')}
+          >
+            <ArrowRightToLine size={14} />
+          </IconButton>
+        </Tip>
+      </div>
+      <div className="min-h-0 flex-1" hidden={view !== 'sidebar'}>
+        <SidebarViews side="right" />
+      </div>
+      <div className={classes('min-h-0 flex-1', view === 'terminal' ? 'flex' : 'hidden')}>
+        <div className="min-w-0 flex-1">
+          <PanelView panelId="bottom" />
+        </div>
+        <TerminalList />
+      </div>
+    </div>
+  );
+}
+
+/** Everything right of the left sidebar. */
+export function WorkArea(): ReactNode {
+  const { position } = useResponsePanelPosition();
+  const bottomOpen = usePanelStore((store) => store.bottomPanelOpen);
+  const rightOpen = usePanelStore((store) => store.rightPanelOpen);
+  const bottom = useMinSizePercent(BOTTOM_PANEL_MIN_PX, 28, 'vertical');
+  const right = useMinSizePercent(RIGHT_PANEL_MIN_PX, 30, 'horizontal');
+  const isRight = position === 'right';
+
+  const stacked = (
+    <div ref={bottom.groupRef} className="h-full">
+      <SplitPanel
+        key={position}
+        id={isRight ? 'persist-3-v' : 'per-bottom'}
+        orientation="vertical"
+        place="after"
+        open={bottomOpen}
+        onOpenChange={(open) => usePanelStore.setState({ bottomPanelOpen: open })}
+        defaultSize={isRight ? 30 : 50}
+        minSize={`${bottom.minSize}%`}
+        mainMinSize="20%"
+        panel={isRight ? <TerminalPanel /> : <SharedBottomPanel />}
+      >
+        <MainPanel />
+      </SplitPanel>
+    </div>
+  );
+  if (!isRight) return stacked;
+  return (
+    <div ref={right.groupRef} className="h-full">
+      <SplitPanel
+        id="persist-3-h"
+        orientation="horizontal"
+        place="after"
+        open={rightOpen}
+        onOpenChange={(open) => usePanelStore.setState({ rightPanelOpen: open })}
+        defaultSize={40}
+        minSize={`${right.minSize}%`}
+        mainMinSize="20%"
+        panel={
+          <div className="flex h-full flex-col bg-panel">
+            <div className="flex items-center border-b border-border">
+              <SidebarTabBar side="right" />
+              <Tip label="Move to bottom" align="end">
+                <IconButton
+                  label="Move to bottom"
+                  className="mr-1 ml-auto"
+                  onClick={() => setResponsePanelPosition('bottom')}
+                >
+                  <ArrowRightToLine size={14} className="rotate-90" />
+                </IconButton>
+              </Tip>
+            </div>
+            <div className="min-h-0 flex-1">
+              <SidebarViews side="right" />
+            </div>
+          </div>
+        }
+      >
+        {stacked}
+      </SplitPanel>
+    </div>
+  );
+}

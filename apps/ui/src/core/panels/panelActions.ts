@@ -1,0 +1,70 @@
+import { getQueryClient } from '../boot/queryClient';
+import { bridge } from '../bridge';
+import { cacheKeys } from '../cache/cacheKeys';
+import { refresh } from '../cache/refresh';
+import { activateTab, cachedPanelTabs, type PanelTabList } from '../tabs/panelTabs';
+import { getResponsePanelPosition } from './responsePanelPosition';
+import { usePanelStore } from './usePanelStore';
+
+export function toggleLeftPanel(): void {
+  const { leftPanelOpen, openLeftPanel, closeLeftPanel } = usePanelStore.getState();
+  if (leftPanelOpen) closeLeftPanel();
+  else openLeftPanel();
+}
+
+/** Opens a terminal in a panel; `shell` is one of the shells that the core lists. */
+export async function newTerminalTab(request: string | { panelId: string; shell?: string }) {
+  const { panelId, shell } = typeof request === 'string' ? { panelId: request } : request;
+  const created = await bridge.terminal.new(panelId, shell);
+  await refresh(cacheKeys.panelTabs(panelId), cacheKeys.tabContent(panelId, created.tabId));
+  return created;
+}
+
+/** Opens the bottom panel on what it showed last. Where only terminals live there, it has at least one. */
+export async function toggleBottomPanel(): Promise<void> {
+  const panels = usePanelStore.getState();
+  if (panels.bottomPanelOpen) return panels.closeBottomPanel();
+  panels.openBottomPanel();
+  const isEmpty =
+    getQueryClient().getQueryData<PanelTabList>(cacheKeys.panelTabs('bottom'))?.tabs?.length === 0;
+  if (getResponsePanelPosition() === 'right' && isEmpty) await newTerminalTab('bottom');
+}
+
+/** Opens the bottom panel on its terminals, making one when there is none, or closes it. */
+export async function toggleTerminal(): Promise<void> {
+  const panels = usePanelStore.getState();
+  const showsTerminal = getResponsePanelPosition() === 'right' || panels.bottomActiveView === 'terminal';
+  if (panels.bottomPanelOpen && showsTerminal) {
+    panels.setBottomOpenedByTerminal(false);
+    panels.closeBottomPanel();
+    return;
+  }
+  panels.setBottomOpenedByTerminal(true);
+  await showTerminalView();
+}
+
+export async function showTerminalView(): Promise<void> {
+  const panels = usePanelStore.getState();
+  panels.setBottomActiveView('terminal');
+  panels.openBottomPanel();
+  const { tabs, activeTabId } = cachedPanelTabs('bottom');
+  const [first] = tabs;
+  if (!first) await newTerminalTab('bottom');
+  else if (activeTabId === null) await activateTab({ panelId: 'bottom', tabId: first.id });
+}
+
+/** Shows or hides the responses, wherever they sit. */
+export function toggleResponsePanel(): void {
+  const panels = usePanelStore.getState();
+  if (getResponsePanelPosition() === 'right') {
+    if (panels.rightPanelOpen) panels.closeRightPanel();
+    else panels.openRightPanel();
+    return;
+  }
+  if (panels.bottomPanelOpen && panels.bottomActiveView === 'sidebar') {
+    panels.closeBottomPanel();
+    return;
+  }
+  panels.setBottomActiveView('sidebar');
+  panels.openBottomPanel();
+}

@@ -1,0 +1,55 @@
+import type { SidebarId, SidebarTab } from '@pelmor/contract';
+import { getQueryClient } from '../boot/queryClient';
+import { cacheKeys } from '../cache/cacheKeys';
+import { activateSidebarTab } from '../sidebar/useSidebarTabs';
+import { readStoredJson, writeStored } from '../storage';
+import { usePanelStore } from './usePanelStore';
+
+/** How the right panel looked when a tab was left. */
+export interface PanelTabViewState {
+  tabId: string;
+  rightPanelOpen: boolean;
+  /** The active tab of the right sidebar. */
+  activeSidebarTabId?: string;
+}
+
+const STORAGE_KEY = 'panelStates';
+
+type SidebarTabList = { tabs: SidebarTab[]; activeTabId: string | null };
+const cachedSidebar = (side: SidebarId) =>
+  getQueryClient().getQueryData<SidebarTabList>(cacheKeys.sidebarTabs(side));
+
+function readStates(): PanelTabViewState[] {
+  const states = readStoredJson(STORAGE_KEY);
+  return Array.isArray(states) ? states : [];
+}
+
+export function forgetPanelStateOfTab(tabId: string): void {
+  writeStored(STORAGE_KEY, JSON.stringify(readStates().filter((state) => state.tabId !== tabId)));
+}
+
+export function savePanelStateForTab(tabId: string): void {
+  const state: PanelTabViewState = {
+    tabId,
+    rightPanelOpen: usePanelStore.getState().rightPanelOpen,
+    activeSidebarTabId: cachedSidebar('right')?.activeTabId ?? undefined,
+  };
+  const others = readStates().filter((other) => other.tabId !== tabId);
+  writeStored(STORAGE_KEY, JSON.stringify([...others, state]));
+}
+
+/** Brings the right panel back as it was for this tab. */
+export function restorePanelStateOfTab({ id, type }: { id: string; type: string }): void {
+  const { openRightPanel, closeRightPanel } = usePanelStore.getState();
+  const state = readStates().find(({ tabId }) => tabId === id);
+  if (type === 'settings') closeRightPanel();
+  else if (state) {
+    if (state.rightPanelOpen) openRightPanel();
+    else closeRightPanel();
+    const tabId = state.activeSidebarTabId;
+    const sidebar = cachedSidebar('right');
+    if (tabId && sidebar?.activeTabId !== tabId && sidebar?.tabs.some((tab) => tab.id === tabId)) {
+      void activateSidebarTab({ sidebarId: 'right', tabId });
+    }
+  } else if (type === 'document') closeRightPanel();
+}

@@ -1,0 +1,41 @@
+import { useQuery } from '@tanstack/react-query';
+import { getQueryClient } from '../boot/queryClient';
+import { cacheKeys } from '../cache/cacheKeys';
+import { readStored, writeStored } from '../storage';
+import { usePanelStore } from './usePanelStore';
+
+export type ResponsePanelPosition = 'right' | 'bottom';
+const STORAGE_KEY = 'pelmor:response-panel-position';
+
+export const readStoredResponsePanelPosition = (): ResponsePanelPosition =>
+  readStored(STORAGE_KEY) === 'bottom' ? 'bottom' : 'right';
+
+export const getResponsePanelPosition = (): ResponsePanelPosition =>
+  getQueryClient().getQueryData<ResponsePanelPosition>(cacheKeys.responsePanelPosition()) ??
+  readStoredResponsePanelPosition();
+
+export function setResponsePanelPosition(position: ResponsePanelPosition): void {
+  const previous = getResponsePanelPosition();
+  writeStored(STORAGE_KEY, position);
+  getQueryClient().setQueryData(cacheKeys.responsePanelPosition(), position);
+  if (position === previous) return;
+  const panels = usePanelStore.getState();
+  if (position === 'bottom') panels.openBottomPanel();
+  else if (!panels.bottomOpenedByTerminal) panels.closeBottomPanel();
+  if (position === 'right') panels.setBottomOpenedByTerminal(false);
+}
+
+export const toggleResponsePanelPosition = (): void =>
+  setResponsePanelPosition(getResponsePanelPosition() === 'right' ? 'bottom' : 'right');
+
+/** Whether responses are shown to the right of the editors or below them. */
+export function useResponsePanelPosition() {
+  const { data: position } = useQuery({
+    queryKey: cacheKeys.responsePanelPosition(),
+    queryFn: readStoredResponsePanelPosition,
+    initialData: readStoredResponsePanelPosition,
+    staleTime: Number.POSITIVE_INFINITY,
+    refetchInterval: false,
+  });
+  return { position, setPosition: setResponsePanelPosition, togglePosition: toggleResponsePanelPosition };
+}

@@ -1,0 +1,6 @@
+/** Addresses that belong to whoever builds and publishes the application; set them for the build. */
+export const productLinks = {
+  documentation: import.meta.env.PELMOR_DOCUMENTATION_URL ?? 'https://pelmor.example/docs',
+  issues: import.meta.env.PELMOR_ISSUES_URL ?? 'https://pelmor.example/issues',
+  website: import.meta.env.PELMOR_WEBSITE_URL ?? 'https://pelmor.example',
+};

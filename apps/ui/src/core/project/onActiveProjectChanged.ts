@@ -1,0 +1,20 @@
+import { emitPluginEvent } from '../../plugins/pluginEvents';
+import { cacheKeys } from '../cache/cacheKeys';
+import { refresh, removeGitQueries } from '../cache/refresh';
+import { closeSearchAndFind } from '../search/closeSearchAndFind';
+
+/** Follows every change of the window's project. */
+export async function onActiveProjectChanged(projectPath: string): Promise<void> {
+  closeSearchAndFind();
+  removeGitQueries();
+  const refreshed = refresh(
+    cacheKeys.projects(),
+    cacheKeys.appState(),
+    cacheKeys.panelTabs(),
+    cacheKeys.fileTree(),
+    cacheKeys.environments(),
+    cacheKeys.yamlEnvironments(),
+  );
+  emitPluginEvent('project:changed', { projectPath });
+  await refreshed;
+}

@@ -1,0 +1,15 @@
+import type { SidebarId } from '@pelmor/contract';
+import { useMutation, useQuery } from '@tanstack/react-query';
+import { bridge } from '../bridge';
+import { cacheKeys } from '../cache/cacheKeys';
+import { refresh } from '../cache/refresh';
+
+export const useSidebarTabs = (side: SidebarId) =>
+  useQuery({ queryKey: cacheKeys.sidebarTabs(side), queryFn: () => bridge.sidebar.getTabs(side) });
+
+export async function activateSidebarTab({ sidebarId, tabId }: { sidebarId: SidebarId; tabId: string }) {
+  await bridge.sidebar.activateTab(sidebarId, tabId);
+  await refresh(cacheKeys.sidebarTabs(sidebarId));
+}
+
+export const useActivateSidebarTab = () => useMutation({ mutationFn: activateSidebarTab });

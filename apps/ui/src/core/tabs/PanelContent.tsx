@@ -1,0 +1,90 @@
+import type { PanelTab, TabContent } from '@pelmor/contract';
+import { type ReactNode, Suspense, useEffect, useState } from 'react';
+import { toast } from 'sonner';
+import { Button } from '../elements/Button';
+import { DocumentsLayer } from './DocumentsLayer';
+import { EmptyPanel } from './EmptyPanel';
+import { type KeptDocuments, keepDocuments } from './keptDocuments';
+import { closeTab, type PanelId } from './panelTabs';
+import { tabTypes } from './tabTypes';
+import { TAB_LOAD_TIMEOUT, useActiveTabContent } from './useActiveTabContent';
+import { usePanelTabs } from './usePanelTabs';
+
+const Notice = ({ children }: { children: ReactNode }): ReactNode => (
+  <div className="flex h-full flex-col items-center justify-center gap-3 p-6 text-center text-text-muted">
+    {children}
+  </div>
+);
+
+/** A file without text: binary ones have their own viewer, large ones come in pieces. */
+const isMissing = ({ type, content, streamable, unsupported }: TabContent): boolean =>
+  type === 'document' && content === null && !streamable && !unsupported;
+
+function Screen({
+  panelId,
+  tab,
+  content,
+}: {
+  panelId: PanelId;
+  tab: PanelTab;
+  content: TabContent;
+}): ReactNode {
+  if (isMissing(content)) return <Notice>This file is not available</Notice>;
+  const { screen: TabScreen } = tabTypes[content.type];
+  return TabScreen && <TabScreen panelId={panelId} tab={tab} content={content} />;
+}
+
+/** Closes a tab that can't be shown in time, so that it doesn't hold up the panel at every start. */
+function useLoadLimit(panelId: PanelId, tabId: string | null, error: Error | null): void {
+  const timedOut = error?.message === TAB_LOAD_TIMEOUT;
+  useEffect(() => {
+    if (!timedOut || !tabId) return;
+    void closeTab({ panelId, tabId });
+    toast.warning('File too large to render', { description: 'Removed the tab for better performance.' });
+  }, [timedOut, panelId, tabId]);
+}
+
+/** What a panel shows: its active tab's screen, over the editors of the documents shown last. */
+export function PanelContent({ panelId }: { panelId: PanelId }): ReactNode {
+  const { data: list } = usePanelTabs(panelId);
+  const { data: content, error, refetch } = useActiveTabContent(panelId);
+  const [kept, setKept] = useState<KeptDocuments>([]);
+  const tabs = list?.tabs ?? [];
+  const tab = tabs.find(({ id }) => id === list?.activeTabId);
+  useLoadLimit(panelId, tab?.id ?? null, error);
+
+  const documents = keepDocuments(
+    kept,
+    content && !isMissing(content) ? content : null,
+    tabs.map(({ id }) => id),
+  );
+  if (documents !== kept) setKept(documents);
+
+  if (!tab) return panelId === 'main' && list && tabs.length === 0 ? <EmptyPanel /> : null;
+  if (error && error.message !== TAB_LOAD_TIMEOUT) {
+    return (
+      <Notice>
+        <p className="text-text">{tab.title} could not be opened</p>
+        <p className="max-w-md text-sm select-text">{error.message}</p>
+        <Button onClick={() => void refetch()}>Try again</Button>
+      </Notice>
+    );
+  }
+  const current = content?.tabId === tab.id ? content : null;
+  const active = documents.find(({ tabId }) => tabId === current?.tabId) ?? null;
+  const keepsDocuments = !current || active || isMissing(current) || tabTypes[current.type].keepsDocuments;
+  return (
+    <>
+      {keepsDocuments && documents.length > 0 && (
+        <DocumentsLayer panelId={panelId} documents={documents} active={active} />
+      )}
+      {current && !active && (
+        <div className="relative h-full">
+          <Suspense>
+            <Screen panelId={panelId} tab={tab} content={current} />
+          </Suspense>
+        </div>
+      )}
+    </>
+  );
+}

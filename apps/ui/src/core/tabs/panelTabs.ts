@@ -1,0 +1,153 @@
+import type { Channels, PanelTab, PanelTabType, ResultOf } from '@pelmor/contract';
+import type { QueryKey } from '@tanstack/react-query';
+import { getQueryClient } from '../boot/queryClient';
+import { bridge } from '../bridge';
+import { cacheKeys } from '../cache/cacheKeys';
+import { refresh } from '../cache/refresh';
+import { useActiveEditorStore } from '../editors/useActiveEditorStore';
+import { useEditorStore } from '../editors/useEditorStore';
+import { withSlashes } from '../file-system/paths';
+
+export type PanelId = 'main' | 'bottom';
+export type PanelTabList = ResultOf<Channels['state:getPanelTabs']>;
+
+/** The tab list as the page last had it; empty before that. */
+export function cachedPanelTabs(panelId: string): { tabs: PanelTab[]; activeTabId: string | null } {
+  const list = getQueryClient().getQueryData<PanelTabList>(cacheKeys.panelTabs(panelId));
+  return { tabs: list?.tabs ?? [], activeTabId: list?.activeTabId ?? null };
+}
+
+export function cachedActiveTab(panelId: string): PanelTab | null {
+  const { tabs, activeTabId } = cachedPanelTabs(panelId);
+  return tabs.find(({ id }) => id === activeTabId) ?? null;
+}
+
+/** The cached contents, in every panel, of tabs that show this file. */
+export function tabContentKeysOf(path: string): QueryKey[] {
+  const lists = getQueryClient().getQueriesData<PanelTabList>({ queryKey: cacheKeys.panelTabs() });
+  return lists.flatMap(([[, panelId], list]) =>
+    (list?.tabs ?? [])
+      .filter(({ source }) => source !== null && withSlashes(source) === withSlashes(path))
+      .map(({ id }) => cacheKeys.tabContent(String(panelId), id)),
+  );
+}
+
+const changeCachedTabs = (panelId: string, change: (list: PanelTabList) => PanelTabList): void => {
+  getQueryClient().setQueryData<PanelTabList>(cacheKeys.panelTabs(panelId), (list) => list && change(list));
+};
+
+/** Shows a change at once, and takes it back when the core refuses it. */
+async function changeFirst<Result>(
+  panelId: string,
+  change: (list: PanelTabList) => PanelTabList,
+  ask: () => Promise<Result>,
+): Promise<Result> {
+  const queryKey = cacheKeys.panelTabs(panelId);
+  await getQueryClient().cancelQueries({ queryKey });
+  const before = getQueryClient().getQueryData<PanelTabList>(queryKey);
+  changeCachedTabs(panelId, change);
+  try {
+    return await ask();
+  } catch (failure) {
+    getQueryClient().setQueryData(queryKey, before);
+    throw failure;
+  }
+}
+
+interface TabAddress {
+  panelId: string;
+  tabId: string;
+}
+
+export async function activateTab({ panelId, tabId }: TabAddress): Promise<void> {
+  await changeFirst(
+    panelId,
+    (list) => ({ ...list, activeTabId: tabId }),
+    () => bridge.tab.activate(panelId, tabId),
+  );
+  await refresh(cacheKeys.panelTabs(panelId));
+}
+
+export async function promotePendingTab({ panelId, tabId }: TabAddress): Promise<void> {
+  const keep = (tab: PanelTab) => (tab.id === tabId ? { ...tab, pending: false } : tab);
+  await changeFirst(
+    panelId,
+    (list) => ({ ...list, tabs: list.tabs?.map(keep) ?? null }),
+    () => bridge.state.promotePendingTab(panelId, tabId),
+  );
+  await refresh(cacheKeys.panelTabs(panelId));
+}
+
+/** Adds a tab, or finds the one that already shows the same file or extension, and activates it. */
+export async function addPanelTab({ panelId, tab }: { panelId: string; tab: PanelTab }): Promise<string> {
+  const { tabId } = await bridge.state.addPanelTab(panelId, tab);
+  await refresh(cacheKeys.panelTabs(), cacheKeys.tabContent());
+  await activateTab({ panelId, tabId });
+  return tabId;
+}
+
+/** Shows the main panel's tab of a type that exists once, adding it when there is none. */
+export async function showTab(type: PanelTabType, title: string): Promise<string> {
+  const open = cachedPanelTabs('main').tabs.find((tab) => tab.type === type);
+  if (!open) {
+    return addPanelTab({ panelId: 'main', tab: { id: crypto.randomUUID(), type, title, source: null } });
+  }
+  await activateTab({ panelId: 'main', tabId: open.id });
+  return open.id;
+}
+
+function forgetTab(panelId: string, tabId: string): void {
+  if (panelId !== 'main') return;
+  useEditorStore.getState().clearUnsaved(tabId);
+  useEditorStore.getState().clearScrollPosition(tabId);
+}
+
+interface ClosedTab extends TabAddress {
+  /** The draft, about which the core asks. */
+  unsavedContent?: string;
+}
+
+/** False when the user kept the tab. */
+export async function closeTab({ panelId, tabId, unsavedContent }: ClosedTab): Promise<boolean> {
+  const answer = await bridge.state.closePanelTab(panelId, tabId, unsavedContent);
+  if (answer.canceled || !answer.panelId) return false;
+  forgetTab(panelId, tabId);
+  changeCachedTabs(panelId, (list) => {
+    const tabs = list.tabs?.filter(({ id }) => id !== tabId) ?? [];
+    const activeTabId = list.activeTabId === tabId ? (tabs.at(-1)?.id ?? null) : list.activeTabId;
+    return { ...list, tabs, activeTabId };
+  });
+  await refresh(cacheKeys.panelTabs(panelId));
+  return true;
+}
+
+export async function closeTabs(request: { panelId: string; tabs: Omit<ClosedTab, 'panelId'>[] }) {
+  const answer = await bridge.state.closePanelTabs(request.panelId, request.tabs);
+  for (const { tabId } of answer.closedTabs) forgetTab(request.panelId, tabId);
+  if (answer.closedTabs.length > 0) await refresh(cacheKeys.panelTabs(request.panelId));
+  return answer;
+}
+
+export async function duplicateTab({ panelId, tabId }: TabAddress): Promise<void> {
+  const copy = await bridge.state.duplicatePanelTab(panelId, tabId);
+  const { unsaved, setUnsaved } = useEditorStore.getState();
+  const draft = unsaved[tabId];
+  if (draft !== undefined) setUnsaved(copy.tabId, draft);
+  const { activeEditor, setActiveEditor } = useActiveEditorStore.getState();
+  if (activeEditor.tabId === tabId) {
+    setActiveEditor(copy.tabId, activeEditor.content, activeEditor.source ?? '', activeEditor.panelId ?? '');
+  }
+  await refresh(cacheKeys.panelTabs(panelId));
+}
+
+export async function reorderTabs({ panelId, tabs }: { panelId: string; tabs: PanelTab[] }): Promise<void> {
+  await changeFirst(
+    panelId,
+    (list) => ({ ...list, tabs }),
+    () => bridge.state.reorderTabs(panelId, tabs),
+  );
+  await refresh(cacheKeys.panelTabs(panelId));
+}
+
+export const reloadTabContent = ({ panelId, tabId, source }: TabAddress & { source: string | null }) =>
+  refresh(cacheKeys.tabContent(panelId, tabId, source));

@@ -1,0 +1,45 @@
+import type { PanelTab, TabContent } from '@pelmor/contract';
+import { keepPreviousData, useQuery } from '@tanstack/react-query';
+import { getQueryClient } from '../boot/queryClient';
+import { bridge } from '../bridge';
+import { cacheKeys } from '../cache/cacheKeys';
+import { useEditorStore } from '../editors/useEditorStore';
+import { useActiveTab } from './usePanelTabs';
+
+export const TAB_LOAD_TIMEOUT = 'TAB_LOAD_TIMEOUT';
+const LOAD_LIMIT_MS = 30_000;
+
+async function loadContent(panelId: string, tab: PanelTab): Promise<TabContent> {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const timeout = new Promise<never>((_, reject) => {
+    timer = setTimeout(() => reject(new Error(TAB_LOAD_TIMEOUT)), LOAD_LIMIT_MS);
+  });
+  const content = await Promise.race([bridge.tab.getContent(tab), timeout]).finally(() =>
+    clearTimeout(timer),
+  );
+  const cached = getQueryClient().getQueryData<TabContent>(cacheKeys.tabContent(panelId, tab.id, tab.source));
+  // The very same object, so that an editor showing it isn't rendered again.
+  if (cached && cached.content === content.content && cached.type === content.type) return cached;
+  const { unsaved, setUnsaved } = useEditorStore.getState();
+  if (content.type === 'document' && content.isAutosaved && content.content != null) {
+    // A draft typed since then is newer than the copy on disk.
+    if (unsaved[tab.id] === undefined) setUnsaved(tab.id, content.content);
+  }
+  return content;
+}
+
+/** What the panel's active tab shows; the previous tab's content until the new one has loaded. */
+export function useActiveTabContent(panelId: string) {
+  const tab = useActiveTab(panelId);
+  return useQuery({
+    queryKey: cacheKeys.tabContent(panelId, tab?.id, tab?.source),
+    queryFn: () => (tab ? loadContent(panelId, tab) : null),
+    enabled: tab !== null,
+    staleTime: Number.POSITIVE_INFINITY,
+    refetchInterval: false,
+    refetchOnMount: false,
+    retry: false,
+    placeholderData: keepPreviousData,
+    structuralSharing: false,
+  });
+}

@@ -1,0 +1,45 @@
+import type { PanelTab } from '@pelmor/contract';
+import { useMutation, useQuery } from '@tanstack/react-query';
+import { bridge } from '../bridge';
+import { cacheKeys } from '../cache/cacheKeys';
+import { useAppState } from '../project/useAppState';
+import {
+  activateTab,
+  addPanelTab,
+  closeTab,
+  closeTabs,
+  duplicateTab,
+  promotePendingTab,
+  reloadTabContent,
+  reorderTabs,
+} from './panelTabs';
+
+export function usePanelTabs(panelId: string) {
+  const { data: appState } = useAppState();
+  return useQuery({
+    queryKey: cacheKeys.panelTabs(panelId),
+    queryFn: () => bridge.state.getPanelTabs(panelId),
+    enabled: appState !== undefined,
+  });
+}
+
+export function useActiveTab(panelId: string): PanelTab | null {
+  const { data } = usePanelTabs(panelId);
+  return data?.tabs?.find(({ id }) => id === data.activeTabId) ?? null;
+}
+
+/** The main panel's active tab while it is a document. */
+export function useActiveDocumentTab() {
+  const { isLoading, error } = usePanelTabs('main');
+  const tab = useActiveTab('main');
+  return { data: tab?.type === 'document' ? tab : null, isLoading, error };
+}
+
+export const useActivateTab = () => useMutation({ mutationFn: activateTab });
+export const useAddPanelTab = () => useMutation({ mutationFn: addPanelTab });
+export const useCloseTab = () => useMutation({ mutationFn: closeTab });
+export const useCloseTabs = () => useMutation({ mutationFn: closeTabs });
+export const useDuplicateTab = () => useMutation({ mutationFn: duplicateTab });
+export const usePromotePendingTab = () => useMutation({ mutationFn: promotePendingTab });
+export const useReloadTabContent = () => useMutation({ mutationFn: reloadTabContent });
+export const useReorderTabs = () => useMutation({ mutationFn: reorderTabs });

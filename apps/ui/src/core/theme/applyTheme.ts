@@ -1,0 +1,41 @@
+import { bridge } from '../bridge';
+import { themeCssVariables } from './themeCssVariables';
+
+/** A theme file. `colors` maps the names of `themeCssVariables`, without their dashes, to colours. */
+interface Theme {
+  id: string;
+  type: 'dark' | 'light';
+  colors: Record<string, string>;
+}
+
+export const DEFAULT_THEME = 'cursor-dark';
+const DEFAULT_OF_TYPE = { dark: DEFAULT_THEME, light: 'paper-light' };
+
+let latest = 0;
+
+/** Makes a theme's colours current. What the theme leaves out comes from the shipped theme of its type. */
+export async function applyTheme(id: string): Promise<void> {
+  const call = ++latest;
+  const theme = (await loadTheme(id)) ?? (await loadTheme(DEFAULT_THEME));
+  const base = theme && (await loadTheme(DEFAULT_OF_TYPE[theme.type]));
+  if (!theme || call !== latest) return;
+  const root = document.documentElement;
+  root.dataset.themeType = theme.type;
+  for (const variable of themeCssVariables) {
+    const name = variable.slice(2);
+    const colour = theme.colors[name] ?? base?.colors[name];
+    if (colour) root.style.setProperty(variable, colour);
+    else root.style.removeProperty(variable);
+  }
+}
+
+async function loadTheme(id: string): Promise<Theme | null> {
+  const file = await bridge.themes.load(id);
+  if (!file) return null;
+  const colors = typeof file.colors === 'object' && file.colors ? Object.entries(file.colors) : [];
+  return {
+    id,
+    type: file.type === 'light' ? 'light' : 'dark',
+    colors: Object.fromEntries(colors.filter(([, colour]) => typeof colour === 'string')),
+  };
+}
