@@ -1,15 +1,15 @@
 import type { UserSettings } from '@pelmor/contract';
-import { fontStack, SYSTEM_DEFAULT_FONT } from './fonts';
+import { codeFontStack, fontStack, SYSTEM_DEFAULT_FONT } from './fonts';
 
 /** Brings the settings that only change how things look to the style sheet. */
 export function applySettingsVariables({ appearance }: UserSettings): void {
-  const font = fontStack(appearance.font_family ?? SYSTEM_DEFAULT_FONT);
+  const family = appearance.font_family ?? SYSTEM_DEFAULT_FONT;
   const { font_size, ui_font_size, content_width, separator_alignment, code_wrap } = appearance;
   const variables: Record<string, string> = {
     '--font-size-base': font_size ? `${font_size}px` : '',
     '--font-size-ui': ui_font_size ? `${ui_font_size}px` : '',
-    '--font-family-base': font,
-    '--font-family-mono': font,
+    '--font-family-base': fontStack(family),
+    '--font-family-mono': codeFontStack(family),
     '--prose-max-width': content_width === 0 ? '100%' : content_width ? `${content_width}px` : '',
     '--content-align-ml': separator_alignment === 'left' ? '0' : 'auto',
     '--content-align-mr': separator_alignment === 'right' ? '0' : 'auto',

@@ -8,8 +8,13 @@ export const FONT_FAMILIES = [
   'Inter',
 ];
 export const PROPORTIONAL_FONTS = ['Inter'];
-export const MONO_FONT_STACK = '"SF Mono", Monaco, Menlo, Courier, monospace';
+/** JetBrains Mono comes with the application, for systems that have none of the others. */
+export const MONO_FONT_STACK = '"SF Mono", Monaco, Menlo, "JetBrains Mono", Courier, monospace';
 export const DEFAULT_FONT_STACK = `"Inter", ${MONO_FONT_STACK}`;
 
 export const fontStack = (family: string): string =>
   family === SYSTEM_DEFAULT_FONT ? DEFAULT_FONT_STACK : `"${family}", monospace`;
+
+/** The same for code, whose columns only line up when every character is as wide as the next. */
+export const codeFontStack = (family: string): string =>
+  family === SYSTEM_DEFAULT_FONT || PROPORTIONAL_FONTS.includes(family) ? MONO_FONT_STACK : fontStack(family);

@@ -1,0 +1,165 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+import { mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { dirname, join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
+import { type Browser, chromium, type Page } from 'playwright-core';
+
+const CORE = join(import.meta.dirname, '../apps/desktop/dist/main.js');
+const START_LIMIT_MS = 20_000;
+
+interface StartOptions {
+  /** Path below the project folder to text; the window opens with that folder. */
+  files?: Record<string, string>;
+  /** Written as the user's settings before the first start. */
+  settings?: Record<string, unknown>;
+}
+
+/** Waits until something is there. */
+async function until<Value>(
+  what: string,
+  look: () => Promise<Value | null | undefined | false>,
+): Promise<Value> {
+  const end = Date.now() + START_LIMIT_MS;
+  while (Date.now() < end) {
+    const found = await look();
+    if (found) return found;
+    await wait(20);
+  }
+  throw new Error(`Waited in vain for ${what}`);
+}
+
+const isWorkbench = (page: Page): boolean => page.url().startsWith('http://pelmor.localhost/');
+
+/** The real application without a display, on folders of its own, and the hands and eyes of its user. */
+export class Application {
+  private core: ChildProcess | null = null;
+  private browser: Browser | null = null;
+  private output = '';
+
+  private constructor(
+    /** Holds all the rest. */
+    readonly folder: string,
+    readonly project: string | null,
+  ) {}
+
+  static async start({ files, settings }: StartOptions = {}): Promise<Application> {
+    const folder = await mkdtemp(join(tmpdir(), 'pelmor-window-'));
+    const project = files ? join(folder, 'project') : null;
+    const application = new Application(folder, project);
+    await mkdir(application.home, { recursive: true });
+    await mkdir(application.userData, { recursive: true });
+    if (settings) await writeFile(join(application.userData, 'settings.json'), JSON.stringify(settings));
+    for (const [name, text] of Object.entries(files ?? {})) {
+      const path = join(folder, 'project', name);
+      await mkdir(dirname(path), { recursive: true });
+      await writeFile(path, text);
+    }
+    await application.launch(project ? [project] : []);
+    return application;
+  }
+
+  get userData(): string {
+    return join(this.folder, 'user-data');
+  }
+  get home(): string {
+    return join(this.folder, 'home');
+  }
+
+  /** The pages of all open windows. */
+  get pages(): Page[] {
+    return this.browser?.contexts().flatMap((context) => context.pages().filter(isWorkbench)) ?? [];
+  }
+  /** The page of the only window, or of the first. */
+  get page(): Page {
+    const [page] = this.pages;
+    if (!page) throw new Error(`No window is open.\n${this.output}`);
+    return page;
+  }
+
+  private async launch(paths: string[]): Promise<void> {
+    const portFile = join(this.userData, 'browser', 'DevToolsActivePort');
+    await rm(portFile, { force: true });
+    const core = spawn(process.execPath, ['--enable-source-maps', CORE, ...paths], {
+      env: {
+        ...process.env,
+        HOME: this.home,
+        PELMOR_USER_DATA: this.userData,
+        PELMOR_HEADLESS: '1',
+        PELMOR_DEBUG_PORT: '0',
+        PELMOR_LOG: '1',
+      },
+    });
+    this.core = core;
+    for (const stream of [core.stdout, core.stderr]) {
+      stream.on('data', (text) => {
+        this.output += text;
+      });
+    }
+    const port = await until('the browser', async () => {
+      if (core.exitCode !== null) throw new Error(`The application ended:\n${this.output}`);
+      const text = await readFile(portFile, 'utf8').catch(() => '');
+      return text.split('\n')[0];
+    });
+    this.browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
+    // Without a listener, every box would be answered at once, also the question whether a window may close.
+    for (const context of this.browser.contexts()) context.on('dialog', () => {});
+    await until('a window', async () => this.pages.length > 0);
+    await this.page.waitForSelector('#main-editor');
+  }
+
+  /** Chooses in the window's own menu: `chooseMenu('File', 'Close Project')`. */
+  async chooseMenu(menu: string, item: string): Promise<void> {
+    await this.page.getByRole('button', { name: 'Menu', exact: true }).click();
+    await this.page.getByRole('menuitem', { name: menu, exact: true }).click();
+    await this.page.getByRole('menuitem', { name: item }).click();
+  }
+
+  /** Presses a button of the box that the application shows, in whichever window. */
+  async answer(button: string): Promise<void> {
+    const found = await until(`a box with "${button}"`, async () => {
+      for (const page of this.pages) {
+        const candidate = page.locator('[role=dialog], [role=alertdialog]').getByRole('button', {
+          name: button,
+          exact: true,
+        });
+        if (await candidate.isVisible().catch(() => false)) return candidate;
+      }
+      return null;
+    });
+    await found.click();
+  }
+
+  /** Quits as the user does, and waits for the end. Unsaved work is asked about: answer first what holds it up. */
+  async quit(): Promise<void> {
+    const { core } = this;
+    if (!core || core.exitCode !== null) return;
+    await this.page.evaluate(() => void (globalThis as unknown as { bridge: PageBridge }).bridge.menuQuit());
+    await until('the end of the application', async () => core.exitCode !== null);
+    await this.browser?.close().catch(() => {});
+  }
+
+  /** Quits and starts again on the same folders, without paths. */
+  async restart(): Promise<void> {
+    await this.quit();
+    await this.launch([]);
+  }
+
+  /** Ends everything, whatever state it is in. */
+  async close(): Promise<void> {
+    const core = this.core;
+    if (core && core.exitCode === null) {
+      core.kill();
+      await until(
+        'the end of the core',
+        async () => core.exitCode !== null || core.signalCode !== null,
+      ).catch(() => core.kill('SIGKILL'));
+    }
+    await this.browser?.close().catch(() => {});
+    await rm(this.folder, { recursive: true, force: true, maxRetries: 5, retryDelay: 200 });
+  }
+}
+
+interface PageBridge {
+  menuQuit: () => Promise<void>;
+}
