@@ -26,4 +26,15 @@ export async function build() {
     },
     logLevel: 'warning',
   });
+  // The page of the shell's own small windows.
+  await bundle({
+    entryPoints: { box: here('../../packages/shell/src/page/box.ts') },
+    outdir: here('dist'),
+    bundle: true,
+    platform: 'browser',
+    target: 'chrome120',
+    format: 'esm',
+    minify: true,
+    logLevel: 'warning',
+  });
 }

@@ -10,6 +10,7 @@ const shell = createChromiumShell({
   version,
   isPackaged: false,
   pageFolder: join(application, '../ui/dist'),
+  boxScript: join(application, 'dist/box.js'),
   resources: application,
 });
 if (!(await startCore(shell))) shell.app.exit(0);

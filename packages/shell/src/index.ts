@@ -1,4 +1,5 @@
 // All that the core knows of the desktop: whoever draws the windows implements this and nothing else.
+import type { PressedKey } from './accelerators';
 
 export interface Bounds {
   x: number;
@@ -147,14 +148,7 @@ export interface ShellWindows {
 }
 
 /** A key before the page or the system's browser sees it. */
-export interface PageKey extends Preventable {
-  key: string;
-  code: string;
-  meta: boolean;
-  control: boolean;
-  shift: boolean;
-  alt: boolean;
-}
+export interface PageKey extends Preventable, PressedKey {}
 
 export interface ShellPageEvents {
   /** Each completed load, reloads too. */
@@ -172,6 +166,11 @@ export interface ShellPage {
   load(): void;
   reload(options?: { ignoreCache?: boolean }): void;
   focus(): void;
+  /**
+   * Names the keys that `beforeKey` takes, written as in menus. The page must keep a key from the browser at
+   * once, without asking the core, so one that isn't named here never reaches `beforeKey`.
+   */
+  takeKeys(accelerators: string[]): void;
   send(channel: string, ...args: unknown[]): void;
   /** Whether the page has a listener on that pushed channel. */
   listensTo(channel: string): boolean;

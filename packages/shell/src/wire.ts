@@ -1,4 +1,5 @@
 // What core and page say to each other over their socket.
+import type { MessageOptions, OpenOptions, SaveOptions } from './index';
 
 /** Page to core. */
 export type PageMessage =
@@ -16,3 +17,53 @@ export const WORKBENCH_ORIGIN = 'http://pelmor.localhost';
 export const BRIDGE_PATH = '/shell/bridge';
 /** The shell's own channels begin with this; no handler of the core can take one. */
 export const OWN = 'shell:';
+
+/** A menu item as the page draws it; the core knows by its id what it does. */
+export interface MenuEntry {
+  id: number;
+  separator?: boolean;
+  label: string;
+  sublabel?: string;
+  tooltip?: string;
+  enabled: boolean;
+  accelerator?: string;
+  submenu?: MenuEntry[];
+}
+
+export interface Place {
+  name: string;
+  path: string;
+}
+
+/** What a file chooser begins with. */
+export interface ChooserStart {
+  folder: string;
+  /** The name to begin with, when saving. */
+  name: string;
+  places: Place[];
+  recent: Place[];
+  separator: string;
+}
+
+export type Question =
+  | { kind: 'message'; options: MessageOptions }
+  | { kind: 'open'; options: OpenOptions; start: ChooserStart }
+  | { kind: 'save'; options: SaveOptions; start: ChooserStart }
+  | { kind: 'menu'; entries: MenuEntry[]; position?: { x: number; y: number } };
+
+export interface FolderEntry {
+  name: string;
+  isFolder: boolean;
+  isHidden: boolean;
+  size: number;
+  modified: number;
+}
+
+export interface FolderListing {
+  /** The folder that a typed path led to. */
+  path: string;
+  parent: string | null;
+  entries: FolderEntry[];
+  /** Set when the path led to a file. */
+  file?: string;
+}

@@ -40,6 +40,12 @@ function revealOrReload(window: ShellWindow): unknown {
 /** Keys that mean the same wherever the focus is; the page never sees them. */
 export function handleWindowKeys(window: ShellWindow): void {
   const isMac = shell.app.platform === 'darwin';
+  window.page.takeKeys([
+    ...withMod.flatMap(({ keys, shift }) =>
+      keys.map((key) => `CmdOrCtrl+${shift ? 'Shift+' : ''}${key === '+' ? 'Plus' : key}`),
+    ),
+    ...(isMac ? ['Cmd+Q', 'Option+Cmd+I', 'Option+Cmd+R'] : ['F12', 'Ctrl+Shift+R']),
+  ]);
   window.page.on('beforeKey', (pressed) => {
     const action = actionFor(pressed, isMac);
     if (!action) return;

@@ -1,5 +1,6 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import type { Readable, Writable } from 'node:stream';
+import type { Protocol } from 'devtools-protocol';
 import { Emitter } from '../emitter';
 import { WORKBENCH_ORIGIN } from '../wire';
 import { DevtoolsPipe, DevtoolsSession } from './DevtoolsPipe';
@@ -19,13 +20,10 @@ interface BrowserEvents {
   attached: [windowId: number, session: DevtoolsSession];
   /** A page that no window of ours asked for, such as a link that opens a new one. */
   strayPage: [url: string];
-  /** The page of a window is gone: its user closed it, or the code did. */
-  detached: [targetId: string];
   /** Pages still open when the browser ended without being asked have lost it. */
   ended: [crashed: boolean];
 }
 
-export const addressOf = (windowId: number): string => `${WORKBENCH_ORIGIN}/?window=${windowId}`;
 const windowOf = (url: string): number =>
   url.startsWith(`${WORKBENCH_ORIGIN}/`) ? Number(new URL(url).searchParams.get('window')) : 0;
 
@@ -40,20 +38,22 @@ export class Browser extends Emitter<BrowserEvents> {
     super();
   }
 
-  get processId(): number | undefined {
-    return this.child?.pid;
+  async processes(): Promise<Protocol.SystemInfo.ProcessInfo[]> {
+    const pipe = await this.started?.catch(() => null);
+    const found = await pipe?.send('SystemInfo.getProcessInfo').catch(() => null);
+    return found?.processInfo ?? [];
   }
 
   /** Opens a window at its address; `attached` follows. */
-  async open(windowId: number, size: { width: number; height: number }): Promise<void> {
+  async open(path: string, size: { width: number; height: number }): Promise<void> {
+    const url = WORKBENCH_ORIGIN + path;
     if (!this.started) {
       await this.ending;
-      this.started ??= this.launch(windowId, size);
+      this.started ??= this.launch(url, size);
       await this.started;
       return;
     }
     const pipe = await this.started;
-    const url = addressOf(windowId);
     if (this.options.headless) await pipe.send('Target.createTarget', { url, newWindow: true, ...size });
     // A further start hands its window over to the running one and ends.
     else spawn(findBrowser(), [...this.profileArguments(), `--app=${url}`], { stdio: 'ignore' });
@@ -88,7 +88,7 @@ export class Browser extends Emitter<BrowserEvents> {
     ];
   }
 
-  private async launch(windowId: number, size: { width: number; height: number }): Promise<DevtoolsPipe> {
+  private async launch(url: string, size: { width: number; height: number }): Promise<DevtoolsPipe> {
     const { port, headless, debugPort } = this.options;
     const child = spawn(
       findBrowser(),
@@ -114,7 +114,7 @@ export class Browser extends Emitter<BrowserEvents> {
         '--password-store=basic',
         '--use-mock-keychain',
         `--window-size=${size.width},${size.height}`,
-        `--app=${addressOf(windowId)}`,
+        `--app=${url}`,
       ],
       {
         stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'],
@@ -142,17 +142,22 @@ export class Browser extends Emitter<BrowserEvents> {
     });
 
     const pipe = new DevtoolsPipe(child.stdio[3] as Writable, child.stdio[4] as Readable);
+    const sessions = new Map<string, DevtoolsSession>();
     pipe.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
       const id = windowOf(targetInfo.url);
-      if (id) this.emit('attached', id, new DevtoolsSession(pipe, sessionId, targetInfo.targetId));
-      else if (targetInfo.type === 'page') {
+      if (id) {
+        const session = new DevtoolsSession(pipe, sessionId, targetInfo.targetId);
+        sessions.set(sessionId, session);
+        this.emit('attached', id, session);
+      } else if (targetInfo.type === 'page') {
         this.emit('strayPage', targetInfo.url);
         void pipe.send('Target.closeTarget', { targetId: targetInfo.targetId }).catch(() => {});
       }
     });
-    pipe.on('Target.detachedFromTarget', ({ sessionId, targetId }) => {
+    pipe.on('Target.detachedFromTarget', ({ sessionId }) => {
       pipe.forget(sessionId);
-      if (targetId) this.emit('detached', targetId);
+      sessions.get(sessionId)?.end();
+      sessions.delete(sessionId);
     });
     try {
       await pipe.send('Target.setAutoAttach', {

@@ -1,49 +1,51 @@
-import type { Protocol } from 'devtools-protocol';
 import type { WebSocket } from 'ws';
-import { decode, encode } from '../codec';
 import { Emitter } from '../emitter';
-import type { ShellPage, ShellPageEvents } from '../index';
-import type { CoreMessage, PageMessage } from '../wire';
+import type { PageKey, ShellPage, ShellPageEvents } from '../index';
 import type { DevtoolsSession } from './DevtoolsPipe';
-
-/** What a page asks and tells; answered by the core's handlers and by the shell's own. */
-export interface PageRequests {
-  answer(page: ChromiumPage, channel: string, args: unknown[]): Promise<unknown>;
-  hear(page: ChromiumPage, channel: string, args: unknown[]): void;
-}
+import { type EditCommand, editKeys } from './editKeys';
+import { type PageRequests, PageSocket } from './PageSocket';
 
 interface PageEvents extends ShellPageEvents {
-  /** A new document, which needs a ticket of its own. */
-  navigated: [];
+  /** The document has no line to the core yet, or lost it. */
+  needsTicket: [];
   painted: [];
   crashed: [];
-  /** The page is about to go, and its own guard asks whether it may. */
-  leaving: [answer: (mayLeave: boolean) => void];
+  zoomed: [];
+  /** The page is about to end, and was held back. */
+  leaving: [];
 }
 
 export class ChromiumPage extends Emitter<PageEvents> implements ShellPage {
-  private socket: WebSocket | null = null;
-  /** Pushes for a page that is still loading. */
-  private waiting: CoreMessage[] = [];
-  private readonly heard = new Set<string>();
+  private readonly socket: PageSocket;
   private zoomLevel = 0;
   private destroyed = false;
   private crashed = false;
   private complete = false;
+  private mayLeave = false;
+  /** A box of the browser's own, or its debugger, may keep the page from answering. */
+  isHeldUp = false;
+  takenKeys: string[] = [];
   private allowLoad: () => void = () => {};
   private readonly loadAllowed = new Promise<void>((resolve) => {
     this.allowLoad = resolve;
   });
   private markAttached: (session: DevtoolsSession) => void = () => {};
-  session = new Promise<DevtoolsSession>((resolve) => {
-    this.markAttached = resolve;
-  });
+  session = this.awaitSession();
 
   constructor(
     readonly id: number,
-    private readonly requests: PageRequests,
+    requests: PageRequests,
   ) {
     super();
+    this.socket = new PageSocket(requests, () => {
+      if (!this.destroyed && !this.crashed) this.emit('needsTicket');
+    });
+  }
+
+  private awaitSession(): Promise<DevtoolsSession> {
+    return new Promise((resolve) => {
+      this.markAttached = resolve;
+    });
   }
 
   /** The browser asks for the document as soon as its window opens; it is given once both sides are ready. */
@@ -55,16 +57,29 @@ export class ChromiumPage extends Emitter<PageEvents> implements ShellPage {
     this.crashed = false;
     const isOwn = (frameId: string) => frameId === session.targetId;
     session.on('Page.frameNavigated', ({ frame }) => {
-      if (isOwn(frame.id)) this.emit('navigated');
+      if (!isOwn(frame.id)) return;
+      this.mayLeave = false;
+      this.socket.end();
+      this.emit('needsTicket');
     });
     session.on('Page.lifecycleEvent', ({ frameId, name }) => {
       if (!isOwn(frameId)) return;
       if (name === 'load') this.finishLoad(true);
       if (name === 'firstPaint') this.emit('painted');
     });
-    session.on('Page.javascriptDialogOpening', (dialog) => this.answerDialog(session, dialog));
+    session.on('Page.javascriptDialogOpening', ({ type }) => {
+      this.isHeldUp = type !== 'beforeunload';
+      if (this.isHeldUp) return;
+      // Answered at once, before the browser has drawn its own question; the core asks a better one.
+      session.try('Page.handleJavaScriptDialog', { accept: this.mayLeave });
+      if (!this.mayLeave) this.emit('leaving');
+    });
+    session.on('Page.javascriptDialogClosed', () => {
+      this.isHeldUp = false;
+    });
     session.on('Inspector.targetCrashed', () => {
       this.crashed = true;
+      this.socket.end();
       this.emit('crashed');
     });
     await Promise.all([
@@ -75,98 +90,109 @@ export class ChromiumPage extends Emitter<PageEvents> implements ShellPage {
     this.markAttached(session);
   }
 
-  private answerDialog(session: DevtoolsSession, { type }: Protocol.Page.JavascriptDialogOpeningEvent): void {
-    if (type !== 'beforeunload') return;
-    const answer = (accept: boolean) =>
-      void session.send('Page.handleJavaScriptDialog', { accept }).catch(() => {});
-    this.emit('leaving', answer);
+  /** The browser is gone, and the next one will show this page again. */
+  detach(): void {
+    this.socket.end();
+    this.session = this.awaitSession();
   }
 
-  /** Hands over what opens the page's socket; the gesture lets the page hold back its own close. */
-  giveTicket(ticket: string): void {
+  /** Hands over what opens the page's socket; the gesture lets the page hold back its own end. */
+  async giveTicket(ticket: string): Promise<void> {
     const expression = `globalThis.pelmorTicket = '${ticket}'; dispatchEvent(new Event('pelmor-ticket'))`;
-    this.session
-      .then((session) => session.send('Runtime.evaluate', { expression, userGesture: true }))
-      .catch(() => {});
+    (await this.session).try('Runtime.evaluate', { expression, userGesture: true });
   }
 
   connect(socket: WebSocket): void {
-    this.socket?.terminate();
-    this.socket = socket;
-    this.heard.clear();
-    socket.on('message', (data) => this.receive(decode(data as Buffer) as PageMessage));
-    socket.on('close', () => {
-      if (this.socket === socket) this.socket = null;
-    });
-    for (const message of this.waiting.splice(0)) this.post(message);
+    this.socket.connect(socket);
     this.finishLoad(this.complete);
   }
 
-  isConnected = (): boolean => this.socket !== null;
-
   /** A load counts once the document is complete and its script has reached the core. */
   private finishLoad(isComplete: boolean): void {
-    this.complete = isComplete && !this.socket;
-    if (isComplete && this.socket) this.emit('finishedLoad');
+    const isDone = isComplete && this.socket.isConnected();
+    this.complete = isComplete && !isDone;
+    if (isDone) this.emit('finishedLoad');
   }
 
-  private receive(message: PageMessage): void {
-    if (message[0] === 'listens') {
-      const [, channel, listens] = message;
-      if (listens) this.heard.add(channel);
-      else this.heard.delete(channel);
-    } else if (message[0] === 'tell') this.requests.hear(this, message[1], message[2]);
-    else void this.answer(message[1], message[2], message[3]);
+  /** From here on the page may go without being asked. */
+  async letGo(): Promise<DevtoolsSession> {
+    const session = await this.session;
+    this.mayLeave = true;
+    session.try('Runtime.evaluate', { expression: 'globalThis.pelmorMayLeave = true' });
+    return session;
   }
 
-  private async answer(id: number, channel: string, args: unknown[]): Promise<void> {
-    const socket = this.socket;
-    try {
-      const result = await this.requests.answer(this, channel, args);
-      this.post(['answer', id, result], socket);
-    } catch (failure) {
-      const { message, code } = failure as { message?: string; code?: unknown };
-      const text = message ?? String(failure);
-      this.post(['failure', id, { message: text, ...(typeof code === 'string' && { code }) }], socket);
-    }
-  }
-
-  private post(message: CoreMessage, socket = this.socket): void {
-    if (socket && socket.readyState === socket.OPEN) socket.send(encode(message));
-  }
-
-  send(channel: string, ...args: unknown[]): void {
-    if (this.destroyed) return;
-    const message: CoreMessage = ['push', channel, args];
-    if (this.socket) this.post(message);
-    else this.waiting.push(message);
-  }
-  listensTo = (channel: string): boolean => this.heard.has(channel);
+  isConnected = (): boolean => this.socket.isConnected();
+  send = (channel: string, ...args: unknown[]): void => {
+    if (!this.destroyed) this.socket.push(channel, args);
+  };
+  listensTo = (channel: string): boolean => this.socket.listensTo(channel);
 
   load(): void {
     this.allowLoad();
   }
   reload(options?: { ignoreCache?: boolean }): void {
     const ignoreCache = options?.ignoreCache === true;
-    this.session.then((session) => session.send('Page.reload', { ignoreCache })).catch(() => {});
+    void this.letGo().then((session) => session.try('Page.reload', { ignoreCache }));
   }
   focus(): void {
-    this.session.then((session) => session.send('Page.bringToFront')).catch(() => {});
+    void this.session.then((session) => session.try('Page.bringToFront'));
+  }
+  takeKeys(accelerators: string[]): void {
+    this.takenKeys = accelerators;
+    if (this.isConnected()) this.send('shell:keys', accelerators);
+  }
+  /** The page has taken these keys already, as `takeKeys` told it to. */
+  press(key: Omit<PageKey, 'prevent'>): void {
+    this.emit('beforeKey', { ...key, prevent: () => {} });
+  }
+  /** Where the files lie that the page holds ready in `pelmorFiles`. */
+  async pathsOfFiles(count: number): Promise<string[]> {
+    const session = await this.session;
+    const pathOf = async (index: number) => {
+      const { result } = await session.send('Runtime.evaluate', { expression: `pelmorFiles[${index}]` });
+      const { path } = await session.send('DOM.getFileInfo', { objectId: result.objectId ?? '' });
+      return path;
+    };
+    return Promise.all([...Array(count).keys()].map((index) => pathOf(index).catch(() => '')));
   }
   getZoomLevel = (): number => this.zoomLevel;
   setZoomLevel(level: number): void {
     this.zoomLevel = level;
+    this.emit('zoomed');
   }
   toggleDevTools(): void {
-    this.session.then((session) => session.ask('Target.openDevTools')).catch(() => {});
+    void this.session.then(async (session) => {
+      const { targetId } = await session
+        .ask('Target.getDevToolsTarget')
+        .catch(() => ({ targetId: undefined }));
+      if (targetId) session.closeOther(targetId);
+      else await session.ask('Target.openDevTools').catch(() => {});
+    });
   }
-  selectAll(): void {}
+  selectAll(): void {
+    this.edit('selectAll');
+  }
+  /** Presses the keys of an editing command, so that editors with a way of their own see them too. */
+  edit(command: EditCommand): void {
+    void this.session.then((session) => {
+      for (const key of editKeys(command)) session.try('Input.dispatchKeyEvent', key);
+    });
+  }
+  copy(text: string): void {
+    const expression = `addEventListener('copy', (event) => {
+      event.clipboardData.setData('text/plain', ${JSON.stringify(text)});
+      event.preventDefault();
+      event.stopImmediatePropagation();
+    }, { once: true, capture: true }); document.execCommand('copy')`;
+    void this.session.then((session) => session.try('Runtime.evaluate', { expression, userGesture: true }));
+  }
   isDestroyed = (): boolean => this.destroyed;
   isCrashed = (): boolean => this.crashed;
 
   destroy(): void {
     this.destroyed = true;
-    this.socket?.terminate();
+    this.socket.end();
     this.emit('destroyed');
   }
 }

@@ -1,8 +1,21 @@
 import { Emitter } from '../emitter';
 import type { Bounds, Preventable, ShellWindow, ShellWindowEvents, WindowOptions } from '../index';
 import type { ChromiumPage } from './ChromiumPage';
+import type { DevtoolsSession } from './DevtoolsPipe';
 
 type State = 'normal' | 'minimized' | 'maximized' | 'fullscreen';
+interface Placement {
+  left?: number;
+  top?: number;
+  width?: number;
+  height?: number;
+  windowState?: State;
+}
+
+const PING_EVERY = 5000;
+/** So many unanswered in a row; a machine that slept has missed only one. */
+const PINGS_MISSED = 4;
+const HANGS_AFTER = 1500;
 
 export class ChromiumWindow extends Emitter<ShellWindowEvents> implements ShellWindow {
   private bounds: Bounds;
@@ -10,80 +23,114 @@ export class ChromiumWindow extends Emitter<ShellWindowEvents> implements ShellW
   private visible = false;
   private destroyed = false;
   private shown = false;
-  focused = false;
-  /** Commands for the browser's window run in turn, the first once there is a window. */
+  private missedPings = 0;
+  private readonly pinging: NodeJS.Timeout;
+  /** What the frame adds to the page, by state. */
+  private readonly frames = new Map<State, { width: number; height: number }>();
+  /** The browser's window takes one command after the other, the first once it is there. */
   private queue: Promise<unknown>;
+  focused = false;
+  workArea: Bounds | null = null;
 
   constructor(
     readonly page: ChromiumPage,
     options: WindowOptions,
   ) {
     super();
-    const { x = 0, y = 0, width, height } = options;
-    this.bounds = { x, y, width, height };
+    const { x, y, width, height } = options;
+    this.bounds = { x: x ?? 0, y: y ?? 0, width, height };
     this.queue = page.session;
-    page.on('painted', () => this.showFirst());
-    page.on('leaving', (answer) => void this.askToLeave(answer));
-    if (options.x !== undefined && options.y !== undefined) this.place({ left: x, top: y, width, height });
-    else void this.follow();
+    this.place(x === undefined || y === undefined ? { width, height } : { left: x, top: y, width, height });
+    page.on('painted', () => {
+      if (!this.shown) this.emit('readyToShow');
+      this.shown = true;
+    });
+    page.on('leaving', () => void this.follow().then(() => this.close()));
+    page.on('zoomed', () => void this.zoom());
+    this.pinging = setInterval(() => this.ping(), PING_EVERY);
+    this.pinging.unref();
   }
 
-  private place(bounds: {
-    left?: number;
-    top?: number;
-    width?: number;
-    height?: number;
-    windowState?: State;
-  }): void {
-    this.queue = this.queue
-      .then(async () => {
-        const session = await this.page.session;
-        const { windowId, bounds: current } = await session.ask('Browser.getWindowForTarget');
-        // Only a normal window can change its place or go to another state.
-        if (current.windowState !== 'normal' && current.windowState !== bounds.windowState) {
-          await session.send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'normal' } });
-        }
-        await session.send('Browser.setWindowBounds', { windowId, bounds });
-      })
-      .catch(() => {});
+  private command(work: (session: DevtoolsSession) => Promise<unknown>): Promise<unknown> {
+    this.queue = this.queue.then(async () => work(await this.page.session)).catch(() => {});
+    return this.queue;
+  }
+
+  private place(wanted: Placement): void {
+    void this.command(async (session) => {
+      const { windowId, bounds } = await session.ask('Browser.getWindowForTarget');
+      const set = (placement: Placement) =>
+        session.send('Browser.setWindowBounds', { windowId, bounds: placement });
+      // Only a normal window can be moved, or go to another state.
+      if (bounds.windowState !== 'normal' && bounds.windowState !== wanted.windowState) {
+        await set({ windowState: 'normal' });
+      }
+      await set(wanted);
+    });
     void this.follow();
   }
 
   /** Reads where the window is, and tells when that changed. */
   async follow(): Promise<void> {
-    await this.queue;
-    if (this.destroyed) return;
-    const session = await this.page.session;
-    const found = await session.ask('Browser.getWindowForTarget').catch(() => null);
-    if (!found || this.destroyed) return;
-    const { left = 0, top = 0, width = 0, height = 0, windowState = 'normal' } = found.bounds;
-    const before = this.bounds;
-    const stateBefore = this.state;
-    this.bounds = { x: left, y: top, width, height };
-    this.state = windowState;
-    if (before.x !== left || before.y !== top) this.emit('move');
-    if (before.width !== width || before.height !== height || stateBefore !== windowState)
+    await this.command(async (session) => {
+      const { bounds } = await session.ask('Browser.getWindowForTarget');
+      if (this.destroyed) return;
+      const { left = 0, top = 0, width = 0, height = 0, windowState = 'normal' } = bounds;
+      const before = { ...this.bounds, state: this.state };
+      this.bounds = { x: left, y: top, width, height };
+      this.state = windowState;
+      const isResized = before.width !== width || before.height !== height || before.state !== windowState;
+      if (before.x !== left || before.y !== top) this.emit('move');
+      if (!isResized) return;
       this.emit('resize');
+      if (this.page.getZoomLevel() !== 0) void this.zoom();
+    });
   }
 
-  private showFirst(): void {
-    if (this.shown) return;
-    this.shown = true;
-    this.emit('readyToShow');
+  /** Lays the page out in fewer or more pixels than it covers, as the browser's own zoom does. */
+  private async zoom(): Promise<void> {
+    const factor = 1.2 ** this.page.getZoomLevel();
+    await this.command(async (session) => {
+      if (factor === 1) return session.send('Emulation.clearDeviceMetricsOverride');
+      const frame = this.frames.get(this.state) ?? (await this.measureFrame(session));
+      this.frames.set(this.state, frame);
+      return session.send('Emulation.setDeviceMetricsOverride', {
+        width: Math.round((this.bounds.width - frame.width) / factor),
+        height: Math.round((this.bounds.height - frame.height) / factor),
+        deviceScaleFactor: 0,
+        scale: factor,
+        mobile: false,
+        dontSetVisibleSize: true,
+      });
+    });
   }
 
-  /** The page held back its end: the user closes the window, or the document is replaced. */
-  private async askToLeave(answer: (mayLeave: boolean) => void): Promise<void> {
-    await this.follow();
-    const mayClose = this.destroyed || this.mayClose();
-    answer(mayClose);
-    if (mayClose) this.markClosed();
+  private async measureFrame(session: DevtoolsSession): Promise<{ width: number; height: number }> {
+    await session.send('Emulation.clearDeviceMetricsOverride');
+    const expression = '({ width: innerWidth, height: innerHeight })';
+    const { result } = await session.send('Runtime.evaluate', { expression, returnByValue: true });
+    const { width, height } = this.bounds;
+    return { width: width - result.value.width, height: height - result.value.height };
+  }
+
+  private ping(): void {
+    if (!this.page.isConnected() || this.page.isHeldUp) {
+      this.missedPings = 0;
+      return;
+    }
+    if (this.missedPings === PINGS_MISSED) this.emit('unresponsive');
+    this.missedPings += 1;
+    this.page.send('shell:ping');
+  }
+  pong(): void {
+    this.missedPings = 0;
   }
 
   show(): void {
     this.visible = true;
     if (this.state === 'minimized') this.restore();
   }
+  /** The browser cannot hide a window, so it goes out of the way. */
   hide(): void {
     this.visible = false;
     this.minimize();
@@ -93,8 +140,8 @@ export class ChromiumWindow extends Emitter<ShellWindowEvents> implements ShellW
   }
   blur(): void {}
 
-  /** True when nobody holds the close back. */
-  mayClose(): boolean {
+  close(): void {
+    if (this.destroyed) return;
     let held = false;
     const event: Preventable = {
       prevent: () => {
@@ -102,20 +149,23 @@ export class ChromiumWindow extends Emitter<ShellWindowEvents> implements ShellW
       },
     };
     this.emit('close', event);
-    return !held;
-  }
-  close(): void {
-    if (!this.destroyed && this.mayClose()) this.destroy();
+    if (!held) this.destroy();
   }
   destroy(): void {
     if (this.destroyed) return;
-    void this.page.session.then((session) => session.ask('Target.closeTarget')).catch(() => {});
+    void this.page.letGo().then((session) => {
+      // A page that hangs never lets its window close.
+      const killing = setTimeout(() => session.try('Page.crash'), HANGS_AFTER);
+      void session.ended.then(() => clearTimeout(killing));
+      session.ask('Target.closeTarget').catch(() => {});
+    });
     this.markClosed();
   }
   markClosed(): void {
     if (this.destroyed) return;
     this.destroyed = true;
     this.focused = false;
+    clearInterval(this.pinging);
     this.page.destroy();
     this.emit('closed');
   }
@@ -139,10 +189,12 @@ export class ChromiumWindow extends Emitter<ShellWindowEvents> implements ShellW
   setFullScreen(flag: boolean): void {
     this.setState(flag ? 'fullscreen' : 'normal');
   }
+  /** Left to the system's window manager: the browser has no such window. */
   setAlwaysOnTop(): void {}
   getBounds = (): Bounds => ({ ...this.bounds });
   setBounds(bounds: Partial<Bounds>): void {
-    const { x, y, width, height } = { ...this.bounds, ...bounds };
+    this.bounds = { ...this.bounds, ...bounds };
+    const { x, y, width, height } = this.bounds;
     this.place({ left: x, top: y, width, height });
   }
   isDestroyed = (): boolean => this.destroyed;

@@ -97,6 +97,12 @@ export class DevtoolsPipe {
 
 /** One page of the browser. */
 export class DevtoolsSession {
+  /** Called when the page is gone. */
+  end: () => void = () => {};
+  readonly ended = new Promise<void>((resolve) => {
+    this.end = resolve;
+  });
+
   constructor(
     private readonly pipe: DevtoolsPipe,
     readonly sessionId: string,
@@ -110,12 +116,21 @@ export class DevtoolsSession {
     return this.pipe.send(method, parameters, this.sessionId);
   }
 
+  /** For what may fail because the page has just gone. */
+  try<Name extends keyof Commands>(method: Name, parameters?: Parameters<Name>[0]): void {
+    this.send(method, parameters).catch(() => {});
+  }
+
   /** A command about the page's window, which the browser itself answers. */
   ask<Name extends keyof Commands>(
     method: Name,
     parameters?: Omit<NonNullable<Parameters<Name>[0]>, 'targetId'>,
   ): Promise<Commands[Name]['returnType']> {
     return this.pipe.send(method, { ...parameters, targetId: this.targetId } as never);
+  }
+
+  closeOther(targetId: string): void {
+    this.pipe.send('Target.closeTarget', { targetId }).catch(() => {});
   }
 
   on<Name extends keyof Events>(method: Name, listener: (payload: Events[Name][0]) => void): void {

@@ -1,10 +1,11 @@
+import type { PressedKey } from '../accelerators';
 import { Emitter } from '../emitter';
 import type {
   Bounds,
   IpcEvent,
+  ProcessLoad,
   ShellIpc,
   ShellPage,
-  ShellWindow,
   ShellWindows,
   WindowOptions,
 } from '../index';
@@ -13,23 +14,32 @@ import { Browser, type BrowserOptions } from './Browser';
 import { ChromiumPage } from './ChromiumPage';
 import { ChromiumWindow } from './ChromiumWindow';
 import { PageServer, type PageSource } from './PageServer';
+import { BOX_PATH } from './pageSources';
+import { processLoads } from './processLoads';
 
 type Handler = (event: IpcEvent, ...args: never[]) => unknown;
+type OwnHandler = (window: ChromiumWindow, ...args: unknown[]) => unknown;
 
 interface RegistryEvents {
   pageCreated: [page: ShellPage];
   allWindowsClosed: [];
 }
 
-/** Every open window, the browser that draws it and the socket of its page. */
+/** A browser that ends twice within this time would end again. */
+const CRASH_PAUSE = 30_000;
+
+/** Every open window, the browser that draws it and the line to its page. */
 export class WindowRegistry extends Emitter<RegistryEvents> implements ShellWindows {
   readonly systemFrame = true;
   private readonly open = new Map<number, ChromiumWindow>();
+  /** Windows that hold nothing but a question. */
+  private readonly boxes = new Set<ChromiumWindow>();
   private readonly handlers = new Map<string, Handler>();
   private readonly messages = new Emitter<Record<string, [event: IpcEvent, ...args: never[]]>>();
   private readonly server: PageServer<ChromiumPage>;
   private browser: Promise<Browser> | null = null;
   private lastId = 0;
+  private lastCrash = Number.NEGATIVE_INFINITY;
 
   constructor(
     source: PageSource,
@@ -41,11 +51,27 @@ export class WindowRegistry extends Emitter<RegistryEvents> implements ShellWind
       async (url) => this.open.get(Number(url.searchParams.get('window')))?.page.admitted(),
       (page, socket) => page.connect(socket),
     );
+    this.hear('hello', ({ page }) => page.takeKeys(page.takenKeys));
+    this.hear('key', ({ page }, key) => page.press(key as PressedKey));
+    this.hear('pong', (window) => window.pong());
+    this.hear('placed', (window, workArea) => {
+      window.workArea = workArea as Bounds;
+      void window.follow();
+    });
+    this.hear('focus', (window, isFocused) => {
+      const hadFocus = window.focused;
+      window.focused = isFocused === true;
+      if (window.focused && !hadFocus) window.emit('focus');
+    });
+    this.answer('pathsOfFiles', ({ page }, count) => page.pathsOfFiles(Number(count)));
   }
 
-  /** The shell's own channels stand beside the core's. */
-  own(channel: string, handler: Handler): void {
-    this.handlers.set(OWN + channel, handler);
+  /** Hears what the page's side of the shell tells. */
+  hear(channel: string, listener: OwnHandler): void {
+    this.messages.on(OWN + channel, ({ window }, ...args) => listener(window as ChromiumWindow, ...args));
+  }
+  answer(channel: string, handler: OwnHandler): void {
+    this.handlers.set(OWN + channel, ({ window }, ...args) => handler(window as ChromiumWindow, ...args));
   }
 
   readonly ipc: ShellIpc = {
@@ -58,32 +84,66 @@ export class WindowRegistry extends Emitter<RegistryEvents> implements ShellWind
   };
 
   async create(options: WindowOptions): Promise<ChromiumWindow> {
-    this.browser ??= this.start();
-    const browser = await this.browser;
-    this.lastId += 1;
-    const page = new ChromiumPage(this.lastId, {
-      answer: async (from, channel, args) => {
-        const handler = this.handlers.get(channel);
-        if (!handler) throw new Error(`No handler for ${channel}`);
-        return handler(this.eventOf(from), ...(args as never[]));
-      },
-      hear: (from, channel, args) => this.messages.emit(channel, this.eventOf(from), ...(args as never[])),
-    });
-    const window = new ChromiumWindow(page, options);
-    this.open.set(page.id, window);
-    window.on('closed', () => this.forget(window, browser));
-    this.emit('pageCreated', page);
-    browser.open(page.id, options).catch((failure) => {
-      console.error((failure as Error).message);
-      window.markClosed();
-    });
+    const window = await this.openWindow('/', options);
+    this.emit('pageCreated', window.page);
     return window;
   }
 
-  all = (): ChromiumWindow[] => [...this.open.values()];
+  /** A small window for a question that no page can show. */
+  async createBox(size: { width: number; height: number }): Promise<ChromiumWindow> {
+    const window = await this.openWindow(BOX_PATH, size);
+    this.boxes.add(window);
+    window.page.load();
+    return window;
+  }
+
+  private async openWindow(path: string, options: WindowOptions): Promise<ChromiumWindow> {
+    this.browser ??= this.start();
+    const browser = await this.browser;
+    this.lastId += 1;
+    const id = this.lastId;
+    const page: ChromiumPage = new ChromiumPage(id, {
+      answer: async (channel, args) => {
+        const handler = this.handlers.get(channel);
+        if (!handler) throw new Error(`No handler for ${channel}`);
+        return handler(this.eventOf(page), ...(args as never[]));
+      },
+      hear: (channel, args) => this.messages.emit(channel, this.eventOf(page), ...(args as never[])),
+    });
+    const window = new ChromiumWindow(page, options);
+    this.open.set(id, window);
+    page.on('needsTicket', () => void page.giveTicket(this.server.issueTicket(page)));
+    page.on('crashed', () => this.reviveSoon(page));
+    window.on('closed', () => this.forget(window, browser));
+    this.show(window, browser, path);
+    return window;
+  }
+
+  /** What the page had not saved it finds again as drafts; one that crashes at once is left to the user. */
+  private reviveSoon(page: ChromiumPage): void {
+    const now = performance.now();
+    if (now - this.lastCrash > CRASH_PAUSE) page.reload();
+    this.lastCrash = now;
+  }
+
+  private show(window: ChromiumWindow, browser: Browser, path: string): void {
+    browser.open(`${path}?window=${window.page.id}`, window.getBounds()).catch((failure) => {
+      console.error((failure as Error).message);
+      window.markClosed();
+    });
+  }
+
+  all = (): ChromiumWindow[] => [...this.open.values()].filter((window) => !this.boxes.has(window));
   focused = (): ChromiumWindow | null => this.all().find((window) => window.focused) ?? null;
   ofPage = (page: ShellPage): ChromiumWindow | null => this.open.get(page.id) ?? null;
-  workArea = (): Bounds => ({ x: 0, y: 0, width: 1920, height: 1080 });
+
+  workArea(near: { x: number; y: number }): Bounds {
+    const known = this.all().flatMap(({ workArea }) => workArea ?? []);
+    const distance = ({ x, y, width, height }: Bounds) =>
+      Math.max(x - near.x, near.x - x - width, 0) + Math.max(y - near.y, near.y - y - height, 0);
+    const [nearest] = known.sort((left, right) => distance(left) - distance(right));
+    return nearest ?? { x: 0, y: 0, width: 1920, height: 1080 };
+  }
 
   async close(): Promise<void> {
     const browser = await this.browser;
@@ -91,17 +151,26 @@ export class WindowRegistry extends Emitter<RegistryEvents> implements ShellWind
     this.server.close();
   }
 
+  /** Only a page can reach the clipboard. */
+  copy(text: string): void {
+    (this.focused() ?? this.all()[0])?.page.copy(text);
+  }
+
+  async loads(): Promise<ProcessLoad[]> {
+    const browser = await this.browser;
+    return processLoads((await browser?.processes()) ?? []);
+  }
+
   private eventOf(page: ChromiumPage): IpcEvent {
-    const window: ShellWindow | null = this.ofPage(page);
-    return { page, window, reply: (channel, ...args) => page.send(channel, ...args) };
+    return { page, window: this.ofPage(page), reply: (channel, ...args) => page.send(channel, ...args) };
   }
 
   private forget(window: ChromiumWindow, browser: Browser): void {
+    const wasBox = this.boxes.delete(window);
     this.open.delete(window.page.id);
     this.server.revokeTickets(window.page);
-    if (this.open.size > 0) return;
-    browser.letGo();
-    this.emit('allWindowsClosed');
+    if (this.open.size === 0) browser.letGo();
+    if (!wasBox && this.all().length === 0) this.emit('allWindowsClosed');
   }
 
   private async start(): Promise<Browser> {
@@ -109,16 +178,24 @@ export class WindowRegistry extends Emitter<RegistryEvents> implements ShellWind
     browser.on('attached', (id, session) => {
       const window = this.open.get(id);
       if (!window) return;
-      const { page } = window;
-      page.on('navigated', () => page.giveTicket(this.server.issueTicket(page)));
-      page.attach(session).catch(() => {});
-      browser.on('detached', (targetId) => {
-        if (targetId === session.targetId) window.markClosed();
-      });
+      window.page.attach(session).catch(() => {});
+      void session.ended.then(() => window.markClosed());
     });
-    browser.on('ended', () => {
-      for (const window of this.all()) window.markClosed();
-    });
+    browser.on('ended', (crashed) => this.recover(browser, crashed));
     return browser;
+  }
+
+  /** Shows the windows again in a new browser, unless that one would not last either. */
+  private recover(browser: Browser, crashed: boolean): void {
+    const now = performance.now();
+    const isHopeless = !crashed || now - this.lastCrash < CRASH_PAUSE;
+    this.lastCrash = now;
+    for (const window of [...this.open.values()]) {
+      if (isHopeless || this.boxes.has(window)) window.markClosed();
+      else {
+        window.page.detach();
+        this.show(window, browser, '/');
+      }
+    }
   }
 }

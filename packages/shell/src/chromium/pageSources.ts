@@ -87,3 +87,32 @@ export function developmentServer(address: string): PageSource {
     },
   };
 }
+
+export const BOX_PATH = '/shell/box';
+const BOX_PAGE = `<!doctype html>
+<html lang="en">
+  <meta charset="utf-8">
+  <meta name="viewport" content="width=device-width">
+  <meta name="color-scheme" content="light dark">
+  <title>Pelmor</title>
+  <script type="module" src="${BOX_PATH}.js"></script>
+</html>`;
+
+/** Adds the page that holds nothing but a question of the shell. */
+export function withBoxPage(source: PageSource, script: string): PageSource {
+  return {
+    ...source,
+    serve(request, response) {
+      const [path] = (request.url ?? '').split('?');
+      if (path === BOX_PATH) {
+        response.setHeader('Content-Type', 'text/html; charset=utf-8');
+        response.end(BOX_PAGE);
+      } else if (path === `${BOX_PATH}.js`) {
+        response.setHeader('Content-Type', 'text/javascript; charset=utf-8');
+        createReadStream(script)
+          .on('error', () => response.writeHead(404).end())
+          .pipe(response);
+      } else source.serve(request, response);
+    },
+  };
+}

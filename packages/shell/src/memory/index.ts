@@ -1,5 +1,6 @@
 // A desktop without a display: windows are records, a person's answers are given in advance by the text
 // of the button. The core runs on it unchanged, so its channels can be driven without a browser.
+import { matchesAccelerator } from '../accelerators';
 import { Emitter } from '../emitter';
 import type {
   Bounds,
@@ -41,6 +42,7 @@ export class MemoryPage extends Emitter<ShellPageEvents> implements ShellPage {
   private readonly heard = new Emitter<AnyEvents>();
   private zoomLevel = 0;
   private destroyed = false;
+  private takenKeys: string[] = [];
   loads = 0;
 
   constructor(
@@ -61,6 +63,9 @@ export class MemoryPage extends Emitter<ShellPageEvents> implements ShellPage {
   }
   reload = (): void => this.load();
   focus(): void {}
+  takeKeys(accelerators: string[]): void {
+    this.takenKeys = accelerators;
+  }
   getZoomLevel = (): number => this.zoomLevel;
   setZoomLevel(level: number): void {
     this.zoomLevel = level;
@@ -107,6 +112,7 @@ export class MemoryPage extends Emitter<ShellPageEvents> implements ShellPage {
     modifiers: Partial<Record<'control' | 'meta' | 'shift' | 'alt', boolean>> = {},
   ): boolean {
     let taken = false;
+    const isMac = this.shell.app.platform === 'darwin';
     const pressed: PageKey = {
       key,
       code: key.length === 1 ? `Key${key.toUpperCase()}` : key,
@@ -119,7 +125,9 @@ export class MemoryPage extends Emitter<ShellPageEvents> implements ShellPage {
         taken = true;
       },
     };
-    this.emit('beforeKey', pressed);
+    if (this.takenKeys.some((accelerator) => matchesAccelerator(accelerator, pressed, isMac))) {
+      this.emit('beforeKey', pressed);
+    }
     return taken;
   }
 }

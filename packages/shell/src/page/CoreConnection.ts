@@ -1,5 +1,6 @@
 import { decode, encode } from '../codec';
 import { BRIDGE_PATH, type CoreMessage, type PageMessage } from '../wire';
+import { pathForFile } from './droppedFiles';
 
 type Listener = (...args: never[]) => void;
 interface Waiting {
@@ -81,7 +82,7 @@ export class CoreConnection {
     if (this.listeners.delete(channel)) this.post(['listens', channel, false]);
   };
 
-  pathForFile = (_file: unknown): string => '';
+  pathForFile = pathForFile;
 
   private post(message: PageMessage): void {
     this.socket?.send(encode(message));

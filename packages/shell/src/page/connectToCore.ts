@@ -1,9 +1,27 @@
+import { answerQuestions } from './answerQuestions';
 import { CoreConnection } from './CoreConnection';
+import { watchDroppedFiles } from './droppedFiles';
+import { guardPage } from './guardPage';
+import { followApplicationMenu } from './menus/applicationMenu';
+import { reportPlacement } from './reportPlacement';
+import { watchKeys } from './watchKeys';
 
 /** The first thing a page asks for. */
 export async function connectToCore(): Promise<CoreConnection> {
   const connection = new CoreConnection();
   await connection.open();
   document.documentElement.spellcheck = false;
+  for (const part of [
+    watchKeys,
+    followApplicationMenu,
+    answerQuestions,
+    guardPage,
+    reportPlacement,
+    watchDroppedFiles,
+  ]) {
+    part(connection);
+  }
+  connection.on('shell:ping', () => connection.send('shell:pong', []));
+  connection.send('shell:hello', []);
   return connection;
 }

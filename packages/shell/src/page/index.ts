@@ -1,1 +1,2 @@
 export { connectToCore } from './connectToCore';
+export { openApplicationMenu } from './menus/applicationMenu';

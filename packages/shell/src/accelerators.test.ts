@@ -1,0 +1,25 @@
+import { expect, test } from 'vitest';
+import { matchesAccelerator } from './accelerators';
+
+const press = (key: string, code: string, ...held: string[]) => ({
+  key,
+  code,
+  control: held.includes('control'),
+  meta: held.includes('meta'),
+  shift: held.includes('shift'),
+  alt: held.includes('alt'),
+});
+
+test.each([
+  ['CmdOrCtrl+N', press('n', 'KeyN', 'control'), false, true],
+  ['CmdOrCtrl+N', press('n', 'KeyN', 'control'), true, false],
+  ['CmdOrCtrl+N', press('N', 'KeyN', 'control', 'shift'), false, false],
+  ['CmdOrCtrl+N', press('т', 'KeyN', 'control'), false, true],
+  ['CmdOrCtrl+Plus', press('+', 'Equal', 'control', 'shift'), false, true],
+  ['CmdOrCtrl+-', press('-', 'Minus', 'control'), false, true],
+  ['Option+Cmd+I', press('Dead', 'KeyI', 'meta', 'alt'), true, true],
+  ['F11', press('F11', 'F11'), false, true],
+  ['F11', press('F11', 'F11', 'shift'), false, false],
+])('%s is pressed by %o (macOS %s): %s', (accelerator, pressed, isMac, expected) => {
+  expect(matchesAccelerator(accelerator, pressed, isMac)).toBe(expected);
+});

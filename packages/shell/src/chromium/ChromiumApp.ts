@@ -1,0 +1,134 @@
+import { spawn } from 'node:child_process';
+import { homedir, tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { Emitter } from '../emitter';
+import type { Preventable, Release, ShellApp, ShellAppEvents } from '../index';
+import { InstanceLock } from './InstanceLock';
+import type { WindowRegistry } from './WindowRegistry';
+
+export interface AppOptions {
+  version: string;
+  isPackaged: boolean;
+  /** Where shipped files lie. */
+  resources: string;
+}
+
+export class ChromiumApp implements ShellApp {
+  readonly name = 'Pelmor';
+  readonly version: string;
+  readonly isPackaged: boolean;
+  readonly platform = process.platform as ShellApp['platform'];
+  readonly arch = process.arch;
+  readonly argv = process.argv;
+  readonly execPath = process.execPath;
+  readonly scriptArg: string | null;
+  readonly paths: ShellApp['paths'];
+  private readonly events = new Emitter<ShellAppEvents>();
+  private readonly instance: InstanceLock;
+  private relaunches = false;
+  private ending = false;
+
+  constructor(
+    userData: string,
+    options: AppOptions,
+    private readonly windows: WindowRegistry,
+  ) {
+    this.version = options.version;
+    this.isPackaged = options.isPackaged;
+    this.scriptArg = options.isPackaged ? null : (process.argv[1] ?? null);
+    this.paths = {
+      userData,
+      logs: join(userData, 'logs'),
+      temp: tmpdir(),
+      home: homedir(),
+      resources: options.resources,
+    };
+    this.instance = new InstanceLock(userData, ({ argv, workingFolder, data }) =>
+      this.events.emit('secondLaunch', argv, workingFolder, data),
+    );
+    windows.on('pageCreated', (page) => this.events.emit('pageCreated', page));
+    windows.on('allWindowsClosed', () => this.ending || this.events.emit('allWindowsClosed'));
+    this.followSignals();
+    setImmediate(() => this.events.emit('ready'));
+  }
+
+  /** A terminal or the session's end asks once; whoever asks again means it. */
+  private followSignals(): void {
+    let asked = false;
+    for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
+      process.on(signal, () => {
+        if (asked) this.exit(1);
+        asked = true;
+        this.quit();
+      });
+    }
+  }
+
+  on<Name extends keyof ShellAppEvents>(
+    name: Name,
+    listener: (...args: ShellAppEvents[Name]) => void,
+  ): Release {
+    return this.events.on(name, listener);
+  }
+
+  lock(data: unknown): Promise<boolean> {
+    return this.instance.take({ argv: process.argv, workingFolder: process.cwd(), data });
+  }
+
+  quit(): void {
+    if (this.ending) return;
+    let held = false;
+    const event: Preventable = {
+      prevent: () => {
+        held = true;
+      },
+    };
+    this.events.emit('quitRequested', event);
+    if (!held) void this.end();
+  }
+
+  private async end(): Promise<void> {
+    this.ending = true;
+    const open = this.windows.all();
+    await Promise.all(open.map((window) => window.follow()));
+    for (const window of open) window.close();
+    if (open.some((window) => !window.isDestroyed())) {
+      this.ending = false;
+      return;
+    }
+    await this.windows.close();
+    this.exit(0);
+  }
+
+  relaunch(): void {
+    this.relaunches = true;
+  }
+
+  /** The browser ends with its pipe, so none is left behind. */
+  exit(code: number): void {
+    this.instance.release();
+    if (this.relaunches) {
+      const options = process.argv.slice(2).filter((argument) => argument.startsWith('--'));
+      const args = [...process.execArgv, ...(this.scriptArg ? [this.scriptArg] : []), ...options];
+      spawn(process.execPath, args, { detached: true, stdio: 'ignore' }).unref();
+    }
+    process.exit(code);
+  }
+
+  bringToFront(): void {
+    (this.windows.focused() ?? this.windows.all()[0])?.focus();
+  }
+
+  /** macOS takes it from the application's bundle, and Linux hands no links over. */
+  registerProtocol(scheme: string): void {
+    if (this.platform !== 'win32') return;
+    const key = `HKCU\\Software\\Classes\\${scheme}`;
+    const command = [this.execPath, ...(this.scriptArg ? [this.scriptArg] : []), '%1'];
+    const set = (...args: string[]) =>
+      spawn('reg', ['add', ...args, '/f'], { stdio: 'ignore' }).on('error', () => {});
+    set(key, '/v', 'URL Protocol', '/d', '');
+    set(`${key}\\shell\\open\\command`, '/ve', '/d', command.map((part) => `"${part}"`).join(' '));
+  }
+
+  metrics = () => this.windows.loads();
+}

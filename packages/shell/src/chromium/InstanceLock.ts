@@ -1,0 +1,136 @@
+import { createHash } from 'node:crypto';
+import { chmodSync, mkdirSync, rmSync, statSync, unlinkSync } from 'node:fs';
+import { createConnection, createServer, type Server } from 'node:net';
+import { tmpdir, userInfo } from 'node:os';
+import { join } from 'node:path';
+import { decode, encode } from '../codec';
+
+export interface Launch {
+  argv: string[];
+  workingFolder: string;
+  data: unknown;
+}
+
+/** The running instance says this once it has taken a launch over. */
+const TAKEN = 'taken';
+const PATIENCE = 10_000;
+/** Longer paths cannot name a socket. */
+const LONGEST_NAME = 100;
+
+function socketFor(userData: string): string {
+  const hash = () => createHash('sha256').update(userData).digest('hex').slice(0, 16);
+  if (process.platform === 'win32') return `\\\\.\\pipe\\pelmor-${userInfo().username}-${hash()}`;
+  const beside = join(userData, 'instance.sock');
+  if (beside.length <= LONGEST_NAME) return beside;
+  const folder = join(tmpdir(), `pelmor-${process.getuid?.()}`);
+  mkdirSync(folder, { recursive: true, mode: 0o700 });
+  if (statSync(folder).uid !== process.getuid?.()) throw new Error(`${folder} belongs to another user.`);
+  return join(folder, `${hash()}.sock`);
+}
+
+/** One instance for a folder of user data: the first keeps it, every other hands its launch over and ends. */
+export class InstanceLock {
+  private readonly path: string;
+  private server: Server | null = null;
+
+  constructor(
+    userData: string,
+    private readonly onLaunch: (launch: Launch) => void,
+  ) {
+    this.path = socketFor(userData);
+  }
+
+  async take(launch: Launch): Promise<boolean> {
+    for (let attempt = 0; attempt < 50; attempt += 1) {
+      if (await this.listen()) return true;
+      if (await this.handOver(launch)) return false;
+      // Whoever held it was killed, or is just ending.
+      await this.removeStale();
+    }
+    throw new Error('Pelmor is already running, but does not answer.');
+  }
+
+  release(): void {
+    if (!this.server) return;
+    this.server.close();
+    this.server = null;
+    if (process.platform !== 'win32') rmSync(this.path, { force: true });
+  }
+
+  private listen(): Promise<boolean> {
+    return new Promise((resolve, reject) => {
+      const server = createServer({ allowHalfOpen: true }, (socket) => {
+        const received: Buffer[] = [];
+        socket.on('data', (bytes) => received.push(bytes));
+        socket.on('error', () => socket.destroy());
+        socket.on('end', () => {
+          if (received.length > 0) this.onLaunch(decode(Buffer.concat(received)) as Launch);
+          socket.end(TAKEN);
+        });
+      });
+      server.once('error', (failure: NodeJS.ErrnoException) => {
+        if (failure.code === 'EADDRINUSE') resolve(false);
+        else reject(failure);
+      });
+      server.listen(this.path, () => {
+        if (process.platform !== 'win32') chmodSync(this.path, 0o600);
+        this.server = server;
+        resolve(true);
+      });
+      server.unref();
+    });
+  }
+
+  /** False when nobody is there any more. */
+  private handOver(launch: Launch): Promise<boolean> {
+    return new Promise((resolve, reject) => {
+      const socket = createConnection(this.path);
+      let answer = '';
+      socket.setTimeout(PATIENCE, () => {
+        socket.destroy();
+        reject(new Error('Pelmor is already running, but does not answer.'));
+      });
+      socket.on('connect', () => socket.end(encode(launch)));
+      socket.on('data', (bytes) => {
+        answer += bytes;
+      });
+      socket.on('close', () => resolve(answer === TAKEN));
+      socket.on('error', () => resolve(false));
+    });
+  }
+
+  /**
+   * Only one of several starters may remove the socket of a dead instance, or it could remove the socket that
+   * another has just put in its place.
+   */
+  private async removeStale(): Promise<void> {
+    if (process.platform === 'win32') return;
+    const turn = `${this.path}.turn`;
+    try {
+      mkdirSync(turn);
+    } catch {
+      const since = Date.now() - (statSync(turn, { throwIfNoEntry: false })?.mtimeMs ?? Date.now());
+      if (since > PATIENCE) rmSync(turn, { recursive: true, force: true });
+      await new Promise((resolve) => setTimeout(resolve, 50));
+      return;
+    }
+    try {
+      if (!(await this.isAlive())) unlinkSync(this.path);
+    } catch {
+      // Already gone.
+    } finally {
+      rmSync(turn, { recursive: true, force: true });
+    }
+  }
+
+  private isAlive(): Promise<boolean> {
+    return new Promise((resolve) => {
+      const socket = createConnection(this.path);
+      socket.on('connect', () => {
+        socket.destroy();
+        resolve(true);
+      });
+      socket.on('error', () => resolve(false));
+    });
+  }
+}

@@ -1,0 +1,82 @@
+import type { MessageOptions } from '../index';
+import type { Question } from '../wire';
+import type { ChromiumWindow } from './ChromiumWindow';
+import type { WindowRegistry } from './WindowRegistry';
+
+/** A page that has not drawn a box by then hangs, and the box gets a window of its own. */
+const PATIENCE = 1500;
+
+interface Asked {
+  question: Question;
+  window: ChromiumWindow;
+  answer(result: unknown): void;
+  shown(): void;
+}
+
+/** Boxes and menus that wait for an answer, each in the page that draws it. */
+export class Questions {
+  private readonly asked = new Map<number, Asked>();
+  private lastId = 0;
+
+  constructor(private readonly windows: WindowRegistry) {
+    windows.hear('shown', (_window, id) => this.asked.get(id as number)?.shown());
+    windows.hear('answer', (_window, id, result) => this.asked.get(id as number)?.answer(result));
+    // A page that was loaded again has lost its boxes.
+    windows.hear('hello', (window) => {
+      for (const [id, asked] of this.asked) {
+        if (asked.window === window) window.page.send('shell:ask', id, asked.question);
+      }
+    });
+  }
+
+  isOpen = (id: number): boolean => this.asked.has(id);
+
+  /** Resolves with undefined when the box went away without an answer. */
+  async ask(parent: ChromiumWindow | null, question: Question): Promise<unknown> {
+    const canDraw = parent && !parent.isDestroyed() && !parent.page.isCrashed() && parent.page.isConnected();
+    if (canDraw) {
+      const result = await this.askIn(parent, question);
+      if (result !== 'hangs') return result;
+    }
+    if (question.kind === 'menu') return undefined;
+    const own = await this.windows.createBox(sizeOf(question));
+    const result = await this.askIn(own, question, null);
+    own.destroy();
+    return result;
+  }
+
+  private askIn(
+    window: ChromiumWindow,
+    question: Question,
+    patience: number | null = PATIENCE,
+  ): Promise<unknown> {
+    this.lastId += 1;
+    const id = this.lastId;
+    return new Promise((resolve) => {
+      const end = (result: unknown) => {
+        clearTimeout(timer);
+        this.asked.delete(id);
+        release();
+        resolve(result);
+      };
+      const hangs = () => {
+        window.page.send('shell:withdraw', id);
+        end('hangs');
+      };
+      const timer = patience === null ? undefined : setTimeout(hangs, patience);
+      const release = window.on('closed', () => end(undefined));
+      this.asked.set(id, { question, window, answer: end, shown: () => clearTimeout(timer) });
+      if (window.page.isConnected()) window.page.send('shell:ask', id, question);
+      window.focus();
+    });
+  }
+}
+
+function sizeOf(question: Question): { width: number; height: number } {
+  if (question.kind !== 'message') return { width: 780, height: 540 };
+  const { message, detail = '' } = question.options as MessageOptions;
+  const lines = `${message}\n${detail}`
+    .split('\n')
+    .reduce((sum, line) => sum + 1 + Math.floor(line.length / 58), 0);
+  return { width: 460, height: Math.min(600, 110 + lines * 20) };
+}

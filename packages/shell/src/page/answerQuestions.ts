@@ -1,0 +1,38 @@
+import type { Question } from '../wire';
+import type { CoreConnection } from './CoreConnection';
+import { chooseFiles } from './files/chooseFiles';
+import { Folders } from './files/Folders';
+import { showMenu } from './menus/showMenu';
+import { showMessage } from './surface/showMessage';
+
+/** Draws the boxes and menus that the core asks for, and tells it what was chosen. */
+export function answerQuestions(connection: CoreConnection): void {
+  const asked = new Map<number, AbortController>();
+  let pointer = { x: innerWidth / 2, y: innerHeight / 3 };
+  addEventListener(
+    'pointerdown',
+    ({ clientX, clientY }) => {
+      pointer = { x: clientX, y: clientY };
+    },
+    true,
+  );
+
+  const answer = (id: number, question: Question, signal: AbortSignal): Promise<unknown> => {
+    if (question.kind === 'message') return showMessage(question.options, signal);
+    if (question.kind === 'menu') return showMenu(question.entries, question.position ?? pointer, signal);
+    return chooseFiles(question, new Folders(connection.invoke, id, question.start.separator), signal);
+  };
+
+  connection.on('shell:ask', (id: number, question: Question) => {
+    if (asked.has(id)) return;
+    const control = new AbortController();
+    asked.set(id, control);
+    const answered = answer(id, question, control.signal);
+    connection.send('shell:shown', [id]);
+    void answered.then((result) => {
+      asked.delete(id);
+      connection.send('shell:answer', [id, result]);
+    });
+  });
+  connection.on('shell:withdraw', (id: number) => asked.get(id)?.abort());
+}

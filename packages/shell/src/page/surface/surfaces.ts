@@ -1,0 +1,62 @@
+// Boxes and menus stand above the page in a root of their own, so that neither's styles reach the other.
+import { styles } from './styles';
+
+export interface Surface {
+  readonly root: HTMLElement;
+  /** Every key while this surface is the uppermost; what it leaves alone keeps its ordinary meaning. */
+  onKey(event: KeyboardEvent): void;
+  /** A press outside, where that means something. */
+  onOutsidePress?(): void;
+}
+
+const open: Surface[] = [];
+let root: ShadowRoot | null = null;
+
+function shadowRoot(): ShadowRoot {
+  if (root) return root;
+  const host = document.createElement('div');
+  host.dataset.shell = '';
+  document.documentElement.append(host);
+  root = host.attachShadow({ mode: 'open' });
+  const sheet = new CSSStyleSheet();
+  sheet.replaceSync(styles);
+  root.adoptedStyleSheets = [sheet];
+  // The page closes its own boxes on presses and focus "outside" them; ours are no business of theirs.
+  for (const name of ['pointerdown', 'mousedown', 'touchstart', 'focusin', 'focusout', 'click']) {
+    host.addEventListener(name, (event) => event.stopPropagation());
+  }
+  return root;
+}
+
+/** For a window that holds nothing else. */
+export function fillWindow(): void {
+  shadowRoot().host.classList.add('alone');
+}
+
+/** Shows a surface above all others; gives back what takes it away and returns the focus. */
+export function showSurface(surface: Surface): () => void {
+  const focused = document.activeElement;
+  shadowRoot().append(surface.root);
+  open.push(surface);
+  if (root?.host.matches('.alone')) document.title = surface.root.ariaLabel ?? document.title;
+  return () => {
+    const index = open.indexOf(surface);
+    if (index < 0) return;
+    open.splice(index, 1);
+    surface.root.remove();
+    if (focused instanceof HTMLElement && focused.isConnected) focused.focus({ preventScroll: true });
+  };
+}
+
+export const uppermostSurface = (): Surface | undefined => open.at(-1);
+
+export const isInSurface = (event: Event): boolean =>
+  root !== null && event.composedPath().includes(root.host);
+
+/** Moves the focus among elements, around the ends. */
+export function moveFocus(among: HTMLElement[], step: number): void {
+  const active = root?.activeElement;
+  const index = among.indexOf(active as HTMLElement);
+  const next = index < 0 ? (step > 0 ? 0 : among.length - 1) : (index + step + among.length) % among.length;
+  among[next]?.focus();
+}
