@@ -1,9 +1,12 @@
 import { createBridge, type PageConnection } from '@pelmor/contract';
 import { provideBridge } from '../bridge';
 import { answerUnsavedTabs } from '../events/answerUnsavedTabs';
+import { clearDeletedEnvironment } from '../events/clearDeletedEnvironment';
 import { relayCoreEvents } from '../events/relayCoreEvents';
 import { showCoreToasts } from '../events/showCoreToasts';
 import { answerMenu } from '../layout/answerMenu';
+import { closeLogsWhenOff } from '../layout/closeLogsWhenOff';
+import { showTextMenus } from '../layout/showTextMenus';
 import { startSettings } from '../settings/settingsStore';
 
 /** All that has to stand before the first component renders. */
@@ -14,5 +17,8 @@ export async function startPage(connection: PageConnection): Promise<void> {
   showCoreToasts();
   answerUnsavedTabs();
   answerMenu();
+  clearDeletedEnvironment();
+  closeLogsWhenOff();
+  showTextMenus();
   await startSettings();
 }

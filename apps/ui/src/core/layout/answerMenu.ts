@@ -21,4 +21,8 @@ export function answerMenu(): void {
     const command = commandNamed(name);
     if (command) onCoreEvent(event as CoreEventName, () => void runCommand(command));
   }
+  const save = commandNamed('save');
+  onCoreEvent('file-menu-command', ({ command }) => {
+    if (command === 'save-file' && save) void runCommand(save);
+  });
 }

@@ -6,6 +6,7 @@ import { toggleBottomPanel, toggleLeftPanel, toggleResponsePanel } from '../pane
 import { productLinks } from '../productLinks';
 import { useSettingsStore } from '../settings/settingsStore';
 import { showTab } from '../tabs/panelTabs';
+import { saveActiveTab } from '../tabs/saveActiveTab';
 import { tabTypes } from '../tabs/tabTypes';
 import { useAboutStore } from './useAboutStore';
 
@@ -27,7 +28,7 @@ const link = (name: string, label: string, address: string): Command => ({
 export const windowCommands: Command[] = [
   { name: 'newFile', label: 'New File', shownKey: 'Ctrl+N', action: () => bridge.menuNewFile() },
   { name: 'openFolder', label: 'Open Folder...', shownKey: 'Ctrl+O', action: () => bridge.menuOpenFolder() },
-  { name: 'save', label: 'Save', shownKey: 'Ctrl+S', action: () => bridge.menuSave() },
+  { name: 'save', label: 'Save', shownKey: 'Ctrl+S', action: saveActiveTab },
   { name: 'closeProject', label: 'Close Project', action: () => bridge.menuCloseProject() },
   {
     name: 'closeAndForgetWindow',

@@ -1,8 +1,6 @@
 import { getQueryClient } from '../boot/queryClient';
-import { bridge } from '../bridge';
 import { cacheKeys } from '../cache/cacheKeys';
-import { refresh } from '../cache/refresh';
-import { activateTab, cachedPanelTabs, type PanelTabList } from '../tabs/panelTabs';
+import { activateTab, cachedPanelTabs, newTerminalTab, type PanelTabList } from '../tabs/panelTabs';
 import { getResponsePanelPosition } from './responsePanelPosition';
 import { usePanelStore } from './usePanelStore';
 
@@ -10,14 +8,6 @@ export function toggleLeftPanel(): void {
   const { leftPanelOpen, openLeftPanel, closeLeftPanel } = usePanelStore.getState();
   if (leftPanelOpen) closeLeftPanel();
   else openLeftPanel();
-}
-
-/** Opens a terminal in a panel; `shell` is one of the shells that the core lists. */
-export async function newTerminalTab(request: string | { panelId: string; shell?: string }) {
-  const { panelId, shell } = typeof request === 'string' ? { panelId: request } : request;
-  const created = await bridge.terminal.new(panelId, shell);
-  await refresh(cacheKeys.panelTabs(panelId), cacheKeys.tabContent(panelId, created.tabId));
-  return created;
 }
 
 /** Opens the bottom panel on what it showed last. Where only terminals live there, it has at least one. */

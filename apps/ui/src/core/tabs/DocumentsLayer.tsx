@@ -3,6 +3,9 @@ import { type MouseEvent, type ReactNode, Suspense } from 'react';
 import { bridge } from '../bridge';
 import { DocumentEditor } from '../editors/DocumentEditor';
 import { classes } from '../elements/classes';
+import { ResizableHandle, ResizablePanel, ResizablePanelGroup } from '../elements/Resizable';
+import { MarkdownPreviewPane } from '../markdown/MarkdownPreviewPane';
+import { useMarkdownPreview } from '../markdown/markdownPreview';
 import type { KeptDocuments } from './keptDocuments';
 
 interface DocumentsLayerProps {
@@ -19,29 +22,50 @@ const showEditorMenu = (event: MouseEvent) => {
 
 /** The editors of the documents shown last. Those behind keep their undo history, scroll place and selection. */
 export function DocumentsLayer({ panelId, documents, active }: DocumentsLayerProps): ReactNode {
+  const preview = useMarkdownPreview(active);
+  const pane = active && preview && (
+    <MarkdownPreviewPane
+      key={active.tabId}
+      document={active}
+      Preview={preview.Preview}
+      follows={preview.mode === 'split'}
+    />
+  );
   // A fixed order: an editor whose element moves would lose its scroll place.
   const inFixedOrder = documents.toSorted((one, other) => one.tabId.localeCompare(other.tabId));
   return (
     <div className={classes('absolute inset-0 flex flex-col', !active && 'invisible')}>
       <div id="code-editor-container" data-editor-scroll-container="true" className="relative min-h-0 flex-1">
-        {inFixedOrder.map((document) => {
-          const isActive = document.tabId === active?.tabId;
-          return (
-            <div
-              key={document.tabId}
-              role="tabpanel"
-              aria-label={document.title}
-              data-tab-id={document.tabId}
-              inert={!isActive}
-              className={classes('absolute inset-0', !isActive && 'invisible')}
-              onContextMenu={showEditorMenu}
-            >
-              <Suspense>
-                <DocumentEditor document={document} panelId={panelId} isActive={isActive} />
-              </Suspense>
-            </div>
-          );
-        })}
+        <ResizablePanelGroup>
+          <ResizablePanel id="text" minSize="20%" className="relative">
+            {inFixedOrder.map((document) => {
+              const isActive = document.tabId === active?.tabId;
+              const isShown = isActive && preview?.mode !== 'preview';
+              return (
+                <div
+                  key={document.tabId}
+                  role="tabpanel"
+                  aria-label={document.title}
+                  data-tab-id={document.tabId}
+                  inert={!isShown}
+                  className={classes('absolute inset-0', !isShown && 'invisible')}
+                  onContextMenu={showEditorMenu}
+                >
+                  <Suspense>
+                    <DocumentEditor document={document} panelId={panelId} isActive={isActive} />
+                  </Suspense>
+                </div>
+              );
+            })}
+          </ResizablePanel>
+          {preview?.mode === 'split' && <ResizableHandle withHandle className="border-l border-border" />}
+          {preview?.mode === 'split' && (
+            <ResizablePanel id="preview" defaultSize="50%" minSize="20%">
+              {pane}
+            </ResizablePanel>
+          )}
+        </ResizablePanelGroup>
+        {preview?.mode === 'preview' && <div className="absolute inset-0">{pane}</div>}
       </div>
     </div>
   );

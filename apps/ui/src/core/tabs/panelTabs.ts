@@ -151,3 +151,11 @@ export async function reorderTabs({ panelId, tabs }: { panelId: string; tabs: Pa
 
 export const reloadTabContent = ({ panelId, tabId, source }: TabAddress & { source: string | null }) =>
   refresh(cacheKeys.tabContent(panelId, tabId, source));
+
+/** Opens a terminal in a panel; `shell` is one of the shells that the core lists. */
+export async function newTerminalTab(request: string | { panelId: string; shell?: string }) {
+  const { panelId, shell } = typeof request === 'string' ? { panelId: request } : request;
+  const created = await bridge.terminal.new(panelId, shell);
+  await refresh(cacheKeys.panelTabs(panelId), cacheKeys.tabContent(panelId, created.tabId));
+  return created;
+}

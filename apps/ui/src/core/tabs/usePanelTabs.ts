@@ -9,6 +9,7 @@ import {
   closeTab,
   closeTabs,
   duplicateTab,
+  newTerminalTab,
   promotePendingTab,
   reloadTabContent,
   reorderTabs,
@@ -43,3 +44,4 @@ export const useDuplicateTab = () => useMutation({ mutationFn: duplicateTab });
 export const usePromotePendingTab = () => useMutation({ mutationFn: promotePendingTab });
 export const useReloadTabContent = () => useMutation({ mutationFn: reloadTabContent });
 export const useReorderTabs = () => useMutation({ mutationFn: reorderTabs });
+export const useNewTerminalTab = () => useMutation({ mutationFn: newTerminalTab });
