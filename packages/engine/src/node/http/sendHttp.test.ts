@@ -2,6 +2,7 @@ import { createServer } from 'node:net';
 import { brotliCompressSync, deflateSync, gzipSync } from 'node:zlib';
 import { expect, test } from 'vitest';
 import { forwardProxy } from '../testing/forwardProxy';
+import { listenLocally } from '../testing/listenLocally';
 import { headerValues, recordingServer } from '../testing/recordingServer';
 import { selfSignedCertificate } from '../testing/selfSignedCertificate';
 import { buildDispatcher, type TransportSettings } from './buildDispatcher';
@@ -147,16 +148,13 @@ test('silence ends a request before and inside the answer, and a broken answer i
     socket.write(answer);
     if (answer.endsWith('end')) socket.end();
   });
-  await new Promise<void>((done) => server.listen(0, '127.0.0.1', done));
-  const address = server.address();
-  const url = `http://127.0.0.1:${typeof address === 'object' && address?.port}/`;
+  const url = `http://127.0.0.1:${await listenLocally(server)}/`;
   for (const reason of [
     /no answer within 0.05 seconds/,
     /no answer within 0.05 seconds/,
     /aborted|ECONNRESET/,
   ])
     await expect(send(url, {}, settings)).rejects.toThrow(reason);
-  server.close();
 });
 
 test('a host name that leads nowhere on all its addresses still has a reason', async () => {

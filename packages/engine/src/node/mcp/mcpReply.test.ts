@@ -1,11 +1,11 @@
 import { createServer } from 'node:http';
-import type { AddressInfo } from 'node:net';
 import { Server } from '@modelcontextprotocol/sdk/server/index.js';
 import { StreamableHTTPServerTransport } from '@modelcontextprotocol/sdk/server/streamableHttp.js';
 import { CallToolRequestSchema, ListToolsRequestSchema } from '@modelcontextprotocol/sdk/types.js';
 import type { McpRequest } from '@pelmor/contract';
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { sendSecureRequest } from '../request/sendSecureRequest';
+import { listenLocally } from '../testing/listenLocally';
 
 /** A real MCP server whose sessions can be forgotten, as by a restart. */
 async function mcpServer() {
@@ -42,12 +42,7 @@ async function mcpServer() {
     }
     await transport.handleRequest(request, response);
   });
-  await new Promise<void>((done) => server.listen(0, '127.0.0.1', done));
-  onTestFinished(() => {
-    server.closeAllConnections();
-    server.close();
-  });
-  return { url: `http://127.0.0.1:${(server.address() as AddressInfo).port}/mcp`, sessions, seen };
+  return { url: `http://127.0.0.1:${await listenLocally(server)}/mcp`, sessions, seen };
 }
 
 async function run(url: string, mcp: McpRequest, token = 'right') {

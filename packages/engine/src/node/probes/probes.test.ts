@@ -2,6 +2,7 @@ import { createServer } from 'node:net';
 import { Server, ServerCredentials } from '@grpc/grpc-js';
 import { expect, onTestFinished, test } from 'vitest';
 import { WebSocketServer } from 'ws';
+import { listenLocally } from '../testing/listenLocally';
 import { selfSignedCertificate } from '../testing/selfSignedCertificate';
 import { probeGrpcChannel } from './probeGrpcChannel';
 import { probeWebSocket } from './probeWebSocket';
@@ -28,10 +29,7 @@ test('a WebSocket that opens is a success, with its variables filled and only en
 
 test('a server that never answers ends both probes at their limit', async () => {
   const server = createServer((socket) => socket.on('error', () => {}));
-  await new Promise<void>((done) => server.listen(0, '127.0.0.1', done));
-  onTestFinished(() => void server.close());
-  const address = server.address();
-  const target = `127.0.0.1:${typeof address === 'object' && address?.port}`;
+  const target = `127.0.0.1:${await listenLocally(server)}`;
   const failed = { connected: false, error: 'Connection timed out after 100ms' };
   expect(await probeWebSocket({ protocol: 'ws', url: `ws://${target}` }, {}, 100)).toMatchObject(failed);
   expect(await probeGrpcChannel({ protocol: 'grpc', url: `grpc://${target}` }, 100)).toMatchObject(failed);

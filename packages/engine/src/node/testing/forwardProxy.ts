@@ -1,6 +1,6 @@
 import { createServer, request } from 'node:http';
-import { type AddressInfo, connect } from 'node:net';
-import { onTestFinished } from 'vitest';
+import { connect } from 'node:net';
+import { listenLocally } from './listenLocally';
 
 /** A small HTTP proxy for one test; `seen` lists what it was asked for, with the credentials given. */
 export async function forwardProxy() {
@@ -28,10 +28,5 @@ export async function forwardProxy() {
     onward.on('error', () => socket.destroy());
     socket.on('error', () => onward.destroy());
   });
-  await new Promise<void>((done) => server.listen(0, '127.0.0.1', done));
-  onTestFinished(() => {
-    server.closeAllConnections();
-    server.close();
-  });
-  return { port: (server.address() as AddressInfo).port, seen };
+  return { port: await listenLocally(server), seen };
 }
