@@ -31,6 +31,7 @@ export function replaceReferences(text: string, sources: ReferenceSources): stri
 
 /** The trimmed names of all references in a text, each once, in order. */
 export function referenceNames(text: string): string[] {
+  if (!text.includes('{{')) return [];
   return [...new Set(Array.from(text.matchAll(reference), (match) => (match[1] ?? '').trim()))];
 }
 

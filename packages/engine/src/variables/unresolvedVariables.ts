@@ -29,7 +29,7 @@ export function findUnresolvedVariables(text: string): string[] {
 export type UnresolvedCheck = { ok: true } | { ok: false; unresolved: string[]; message: string };
 
 export function checkUnresolvedVariables(texts: readonly (string | null | undefined)[]): UnresolvedCheck {
-  const unresolved = findUnresolvedVariables(texts.filter(Boolean).join('\n'));
+  const unresolved = findUnresolvedVariables(texts.filter((text) => text?.includes('{{')).join('\n'));
   return unresolved.length === 0
     ? { ok: true }
     : { ok: false, unresolved, message: formatUnresolvedVariablesMessage(unresolved) };

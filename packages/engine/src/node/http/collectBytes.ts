@@ -1,4 +1,5 @@
 /// <reference lib="es2024.arraybuffer" />
+import type { Readable } from 'node:stream';
 
 const slabSize = 8 * 1024 * 1024;
 
@@ -6,24 +7,39 @@ const slabSize = 8 * 1024 * 1024;
  * Joins a stream of unknown length. What has been copied is given back at once instead of at the next
  * garbage collection, so that a large response never stands in memory twice.
  */
-export async function collectBytes(stream: AsyncIterable<Uint8Array>): Promise<Uint8Array> {
+export async function collectBytes(stream: Readable, onPiece: () => void): Promise<Uint8Array> {
   const slabs: ArrayBuffer[] = [];
   let pieces: Uint8Array[] = [];
   let size = 0;
-  let total = 0;
-  for await (const piece of stream) {
-    pieces.push(piece);
-    size += piece.length;
-    total += piece.length;
-    if (size < slabSize) continue;
+  const packPieces = () => {
     const slab = new ArrayBuffer(size, { maxByteLength: size });
     copyInto(new Uint8Array(slab), pieces);
     slabs.push(slab);
     pieces = [];
     size = 0;
-  }
+  };
+  // Events and not an iteration: for the many small responses of a run that takes a fraction of the time.
+  await new Promise<void>((resolve, reject) => {
+    stream.on('data', (piece: Uint8Array) => {
+      onPiece();
+      pieces.push(piece);
+      size += piece.length;
+      if (size < slabSize) return;
+      try {
+        packPieces();
+      } catch (error) {
+        stream.destroy(error as Error);
+      }
+    });
+    stream.once('end', resolve);
+    stream.once('error', reject);
+    stream.once('close', () => {
+      if (!stream.readableEnded) reject(new Error('the connection ended inside the response'));
+    });
+  });
   if (slabs.length === 0) return Buffer.concat(pieces);
-  const bytes = Buffer.allocUnsafeSlow(total);
+
+  const bytes = Buffer.allocUnsafeSlow(slabs.reduce((total, slab) => total + slab.byteLength, size));
   let end = 0;
   for (const slab of slabs) {
     bytes.set(new Uint8Array(slab), end);

@@ -1,13 +1,14 @@
 import type { IncomingMessage } from 'node:http';
-import { pipeline, type Transform } from 'node:stream';
+import { pipeline, type Readable, type Transform } from 'node:stream';
 
 /** The body as the server meant it, unpacked from the encodings that it named. */
-export async function decodeContent(response: IncomingMessage): Promise<AsyncIterable<Uint8Array>> {
-  const encodings = (response.headers['content-encoding'] ?? '')
+export async function decodeContent(response: IncomingMessage): Promise<Readable> {
+  const named = response.headers['content-encoding'];
+  if (!named) return response;
+  const encodings = named
     .split(',')
     .map((name) => name.trim().toLowerCase())
     .filter((name) => name !== '' && name !== 'identity');
-  if (encodings.length === 0) return response;
   const zlib = await import('node:zlib');
   // Servers end a stream early, or mark an empty body as packed; what has arrived still counts.
   const { Z_SYNC_FLUSH, BROTLI_OPERATION_FLUSH } = zlib.constants;
@@ -19,10 +20,15 @@ export async function decodeContent(response: IncomingMessage): Promise<AsyncIte
     deflate: () => zlib.createInflate(flush),
     br: () => zlib.createBrotliDecompress(brotliFlush),
   };
-  const steps = encodings.reverse().map((name) => decoders[name]);
-  // An encoding that nobody here can read is shown as it came.
-  if (!steps.every((step) => step !== undefined)) return response;
-  const stages = steps.map((step) => step());
+  const stages: Transform[] = [];
+  for (const name of encodings.reverse()) {
+    const create = Object.hasOwn(decoders, name) && decoders[name];
+    // An encoding that nobody here can read is shown as it came.
+    if (!create) return response;
+    stages.push(create());
+  }
+  const last = stages.at(-1);
+  if (!last) return response;
   pipeline([response, ...stages], () => {});
-  return stages.at(-1) ?? response;
+  return last;
 }

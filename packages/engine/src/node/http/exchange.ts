@@ -73,7 +73,7 @@ export async function exchange(sent: Exchange, dispatcher: Dispatcher): Promise<
           return null;
         }
         try {
-          return await collectBytes(silence.listen(await decodeContent(response)));
+          return await collectBytes(await decodeContent(response), () => silence.refresh());
         } catch (error) {
           throw new RequestFailure(error, url, dispatcher);
         } finally {
@@ -116,10 +116,14 @@ function headerList(headers: Exchange['headers'], proxyCredentials: string | und
   return proxyCredentials ? [...list, 'Proxy-Authorization', basicCredentials(proxyCredentials)] : list;
 }
 
+const beyondAscii = /[^ -~]/;
+
 /** The protocol's own text is Latin-1: letters beyond ASCII travel as their UTF-8 bytes. */
-const toHeaderBytes = (value: string) => Buffer.from(value).toString('latin1');
+const toHeaderBytes = (value: string) =>
+  beyondAscii.test(value) ? Buffer.from(value).toString('latin1') : value;
 
 export function readHeaderBytes(value: string): string {
+  if (!beyondAscii.test(value)) return value;
   const text = Buffer.from(value, 'latin1').toString();
   return text.includes('\uFFFD') ? value : text;
 }
