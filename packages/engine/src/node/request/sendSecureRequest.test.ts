@@ -122,6 +122,11 @@ test('sessions are handed on resolved, and only tried where nothing can hold the
     resolvedUrl: 'wss://127.0.0.1:9/Ada',
     resolvedHeaders: { A: 'Ada' },
   });
+  const subscription = { protocolType: 'graphql', operationType: 'subscription', body: '{{name}}' } as const;
+  expect(await sendSecureRequest({ url, ...subscription }, adapter)).toMatchObject({
+    protocol: 'graphql-subscription',
+    resolvedBody: 'Ada',
+  });
   for (const scheme of ['ws', 'grpc']) {
     const probe = await send({ url: `${scheme}://127.0.0.1:9` }, { isDesktopApp: false });
     expect(probe.status).toBe(0);

@@ -51,11 +51,12 @@ export async function sendSecureRequest(
   if (!isHttp || isSubscription || state.protocolType === 'mcp')
     await authorize(state, { method: 'GET', url: resolved.url, headers: resolved.headers }, adapter);
 
+  // Before the scheme is looked at: most subscriptions have a ws address, which would give a plain WebSocket.
+  if (isSubscription) return handoff('graphql-subscription', resolved, state);
   if (scheme === 'ws' || scheme === 'wss' || scheme === 'grpc' || scheme === 'grpcs') {
     if (adapter.isDesktopApp !== false) return handoff(scheme, resolved, state);
     return (await import('./probeReply')).probeReply(scheme, resolved, state);
   }
-  if (isSubscription) return handoff('graphql-subscription', resolved, state);
   if (state.protocolType === 'mcp')
     return (await import('../mcp/mcpReply')).mcpReply(resolved, state, adapter.replaceVar);
   return sendOverHttp(url, resolved, state, adapter);
