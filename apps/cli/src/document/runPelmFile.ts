@@ -83,6 +83,7 @@ async function runSection(blocks: PelmBlock[], send: CliSendOptions): Promise<Ru
     getJSON: () => ({ type: 'doc', content: blocks }),
     __cliEnv: send.env,
     __cliVars: send.runtimeVars,
+    __cliProjectRoot: send.projectRoot,
   };
   try {
     await checkBlockPlugins(blocks);

@@ -172,8 +172,8 @@ function failedReply(reply: SecureRequestReply, start: number, options: Pipeline
   return {
     ...failure(start, reply.error || reply.statusText || 'Request failed', options),
     statusMessage: reply.statusText ?? '',
-    protocol: reply.protocol,
-    operationType: reply.operationType,
+    protocol: reply.protocol ?? options.protocolType,
+    operationType: reply.operationType ?? options.operationType,
     requestMeta: reply.requestMeta,
     ...sessionOf(reply),
   };

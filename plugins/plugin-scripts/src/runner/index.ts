@@ -1,4 +1,4 @@
-import { executeScript } from '@pelmor/engine/node';
+import { executeScript } from '@pelmor/engine/node/scripts';
 import type { RunnerPluginFactory, SectionDocument } from '@pelmor/sdk';
 import { runPostRequestScripts, runPreRequestScript, type ScriptHost } from '../shared/runScripts';
 
