@@ -1,6 +1,6 @@
 // Measures everything that has a limit: each `*.bench.ts` default-exports a function that gives rows
 // { what, measured, limit, unit }. `npm run bench [part of a path]` runs some.
-import { readdirSync } from 'node:fs';
+import { existsSync, readdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { register } from 'tsx/esm/api';
@@ -9,6 +9,7 @@ register();
 
 const wanted = process.argv[2] ?? '';
 const files = ['apps', 'packages', 'plugins', 'tests']
+  .filter((folder) => existsSync(folder))
   .flatMap((folder) => readdirSync(folder, { recursive: true }).map((name) => join(folder, name)))
   .filter((name) => name.endsWith('.bench.ts') && !name.includes('node_modules') && name.includes(wanted))
   .sort();
