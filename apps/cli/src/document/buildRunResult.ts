@@ -10,7 +10,7 @@ const httpProtocols = new Set(['rest', 'http', 'https']);
  * Reads a response as the result of a run; a failed assertion fails the request. What a request that never left
  * would have been is read from its blocks.
  */
-export function buildRunResult(response: ResponseObject, preview: RequestPreview): RunResult {
+export function buildRunResult(response: ResponseObject, readPreview: () => RequestPreview): RunResult {
   const { protocol = 'rest', statusCode, requestMeta, metadata } = response;
   const reportEntries = Array.isArray(metadata?.reportEntries)
     ? (metadata.reportEntries as ReportEntry[])
@@ -18,10 +18,11 @@ export function buildRunResult(response: ResponseObject, preview: RequestPreview
   const error = response.error || describeFailedAssertions(reportEntries);
   const answered = httpProtocols.has(protocol) ? statusCode >= 200 && statusCode < 400 : statusCode > 0;
   const requestHeaders = response.requestHeaders?.length ? response.requestHeaders : requestMeta?.headers;
-  return compact({
+  const preview = error ? readPreview() : undefined;
+  return {
     protocol,
-    method: requestMeta?.method || preview.method,
-    url: requestMeta?.url || response.url || preview.url,
+    method: requestMeta?.method || preview?.method,
+    url: requestMeta?.url || response.url || preview?.url || '',
     success: answered && !error,
     status: statusCode || undefined,
     statusText: response.statusMessage || undefined,
@@ -29,11 +30,11 @@ export function buildRunResult(response: ResponseObject, preview: RequestPreview
     size: response.bytesContent || undefined,
     body: textOfBody(response.body),
     error,
-    requestHeaders: headerRecord(requestHeaders) ?? (error ? preview.headers : undefined),
-    requestBody: textOfBody(response.requestBody) ?? (error ? preview.body : undefined),
+    requestHeaders: headerRecord(requestHeaders) ?? preview?.headers,
+    requestBody: textOfBody(response.requestBody) ?? preview?.body,
     responseHeaders: headerRecord(response.headers),
     reportEntries,
-  });
+  };
 }
 
 function describeFailedAssertions(entries: ReportEntry[] = []): string | undefined {
@@ -49,12 +50,8 @@ function textOfBody(body: unknown): string | undefined {
 }
 
 function headerRecord(headers: readonly HeaderEntry[] = []): Record<string, string> | undefined {
-  return headers.length > 0 ? Object.fromEntries(headers.map(({ key, value }) => [key, value])) : undefined;
-}
-
-/** Empty fields are left out, so that a result reads the same as JSON. */
-function compact(result: { [Field in keyof RunResult]: RunResult[Field] | undefined }): RunResult {
-  return Object.fromEntries(
-    Object.entries(result).filter(([, value]) => value !== undefined),
-  ) as unknown as RunResult;
+  if (headers.length === 0) return undefined;
+  const record: Record<string, string> = {};
+  for (const { key, value } of headers) record[key] = value;
+  return record;
 }

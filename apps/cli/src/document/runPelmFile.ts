@@ -78,7 +78,6 @@ export async function runPelmFile(path: string, options: RunFileOptions = {}): P
 /** Nothing when the section holds no request. */
 async function runSection(blocks: PelmBlock[], send: CliSendOptions): Promise<RunResult | undefined> {
   const start = performance.now();
-  const preview = getRequestPreview(blocks);
   const section: SectionDocument = {
     getJSON: () => ({ type: 'doc', content: blocks }),
     __cliEnv: send.env,
@@ -90,12 +89,14 @@ async function runSection(blocks: PelmBlock[], send: CliSendOptions): Promise<Ru
     if (!holdsRequest(blocks)) return undefined;
     const context = createCliRuntimeContext(send);
     const response = await RequestOrchestrator.getInstance().executeRequest(section, context);
-    const result = buildRunResult(response, preview);
+    const result = buildRunResult(response, () => getRequestPreview(blocks));
     const rows = collectRuntimeVariableRows(blocks);
-    applyRuntimeCaptures(rows, result, { ...result, headers: response.headers }, send.runtimeVars);
+    if (rows.length > 0) {
+      applyRuntimeCaptures(rows, result, { ...result, headers: response.headers }, send.runtimeVars);
+    }
     return result;
   } catch (error) {
-    const { url, method, headers, body } = preview;
+    const { url, method, headers, body } = getRequestPreview(blocks);
     return {
       protocol: 'rest',
       method,

@@ -19,6 +19,7 @@ export function registerRequestContainer(container: RequestContainer): void {
 }
 
 export function applyBlockSchemaDefaults(blocks: PelmBlock[]): PelmBlock[] {
+  if (schemaDefaults.size === 0) return blocks;
   return blocks.map((block) => {
     const copy = { ...block };
     const defaults = schemaDefaults.get(block.type);

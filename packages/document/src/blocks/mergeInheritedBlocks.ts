@@ -16,6 +16,7 @@ export function mergeInheritedBlocks<Block extends PelmBlock>(
   blocks: readonly Block[],
   inherited: readonly InheritedDocument<Block>[],
 ): Block[] {
+  if (inherited.length === 0) return [...blocks];
   const present = new Set(typesOf(blocks));
   const merged = [...blocks];
   for (const { path, blocks: offered } of inherited) {
