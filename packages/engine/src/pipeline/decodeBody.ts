@@ -1,7 +1,11 @@
 import type { HeaderEntry } from '@pelmor/contract';
 import { formatExactJson } from '../capture/exactJson';
+import { takeText } from './takeText';
 
-/** A response's bytes as text where its content type says so, else the bytes. JSON is indented on demand. */
+/**
+ * A response's bytes as text where its content type says so, and then used up, else the bytes. JSON is indented on
+ * demand.
+ */
 export function decodeBody(
   bytes: Uint8Array | null | undefined,
   contentType: string | null,
@@ -10,7 +14,7 @@ export function decodeBody(
   if (!bytes) return null;
   const type = contentType?.toLowerCase() ?? '';
   if (!type.includes('json') && !type.includes('text/')) return bytes;
-  const text = new TextDecoder().decode(bytes);
+  const text = takeText(bytes);
   return indentJson && type.includes('json') ? formatExactJson(text) : text;
 }
 

@@ -39,7 +39,9 @@ export async function collectBytes(stream: Readable, onPiece: () => void): Promi
   });
   if (slabs.length === 0) return Buffer.concat(pieces);
 
-  const bytes = Buffer.allocUnsafeSlow(slabs.reduce((total, slab) => total + slab.byteLength, size));
+  // This memory can shrink, too, for whoever turns it into text.
+  const total = slabs.reduce((sum, slab) => sum + slab.byteLength, size);
+  const bytes = new Uint8Array(new ArrayBuffer(total, { maxByteLength: total }));
   let end = 0;
   for (const slab of slabs) {
     bytes.set(new Uint8Array(slab), end);
