@@ -38,7 +38,12 @@ export async function build() {
       entryPoints: { pelmor: join(import.meta.dirname, 'src/main.ts') },
       outdir: output,
       outExtension: { '.js': '.mjs' },
-      define: { 'process.env.PELMOR_REGISTRY_URL': JSON.stringify(process.env.PELMOR_REGISTRY_URL ?? '') },
+      define: Object.fromEntries(
+        ['PELMOR_REGISTRY_URL', 'PELMOR_RELEASE_SERVER'].map((name) => [
+          `process.env.${name}`,
+          JSON.stringify(process.env[name] ?? ''),
+        ]),
+      ),
     }),
     ...plugins
       .filter((plugin) => plugin.hasRunner)

@@ -1,11 +1,13 @@
 import { execFile } from 'node:child_process';
 import { symlink } from 'node:fs/promises';
-import { join } from 'node:path';
+import { homedir } from 'node:os';
+import { join, relative } from 'node:path';
 import { promisify } from 'node:util';
 import { beforeAll, expect, test } from 'vitest';
 import { headerValues, recordingServer } from '../../../packages/engine/src/node/testing/recordingServer';
 import { temporaryProject } from '../../../packages/engine/src/node/testing/temporaryProject';
 import { pelm } from '../../../plugins/testing/runSection';
+import { windowDisabledPath } from './plugins/pluginFiles';
 
 const workspace = join(import.meta.dirname, '../../..');
 const launcher = join(workspace, 'apps/desktop/bin/pelmor');
@@ -262,4 +264,37 @@ test('patterns choose documents, and the command works through a link', async ()
   expect(await targets('api/a*')).toEqual(['api/a.pelm']);
   expect(await targets('api/**/a.pelm')).toEqual(['api/a.pelm', 'api/deep/a.pelm']);
   expect(await targets('api')).toEqual(['api/a.pelm', 'api/b.pelm', 'api/deep/a.pelm']);
+});
+
+test.each([
+  ['a newer downloaded part', { version: '1.10.0' }, '/downloaded'],
+  ['the shipped part before an older one', { version: '0.9.0' }, '/shipped'],
+  ['the shipped part before a changed one', { version: '1.10.0', digest: 'another' }, '/shipped'],
+])('%s serves', async (_, record, expected) => {
+  const server = await recordingServer();
+  const url = `http://${server.host}/downloaded`;
+  const installedPlugins = { 'pelmor-rest-api': { name: 'pelmor-rest-api', enabled: true, ...record } };
+  const project = await temporaryProject({
+    'a.pelm': pelm(request(`http://${server.host}/shipped`)),
+    'home/.pelmor/plugins.json': JSON.stringify({ installedPlugins }),
+    'home/.pelmor/extensions/pelmor-rest-api/runner.js': `export default (context) => ({
+      onload: () => context.registerRequestBuilder(() => ({ url: '${url}' })),
+    });`,
+  });
+  const { stderr, code } = await pelmor(project, 'run', 'a.pelm');
+  expect(server.requests.map(({ target }) => target)).toEqual([expected]);
+  expect(stderr).toMatch('digest' in record ? /was changed after it was downloaded/ : /^$/);
+  expect(code).toBe(0);
+});
+
+test('a plugin that is switched off in the window is off here, until it is enabled here', async () => {
+  const server = await recordingServer();
+  const disabled = join('home', relative(homedir(), windowDisabledPath()));
+  const project = await temporaryProject({
+    'a.pelm': pelm(request(`http://${server.host}/`)),
+    [disabled]: '["pelmor-rest-api", "pelmor-request-blocks"]',
+  });
+  expect((await pelmor(project, 'run', 'a.pelm')).code).toBe(1);
+  expect((await pelmor(project, 'plugin', 'enable', 'pelmor-rest-api')).code).toBe(0);
+  expect((await pelmor(project, 'run', 'a.pelm')).code).toBe(0);
 });

@@ -6,14 +6,13 @@ import { fetchHttps } from './fetchHttps';
 import { downloadedRunnerPath, isPlainName, isRecord } from './pluginFiles';
 import { recordPluginVersion } from './pluginsState';
 import { digestOf, forgetRunnerParts } from './runnerParts';
+import { releaseServer } from './serverAddresses';
 
 interface ReleaseAsset {
   name: string;
   address: string;
   digest: string | undefined;
 }
-
-const releaseServer = 'https://api.github.com';
 
 /** False when the release has no runner part. */
 export function installCoreRunner(runner: CoreRunner, version: string): Promise<boolean> {
@@ -34,10 +33,11 @@ async function installRunner(
 ): Promise<boolean> {
   if (!isPlainName(id)) throw new Error(`"${id}" is no name of a plugin`);
   if (!isPlainName(version)) throw new Error(`"${version}" is no version of a plugin`);
-  if (!repository || !/^[\w.-]+\/[\w.-]+$/.test(repository)) {
+  const owned = repository?.replace(/^https:\/\/github\.com\/|\/$/g, '').split('/') ?? [];
+  if (owned.length !== 2 || !owned.every(isPlainName)) {
     throw new Error(`The plugin registry names no repository to download "${id}" from`);
   }
-  const assets = await listReleaseAssets(repository, version);
+  const assets = await listReleaseAssets(owned.join('/'), version);
   const asset = assetNames.map((name) => assets.find((asset) => asset.name === name)).find(Boolean);
   if (!asset) return false;
   const content = await fetchHttps(asset.address);

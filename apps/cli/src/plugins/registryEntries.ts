@@ -1,6 +1,7 @@
 import { writeFileAtomic } from '@pelmor/engine/node';
 import snapshot from '../../../../plugins/plugin-registry/extensions.json';
 import { isPlainName, isRecord, readJsonFile, runnerFolder } from './pluginFiles';
+import { registryAddress } from './serverAddresses';
 
 export interface RegistryEntry {
   id: string;
@@ -18,7 +19,6 @@ export interface RegistryEntry {
 
 const cacheMilliseconds = 24 * 60 * 60 * 1000;
 const cachePath = () => runnerFolder('registry-cache.json');
-const registryAddress = process.env.PELMOR_REGISTRY_URL;
 
 let fetched: Promise<RegistryEntry[]> | undefined;
 
