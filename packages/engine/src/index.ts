@@ -1,7 +1,7 @@
 export * from './authentication/authorizeRequest';
 export { authQueryRow, buildAuthHeaders, lateAuth } from './authentication/buildAuthHeaders';
 export { formatExactJson, parseExactJson, stringifyExactJson } from './capture/exactJson';
-export { getValueAtPath } from './capture/getValueAtPath';
+export { getValueAtPath, readLeniently } from './capture/getValueAtPath';
 export { type Cookie, parseCookies } from './capture/parseCookies';
 export * from './capture/runtimeCaptures';
 export { valueToText } from './capture/valueToText';

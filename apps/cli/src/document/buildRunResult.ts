@@ -10,7 +10,11 @@ const httpProtocols = new Set(['rest', 'http', 'https']);
  * Reads a response as the result of a run; a failed assertion fails the request. What a request that never left
  * would have been is read from its blocks.
  */
-export function buildRunResult(response: ResponseObject, readPreview: () => RequestPreview): RunResult {
+export function buildRunResult(
+  response: ResponseObject,
+  readPreview: () => RequestPreview,
+  keepBody = true,
+): RunResult {
   const { protocol = 'rest', statusCode, requestMeta, metadata } = response;
   const reportEntries = Array.isArray(metadata?.reportEntries)
     ? (metadata.reportEntries as ReportEntry[])
@@ -28,7 +32,7 @@ export function buildRunResult(response: ResponseObject, readPreview: () => Requ
     statusText: response.statusMessage || undefined,
     durationMs: response.elapsedTime,
     size: response.bytesContent || undefined,
-    body: textOfBody(response.body),
+    body: keepBody ? textOfBody(response.body) : undefined,
     error,
     requestHeaders: headerRecord(requestHeaders) ?? preview?.headers,
     requestBody: textOfBody(response.requestBody) ?? preview?.body,

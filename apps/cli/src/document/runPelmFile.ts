@@ -1,6 +1,11 @@
 import { readFile } from 'node:fs/promises';
 import { mergeInheritedBlocks, parsePelmBlocks, splitSections } from '@pelmor/document';
-import { applyRuntimeCaptures, collectRuntimeVariableRows, RequestOrchestrator } from '@pelmor/engine';
+import {
+  applyRuntimeCaptures,
+  collectRuntimeVariableRows,
+  RequestOrchestrator,
+  readableBody,
+} from '@pelmor/engine';
 import type { PelmBlock, SectionDocument } from '@pelmor/sdk';
 import { applyBlockSchemaDefaults, findRequestContainerBlock } from '../plugins/blockSchemas';
 import { loadActivePlugins } from '../plugins/loadActivePlugins';
@@ -66,9 +71,8 @@ export async function runPelmFile(path: string, options: RunFileOptions = {}): P
   const results: SectionOutcome[] = [];
   for (const { label, blocks } of sections) {
     const merged = applyBlockSchemaDefaults(mergeInheritedBlocks(blocks, inherited));
-    const result = await runSection(merged, send);
+    const result = await runSection(merged, send, options.keepBodies);
     if (!result) continue;
-    if (options.keepBodies === false) delete result.body;
     results.push({ ...(label !== undefined && { label }), result });
     if (options.bail && !result.success) break;
   }
@@ -76,7 +80,11 @@ export async function runPelmFile(path: string, options: RunFileOptions = {}): P
 }
 
 /** Nothing when the section holds no request. */
-async function runSection(blocks: PelmBlock[], send: CliSendOptions): Promise<RunResult | undefined> {
+async function runSection(
+  blocks: PelmBlock[],
+  send: CliSendOptions,
+  keepBody?: boolean,
+): Promise<RunResult | undefined> {
   const start = performance.now();
   const section: SectionDocument = {
     getJSON: () => ({ type: 'doc', content: blocks }),
@@ -89,10 +97,11 @@ async function runSection(blocks: PelmBlock[], send: CliSendOptions): Promise<Ru
     if (!holdsRequest(blocks)) return undefined;
     const context = createCliRuntimeContext(send);
     const response = await RequestOrchestrator.getInstance().executeRequest(section, context);
-    const result = buildRunResult(response, () => getRequestPreview(blocks));
+    const result = buildRunResult(response, () => getRequestPreview(blocks), keepBody);
     const rows = collectRuntimeVariableRows(blocks);
     if (rows.length > 0) {
-      applyRuntimeCaptures(rows, result, { ...result, headers: response.headers }, send.runtimeVars);
+      const seen = { ...result, headers: response.headers, body: readableBody(response.body) };
+      applyRuntimeCaptures(rows, result, seen, send.runtimeVars);
     }
     return result;
   } catch (error) {

@@ -1,4 +1,11 @@
-import { getTable, getValueAtPath, readableBody, readLiteral, valueToText } from '@pelmor/engine';
+import {
+  getTable,
+  getValueAtPath,
+  readableBody,
+  readLeniently,
+  readLiteral,
+  valueToText,
+} from '@pelmor/engine';
 import type { PelmBlock, ReportEntry, ResponseState } from '@pelmor/sdk';
 
 type Check = (actual: unknown, expected: string) => boolean;
@@ -35,15 +42,20 @@ export function checkAssertions(
   response: ResponseState,
   fill: (text: string) => string = (value) => value,
 ): ReportEntry[] {
-  const source = {
-    ...response,
-    body: readableBody(response.body),
-    time: response.timing.duration,
-    size: response.bytesContent,
+  const rows = getTable('assertions-table', section);
+  if (rows.length === 0) return [];
+  const body = readableBody(response.body);
+  const source = { ...response, body, time: response.timing.duration, size: response.bytesContent };
+  // Parsed once for all rows; the whole body is compared as it came.
+  let parsed: { body: unknown } | undefined;
+  const valueAt = (path: string) => {
+    if (!/^body[.[]/.test(path)) return getValueAtPath(source, path);
+    parsed ??= { body: readLeniently(body) };
+    return getValueAtPath(parsed, path);
   };
-  return getTable('assertions-table', section).map(({ key, value }) => {
+  return rows.map(({ key, value }) => {
     const path = key.replace(/^\{\{\s*|\s*\}\}$/g, '').replace(/^\$?res\./, '');
-    const actual = getValueAtPath(source, path);
+    const actual = valueAt(path);
     const filled = readLiteral(fill(value)).trim();
     const written = Object.keys(checks).find((name) => startsWithOperator(filled, name));
     const operator = written ?? (filled === '' ? 'exists' : '=');

@@ -53,11 +53,8 @@ export async function runPostRequestScripts(
   metadata: Record<string, unknown>,
   host: ScriptHost,
 ): Promise<void> {
-  const { status, statusText, headers, url, timing, bytesContent } = response;
-  const body = readableBody(response.body);
-  const seen = { status, statusText, headers, body, url, time: timing.duration, size: bytesContent };
   for (const script of readScripts(findNodes(section, 'post_request_block'))) {
-    const result = await run(script, { request, response: seen }, host);
+    const result = await run(script, { request, response: readableResponse(response) }, host);
     addEntries(metadata, result);
     if (!result.success)
       response.error ??= `Post-request script error: ${result.error || 'The script failed.'}`;
@@ -68,6 +65,18 @@ export async function runPostRequestScripts(
   response.metadata = {
     ...response.metadata,
     reportEntries: [...(Array.isArray(earlier) ? earlier : []), ...entries],
+  };
+}
+
+function readableResponse({ status, statusText, headers, body, url, timing, bytesContent }: ResponseState) {
+  return {
+    status,
+    statusText,
+    headers,
+    body: readableBody(body),
+    url,
+    time: timing.duration,
+    size: bytesContent,
   };
 }
 
