@@ -16,6 +16,7 @@ const PING_EVERY = 5000;
 /** So many unanswered in a row; a machine that slept has missed only one. */
 const PINGS_MISSED = 4;
 const HANGS_AFTER = 1500;
+const SETTLES_IN = 200;
 
 export class ChromiumWindow extends Emitter<ShellWindowEvents> implements ShellWindow {
   private bounds: Bounds;
@@ -67,7 +68,16 @@ export class ChromiumWindow extends Emitter<ShellWindowEvents> implements ShellW
       }
       await set(wanted);
     });
-    void this.follow();
+    // The system moves a window by way of places that it doesn't keep.
+    void this.queue.then(() => setTimeout(() => void this.follow(), SETTLES_IN));
+  }
+
+  /** Makes the page as high as its content, whatever the frame adds. */
+  fit(height: number): void {
+    void this.command(async (session) => {
+      const { windowId } = await session.ask('Browser.getWindowForTarget');
+      await session.send('Browser.setContentsSize', { windowId, height: Math.ceil(height) });
+    });
   }
 
   /** Reads where the window is, and tells when that changed. */
@@ -129,6 +139,7 @@ export class ChromiumWindow extends Emitter<ShellWindowEvents> implements ShellW
   show(): void {
     this.visible = true;
     if (this.state === 'minimized') this.restore();
+    this.focus();
   }
   /** The browser cannot hide a window, so it goes out of the way. */
   hide(): void {
@@ -196,6 +207,9 @@ export class ChromiumWindow extends Emitter<ShellWindowEvents> implements ShellW
     this.bounds = { ...this.bounds, ...bounds };
     const { x, y, width, height } = this.bounds;
     this.place({ left: x, top: y, width, height });
+    if (this.page.getZoomLevel() !== 0) void this.zoom();
+    this.emit('move');
+    this.emit('resize');
   }
   isDestroyed = (): boolean => this.destroyed;
   isVisible = (): boolean => this.visible;

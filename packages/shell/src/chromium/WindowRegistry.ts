@@ -39,6 +39,7 @@ export class WindowRegistry extends Emitter<RegistryEvents> implements ShellWind
   private readonly server: PageServer<ChromiumPage>;
   private browser: Promise<Browser> | null = null;
   private lastId = 0;
+  private theme: unknown;
   private lastCrash = Number.NEGATIVE_INFINITY;
 
   constructor(
@@ -54,14 +55,19 @@ export class WindowRegistry extends Emitter<RegistryEvents> implements ShellWind
     this.hear('hello', ({ page }) => page.takeKeys(page.takenKeys));
     this.hear('key', ({ page }, key) => page.press(key as PressedKey));
     this.hear('pong', (window) => window.pong());
+    this.hear('theme', (_window, theme) => {
+      this.theme = theme;
+    });
+    this.hear('fit', (window, height) => window.fit(Number(height)));
     this.hear('placed', (window, workArea) => {
       window.workArea = workArea as Bounds;
       void window.follow();
     });
     this.hear('focus', (window, isFocused) => {
-      const hadFocus = window.focused;
+      const gains = isFocused === true && !window.focused;
+      if (gains) for (const other of this.open.values()) other.focused = false;
       window.focused = isFocused === true;
-      if (window.focused && !hadFocus) window.emit('focus');
+      if (gains) window.emit('focus');
     });
     this.answer('pathsOfFiles', ({ page }, count) => page.pathsOfFiles(Number(count)));
   }
@@ -93,6 +99,7 @@ export class WindowRegistry extends Emitter<RegistryEvents> implements ShellWind
   async createBox(size: { width: number; height: number }): Promise<ChromiumWindow> {
     const window = await this.openWindow(BOX_PATH, size);
     this.boxes.add(window);
+    if (this.theme) window.page.send('shell:theme', this.theme);
     window.page.load();
     return window;
   }
@@ -190,6 +197,7 @@ export class WindowRegistry extends Emitter<RegistryEvents> implements ShellWind
     const now = performance.now();
     const isHopeless = !crashed || now - this.lastCrash < CRASH_PAUSE;
     this.lastCrash = now;
+    if (crashed && isHopeless) console.error('The browser that draws the windows keeps ending.');
     for (const window of [...this.open.values()]) {
       if (isHopeless || this.boxes.has(window)) window.markClosed();
       else {

@@ -9,7 +9,7 @@ export type EditCommand = Extract<
 const isMac = process.platform === 'darwin';
 const KEYS: Record<EditCommand, { letter: string; shift?: boolean }> = {
   undo: { letter: 'z' },
-  redo: isMac ? { letter: 'z', shift: true } : { letter: 'y' },
+  redo: { letter: 'z', shift: true },
   cut: { letter: 'x' },
   copy: { letter: 'c' },
   paste: { letter: 'v' },

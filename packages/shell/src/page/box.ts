@@ -2,5 +2,8 @@
 import { connectToCore } from './connectToCore';
 import { fillWindow } from './surface/surfaces';
 
-fillWindow();
-await connectToCore();
+const connection = await connectToCore();
+fillWindow((height) => connection.send('shell:fit', [height]));
+connection.on('shell:theme', (theme: string) => {
+  document.documentElement.style.cssText = theme;
+});

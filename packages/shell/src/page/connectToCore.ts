@@ -4,6 +4,7 @@ import { watchDroppedFiles } from './droppedFiles';
 import { guardPage } from './guardPage';
 import { followApplicationMenu } from './menus/applicationMenu';
 import { reportPlacement } from './reportPlacement';
+import { shareTheme } from './shareTheme';
 import { watchKeys } from './watchKeys';
 
 /** The first thing a page asks for. */
@@ -17,6 +18,7 @@ export async function connectToCore(): Promise<CoreConnection> {
     answerQuestions,
     guardPage,
     reportPlacement,
+    shareTheme,
     watchDroppedFiles,
   ]) {
     part(connection);

@@ -57,6 +57,8 @@ export function watchKeys(connection: CoreConnection): void {
   });
 
   const onDown = (event: KeyboardEvent) => {
+    // What the page dispatches itself is for its own handlers.
+    if (!event.isTrusted) return;
     altAlone = event.key === 'Alt' && !event.repeat && !event.ctrlKey && !event.shiftKey && !event.metaKey;
     const surface = uppermostSurface();
     if (surface) {

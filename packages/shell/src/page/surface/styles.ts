@@ -94,7 +94,7 @@ footer button:disabled { opacity: 0.5; }
 .files nav svg { color: var(--faint); }
 .files .list { flex: 1; min-width: 0; overflow-y: auto; padding: 6px; scrollbar-width: thin; }
 .files .list:focus-visible { outline: none; }
-.files .row { display: grid; grid-template-columns: 16px minmax(0, 1fr) 70px 148px; gap: 8px; align-items: center; padding: 3px 8px; border-radius: 4px; content-visibility: auto; contain-intrinsic-height: 25px; }
+.files .row { display: grid; grid-template-columns: 16px minmax(0, 1fr) 70px 170px; gap: 8px; align-items: center; padding: 3px 8px; border-radius: 4px; content-visibility: auto; contain-intrinsic-height: 25px; }
 .files .row span { overflow: hidden; text-overflow: ellipsis; white-space: nowrap; }
 .files .row .more { color: var(--faint); text-align: right; font-variant-numeric: tabular-nums; }
 .files .row svg { color: var(--faint); }

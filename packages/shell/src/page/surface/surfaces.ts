@@ -28,9 +28,21 @@ function shadowRoot(): ShadowRoot {
   return root;
 }
 
-/** For a window that holds nothing else. */
-export function fillWindow(): void {
+let fitWindow: ((height: number) => void) | null = null;
+
+/** For a window that holds nothing else: it takes the title of its box, and the height of its text. */
+export function fillWindow(fit: (height: number) => void): void {
+  fitWindow = fit;
   shadowRoot().host.classList.add('alone');
+}
+
+function fitTo({ root: box }: Surface): void {
+  if (!fitWindow || open.length > 1) return;
+  document.title = box.ariaLabel ?? document.title;
+  if (!box.matches('.message')) return;
+  requestAnimationFrame(() =>
+    fitWindow?.([...box.children].reduce((sum, part) => sum + part.scrollHeight, 0)),
+  );
 }
 
 /** Shows a surface above all others; gives back what takes it away and returns the focus. */
@@ -38,7 +50,7 @@ export function showSurface(surface: Surface): () => void {
   const focused = document.activeElement;
   shadowRoot().append(surface.root);
   open.push(surface);
-  if (root?.host.matches('.alone')) document.title = surface.root.ariaLabel ?? document.title;
+  fitTo(surface);
   return () => {
     const index = open.indexOf(surface);
     if (index < 0) return;
