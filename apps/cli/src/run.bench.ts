@@ -5,6 +5,7 @@ import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
+import { largeSize, sendLargeAnswer } from '@pelmor/engine/node/testing/sendLargeAnswer';
 import { build } from '../build.mjs';
 
 const run = promisify(execFile);
@@ -15,12 +16,25 @@ const rounds = 9;
 export default async function measureRun() {
   await build();
   const folder = await mkdtemp(join(tmpdir(), 'pelmor-bench-'));
-  const server = createServer((_, response) => {
-    response.setHeader('Content-Type', 'application/json').end('{"ok":true}');
+  const server = createServer(async (request, response) => {
+    response.setHeader('Content-Type', 'application/json');
+    if (request.url?.startsWith('/large/')) await sendLargeAnswer(response);
+    else response.end('{"ok":true}');
   });
   await new Promise<void>((done) => server.listen(0, '127.0.0.1', done));
   const url = `http://127.0.0.1:${(server.address() as AddressInfo).port}/`;
   try {
+    const launcher = join(workspace, 'apps/desktop/bin/pelmor');
+    const memory = async (address: string) => {
+      const document = join(folder, 'memory.pelm');
+      await writeFile(document, section(address, 0));
+      const report = 'process.on("exit", () => console.error(process.resourceUsage().maxRSS * 1024))';
+      const env = {
+        ...process.env,
+        NODE_OPTIONS: `--import=data:text/javascript,${encodeURIComponent(report)}`,
+      };
+      return Number((await run(launcher, ['run', document], { env })).stderr);
+    };
     const time = async (program: string, ...args: string[]) => {
       const start = performance.now();
       await run(program, args);
@@ -36,7 +50,6 @@ export default async function measureRun() {
       for (let round = 0; round < rounds; round++) {
         const bare = join(workspace, 'packages/engine/src/node/testing/bareProgram.mjs');
         quickest.bare = Math.min(quickest.bare, await time('node', bare, url, String(requests)));
-        const launcher = join(workspace, 'apps/desktop/bin/pelmor');
         quickest.pelmor = Math.min(quickest.pelmor, await time(launcher, 'run', document));
       }
       return quickest.pelmor / quickest.bare;
@@ -49,6 +62,12 @@ export default async function measureRun() {
         unit: 'times',
       },
       { what: 'pelmor run, 1,000 requests in turn', measured: await ratio(1000), limit: 2.5, unit: 'times' },
+      {
+        what: 'memory of pelmor run for a response of 100 MB',
+        measured: ((await memory(`${url}large/`)) - (await memory(url))) / largeSize,
+        limit: 1.7,
+        unit: 'times its size',
+      },
     ];
   } finally {
     server.close();

@@ -6,21 +6,17 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
 import { build } from 'esbuild';
+import { largeSize, sendLargeAnswer } from './testing/sendLargeAnswer';
 
 const run = promisify(execFile);
 const rounds = 5;
-const largeSize = 100 * 1024 * 1024;
-const piece = Buffer.alloc(256 * 1024, 'a');
 
 /** Whole programs side by side, start-up included; the quickest of some rounds counts. */
 export default async function measureExecutor() {
   const folder = await mkdtemp(join(tmpdir(), 'pelmor-bench-'));
   const server = createServer(async (request, response) => {
-    if (request.url !== '/large') return response.end('{"ok":true}');
-    // Without a length, as large answers mostly come.
-    for (let sent = 0; sent < largeSize; sent += piece.length)
-      if (!response.write(piece)) await new Promise((drained) => response.once('drain', drained));
-    response.end();
+    if (request.url === '/large') await sendLargeAnswer(response);
+    else response.end('{"ok":true}');
   });
   await new Promise<void>((done) => server.listen(0, '127.0.0.1', done));
   const url = `http://127.0.0.1:${(server.address() as AddressInfo).port}/`;
