@@ -1,8 +1,18 @@
 import { createProgram } from './createProgram';
 
+// Whoever reads the report may stop early: `pelmor run . | head`.
+for (const stream of [process.stdout, process.stderr]) stream.on('error', () => {});
+
 try {
   await createProgram().parseAsync();
 } catch (error) {
   process.stderr.write(`  ✗  ${error instanceof Error ? error.message : error}\n`);
   process.exitCode = 2;
 }
+
+// A connection or timer that a plugin left open must not hold the program.
+const written = [process.stdout, process.stderr].map(
+  (stream) => new Promise((done) => stream.write('', () => done(undefined))),
+);
+await Promise.all(written);
+process.exit();

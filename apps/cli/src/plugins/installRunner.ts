@@ -41,7 +41,7 @@ async function installRunner(
   const asset = assetNames.map((name) => assets.find((asset) => asset.name === name)).find(Boolean);
   if (!asset) return false;
   const content = await fetchHttps(asset.address);
-  const digest = digestOf(content);
+  const digest = await digestOf(content);
   if (asset.digest !== `sha256:${digest}`) {
     const reason = asset.digest
       ? "doesn't match the digest of its release"

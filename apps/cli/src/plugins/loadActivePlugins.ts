@@ -49,16 +49,22 @@ export async function loadActivePlugins(
     } else toLoad.push({ id, path: part.path });
   }
 
+  const modules = await Promise.allSettled(toLoad.map(({ path }) => import(pathToFileURL(path).href)));
   const loaded: string[] = [];
-  for (const { id, path } of toLoad) {
-    if (await loadRunnerPlugin(id, path, verbose)) loaded.push(id);
+  for (const [index, { id }] of toLoad.entries()) {
+    if (await loadRunnerPlugin(id, modules[index], verbose)) loaded.push(id);
   }
   return loaded;
 }
 
-async function loadRunnerPlugin(id: string, path: string, verbose: boolean): Promise<boolean> {
+async function loadRunnerPlugin(
+  id: string,
+  module: PromiseSettledResult<unknown> | undefined,
+  verbose: boolean,
+): Promise<boolean> {
   try {
-    const factory = findFactory(await import(pathToFileURL(path).href));
+    if (module?.status !== 'fulfilled') throw module?.reason;
+    const factory = findFactory(module.value);
     if (!factory) {
       if (verbose) console.warn(`  [plugins] "${id}" export is not a factory function — skipping`);
       return false;

@@ -1,4 +1,3 @@
-import { createHash } from 'node:crypto';
 import { readFileSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 import {
@@ -42,7 +41,7 @@ async function chooseRunnerPart(id: string): Promise<RunnerPart | undefined> {
   const shipped = isFilled(shippedRunnerPath(id))
     ? { path: shippedRunnerPath(id), version: shippedVersion(id) }
     : undefined;
-  const downloaded = findDownloadedPart(id, record);
+  const downloaded = await findDownloadedPart(id, record);
   if (!shipped || !downloaded) return downloaded ?? shipped;
   if (!shipped.version || !downloaded.version) return downloaded;
   return (await isNewerVersion(shipped.version, downloaded.version)) ? shipped : downloaded;
@@ -83,17 +82,21 @@ export async function isNewerVersion(version: string, other: string): Promise<bo
   return left !== null && (right === null || compare(left, right) > 0);
 }
 
-function findDownloadedPart(id: string, record: PluginRecord | undefined): RunnerPart | undefined {
+async function findDownloadedPart(
+  id: string,
+  record: PluginRecord | undefined,
+): Promise<RunnerPart | undefined> {
   const path = downloadedRunnerPath(id);
   if (!isFilled(path)) return undefined;
-  if (record?.digest && digestOf(readFileSync(path)) !== record.digest) {
+  if (record?.digest && (await digestOf(readFileSync(path))) !== record.digest) {
     console.warn(`  [plugins] ${path} was changed after it was downloaded, so it isn't run`);
     return undefined;
   }
   return { path, version: record?.version };
 }
 
-export function digestOf(content: Uint8Array): string {
+export async function digestOf(content: Uint8Array): Promise<string> {
+  const { createHash } = await import('node:crypto');
   return createHash('sha256').update(content).digest('hex');
 }
 

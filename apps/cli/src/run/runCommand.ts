@@ -122,7 +122,13 @@ function reserveStandardOutput(): (text: string) => Promise<void> {
 function writeTo(stream: NodeJS.WriteStream): (text: string) => Promise<void> {
   const write = stream.write.bind(stream);
   return (text) =>
-    new Promise((resolve, reject) => write(text, (error) => (error ? reject(error) : resolve())));
+    new Promise((resolve, reject) =>
+      write(text, (error) => {
+        const readerLeft = error && 'code' in error && error.code === 'EPIPE';
+        if (error && !readerLeft) reject(error);
+        else resolve();
+      }),
+    );
 }
 
 const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error));
