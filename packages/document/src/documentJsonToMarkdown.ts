@@ -1,22 +1,179 @@
-import type { BlockOwner, DocumentJson } from '@pelmor/contract';
-import type { DocumentSchema } from './DocumentSchema';
+import type { BlockNode, BlockOwner, DocumentJson } from '@pelmor/contract';
+import { parseBlockFence } from './blocks/parseBlockFence';
+import { writeBlock } from './blocks/writeBlock';
+import { haveSameContent } from './markdown/haveSameContent';
+import { writeMarkdown } from './markdown/writeMarkdown';
+import { NotMarkdown, sourceOfParagraph } from './markdown/writeTree';
+import { parseBody } from './parseMarkdown';
+import { coreSchema, typesWithTopLevelUid } from './schema/coreSchema';
+import type { DocumentSchema } from './schema/DocumentSchema';
+import { restorePreservedNodes } from './schema/preservedBlocks';
+import { addFrontMatter, type FrontMatterOptions } from './text/frontMatter';
 
-export interface WriteOptions {
-  /** The application's version, written into the front matter. */
-  version?: string;
-  /** The time of this save; it is only written when `savedText` names no earlier one. */
-  now?: Date;
-  /** The text that this save replaces: its `generatedAt` and the user's own front matter stay. */
-  savedText?: string;
-  /** Which plugin owns which block type. */
-  owners?: ReadonlyMap<string, BlockOwner>;
+export interface WriteOptions extends FrontMatterOptions {
+  /** Which plugin owns which block type; saved blocks name their plugin. */
+  owners?: ReadonlyMap<string, BlockOwner> | undefined;
+}
+
+const listTypes = new Set(['bulletList', 'orderedList']);
+
+function textOf(node: BlockNode): string {
+  return node.text ?? (node.content ?? []).map(textOf).join('');
+}
+
+function isBlank(node: BlockNode): boolean {
+  return textOf(node).trim() === '' && String(node.attrs?.body ?? '').trim() === '';
+}
+
+function isUnknownBlock(body: string, schema: DocumentSchema): boolean {
+  try {
+    return parseBlockFence(body, schema).type === 'codeBlock';
+  } catch {
+    return false;
+  }
+}
+
+/** The inside of the fence that a node was read from, for blocks that are kept as they were. */
+function rawBlock(node: BlockNode, schema: DocumentSchema): string | undefined {
+  if (node.type === 'missingPluginBlock') return String(node.attrs?.rawText ?? '');
+  const source = sourceOfParagraph(node);
+  if (source?.isBlock) return source.text;
+  const { language, body } = node.attrs ?? {};
+  if (node.type !== 'codeBlock' || language !== 'pelm' || typeof body !== 'string') return undefined;
+  return isUnknownBlock(body, schema) ? body : undefined;
+}
+
+function writeRawBlock(text: string): string {
+  const longest = Math.max(2, ...(text.match(/^`{3,}/gm) ?? []).map((ticks) => ticks.length));
+  const fence = '`'.repeat(longest + 1);
+  return `${fence}pelm\n${text.replace(/\n*$/, '')}\n${fence}\n`;
+}
+
+function isMarkdown(node: BlockNode): boolean {
+  if (typesWithTopLevelUid.has(node.type)) return !node.attrs?.uid || isBlank(node);
+  return listTypes.has(node.type) || node.type === 'horizontalRule';
+}
+
+interface Piece {
+  text: string;
+  isBlock: boolean;
+}
+
+class BodyWriter {
+  private readonly pieces: Piece[] = [];
+  private markdown: BlockNode[] = [];
+
+  constructor(
+    private readonly schema: DocumentSchema,
+    private readonly footnotes: readonly BlockNode[],
+    private readonly owners?: ReadonlyMap<string, BlockOwner>,
+  ) {}
+
+  add(node: BlockNode) {
+    const raw = rawBlock(node, this.schema);
+    if (raw === undefined && isMarkdown(node)) {
+      this.markdown.push(node);
+      return;
+    }
+    this.flush();
+    this.addBlock(raw === undefined ? writeBlock(node, this.schema, this.owners) : writeRawBlock(raw));
+  }
+
+  private addBlock(text: string) {
+    this.pieces.push({ text, isBlock: true });
+  }
+
+  private flush() {
+    const nodes = this.markdown;
+    this.markdown = [];
+    const text = nodes.length > 0 ? this.tryMarkdown(nodes) : undefined;
+    if (text !== undefined) this.pieces.push({ text, isBlock: false });
+    else this.addApart(nodes);
+  }
+
+  /** The markdown of nodes, if reading it gives the same nodes again. */
+  private tryMarkdown(nodes: readonly BlockNode[]): string | undefined {
+    try {
+      const text = writeMarkdown(nodes);
+      if (nodes.every((node) => node.type === 'paragraph' && !node.content?.length)) return text;
+      // A comment that doesn't end would take the blocks after it along.
+      if (text.lastIndexOf('<!--') > text.lastIndexOf('-->')) return undefined;
+      // A reference is only read as one where its footnote is known.
+      const others = text.includes('[^')
+        ? this.footnotes.filter((footnote) => !nodes.includes(footnote))
+        : [];
+      const whole = [text, ...others.map((footnote) => sourceOfParagraph(footnote)?.text)].join('\n\n');
+      return haveSameContent(parseBody(whole, this.schema, 0), [...nodes, ...others]) ? text : undefined;
+    } catch (error) {
+      if (error instanceof NotMarkdown) return undefined;
+      throw error;
+    }
+  }
+
+  /** Writes what markdown can't hold as blocks, and the rest as markdown. */
+  private addApart(nodes: readonly BlockNode[]) {
+    let rest = nodes;
+    while (rest.length > 0) {
+      let good = 0;
+      let bad = rest.length + 1;
+      let text = '';
+      while (bad - good > 1) {
+        const middle = Math.floor((good + bad) / 2);
+        const tried = this.tryMarkdown(rest.slice(0, middle));
+        if (tried === undefined) bad = middle;
+        else {
+          good = middle;
+          text = tried;
+        }
+      }
+      if (good > 0) this.pieces.push({ text, isBlock: false });
+      const next = rest[good];
+      if (next) this.addBlock(writeBlock(next, this.schema, this.owners));
+      rest = rest.slice(good + 1);
+    }
+  }
+
+  finish(): string {
+    this.flush();
+    return this.pieces
+      .map(({ text, isBlock }, index) => {
+        // A document that begins with a block has had an empty line around it from its first version on.
+        if (isBlock) return index === 0 ? `\n${text}\n` : text;
+        return index === this.pieces.length - 1 ? text : `${text}\n\n`;
+      })
+      .join('');
+  }
+}
+
+/** Writes a document's body, without front matter. */
+export function writeBody(
+  document: BlockNode,
+  schema: DocumentSchema = coreSchema,
+  owners?: ReadonlyMap<string, BlockOwner>,
+): string {
+  const nodes = restorePreservedNodes(document).content ?? [];
+  const footnotes = nodes.filter((node) => sourceOfParagraph(node)?.text.startsWith('[^'));
+  const writer = new BodyWriter(schema, footnotes, owners);
+  for (const node of nodes) writer.add(node);
+  return writer.finish();
 }
 
 /** Writes the editor's JSON (or its text) as a document. */
 export function documentJsonToMarkdown(
-  _document: DocumentJson | string,
-  _schema?: DocumentSchema,
-  _options: WriteOptions = {},
+  document: DocumentJson | string,
+  schema: DocumentSchema = coreSchema,
+  options: WriteOptions = {},
 ): string {
-  throw new Error('The document writer is being built.');
+  const json = typeof document === 'string' ? (JSON.parse(document) as DocumentJson) : document;
+  return addFrontMatter(writeBody(json, schema, options.owners), options);
+}
+
+/** A serialiser for editor nodes, which give their JSON themselves, or for that JSON. */
+export function createMarkdownSerializer(
+  schema: DocumentSchema,
+  owners?: ReadonlyMap<string, BlockOwner>,
+): { serialize(node: BlockNode | { toJSON(): unknown }): string } {
+  return {
+    serialize: (node) => writeBody(('toJSON' in node ? node.toJSON() : node) as BlockNode, schema, owners),
+  };
 }

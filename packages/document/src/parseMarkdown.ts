@@ -1,7 +1,53 @@
-import type { DocumentJson } from '@pelmor/contract';
-import type { DocumentSchema } from './DocumentSchema';
+import type { BlockNode, DocumentJson } from '@pelmor/contract';
+import { parseBlockFence } from './blocks/parseBlockFence';
+import { readMarkdown } from './markdown/readMarkdown';
+import { setAside } from './markdown/setAside';
+import { coreSchema } from './schema/coreSchema';
+import type { DocumentSchema } from './schema/DocumentSchema';
+import { findPelmFences, type PelmFence } from './text/findPelmFences';
+import { findBodyStart } from './text/frontMatter';
 
-/** Reads a whole document's text into the editor's JSON. Never throws for a text. */
-export function parseMarkdown(_text: string, _schema?: DocumentSchema): DocumentJson {
-  throw new Error('The document reader is being built.');
+function readFence(fence: PelmFence, schema: DocumentSchema): BlockNode {
+  try {
+    return parseBlockFence(fence.body, schema);
+  } catch {
+    if (fence.body === '') return { type: 'paragraph' };
+    const marks = 'source' in schema.marks ? [{ type: 'source', attrs: { isBlock: true } }] : undefined;
+    return {
+      type: 'paragraph',
+      content: [{ type: 'text', ...(marks ? { marks } : {}), text: fence.body }],
+    };
+  }
+}
+
+/** Reads a document's body, from a place outside all blocks to its end. */
+export function parseBody(text: string, schema: DocumentSchema, from = findBodyStart(text)): BlockNode[] {
+  const fences = findPelmFences(text);
+  const readBlockAt = (index: number) => {
+    const fence = fences[index];
+    return fence ? [readFence(fence, schema)] : [];
+  };
+  const whole = readMarkdown(setAside(text, from, fences), fences.length, schema, readBlockAt);
+  if (whole) return whole;
+  // Prose that would swallow a block (an HTML tag right before it) is read apart from it.
+  const pieces: BlockNode[] = [];
+  let at = from;
+  for (const [index, fence] of fences.entries()) {
+    pieces.push(...parseProse(text.slice(at, fence.start), schema), ...readBlockAt(index));
+    at = fence.end;
+  }
+  return [...pieces, ...parseProse(text.slice(at), schema)];
+}
+
+function parseProse(text: string, schema: DocumentSchema): BlockNode[] {
+  return readMarkdown(setAside(text, 0, []), 0, schema, () => []) ?? [];
+}
+
+/**
+ * Reads a document's text into the editor's JSON. It never fails: a block that can't be read becomes a paragraph of
+ * its text. Blocks keep the `uid` that the text gives them; none is made up.
+ */
+export function parseMarkdown(text: string, schema: DocumentSchema = coreSchema): DocumentJson {
+  const content = parseBody(text.replaceAll('\r\n', '\n'), schema);
+  return { type: 'doc', content: content.length > 0 ? content : [{ type: 'paragraph' }] };
 }

@@ -1,0 +1,72 @@
+import type { BlockNode, BlockOwner, DocumentMark } from '@pelmor/contract';
+import { attributesWrittenWhenSet } from '../schema/coreSchema';
+import type { AttributeSpec, DocumentSchema } from '../schema/DocumentSchema';
+import { isPlaceholderType } from '../schema/preservedBlocks';
+import { writeYaml } from '../yaml/writeYaml';
+import { tableToYamlRows } from './tableRows';
+
+type Attributes = Record<string, unknown>;
+
+/** All attributes of a type in the schema's order, then those that only the node has. */
+function completeAttributes(
+  type: string,
+  attrs: Attributes = {},
+  specs: { readonly [name: string]: AttributeSpec } = {},
+): Attributes | undefined {
+  const result: Attributes = {};
+  const quiet = attributesWrittenWhenSet[type];
+  for (const name of Object.keys(specs)) {
+    const value = attrs[name] === undefined ? (specs[name]?.default ?? null) : attrs[name];
+    if (value || !quiet?.includes(name)) result[name] = value;
+  }
+  for (const [name, value] of Object.entries(attrs)) {
+    if (!(name in specs) && (value || !quiet?.includes(name))) result[name] = value;
+  }
+  return Object.keys(result).length > 0 ? result : undefined;
+}
+
+function writeMark(mark: DocumentMark): DocumentMark {
+  const attrs = completeAttributes(mark.type, mark.attrs);
+  return { type: mark.type, ...(attrs ? { attrs } : {}) };
+}
+
+function completeNode(node: BlockNode, schema: DocumentSchema): BlockNode {
+  const spec = schema.nodes[node.type]?.spec;
+  // What this editor doesn't know is written as it was read.
+  if (!spec || isPlaceholderType(schema, node.type)) return node;
+  const attrs = completeAttributes(node.type, node.attrs, spec.attrs);
+  return {
+    type: node.type,
+    ...(attrs ? { attrs } : {}),
+    ...(node.content?.length ? { content: node.content.map((child) => completeNode(child, schema)) } : {}),
+    ...(node.marks?.length ? { marks: node.marks.map(writeMark) } : {}),
+    ...(node.text === undefined ? {} : { text: node.text }),
+  };
+}
+
+/** Writes a single unmarked text in place of the list that holds it. */
+export function collapseTextContent(node: object): object {
+  const { content } = node as BlockNode;
+  if (!Array.isArray(content)) return node;
+  const [only] = content;
+  if (content.length === 1 && only?.type === 'text' && !only.marks?.length) {
+    return { ...node, content: only.text ?? '' };
+  }
+  return { ...node, content: content.map(collapseTextContent) };
+}
+
+/** Writes a node as a `pelm` block that ends with a line break. */
+export function writeBlock(
+  node: BlockNode,
+  schema: DocumentSchema,
+  owners?: ReadonlyMap<string, BlockOwner>,
+): string {
+  const complete = completeNode(node, schema);
+  const owner = isPlaceholderType(schema, node.type) ? undefined : owners?.get(node.type);
+  const stamp = owner && { pluginId: owner.pluginId, pluginVersion: owner.pluginVersion };
+  const stamped = stamp ? { ...complete, attrs: { ...complete.attrs, ...stamp } } : complete;
+  const { type, attrs, content, ...rest } = stamped;
+  const children = content?.map((child) => (child.type === 'table' ? tableToYamlRows(child) : child));
+  const mapping = { type, ...(attrs ? { attrs } : {}), ...(children ? { content: children } : {}), ...rest };
+  return `\`\`\`pelm\n---\n${writeYaml(collapseTextContent(mapping))}---\n\`\`\`\n`;
+}

@@ -1,0 +1,105 @@
+import { findBodyStart } from './frontMatter';
+
+/** Where one `pelm` block stands in a text. */
+export interface PelmFence {
+  /** The first character of the opening fence. */
+  start: number;
+  /** The text between the fences, without its last line break. */
+  body: string;
+  /** Just after the closing fence's backticks. */
+  end: number;
+}
+
+// What can open a region of prose in which a fence is only text, behind the marks of lists and quotes.
+const opener =
+  /^((?:[ \t>]|[-*+](?=[ \t])|\d{1,9}[.)](?=[ \t]))*)(?:(`{3,}(?=[^`]*$)|~{3,})(.*)|<(!--|(?:pre|script|style|textarea)(?=[\s>]|$)))/is;
+const listItem = /^[ \t]*(?:[-*+]|\d{1,9}[.)])(?:[ \t]|$)/;
+
+interface Line {
+  text: string;
+  end: number;
+}
+
+function lineAt(text: string, start: number): Line {
+  const found = text.indexOf('\n', start);
+  const end = found < 0 ? text.length : found;
+  return { text: text.slice(start, text[end - 1] === '\r' && end > start ? end - 1 : end), end };
+}
+
+/**
+ * A block's YAML has no line that begins with a backtick, so the first such line ends the block. When it is not
+ * a closing fence, that fence is missing and the block ends before the line.
+ */
+function readStandardFence(text: string, start: number, bodyStart: number): PelmFence {
+  const found = text.startsWith('```', bodyStart) ? bodyStart - 1 : text.indexOf('\n```', bodyStart);
+  const bodyEnd = found < 0 ? text.length : found;
+  const body = text.slice(bodyStart, Math.max(bodyStart, bodyEnd)).replace(/\r$/, '');
+  if (found < 0) return { start, body: body.replace(/\r?\n$/, ''), end: text.length };
+  const closing = /^`{3,}(?=[ \t]*$)/.exec(lineAt(text, found + 1).text);
+  return { start, body, end: closing ? found + 1 + closing[0].length : found };
+}
+
+interface Region {
+  end: number;
+  body: string;
+  isClosed: boolean;
+}
+
+/** The lines up to the closing fence; a fence in a list or quote also ends where that ends. */
+function readRegion(text: string, from: number, fence: string, isNested: boolean): Region {
+  const closing = new RegExp(`^${isNested ? '[ \\t>]*' : ' {0,3}'}${fence[0]}{${fence.length},}[ \\t]*$`);
+  const lines: string[] = [];
+  let at = from;
+  while (at < text.length) {
+    const line = lineAt(text, at);
+    if (closing.test(line.text)) return { end: line.end, body: lines.join('\n'), isClosed: true };
+    if (isNested && /^[^\s>]/.test(line.text)) return { end: at - 1, body: '', isClosed: false };
+    lines.push(line.text);
+    at = line.end + 1;
+  }
+  return { end: text.length, body: lines.join('\n'), isClosed: false };
+}
+
+function skipHtml(text: string, from: number, kind: string): number | undefined {
+  const closing = kind === '!--' ? /-->/g : /<\/(?:pre|script|style|textarea)>/gi;
+  closing.lastIndex = from;
+  const found = closing.exec(text);
+  return found ? lineAt(text, found.index).end : undefined;
+}
+
+/**
+ * Finds the `pelm` blocks of a document. Every reader of documents goes through this one, so that all of them see
+ * the same blocks: those at the top level, not the ones shown inside another fence, a comment, a list or a quote.
+ */
+export function findPelmFences(text: string): PelmFence[] {
+  const fences: PelmFence[] = [];
+  let isInList = false;
+  let isAfterBlank = true;
+  let at = findBodyStart(text);
+  while (at < text.length) {
+    const line = lineAt(text, at);
+    let next = line.end + 1;
+    const [, lead = '', fence, info = '', html] = opener.exec(line.text) ?? [];
+    if (!/^\s/.test(line.text) && isAfterBlank && line.text !== '') isInList = false;
+    if (listItem.test(line.text)) isInList = true;
+    const isNested = /[^ ]/.test(lead) || lead.length > 3 || (isInList && lead !== '');
+    if (fence && !isNested && info.trim() === 'pelm') {
+      const start = at + lead.length;
+      if (lead === '' && fence === '```') fences.push(readStandardFence(text, start, next));
+      else {
+        const region = readRegion(text, next, fence, false);
+        const body = region.body.replace(new RegExp(`^ {0,${lead.length}}`, 'gm'), '');
+        fences.push({ start, body, end: region.end });
+      }
+      next = lineAt(text, fences.at(-1)?.end ?? next).end + 1;
+      isInList = false;
+    } else if (fence) {
+      next = readRegion(text, next, fence, isNested).end + 1;
+    } else if (html) {
+      next = (skipHtml(text, at + lead.length + html.length + 1, html) ?? line.end) + 1;
+    }
+    isAfterBlank = line.text.trim() === '' || Boolean(fence);
+    at = Math.max(next, line.end + 1);
+  }
+  return fences;
+}
