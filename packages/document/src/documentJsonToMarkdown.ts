@@ -8,7 +8,7 @@ import { parseBody } from './parseMarkdown';
 import { coreSchema, typesWithTopLevelUid } from './schema/coreSchema';
 import type { DocumentSchema } from './schema/DocumentSchema';
 import { restorePreservedNodes } from './schema/preservedBlocks';
-import { addFrontMatter, type FrontMatterOptions } from './text/frontMatter';
+import { addFrontMatter, type FrontMatterOptions } from './text/addFrontMatter';
 
 export interface WriteOptions extends FrontMatterOptions {
   /** Which plugin owns which block type; saved blocks name their plugin. */

@@ -37,5 +37,5 @@ export {
   registerBlockOwnership,
   restorePreservedNodes,
 } from './schema/preservedBlocks';
+export { addFrontMatter, type FrontMatterOptions } from './text/addFrontMatter';
 export { findPelmFences, type PelmFence } from './text/findPelmFences';
-export { addFrontMatter, type FrontMatterOptions } from './text/frontMatter';

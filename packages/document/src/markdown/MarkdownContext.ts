@@ -7,6 +7,7 @@ import type { SetAside } from './setAside';
 export class MarkdownContext {
   private readonly definitions = new Map<string, Definition>();
   private readonly used = new Set<Definition>();
+  private readonly needed = new Set<Definition>();
 
   constructor(
     readonly schema: DocumentSchema,
@@ -27,17 +28,22 @@ export class MarkdownContext {
     return this.definitions.get(identifier);
   }
 
-  /** Marks the definitions that a tree refers to: their text lives on in the links. */
-  noteReferences(node: Nodes) {
+  /**
+   * Marks the definitions that live on in the links of a tree. A footnote keeps its own source text, so what that
+   * refers to must stay.
+   */
+  noteReferences(node: Nodes, isInFootnote = false) {
     if (node.type === 'linkReference' || node.type === 'imageReference') {
       const definition = this.definitions.get(node.identifier);
-      if (definition) this.used.add(definition);
+      if (definition) (isInFootnote ? this.needed : this.used).add(definition);
     }
-    if ('children' in node) for (const child of node.children) this.noteReferences(child);
+    const isFootnote = isInFootnote || node.type === 'footnoteDefinition';
+    if ('children' in node) for (const child of node.children) this.noteReferences(child, isFootnote);
   }
 
+  /** Whether a definition may go, because the links carry what it says. */
   isUsed(definition: Definition): boolean {
-    return this.used.has(definition);
+    return this.used.has(definition) && !this.needed.has(definition);
   }
 
   hasMark(type: string): boolean {

@@ -1,45 +1,42 @@
 import { FAILSAFE_SCHEMA, load, Type } from 'js-yaml';
-import { isScalar, parseDocument, visit } from 'yaml';
+
+// The headless reader loads with the command line, where the parser that writes documents would cost a fifth of
+// the start. This one needs the help below to read as YAML 1.2 says.
 
 /** The keys below which a scalar is a text, as typed, even when it looks like a number. */
 const textKeys = new Set(['content', 'row', 'text']);
 
-/** Reads with the parser that writes documents; several times slower than the other, and keeps spellings. */
-export function readExactYaml(text: string): unknown {
-  const document = parseDocument(text, { logLevel: 'silent' });
-  if (document.errors[0]) throw document.errors[0];
-  visit(document, {
-    Pair(_, pair) {
-      if (!isScalar(pair.key) || !textKeys.has(String(pair.key.value))) return;
-      visit(pair.value as Parameters<typeof visit>[0], {
-        Map: () => visit.SKIP,
-        Scalar(__, scalar) {
-          if (typeof scalar.value !== 'number' && typeof scalar.value !== 'boolean') return;
-          scalar.value = scalar.source ?? String(scalar.value);
-        },
-      });
-    },
-  });
-  return document.toJS();
+/** A scalar that can't be told from its value, such as 1.10. */
+class Spelled {
+  constructor(
+    readonly source: string,
+    readonly value: unknown,
+  ) {}
+  // As a key it reads as its value; without a tag of its own the parser would name the key "[object Object]".
+  get [Symbol.toStringTag]() {
+    return 'Spelled';
+  }
+  toString() {
+    return String(this.value);
+  }
 }
 
-// Whether the text now being read holds a scalar that can't be told from its value, such as 1.10.
-let hasOwnSpelling = false;
+let hasSpelled = false;
 
-function note<Value>(source: string, value: Value): Value {
-  if (String(value) !== source) hasOwnSpelling = true;
-  return value;
-}
-
-function scalar(name: string, pattern: RegExp, construct: (source: string) => unknown) {
+function scalar(name: string, pattern: RegExp, read: (source: string) => unknown) {
   return new Type(`tag:yaml.org,2002:${name}`, {
     kind: 'scalar',
     resolve: (source: unknown) => typeof source === 'string' && pattern.test(source),
-    construct,
+    construct(source: string) {
+      const value = read(source);
+      if (String(value) === source) return value;
+      hasSpelled = true;
+      return new Spelled(source, value);
+    },
   });
 }
 
-// The fast parser's own number types take 0b101 for a number, which YAML 1.2 reads as text.
+// The parser's own number types take 0b101 for a number, which YAML 1.2 reads as text.
 const schema = FAILSAFE_SCHEMA.extend({
   implicit: [
     new Type('tag:yaml.org,2002:null', {
@@ -47,34 +44,55 @@ const schema = FAILSAFE_SCHEMA.extend({
       resolve: (source: unknown) => source === null || /^(?:~|null|Null|NULL|)$/.test(String(source)),
       construct: () => null,
     }),
-    scalar('bool', /^(?:true|True|TRUE|false|False|FALSE)$/, (source) =>
-      note(source, source.toLowerCase() === 'true'),
-    ),
-    scalar('int', /^(?:[-+]?\d+|0o[0-7]+|0x[\da-fA-F]+)$/, (source) => note(source, Number(source))),
-    scalar(
-      'float',
-      /^(?:[-+]?(?:\.\d+|\d+(?:\.\d*)?)(?:[eE][-+]?\d+)?|[-+]?\.(?:inf|Inf|INF)|\.(?:nan|NaN|NAN))$/,
-      (source) => note(source, Number(source)),
-    ),
+    scalar('bool', /^(?:true|True|TRUE|false|False|FALSE)$/, (source) => source.toLowerCase() === 'true'),
+    scalar('int', /^(?:[-+]?\d+|0o[0-7]+|0x[\da-fA-F]+)$/, Number),
+    scalar('float', /^[-+]?(?:\.\d+|\d+(?:\.\d*)?)(?:[eE][-+]?\d+)?$/, Number),
   ],
 });
 
-// The fast parser takes a lone carriage return for a line break, and puts what follows an empty last item of an
-// inner list into that list.
-const misread = /\r|^[ -]*- *(?:#.*)?$/m;
+const emptyItem = /^( *(?:- +)*-)(?= *$| +#)/;
+
+/**
+ * The parser puts what follows an empty last item of an inner list into that list. Such an item gets a word that
+ * `settle` takes out again, also where the line turns out to be part of a text.
+ */
+function fillEmptyItems(text: string, word: string): string {
+  const lines = text.split('\n');
+  return lines
+    .map((line, index) => {
+      const item = emptyItem.exec(line)?.[1];
+      if (item === undefined) return line;
+      const next = lines.slice(index + 1).find((other) => other.trim() !== '') ?? '';
+      const isEmpty = next.search(/[^ ]|$/) < item.length;
+      return isEmpty ? `${item} ${word}${line.slice(item.length)}` : line;
+    })
+    .join('\n');
+}
+
+function settle(value: unknown, isText: boolean, word: string | undefined): unknown {
+  if (value instanceof Spelled) return isText ? value.source : value.value;
+  if (typeof value === 'string') {
+    if (!word || !value.includes(word)) return value;
+    return value === word ? null : value.replaceAll(` ${word}`, '');
+  }
+  if (Array.isArray(value)) return value.map((item) => settle(item, isText, word));
+  if (typeof value !== 'object' || value === null) return value;
+  return Object.fromEntries(
+    Object.entries(value).map(([key, item]) => [key, settle(item, textKeys.has(key), word)]),
+  );
+}
 
 /**
  * Reads the YAML of a block; throws the parser's error. A number or a truth value that stands where a text
  * belongs (`content`, `text` and the cells of a `row`) keeps its spelling, so that 1.10 keeps its last digit.
  */
 export function readYaml(text: string): unknown {
-  if (misread.test(text)) return readExactYaml(text);
-  hasOwnSpelling = false;
-  try {
-    const value = load(text, { schema });
-    if (!hasOwnSpelling) return value;
-  } catch {
-    // The exact parser decides whether this is an error.
+  hasSpelled = false;
+  let word: string | undefined;
+  if (/^[ -]*-(?: *$| +#)/m.test(text)) {
+    word = 'PELMEMPTY';
+    while (text.includes(word)) word += 'X';
   }
-  return readExactYaml(text);
+  const value = load(word ? fillEmptyItems(text, word) : text, { schema });
+  return hasSpelled || word ? settle(value, false, word) : value;
 }
