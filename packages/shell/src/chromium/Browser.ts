@@ -109,7 +109,8 @@ export class Browser extends Emitter<BrowserEvents> {
         '--disable-extensions',
         '--disable-hang-monitor',
         '--disable-sync',
-        '--disable-features=Translate,MediaRouter,OptimizationHints,AutofillServerCommunication',
+        // The last one would let a page that hangs take the others with it.
+        '--disable-features=Translate,MediaRouter,OptimizationHints,AutofillServerCommunication,ProcessPerSiteUpToMainFrameThreshold',
         // Nothing of ours is kept in the browser's password store, which would ask the user to unlock it.
         '--password-store=basic',
         '--use-mock-keychain',

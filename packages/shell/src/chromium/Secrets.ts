@@ -53,7 +53,6 @@ function keyFile(userData: string): KeyPlace {
 
 export class Secrets implements ShellSecrets {
   private readonly keys = new Map<string, Promise<Buffer | null>>();
-  private keyring: Promise<KeyPlace> | null = null;
 
   constructor(private readonly userData: string) {}
 
@@ -105,8 +104,7 @@ export class Secrets implements ShellSecrets {
   }
 
   private async findKey(place: string, creates: boolean): Promise<Buffer | null> {
-    this.keyring ??= openKeyring(this.userData);
-    const keys = place === 'k' ? await this.keyring : keyFile(this.userData);
+    const keys = place === 'k' ? await openKeyring(this.userData) : keyFile(this.userData);
     return (await keys.read()) ?? (creates ? keys.create() : null);
   }
 }

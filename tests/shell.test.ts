@@ -1,0 +1,257 @@
+import { spawn } from 'node:child_process';
+import { mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Preventable, Shell, ShellWindow } from '@pelmor/shell';
+import { createChromiumShell } from '@pelmor/shell/chromium';
+import { build } from 'esbuild';
+import { type Browser, chromium, type Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+
+let folder = '';
+let shell: Shell;
+let window: ShellWindow;
+let browser: Browser;
+let page: Page;
+
+/** What the page's side of a test uses; tests know only Node's own names. */
+interface PageGlobals {
+  core: {
+    invoke(channel: string, args: unknown[]): Promise<unknown>;
+    send(channel: string, args: unknown[]): void;
+  };
+  document: { activeElement: { id: string } };
+  seen: string[];
+  addEventListener(name: 'keydown', listener: (event: { key: string }) => void): void;
+}
+
+const inFolder = (name: string) => join(folder, name);
+const once = (subscribe: (listener: () => void) => unknown) =>
+  new Promise<void>((resolve) => void subscribe(resolve));
+
+beforeAll(async () => {
+  folder = await mkdtemp(join(tmpdir(), 'pelmor-shell-'));
+  await mkdir(inFolder('files/requests'), { recursive: true });
+  await writeFile(inFolder('files/orders.pelm'), 'old');
+  await writeFile(
+    inFolder('index.html'),
+    '<input id="field" autofocus><script type="module" src="page.js"></script>',
+  );
+  const sources = {
+    page: "import { connectToCore } from '@pelmor/shell/page'; globalThis.core = await connectToCore();",
+    box: "import '../packages/shell/src/page/box';",
+  };
+  for (const [name, contents] of Object.entries(sources)) {
+    const stdin = { contents, resolveDir: import.meta.dirname };
+    await build({
+      stdin,
+      outfile: inFolder(`${name}.js`),
+      bundle: true,
+      format: 'esm',
+      conditions: ['browser'],
+    });
+  }
+  Object.assign(process.env, {
+    PELMOR_USER_DATA: inFolder('user-data'),
+    PELMOR_HEADLESS: '1',
+    PELMOR_DEBUG_PORT: '0',
+  });
+  shell = createChromiumShell({
+    version: '1.2.3',
+    isPackaged: false,
+    pageFolder: folder,
+    boxScript: inFolder('box.js'),
+    resources: folder,
+  });
+  shell.ipc.handle('echo', (_event, value: Record<string, unknown>) => ({
+    value,
+    seen: Object.values(value).map((held) => (held instanceof Uint8Array ? [...held] : String(held))),
+  }));
+  window = await shell.windows.create({ width: 900, height: 700 });
+  window.page.load();
+  await once((loaded) => window.page.on('finishedLoad', loaded));
+  await drive();
+});
+afterAll(async () => {
+  await browser?.close();
+  for (const open of shell.windows.all()) open.destroy();
+  await rm(folder, { recursive: true, force: true, maxRetries: 5, retryDelay: 200 });
+});
+
+async function drive(): Promise<void> {
+  const [port] = (await readFile(inFolder('user-data/browser/DevToolsActivePort'), 'utf8')).split('\n');
+  browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
+  const [context] = browser.contexts();
+  // Without a listener, the browser's own question would be answered for the shell.
+  context?.on('dialog', () => {});
+  page = context?.pages()[0] as Page;
+}
+
+test('bytes, and keys without a value, reach the core and come back', async () => {
+  const answer = await page.evaluate(async () => {
+    const { core } = globalThis as unknown as PageGlobals;
+    const sent = { removed: undefined, nothing: null, body: new Uint8Array([1, 2]) };
+    const { value, seen } = (await core.invoke('echo', [sent])) as { value: typeof sent; seen: unknown[] };
+    return { seen, keys: Object.keys(value), nothing: value.nothing, bytes: [...value.body] };
+  });
+  expect(answer).toEqual({
+    seen: ['undefined', 'null', [1, 2]],
+    keys: ['removed', 'nothing', 'body'],
+    nothing: null,
+    bytes: [1, 2],
+  });
+});
+
+test('a page of another origin reaches neither the page nor the bridge', async () => {
+  const stranger = createServer((_request, response) => {
+    response.setHeader('Content-Type', 'text/html');
+    response.end(`<script>
+      const read = fetch('http://pelmor.localhost/').then((response) => response.text(), () => 'refused');
+      const opened = new Promise((resolve) => {
+        const socket = new WebSocket('ws://pelmor.localhost/shell/bridge');
+        socket.onopen = () => resolve('opened');
+        socket.onerror = () => resolve('refused');
+      });
+      Promise.all([read, opened]).then((reached) => parent.postMessage(reached, '*'));
+    </script>`);
+  });
+  await once((listening) => stranger.listen(0, '127.0.0.1', listening));
+  const { port } = stranger.address() as AddressInfo;
+  const reached = await page.evaluate(`new Promise((resolve) => {
+    addEventListener('message', ({ data }) => resolve(data));
+    const frame = document.createElement('iframe');
+    frame.src = 'http://127.0.0.1:${port}/';
+    document.body.append(frame);
+  })`);
+  stranger.close();
+  expect(reached).toEqual(['refused', 'refused']);
+});
+
+test('a key of the core reaches neither the page nor the browser', async () => {
+  const pressed: string[] = [];
+  const releases = [window.page.on('beforeKey', ({ key }) => void pressed.push(key))];
+  window.page.takeKeys(['CmdOrCtrl+N', 'F12']);
+  await page.evaluate(() => {
+    const globals = globalThis as unknown as PageGlobals;
+    globals.seen = [];
+    globals.addEventListener('keydown', ({ key }) => void globals.seen.push(key));
+  });
+  for (const key of ['Control+n', 'F12', 'Control+w', 'Control+r', 'x']) await page.keyboard.press(key);
+  await expect.poll(() => pressed).toEqual(['n', 'F12']);
+  const seen = await page.evaluate(() => (globalThis as unknown as PageGlobals).seen);
+  expect(seen.filter((key) => key !== 'Control')).toEqual(['w', 'r', 'x']);
+  for (const release of releases) release();
+});
+
+test('a box is answered by keys alone, and gives the focus back', async () => {
+  await page.focus('#field');
+  const answer = shell.dialogs.message(window, {
+    type: 'warning',
+    buttons: ['Save All & Close', "Don't Save", 'Cancel'],
+    defaultId: 0,
+    cancelId: 2,
+    title: 'Unsaved Changes',
+    message: '"orders" has unsaved changes.',
+  });
+  await page.getByRole('dialog', { name: 'Unsaved Changes' }).waitFor();
+  await page.keyboard.press('d');
+  await page.keyboard.press('Enter');
+  expect(await answer).toBe(1);
+  expect(await page.evaluate(() => (globalThis as unknown as PageGlobals).document.activeElement.id)).toBe(
+    'field',
+  );
+});
+
+test('saving over a file asks first, and a typed path leads into its folder', async () => {
+  const chosen = shell.dialogs.save(window, { defaultPath: inFolder('files/orders.pelm') });
+  const chooser = page.getByRole('dialog', { name: 'Save As' });
+  await chooser.getByRole('button', { name: 'Save' }).click();
+  await page.getByRole('button', { name: 'Cancel' }).last().click();
+  await chooser.getByLabel('Name', { exact: true }).fill('requests/login.pelm');
+  await page.keyboard.press('Enter');
+  expect(await chosen).toBe(inFolder('files/requests/login.pelm'));
+});
+
+test('the window of a page that hangs is asked about in a window of its own', async () => {
+  const begins = once((listener) => shell.ipc.on('hangs', listener));
+  const hanging = page.evaluate(() => {
+    (globalThis as unknown as PageGlobals).core.send('hangs', []);
+    const end = Date.now() + 4000;
+    while (Date.now() < end);
+  });
+  await begins;
+  const answer = shell.dialogs.message(window, {
+    buttons: ['Wait', 'Close Anyway'],
+    message: 'It does not answer.',
+  });
+  const boxes = () =>
+    page
+      .context()
+      .pages()
+      .filter((open) => open.url().includes('/shell/box'));
+  await expect.poll(boxes, { timeout: 10_000 }).toHaveLength(1);
+  await boxes()[0]?.getByRole('button', { name: 'Close Anyway' }).click();
+  expect(await answer).toBe(1);
+  await hanging;
+  expect(await page.getByRole('dialog').count()).toBe(0);
+});
+
+test('a close that the core holds back leaves the window and its page as they were', async () => {
+  await page.fill('#field', 'typed');
+  const hold = (event: Preventable) => event.prevent();
+  const release = window.on('close', hold);
+  const asked = once((listener) => window.on('close', listener));
+  await page.close({ runBeforeUnload: true });
+  await asked;
+  expect(window.isDestroyed()).toBe(false);
+  expect(await page.inputValue('#field')).toBe('typed');
+  release();
+});
+
+test('windows come back after the browser was killed', async () => {
+  const { pid } = await processOfBrowser();
+  const loaded = once((listener) => window.page.on('finishedLoad', listener));
+  process.kill(pid, 'SIGKILL');
+  await loaded;
+  await drive();
+  expect(window.isDestroyed()).toBe(false);
+  expect(
+    await page.evaluate(() => (globalThis as unknown as PageGlobals).core.invoke('echo', [{}])),
+  ).toBeTruthy();
+});
+
+async function processOfBrowser(): Promise<{ pid: number }> {
+  const session = await browser.newBrowserCDPSession();
+  const { processInfo } = await session.send('SystemInfo.getProcessInfo');
+  return { pid: processInfo.find(({ type }) => type === 'browser')?.id ?? 0 };
+}
+
+test('one instance keeps the lock; another hands over what it was started with; a killed one loses it', async () => {
+  const start = (name: string) => {
+    const script = `
+      import { createChromiumShell } from '@pelmor/shell/chromium';
+      const shell = createChromiumShell({ version: '1', isPackaged: false, pageFolder: '', boxScript: '', resources: '' });
+      shell.app.on('secondLaunch', (_argv, folder, data) => console.log(JSON.stringify({ folder, data })));
+      console.log(String(await shell.app.lock({ args: ['${name}'] })));
+      setInterval(() => {}, 1000);`;
+    const env = { ...process.env, PELMOR_USER_DATA: inFolder('locked') };
+    const child = spawn('node', ['--import', 'tsx', '--input-type=module', '-e', script], { env });
+    const lines: string[] = [];
+    child.stdout.on('data', (text) => lines.push(...String(text).trim().split('\n')));
+    return { child, lines };
+  };
+  const first = start('first');
+  await expect.poll(() => first.lines, { timeout: 10_000 }).toEqual(['true']);
+  const second = start('second');
+  await expect.poll(() => second.lines, { timeout: 10_000 }).toEqual(['false']);
+  await expect
+    .poll(() => first.lines[1])
+    .toBe(JSON.stringify({ folder: process.cwd(), data: { args: ['second'] } }));
+  first.child.kill('SIGKILL');
+  second.child.kill('SIGKILL');
+  const third = start('third');
+  await expect.poll(() => third.lines, { timeout: 10_000 }).toEqual(['true']);
+  third.child.kill('SIGKILL');
+});
