@@ -1,4 +1,5 @@
 import {
+  isAlphanumeric,
   isDigit,
   isLetter,
   isLowerCase,
@@ -39,7 +40,9 @@ export class FuzzyPatternMatcher {
   private readonly myHasDots: boolean;
   private readonly myMixedCase: boolean;
   private readonly myHasSeparators: boolean;
-  /** Of every character that is no wildcard, both its forms. */
+  /** Both forms of every character, for searching. */
+  private readonly myForms: [lower: string, upper: string][];
+  /** The same of every character that is no wildcard. */
   private readonly myMeaningfulCharacters: [lower: string, upper: string][];
 
   constructor(
@@ -48,14 +51,16 @@ export class FuzzyPatternMatcher {
     private readonly myHardSeparators = '',
   ) {
     this.myPattern = pattern.endsWith('* ') ? pattern.slice(0, -2) : pattern;
-    const characters = [...Array(this.myPattern.length).keys()].map((at) => this.myPattern[at] ?? '');
-    const first = characters.findIndex((character) => !isWildcardChar(character));
+    const codes = Array.from({ length: this.myPattern.length }, (_, at) => this.myPattern.charCodeAt(at));
+    const first = codes.findIndex((code) => !isWildcardChar(code));
     this.myHasDots = this.myPattern.includes('.');
-    this.myMixedCase = characters.some(isLowerCase) && characters.slice(first + 1).some(isUpperCase);
-    this.myHasSeparators = first >= 0 && characters.slice(first).some(isWordSeparatorChar);
-    this.myMeaningfulCharacters = characters
-      .filter((character) => !isWildcardChar(character))
-      .map((character) => [toLowerCase(character), toUpperCase(character)]);
+    this.myMixedCase = codes.some(isLowerCase) && codes.slice(first + 1).some(isUpperCase);
+    this.myHasSeparators = first >= 0 && codes.slice(first).some(isWordSeparatorChar);
+    this.myForms = codes.map((code) => [
+      String.fromCharCode(toLowerCase(code)),
+      String.fromCharCode(toUpperCase(code)),
+    ]);
+    this.myMeaningfulCharacters = this.myForms.filter((_, at) => !isWildcardChar(codes[at] ?? 0));
   }
 
   get pattern(): string {
@@ -108,12 +113,12 @@ export class FuzzyPatternMatcher {
         while (word <= at) {
           if (word === at) isWordStartHere = true;
           else if (afterGap) skippedWords += 1;
-          word = isDigit(text[word]) ? word + 1 : nextWordBoundary(text, word);
+          word = isDigit(text.charCodeAt(word)) ? word + 1 : nextWordBoundary(text, word);
         }
-        const character = text[at] ?? '';
-        patternAt = this.indexOfIgnoringCase(this.myPattern, character, patternAt + 1);
+        const character = text.charCodeAt(at);
+        patternAt = this.nextInPattern(character, patternAt + 1);
         if (patternAt < 0) break;
-        const wanted = this.myPattern[patternAt] ?? '';
+        const wanted = this.myPattern.charCodeAt(patternAt);
         if (isWordStartHere) humpUpper = character === wanted && isUpperCase(wanted);
         score += charMatchScore({ wanted, character, at, afterGap, isWordStartHere, humpUpper, startMatch });
       }
@@ -121,18 +126,33 @@ export class FuzzyPatternMatcher {
     return score - 10 * skippedWords;
   }
 
-  private indexOfIgnoringCase(text: string, character: string, from: number): number {
-    const lower = text.indexOf(toLowerCase(character), from);
-    const upper = text.indexOf(toUpperCase(character), from);
-    return lower < 0 || upper < 0 ? Math.max(lower, upper) : Math.min(lower, upper);
+  private nextInPattern(character: number, from: number): number {
+    const wanted = toLowerCase(character);
+    for (let at = from; at < this.myPattern.length; at += 1) {
+      if (toLowerCase(this.myPattern.charCodeAt(at)) === wanted) return at;
+    }
+    return -1;
+  }
+
+  /** Where a text holds one of a character's two forms. */
+  private indexOfEither(text: string, [lower, upper]: [lower: string, upper: string], from: number): number {
+    const first = text.indexOf(lower, from);
+    if (lower === upper) return first;
+    const second = text.indexOf(upper, from);
+    return first < 0 || second < 0 ? Math.max(first, second) : Math.min(first, second);
+  }
+
+  private occurrence(text: string, patternAt: number, from: number): number {
+    const forms = this.myForms[patternAt];
+    return forms ? this.indexOfEither(text, forms, from) : -1;
   }
 
   /** A cheap look before the search: most candidates end here. */
   private hasMeaningfulCharsInOrder(text: string): boolean {
     let position = 0;
-    for (const [lower, upper] of this.myMeaningfulCharacters) {
+    for (const forms of this.myMeaningfulCharacters) {
       if (position >= text.length) return false;
-      const found = text[position] === lower ? position : this.indexOfIgnoringCase(text, upper, position);
+      const found = this.indexOfEither(text, forms, position);
       if (found < 0) return false;
       position = found + 1;
     }
@@ -154,13 +174,13 @@ export class FuzzyPatternMatcher {
     while (at < text.length && matched < this.myMeaningfulCharacters.length) {
       const character = text[at] ?? '';
       if (this.myMeaningfulCharacters[matched]?.includes(character)) matched += 1;
-      else if (!isWildcardChar(character)) return 0;
+      else if (!isWildcardChar(text.charCodeAt(at))) return 0;
       at += 1;
     }
     return matched === this.myMeaningfulCharacters.length ? at - start : 0;
   }
 
-  private isWildcard = (at: number): boolean => isWildcardChar(this.myPattern[at]);
+  private isWildcard = (at: number): boolean => isWildcardChar(this.myPattern.charCodeAt(at));
 
   private matchWildcards(text: string, patternAt: number, textAt: number): MatchFragment[] | null {
     if (textAt < 0) return null;
@@ -174,7 +194,7 @@ export class FuzzyPatternMatcher {
       return this.matchSkippingWords(text, next, start, true);
     }
     // A space at the end asks for the end of a word, unless it follows a capital or a digit.
-    const beforeLast = this.myPattern.at(-2);
+    const beforeLast = this.myPattern.charCodeAt(this.myPattern.length - 2);
     const wantsSpace = this.myPattern.endsWith(' ') && !isUpperCase(beforeLast) && !isDigit(beforeLast);
     if (!wantsSpace || textAt === text.length) return [];
     const space = text.indexOf(' ', textAt);
@@ -205,21 +225,20 @@ export class FuzzyPatternMatcher {
   }
 
   private findNextPatternCharOccurrence(text: string, from: number, patternAt: number): number {
-    const wanted = this.myPattern[patternAt] ?? '';
-    const mayBeAnywhere = this.myPattern[patternAt - 1] === '*' || isWordSeparatorChar(wanted);
+    const mayBeAnywhere =
+      this.myPattern[patternAt - 1] === '*' || isWordSeparatorChar(this.myPattern.charCodeAt(patternAt));
     return mayBeAnywhere
-      ? this.indexOfIgnoringCase(text, wanted, from)
+      ? this.occurrence(text, patternAt, from)
       : this.indexOfWordStart(text, patternAt, from);
   }
 
   private indexOfWordStart(text: string, patternAt: number, from: number): number {
-    const wanted = this.myPattern[patternAt] ?? '';
-    const followsSeparator = isWordSeparatorChar(this.myPattern[patternAt - 1]);
+    const wanted = this.myPattern.charCodeAt(patternAt);
+    const followsSeparator = isWordSeparatorChar(this.myPattern.charCodeAt(patternAt - 1));
     if (from >= text.length || (this.myMixedCase && isLowerCase(wanted) && !followsSeparator)) return -1;
-    const needsWord = isLetter(wanted) || isDigit(wanted);
-    let at = this.indexOfIgnoringCase(text, wanted, from);
-    while (at >= 0 && needsWord && !isWordStart(text, at))
-      at = this.indexOfIgnoringCase(text, wanted, at + 1);
+    const needsWord = isAlphanumeric(wanted);
+    let at = this.occurrence(text, patternAt, from);
+    while (at >= 0 && needsWord && !isWordStart(text, at)) at = this.occurrence(text, patternAt, at + 1);
     return at;
   }
 
@@ -240,32 +259,37 @@ export class FuzzyPatternMatcher {
 
   private seemsLikeFragmentStart(text: string, patternAt: number, at: number): boolean {
     const isCapitalOverSmall =
-      isUpperCase(this.myPattern[patternAt]) && !isUpperCase(text[at]) && !isWordStart(text, at);
+      isUpperCase(this.myPattern.charCodeAt(patternAt)) &&
+      !isUpperCase(text.charCodeAt(at)) &&
+      !isWordStart(text, at);
     return !(isCapitalOverSmall && (this.myMixedCase || this.myMatchingMode === MatchingMode.MATCH_CASE));
   }
 
-  private isEqual(wanted: string | undefined, character: string | undefined): boolean {
-    if (wanted === undefined || character === undefined) return false;
-    if (this.myMatchingMode === MatchingMode.MATCH_CASE) return wanted === character;
-    return toLowerCase(wanted) === toLowerCase(character);
+  /** Nothing equals what lies past an end: its code is NaN. */
+  private isEqual(wanted: number, character: number): boolean {
+    if (wanted === character) return true;
+    return this.myMatchingMode !== MatchingMode.MATCH_CASE && toLowerCase(wanted) === toLowerCase(character);
   }
 
   private maxMatchingFragment(text: string, patternAt: number, textAt: number): number {
     if (!this.isFirstCharMatching(text, textAt, patternAt)) return 0;
     let length = 1;
-    while (this.isEqual(this.myPattern[patternAt + length], text[textAt + length])) length += 1;
-    const wanted = this.myPattern[patternAt + length];
+    while (this.isEqual(this.myPattern.charCodeAt(patternAt + length), text.charCodeAt(textAt + length)))
+      length += 1;
+    const wanted = this.myPattern.charCodeAt(patternAt + length);
     const cutsNumber =
-      isDigit(wanted) && isDigit(this.myPattern[patternAt + length - 1]) && isDigit(text[textAt + length]);
+      isDigit(wanted) &&
+      isDigit(this.myPattern.charCodeAt(patternAt + length - 1)) &&
+      isDigit(text.charCodeAt(textAt + length));
     return cutsNumber ? 0 : length;
   }
 
   private isFirstCharMatching(text: string, textAt: number, patternAt: number): boolean {
-    const wanted = this.myPattern[patternAt];
-    if (!this.isEqual(wanted, text[textAt])) return false;
+    const wanted = this.myPattern.charCodeAt(patternAt);
+    if (!this.isEqual(wanted, text.charCodeAt(textAt))) return false;
     const isFirst = patternAt === 0 || (patternAt === 1 && this.isWildcard(0));
     if (this.myMatchingMode !== MatchingMode.FIRST_LETTER || !isFirst || !isLetter(wanted)) return true;
-    return isUpperCase(wanted) === isUpperCase(text[0]);
+    return isUpperCase(wanted) === isUpperCase(text.charCodeAt(0));
   }
 
   private matchFragment(text: string, patternAt: number, textAt: number): MatchFragment[] | null {
@@ -274,11 +298,11 @@ export class FuzzyPatternMatcher {
   }
 
   private isMiddleMatch(text: string, patternAt: number, textAt: number): boolean {
-    const character = text[textAt];
+    const character = text.charCodeAt(textAt);
     return (
       this.myPattern[patternAt - 1] === '*' &&
       !this.isWildcard(patternAt + 1) &&
-      (isLetter(character) || isDigit(character)) &&
+      isAlphanumeric(character) &&
       !isWordStart(text, textAt)
     );
   }
@@ -305,8 +329,8 @@ export class FuzzyPatternMatcher {
     least: number,
   ): MatchFragment[] | null {
     for (let taken = least; taken < length; taken += 1) {
-      const wanted = this.myPattern[patternAt + taken];
-      if (!isUpperCase(wanted) || wanted === text[textAt + taken]) continue;
+      const wanted = this.myPattern.charCodeAt(patternAt + taken);
+      if (!isUpperCase(wanted) || wanted === text.charCodeAt(textAt + taken)) continue;
       const hump = this.indexOfWordStart(text, patternAt + taken, textAt + taken);
       const rest = this.matchWildcards(text, patternAt + taken, hump);
       if (rest) return appendMatchFragment(rest, textAt, taken);
@@ -345,8 +369,8 @@ export class FuzzyPatternMatcher {
 }
 
 interface MatchedCharacter {
-  wanted: string;
-  character: string;
+  wanted: number;
+  character: number;
   at: number;
   afterGap: boolean;
   isWordStartHere: boolean;

@@ -53,6 +53,9 @@ export async function flatList(
   return entries;
 }
 
+// Made once: comparing thousands of paths without it takes most of the time.
+const byLocale = new Intl.Collator();
+
 function rank(paths: string[], root: string, query: string, currentFolder?: string): FlatListEntry[] {
   const prefix = root.endsWith(sep) ? root : root + sep;
   const toRelative = (path: string) =>
@@ -61,7 +64,7 @@ function rank(paths: string[], root: string, query: string, currentFolder?: stri
   return scorePathList(query, paths.map(toRelative), here)
     .map((match, index) => ({ ...match, path: paths[index] ?? '' }))
     .filter(({ score }) => score > 0)
-    .sort((a, b) => b.score - a.score || a.path.localeCompare(b.path))
+    .sort((a, b) => b.score - a.score || byLocale.compare(a.path, b.path))
     .slice(0, QUICK_OPEN_LIMIT)
     .map(({ path, pathFragments, filenameFragments }) => ({
       name: basename(path),

@@ -3,7 +3,6 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { type Bridge, createBridge } from '@pelmor/contract';
 import { MemoryShell, type MemoryShellOptions, type MemoryWindow } from '@pelmor/shell/memory';
-import { vi } from 'vitest';
 
 export interface TestCore {
   shell: MemoryShell;
@@ -42,7 +41,7 @@ export async function startTestCore({
     resources: join(import.meta.dirname, '../..'),
   };
   await Promise.all(Object.values(paths).map((path) => mkdir(path, { recursive: true })));
-  vi.resetModules();
+  if (process.env.VITEST) (await import('vitest')).vi.resetModules();
   const { startCore } = await import('../startup/startCore');
   const { writesSettled } = await import('@pelmor/engine/node');
   const shell = new MemoryShell({ paths, argv: ['node', 'main.js'], ...options });
