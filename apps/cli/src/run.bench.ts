@@ -16,7 +16,9 @@ const rounds = 9;
 export default async function measureRun() {
   await build();
   const folder = await mkdtemp(join(tmpdir(), 'pelmor-bench-'));
+  let headers: string[] = [];
   const server = createServer(async (request, response) => {
+    headers = request.rawHeaders;
     response.setHeader('Content-Type', 'application/json');
     if (request.url?.startsWith('/large/')) await sendLargeAnswer(response);
     else response.end('{"ok":true}');
@@ -49,8 +51,9 @@ export default async function measureRun() {
       const quickest = { bare: Number.POSITIVE_INFINITY, pelmor: Number.POSITIVE_INFINITY };
       for (let round = 0; round < rounds; round++) {
         const bare = join(workspace, 'packages/engine/src/node/testing/bareProgram.mjs');
-        quickest.bare = Math.min(quickest.bare, await time('node', bare, url, String(requests)));
         quickest.pelmor = Math.min(quickest.pelmor, await time(launcher, 'run', document));
+        const same = [url, String(requests), JSON.stringify(headers)];
+        quickest.bare = Math.min(quickest.bare, await time('node', bare, ...same));
       }
       return quickest.pelmor / quickest.bare;
     };

@@ -1,11 +1,12 @@
-// The floor that sending is measured against: `node bareProgram.mjs <url> <times>`.
+// The floor that sending is measured against: `node bareProgram.mjs <url> <times> [headers]`.
 import { request } from 'node:http';
 
-const [, , url, times] = process.argv;
+const [, , url, times, headers = '{}'] = process.argv;
+const options = { headers: JSON.parse(headers) };
 
 const send = () =>
   new Promise((resolve, reject) => {
-    const sent = request(url, (response) => {
+    const sent = request(url, options, (response) => {
       const pieces = [];
       response.on('data', (piece) => pieces.push(piece));
       response.on('end', () => resolve(Buffer.concat(pieces)));
