@@ -1,6 +1,6 @@
 import { basename, sep } from 'node:path';
 import type { FlatListEntry } from '@pelmor/contract';
-import { scorePathList } from '@pelmor/matching';
+import { type PathMatch, scorePathList } from '@pelmor/matching';
 import { appLogger } from '../log/appLogger';
 import { type PathListingSession, startPathListing } from './pathListing';
 
@@ -53,6 +53,21 @@ export async function flatList(
   return entries;
 }
 
+type RankedPath = PathMatch & { path: string };
+
+/** The first of a sorted list, without sorting the thousands that nobody sees. */
+function takeFirst<Item>(items: Item[], most: number, compare: (a: Item, b: Item) => number): Item[] {
+  const first: Item[] = [];
+  for (const item of items) {
+    const last = first[most - 1];
+    if (last !== undefined && compare(item, last) >= 0) continue;
+    const place = first.findIndex((other) => compare(item, other) < 0);
+    first.splice(place < 0 ? first.length : place, 0, item);
+    first.length = Math.min(first.length, most);
+  }
+  return first;
+}
+
 // Made once: comparing thousands of paths without it takes most of the time.
 const byLocale = new Intl.Collator();
 
@@ -61,15 +76,14 @@ function rank(paths: string[], root: string, query: string, currentFolder?: stri
   const toRelative = (path: string) =>
     (path.startsWith(prefix) ? path.slice(prefix.length) : path).replaceAll('\\', '/');
   const here = currentFolder === undefined ? undefined : toRelative(currentFolder);
-  return scorePathList(query, paths.map(toRelative), here)
+  const ranked = scorePathList(query, paths.map(toRelative), here)
     .map((match, index) => ({ ...match, path: paths[index] ?? '' }))
-    .filter(({ score }) => score > 0)
-    .sort((a, b) => b.score - a.score || byLocale.compare(a.path, b.path))
-    .slice(0, QUICK_OPEN_LIMIT)
-    .map(({ path, pathFragments, filenameFragments }) => ({
-      name: basename(path),
-      path,
-      ...(pathFragments.length > 0 && { pathFragments }),
-      ...(filenameFragments.length > 0 && { filenameFragments }),
-    }));
+    .filter(({ score }) => score > 0);
+  const better = (a: RankedPath, b: RankedPath) => b.score - a.score || byLocale.compare(a.path, b.path);
+  return takeFirst(ranked, QUICK_OPEN_LIMIT, better).map(({ path, pathFragments, filenameFragments }) => ({
+    name: basename(path),
+    path,
+    ...(pathFragments.length > 0 && { pathFragments }),
+    ...(filenameFragments.length > 0 && { filenameFragments }),
+  }));
 }
