@@ -1,4 +1,4 @@
-import { readFileSync } from 'node:fs';
+import { existsSync, readFileSync } from 'node:fs';
 import { dirname, join, resolve } from 'node:path';
 import { type InheritedDocument, parsePelmBlocks } from '@pelmor/document';
 
@@ -18,12 +18,8 @@ export function readInheritedDocuments(documentPath: string, projectRoot: string
 }
 
 function readInheritedDocument(path: string): InheritedDocument | undefined {
-  let text: string;
-  try {
-    text = readFileSync(path, 'utf8');
-  } catch {
-    return undefined;
-  }
+  if (!existsSync(path)) return undefined;
+  const text = readFileSync(path, 'utf8');
   const known = parsed.get(path);
   if (known?.text === text) return known.document;
   const document = { path, blocks: parsePelmBlocks(text) };

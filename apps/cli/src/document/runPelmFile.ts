@@ -1,4 +1,4 @@
-import { readFile } from 'node:fs/promises';
+import { readFileSync } from 'node:fs';
 import { mergeInheritedBlocks, parsePelmBlocks, splitSections } from '@pelmor/document';
 import {
   applyRuntimeCaptures,
@@ -58,7 +58,7 @@ export async function runPelmFile(path: string, options: RunFileOptions = {}): P
     activePlugins,
   });
 
-  let sections = splitSections(parsePelmBlocks(await readFile(path, 'utf8')));
+  let sections = splitSections(parsePelmBlocks(readFileSync(path, 'utf8')));
   if (sectionLabel !== undefined && sections.length > 1) {
     sections = sections.filter((section) => section.label === sectionLabel);
     if (sections.length === 0) return failed(`No section labelled "${sectionLabel}" found in ${path}`);
