@@ -1,18 +1,15 @@
-import { access, cp } from 'node:fs/promises';
+import { cp } from 'node:fs/promises';
 import { basename, join, resolve, sep } from 'node:path';
 import type { DropResult } from '@pelmor/contract';
 import { writeFileAtomic } from '@pelmor/engine/node';
 import type { ShellWindow } from '@pelmor/shell';
 import { messageOf } from '../log/appLogger';
 import { shell } from '../shell';
+import { pathExists } from './pathExists';
 import { checkedName } from './uniqueNames';
 
 async function mayReplace(window: ShellWindow | null, path: string, detail: string): Promise<boolean> {
-  const isFree = await access(path).then(
-    () => false,
-    () => true,
-  );
-  if (isFree) return true;
+  if (!(await pathExists(path))) return true;
   const choice = await shell.dialogs.message(window, {
     type: 'warning',
     buttons: ['Replace', 'Cancel'],

@@ -1,8 +1,9 @@
-import { access, readdir } from 'node:fs/promises';
+import { readdir } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import type { FileTreeNode, GitPathStatus } from '@pelmor/contract';
 import { aggregateGitStatus, getCachedGitStatus } from '../git/gitStatusCache';
 import { appLogger } from '../log/appLogger';
+import { pathExists } from './pathExists';
 
 const FRESH_FOR = 3000;
 
@@ -60,10 +61,7 @@ async function buildDirectoryLevel(folder: string): Promise<FileTreeNode> {
 
 /** A folder and its own entries; null when it can't be reached. */
 export async function readTree(folder: string): Promise<FileTreeNode | null> {
-  const isReachable = await access(folder).then(
-    () => true,
-    () => false,
-  );
+  const isReachable = await pathExists(folder);
   if (!isReachable) return null;
   const running = building.get(folder);
   if (running) return running;

@@ -1,4 +1,4 @@
-import { access, lstat, mkdir, readdir, rename, rm } from 'node:fs/promises';
+import { lstat, mkdir, readdir, rename, rm } from 'node:fs/promises';
 import { basename, dirname, extname, join, relative } from 'node:path';
 import type { MoveConflict, MoveForceResult, MoveResult, PathMapping, RenameResult } from '@pelmor/contract';
 import { pathInside } from '@pelmor/engine/node';
@@ -7,18 +7,13 @@ import { messageOf } from '../log/appLogger';
 import { windowEventBroadcaster } from '../log/windowEventBroadcaster';
 import { clearFileTreeCache } from './fileTree';
 import { offerReferenceUpdate } from './offerReferenceUpdate';
+import { pathExists } from './pathExists';
 import { checkedName } from './uniqueNames';
 
 interface Asker {
   project: string | null;
   window: ShellWindow | null;
 }
-
-const exists = (path: string): Promise<boolean> =>
-  access(path).then(
-    () => true,
-    () => false,
-  );
 
 const isBelow = (folder: string, path: string) => Boolean(pathInside(folder, path));
 
@@ -57,7 +52,7 @@ export async function renamePath(path: string, newName: string, asker: Asker): P
     const name = isFolder || extname(newName) ? newName : newName + extname(path);
     const target = join(dirname(path), name);
     const isSameName = path.toLowerCase() === target.toLowerCase();
-    if (!isSameName && (await exists(target))) {
+    if (!isSameName && (await pathExists(target))) {
       return {
         success: false,
         error: `A ${isFolder ? 'folder' : 'file'} with this name already exists`,
@@ -101,7 +96,7 @@ export async function movePaths(sources: string[], folder: string, asker: Asker)
       const fileName = basename(source);
       const targetPath = join(folder, fileName);
       refuseOwnInside(source, folder);
-      if (await exists(targetPath)) {
+      if (await pathExists(targetPath)) {
         if (targetPath !== source) conflicts.push({ dragId: source, targetPath, fileName });
         continue;
       }

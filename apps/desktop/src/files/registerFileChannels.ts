@@ -1,4 +1,4 @@
-import { access, readdir, writeFile } from 'node:fs/promises';
+import { readdir, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { documentTextChannels, fileChannels } from '@pelmor/contract';
 import type { IpcEvent } from '@pelmor/shell';
@@ -18,6 +18,7 @@ import { dropFile, dropFolder } from './dropFiles';
 import { clearFileTreeCache, expandAllFolders, expandFolder, readTree } from './fileTree';
 import { followMovedTabs } from './followMovedTabs';
 import { movePaths, movePathsForce, renamePath } from './moveFiles';
+import { pathExists } from './pathExists';
 import {
   hashFile,
   inheritedConfigOf,
@@ -35,12 +36,6 @@ import { appendChunk, writeDocument } from './writeDocument';
 
 const projectOf = (event: IpcEvent): string | null => getAppState(event).activeDirectory || null;
 const askerOf = (event: IpcEvent) => ({ project: projectOf(event), window: event.window });
-
-const exists = (path: string): Promise<boolean> =>
-  access(path).then(
-    () => true,
-    () => false,
-  );
 
 /** What the tree shows is out of date once the change is made. */
 async function changing<Result>(change: Promise<Result>): Promise<Result> {
@@ -84,8 +79,8 @@ export function registerFileIpc(): void {
       }));
     },
     'files:resolveInheritedChain': (_event, path, root) => resolveInheritedChain(path, root),
-    'files:getDirectoryExist': (_event, folder, name = 'untitled') => exists(join(folder, name)),
-    'files:getFileExist': (_event, folder, name = 'untitled') => exists(join(folder, name)),
+    'files:getDirectoryExist': (_event, folder, name = 'untitled') => pathExists(join(folder, name)),
+    'files:getFileExist': (_event, folder, name = 'untitled') => pathExists(join(folder, name)),
 
     'files:flatList': (_event, ...search) => flatList(...search),
     'files:flatListCloseSession': (_event, sessionId) => closeListing(sessionId),

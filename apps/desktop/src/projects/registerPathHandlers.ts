@@ -1,16 +1,13 @@
-import { access } from 'node:fs/promises';
 import { dirname, isAbsolute, join, relative, resolve, sep } from 'node:path';
 import { pathChannels } from '@pelmor/contract';
+import { pathExists } from '../files/pathExists';
 import { registerChannels } from '../ipc/registerChannels';
 
 /** The nearest folder above a file that is a project. */
 export async function findProjectRoot(filePath: string): Promise<string | null> {
   if (!filePath) return null;
   for (let folder = dirname(filePath); ; folder = dirname(folder)) {
-    const isProject = await access(join(folder, '.pelmor')).then(
-      () => true,
-      () => false,
-    );
+    const isProject = await pathExists(join(folder, '.pelmor'));
     if (isProject) return folder;
     if (dirname(folder) === folder) return null;
   }

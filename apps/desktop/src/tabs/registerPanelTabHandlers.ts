@@ -1,5 +1,4 @@
 import { randomUUID } from 'node:crypto';
-import { access } from 'node:fs/promises';
 import {
   type AddedTab,
   duplicateFileChannels,
@@ -11,6 +10,7 @@ import {
 import type { IpcEvent, ShellWindow } from '@pelmor/shell';
 import { followMovedTabs } from '../files/followMovedTabs';
 import { renamePath } from '../files/moveFiles';
+import { pathExists } from '../files/pathExists';
 import { registerChannels } from '../ipc/registerChannels';
 import { shell } from '../shell';
 import {
@@ -104,11 +104,7 @@ export function registerPanelTabHandlers(): void {
       return findTabById(layout, 'main', findPanelActiveTabId(layout, 'main') ?? '');
     },
     'fileLink:open': openFileLink,
-    'fileLink:exists': (_event, path) =>
-      access(path).then(
-        () => true,
-        () => false,
-      ),
+    'fileLink:exists': (_event, path) => pathExists(path),
   });
 
   registerChannels(duplicateFileChannels, {

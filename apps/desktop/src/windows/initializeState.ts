@@ -1,4 +1,4 @@
-import { access, readdir } from 'node:fs/promises';
+import { readdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { WindowAppState } from '@pelmor/contract';
 import { appLogger } from '../log/appLogger';
@@ -67,9 +67,3 @@ export async function cleanUpAutosaves(openStates: WindowAppState[]): Promise<vo
   }
   await Promise.all(drafts.filter((id) => !held.has(id)).map(deleteAutosave));
 }
-
-export const folderExists = (path: string): Promise<boolean> =>
-  access(path).then(
-    () => true,
-    () => false,
-  );

@@ -1,10 +1,10 @@
 import { normalize } from 'node:path';
 import type { WindowAppState } from '@pelmor/contract';
+import { pathExists } from '../files/pathExists';
 import { appLogger } from '../log/appLogger';
 import type { RestoreMode } from '../startup/restoreFlag';
 import { readJsonOrSetAside } from '../storage/jsonFile';
 import { isValidAppState, mergeIntoDefaultState } from './defaultState';
-import { folderExists } from './initializeState';
 import { untitledTabs } from './layout';
 import { windowFiles } from './windowFiles';
 import { windowManager } from './windowManager';
@@ -53,7 +53,7 @@ async function readSaved(): Promise<SavedWindow[]> {
     .filter(({ state }) => state !== undefined)
     .map(({ id, state }) => ({ id, state: isValidAppState(state) ? state : mergeIntoDefaultState(state) }));
   const folders = await Promise.all(
-    usable.map(({ state }) => !state.activeDirectory || folderExists(state.activeDirectory)),
+    usable.map(({ state }) => !state.activeDirectory || pathExists(state.activeDirectory)),
   );
   return usable.filter((_, index) => folders[index]);
 }
