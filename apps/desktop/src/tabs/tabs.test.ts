@@ -1,6 +1,7 @@
 import { mkdir, readdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { PanelTab } from '@pelmor/contract';
+import { parsePelmBlocks } from '@pelmor/document';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { startTestCore, type TestCore } from '../testing/startTestCore';
 
@@ -74,18 +75,20 @@ test('closing several tabs asks for each, and keeps what was cancelled or could 
 test('a draft that no page has shown since the start is asked about, and saved as a document', async () => {
   const { state, autosave } = core.bridge;
   const draft = tab('untitled.pelm', { source: null, directory: project });
+  const separator = { type: 'request-separator', attrs: { uid: 'a', colorIndex: 0, label: 'The only copy' } };
+  const content = JSON.stringify({ type: 'doc', content: [separator] });
   await state.addPanelTab('main', draft);
-  await autosave.save(draft.id, 'the only copy');
+  await autosave.save(draft.id, content);
 
   core.shell.answers.push('Save');
   core.shell.chosenPaths.push(null);
   expect(await state.closePanelTab('main', draft.id)).toEqual({ canceled: true });
-  expect(await autosave.load(draft.id)).toEqual({ content: 'the only copy' });
+  expect(await autosave.load(draft.id)).toEqual({ content });
 
   core.shell.answers.push('Save');
   core.shell.chosenPaths.push([join(project, 'kept.pelm')]);
   expect(await state.closePanelTab('main', draft.id)).toEqual({ panelId: 'main', tabId: draft.id });
-  expect(await readFile(join(project, 'kept.pelm'), 'utf8')).toBe('the only copy');
+  expect(parsePelmBlocks(await readFile(join(project, 'kept.pelm'), 'utf8'))).toEqual([separator]);
   expect(await autosave.load(draft.id)).toEqual({ content: null });
 });
 

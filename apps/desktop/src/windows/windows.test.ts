@@ -60,10 +60,15 @@ test('quitting asks once for all windows, and Cancel keeps everything open', asy
   for (const window of core.shell.windows.all())
     answerAsPage(window, ['a.pelm'], { cancelled: false, failed: ['a.pelm'] });
   core.shell.answers.push('Cancel', 'Save All & Quit', 'Cancel', 'Save All & Quit', 'Quit Anyway');
-  for (const open of [2, 2, 0]) {
+  for (const { boxes, open } of [
+    { boxes: 1, open: 2 },
+    { boxes: 3, open: 2 },
+    { boxes: 5, open: 0 },
+  ]) {
     core.shell.app.quit();
+    await expect.poll(() => core.shell.shownMessages).toHaveLength(boxes);
     await settled();
-    expect(core.shell.windows.all()).toHaveLength(open);
+    await expect.poll(() => core.shell.windows.all()).toHaveLength(open);
   }
   expect(core.shell.exitCode).toBe(0);
 });
