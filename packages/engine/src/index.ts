@@ -30,7 +30,7 @@ export { buildHeadersWithCookies } from './request/buildHeadersWithCookies';
 export { createNewRequestObject } from './request/createNewRequestObject';
 export { getRequest, type RunPreRequestScript } from './request/getRequest';
 export { getRuntimeVariablesRows, getTable, rowsToRecord, type Variables } from './request/getTable';
-export { mapTexts } from './request/mapTexts';
+export { mapTexts, someText } from './request/mapTexts';
 export { attachedFile, childrenOf, findNode, findNodes, textAttribute, textOf } from './request/nodes';
 export { parseAuthNode } from './request/parseAuthNode';
 export { toPipelineRequest, toSharedState } from './request/toPipelineRequest';

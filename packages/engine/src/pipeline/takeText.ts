@@ -1,6 +1,7 @@
 /// <reference lib="es2024.arraybuffer" />
 
 const pieceSize = 8 * 1024 * 1024;
+const wholeText = new TextDecoder();
 
 /**
  * The UTF-8 text of a response's bytes, which must not be used afterwards. Memory that can shrink, as that of large
@@ -9,14 +10,14 @@ const pieceSize = 8 * 1024 * 1024;
 export function takeText(bytes: Uint8Array): string {
   const { buffer } = bytes;
   const shrinks = buffer instanceof ArrayBuffer && buffer.resizable && bytes.length === buffer.byteLength;
-  if (!shrinks) return new TextDecoder().decode(bytes);
+  if (!shrinks) return wholeText.decode(bytes);
   // A mark at the start is dropped, as the decoder does, but the same character further on is text.
   const decoder = new TextDecoder('utf-8', { ignoreBOM: true });
   let text = '';
   for (let end = bytes.length; end > 0; ) {
     const start = characterStart(bytes, end - pieceSize);
     const piece = new Uint8Array(buffer, start, end - start);
-    text = (start === 0 ? new TextDecoder() : decoder).decode(piece) + text;
+    text = (start === 0 ? wholeText : decoder).decode(piece) + text;
     buffer.resize(start);
     end = start;
   }

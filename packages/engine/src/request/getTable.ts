@@ -9,45 +9,48 @@ export type Variables = Readonly<Record<string, unknown>>;
  * value may be empty. A document's own row replaces inherited and linked rows of the same key.
  */
 export function getTable(type: string, section: PelmBlock, variables?: Variables): KeyValueRow[] {
-  const byKey = new Map<string, KeyValueRow[]>();
-  for (const row of tableRows(type, section)) {
-    if (!row.enabled) continue;
-    const value = variables ? replaceTemplateVariables(row.value, variables) : row.value;
-    const group = byKey.get(row.key);
-    if (group) group.push({ ...row, value });
-    else byKey.set(row.key, [{ ...row, value }]);
+  const rows: KeyValueRow[] = [];
+  for (const block of findNodes(section, type)) {
+    const importedFrom = textAttribute(block, 'importedFrom');
+    for (const table of findNodes(block, 'table')) {
+      for (const { type: nodeType, attrs, content } of childrenOf(table)) {
+        if (nodeType !== 'tableRow' || attrs?.disabled === true) continue;
+        const [keyCell, valueCell] = Array.isArray(content) ? content : [];
+        const key = textOf(keyCell);
+        if (key === '') continue;
+        const file = type === 'multipart-table' && attachedFile(valueCell);
+        const value = file || textOf(valueCell);
+        const row: KeyValueRow = {
+          key,
+          value: variables ? replaceTemplateVariables(value, variables) : value,
+          enabled: true,
+          omitIfUnresolved: attrs?.omitIfUnresolved === true,
+        };
+        if (type === 'multipart-table') row.type = file ? 'file' : 'text';
+        if (importedFrom) row.importedFrom = importedFrom;
+        rows.push(row);
+      }
+    }
   }
-  return [...byKey.values()].flatMap((rows) => {
-    const own = rows.filter((row) => !row.importedFrom);
-    return own.length > 0 ? own : rows;
+  return rows.length > 1 ? groupByKey(rows) : rows;
+}
+
+/** Rows of one key stand together where the first of them stood. */
+function groupByKey(rows: readonly KeyValueRow[]): KeyValueRow[] {
+  const groups = new Map<string, KeyValueRow[]>();
+  for (const row of rows) {
+    const group = groups.get(row.key);
+    if (group) group.push(row);
+    else groups.set(row.key, [row]);
+  }
+  return [...groups.values()].flatMap((group) => {
+    const own = group.filter((row) => !row.importedFrom);
+    return own.length > 0 ? own : group;
   });
 }
 
 export function getRuntimeVariablesRows(section: PelmBlock): KeyValueRow[] {
   return getTable('runtime-variables', section).filter((row) => row.value !== '');
-}
-
-/** Every row with a key, those that are switched off included. */
-function tableRows(type: string, section: PelmBlock): KeyValueRow[] {
-  return findNodes(section, type).flatMap((block) => {
-    const importedFrom = textAttribute(block, 'importedFrom') || undefined;
-    return findNodes(block, 'table')
-      .flatMap(childrenOf)
-      .filter((row) => row.type === 'tableRow')
-      .map((row): KeyValueRow => {
-        const [keyCell, valueCell] = childrenOf(row);
-        const file = type === 'multipart-table' ? attachedFile(valueCell) : '';
-        return {
-          key: textOf(keyCell),
-          value: file || textOf(valueCell),
-          enabled: row.attrs?.disabled !== true,
-          omitIfUnresolved: row.attrs?.omitIfUnresolved === true,
-          ...(type === 'multipart-table' && { type: file ? 'file' : 'text' }),
-          ...(importedFrom && { importedFrom }),
-        };
-      })
-      .filter((row) => row.key !== '');
-  });
 }
 
 /** The rows as one map; a later row of the same key wins. */

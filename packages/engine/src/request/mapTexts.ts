@@ -9,6 +9,16 @@ export function mapTexts<Value>(value: Value, change: (text: string) => string):
   return map(value) as Value;
 }
 
+/** Whether a text at any depth of a record or list passes; every request is searched, so nothing is copied. */
+export function someText(value: unknown, passes: (text: string) => boolean): boolean {
+  if (typeof value === 'string') return passes(value);
+  if (typeof value !== 'object' || value === null) return false;
+  if (Array.isArray(value)) return value.some((part) => someText(part, passes));
+  if (ArrayBuffer.isView(value)) return false;
+  for (const name in value) if (someText((value as Record<string, unknown>)[name], passes)) return true;
+  return false;
+}
+
 function isPlain(value: object): boolean {
   const prototype = Object.getPrototypeOf(value);
   return prototype === null || Object.getPrototypeOf(prototype) === null;

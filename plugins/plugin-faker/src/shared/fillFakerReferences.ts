@@ -1,4 +1,4 @@
-import { mapTexts, valueToText } from '@pelmor/engine';
+import { mapTexts, someText, valueToText } from '@pelmor/engine';
 import type { RequestState } from '@pelmor/sdk';
 
 const reference = /\{\{\s*\$faker\.([^}]+?)\s*\}\}/g;
@@ -8,12 +8,7 @@ const reference = /\{\{\s*\$faker\.([^}]+?)\s*\}\}/g;
  * large and loaded only when the request asks for it.
  */
 export async function fillFakerReferences(request: RequestState): Promise<void> {
-  let isUsed = false;
-  mapTexts(request, (text) => {
-    isUsed ||= text.includes('$faker.') && text.search(reference) !== -1;
-    return text;
-  });
-  if (!isUsed) return;
+  if (!someText(request, (text) => text.includes('$faker.') && text.search(reference) !== -1)) return;
 
   const { faker } = await import('@faker-js/faker/locale/en');
   const fill = (text: string, change = (value: string) => value) =>
