@@ -1,3 +1,4 @@
+import { generateKeyPairSync, verify } from 'node:crypto';
 import type { RequestAuth } from '@pelmor/contract';
 import { afterEach, expect, test, vi } from 'vitest';
 import { authorizeRequest, fillCredentials, type OutgoingRequest } from './authorizeRequest';
@@ -71,6 +72,22 @@ test.each([
   ],
 ])('OAuth 1: %s', async (_, credentials, request, moment, signature) => {
   expect(await oauth1Header(credentials, request, moment)).toContain(`oauth_signature="${signature}"`);
+});
+
+test('OAuth 1 signs with a private key, also when its lines were joined in a table cell', async () => {
+  const { privateKey, publicKey } = generateKeyPairSync('rsa', { modulusLength: 2048 });
+  const pem = `${privateKey.export({ type: 'pkcs8', format: 'pem' })}`.replaceAll('\n', ' ');
+  const credentials = { consumerKey: 'k', consumerSecret: pem, token: '', tokenSecret: '' };
+  const moment = { timestamp: '1', nonce: '2' };
+  const sign = (signatureMethod: string, consumerSecret = pem) =>
+    oauth1Header({ ...credentials, consumerSecret, signatureMethod }, get('http://a.test:80/b'), moment);
+  const signature = /oauth_signature="([^"]+)"/.exec(await sign('RSA-SHA1'))?.[1] ?? '';
+  const signed =
+    'GET&http%3A%2F%2Fa.test%2Fb&oauth_consumer_key%3Dk%26oauth_nonce%3D2%26oauth_signature_method%3DRSA-SHA1%26oauth_timestamp%3D1%26oauth_version%3D1.0';
+  const bytes = Buffer.from(decodeURIComponent(signature), 'base64');
+  expect(verify('sha1', Buffer.from(signed), publicKey, bytes)).toBe(true);
+  await expect(sign('RSA-SHA1', 'secret')).rejects.toThrow('private key');
+  await expect(sign('MD5')).rejects.toThrow('Choose one of HMAC-SHA1');
 });
 
 // The signature test suite that the service publishes, for 2015-08-30T12:36:00Z.
