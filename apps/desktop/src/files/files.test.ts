@@ -1,4 +1,5 @@
 import { execFileSync } from 'node:child_process';
+import { createHash } from 'node:crypto';
 import { mkdir, readdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
@@ -51,6 +52,26 @@ test('a long text arrives whole or not at all', async () => {
   expect(first).toMatchObject({ content: 'x', nextOffset: 1, done: false });
   const rest = await core.bridge.files.readChunk(at('long.txt'), 1, 100);
   expect(rest).toMatchObject({ content: '😀y', done: true });
+});
+
+test('a file that another program has changed is not written over', async () => {
+  const hash = (text: string) => createHash('sha256').update(text).digest('hex');
+  await writeFile(at('pulled.yaml'), 'from git');
+  const { write, appendChunk } = core.bridge.files;
+  const refused = {
+    code: 'FILE_CHANGED',
+    message: expect.stringContaining('pulled.yaml has changed on disk'),
+  };
+  await expect(write(at('pulled.yaml'), 'typed', 'tab', hash('old'))).rejects.toMatchObject(refused);
+  await expect(appendChunk(at('pulled.yaml'), 'typed', true, true, hash('old'))).rejects.toMatchObject(
+    refused,
+  );
+  expect(await read('pulled.yaml')).toBe('from git');
+  await write(at('pulled.yaml'), 'typed', 'tab', hash('from git'));
+  expect(await read('pulled.yaml')).toBe('typed');
+  // A file that is gone holds nothing that could be lost.
+  await write(at('deleted.yaml'), 'typed', 'tab', hash('old'));
+  expect(await read('deleted.yaml')).toBe('typed');
 });
 
 test('new entries take the first free name, directly in their folder', async () => {

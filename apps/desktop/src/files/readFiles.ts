@@ -1,3 +1,4 @@
+import { isUtf8 } from 'node:buffer';
 import { createHash } from 'node:crypto';
 import { createReadStream } from 'node:fs';
 import { open, readdir, readFile, realpath, stat } from 'node:fs/promises';
@@ -53,6 +54,7 @@ export async function readChunk(path: string, offset: number, length: number): P
       nextOffset,
       done: nextOffset >= size,
       totalSize: size,
+      ...(!isUtf8(bytes.subarray(0, kept)) && { notUtf8: true }),
     };
   } finally {
     await file.close();

@@ -85,7 +85,7 @@ export function registerFileIpc(): void {
     'files:flatList': (_event, ...search) => flatList(...search),
     'files:flatListCloseSession': (_event, sessionId) => closeListing(sessionId),
 
-    'files:write': (event, path, text, tabId) => writeDocument(event, path, text, tabId),
+    'files:write': writeDocument,
     'files:appendChunk': appendChunk,
     'files:create-pelm': async ({ page }, folder, name) => {
       const created = await changing(createUniqueDocument(folder, name));

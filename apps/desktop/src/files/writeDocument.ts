@@ -1,5 +1,5 @@
 import { basename, join } from 'node:path';
-import { writeFileAtomic } from '@pelmor/engine/node';
+import { queueForFile, writeFileAtomic } from '@pelmor/engine/node';
 import type { IpcEvent } from '@pelmor/shell';
 import { shell } from '../shell';
 import { deleteAutosave } from '../windows/autosave';
@@ -8,11 +8,26 @@ import { saveDialogs } from '../windows/unsavedTabs';
 import { getAppState, windowManager } from '../windows/windowManager';
 import { clearFileTreeCache } from './fileTree';
 import { markSelfWrite } from './ownWrites';
+import { hashFile } from './readFiles';
 
-export async function writeText(path: string, text: string): Promise<void> {
-  if (path.endsWith('.pelm')) markSelfWrite(path, text);
-  await writeFileAtomic(path, text);
+/** With the hash of the text that was loaded, a file that another program has changed since is left alone. */
+export async function writeText(path: string, text: string, loadedHash?: string): Promise<void> {
+  await queueForFile(path, async () => {
+    if (loadedHash !== undefined) {
+      const found = await hashFile(path);
+      if (found.exists && found.hash !== loadedHash) throw new FileChangedError(path);
+    }
+    if (path.endsWith('.pelm')) markSelfWrite(path, text);
+    await writeFileAtomic(path, text);
+  });
   clearFileTreeCache();
+}
+
+class FileChangedError extends Error {
+  readonly code = 'FILE_CHANGED';
+  constructor(path: string) {
+    super(`${basename(path)} has changed on disk since it was opened, so it was not written over.`);
+  }
 }
 
 const tabOf = (event: IpcEvent, tabId?: string) =>
@@ -26,10 +41,11 @@ export async function writeDocument(
   path: string | null,
   text: string,
   tabId?: string,
+  loadedHash?: string,
 ): Promise<string | null> {
   const target = path || (await askForPath(event, tabId));
   if (!target) return null;
-  await writeText(target, text);
+  await writeText(target, text, loadedHash);
 
   const tab = tabOf(event, tabId);
   if (!tab) return target;
@@ -61,6 +77,7 @@ export async function appendChunk(
   chunk: string,
   isFirst: boolean,
   isLast: boolean,
+  loadedHash?: string,
 ): Promise<string> {
   const key = `${event.page.id}:${path}`;
   if (isFirst) {
@@ -73,7 +90,7 @@ export async function appendChunk(
   pieces.push(chunk);
   if (isLast) {
     arriving.delete(key);
-    await writeText(path, pieces.join(''));
+    await writeText(path, pieces.join(''), loadedHash);
   }
   return path;
 }

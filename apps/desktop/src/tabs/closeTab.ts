@@ -5,7 +5,7 @@ import { isPathLocked } from '../projects/projectMarker';
 import { shell } from '../shell';
 import { deleteAutosave, readAutosave } from '../windows/autosave';
 import { removeTabFromPanel } from '../windows/layout';
-import { isBlankDraft, saveTabDocument } from './saveTabDocument';
+import { isBlankDraft, saveTabDocument, type UnsavedText } from './saveTabDocument';
 
 const followers: ((tab: PanelTab) => void)[] = [];
 
@@ -32,11 +32,11 @@ export async function closeTab(
   layout: PanelLayout,
   panelId: string,
   tab: PanelTab,
-  unsavedContent: string | undefined,
+  given: UnsavedText | undefined,
   parent: ShellWindow | null,
 ): Promise<boolean> {
   const isDraft = tab.type === 'document' && !tab.source;
-  const unsaved = unsavedContent ?? (isDraft ? await unseenDraft(tab) : undefined);
+  const unsaved = given ?? (isDraft ? await unseenDraft(tab) : undefined);
   if (tab.type === 'document' && unsaved !== undefined) {
     const mayClose = (await isTabInLockedProject(state, tab))
       ? await confirmDiscard(tab, parent)
@@ -52,9 +52,9 @@ export async function closeTab(
 }
 
 /** A page only knows the drafts that it has shown since it was opened. */
-async function unseenDraft({ id }: PanelTab): Promise<string | undefined> {
-  const draft = await readAutosave(id);
-  return draft === null || isBlankDraft(draft) ? undefined : draft;
+async function unseenDraft({ id }: PanelTab): Promise<UnsavedText | undefined> {
+  const text = await readAutosave(id);
+  return text === null || isBlankDraft(text) ? undefined : { text };
 }
 
 async function confirmDiscard({ title }: PanelTab, parent: ShellWindow | null): Promise<boolean> {
@@ -73,7 +73,7 @@ async function confirmDiscard({ title }: PanelTab, parent: ShellWindow | null): 
 async function offerSave(
   state: WindowAppState,
   tab: PanelTab,
-  text: string,
+  unsaved: UnsavedText,
   parent: ShellWindow | null,
 ): Promise<boolean> {
   const choice = await shell.dialogs.message(parent, {
@@ -85,5 +85,5 @@ async function offerSave(
     message: `Do you want to save changes made to ${tab.title}?`,
     detail: "Your changes will be lost if you don't save them.",
   });
-  return choice === 0 ? saveTabDocument(state, tab, text, parent) : choice === 1;
+  return choice === 0 ? saveTabDocument(state, tab, unsaved, parent) : choice === 1;
 }

@@ -1,8 +1,10 @@
+import { isUtf8 } from 'node:buffer';
 import { open, readFile, stat } from 'node:fs/promises';
 import { basename, extname } from 'node:path';
 import type { ExtensionRecord, FileContent, PanelTab, TabContent } from '@pelmor/contract';
 import { isBinaryExtension } from '@pelmor/engine';
 import { BLOB_SNIFF_BYTES, containsNulByte } from '../files/fileKind';
+import { messageOf } from '../log/appLogger';
 import { readAutosave } from '../windows/autosave';
 
 const MOST_BYTES = 512 * 1024;
@@ -51,21 +53,28 @@ export async function getTabContent(
   }
 }
 
-type Loaded = Pick<FileContent, 'content' | 'unsupported' | 'streamable' | 'fullSize'>;
+type Loaded = Omit<FileContent, 'type' | 'tabId' | 'title' | 'source'>;
+
+const NOT_UTF8 = "This file isn't UTF-8 text. It can be read here, but not changed.";
+
+function decode(bytes: Buffer): Loaded & { content: string } {
+  const content = bytes.toString('utf8');
+  return isUtf8(bytes) ? { content } : { content, problem: NOT_UTF8 };
+}
 
 async function readDocument(path: string): Promise<Loaded> {
   const extension = extname(path).toLowerCase();
   try {
-    if (extension === '.pelm') return { content: await readFile(path, 'utf8') };
+    if (extension === '.pelm') return decode(await readFile(path));
     if (basename(path).includes('.') && isBinaryExtension(path)) return { content: null, unsupported: true };
     if (await holdsZeroByte(path)) return { content: null, unsupported: true };
     const { size } = await stat(path);
     const streamable = { content: null, streamable: true, fullSize: size } as const;
     if (size > MOST_BYTES) return streamable;
-    const content = await readFile(path, 'utf8');
-    return content.split('\n').some((line) => line.length > LONGEST_LINE) ? streamable : { content };
-  } catch {
-    return { content: null };
+    const loaded = decode(await readFile(path));
+    return loaded.content.split('\n').some((line) => line.length > LONGEST_LINE) ? streamable : loaded;
+  } catch (failure) {
+    return { content: null, problem: messageOf(failure) };
   }
 }
 

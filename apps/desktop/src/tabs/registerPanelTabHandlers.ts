@@ -29,6 +29,7 @@ import {
 import { getAppState, windowManager } from '../windows/windowManager';
 import { closeTab } from './closeTab';
 import { duplicateTab } from './duplicateTab';
+import type { UnsavedText } from './saveTabDocument';
 import { tabLayout } from './tabLayout';
 
 export function registerPanelTabHandlers(): void {
@@ -62,12 +63,12 @@ export function registerPanelTabHandlers(): void {
       await windowManager.saveWindowState(id);
     },
     'state:reloadPanelTab': (_event, panelId, tabId) => ({ panelId, tabId }),
-    'state:closePanelTab': async (event, panelId, tabId, unsavedContent) => {
+    'state:closePanelTab': async (event, panelId, tabId, ...unsaved) => {
       const { state, layout, save } = tabLayout(event, 'No layout found to close tab.');
       const tab = findTabById(layout, panelId, tabId);
       if (!tab) throw new Error(`Tab with id ${tabId} not found in panel ${panelId}.`);
       const parent = parentOf(event);
-      const closed = await closeTab(state, layout, panelId, tab, unsavedContent, parent);
+      const closed = await closeTab(state, layout, panelId, tab, unsavedText(...unsaved), parent);
       if (closed) await save();
       refocus(parent);
       return closed ? { panelId, tabId } : { canceled: true };
@@ -160,22 +161,26 @@ async function activateTab(
   return { panelId, tabId };
 }
 
+const unsavedText = (text?: string, loadedHash?: string): UnsavedText | undefined =>
+  text === undefined ? undefined : { text, loadedHash };
+
 async function closeTabs(
   event: IpcEvent,
   panelId: string,
-  tabs: { tabId: string; unsavedContent?: string }[],
+  tabs: { tabId: string; unsavedContent?: string; loadedHash?: string }[],
 ) {
   const { state, layout, save } = tabLayout(event, 'No layout found to close tabs.');
   const parent = parentOf(event);
   const closedTabs: TabAddress[] = [];
   const canceledTabs: TabAddress[] = [];
-  for (const { tabId, unsavedContent } of tabs) {
+  for (const { tabId, unsavedContent, loadedHash } of tabs) {
     const tab = findTabById(layout, panelId, tabId);
     if (!tab) {
       console.warn(`Tab with id ${tabId} not found in panel ${panelId}.`);
       continue;
     }
-    const closed = await closeTab(state, layout, panelId, tab, unsavedContent, parent).catch((failure) => {
+    const unsaved = unsavedText(unsavedContent, loadedHash);
+    const closed = await closeTab(state, layout, panelId, tab, unsaved, parent).catch((failure) => {
       console.warn(failure.message);
       return false;
     });

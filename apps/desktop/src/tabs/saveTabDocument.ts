@@ -37,17 +37,23 @@ async function toFileText(text: string, extensions: ExtensionRecord[]): Promise<
   return documentJsonToMarkdown(document, undefined, { version: shell.app.version, owners });
 }
 
+export interface UnsavedText {
+  text: string;
+  /** Of the file's text that the change was made to; see `writeText`. */
+  loadedHash?: string;
+}
+
 /** Writes a tab's text to its file; an untitled one gets the file that the user chooses. False when it isn't saved. */
 export async function saveTabDocument(
   { extensions }: WindowAppState,
   tab: PanelTab,
-  text: string,
+  { text, loadedHash }: UnsavedText,
   parent: ShellWindow | null,
 ): Promise<boolean> {
   const path = tab.source ?? (await chooseFile(tab, parent));
   if (!path) return false;
   try {
-    await writeText(path, await toFileText(text, extensions));
+    await writeText(path, await toFileText(text, extensions), loadedHash);
   } catch (failure) {
     parent?.page.send('toast:error', {
       title: `${tab.title} could not be saved`,

@@ -155,6 +155,11 @@ test.each<[name: string, bytes: string | Buffer, expected: object]>([
   ['large.pelm', 'x\n'.repeat(300_000), { content: 'x\n'.repeat(300_000) }],
   ['wide.txt', 'x'.repeat(20_001), { content: null, streamable: true, fullSize: 20_001 }],
   ['scan.PDF', 'text', { content: null, unsupported: true }],
+  [
+    'latin.txt',
+    Buffer.from([65, 0xe4, 66]),
+    { content: 'A\ufffdB', problem: expect.stringContaining('UTF-8') },
+  ],
   ['data.bin', Buffer.from([65, 0, 66]), { content: null, unsupported: true }],
   ['app', 'a script', { content: 'a script' }],
 ])('shows %s as fits it', async (name, bytes, expected) => {
@@ -164,7 +169,10 @@ test.each<[name: string, bytes: string | Buffer, expected: object]>([
 });
 
 test('a missing document has no content, and an id that is a path no draft', async () => {
-  expect(await core.bridge.tab.getContent(tab('gone'))).toMatchObject({ content: null });
+  expect(await core.bridge.tab.getContent(tab('gone'))).toMatchObject({
+    content: null,
+    problem: expect.stringContaining('no such file'),
+  });
   await expect(core.bridge.autosave.save('../settings', 'x')).rejects.toThrow();
 });
 

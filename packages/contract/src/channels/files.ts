@@ -51,9 +51,16 @@ export const fileChannels = {
     request<(root: string, sessionId?: string, query?: string, currentFolder?: string) => FlatListEntry[]>(),
   'files:flatListCloseSession': request<(sessionId: string) => void>(),
   'files:scan-project-setup': request<(folder: string) => ProjectSetupScan>(),
-  /** Without a path the user is asked for one; null when that was cancelled. */
-  'files:write': request<(path: string | null, content: string, tabId?: string) => string | null>(),
-  'files:appendChunk': request<(path: string, chunk: string, isFirst: boolean, isLast: boolean) => string>(),
+  /**
+   * Without a path the user is asked for one; null when that was cancelled. With `loadedHash`, the SHA-256 of the
+   * text that the change was made to, a file that holds anything else is left alone: the call fails with `FILE_CHANGED`.
+   */
+  'files:write':
+    request<(path: string | null, content: string, tabId?: string, loadedHash?: string) => string | null>(),
+  'files:appendChunk':
+    request<
+      (path: string, chunk: string, isFirst: boolean, isLast: boolean, loadedHash?: string) => string
+    >(),
   'files:create-pelm': request<(folder: string, name: string) => CreatedEntry>(),
   'files:create': request<(folder: string, name: string) => CreatedEntry>(),
   'files:createDirectory': request<(parent: string, name?: string) => string>(),

@@ -48,13 +48,19 @@ export const panelTabChannels = {
   'state:reloadPanelTab': request<(panelId: string, tabId: string) => TabAddress>(),
   'state:closePanelTab':
     request<
-      (panelId: string, tabId: string, unsavedContent?: string) => Partial<TabAddress> & { canceled?: true }
+      (
+        panelId: string,
+        tabId: string,
+        unsavedContent?: string,
+        /** As for `files:write`. */
+        loadedHash?: string,
+      ) => Partial<TabAddress> & { canceled?: true }
     >(),
   'state:closePanelTabs':
     request<
       (
         panelId: string,
-        tabs: { tabId: string; unsavedContent?: string }[],
+        tabs: { tabId: string; unsavedContent?: string; loadedHash?: string }[],
       ) => { panelId: string; closedTabs: TabAddress[]; canceledTabs: TabAddress[]; allClosed: boolean }
     >(),
   'state:duplicatePanelTab': request<(panelId: string, tabId: string) => TabAddress>(),

@@ -42,6 +42,8 @@ export interface FileChunk {
   bytesRead?: number;
   nextOffset?: number;
   totalSize?: number;
+  /** The bytes are no UTF-8, so the text can't be turned back into them. */
+  notUtf8?: true;
 }
 
 export type LoadedFile = ReadableUnion<

@@ -21,6 +21,8 @@ export interface FileContent extends ContentOf<'document'> {
   unsupported?: true;
   streamable?: true;
   fullSize?: number;
+  /** Why the file can't be read, or why its text can't be changed. */
+  problem?: string;
 }
 
 export interface ExtensionDetailsContent extends ContentOf<'extensionDetails'> {

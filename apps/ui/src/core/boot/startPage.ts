@@ -4,6 +4,7 @@ import { answerUnsavedTabs } from '../events/answerUnsavedTabs';
 import { clearDeletedEnvironment } from '../events/clearDeletedEnvironment';
 import { relayCoreEvents } from '../events/relayCoreEvents';
 import { showCoreToasts } from '../events/showCoreToasts';
+import { followChangedFiles } from '../file-system/followFiles';
 import { answerMenu } from '../layout/answerMenu';
 import { closeLogsWhenOff } from '../layout/closeLogsWhenOff';
 import { showTextMenus } from '../layout/showTextMenus';
@@ -20,5 +21,6 @@ export async function startPage(connection: PageConnection): Promise<void> {
   clearDeletedEnvironment();
   closeLogsWhenOff();
   showTextMenus();
+  followChangedFiles();
   await startSettings();
 }

@@ -1,19 +1,56 @@
-import type { ReactNode } from 'react';
+import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { followFile } from '../file-system/followFiles';
+import { FileEditor } from './code/FileEditor';
+import { EditorNotices } from './EditorNotices';
 
 export interface CodeEditorProps {
   tabId: string;
-  /** The file's text; empty for a streamed file. */
-  content: string;
+  /** The file's text; null for a file that comes in pieces. */
+  content: string | null;
   source: string | null;
   panelId: string;
   isActive?: boolean;
-  /** The core gives the file only in pieces. */
-  streamable?: boolean;
-  /** Bytes, of a streamed file. */
-  fullSize?: number;
+  /** Why the text can't be changed. */
+  problem?: string;
 }
 
-/** Shows a file's text. */
-export function CodeEditor({ content }: CodeEditorProps): ReactNode {
-  return <pre className="h-full overflow-auto p-4 font-mono text-base select-text">{content}</pre>;
+/** Edits a file's text. Its first `content` is shown; later changes of the file are followed by the editor itself. */
+export function CodeEditor({
+  tabId,
+  content,
+  source,
+  panelId,
+  isActive = true,
+  problem,
+}: CodeEditorProps): ReactNode {
+  const host = useRef<HTMLDivElement>(null);
+  const first = useRef({ panelId, source, content, problem });
+  const [editor, setEditor] = useState<FileEditor | null>(null);
+
+  useLayoutEffect(() => {
+    if (!host.current) return;
+    const opened = new FileEditor({ parent: host.current, tabId, ...first.current });
+    setEditor(opened);
+    return () => opened.close();
+  }, [tabId]);
+
+  useEffect(() => editor?.setSource(source), [editor, source]);
+  useEffect(() => {
+    if (!editor || !isActive) return;
+    editor.activate();
+    const follow = () => void followFile({ id: tabId, source });
+    follow();
+    window.addEventListener('focus', follow);
+    return () => {
+      window.removeEventListener('focus', follow);
+      editor.deactivate();
+    };
+  }, [editor, isActive, tabId, source]);
+
+  return (
+    <div className="flex h-full flex-col bg-editor">
+      {editor && <EditorNotices tabId={tabId} editor={editor} />}
+      <div ref={host} className="min-h-0 flex-1 select-text" />
+    </div>
+  );
 }

@@ -1,7 +1,8 @@
 import type { TabContent } from '@pelmor/contract';
-import type { ReactNode } from 'react';
+import { lazy, type ReactNode } from 'react';
 import { NotAvailable } from '../elements/NotAvailable';
-import { CodeEditor } from './CodeEditor';
+
+const CodeEditor = lazy(() => import('./CodeEditor').then(({ CodeEditor }) => ({ default: CodeEditor })));
 
 interface DocumentEditorProps {
   document: TabContent;
@@ -11,17 +12,16 @@ interface DocumentEditorProps {
 
 /** The editor for a document's kind of file. */
 export function DocumentEditor({ document, panelId, isActive }: DocumentEditorProps): ReactNode {
-  const { tabId, content, source, unsupported, streamable, fullSize } = document;
+  const { tabId, content, source, unsupported, problem } = document;
   if (unsupported) return <NotAvailable name="Files that aren't text" />;
   return (
     <CodeEditor
       tabId={tabId}
-      content={content ?? ''}
+      content={content ?? null}
       source={source ?? null}
       panelId={panelId}
       isActive={isActive}
-      streamable={streamable}
-      fullSize={fullSize}
+      problem={problem}
     />
   );
 }

@@ -1,5 +1,6 @@
 import type { EditorView } from '@codemirror/view';
 import { create } from 'zustand';
+import { without } from './useEditorStore';
 
 export interface ActiveCodeEditor {
   tabId: string | null;
@@ -42,7 +43,10 @@ export const useActiveEditorStore = create<ActiveEditorStore>()((set) => ({
   registerEditorView: (tabId, view) =>
     set(({ editorViews }) => ({ editorViews: { ...editorViews, [tabId]: view } })),
   unregisterEditorView: (tabId) =>
-    set(({ editorViews: { [tabId]: _removed, ...editorViews } }) => ({ editorViews })),
+    set(({ editorViews, streamSnapshots }) => ({
+      editorViews: without(editorViews, tabId),
+      streamSnapshots: without(streamSnapshots, tabId),
+    })),
   setStreamSnapshot: (tabId, text) =>
     set(({ streamSnapshots }) => ({ streamSnapshots: { ...streamSnapshots, [tabId]: text } })),
 }));

@@ -25,7 +25,7 @@ interface EditorStore {
   setEditorBlurred: (tabId: string) => void;
 }
 
-function without<Value>(record: Record<string, Value>, key: string): Record<string, Value> {
+export function without<Value>(record: Record<string, Value>, key: string): Record<string, Value> {
   const { [key]: _removed, ...rest } = record;
   return rest;
 }

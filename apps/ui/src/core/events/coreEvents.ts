@@ -90,6 +90,7 @@ export const coreEvents: { [Name in CoreEventName]?: Reaction<Name> } = {
       ...(withSlashes(path).endsWith('/.env') ? environmentKeys : []),
       ...tabContentKeysOf(path),
     ],
+    relayed: 'atOnce',
   },
   'document:changed': {
     refreshes: ({ path, project }) => [linkedBlocksOf(path, project)],

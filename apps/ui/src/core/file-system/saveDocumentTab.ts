@@ -1,30 +1,85 @@
-import type { PanelTab } from '@pelmor/contract';
+import type { PanelTab, TabContent } from '@pelmor/contract';
 import { toast } from 'sonner';
+import { emitPluginEvent } from '../../plugins/pluginEvents';
+import { getQueryClient } from '../boot/queryClient';
 import { bridge } from '../bridge';
 import { cacheKeys } from '../cache/cacheKeys';
 import { refresh } from '../cache/refresh';
+import { draftOf, loadedHash, setLoadedText } from '../editors/openTexts';
 import { useEditorStore } from '../editors/useEditorStore';
-import type { SaveOutcome, TabDrafts } from '../tabs/tabDrafts';
+import { rootLogger } from '../log/Logger';
+import { allTabs, type SaveOutcome, type TabDrafts } from '../tabs/tabDrafts';
+import { compareWithFile } from './followFiles';
+import { inTurn } from './inTurn';
 
 const LOCKED_TOAST = { id: 'project-lock-save-blocked' };
+/** Longer texts go to the core in pieces. */
+export const SAVE_CHUNK_SIZE = 512 * 1024;
 
-async function save(tab: PanelTab, { background }: { background: boolean }): Promise<SaveOutcome> {
-  const draft = useEditorStore.getState().unsaved[tab.id];
-  if (draft === undefined) return 'saved';
-  if (tab.source && (await bridge.project.isPathInsideLocked(tab.source))) {
+async function write(tab: PanelTab, text: string): Promise<string | null> {
+  const { id, source } = tab;
+  const hash = source ? await loadedHash(id) : undefined;
+  if (!source || text.length <= SAVE_CHUNK_SIZE) return bridge.files.write(source, text, id, hash);
+  for (let start = 0; start < text.length; ) {
+    let end = Math.min(start + SAVE_CHUNK_SIZE, text.length);
+    // A character of two halves stays whole.
+    if (end < text.length && /[\ud800-\udbff]/.test(text.charAt(end - 1))) end -= 1;
+    await bridge.files.appendChunk(source, text.slice(start, end), start === 0, end === text.length, hash);
+    start = end;
+  }
+  return source;
+}
+
+/** Brings the cached contents of a tab up to date without reading the file again. */
+function updateCachedContent(tabId: string, text: string): void {
+  getQueryClient().setQueriesData<TabContent>(
+    { queryKey: cacheKeys.tabContent(), predicate: ({ queryKey }) => queryKey[2] === tabId },
+    (content) =>
+      typeof content?.content === 'string'
+        ? ({ ...content, content: text, isAutosaved: false } as TabContent)
+        : content,
+  );
+}
+
+async function saveDraft(tab: PanelTab, draft: string, background: boolean): Promise<SaveOutcome> {
+  const { id, source } = tab;
+  if (source && (await bridge.project.isPathInsideLocked(source))) {
     if (!background) toast.info('Project is locked — changes not saved.', LOCKED_TOAST);
     return 'refused';
   }
-  const path = await bridge.files.write(tab.source, draft, tab.id);
+  // Nobody asked for a deleted file to come back.
+  if (background && source && !(await bridge.files.stat(source)).exists) return 'failed';
+  const path = await write(tab, draft);
   if (path === null) return 'cancelled';
+
+  setLoadedText(id, draft);
+  updateCachedContent(id, draft);
   // What was typed meanwhile isn't in the file.
   const { unsaved, clearUnsaved } = useEditorStore.getState();
-  if (unsaved[tab.id] === draft) clearUnsaved(tab.id);
-  await refresh(cacheKeys.panelTabs(), ...(tab.source ? [] : [cacheKeys.fileTree()]));
+  if (unsaved[id] === draft) clearUnsaved(id);
+  emitPluginEvent('file:saved', { filePath: path, tabId: id });
+  if (!source) await refresh(cacheKeys.panelTabs(), cacheKeys.fileTree());
   return 'saved';
 }
 
-export const documentDrafts: TabDrafts = {
-  has: ({ id }) => useEditorStore.getState().unsaved[id] !== undefined,
-  save,
-};
+/** The one way from a tab's draft to its file. */
+const save = ({ id, ...known }: PanelTab, { background }: { background: boolean }): Promise<SaveOutcome> =>
+  inTurn(id, async () => {
+    const draft = draftOf(id);
+    if (draft === undefined) return 'saved';
+    // Its file may have moved since the tab was listed.
+    const tab = (await allTabs()).find((listed) => listed.id === id) ?? { id, ...known };
+    try {
+      return await saveDraft(tab, draft, background);
+    } catch (failure) {
+      if ((failure as { code?: string }).code === 'FILE_CHANGED') {
+        await compareWithFile(tab);
+        if (draftOf(id) === undefined) return 'saved';
+      }
+      if (!background) throw failure;
+      rootLogger.warn(`${tab.title} could not be saved`, failure);
+      return 'failed';
+    }
+  });
+
+export const documentDrafts: TabDrafts = { has: ({ id }) => draftOf(id) !== undefined, save };

@@ -4,6 +4,7 @@ import { getQueryClient } from '../boot/queryClient';
 import { bridge } from '../bridge';
 import { cacheKeys } from '../cache/cacheKeys';
 import { refresh } from '../cache/refresh';
+import { draftOf, forgetText, loadedHash } from '../editors/openTexts';
 import { useActiveEditorStore } from '../editors/useActiveEditorStore';
 import { useEditorStore } from '../editors/useEditorStore';
 import { withSlashes } from '../file-system/paths';
@@ -96,43 +97,47 @@ export async function showTab(type: PanelTabType, title: string): Promise<string
   return open.id;
 }
 
-function forgetTab(panelId: string, tabId: string): void {
-  if (panelId !== 'main') return;
-  useEditorStore.getState().clearUnsaved(tabId);
-  useEditorStore.getState().clearScrollPosition(tabId);
-}
-
 interface ClosedTab extends TabAddress {
-  /** The draft, about which the core asks. */
+  /** About this the core asks; what was typed into the tab, when absent. */
   unsavedContent?: string;
 }
 
+async function withDraft<Tab extends Omit<ClosedTab, 'panelId'>>(tab: Tab) {
+  const unsavedContent = tab.unsavedContent ?? draftOf(tab.tabId);
+  return { ...tab, unsavedContent, loadedHash: await loadedHash(tab.tabId) };
+}
+
+function forgetTab({ panelId, tabId }: TabAddress): void {
+  forgetText(tabId);
+  getQueryClient().removeQueries({ queryKey: cacheKeys.tabContent(panelId, tabId) });
+}
+
 /** False when the user kept the tab. */
-export async function closeTab({ panelId, tabId, unsavedContent }: ClosedTab): Promise<boolean> {
-  const answer = await bridge.state.closePanelTab(panelId, tabId, unsavedContent);
+export async function closeTab(tab: ClosedTab): Promise<boolean> {
+  const { panelId, tabId, unsavedContent, loadedHash } = await withDraft(tab);
+  const answer = await bridge.state.closePanelTab(panelId, tabId, unsavedContent, loadedHash);
   if (answer.canceled || !answer.panelId) return false;
-  forgetTab(panelId, tabId);
   changeCachedTabs(panelId, (list) => {
     const tabs = list.tabs?.filter(({ id }) => id !== tabId) ?? [];
     const activeTabId = list.activeTabId === tabId ? (tabs.at(-1)?.id ?? null) : list.activeTabId;
     return { ...list, tabs, activeTabId };
   });
   await refresh(cacheKeys.panelTabs(panelId));
+  forgetTab({ panelId, tabId });
   return true;
 }
 
-export async function closeTabs(request: { panelId: string; tabs: Omit<ClosedTab, 'panelId'>[] }) {
-  const answer = await bridge.state.closePanelTabs(request.panelId, request.tabs);
-  for (const { tabId } of answer.closedTabs) forgetTab(request.panelId, tabId);
-  if (answer.closedTabs.length > 0) await refresh(cacheKeys.panelTabs(request.panelId));
+export async function closeTabs({ panelId, tabs }: { panelId: string; tabs: Omit<ClosedTab, 'panelId'>[] }) {
+  const answer = await bridge.state.closePanelTabs(panelId, await Promise.all(tabs.map(withDraft)));
+  if (answer.closedTabs.length > 0) await refresh(cacheKeys.panelTabs(panelId));
+  answer.closedTabs.forEach(forgetTab);
   return answer;
 }
 
 export async function duplicateTab({ panelId, tabId }: TabAddress): Promise<void> {
   const copy = await bridge.state.duplicatePanelTab(panelId, tabId);
-  const { unsaved, setUnsaved } = useEditorStore.getState();
-  const draft = unsaved[tabId];
-  if (draft !== undefined) setUnsaved(copy.tabId, draft);
+  const draft = draftOf(tabId);
+  if (draft !== undefined) useEditorStore.getState().setUnsaved(copy.tabId, draft);
   const { activeEditor, setActiveEditor } = useActiveEditorStore.getState();
   if (activeEditor.tabId === tabId) {
     setActiveEditor(copy.tabId, activeEditor.content, activeEditor.source ?? '', activeEditor.panelId ?? '');

@@ -1,0 +1,235 @@
+import { Annotation, Compartment, EditorState, Text, Transaction } from '@codemirror/state';
+import { EditorView, type ViewUpdate } from '@codemirror/view';
+import { createStore } from 'zustand';
+import { editorPlaces } from '../editorPlaces';
+import { keepText, loadedText, registerTextEditor, type ShownText, setLoadedText } from '../openTexts';
+import { useActiveEditorStore } from '../useActiveEditorStore';
+import { useEditorStore } from '../useEditorStore';
+import { basicEditing } from './basicEditing';
+import { changesBetween } from './changesBetween';
+import { codeEditorTheme } from './codeEditorTheme';
+import { FileHighlighting } from './FileHighlighting';
+import { fileFormat, fileTextOf, readFormat, setFormat, shownText } from './fileFormat';
+import { isHighlightedAtOnce, type SizeClass, sizeClassOf } from './fileSizes';
+import { connectFindBar, findSupport, tellFindBar } from './find';
+import { readPieces } from './readPieces';
+
+/** How long after the last key a text becomes a draft: copying a large one at every key would hold up typing. */
+const DRAFT_DELAYS: Record<SizeClass, number> = { small: 0, medium: 150, large: 300 };
+const SNAPSHOT_LENGTH = 512 * 1024;
+const NOT_UTF8 = "This file isn't UTF-8 text. It can be read here, but not changed.";
+
+/** Marks what came from the file, so that it isn't taken for something typed. */
+const fromFile = Annotation.define<true>();
+
+export interface FileEditorOptions {
+  parent: HTMLElement;
+  tabId: string;
+  panelId: string;
+  source: string | null;
+  /** The file's text, or null for a file that comes in pieces. */
+  content: string | null;
+  /** Why the text can't be changed. */
+  problem?: string;
+}
+
+interface FileEditorStatus {
+  /** Percent, while a file comes in pieces. */
+  progress: number | null;
+  problem: string | null;
+  /** Loading stopped before the end; `load` tries again. */
+  isIncomplete: boolean;
+}
+
+/** The code editor of one tab: its text, its draft and its part of the find bar. */
+export class FileEditor {
+  readonly view: EditorView;
+  readonly highlighting: FileHighlighting;
+  readonly status = createStore<FileEditorStatus>()(() => ({
+    progress: null,
+    problem: null,
+    isIncomplete: false,
+  }));
+  private readonly readOnly = new Compartment();
+  private readonly release: () => void;
+  private source: string | null;
+  private sizeClass: SizeClass;
+  private loading: AbortController | null = null;
+  private draftTimer: ReturnType<typeof setTimeout> | undefined;
+  private hasNewText = false;
+  private leaveFindBar: (() => void) | null = null;
+
+  constructor(private readonly options: FileEditorOptions) {
+    const { parent, tabId, source, content, problem } = options;
+    this.source = source;
+    this.highlighting = new FileHighlighting(source);
+    const draft = useEditorStore.getState().unsaved[tabId];
+    // A draft goes on resting on the text that it was made from.
+    if (content !== null && (draft === undefined || loadedText(tabId) === undefined)) {
+      setLoadedText(tabId, content);
+    }
+    const text = draft ?? content;
+    this.sizeClass = text === null ? 'large' : sizeClassOf(text);
+    const doc = Text.of(shownText(text ?? '').split('\n'));
+    const place = editorPlaces.within(tabId, doc.length);
+    this.view = new EditorView({
+      parent,
+      scrollTo: place?.scroll,
+      state: EditorState.create({
+        doc,
+        selection: place?.selection,
+        extensions: [
+          this.readOnly.of(EditorState.readOnly.of(text === null || problem !== undefined)),
+          this.highlighting.extension,
+          basicEditing({ isSmall: this.sizeClass === 'small' }),
+          findSupport,
+          codeEditorTheme,
+          fileFormat(readFormat(text ?? '')),
+          EditorView.updateListener.of((update) => this.updated(update)),
+        ],
+      }),
+    });
+    const editor = { keepDraft: () => this.keepDraft(), show: (shown: ShownText) => this.show(shown) };
+    this.release = registerTextEditor(tabId, editor);
+    useActiveEditorStore.getState().registerEditorView(tabId, this.view);
+    if (problem) this.status.setState({ problem });
+    if (text === null) void this.load();
+    else if (this.sizeClass === 'small') void this.highlighting.apply(this.view);
+    else this.highlighting.offer();
+  }
+
+  /** The tab shows: the find bar, menus and plugins work on it. */
+  activate(): void {
+    const { tabId, panelId } = this.options;
+    const { setActiveEditor, setEditor } = useActiveEditorStore.getState();
+    const text = useEditorStore.getState().unsaved[tabId] ?? loadedText(tabId) ?? '';
+    setActiveEditor(tabId, text, this.source, panelId);
+    setEditor(this.view);
+    this.leaveFindBar ??= connectFindBar(this.view, () => this.source);
+  }
+
+  deactivate(): void {
+    this.keepDraft();
+    this.leaveFindBar?.();
+    this.leaveFindBar = null;
+  }
+
+  close(): void {
+    this.deactivate();
+    if (loadedText(this.options.tabId) !== undefined) editorPlaces.keep(this.options.tabId, this.view);
+    this.loading?.abort();
+    this.release();
+    const { activeEditor, setEditor, unregisterEditorView } = useActiveEditorStore.getState();
+    unregisterEditorView(this.options.tabId);
+    if (activeEditor.editor === this.view) setEditor(null);
+    this.view.destroy();
+  }
+
+  setSource(source: string | null): void {
+    if (source === this.source) return;
+    this.source = source;
+    void this.highlighting.follow(this.view, source);
+  }
+
+  /** Reads a file that comes in pieces. Until the last one is here, nothing can be typed. */
+  async load(): Promise<void> {
+    if (!this.source) return;
+    const { signal } = this.startLoading();
+    this.status.setState({ progress: 0, problem: null, isIncomplete: false });
+    this.change({ from: 0, to: this.view.state.doc.length, insert: '' });
+    const pieces: string[] = [];
+    let isUtf8 = true;
+    try {
+      for await (const { text, progress, notUtf8 } of readPieces(this.source)) {
+        if (signal.aborted) return;
+        const insert = this.view.state.toText(pieces.length === 0 ? shownText(text) : text);
+        this.change({ from: this.view.state.doc.length, insert });
+        this.status.setState({ progress });
+        pieces.push(text);
+        if (notUtf8) isUtf8 = false;
+        await new Promise((resolve) => setTimeout(resolve));
+      }
+    } catch (failure) {
+      const problem = `The file could not be read to its end. ${(failure as Error).message}`;
+      if (!signal.aborted) this.status.setState({ progress: null, problem, isIncomplete: true });
+      return;
+    }
+    if (signal.aborted) return;
+    this.takeWhole(pieces.join(''), isUtf8 ? undefined : NOT_UTF8);
+  }
+
+  private takeWhole(text: string, problem?: string): void {
+    const { tabId } = this.options;
+    setLoadedText(tabId, text);
+    this.settle(text, problem);
+    // Unless somebody has begun to read.
+    const place =
+      this.view.scrollDOM.scrollTop === 0 && editorPlaces.within(tabId, this.view.state.doc.length);
+    if (place) this.view.dispatch({ selection: place.selection, effects: place.scroll });
+    const { activeEditor, updateContent, setStreamSnapshot } = useActiveEditorStore.getState();
+    const snapshot = text.slice(0, SNAPSHOT_LENGTH);
+    setStreamSnapshot(tabId, snapshot);
+    if (activeEditor.tabId === tabId) updateContent(snapshot);
+    if (isHighlightedAtOnce(text)) void this.highlighting.applyToLargeFile(this.view);
+    else this.highlighting.offer();
+  }
+
+  /** Shows what the file holds now. Cursor and scroll place stay. */
+  private show({ text, problem, isUndoable = false }: ShownText): void {
+    const { state } = this.view;
+    const changes = state.changes(changesBetween(state.doc.toString(), shownText(text)));
+    const scroll = this.view.scrollSnapshot().map(changes);
+    this.view.dispatch({
+      changes,
+      effects: scroll,
+      annotations: [fromFile.of(true), Transaction.addToHistory.of(isUndoable)],
+    });
+    this.settle(text, problem);
+  }
+
+  /** The whole text is here, as the file holds it. */
+  private settle(text: string, problem?: string): void {
+    this.loading?.abort();
+    this.loading = null;
+    clearTimeout(this.draftTimer);
+    this.hasNewText = false;
+    this.sizeClass = sizeClassOf(text);
+    const readOnly = this.readOnly.reconfigure(EditorState.readOnly.of(problem !== undefined));
+    this.view.dispatch({ effects: [setFormat.of(readFormat(text)), readOnly] });
+    this.status.setState({ progress: null, problem: problem ?? null, isIncomplete: false });
+  }
+
+  private startLoading(): AbortController {
+    this.loading?.abort();
+    this.loading = new AbortController();
+    return this.loading;
+  }
+
+  private change(changes: { from: number; to?: number; insert: string | Text }): void {
+    const annotations = [fromFile.of(true), Transaction.addToHistory.of(false)];
+    this.view.dispatch({ changes, annotations });
+  }
+
+  private updated(update: ViewUpdate): void {
+    const isTyped = update.transactions.some((made) => made.docChanged && !made.annotation(fromFile));
+    if (isTyped) {
+      this.hasNewText = true;
+      clearTimeout(this.draftTimer);
+      const delay = DRAFT_DELAYS[this.sizeClass];
+      if (delay === 0) this.keepDraft();
+      else this.draftTimer = setTimeout(() => this.keepDraft(), delay);
+    }
+    if (this.leaveFindBar) tellFindBar(update, this.sizeClass === 'small');
+  }
+
+  private keepDraft(): void {
+    clearTimeout(this.draftTimer);
+    if (!this.hasNewText) return;
+    this.hasNewText = false;
+    const { tabId } = this.options;
+    const text = fileTextOf(this.view.state);
+    keepText(tabId, text);
+    const { activeEditor, updateContent } = useActiveEditorStore.getState();
+    if (activeEditor.tabId === tabId) updateContent(text);
+  }
+}

@@ -1,0 +1,32 @@
+import { diffLines } from 'diff';
+
+interface TextChange {
+  from: number;
+  to: number;
+  insert: string;
+}
+
+/** Texts that differ in more lines than this are replaced from their first difference to the last. */
+const MOST_CHANGED_LINES = 2000;
+
+/** What turns one text into another, line by line: a cursor, a fold or a scroll place elsewhere stays. */
+export function changesBetween(before: string, after: string): TextChange[] {
+  const parts = diffLines(before, after, { maxEditLength: MOST_CHANGED_LINES });
+  if (!parts) return [replaceMiddle(before, after)];
+  let position = 0;
+  return parts.flatMap(({ added, removed, value }) => {
+    const from = position;
+    if (!added) position += value.length;
+    if (added) return [{ from, to: from, insert: value }];
+    return removed ? [{ from, to: position, insert: '' }] : [];
+  });
+}
+
+function replaceMiddle(before: string, after: string): TextChange {
+  const shorter = Math.min(before.length, after.length);
+  let start = 0;
+  while (start < shorter && before[start] === after[start]) start += 1;
+  let end = 0;
+  while (end < shorter - start && before.at(-1 - end) === after.at(-1 - end)) end += 1;
+  return { from: start, to: before.length - end, insert: after.slice(start, after.length - end) };
+}

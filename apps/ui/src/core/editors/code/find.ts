@@ -1,0 +1,159 @@
+import {
+  closeSearchPanel,
+  findNext,
+  findPrevious,
+  getSearchQuery,
+  openSearchPanel,
+  replaceAll,
+  replaceNext,
+  SearchQuery,
+  search,
+  setSearchQuery,
+} from '@codemirror/search';
+import { EditorSelection, type Extension, Prec } from '@codemirror/state';
+import { type Command, EditorView, keymap, type Panel, type ViewUpdate } from '@codemirror/view';
+import { isValidRegex } from '../../search/regexTokens';
+import { useFindReplaceStore } from '../../search/useFindReplaceStore';
+import { activeSearchMatchHighlight, countMatches, matchesOf, searchMatchMarkers } from './searchMatches';
+
+const find = useFindReplaceStore;
+
+const hiddenSearchPanel = (): Panel => {
+  const dom = document.createElement('div');
+  dom.hidden = true;
+  return { dom, top: true };
+};
+
+function queryOfBar(): SearchQuery {
+  const { term, replaceTerm, matchCase, matchWholeWord, useRegex } = find.getState();
+  return new SearchQuery({
+    search: term,
+    replace: replaceTerm,
+    caseSensitive: matchCase,
+    wholeWord: matchWholeWord,
+    regexp: useRegex && isValidRegex(term),
+    // Only in an expression does "\n" stand for a line break.
+    literal: !useRegex,
+  });
+}
+
+function openBar(view: EditorView, withReplace: boolean): boolean {
+  const { setShowReplace, setTerm, requestOpenSearchPanel, setUnifiedSearchActive } = find.getState();
+  const { from, to } = view.state.selection.main;
+  const selected = to - from <= 200 ? view.state.sliceDoc(from, to) : '';
+  if (selected && !selected.includes('\n')) setTerm(selected);
+  setShowReplace(withReplace);
+  requestOpenSearchPanel();
+  setUnifiedSearchActive(true);
+  return true;
+}
+
+function closeBar(view: EditorView): boolean {
+  const { isOpen, setIsOpen, setUnifiedSearchActive } = find.getState();
+  if (!isOpen) return false;
+  setIsOpen(false);
+  setUnifiedSearchActive(false);
+  view.focus();
+  return true;
+}
+
+const step = (command: Command) => (view: EditorView) =>
+  getSearchQuery(view.state).valid ? command(view) : openBar(view, false);
+
+const findKeys = Prec.highest(
+  keymap.of([
+    { key: 'Mod-f', run: (view) => openBar(view, false), preventDefault: true },
+    { key: 'Mod-h', run: (view) => openBar(view, true), preventDefault: true },
+    { key: 'Escape', run: closeBar },
+    { key: 'F3', run: step(findNext), shift: step(findPrevious), preventDefault: true },
+    { key: 'Mod-g', run: step(findNext), shift: step(findPrevious), preventDefault: true },
+  ]),
+);
+
+/** An editor's part of finding. `connectFindBar` ties it to the bar. */
+export const findSupport: Extension = [
+  search({
+    top: true,
+    createPanel: hiddenSearchPanel,
+    scrollToMatch: (range) => EditorView.scrollIntoView(range, { y: 'center' }),
+  }),
+  findKeys,
+  searchMatchMarkers,
+  activeSearchMatchHighlight,
+];
+
+function selectFirstMatch(view: EditorView): void {
+  const first = matchesOf(view.state).next();
+  if (first.done) return;
+  const { from, to } = first.value;
+  view.dispatch({
+    selection: { anchor: from, head: to },
+    effects: EditorView.scrollIntoView(EditorSelection.range(from, to), { y: 'center' }),
+  });
+}
+
+/** Puts the cursor where find in files or quick open wants it. */
+function jumpToTarget(view: EditorView, source: string | null): void {
+  const { targetLine, targetCol, targetPath, term } = find.getState();
+  if (targetLine === null || (targetPath !== null && targetPath !== source)) return;
+  const { doc } = view.state;
+  if (doc.length === 0 && targetLine > 1) return;
+  find.setState({ targetLine: null, targetCol: null, targetPath: null });
+  const line = doc.line(Math.min(Math.max(1, targetLine), doc.lines));
+  const position = Math.min(line.from + Math.max(0, (targetCol ?? 1) - 1), line.to);
+  view.dispatch({
+    selection: { anchor: position },
+    effects: [
+      EditorView.scrollIntoView(position, { y: 'center' }),
+      ...(term ? [setSearchQuery.of(queryOfBar())] : []),
+    ],
+  });
+  view.focus();
+}
+
+/** Has the bar find in this editor; gives back what ends it. */
+export function connectFindBar(view: EditorView, source: () => string | null): () => void {
+  const showMatches = (isOpen: boolean) => (isOpen ? openSearchPanel(view) : closeSearchPanel(view));
+  const callbacks = {
+    getStatus: () => countMatches(view.state),
+    onFindNext: () => void findNext(view),
+    onFindPrevious: () => void findPrevious(view),
+    onClose: () => void closeBar(view),
+    onReplace: () => void replaceNext(view),
+    onReplaceAll: () => void replaceAll(view),
+  };
+  find.getState().registerSearchCallbacks(callbacks);
+  if (find.getState().isOpen) showMatches(true);
+  view.dispatch({ effects: setSearchQuery.of(queryOfBar()) });
+  jumpToTarget(view, source());
+
+  const release = find.subscribe((now, before) => {
+    const changed = (...fields: (keyof typeof now)[]) => fields.some((field) => now[field] !== before[field]);
+    if (changed('isOpen')) showMatches(now.isOpen);
+    const isAsked = changed('openPanelTick');
+    const isNewTerm = changed('term', 'matchCase', 'matchWholeWord', 'useRegex');
+    if (isAsked || isNewTerm || changed('replaceTerm')) {
+      view.dispatch({ effects: setSearchQuery.of(queryOfBar()) });
+    }
+    if (now.targetLine !== null) jumpToTarget(view, source());
+    else if (now.isOpen && now.term && (isAsked || isNewTerm)) selectFirstMatch(view);
+  });
+  return () => {
+    release();
+    if (find.getState().callbacks === callbacks) find.getState().unregisterSearchCallbacks();
+  };
+}
+
+const RECOUNT_DELAY_MS = 200;
+let recount: ReturnType<typeof setTimeout> | undefined;
+
+/** The matches have changed, or which of them is the current one. Counting them in a large text takes a while. */
+export function tellFindBar(update: ViewUpdate, isSmall: boolean): void {
+  const { isOpen, bumpStatusTick } = find.getState();
+  if (!isOpen) return;
+  const hasNewQuery = !getSearchQuery(update.startState).eq(getSearchQuery(update.state));
+  if (!update.docChanged && !update.selectionSet && !hasNewQuery) return;
+  clearTimeout(recount);
+  if (isSmall) bumpStatusTick();
+  else recount = setTimeout(bumpStatusTick, RECOUNT_DELAY_MS);
+}

@@ -1,0 +1,85 @@
+import { editorPlaces } from './editorPlaces';
+import { useEditorStore } from './useEditorStore';
+
+// Each tab with a text has two: the one that its file held when the page last read or wrote it, and, while the two
+// differ, the draft in `useEditorStore`. An editor may be a moment ahead of its draft, so whoever needs to know what
+// was typed asks `draftOf`.
+
+export interface ShownText {
+  text: string;
+  /** Why it can't be changed. */
+  problem?: string;
+  /** It takes the place of something typed. */
+  isUndoable?: boolean;
+}
+
+/** What an editor does for the text that it shows. */
+export interface TextEditor {
+  /** Brings what was typed last into the draft. */
+  keepDraft: () => void;
+  /** Shows what the file holds now. */
+  show: (shown: ShownText) => void;
+}
+
+const editors = new Map<string, TextEditor>();
+
+/** For the editor of a tab, when it is made; gives back what to call when it goes. */
+export function registerTextEditor(tabId: string, editor: TextEditor): () => void {
+  editors.set(tabId, editor);
+  return () => {
+    editor.keepDraft();
+    if (editors.get(tabId) === editor) editors.delete(tabId);
+  };
+}
+
+export const textEditorOf = (tabId: string): TextEditor | undefined => editors.get(tabId);
+
+/** What the user typed and hasn't saved, to the last key. */
+export function draftOf(tabId: string): string | undefined {
+  editors.get(tabId)?.keepDraft();
+  return useEditorStore.getState().unsaved[tabId];
+}
+
+interface LoadedText {
+  text: string;
+  hash: string | null;
+}
+const loaded = new Map<string, LoadedText>();
+
+/** `hash` is that of the file's bytes, when they aren't this text's. */
+export const setLoadedText = (tabId: string, text: string, hash: string | null = null): void => {
+  loaded.set(tabId, { text, hash });
+};
+
+export const loadedText = (tabId: string): string | undefined => loaded.get(tabId)?.text;
+
+export async function loadedHash(tabId: string): Promise<string | undefined> {
+  const found = loaded.get(tabId);
+  if (!found) return undefined;
+  found.hash ??= await hashOf(found.text);
+  return found.hash;
+}
+
+/** As the core hashes files. */
+export async function hashOf(text: string): Promise<string> {
+  const digest = await crypto.subtle.digest('SHA-256', new TextEncoder().encode(text));
+  return Array.from(new Uint8Array(digest), (byte) => byte.toString(16).padStart(2, '0')).join('');
+}
+
+/** Takes over an editor's text: a draft, unless it is what the file holds. */
+export function keepText(tabId: string, text: string): void {
+  // Its tab has closed.
+  if (!loaded.has(tabId)) return;
+  const { unsaved, setUnsaved, clearUnsaved } = useEditorStore.getState();
+  if (text !== loadedText(tabId)) setUnsaved(tabId, text);
+  else if (unsaved[tabId] !== undefined) clearUnsaved(tabId);
+}
+
+/** For a tab that has closed. */
+export function forgetText(tabId: string): void {
+  loaded.delete(tabId);
+  editorPlaces.forget(tabId);
+  const { clearUnsaved, clearScrollPosition } = useEditorStore.getState();
+  clearUnsaved(tabId);
+  clearScrollPosition(tabId);
+}

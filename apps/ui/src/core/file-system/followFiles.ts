@@ -1,0 +1,93 @@
+import type { PanelTab } from '@pelmor/contract';
+import { create } from 'zustand';
+import { bridge } from '../bridge';
+import { draftOf, hashOf, loadedHash, loadedText, setLoadedText, textEditorOf } from '../editors/openTexts';
+import { useEditorStore } from '../editors/useEditorStore';
+import { onCoreEvent } from '../events/relayCoreEvents';
+import { allTabs } from '../tabs/tabDrafts';
+import { inTurn } from './inTurn';
+import { withSlashes } from './paths';
+
+interface ChangedFile {
+  text: string;
+  hash: string;
+  /** Why the text can't be changed. */
+  problem?: string;
+}
+
+/** By tab id: what another program wrote to a file while its tab has a draft. The user decides which text stays. */
+export const useChangedFilesStore = create<Record<string, ChangedFile>>()(() => ({}));
+
+const settle = (tabId: string) =>
+  useChangedFilesStore.setState(({ [tabId]: _settled, ...others }) => others, true);
+
+const NOT_UTF8 = "This file isn't UTF-8 text any more. It can be read here, but not changed.";
+
+type FileTab = Pick<PanelTab, 'id' | 'source'>;
+
+/** Shows what another program wrote to a tab's file. What the user typed is never replaced unasked. */
+export const followFile = (tab: FileTab): Promise<void> => inTurn(tab.id, () => compareWithFile(tab));
+
+/** For a task that already has the tab's turn. */
+export async function compareWithFile({ id, source }: FileTab): Promise<void> {
+  // While it is still being loaded there is nothing to compare.
+  if (!source || (loadedText(id) === undefined && draftOf(id) === undefined)) return;
+  const found = await bridge.files.hash(source);
+  if (!found.exists) return;
+  const { hash } = found;
+  if (hash === (await loadedHash(id))) return settle(id);
+  const text = await bridge.files.read(source);
+  if (text === null) return;
+  const isExact = (await hashOf(text)) === hash;
+  // Written again between the two looks: whoever did it is followed by the next event.
+  if (!isExact && (await bridge.files.hash(source)).hash !== hash) return;
+
+  const changed = { text, hash, ...(!isExact && { problem: NOT_UTF8 }) };
+  const draft = draftOf(id);
+  if (draft === undefined || draft === text) return takeText(id, changed);
+  // A draft that came without its file's text was made from what the file holds now.
+  if (loadedText(id) === undefined) setLoadedText(id, text, hash);
+  else useChangedFilesStore.setState({ [id]: changed });
+}
+
+function takeText(id: string, { text, hash, problem }: ChangedFile): void {
+  const hadDraft = useEditorStore.getState().unsaved[id] !== undefined;
+  setLoadedText(id, text, hash);
+  if (hadDraft) useEditorStore.getState().clearUnsaved(id);
+  textEditorOf(id)?.show({ text, problem, isUndoable: hadDraft });
+  settle(id);
+}
+
+/** The user's answer to a file that changed below a draft. */
+export function decideOnChangedFile(tabId: string, answer: 'keepDraft' | 'takeFile'): void {
+  const changed = useChangedFilesStore.getState()[tabId];
+  if (!changed) return;
+  if (answer === 'takeFile') takeText(tabId, changed);
+  else {
+    setLoadedText(tabId, changed.text, changed.hash);
+    settle(tabId);
+  }
+}
+
+const BURST_MS = 50;
+
+/** Follows every change that the core sees in the files of open tabs. */
+export function followChangedFiles(): void {
+  let paths = new Set<string>();
+  const follow = async () => {
+    const changed = paths;
+    paths = new Set();
+    for (const tab of await allTabs()) {
+      const isOpen = loadedText(tab.id) !== undefined;
+      if (isOpen && tab.source && changed.has(withSlashes(tab.source))) void followFile(tab);
+    }
+  };
+  const note = ({ path }: { path: string }) => {
+    if (paths.size === 0) setTimeout(() => void follow(), BURST_MS);
+    paths.add(withSlashes(path));
+  };
+  onCoreEvent('file:changed', note);
+  onCoreEvent('document:changed', note);
+  onCoreEvent('env:changed', note);
+  onCoreEvent('file:new', note);
+}
