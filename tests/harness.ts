@@ -1,9 +1,11 @@
 import { type ChildProcess, spawn } from 'node:child_process';
+import { once } from 'node:events';
 import { mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
-import { dirname, join } from 'node:path';
+import { basename, dirname, join } from 'node:path';
+import type { Readable } from 'node:stream';
 import { setTimeout as wait } from 'node:timers/promises';
-import { type Browser, chromium, type Page } from 'playwright-core';
+import { type Browser, chromium, type Locator, type Page } from 'playwright-core';
 
 const CORE = join(import.meta.dirname, '../apps/desktop/dist/main.js');
 const START_LIMIT_MS = 20_000;
@@ -77,10 +79,8 @@ export class Application {
     return page;
   }
 
-  private async launch(paths: string[]): Promise<void> {
-    const portFile = join(this.userData, 'browser', 'DevToolsActivePort');
-    await rm(portFile, { force: true });
-    const core = spawn(process.execPath, ['--enable-source-maps', CORE, ...paths], {
+  private spawn(paths: string[]): ChildProcess & { stdout: Readable; stderr: Readable } {
+    return spawn(process.execPath, ['--enable-source-maps', CORE, ...paths], {
       env: {
         ...process.env,
         HOME: this.home,
@@ -90,6 +90,12 @@ export class Application {
         PELMOR_LOG: '1',
       },
     });
+  }
+
+  private async launch(paths: string[]): Promise<void> {
+    const portFile = join(this.userData, 'browser', 'DevToolsActivePort');
+    await rm(portFile, { force: true });
+    const core = this.spawn(paths);
     this.core = core;
     for (const stream of [core.stdout, core.stderr]) {
       stream.on('data', (text) => {
@@ -108,6 +114,15 @@ export class Application {
     await this.page.waitForSelector('#main-editor');
   }
 
+  /** Opens a file of the project, as from a terminal, and gives back its text on the page. */
+  async open(name: string): Promise<Locator> {
+    await once(this.spawn([join(this.project ?? '', name)]), 'exit');
+    await this.page.getByRole('tab', { name: basename(name), exact: true, selected: true }).waitFor();
+    const text = this.page.getByRole('tabpanel', { name: basename(name), exact: true }).getByRole('textbox');
+    await text.waitFor();
+    return text;
+  }
+
   /** Chooses in the window's own menu: `chooseMenu('File', 'Close Project')`. */
   async chooseMenu(menu: string, item: string): Promise<void> {
     await this.page.getByRole('button', { name: 'Menu', exact: true }).click();
@@ -119,10 +134,8 @@ export class Application {
   async answer(button: string): Promise<void> {
     const found = await until(`a box with "${button}"`, async () => {
       for (const page of this.pages) {
-        const candidate = page.locator('[role=dialog], [role=alertdialog]').getByRole('button', {
-          name: button,
-          exact: true,
-        });
+        const boxes = page.getByRole('dialog').or(page.getByRole('alertdialog'));
+        const candidate = boxes.getByRole('button', { name: button, exact: true });
         if (await candidate.isVisible().catch(() => false)) return candidate;
       }
       return null;
@@ -148,12 +161,10 @@ export class Application {
   /** Ends everything, whatever state it is in. */
   async close(): Promise<void> {
     const core = this.core;
-    if (core && core.exitCode === null) {
-      core.kill();
-      await until(
-        'the end of the core',
-        async () => core.exitCode !== null || core.signalCode !== null,
-      ).catch(() => core.kill('SIGKILL'));
+    if (core && core.exitCode === null && core.signalCode === null) {
+      // Asked to end, it would first ask about unsaved work.
+      core.kill('SIGKILL');
+      await once(core, 'exit');
     }
     await this.browser?.close().catch(() => {});
     await rm(this.folder, { recursive: true, force: true, maxRetries: 5, retryDelay: 200 });

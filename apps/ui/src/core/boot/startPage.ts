@@ -5,6 +5,7 @@ import { clearDeletedEnvironment } from '../events/clearDeletedEnvironment';
 import { relayCoreEvents } from '../events/relayCoreEvents';
 import { showCoreToasts } from '../events/showCoreToasts';
 import { followChangedFiles } from '../file-system/followFiles';
+import { keepUntitledDrafts } from '../file-system/keepUntitledDrafts';
 import { answerMenu } from '../layout/answerMenu';
 import { closeLogsWhenOff } from '../layout/closeLogsWhenOff';
 import { showTextMenus } from '../layout/showTextMenus';
@@ -22,5 +23,6 @@ export async function startPage(connection: PageConnection): Promise<void> {
   closeLogsWhenOff();
   showTextMenus();
   followChangedFiles();
+  keepUntitledDrafts();
   await startSettings();
 }

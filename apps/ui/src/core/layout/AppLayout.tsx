@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query';
 import type { ReactNode } from 'react';
 import { bridge } from '../bridge';
+import { useAutoSave } from '../file-system/useAutoSave';
 import { toggleLeftPanel, toggleResponsePanel, toggleTerminal } from '../panels/panelActions';
 import { useResponsePanelPosition } from '../panels/responsePanelPosition';
 import { SplitPanel } from '../panels/SplitPanel';
@@ -29,6 +30,7 @@ export function AppLayout(): ReactNode {
   const tabsAtSide = useSidebarTabsPositionStore((store) => store.position) === 'side';
   useRightPanelPerTab();
   useBottomPanelPerProject();
+  useAutoSave();
   const leftPanel = { collapsed: !leftPanelOpen, toggle: toggleLeftPanel };
 
   return (

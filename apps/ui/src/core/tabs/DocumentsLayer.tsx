@@ -6,6 +6,7 @@ import { classes } from '../elements/classes';
 import { ResizableHandle, ResizablePanel, ResizablePanelGroup } from '../elements/Resizable';
 import { MarkdownPreviewPane } from '../markdown/MarkdownPreviewPane';
 import { useMarkdownPreview } from '../markdown/markdownPreview';
+import { FindReplaceBar } from '../search/FindReplaceBar';
 import type { KeptDocuments } from './keptDocuments';
 
 interface DocumentsLayerProps {
@@ -35,6 +36,7 @@ export function DocumentsLayer({ panelId, documents, active }: DocumentsLayerPro
   const inFixedOrder = documents.toSorted((one, other) => one.tabId.localeCompare(other.tabId));
   return (
     <div className={classes('absolute inset-0 flex flex-col', !active && 'invisible')}>
+      {active && <FindReplaceBar />}
       <div id="code-editor-container" data-editor-scroll-container="true" className="relative min-h-0 flex-1">
         <ResizablePanelGroup>
           <ResizablePanel id="text" minSize="20%" className="relative">

@@ -1,0 +1,122 @@
+import { readFile, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { Locator, Page } from 'playwright-core';
+import { afterEach, expect, test, vi } from 'vitest';
+import { Application } from './harness';
+
+let application: Application;
+let page: Page;
+const at = (name: string) => join(application.project ?? '', name);
+const onDisk = (name: string) => readFile(at(name), 'utf8');
+const holds = (name: string, text: string) =>
+  vi.waitFor(async () => expect(await onDisk(name)).toBe(text), { timeout: 10_000 });
+const shows = (editor: Locator, text: string) =>
+  vi.waitFor(async () => expect(await editor.innerText()).toContain(text), { timeout: 10_000 });
+
+async function start(files: Record<string, string>, settings?: Record<string, unknown>): Promise<void> {
+  application = await Application.start({ files, settings });
+  page = application.page;
+}
+afterEach(() => application.close());
+
+async function type(editor: Locator, text: string): Promise<void> {
+  await editor.focus();
+  await page.keyboard.press('Control+Home');
+  await page.keyboard.type(text);
+}
+const save = () => page.keyboard.press('Control+s');
+
+test('a save changes what was typed and nothing else', async () => {
+  await start({ 'windows.txt': '\ufeffone\r\ntwo\r\nthree\nend' });
+  await type(await application.open('windows.txt'), '1\n');
+  await save();
+  await holds('windows.txt', '\ufeff1\r\none\r\ntwo\r\nthree\nend');
+});
+
+test('what is typed while a save runs stays unsaved, and is asked about', async () => {
+  await start({ 'a.txt': '' });
+  await type(await application.open('a.txt'), 'first');
+  await save();
+  await page.keyboard.type(' second');
+  const quit = application.quit();
+  await application.answer('Save All & Quit');
+  await quit;
+  expect(await onDisk('a.txt')).toBe('first second');
+});
+
+test('a file that another program changed is followed, and never reverted', async () => {
+  await start({ 'a.yaml': 'a: 1\nb: 2\n' }, { editor: { auto_save: true, auto_save_delay: 0 } });
+  const editor = await application.open('a.yaml');
+  await writeFile(at('a.yaml'), 'a: 1\nb: 2\nc: pulled\n');
+  await shows(editor, 'c: pulled');
+  await type(editor, 'x');
+  await holds('a.yaml', 'xa: 1\nb: 2\nc: pulled\n');
+});
+
+test('a file that changed below a draft asks once which text stays', async () => {
+  await start({ 'a.yaml': 'a: 1\n', 'b.yaml': 'b: 1\n' });
+  const a = await application.open('a.yaml');
+  await type(a, '# mine\n');
+  await writeFile(at('a.yaml'), 'a: pulled\n');
+  await page.getByText('Another program changed this file').waitFor();
+  await save();
+  await page.getByText('a.yaml has changed on disk since it was opened').waitFor();
+  expect(await onDisk('a.yaml')).toBe('a: pulled\n');
+  await page.getByRole('button', { name: 'Keep My Changes' }).click();
+  await save();
+  await holds('a.yaml', '# mine\na: 1\n');
+
+  const b = await application.open('b.yaml');
+  await type(b, '# mine\n');
+  await writeFile(at('b.yaml'), 'b: pulled\n');
+  await page.getByRole('button', { name: "Take the File's Text" }).click();
+  await shows(b, 'b: pulled');
+  // Even then what was typed can be had back.
+  await page.keyboard.press('Control+z');
+  await shows(b, '# mine');
+});
+
+test('a change of tab right after a key loses nothing, also in a large file', async () => {
+  const lines = Array.from({ length: 300_000 }, (_, index) => `key${index}: value\n`).join('');
+  await start({ 'large.yaml': lines, 'b.txt': 'b' });
+  const large = await application.open('large.yaml');
+  await page.getByText('Loading…').waitFor({ state: 'detached' });
+  await large.focus();
+  await page.keyboard.press('Control+End');
+  await page.keyboard.type('last: 1');
+  await application.open('b.txt');
+  const quit = application.quit();
+  await application.answer('Save All & Quit');
+  await quit;
+  expect(await onDisk('large.yaml')).toBe(`${lines}last: 1`);
+});
+
+test('a locked project names what it would not save, and keeps it', async () => {
+  await start({ 'a.txt': 'a' });
+  const editor = await application.open('a.txt');
+  await page.evaluate((root) => {
+    const { bridge } = globalThis as unknown as {
+      bridge: { project: { setLocked: (...of: unknown[]) => void } };
+    };
+    return bridge.project.setLocked(root, true);
+  }, application.project);
+  await type(editor, 'typed ');
+  await save();
+  await page.getByText('Project is locked').waitFor();
+  const quit = application.quit();
+  quit.catch(() => {});
+  await application.answer('Save All & Quit');
+  await page.getByText('"a.txt" could not be saved.').waitFor();
+  await application.answer('Cancel');
+  await shows(editor, 'typed a');
+  expect(await onDisk('a.txt')).toBe('a');
+});
+
+test('a new document is kept before it has a file, and closing it asks', async () => {
+  await start({ 'a.txt': '' });
+  await page.getByRole('button', { name: 'New Pelmor File' }).click();
+  await type(page.getByRole('textbox').first(), 'an idea');
+  const quit = application.quit();
+  await application.answer("Don't Save");
+  await quit;
+});
