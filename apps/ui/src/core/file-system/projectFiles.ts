@@ -1,0 +1,38 @@
+import { useMutation, useQuery } from '@tanstack/react-query';
+import { bridge } from '../bridge';
+import { cacheKeys } from '../cache/cacheKeys';
+import { refresh } from '../cache/refresh';
+import { useActiveProject } from '../project/useAppState';
+
+/** The open project's folder with its files. */
+export function useFileTree() {
+  const project = useActiveProject();
+  return useQuery({
+    queryKey: cacheKeys.fileTree(project ?? ''),
+    queryFn: () => bridge.files.tree(project ?? ''),
+    enabled: project !== null,
+    refetchInterval: false,
+    gcTime: 0,
+  });
+}
+
+/** Keeps the list for quick open at hand while the component is mounted. */
+export function usePrefetchFileList(): void {
+  const project = useActiveProject();
+  useQuery({
+    queryKey: cacheKeys.flatFileList(project ?? ''),
+    queryFn: () => bridge.files.flatList(project ?? ''),
+    enabled: project !== null,
+    staleTime: Number.POSITIVE_INFINITY,
+    refetchInterval: false,
+    gcTime: 0,
+  });
+}
+
+export async function moveFiles({ dragIds, parentId }: { dragIds: string[]; parentId: string }) {
+  const result = await bridge.files.move(dragIds, parentId);
+  await refresh(cacheKeys.fileTree());
+  return result;
+}
+
+export const useMove = () => useMutation({ mutationFn: moveFiles });
