@@ -225,6 +225,7 @@ test.each([
   [['run', 'refused.pelm'], 1, 'ECONNREFUSED'],
   [['run', 'script.pelm'], 1, 'no such luck'],
   [['run', 'text.pelm'], 1, 'No pelm blocks found in'],
+  [['run', 'broken.pelm'], 1, "The block in line 10 can't be read:"],
   [['run', 'plugin.pelm'], 1, 'Run: pelmor plugin install acme-soap@1.4.0'],
   [['agent'], 2, 'pelmor agent'],
   [['mcp-stdio'], 2, 'pelmor mcp-stdio'],
@@ -239,6 +240,7 @@ test.each([
       request('http://127.0.0.1:9/'),
       `type: pre_request_block\nattrs: {body: "throw new Error('no such luck')"}`,
     ),
+    'broken.pelm': pelm(request('http://127.0.0.1:9/'), 'type: headers-table\ncontent: [oops'),
     'text.pelm': '# Only text',
     'plugin.pelm': pelm('type: soap\nattrs: {pluginId: acme-soap, pluginVersion: 1.4.0}'),
   });

@@ -6,7 +6,8 @@ export {
   parsePelmBlocks,
   parsePelmBlockYaml,
 } from './blocks/parsePelmBlocks';
-export { splitSections } from './blocks/splitSections';
+export { readBlock } from './blocks/readBlock';
+export { eachSection, splitSections } from './blocks/splitSections';
 export {
   rowsToTableNode,
   rowsToTableNode as tableRowsToTableNode,

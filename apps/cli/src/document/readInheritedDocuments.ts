@@ -1,6 +1,7 @@
 import { existsSync, readFileSync } from 'node:fs';
 import { dirname, join, resolve } from 'node:path';
-import { type InheritedDocument, parsePelmBlocks } from '@pelmor/document';
+import type { InheritedDocument } from '@pelmor/document';
+import { readBlocks } from './readBlocks';
 
 /** Texts that were parsed before: all documents of a folder inherit the same ones. */
 const parsed = new Map<string, { text: string; document: InheritedDocument }>();
@@ -22,7 +23,7 @@ function readInheritedDocument(path: string): InheritedDocument | undefined {
   const text = readFileSync(path, 'utf8');
   const known = parsed.get(path);
   if (known?.text === text) return known.document;
-  const document = { path, blocks: parsePelmBlocks(text) };
+  const document = { path, blocks: [...readBlocks(text)] };
   parsed.set(path, { text, document });
   return document;
 }

@@ -1,21 +1,13 @@
 import { readFileSync } from 'node:fs';
-import { mergeInheritedBlocks, parsePelmBlocks, splitSections } from '@pelmor/document';
-import {
-  applyRuntimeCaptures,
-  collectRuntimeVariableRows,
-  RequestOrchestrator,
-  readableBody,
-} from '@pelmor/engine';
-import type { PelmBlock, SectionDocument } from '@pelmor/sdk';
-import { applyBlockSchemaDefaults, findRequestContainerBlock } from '../plugins/blockSchemas';
+import type { BlockSection } from '@pelmor/contract';
+import { eachSection, mergeInheritedBlocks } from '@pelmor/document';
+import { applyBlockSchemaDefaults } from '../plugins/blockSchemas';
 import { loadActivePlugins } from '../plugins/loadActivePlugins';
-import { buildRunResult } from './buildRunResult';
-import { checkBlockPlugins } from './checkBlockPlugins';
-import { type CliSendOptions, createCliRuntimeContext } from './createCliRuntimeContext';
 import { findProjectRoot } from './findProjectRoot';
-import { getRequestPreview } from './getRequestPreview';
 import type { RunResult } from './RunResult';
+import { readBlocks } from './readBlocks';
 import { readInheritedDocuments } from './readInheritedDocuments';
+import { runSection } from './runSection';
 
 export interface RunFileOptions {
   /** Variables by name, for `{{name}}`. */
@@ -58,69 +50,38 @@ export async function runPelmFile(path: string, options: RunFileOptions = {}): P
     activePlugins,
   });
 
-  let sections = splitSections(parsePelmBlocks(readFileSync(path, 'utf8')));
-  if (sectionLabel !== undefined && sections.length > 1) {
-    sections = sections.filter((section) => section.label === sectionLabel);
-    if (sections.length === 0) return failed(`No section labelled "${sectionLabel}" found in ${path}`);
+  let sections: Iterable<BlockSection> = eachSection(readBlocks(readFileSync(path, 'utf8')));
+  if (sectionLabel !== undefined) {
+    const all = [...sections];
+    const wanted = all.length > 1 ? all.filter((section) => section.label === sectionLabel) : all;
+    if (all.length > wanted.length && wanted.length === 0) {
+      return failed(`No section labelled "${sectionLabel}" found in ${path}`);
+    }
+    sections = wanted;
   }
-  if (sections.length === 0) return failed(`No pelm blocks found in ${path}`);
 
   const inherited = projectRoot ? readInheritedDocuments(path, projectRoot) : [];
-  const keepConnections = options.keepConnections || sections.length > 1;
-  const send = { env, runtimeVars, projectRoot, keepConnections };
   const results: SectionOutcome[] = [];
-  for (const { label, blocks } of sections) {
+  const reading = sections[Symbol.iterator]();
+  let current = reading.next();
+  if (current.done) return failed(`No pelm blocks found in ${path}`);
+  let following = reading.next();
+  while (!current.done) {
+    const { label, blocks } = current.value;
     const merged = applyBlockSchemaDefaults(mergeInheritedBlocks(blocks, inherited));
-    const result = await runSection(merged, send, options.keepBodies);
-    if (!result) continue;
-    results.push({ ...(label !== undefined && { label }), result });
-    if (options.bail && !result.success) break;
+    const keepConnections = options.keepConnections || !following.done;
+    const running = runSection(
+      merged,
+      { env, runtimeVars, projectRoot, keepConnections },
+      options.keepBodies,
+    );
+    // While the server works there is time to read on.
+    const ahead = new Promise<typeof following>((resolve) => setImmediate(() => resolve(reading.next())));
+    const result = await running;
+    if (result) results.push({ ...(label !== undefined && { label }), result });
+    if (options.bail && result?.success === false) break;
+    current = following;
+    following = await ahead;
   }
   return { results, activePlugins };
-}
-
-/** Nothing when the section holds no request. */
-async function runSection(
-  blocks: PelmBlock[],
-  send: CliSendOptions,
-  keepBody?: boolean,
-): Promise<RunResult | undefined> {
-  const start = performance.now();
-  const section: SectionDocument = {
-    getJSON: () => ({ type: 'doc', content: blocks }),
-    __cliEnv: send.env,
-    __cliVars: send.runtimeVars,
-    __cliProjectRoot: send.projectRoot,
-  };
-  try {
-    await checkBlockPlugins(blocks);
-    if (!holdsRequest(blocks)) return undefined;
-    const context = createCliRuntimeContext(send);
-    const response = await RequestOrchestrator.getInstance().executeRequest(section, context);
-    const result = buildRunResult(response, () => getRequestPreview(blocks), keepBody);
-    const rows = collectRuntimeVariableRows(blocks);
-    if (rows.length > 0) {
-      const seen = { ...result, headers: response.headers, body: readableBody(response.body) };
-      applyRuntimeCaptures(rows, result, seen, send.runtimeVars);
-    }
-    return result;
-  } catch (error) {
-    const { url, method, headers, body } = getRequestPreview(blocks);
-    return {
-      protocol: 'rest',
-      method,
-      url,
-      success: false,
-      durationMs: performance.now() - start,
-      error: error instanceof Error ? error.message : String(error),
-      ...(Object.keys(headers).length > 0 && { requestHeaders: headers }),
-      ...(body !== undefined && { requestBody: body }),
-    };
-  }
-}
-
-/** Also when the plugin that reads its kind isn't loaded: then the request must fail, not vanish. */
-function holdsRequest(blocks: PelmBlock[]): boolean {
-  const requestTypes = ['request', 'api', 'gqlquery', 'socket-request'];
-  return Boolean(findRequestContainerBlock(blocks)) || blocks.some(({ type }) => requestTypes.includes(type));
 }

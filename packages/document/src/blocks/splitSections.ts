@@ -1,13 +1,21 @@
 import type { BlockSection, PelmBlock } from '@pelmor/contract';
 
 /** Splits a block list at its `request-separator` blocks; sections without blocks are left out. */
-export function splitSections(blocks: readonly PelmBlock[]): BlockSection[] {
-  const sections: BlockSection[] = [{ blocks: [] }];
+export function splitSections(blocks: Iterable<PelmBlock>): BlockSection[] {
+  return [...eachSection(blocks)];
+}
+
+/** The same, reading no more of the blocks than the sections that are asked for. */
+export function* eachSection(blocks: Iterable<PelmBlock>): Generator<BlockSection> {
+  let section: BlockSection = { blocks: [] };
   for (const block of blocks) {
-    if (block.type === 'request-separator') {
-      const label = block.attrs?.label;
-      sections.push({ ...(typeof label === 'string' ? { label } : {}), blocks: [] });
-    } else sections.at(-1)?.blocks.push(block);
+    if (block.type !== 'request-separator') {
+      section.blocks.push(block);
+      continue;
+    }
+    if (section.blocks.length > 0) yield section;
+    const label = block.attrs?.label;
+    section = { ...(typeof label === 'string' ? { label } : {}), blocks: [] };
   }
-  return sections.filter((section) => section.blocks.length > 0);
+  if (section.blocks.length > 0) yield section;
 }

@@ -1,0 +1,61 @@
+import {
+  applyRuntimeCaptures,
+  collectRuntimeVariableRows,
+  RequestOrchestrator,
+  readableBody,
+} from '@pelmor/engine';
+import type { PelmBlock, SectionDocument } from '@pelmor/sdk';
+import { findRequestContainerBlock } from '../plugins/blockSchemas';
+import { buildRunResult } from './buildRunResult';
+import { checkBlockPlugins } from './checkBlockPlugins';
+import { type CliSendOptions, createCliRuntimeContext } from './createCliRuntimeContext';
+import { getRequestPreview } from './getRequestPreview';
+import type { RunResult } from './RunResult';
+import { assertReadable } from './readBlocks';
+
+/** Builds and sends the request of one section; gives nothing when it holds none. */
+export async function runSection(
+  blocks: PelmBlock[],
+  send: CliSendOptions,
+  keepBody?: boolean,
+): Promise<RunResult | undefined> {
+  const start = performance.now();
+  const section: SectionDocument = {
+    getJSON: () => ({ type: 'doc', content: blocks }),
+    __cliEnv: send.env,
+    __cliVars: send.runtimeVars,
+    __cliProjectRoot: send.projectRoot,
+  };
+  try {
+    assertReadable(blocks);
+    await checkBlockPlugins(blocks);
+    if (!holdsRequest(blocks)) return undefined;
+    const context = createCliRuntimeContext(send);
+    const response = await RequestOrchestrator.getInstance().executeRequest(section, context);
+    const result = buildRunResult(response, () => getRequestPreview(blocks), keepBody);
+    const rows = collectRuntimeVariableRows(blocks);
+    if (rows.length > 0) {
+      const seen = { ...result, headers: response.headers, body: readableBody(response.body) };
+      applyRuntimeCaptures(rows, result, seen, send.runtimeVars);
+    }
+    return result;
+  } catch (error) {
+    const { url, method, headers, body } = getRequestPreview(blocks);
+    return {
+      protocol: 'rest',
+      method,
+      url,
+      success: false,
+      durationMs: performance.now() - start,
+      error: error instanceof Error ? error.message : String(error),
+      ...(Object.keys(headers).length > 0 && { requestHeaders: headers }),
+      ...(body !== undefined && { requestBody: body }),
+    };
+  }
+}
+
+/** Also when the plugin that reads its kind isn't loaded: then the request must fail, not vanish. */
+function holdsRequest(blocks: PelmBlock[]): boolean {
+  const requestTypes = ['request', 'api', 'gqlquery', 'socket-request'];
+  return Boolean(findRequestContainerBlock(blocks)) || blocks.some(({ type }) => requestTypes.includes(type));
+}
