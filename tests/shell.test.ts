@@ -58,7 +58,7 @@ beforeAll(async () => {
     PELMOR_HEADLESS: '1',
     PELMOR_DEBUG_PORT: '0',
   });
-  shell = createChromiumShell({
+  shell = await createChromiumShell({
     version: '1.2.3',
     isPackaged: false,
     pageFolder: folder,
@@ -232,7 +232,7 @@ test('one instance keeps the lock; another hands over what it was started with; 
   const start = (name: string) => {
     const script = `
       import { createChromiumShell } from '@pelmor/shell/chromium';
-      const shell = createChromiumShell({ version: '1', isPackaged: false, pageFolder: '', boxScript: '', resources: '' });
+      const shell = await createChromiumShell({ version: '1', isPackaged: false, pageFolder: '', boxScript: '', resources: '' });
       shell.app.on('secondLaunch', (_argv, folder, data) => console.log(JSON.stringify({ folder, data })));
       console.log(String(await shell.app.lock({ args: ['${name}'] })));
       setInterval(() => {}, 1000);`;

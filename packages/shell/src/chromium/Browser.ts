@@ -15,6 +15,8 @@ export interface BrowserOptions {
   debugPort: string | undefined;
 }
 
+const CLOSES_IN = 3000;
+
 interface BrowserEvents {
   /** The page of a window is there and can be spoken to. */
   attached: [windowId: number, session: DevtoolsSession];
@@ -45,38 +47,32 @@ export class Browser extends Emitter<BrowserEvents> {
   }
 
   /** Opens a window at its address; `attached` follows. */
-  async open(path: string, size: { width: number; height: number }): Promise<void> {
+  async open(path: string): Promise<void> {
     const url = WORKBENCH_ORIGIN + path;
     if (!this.started) {
       await this.ending;
-      this.started ??= this.launch(url, size);
+      this.started ??= this.launch(url);
       await this.started;
       return;
     }
     const pipe = await this.started;
-    if (this.options.headless) await pipe.send('Target.createTarget', { url, newWindow: true, ...size });
+    if (this.options.headless) await pipe.send('Target.createTarget', { url, newWindow: true });
     // A further start hands its window over to the running one and ends.
     else spawn(findBrowser(), [...this.profileArguments(), `--app=${url}`], { stdio: 'ignore' });
   }
 
-  /** No window is left, and the browser ends by itself. */
-  letGo(): void {
-    this.asked = true;
-    this.started = null;
-  }
-
+  /** Ends it without asking any page; the next window starts another. */
   async close(): Promise<void> {
-    this.asked = true;
-    const pipe = await this.started?.catch(() => null);
-    await pipe?.send('Browser.close').catch(() => {});
-    const killing = setTimeout(() => this.kill(), 3000);
+    const started = this.started;
+    if (started) {
+      this.started = null;
+      this.asked = true;
+      const child = this.child;
+      started.then((pipe) => pipe.send('Browser.close')).catch(() => {});
+      const killing = setTimeout(() => child?.kill('SIGKILL'), CLOSES_IN);
+      void this.ending.then(() => clearTimeout(killing));
+    }
     await this.ending;
-    clearTimeout(killing);
-  }
-
-  kill(): void {
-    this.asked = true;
-    this.child?.kill('SIGKILL');
   }
 
   private profileArguments(): string[] {
@@ -88,7 +84,7 @@ export class Browser extends Emitter<BrowserEvents> {
     ];
   }
 
-  private async launch(url: string, size: { width: number; height: number }): Promise<DevtoolsPipe> {
+  private async launch(url: string): Promise<DevtoolsPipe> {
     const { port, headless, debugPort } = this.options;
     const child = spawn(
       findBrowser(),
@@ -114,7 +110,6 @@ export class Browser extends Emitter<BrowserEvents> {
         // Nothing of ours is kept in the browser's password store, which would ask the user to unlock it.
         '--password-store=basic',
         '--use-mock-keychain',
-        `--window-size=${size.width},${size.height}`,
         `--app=${url}`,
       ],
       {

@@ -71,6 +71,9 @@ export class ChromiumApp implements ShellApp {
     return this.events.on(name, listener);
   }
 
+  /** Whether this start will surely open windows: no other instance can take it over. */
+  isFirst = (): Promise<boolean> => this.instance.tryTake();
+
   lock(data: unknown): Promise<boolean> {
     return this.instance.take({ argv: process.argv, workingFolder: process.cwd(), data });
   }

@@ -48,11 +48,6 @@ export class ChromiumPage extends Emitter<PageEvents> implements ShellPage {
     });
   }
 
-  /** The browser asks for the document as soon as its window opens; it is given once both sides are ready. */
-  async admitted(): Promise<void> {
-    await Promise.all([this.loadAllowed, this.session]);
-  }
-
   async attach(session: DevtoolsSession): Promise<void> {
     this.crashed = false;
     const isOwn = (frameId: string) => frameId === session.targetId;
@@ -88,6 +83,8 @@ export class ChromiumPage extends Emitter<PageEvents> implements ShellPage {
       session.send('Inspector.enable'),
     ]);
     this.markAttached(session);
+    // The document may have come before anybody could hear of it.
+    this.emit('needsTicket');
   }
 
   /** The browser is gone, and the next one will show this page again. */
@@ -96,8 +93,12 @@ export class ChromiumPage extends Emitter<PageEvents> implements ShellPage {
     this.session = this.awaitSession();
   }
 
-  /** Hands over what opens the page's socket; the gesture lets the page hold back its own end. */
+  /**
+   * Hands over what opens the page's socket, once the core is ready for the page; the gesture lets the page
+   * hold back its own end.
+   */
   async giveTicket(ticket: string): Promise<void> {
+    await this.loadAllowed;
     const expression = `globalThis.pelmorTicket = '${ticket}'; dispatchEvent(new Event('pelmor-ticket'))`;
     (await this.session).try('Runtime.evaluate', { expression, userGesture: true });
   }

@@ -19,10 +19,12 @@ const HANGS_AFTER = 1500;
 const SETTLES_IN = 200;
 
 export class ChromiumWindow extends Emitter<ShellWindowEvents> implements ShellWindow {
-  private bounds: Bounds;
+  private bounds: Bounds = { x: 0, y: 0, width: 0, height: 0 };
   private state: State = 'normal';
   private visible = false;
   private destroyed = false;
+  private begun = false;
+  private painted = false;
   private shown = false;
   private missedPings = 0;
   private readonly pinging: NodeJS.Timeout;
@@ -33,23 +35,29 @@ export class ChromiumWindow extends Emitter<ShellWindowEvents> implements ShellW
   focused = false;
   workArea: Bounds | null = null;
 
-  constructor(
-    readonly page: ChromiumPage,
-    options: WindowOptions,
-  ) {
+  constructor(readonly page: ChromiumPage) {
     super();
-    const { x, y, width, height } = options;
-    this.bounds = { x: x ?? 0, y: y ?? 0, width, height };
     this.queue = page.session;
-    this.place(x === undefined || y === undefined ? { width, height } : { left: x, top: y, width, height });
-    page.on('painted', () => {
-      if (!this.shown) this.emit('readyToShow');
-      this.shown = true;
-    });
+    page.on('painted', () => this.showFirst());
     page.on('leaving', () => void this.follow().then(() => this.close()));
     page.on('zoomed', () => void this.zoom());
     this.pinging = setInterval(() => this.ping(), PING_EVERY);
     this.pinging.unref();
+  }
+
+  /** From here on the window is somebody's, who hears of everything that comes after this call. */
+  begin({ x, y, width, height }: WindowOptions): void {
+    this.bounds = { x: x ?? 0, y: y ?? 0, width, height };
+    this.place(x === undefined || y === undefined ? { width, height } : { left: x, top: y, width, height });
+    this.begun = true;
+    if (this.painted) setImmediate(() => this.showFirst());
+  }
+
+  private showFirst(): void {
+    this.painted = true;
+    if (!this.begun || this.shown) return;
+    this.shown = true;
+    this.emit('readyToShow');
   }
 
   private command(work: (session: DevtoolsSession) => Promise<unknown>): Promise<unknown> {

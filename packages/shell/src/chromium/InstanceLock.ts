@@ -40,9 +40,14 @@ export class InstanceLock {
     this.path = socketFor(userData);
   }
 
+  /** Takes the lock where nobody has left one. */
+  async tryTake(): Promise<boolean> {
+    return this.server !== null || this.listen();
+  }
+
   async take(launch: Launch): Promise<boolean> {
     for (let attempt = 0; attempt < 50; attempt += 1) {
-      if (await this.listen()) return true;
+      if (await this.tryTake()) return true;
       if (await this.handOver(launch)) return false;
       // Whoever held it was killed, or is just ending.
       await this.removeStale();

@@ -4,7 +4,6 @@ import { PageServer } from './PageServer';
 
 const server = new PageServer<string>(
   { serve: (_request, response) => void response.end('page') },
-  async () => {},
   (owner, socket) => socket.send(owner),
 );
 let port = 0;

@@ -18,14 +18,12 @@ export interface PageSource {
  * socket needs a ticket, which reaches only our own windows, through the pipe to the browser.
  */
 export class PageServer<Owner> {
-  private readonly http = createServer((request, response) => void this.respond(request, response));
+  private readonly http = createServer((request, response) => this.respond(request, response));
   private readonly sockets = new WebSocketServer({ noServer: true, maxPayload: 2 ** 30 });
   private readonly tickets = new Map<string, Owner>();
 
   constructor(
     private readonly source: PageSource,
-    /** Resolves once the window that a page is for can receive its ticket. */
-    private readonly admit: (url: URL) => Promise<void>,
     private readonly connected: (owner: Owner, socket: WebSocket) => void,
   ) {
     this.http.on('upgrade', (request, socket, head) => this.upgrade(request, socket, head));
@@ -38,9 +36,8 @@ export class PageServer<Owner> {
     return (this.http.address() as AddressInfo).port;
   }
 
-  /** A ticket that opens one socket for its owner; an unused earlier one is void. */
+  /** A ticket that opens one socket for its owner. */
   issueTicket(owner: Owner): string {
-    this.revokeTickets(owner);
     const ticket = randomBytes(32).toString('hex');
     this.tickets.set(ticket, owner);
     return ticket;
@@ -56,7 +53,7 @@ export class PageServer<Owner> {
     this.http.closeAllConnections();
   }
 
-  private async respond(request: IncomingMessage, response: ServerResponse): Promise<void> {
+  private respond(request: IncomingMessage, response: ServerResponse): void {
     // Another name for this address would make our files readable to whoever owns that name.
     if (request.headers.host !== HOST) {
       response.writeHead(403).end();
@@ -65,9 +62,6 @@ export class PageServer<Owner> {
     response.setHeader('Cross-Origin-Resource-Policy', 'same-origin');
     response.setHeader('X-Frame-Options', 'DENY');
     response.setHeader('X-Content-Type-Options', 'nosniff');
-    if (request.headers['sec-fetch-dest'] === 'document') {
-      await this.admit(new URL(request.url ?? '/', WORKBENCH_ORIGIN));
-    }
     this.source.serve(request, response);
   }
 

@@ -32,12 +32,14 @@ const CRASH_PAUSE = 30_000;
 export class WindowRegistry extends Emitter<RegistryEvents> implements ShellWindows {
   readonly systemFrame = true;
   private readonly open = new Map<number, ChromiumWindow>();
-  /** Windows that hold nothing but a question. */
-  private readonly boxes = new Set<ChromiumWindow>();
+  /** Windows that the core knows nothing of: those that hold a question, and the ready-made one. */
+  private readonly apart = new Set<ChromiumWindow>();
   private readonly handlers = new Map<string, Handler>();
   private readonly messages = new Emitter<Record<string, [event: IpcEvent, ...args: never[]]>>();
   private readonly server: PageServer<ChromiumPage>;
   private browser: Promise<Browser> | null = null;
+  /** Opened with the browser, and waiting to be the first window that the core creates. */
+  private readyMade: Promise<ChromiumWindow> | null = null;
   private lastId = 0;
   private theme: unknown;
   private lastCrash = Number.NEGATIVE_INFINITY;
@@ -47,11 +49,7 @@ export class WindowRegistry extends Emitter<RegistryEvents> implements ShellWind
     private readonly options: Omit<BrowserOptions, 'port'>,
   ) {
     super();
-    this.server = new PageServer(
-      source,
-      async (url) => this.open.get(Number(url.searchParams.get('window')))?.page.admitted(),
-      (page, socket) => page.connect(socket),
-    );
+    this.server = new PageServer(source, (page, socket) => page.connect(socket));
     this.hear('hello', ({ page }) => page.takeKeys(page.takenKeys));
     this.hear('key', ({ page }, key) => page.press(key as PressedKey));
     this.hear('pong', (window) => window.pong());
@@ -89,22 +87,33 @@ export class WindowRegistry extends Emitter<RegistryEvents> implements ShellWind
     on: (channel, listener) => this.messages.on(channel, listener),
   };
 
+  /** Starts the browser, and its first page, while the core is still being read. */
+  prepare(): void {
+    this.readyMade = this.openWindow('/');
+    this.readyMade.then((window) => this.apart.add(window)).catch(() => {});
+  }
+
   async create(options: WindowOptions): Promise<ChromiumWindow> {
-    const window = await this.openWindow('/', options);
+    const readyMade = await this.readyMade?.catch(() => null);
+    this.readyMade = null;
+    const window = readyMade && !readyMade.isDestroyed() ? readyMade : await this.openWindow('/');
+    this.apart.delete(window);
+    window.begin(options);
     this.emit('pageCreated', window.page);
     return window;
   }
 
   /** A small window for a question that no page can show. */
   async createBox(size: { width: number; height: number }): Promise<ChromiumWindow> {
-    const window = await this.openWindow(BOX_PATH, size);
-    this.boxes.add(window);
+    const window = await this.openWindow(BOX_PATH);
+    this.apart.add(window);
+    window.begin(size);
     if (this.theme) window.page.send('shell:theme', this.theme);
     window.page.load();
     return window;
   }
 
-  private async openWindow(path: string, options: WindowOptions): Promise<ChromiumWindow> {
+  private async openWindow(path: string): Promise<ChromiumWindow> {
     this.browser ??= this.start();
     const browser = await this.browser;
     this.lastId += 1;
@@ -117,7 +126,7 @@ export class WindowRegistry extends Emitter<RegistryEvents> implements ShellWind
       },
       hear: (channel, args) => this.messages.emit(channel, this.eventOf(page), ...(args as never[])),
     });
-    const window = new ChromiumWindow(page, options);
+    const window = new ChromiumWindow(page);
     this.open.set(id, window);
     page.on('needsTicket', () => void page.giveTicket(this.server.issueTicket(page)));
     page.on('crashed', () => this.reviveSoon(page));
@@ -134,13 +143,13 @@ export class WindowRegistry extends Emitter<RegistryEvents> implements ShellWind
   }
 
   private show(window: ChromiumWindow, browser: Browser, path: string): void {
-    browser.open(`${path}?window=${window.page.id}`, window.getBounds()).catch((failure) => {
+    browser.open(`${path}?window=${window.page.id}`).catch((failure) => {
       console.error((failure as Error).message);
       window.markClosed();
     });
   }
 
-  all = (): ChromiumWindow[] => [...this.open.values()].filter((window) => !this.boxes.has(window));
+  all = (): ChromiumWindow[] => [...this.open.values()].filter((window) => !this.apart.has(window));
   focused = (): ChromiumWindow | null => this.all().find((window) => window.focused) ?? null;
   ofPage = (page: ShellPage): ChromiumWindow | null => this.open.get(page.id) ?? null;
 
@@ -173,11 +182,11 @@ export class WindowRegistry extends Emitter<RegistryEvents> implements ShellWind
   }
 
   private forget(window: ChromiumWindow, browser: Browser): void {
-    const wasBox = this.boxes.delete(window);
+    const wasApart = this.apart.delete(window);
     this.open.delete(window.page.id);
     this.server.revokeTickets(window.page);
-    if (this.open.size === 0) browser.letGo();
-    if (!wasBox && this.all().length === 0) this.emit('allWindowsClosed');
+    if (this.open.size === 0) void browser.close();
+    if (!wasApart && this.all().length === 0) this.emit('allWindowsClosed');
   }
 
   private async start(): Promise<Browser> {
@@ -199,7 +208,7 @@ export class WindowRegistry extends Emitter<RegistryEvents> implements ShellWind
     this.lastCrash = now;
     if (crashed && isHopeless) console.error('The browser that draws the windows keeps ending.');
     for (const window of [...this.open.values()]) {
-      if (isHopeless || this.boxes.has(window)) window.markClosed();
+      if (isHopeless || this.apart.has(window)) window.markClosed();
       else {
         window.page.detach();
         this.show(window, browser, '/');

@@ -18,7 +18,7 @@ export interface ChromiumShellOptions extends AppOptions {
   boxScript: string;
 }
 
-export function createChromiumShell(options: ChromiumShellOptions): Shell {
+export async function createChromiumShell(options: ChromiumShellOptions): Promise<Shell> {
   const { PELMOR_PAGE_SERVER, PELMOR_HEADLESS, PELMOR_DEBUG_PORT } = process.env;
   const userData = userDataFolder();
   mkdirSync(userData, { recursive: true, mode: 0o700 });
@@ -33,6 +33,7 @@ export function createChromiumShell(options: ChromiumShellOptions): Shell {
   const system = createSystem((text) => windows.copy(text));
   windows.hear('openExternal', (_window, url) => void system.openExternal(String(url)).catch(() => {}));
   const questions = new Questions(windows);
+  if (await app.isFirst()) windows.prepare();
 
   return {
     app,
