@@ -119,7 +119,11 @@ export function registerFileIpc(): void {
     'files:deleteDirectory': (event, path) =>
       changing(confirmAndTrash(event.window, { path, type: 'folder' })),
     'files:bulkDelete': (event, targets) => changing(trashItems(event.window, targets)),
-    'files:rename': (event, path, name) => renamePath(path, name, askerOf(event)),
+    'files:rename': async (event, path, name) => {
+      const result = await renamePath(path, name, askerOf(event));
+      if (result.success) await followMovedTabs([{ oldPath: path, newPath: result.data.path }]);
+      return result;
+    },
     'files:move': async (event, paths, folder) => {
       const result = await movePaths(paths, folder, askerOf(event));
       await followMovedTabs(result.pathMappings);

@@ -1,0 +1,132 @@
+import { execFileSync } from 'node:child_process';
+import { mkdir, readFile, rm, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { startTestCore, type TestCore } from '../testing/startTestCore';
+import { parseStatus } from './readStatus';
+
+const RULES = [
+  '**/.pelmor/*',
+  '!**/.pelmor/env-public.yaml',
+  '!**/.pelmor/env-*-public.yaml',
+  '.pelmor-inherited.pelm',
+];
+const BLOCK = `# Pelmor\n${RULES.join('\n')}\n`;
+
+let core: TestCore;
+let project: string;
+const at = (path: string) => join(project, path);
+const git = (...args: string[]) =>
+  execFileSync('git', ['-c', 'user.name=a', '-c', 'user.email=a@b', ...args], { cwd: project }).toString();
+
+beforeAll(async () => {
+  core = await startTestCore();
+  project = join(core.folder, 'shop');
+  for (const folder of ['api/.git', 'web/deep/x/.git', 'node_modules/a/.git', '.pelmor']) {
+    await mkdir(at(folder), { recursive: true });
+  }
+  await core.bridge.state.setActiveProject(project);
+});
+afterAll(() => core.close());
+
+test.each([
+  ['nothing', '', BLOCK],
+  ['rules of the user', 'dist\n', `dist\n\n${BLOCK}`],
+  ['the rules as they are', `dist\n\n${BLOCK}`, `dist\n\n${BLOCK}`],
+  ['earlier forms', 'dist\n.pelmor/\n.pelmor/*\n!.pelmor/env-public.yaml\nlogs\n', `dist\nlogs\n\n${BLOCK}`],
+  ['a rule that hides what is shared', `${BLOCK}.pelmor/\n`, BLOCK],
+  ['a file of Windows', 'dist\r\n', `dist\r\n\r\n${BLOCK.replaceAll('\n', '\r\n')}`],
+])('the rules for private data stand together at the end: %s', async (_name, before, after) => {
+  const { withPelmorRules } = await import('./gitignore');
+  expect(withPelmorRules(before)).toBe(after);
+});
+
+test('a project keeps private files out of git and shares the public ones', async () => {
+  execFileSync('git', ['init', '-q', '-b', 'main'], { cwd: project });
+  for (const name of ['env-private.yaml', 'env-public.yaml', 'env-staging-public.yaml']) {
+    await writeFile(at(`.pelmor/${name}`), 'a: 1\n');
+  }
+  git('add', '-f', '.pelmor');
+  await core.bridge.git.initialize();
+  expect(git('ls-files').trim().split('\n')).toEqual([
+    '.pelmor/env-public.yaml',
+    '.pelmor/env-staging-public.yaml',
+  ]);
+  expect(await readFile(at('.pelmor/env-private.yaml'), 'utf8')).toBe('a: 1\n');
+
+  // What can't be read may hold the user's rules: it is never taken for empty.
+  await rm(at('.gitignore'));
+  await mkdir(at('.gitignore'));
+  await core.bridge.git.initialize();
+  await core.bridge.git.updateGitignore(['x'], project);
+  await rm(at('.gitignore'), { recursive: true });
+  await writeFile(at('.gitignore'), '/x');
+  await core.bridge.git.updateGitignore(['x', 'y'], project);
+  expect(await readFile(at('.gitignore'), 'utf8')).toBe('/x\ny\n');
+});
+
+test('repositories inside the project are found and one of them is chosen', async () => {
+  const list = await core.bridge.git.listRepos(true);
+  expect(list.repos.map(({ relativePath }) => relativePath)).toEqual(['', 'api', 'web/deep/x']);
+  expect(list.selected).toBe(project);
+  await core.bridge.git.selectRepo(at('api'));
+  expect(await core.bridge.git.listRepos()).toMatchObject({ selected: at('api') });
+  await expect(core.bridge.git.selectRepo(core.folder)).rejects.toThrow(
+    'is not a git repository in this project',
+  );
+
+  // A stored choice that is gone gives way; one that a request names must exist.
+  await rm(at('api'), { recursive: true });
+  expect(await core.bridge.git.getRepoRoot()).toBe(project);
+  await expect(core.bridge.git.getFileAtBranch('HEAD', 'a', at('api'))).rejects.toThrow(
+    'is not a git repository',
+  );
+});
+
+test('a file at a ref is told by its kind, and an option is no ref', async () => {
+  await core.bridge.git.selectRepo(project);
+  await writeFile(at('logo.PNG'), Buffer.from([137, 80, 78, 71, 0]));
+  await writeFile(at('data.bin'), Buffer.from([1, 0, 2]));
+  git('add', '.');
+  git('commit', '-qm', 'first');
+  expect(await core.bridge.git.getFileBlob('HEAD', 'logo.PNG')).toEqual({
+    exists: true,
+    size: 5,
+    binary: true,
+    category: 'image',
+    label: 'PNG image',
+    dataUrl: 'data:image/png;base64,iVBORwA=',
+  });
+  expect(await core.bridge.git.getFileBlob(null, 'data.bin')).toMatchObject({ label: 'BIN binary file' });
+  expect(await core.bridge.git.getFileBlob(null, '../../etc/passwd')).toMatchObject({ exists: false });
+  expect(await core.bridge.git.getFileBlob('--batch', 'logo.PNG')).toMatchObject({ exists: false });
+  await expect(core.bridge.git.getFileAtBranch('--output=x', 'a')).rejects.toThrow(
+    'no name that git can take',
+  );
+});
+
+test('the status of git is read with its renames, conflicts and branch', () => {
+  const output = [
+    '## main...origin/main [ahead 2, behind 1]',
+    'R  new name',
+    'old name',
+    'UU a',
+    '?? b c',
+    ' M d',
+    '',
+  ];
+  expect(parseStatus(output.join('\0'))).toEqual({
+    files: [
+      { path: 'new name', index: 'R', working_dir: ' ', from: 'old name' },
+      { path: 'a', index: 'U', working_dir: 'U' },
+      { path: 'b c', index: '??', working_dir: '??' },
+      { path: 'd', index: ' ', working_dir: 'M' },
+    ],
+    conflicted: ['a'],
+    current: 'main',
+    tracking: 'origin/main',
+    ahead: 2,
+    behind: 1,
+  });
+  expect(parseStatus('## No commits yet on main\0')).toMatchObject({ current: 'main', tracking: null });
+});
