@@ -1,12 +1,10 @@
 import type { PanelTab } from '@pelmor/contract';
-import { withSlashes } from '../file-system/paths';
-
-const INHERITED = '.pelmor-inherited.pelm';
+import { INHERITED_CONFIG_FILE_NAME, inheritedConfigTitle } from '../explorer/inheritedConfig';
+import { fileName, withSlashes } from '../file-system/paths';
 
 /** A folder's inherited settings are named after the folder, since all such files have one name. */
 export function getTabTitle({ source, title }: Pick<PanelTab, 'source' | 'title'>): string {
-  const parts = source ? withSlashes(source).split('/') : [];
-  if (parts.length < 2 || parts.pop() !== INHERITED) return title;
-  const folder = parts.pop();
-  return folder ? `${folder} — inherited` : 'inherited';
+  if (!source || fileName(source) !== INHERITED_CONFIG_FILE_NAME) return title;
+  const parts = withSlashes(source).split('/');
+  return parts.length < 2 ? title : inheritedConfigTitle(parts.slice(0, -1).join('/'));
 }
