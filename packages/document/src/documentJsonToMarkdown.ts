@@ -46,7 +46,7 @@ function rawBlock(node: BlockNode, schema: DocumentSchema): string | undefined {
 function writeRawBlock(text: string): string {
   const longest = Math.max(2, ...(text.match(/^`{3,}/gm) ?? []).map((ticks) => ticks.length));
   const fence = '`'.repeat(longest + 1);
-  return `${fence}pelm\n${text.replace(/\n*$/, '')}\n${fence}\n`;
+  return `${fence}pelm\n${text}\n${fence}\n`;
 }
 
 function isMarkdown(node: BlockNode): boolean {

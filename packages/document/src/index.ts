@@ -21,7 +21,27 @@ export {
   documentJsonToMarkdown as prosemirrorToMarkdown,
   type WriteOptions,
 } from './documentJsonToMarkdown';
+export { expandLinkedBlockNodes, expandLinkedFileNodes } from './links/expandLinkedNodes';
+export {
+  type DocumentLinkOptions,
+  expandLinkedBlocksInDoc,
+  expandLinkedFilesInDoc,
+  type LinkedBlockOptions,
+} from './links/expandLinksInDoc';
+export { findBlockByUid, getSectionBlocksByUid } from './links/findBlocks';
+export type { BlockCache, LinkOptions, LinkProblem, ProjectFileReader } from './links/LinkExpander';
+export { linkedBlockKey, normalizeProjectPath } from './links/projectPath';
+export { sanitizePreviewDoc } from './links/sanitizePreviewDoc';
 export { parseMarkdown } from './parseMarkdown';
+export {
+  buildResponseBlock,
+  type LocatedBlock,
+  type RecordableResult,
+  type RecordOptions,
+  recordResult,
+  scanPelmBlocks,
+} from './results/recordResult';
+export { type ResultFiles, writeResultToFile } from './results/writeResultToFile';
 export {
   coreMarkTypes,
   coreNodeTypes,

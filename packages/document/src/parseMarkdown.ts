@@ -1,5 +1,6 @@
 import type { BlockNode, DocumentJson } from '@pelmor/contract';
 import { parseBlockFence } from './blocks/parseBlockFence';
+import { splitBlock } from './blocks/readBlock';
 import { readMarkdown } from './markdown/readMarkdown';
 import { setAside } from './markdown/setAside';
 import { coreSchema } from './schema/coreSchema';
@@ -7,16 +8,16 @@ import type { DocumentSchema } from './schema/DocumentSchema';
 import { findPelmFences, type PelmFence } from './text/findPelmFences';
 import { findBodyStart } from './text/frontMatter';
 
-function readFence(fence: PelmFence, schema: DocumentSchema): BlockNode {
+function readFence({ body }: PelmFence, schema: DocumentSchema): BlockNode[] {
   try {
-    return parseBlockFence(fence.body, schema);
+    const node = parseBlockFence(body, schema);
+    const isRaw = node.attrs?.body === body || node.attrs?.rawText === body;
+    // Where a closing fence was lost, the document goes on inside the block.
+    return isRaw ? [node] : [node, ...parseProse(splitBlock(body).rest, schema)];
   } catch {
-    if (fence.body === '') return { type: 'paragraph' };
+    if (body === '') return [{ type: 'paragraph' }];
     const marks = 'source' in schema.marks ? [{ type: 'source', attrs: { isBlock: true } }] : undefined;
-    return {
-      type: 'paragraph',
-      content: [{ type: 'text', ...(marks ? { marks } : {}), text: fence.body }],
-    };
+    return [{ type: 'paragraph', content: [{ type: 'text', ...(marks ? { marks } : {}), text: body }] }];
   }
 }
 
@@ -25,7 +26,7 @@ export function parseBody(text: string, schema: DocumentSchema, from = findBodyS
   const fences = findPelmFences(text);
   const readBlockAt = (index: number) => {
     const fence = fences[index];
-    return fence ? [readFence(fence, schema)] : [];
+    return fence ? readFence(fence, schema) : [];
   };
   const whole = readMarkdown(setAside(text, from, fences), fences.length, schema, readBlockAt);
   if (whole) return whole;
@@ -40,6 +41,7 @@ export function parseBody(text: string, schema: DocumentSchema, from = findBodyS
 }
 
 function parseProse(text: string, schema: DocumentSchema): BlockNode[] {
+  if (text.trim() === '') return [];
   return readMarkdown(setAside(text, 0, []), 0, schema, () => []) ?? [];
 }
 
@@ -48,6 +50,6 @@ function parseProse(text: string, schema: DocumentSchema): BlockNode[] {
  * its text. Blocks keep the `uid` that the text gives them; none is made up.
  */
 export function parseMarkdown(text: string, schema: DocumentSchema = coreSchema): DocumentJson {
-  const content = parseBody(text.replaceAll('\r\n', '\n'), schema);
+  const content = parseBody(text.replace(/\r\n?/g, '\n'), schema);
   return { type: 'doc', content: content.length > 0 ? content : [{ type: 'paragraph' }] };
 }

@@ -5,6 +5,7 @@ import { readBlock } from './readBlock';
 
 function isKnown(node: BlockNode, schema: DocumentSchema): boolean {
   if (isPlaceholderType(schema, node.type)) return true;
+  if (!(node.marks ?? []).every((mark) => mark.type in schema.marks)) return false;
   return node.type in schema.nodes && (node.content ?? []).every((child) => isKnown(child, schema));
 }
 

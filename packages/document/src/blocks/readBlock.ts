@@ -12,16 +12,16 @@ function removeMarkers(value: unknown): unknown {
   return Object.fromEntries(Object.entries(value).map(([key, item]) => [key, removeMarkers(item)]));
 }
 
-function readYamlOf(body: string): unknown {
+/** Cuts the text between a block's fences into its YAML and what follows that; throws when there is no YAML. */
+export function splitBlock(body: string): { yaml: string; rest: string } {
   const text = body.includes('\r') ? body.replaceAll('\r\n', '\n') : body;
   const header = /^(?:[ \t]*\n)*[ \t]*---[ \t]*(?:\n|$)/.exec(text);
   if (!header) throw new Error('expected block header to start with ---');
   const closing = /(?<=\n)---(?:\n|$)/g;
   closing.lastIndex = header[0].length;
-  const end = closing.exec(text)?.index;
-  if (end === undefined) throw new Error('missing block header closing ---');
-  const value = readYaml(text.slice(header[0].length, end));
-  return text.includes(emptyLineMarker) ? removeMarkers(value) : value;
+  const end = closing.exec(text);
+  if (!end) throw new Error('missing block header closing ---');
+  return { yaml: text.slice(header[0].length, end.index), rest: text.slice(end.index + end[0].length) };
 }
 
 /** Older documents hold a GraphQL request's query and address in the attributes of one flat block. */
@@ -51,10 +51,33 @@ function upgradeGraphQlQuery(node: PelmBlock): PelmBlock {
   };
 }
 
+const nodeKeys = new Set(['type', 'attrs', 'content', 'marks', 'text', 'rows']);
+const proseTypes = new Set(['paragraph', 'heading', 'blockquote']);
+const proseAttributes = new Set(['uid', 'level', 'importedFrom', 'pluginId', 'pluginVersion']);
+
+/** What stands under a mistyped key would be lost with the next save, so such a block counts as unreadable. */
+function findUnknownKey(node: Record<string, unknown>): string | undefined {
+  const key = Object.keys(node).find((name) => !nodeKeys.has(name));
+  if (key !== undefined || !proseTypes.has(String(node.type)) || !isMapping(node.attrs)) return key;
+  return Object.entries(node.attrs).find(
+    ([name, value]) => value !== null && !proseAttributes.has(name),
+  )?.[0];
+}
+
 function readNode(value: unknown, keepsTexts: boolean): PelmBlock {
   if (!isMapping(value) || typeof value.type !== 'string') {
     throw new Error('every node of a block needs a type');
   }
+  if (value.attrs !== undefined && value.attrs !== null && !isMapping(value.attrs)) {
+    throw new Error('the attributes of a block must be a mapping');
+  }
+  if (value.type === 'text' && value.text === undefined) throw new Error('a text node needs a text');
+  const marks = value.marks ?? [];
+  if (!Array.isArray(marks) || !marks.every((mark) => isMapping(mark) && typeof mark.type === 'string')) {
+    throw new Error('the marks of a text must be a list, each with a type');
+  }
+  const unknownKey = findUnknownKey(value);
+  if (unknownKey !== undefined) throw new Error(`a ${value.type} has no "${unknownKey}"`);
   if (value.type === 'table' && value.rows !== undefined) {
     return rowsToTableNode(value, (node) => readNode(node, keepsTexts) as BlockNode) as PelmBlock;
   }
@@ -80,5 +103,8 @@ function readNode(value: unknown, keepsTexts: boolean): PelmBlock {
  * is a text as it is; otherwise it becomes a text node.
  */
 export function readBlock(body: string, keepsTexts: boolean): PelmBlock {
-  return upgradeGraphQlQuery(readNode(readYamlOf(body), keepsTexts));
+  const { yaml } = splitBlock(body);
+  const value = readYaml(yaml);
+  const clean = yaml.includes(emptyLineMarker) ? removeMarkers(value) : value;
+  return upgradeGraphQlQuery(readNode(clean, keepsTexts));
 }

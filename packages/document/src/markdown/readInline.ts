@@ -1,5 +1,6 @@
 import type { BlockNode, DocumentMark } from '@pelmor/contract';
 import type { Image, ImageReference, Link, LinkReference, PhrasingContent } from 'mdast';
+import { emptyLineMarker } from '../blocks/readBlock';
 import type { MarkdownContext } from './MarkdownContext';
 
 const markOf = { strong: 'bold', emphasis: 'italic', delete: 'strike' } as const;
@@ -36,7 +37,10 @@ function readLink(node: Link | LinkReference, marks: readonly DocumentMark[], co
 
 function readImage(node: Image | ImageReference, marks: readonly DocumentMark[], context: MarkdownContext) {
   const target = node.type === 'image' ? node : context.findDefinition(node.identifier);
-  if (!target || !context.schema.nodes.image) return sourceText(context.sourceOf(node), marks, context);
+  // An alternative text is plain: links inside it would lose their addresses.
+  const holdsLink = node.type === 'image' && (context.sourceOf(node).match(/\]\(/g)?.length ?? 0) > 1;
+  if (!target || holdsLink || !context.schema.nodes.image)
+    return sourceText(context.sourceOf(node), marks, context);
   const attrs = {
     src: context.aside.restore(target.url),
     alt: context.aside.restore(node.alt ?? ''),
@@ -57,9 +61,12 @@ function readOne(
 ): BlockNode[] {
   switch (node.type) {
     case 'text':
-      return context.aside
-        .splitFileLinks(node.value)
-        .flatMap((part) => (typeof part === 'string' ? textNode(part, marks) : part));
+      return (
+        context.aside
+          // A marker within a text, as in a table's row, stands for nothing.
+          .splitFileLinks(node.value.replaceAll(emptyLineMarker, ''))
+          .flatMap((part) => (typeof part === 'string' ? textNode(part, marks) : part))
+      );
     case 'strong':
     case 'emphasis':
     case 'delete':

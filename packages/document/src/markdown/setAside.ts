@@ -15,7 +15,7 @@ export interface SetAside {
   splitFileLinks(text: string): (string | BlockNode)[];
 }
 
-const fileLink = /(?<!\\)\{\{fileLink\|([^|\n]*)\|([^|\n]*)\|([^|}\n]*)\}\}/g;
+const fileLink = /(?<!\\)\{\{fileLink\|([^|\n]*)\|([^|\n]*)\|(true|false)\}\}/g;
 
 export function setAside(text: string, from: number, fences: readonly PelmFence[]): SetAside {
   let word = 'PELMASIDE';

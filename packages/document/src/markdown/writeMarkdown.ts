@@ -1,5 +1,5 @@
 import type { BlockNode } from '@pelmor/contract';
-import type { List, ListItem, Nodes, Parents } from 'mdast';
+import type { Heading, List, ListItem, Nodes, Parents } from 'mdast';
 import { gfmAutolinkLiteralToMarkdown } from 'mdast-util-gfm-autolink-literal';
 import { gfmFootnoteToMarkdown } from 'mdast-util-gfm-footnote';
 import { gfmStrikethroughToMarkdown } from 'mdast-util-gfm-strikethrough';
@@ -21,6 +21,11 @@ function listItem(node: ListItem, parent: Parents | undefined, state: State, inf
   return value.replace(/^(?=.)/gm, ' '.repeat(missing));
 }
 
+function heading(node: Heading, parent: Parents | undefined, state: State, info: Info): string {
+  const value = defaultHandlers.heading(node, parent, state, info);
+  return /^#+$/.test(value) ? `${value} ` : value;
+}
+
 function fileLink(node: { filePath?: unknown; filename?: unknown; isExternal?: unknown }): string {
   return `{{fileLink|${node.filePath ?? ''}|${node.filename ?? ''}|${Boolean(node.isExternal)}}}`;
 }
@@ -34,7 +39,7 @@ const options: Options = {
   listItemIndent: 'one',
   rule: '-',
   strong: '*',
-  handlers: { listItem, fileLink } as Options['handlers'],
+  handlers: { heading, listItem, fileLink } as Options['handlers'],
   extensions: [
     gfmAutolinkLiteralToMarkdown(),
     gfmFootnoteToMarkdown(),

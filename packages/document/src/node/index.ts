@@ -1,0 +1,1 @@
+export { createProjectFileReader } from './createProjectFileReader';
