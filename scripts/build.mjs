@@ -29,6 +29,8 @@ function isStale({ output, sources }) {
   return [...sources, 'package-lock.json'].some((source) => newest(join(root, source)) > builtAt);
 }
 
+export const hasStaleParts = () => parts.some(isStale);
+
 export async function buildStale({ all = false } = {}) {
   for (const part of parts) {
     const script = join(root, 'apps', part.name, 'build.mjs');
