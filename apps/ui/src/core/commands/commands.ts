@@ -1,8 +1,9 @@
 import { windowCommands } from '../layout/windowCommands';
+import { tabCommands } from '../tabs/tabCommands';
 import type { Command } from './command';
 
 /** Every command of the window; keys, menus and the command palette read this one list. */
-export const commands: Command[] = [...windowCommands];
+export const commands: Command[] = [...windowCommands, ...tabCommands];
 
 export const commandNamed = (name: string): Command | undefined =>
   commands.find((command) => command.name === name);

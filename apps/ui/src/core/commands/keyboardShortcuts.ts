@@ -25,6 +25,8 @@ export const KEYBOARD_SHORTCUTS = {
   FindInFiles: { code: 'KeyF', modifiers: MOD | SHIFT },
   FindNext: { code: 'KeyG', modifiers: MOD },
   FindPrev: { code: 'KeyG', modifiers: MOD | SHIFT },
+  MoveTabLeft: { code: 'PageUp', modifiers: MOD | SHIFT },
+  MoveTabRight: { code: 'PageDown', modifiers: MOD | SHIFT },
   NewFile: { code: 'KeyN', modifiers: MOD },
   NextTab: { code: 'BracketRight', modifiers: MOD | SHIFT },
   Paste: { code: 'KeyV', modifiers: MOD },

@@ -11,8 +11,10 @@ export function PanelView({ panelId }: { panelId: 'main' | 'bottom' }): ReactNod
   // Until the plugins are there, a document would open without their blocks.
   if (!isInitialized) return null;
   return (
-    <ErrorBoundary resetKey={`${data?.activeTabId}-${dataUpdatedAt}`}>
-      <PanelContent panelId={panelId} />
-    </ErrorBoundary>
+    <div data-panel={panelId} className="contents">
+      <ErrorBoundary resetKey={`${data?.activeTabId}-${dataUpdatedAt}`}>
+        <PanelContent panelId={panelId} />
+      </ErrorBoundary>
+    </div>
   );
 }

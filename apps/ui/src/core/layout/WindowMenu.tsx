@@ -4,19 +4,16 @@ import type { ReactNode } from 'react';
 import { commandNamed } from '../commands/commands';
 import { runCommand } from '../commands/runCommand';
 import { IconButton } from '../elements/Button';
+import { menuClasses } from '../elements/menuClasses';
 import { menus } from './menus';
 
-const PANEL = 'z-50 min-w-64 rounded border border-border bg-menu-bg p-1 shadow-lg shadow-ui-shadow no-drag';
-const ROW =
-  'flex h-6 items-center gap-6 rounded px-2 outline-none data-disabled:opacity-45 data-highlighted:bg-menu-hover data-[state=open]:bg-menu-hover';
-
 function MenuItem({ name }: { name: string }): ReactNode {
-  if (name === '-') return <DropdownMenu.Separator className="my-1 h-px bg-menu-separator" />;
+  if (name === '-') return <DropdownMenu.Separator className={menuClasses.separator} />;
   const command = commandNamed(name);
   if (!command) return null;
   return (
     <DropdownMenu.Item
-      className={ROW}
+      className={menuClasses.row}
       disabled={command.condition?.() === false}
       onSelect={() => void runCommand(command)}
     >
@@ -36,15 +33,15 @@ export function WindowMenu(): ReactNode {
         </IconButton>
       </DropdownMenu.Trigger>
       <DropdownMenu.Portal>
-        <DropdownMenu.Content align="start" sideOffset={4} className={PANEL}>
+        <DropdownMenu.Content align="start" sideOffset={4} className={menuClasses.panel}>
           {menus.map(({ label, items }) => (
             <DropdownMenu.Sub key={label}>
-              <DropdownMenu.SubTrigger className={ROW}>
+              <DropdownMenu.SubTrigger className={menuClasses.row}>
                 {label}
                 <ChevronRight size={14} className="ml-auto text-text-muted" />
               </DropdownMenu.SubTrigger>
               <DropdownMenu.Portal>
-                <DropdownMenu.SubContent className={PANEL} sideOffset={4} alignOffset={-5}>
+                <DropdownMenu.SubContent className={menuClasses.panel} sideOffset={4} alignOffset={-5}>
                   {items.map((name, place) => (
                     // biome-ignore lint/suspicious/noArrayIndexKey: the list never changes
                     <MenuItem key={place} name={name} />

@@ -8,6 +8,7 @@ import { MarkdownPreviewPane } from '../markdown/MarkdownPreviewPane';
 import { useMarkdownPreview } from '../markdown/markdownPreview';
 import { FindReplaceBar } from '../search/FindReplaceBar';
 import type { KeptDocuments } from './keptDocuments';
+import { TakesFocus } from './TakesFocus';
 
 interface DocumentsLayerProps {
   panelId: string;
@@ -48,13 +49,15 @@ export function DocumentsLayer({ panelId, documents, active }: DocumentsLayerPro
                   key={document.tabId}
                   role="tabpanel"
                   aria-label={document.title}
+                  tabIndex={-1}
                   data-tab-id={document.tabId}
                   inert={!isShown}
-                  className={classes('absolute inset-0', !isShown && 'invisible')}
+                  className={classes('absolute inset-0 outline-none', !isShown && 'invisible')}
                   onContextMenu={showEditorMenu}
                 >
                   <Suspense>
                     <DocumentEditor document={document} panelId={panelId} isActive={isActive} />
+                    <TakesFocus tabId={document.tabId} isShown={isShown} />
                   </Suspense>
                 </div>
               );

@@ -4,8 +4,10 @@ import { toast } from 'sonner';
 import { Button } from '../elements/Button';
 import { DocumentsLayer } from './DocumentsLayer';
 import { EmptyPanel } from './EmptyPanel';
+import { getTabTitle } from './getTabTitle';
 import { type KeptDocuments, keepDocuments } from './keptDocuments';
 import { closeTab, type PanelId } from './panelTabs';
+import { TakesFocus } from './TakesFocus';
 import { tabTypes } from './tabTypes';
 import { TAB_LOAD_TIMEOUT, useActiveTabContent } from './useActiveTabContent';
 import { usePanelTabs } from './usePanelTabs';
@@ -79,9 +81,15 @@ export function PanelContent({ panelId }: { panelId: PanelId }): ReactNode {
         <DocumentsLayer panelId={panelId} documents={documents} active={active} />
       )}
       {current && !active && (
-        <div className="relative h-full">
+        <div
+          role="tabpanel"
+          aria-label={getTabTitle(tab)}
+          tabIndex={-1}
+          className="relative h-full outline-none"
+        >
           <Suspense>
             <Screen panelId={panelId} tab={tab} content={current} />
+            <TakesFocus tabId={tab.id} isShown />
           </Suspense>
         </div>
       )}

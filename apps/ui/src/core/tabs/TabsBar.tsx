@@ -1,48 +1,106 @@
-import { X } from 'lucide-react';
-import type { ReactNode } from 'react';
-import { classes } from '../elements/classes';
+import type { PanelTab } from '@pelmor/contract';
+import { type KeyboardEvent, type ReactNode, type RefObject, useEffect, useRef } from 'react';
+import { isMac } from '../commands/keyboardShortcuts';
+import { useEditorStore } from '../editors/useEditorStore';
+import { useFocusedPanel } from '../panels/focusedPanel';
+import { useSettings } from '../settings/useSettings';
+import { AllTabsList } from './AllTabsList';
+import { EditorTab } from './EditorTab';
 import { getTabTitle } from './getTabTitle';
-import { activateTab, closeTab } from './panelTabs';
-import { tabTypes } from './tabTypes';
+import type { PanelId } from './panelTabs';
+import { TabMenu } from './TabMenu';
 import { usePanelTabs } from './usePanelTabs';
+import { useTabDragging } from './useTabDragging';
+
+/** Elsewhere than on macOS, a wheel that turns up and down moves the bar sideways. */
+function useSidewaysWheel(bar: RefObject<HTMLElement | null>): void {
+  useEffect(() => {
+    const element = bar.current;
+    if (isMac || !element) return;
+    const scroll = (event: WheelEvent) => {
+      const isVertical = Math.abs(event.deltaY) > Math.abs(event.deltaX);
+      if (isVertical) event.preventDefault();
+      element.scrollLeft += isVertical ? event.deltaY * 2 : event.deltaX;
+    };
+    element.addEventListener('wheel', scroll, { passive: false });
+    return () => element.removeEventListener('wheel', scroll);
+  }, [bar]);
+}
+
+const STEPS: Record<string, (place: number, count: number) => number> = {
+  ArrowLeft: (place, count) => (place + count - 1) % count,
+  ArrowRight: (place, count) => (place + 1) % count,
+  Home: () => 0,
+  End: (_place, count) => count - 1,
+};
+
+/** Arrow keys go from tab to tab; Enter shows the one with the focus. */
+function moveFocus(event: KeyboardEvent<HTMLElement>): void {
+  const tabs = [...event.currentTarget.querySelectorAll<HTMLElement>('[role="tab"]')];
+  const place = tabs.indexOf(event.target as HTMLElement);
+  const next = place < 0 ? undefined : STEPS[event.key]?.(place, tabs.length);
+  if (next === undefined) return;
+  event.preventDefault();
+  tabs[next]?.focus();
+}
+
+/** With saving at every change, nothing stays unsaved long enough to speak of. */
+function useIsUnsaved(): (tab: PanelTab) => boolean {
+  const { settings } = useSettings();
+  const unsaved = useEditorStore((store) => store.unsaved);
+  const savesAtOnce = settings?.editor.auto_save && settings.editor.auto_save_delay === 0;
+  return ({ id, type }) => !savesAtOnce && type === 'document' && unsaved[id] !== undefined;
+}
 
 /** A panel's tabs. */
-export function TabsBar({ panel }: { panel: 'main' | 'bottom' }): ReactNode {
+export function TabsBar({ panel }: { panel: PanelId }): ReactNode {
   const { data } = usePanelTabs(panel);
+  const tabs = data?.tabs ?? [];
+  const activeTabId = data?.activeTabId ?? null;
+  const isFocused = useFocusedPanel() === panel;
+  const isUnsaved = useIsUnsaved();
+  const { draggedId, hovered, propertiesOf } = useTabDragging(panel, tabs);
+  const bar = useRef<HTMLDivElement>(null);
+  useSidewaysWheel(bar);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the active tab may have moved out of sight with the rest.
+  useEffect(() => {
+    const frame = requestAnimationFrame(() => {
+      const active = bar.current?.querySelector('[aria-selected="true"]')?.parentElement;
+      active?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
+    });
+    return () => cancelAnimationFrame(frame);
+  }, [activeTabId, tabs.length]);
+
   return (
-    <div role="tablist" className="flex h-8 min-w-0 flex-1 overflow-x-auto [scrollbar-width:none]">
-      {data?.tabs?.map((tab) => {
-        const isActive = tab.id === data.activeTabId;
-        const { icon: Icon } = tabTypes[tab.type];
-        return (
-          <div
-            key={tab.id}
-            className={classes(
-              'group flex max-w-56 shrink-0 items-center gap-1.5 border-r border-border pr-1 pl-3',
-              isActive ? 'bg-bg shadow-[inset_0_1px_var(--accent)]' : 'text-text-muted hover:text-text',
-            )}
-          >
-            <button
-              type="button"
-              role="tab"
-              aria-selected={isActive}
-              className="flex h-full min-w-0 items-center gap-1.5"
-              onClick={() => void activateTab({ panelId: panel, tabId: tab.id })}
-            >
-              <Icon size={14} className="shrink-0" />
-              <span className={classes('truncate', tab.pending && 'italic')}>{getTabTitle(tab)}</span>
-            </button>
-            <button
-              type="button"
-              aria-label={`Close ${getTabTitle(tab)}`}
-              className="flex size-5 items-center justify-center rounded opacity-0 group-hover:opacity-100 hover:bg-hover focus-visible:opacity-100"
-              onClick={() => void closeTab({ panelId: panel, tabId: tab.id })}
-            >
-              <X size={13} />
-            </button>
-          </div>
-        );
-      })}
+    <div data-panel={panel} className="flex h-8 min-w-0 flex-1 items-center self-start">
+      <TabMenu panelId={panel} tabs={tabs}>
+        <div
+          ref={bar}
+          role="tablist"
+          onKeyDown={moveFocus}
+          className="flex h-full min-w-0 overflow-x-auto [scrollbar-width:none]"
+        >
+          {tabs.map((tab) => (
+            <EditorTab
+              key={tab.id}
+              panelId={panel}
+              tab={tab}
+              isActive={tab.id === activeTabId}
+              isFocused={isFocused}
+              mark={isUnsaved(tab) ? 'unsaved' : null}
+              isDragged={tab.id === draggedId}
+              dropSide={tab.id === hovered?.id ? hovered.side : null}
+              dragging={propertiesOf(tab, getTabTitle(tab), isUnsaved(tab))}
+            />
+          ))}
+        </div>
+      </TabMenu>
+      {tabs.length > 0 && (
+        <div className="ml-auto">
+          <AllTabsList panelId={panel} tabs={tabs} activeTabId={activeTabId} isUnsaved={isUnsaved} />
+        </div>
+      )}
     </div>
   );
 }

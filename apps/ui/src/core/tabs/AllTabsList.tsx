@@ -1,0 +1,62 @@
+import type { PanelTab } from '@pelmor/contract';
+import { ChevronDown } from 'lucide-react';
+import { DropdownMenu } from 'radix-ui';
+import type { ReactNode } from 'react';
+import { IconButton } from '../elements/Button';
+import { classes } from '../elements/classes';
+import { menuClasses } from '../elements/menuClasses';
+import { Tip } from '../elements/Tip';
+import { UnsavedDot } from './EditorTab';
+import { getTabTitle } from './getTabTitle';
+import type { PanelId } from './panelTabs';
+import { getTabIcon } from './TabIcon';
+import { showTabOf } from './tabActions';
+
+interface AllTabsListProps {
+  panelId: PanelId;
+  tabs: PanelTab[];
+  activeTabId: string | null;
+  isUnsaved: (tab: PanelTab) => boolean;
+}
+
+/** Every tab of a bar, also those that it has no room for. */
+export function AllTabsList({ panelId, tabs, activeTabId, isUnsaved }: AllTabsListProps): ReactNode {
+  return (
+    <DropdownMenu.Root modal={false}>
+      <Tip label="All Tabs" side="bottom" align="end">
+        <DropdownMenu.Trigger asChild>
+          <IconButton label="All Tabs" className="ml-1 data-[state=open]:bg-active">
+            <ChevronDown size={14} />
+          </IconButton>
+        </DropdownMenu.Trigger>
+      </Tip>
+      <DropdownMenu.Portal>
+        <DropdownMenu.Content
+          align="end"
+          sideOffset={4}
+          collisionPadding={6}
+          className={classes(
+            menuClasses.panel,
+            'max-h-(--radix-dropdown-menu-content-available-height) max-w-96',
+          )}
+        >
+          {tabs.map((tab) => (
+            <DropdownMenu.Item
+              key={tab.id}
+              className={menuClasses.row}
+              title={tab.source ?? undefined}
+              onSelect={() => void showTabOf(panelId, tab)}
+            >
+              {getTabIcon(tab)}
+              <span className={classes('truncate', tab.pending && 'italic')}>{getTabTitle(tab)}</span>
+              {isUnsaved(tab) && <UnsavedDot />}
+              {tab.id === activeTabId && (
+                <span className="ml-auto size-1.5 shrink-0 rounded-full bg-text" title="Active" />
+              )}
+            </DropdownMenu.Item>
+          ))}
+        </DropdownMenu.Content>
+      </DropdownMenu.Portal>
+    </DropdownMenu.Root>
+  );
+}

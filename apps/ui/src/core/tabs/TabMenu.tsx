@@ -1,0 +1,79 @@
+import type { PanelTab } from '@pelmor/contract';
+import { ContextMenu } from 'radix-ui';
+import { type ReactElement, type ReactNode, useState } from 'react';
+import { type ContextMenuItem, getContextMenuItems } from '../../plugins/usePluginStore';
+import { KeyCombo } from '../elements/KeyCombo';
+import { menuClasses } from '../elements/menuClasses';
+import { duplicateTab, type PanelId, reloadTabContent } from './panelTabs';
+import { closePanelTab, closePanelTabs } from './tabActions';
+
+interface TabMenuProps {
+  panelId: PanelId;
+  tabs: PanelTab[];
+  /** The bar, whose tabs say in `data-tab` which they are. */
+  children: ReactElement;
+}
+
+interface ItemProps {
+  label: string;
+  keys?: string;
+  icon?: ContextMenuItem['icon'];
+  disabled?: boolean;
+  onSelect: () => unknown;
+}
+
+function Item({ label, keys, icon: Icon, disabled, onSelect }: ItemProps): ReactNode {
+  return (
+    <ContextMenu.Item className={menuClasses.row} disabled={disabled} onSelect={() => void onSelect()}>
+      {Icon && <Icon size={14} />}
+      {label}
+      {keys && <KeyCombo keys={keys} size="sm" className="ml-auto pl-6" />}
+    </ContextMenu.Item>
+  );
+}
+
+/** The menu of the tab under the pointer, or of the one with the focus. */
+export function TabMenu({ panelId, tabs, children }: TabMenuProps): ReactNode {
+  const [tabId, setTabId] = useState<string | null>(null);
+  const place = tabs.findIndex(({ id }) => id === tabId);
+  const tab = tabs[place];
+  const close = (some: PanelTab[]) => () => closePanelTabs(panelId, some);
+  const [before, after] = [tabs.slice(0, Math.max(place, 0)), tabs.slice(place + 1)];
+  const pluginItems = tab ? getContextMenuItems('tab', tab) : [];
+
+  return (
+    <ContextMenu.Root>
+      <ContextMenu.Trigger
+        asChild
+        onContextMenu={(event) => {
+          const found = event.target instanceof Element && event.target.closest('[data-tab]');
+          setTabId(found ? found.getAttribute('data-tab') : null);
+          if (!found) event.preventDefault();
+        }}
+      >
+        {children}
+      </ContextMenu.Trigger>
+      <ContextMenu.Portal>
+        {tab && (
+          <ContextMenu.Content className={menuClasses.panel} collisionPadding={6}>
+            <Item label="Close Tab" keys="⌘W" onSelect={() => closePanelTab(panelId, tab.id)} />
+            <Item label="Duplicate Tab" onSelect={() => duplicateTab({ panelId, tabId: tab.id })} />
+            <Item label="Close All" onSelect={close(tabs)} />
+            <Item label="Close Others" disabled={tabs.length === 1} onSelect={close([...before, ...after])} />
+            <Item label="Close Tabs to Left" disabled={before.length === 0} onSelect={close(before)} />
+            <Item label="Close Tabs to Right" disabled={after.length === 0} onSelect={close(after)} />
+            <ContextMenu.Separator className={menuClasses.separator} />
+            <Item
+              label="Reload Tab"
+              keys="⌘R"
+              onSelect={() => reloadTabContent({ panelId, tabId: tab.id, source: tab.source })}
+            />
+            {pluginItems.map(({ id, label, icon, action }) => (
+              <Item key={id} label={label} icon={icon} onSelect={() => action(tab)} />
+            ))}
+          </ContextMenu.Content>
+        )}
+      </ContextMenu.Portal>
+    </ContextMenu.Root>
+  );
+}

@@ -1,0 +1,18 @@
+import { type ReactNode, useEffect, useRef } from 'react';
+import { focusTabContent, useTabFocusStore } from './useTabFocusStore';
+
+const TYPED_INTO = '[contenteditable="true"], textarea, input:not([type="hidden"])';
+
+/** Stands behind a tab's content in the same box, and hands it the focus that was asked for. */
+export function TakesFocus({ tabId, isShown }: { tabId: string; isShown: boolean }): ReactNode {
+  const mark = useRef<HTMLSpanElement>(null);
+  const isWanted = useTabFocusStore((store) => store.tabId === tabId) && isShown;
+  useEffect(() => {
+    if (!isWanted) return;
+    const content = mark.current?.parentElement;
+    const target = content?.querySelector<HTMLElement>(TYPED_INTO) ?? content;
+    target?.focus({ preventScroll: true });
+    focusTabContent(null);
+  }, [isWanted]);
+  return <span ref={mark} hidden />;
+}

@@ -1,0 +1,78 @@
+import type { PanelTab } from '@pelmor/contract';
+import { emitPluginEvent } from '../../plugins/pluginEvents';
+import { focusedPanel } from '../panels/focusedPanel';
+import { forgetPanelStateOfTab } from '../panels/panelStates';
+import { usePanelStore } from '../panels/usePanelStore';
+import {
+  activateTab,
+  cachedActiveTab,
+  cachedPanelTabs,
+  closeTab,
+  closeTabs,
+  type PanelId,
+  reorderTabs,
+} from './panelTabs';
+import { focusTabContent } from './useTabFocusStore';
+
+// What the tab bars and their keys do. The keyboard always goes where the tab went.
+
+export async function showTabOf(panelId: PanelId, tab: PanelTab): Promise<void> {
+  focusTabContent(tab.id);
+  await activateTab({ panelId, tabId: tab.id });
+}
+
+/** As `showTabOf`, for a click on the tab, which plugins are told of. */
+export async function clickTab(panelId: PanelId, tab: PanelTab): Promise<void> {
+  const previous = cachedActiveTab(panelId);
+  const shown = showTabOf(panelId, tab);
+  emitPluginEvent('tab:changed', {
+    tabId: tab.id,
+    title: tab.title,
+    type: tab.type,
+    previousTabId: previous?.id ?? null,
+    previousTitle: previous?.title ?? null,
+    previousType: previous?.type ?? null,
+  });
+  await shown;
+}
+
+function followClosedTabs(panelId: PanelId, tabIds: string[]): void {
+  tabIds.forEach(forgetPanelStateOfTab);
+  const { tabs, activeTabId } = cachedPanelTabs(panelId);
+  const isShut = panelId === 'bottom' && tabs.length === 0;
+  if (isShut) usePanelStore.getState().closeBottomPanel();
+  focusTabContent(isShut ? cachedPanelTabs('main').activeTabId : activeTabId);
+}
+
+/** Closes a tab, unless the user keeps it when asked about unsaved text. An empty bottom panel shuts. */
+export async function closePanelTab(panelId: PanelId, tabId: string): Promise<void> {
+  if (await closeTab({ panelId, tabId })) followClosedTabs(panelId, [tabId]);
+}
+
+export async function closePanelTabs(panelId: PanelId, tabs: PanelTab[]): Promise<void> {
+  const { closedTabs } = await closeTabs({ panelId, tabs: tabs.map(({ id }) => ({ tabId: id })) });
+  if (closedTabs.length > 0)
+    followClosedTabs(
+      panelId,
+      closedTabs.map(({ tabId }) => tabId),
+    );
+}
+
+/** Shows the tab that many places on, going round at the ends. */
+export async function showNeighbour(step: 1 | -1): Promise<void> {
+  const panelId = focusedPanel();
+  const { tabs, activeTabId } = cachedPanelTabs(panelId);
+  const place = tabs.findIndex(({ id }) => id === activeTabId);
+  const next = place < 0 ? undefined : tabs.at((place + step) % tabs.length);
+  if (next) await showTabOf(panelId, next);
+}
+
+export async function moveActiveTab(step: 1 | -1): Promise<void> {
+  const panelId = focusedPanel();
+  const { tabs, activeTabId } = cachedPanelTabs(panelId);
+  const place = tabs.findIndex(({ id }) => id === activeTabId);
+  const moved = tabs[place];
+  const target = place + step;
+  if (!moved || target < 0 || target >= tabs.length) return;
+  await reorderTabs({ panelId, tabs: tabs.toSpliced(place, 1).toSpliced(target, 0, moved) });
+}
