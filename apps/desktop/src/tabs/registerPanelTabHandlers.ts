@@ -53,14 +53,19 @@ export function registerPanelTabHandlers(): void {
       return { panelId, tabId };
     },
     'state:reorder-tabs': async (event, panelId, tabs) => {
-      const { id, ...state } = getAppState(event);
-      const layout = currentLayout({ id, ...state });
+      const state = getAppState(event);
+      const layout = currentLayout(state);
       if (!layout) return;
-      // The page may not know of a tab that has just been added.
-      const given = new Set(tabs.map((tab) => tab.id));
-      const others = (findPanelTabs(layout, panelId) ?? []).filter((tab) => !given.has(tab.id));
-      reorderTabs(layout, panelId, [...tabs, ...others]);
-      await windowManager.saveWindowState(id);
+      // Only the order is taken: the page may know less about the tabs than we do by now.
+      const rank = new Map(tabs.map(({ id }, place) => [id, place]));
+      const rankOf = ({ id }: PanelTab) => rank.get(id) ?? tabs.length;
+      const known = findPanelTabs(layout, panelId) ?? [];
+      reorderTabs(
+        layout,
+        panelId,
+        known.toSorted((one, other) => rankOf(one) - rankOf(other)),
+      );
+      await windowManager.saveWindowState(state.id);
     },
     'state:reloadPanelTab': (_event, panelId, tabId) => ({ panelId, tabId }),
     'state:closePanelTab': async (event, panelId, tabId, ...unsaved) => {

@@ -133,12 +133,10 @@ test('renaming gives the tab the final name', async () => {
   expect(await shown()).toBe('b.pelm');
 });
 
-test('reordering never drops a tab that the page did not know of', async () => {
+test('reordering takes nothing but the order from a page that may know less', async () => {
   const [a, b] = await openFiles('a', 'b', 'new');
-  await core.bridge.state.reorderTabs(
-    'main',
-    [b, a].flatMap((entry) => entry ?? []),
-  );
+  const renamed = { ...tab('old name'), id: a?.id ?? '' };
+  await core.bridge.state.reorderTabs('main', [b ?? tab('b'), tab('closed'), renamed]);
   expect(await shown()).toBe('b a new');
 });
 

@@ -56,7 +56,7 @@ export function EditorTab(properties: EditorTabProps): ReactNode {
         !isActive && 'text-text-muted shadow-[inset_0_-1px_var(--border)] hover:bg-hover hover:text-text',
         isActive && 'bg-bg text-text',
         isActive &&
-          (isFocused ? 'shadow-[inset_0_2px_var(--accent)]' : 'shadow-[inset_0_2px_var(--fg-secondary)]'),
+          (isFocused ? 'shadow-[inset_0_2px_var(--accent)]' : 'shadow-[inset_0_1px_var(--fg-secondary)]'),
         isDragged && 'opacity-50',
       )}
       {...mouse}

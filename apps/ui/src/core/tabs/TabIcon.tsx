@@ -1,7 +1,8 @@
 import type { PanelTab } from '@pelmor/contract';
-import { BookOpen, File } from 'lucide-react';
+import { BookOpen } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { Logo } from '../elements/Logo';
+import { FileIcon } from '../explorer/FileIcon';
 import { fileName } from '../file-system/paths';
 import { tabTypes } from './tabTypes';
 
@@ -9,7 +10,8 @@ const SIZE = 14;
 
 /** A document's icon goes by its file's name, any other tab's by its type. */
 export function getTabIcon({ type, source, title }: PanelTab): ReactNode {
-  const name = fileName(source || title).toLowerCase();
+  const file = fileName(source || title);
+  const name = file.toLowerCase();
   if (type !== 'document' || !name) {
     const { icon: Icon } = tabTypes[type];
     return <Icon size={SIZE} className="shrink-0" aria-hidden />;
@@ -22,5 +24,5 @@ export function getTabIcon({ type, source, title }: PanelTab): ReactNode {
     );
   }
   if (name === 'readme.md') return <BookOpen size={SIZE} color="#519aba" className="shrink-0" aria-hidden />;
-  return <File size={SIZE} className="shrink-0" aria-hidden />;
+  return <FileIcon name={file} size={18} className="-mx-0.5" />;
 }

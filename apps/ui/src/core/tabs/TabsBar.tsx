@@ -3,6 +3,7 @@ import { type KeyboardEvent, type ReactNode, type RefObject, useEffect, useRef }
 import { isMac } from '../commands/keyboardShortcuts';
 import { useEditorStore } from '../editors/useEditorStore';
 import { useFocusedPanel } from '../panels/focusedPanel';
+import { useProjectLock } from '../project/useProjectLock';
 import { useSettings } from '../settings/useSettings';
 import { AllTabsList } from './AllTabsList';
 import { EditorTab } from './EditorTab';
@@ -59,6 +60,7 @@ export function TabsBar({ panel }: { panel: PanelId }): ReactNode {
   const activeTabId = data?.activeTabId ?? null;
   const isFocused = useFocusedPanel() === panel;
   const isUnsaved = useIsUnsaved();
+  const { locked } = useProjectLock();
   const { draggedId, hovered, propertiesOf } = useTabDragging(panel, tabs);
   const bar = useRef<HTMLDivElement>(null);
   useSidewaysWheel(bar);
@@ -88,7 +90,9 @@ export function TabsBar({ panel }: { panel: PanelId }): ReactNode {
               tab={tab}
               isActive={tab.id === activeTabId}
               isFocused={isFocused}
-              mark={isUnsaved(tab) ? 'unsaved' : null}
+              mark={
+                locked && tab.type === 'document' && tab.source ? 'locked' : isUnsaved(tab) ? 'unsaved' : null
+              }
               isDragged={tab.id === draggedId}
               dropSide={tab.id === hovered?.id ? hovered.side : null}
               dragging={propertiesOf(tab, getTabTitle(tab), isUnsaved(tab))}

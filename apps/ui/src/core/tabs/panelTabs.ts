@@ -118,8 +118,11 @@ export async function closeTab(tab: ClosedTab): Promise<boolean> {
   const answer = await bridge.state.closePanelTab(panelId, tabId, unsavedContent, loadedHash);
   if (answer.canceled || !answer.panelId) return false;
   changeCachedTabs(panelId, (list) => {
+    const place = list.tabs?.findIndex(({ id }) => id === tabId) ?? -1;
     const tabs = list.tabs?.filter(({ id }) => id !== tabId) ?? [];
-    const activeTabId = list.activeTabId === tabId ? (tabs.at(-1)?.id ?? null) : list.activeTabId;
+    // As the core chooses it: another tab, shown for a moment, would only flicker.
+    const neighbour = tabs[place] ?? tabs.at(-1);
+    const activeTabId = list.activeTabId === tabId ? (neighbour?.id ?? null) : list.activeTabId;
     return { ...list, tabs, activeTabId };
   });
   await refresh(cacheKeys.panelTabs(panelId));
