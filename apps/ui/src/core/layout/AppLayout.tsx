@@ -55,7 +55,7 @@ export function AppLayout(): ReactNode {
                 {tabsAtSide ? (
                   <SidebarPanelHeader side="left" />
                 ) : (
-                  <div className="border-b border-border">
+                  <div className="h-8 border-b border-border">
                     <SidebarTabBar side="left" />
                   </div>
                 )}

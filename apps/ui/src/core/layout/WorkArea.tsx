@@ -190,7 +190,7 @@ export function WorkArea(): ReactNode {
         mainMinSize="20%"
         panel={
           <div className="flex h-full flex-col bg-panel">
-            <div className="flex items-center border-b border-border">
+            <div className="flex h-8 items-center border-b border-border">
               <SidebarTabBar side="right" />
               <Tip label="Move to bottom" align="end">
                 <IconButton

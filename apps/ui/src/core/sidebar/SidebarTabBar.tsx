@@ -1,9 +1,14 @@
-import type { SidebarId, SidebarTab } from '@pelmor/contract';
-import type { ReactNode } from 'react';
+import type { SidebarId } from '@pelmor/contract';
+import { Search } from 'lucide-react';
+import { Fragment, type ReactNode } from 'react';
 import { classes } from '../elements/classes';
+import { KeyCombo } from '../elements/KeyCombo';
+import { moveFocusInTabList } from '../elements/moveFocusInTabList';
 import { Tip } from '../elements/Tip';
-import { sidebarTabTypes } from './sidebarTabTypes';
-import { activateSidebarTab, useSidebarTabs } from './useSidebarTabs';
+import { useSearchPanelStore } from '../search/useSearchPanelStore';
+import { SidebarTabsPositionMenu } from './SidebarTabsPositionMenu';
+import { useShownSidebarTabs } from './useShownSidebarTabs';
+import { activateSidebarTab } from './useSidebarTabs';
 
 interface SidebarTabBarProps {
   side: SidebarId;
@@ -16,54 +21,108 @@ interface SidebarTabBarProps {
   onTabClick?: () => void;
 }
 
-export function SidebarTabBar({
-  side,
-  vertical,
-  forceInactive,
-  panel,
-  onTabClick,
-}: SidebarTabBarProps): ReactNode {
-  const { data } = useSidebarTabs(side);
+interface BarButtonProps {
+  title: string;
+  tip?: ReactNode;
+  icon: ReactNode;
+  vertical?: boolean;
+  isActive: boolean;
+  isFirstStop: boolean;
+  onClick: () => void;
+}
 
-  const choose = (tab: SidebarTab, isActive: boolean) => {
+function BarButton({ title, tip, icon, vertical, isActive, isFirstStop, onClick }: BarButtonProps) {
+  return (
+    <Tip label={tip ?? title} side={vertical ? 'right' : 'bottom'}>
+      <button
+        type="button"
+        role="tab"
+        aria-label={title}
+        aria-selected={isActive}
+        tabIndex={isActive || isFirstStop ? 0 : -1}
+        onClick={onClick}
+        className={classes(
+          'relative flex items-center justify-center rounded hover:bg-hover hover:text-text',
+          vertical ? 'size-8' : 'h-6 w-7',
+          isActive ? 'bg-active text-accent hover:text-accent' : 'text-text-muted',
+        )}
+      >
+        {icon}
+      </button>
+    </Tip>
+  );
+}
+
+const searchTip = (
+  <span className="flex items-center gap-2">
+    Search <KeyCombo keys="⇧⌘F" size="sm" />
+  </span>
+);
+
+/** The icons of a side's tabs. A second click on the active one shuts the panel that the bar drives. */
+export function SidebarTabBar(properties: SidebarTabBarProps): ReactNode {
+  const { side, vertical, forceInactive = false, panel, onTabClick } = properties;
+  const { tabs, activeTabId, showsSearch } = useShownSidebarTabs(side);
+  const { setIsSearching } = useSearchPanelStore.getState();
+  const [first] = tabs;
+  if (!first) return null;
+
+  /** Whether a click on a tab goes on after the panel has had its part of it. */
+  const passesPanel = (isActive: boolean): boolean => {
     if (panel && (panel.collapsed || isActive)) panel.toggle();
-    if (panel && !panel.collapsed && isActive) return;
-    onTabClick?.();
-    void activateSidebarTab({ sidebarId: side, tabId: tab.id });
+    return !panel || panel.collapsed || !isActive;
+  };
+  const show = (tabId: string) => void activateSidebarTab({ sidebarId: side, tabId });
+  const isSearchActive = !forceInactive && showsSearch;
+  const clickSearch = () => {
+    if (!passesPanel(isSearchActive)) return;
+    setIsSearching(panel?.collapsed || !showsSearch);
+    show(first.tab.id);
   };
 
-  return (
+  const bar = (
     <div
       role="tablist"
       aria-orientation={vertical ? 'vertical' : 'horizontal'}
+      onKeyDown={moveFocusInTabList}
       className={classes(
         'flex shrink-0 items-center gap-0.5',
         vertical ? 'w-10 flex-col border-r border-border bg-panel py-1.5' : 'h-8 px-1.5',
       )}
     >
-      {data?.tabs.map((tab) => {
-        const type = tab.type === 'custom' ? null : sidebarTabTypes[tab.type];
-        if (!type) return null;
-        const isActive = !forceInactive && tab.id === data.activeTabId;
+      {tabs.map(({ tab, title, icon }) => {
+        const isActive = !forceInactive && !showsSearch && tab.id === activeTabId;
+        const click = () => {
+          if (!passesPanel(isActive)) return;
+          onTabClick?.();
+          show(tab.id);
+          if (side === 'left') setIsSearching(false);
+        };
         return (
-          <Tip key={tab.id} label={type.title} side={vertical ? 'right' : 'bottom'}>
-            <button
-              type="button"
-              role="tab"
-              aria-label={type.title}
-              aria-selected={isActive}
-              onClick={() => choose(tab, isActive)}
-              className={classes(
-                'flex items-center justify-center rounded hover:bg-hover hover:text-text',
-                vertical ? 'size-8' : 'h-6 w-7',
-                isActive ? 'bg-active text-accent' : 'text-text-muted',
-              )}
-            >
-              <type.icon size={vertical ? 20 : 14} strokeWidth={vertical ? 1.5 : 2} />
-            </button>
-          </Tip>
+          <Fragment key={tab.id}>
+            <BarButton
+              title={title}
+              icon={icon(vertical ? 20 : 14)}
+              vertical={vertical}
+              isActive={isActive}
+              isFirstStop={forceInactive && tab === first.tab}
+              onClick={click}
+            />
+            {side === 'left' && tab === first.tab && (
+              <BarButton
+                title="Search"
+                tip={searchTip}
+                icon={<Search size={vertical ? 20 : 14} strokeWidth={vertical ? 1.5 : 2} />}
+                vertical={vertical}
+                isActive={isSearchActive}
+                isFirstStop={false}
+                onClick={clickSearch}
+              />
+            )}
+          </Fragment>
         );
       })}
     </div>
   );
+  return side === 'left' ? <SidebarTabsPositionMenu>{bar}</SidebarTabsPositionMenu> : bar;
 }

@@ -1,17 +1,39 @@
 import type { SidebarId } from '@pelmor/contract';
 import type { ReactNode } from 'react';
-import { sidebarTabTypes } from './sidebarTabTypes';
-import { useSidebarTabs } from './useSidebarTabs';
+import { usePluginStore } from '../../plugins/usePluginStore';
+import { ErrorBoundary } from '../elements/ErrorBoundary';
+import { SearchView, sidebarTabTypes } from './sidebarTabTypes';
+import { useShownSidebarTabs } from './useShownSidebarTabs';
 
 /** Keeps every view of a side mounted, so that switching between them loses nothing. */
 export function SidebarViews({ side }: { side: SidebarId }): ReactNode {
-  const { data } = useSidebarTabs(side);
-  const active = data?.tabs.find(({ id }) => id === data.activeTabId);
-  return Object.entries(sidebarTabTypes)
+  const { tabs, activeTabId, showsSearch } = useShownSidebarTabs(side);
+  const pluginTabs = usePluginStore((store) => store.sidebar[side]);
+  const active = tabs.find(({ tab }) => tab.id === activeTabId)?.tab;
+
+  const builtIn = Object.entries(sidebarTabTypes)
     .filter(([, type]) => type.side === side)
-    .map(([name, { view: View }]) => (
-      <div key={name} className="h-full" hidden={active?.type !== name}>
-        <View />
-      </div>
-    ));
+    .map(([name, { view }]) => ({ key: name, View: view, isActive: active?.type === name }));
+  const custom = pluginTabs.flatMap(({ id, content, component }) => {
+    const tab = tabs.find(({ tab: { type, meta } }) => type === 'custom' && meta?.customTabKey === id)?.tab;
+    const View = content ?? component;
+    return tab && View ? { key: tab.id, View, isActive: tab.id === active?.id } : [];
+  });
+
+  return (
+    <>
+      {[...builtIn, ...custom].map(({ key, View, isActive }) => (
+        <div key={key} className="h-full" hidden={!isActive || showsSearch}>
+          <ErrorBoundary>
+            <View />
+          </ErrorBoundary>
+        </div>
+      ))}
+      {side === 'left' && (
+        <div className="h-full" hidden={!showsSearch}>
+          <SearchView />
+        </div>
+      )}
+    </>
+  );
 }

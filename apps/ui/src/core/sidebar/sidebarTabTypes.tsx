@@ -1,7 +1,10 @@
 import type { SidebarId, SidebarTabType } from '@pelmor/contract';
 import { Blocks, Files, GitBranch, History, type LucideIcon, MessageSquareReply } from 'lucide-react';
-import type { ComponentType } from 'react';
+import type { ComponentType, ReactNode } from 'react';
 import { NotAvailable } from '../elements/NotAvailable';
+
+/** Takes the place of the first left tab's view while find in files is open. */
+export const SearchView = (): ReactNode => <NotAvailable name="Find in Files" />;
 
 type BuiltInType = Exclude<SidebarTabType, 'custom'>;
 

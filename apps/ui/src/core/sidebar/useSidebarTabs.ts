@@ -4,8 +4,10 @@ import { bridge } from '../bridge';
 import { cacheKeys } from '../cache/cacheKeys';
 import { refresh } from '../cache/refresh';
 
+export const fetchSidebarTabs = (side: SidebarId) => bridge.sidebar.getTabs(side);
+
 export const useSidebarTabs = (side: SidebarId) =>
-  useQuery({ queryKey: cacheKeys.sidebarTabs(side), queryFn: () => bridge.sidebar.getTabs(side) });
+  useQuery({ queryKey: cacheKeys.sidebarTabs(side), queryFn: () => fetchSidebarTabs(side) });
 
 export async function activateSidebarTab({ sidebarId, tabId }: { sidebarId: SidebarId; tabId: string }) {
   await bridge.sidebar.activateTab(sidebarId, tabId);

@@ -1,7 +1,8 @@
 import type { PanelTab } from '@pelmor/contract';
-import { type KeyboardEvent, type ReactNode, type RefObject, useEffect, useRef } from 'react';
+import { type ReactNode, type RefObject, useEffect, useRef } from 'react';
 import { isMac } from '../commands/keyboardShortcuts';
 import { useEditorStore } from '../editors/useEditorStore';
+import { moveFocusInTabList } from '../elements/moveFocusInTabList';
 import { useFocusedPanel } from '../panels/focusedPanel';
 import { useProjectLock } from '../project/useProjectLock';
 import { useSettings } from '../settings/useSettings';
@@ -26,23 +27,6 @@ function useSidewaysWheel(bar: RefObject<HTMLElement | null>): void {
     element.addEventListener('wheel', scroll, { passive: false });
     return () => element.removeEventListener('wheel', scroll);
   }, [bar]);
-}
-
-const STEPS: Record<string, (place: number, count: number) => number> = {
-  ArrowLeft: (place, count) => (place + count - 1) % count,
-  ArrowRight: (place, count) => (place + 1) % count,
-  Home: () => 0,
-  End: (_place, count) => count - 1,
-};
-
-/** Arrow keys go from tab to tab; Enter shows the one with the focus. */
-function moveFocus(event: KeyboardEvent<HTMLElement>): void {
-  const tabs = [...event.currentTarget.querySelectorAll<HTMLElement>('[role="tab"]')];
-  const place = tabs.indexOf(event.target as HTMLElement);
-  const next = place < 0 ? undefined : STEPS[event.key]?.(place, tabs.length);
-  if (next === undefined) return;
-  event.preventDefault();
-  tabs[next]?.focus();
 }
 
 /** With saving at every change, nothing stays unsaved long enough to speak of. */
@@ -80,7 +64,7 @@ export function TabsBar({ panel }: { panel: PanelId }): ReactNode {
         <div
           ref={bar}
           role="tablist"
-          onKeyDown={moveFocus}
+          onKeyDown={moveFocusInTabList}
           className="flex h-full min-w-0 overflow-x-auto [scrollbar-width:none]"
         >
           {tabs.map((tab) => (

@@ -1,0 +1,28 @@
+import type { Command } from '../commands/command';
+import { usePanelStore } from '../panels/usePanelStore';
+import { useSearchPanelStore } from '../search/useSearchPanelStore';
+import { activateSidebarTab, fetchSidebarTabs } from './useSidebarTabs';
+
+async function showSearch(open: () => void): Promise<void> {
+  usePanelStore.getState().openLeftPanel();
+  open();
+  const [first] = (await fetchSidebarTabs('left')).tabs;
+  if (first) await activateSidebarTab({ sidebarId: 'left', tabId: first.id });
+}
+
+export const sidebarCommands: Command[] = [
+  {
+    name: 'findInFiles',
+    label: 'Find in Files',
+    shortcut: 'FindInFiles',
+    keyWorksIn: ['editor', 'terminal'],
+    action: () => showSearch(() => useSearchPanelStore.getState().setIsSearching(true)),
+  },
+  {
+    name: 'replaceInFiles',
+    label: 'Replace in Files',
+    shortcut: 'ReplaceInFiles',
+    keyWorksIn: ['editor', 'terminal'],
+    action: () => showSearch(() => useSearchPanelStore.getState().openWithReplace()),
+  },
+];
