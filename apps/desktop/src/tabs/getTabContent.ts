@@ -55,11 +55,9 @@ export async function getTabContent(
 
 type Loaded = Omit<FileContent, 'type' | 'tabId' | 'title' | 'source'>;
 
-const NOT_UTF8 = "This file isn't UTF-8 text. It can be read here, but not changed.";
-
 function decode(bytes: Buffer): Loaded & { content: string } {
   const content = bytes.toString('utf8');
-  return isUtf8(bytes) ? { content } : { content, problem: NOT_UTF8 };
+  return isUtf8(bytes) ? { content } : { content, notUtf8: true };
 }
 
 async function readDocument(path: string): Promise<Loaded> {

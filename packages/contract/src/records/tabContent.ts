@@ -21,7 +21,9 @@ export interface FileContent extends ContentOf<'document'> {
   unsupported?: true;
   streamable?: true;
   fullSize?: number;
-  /** Why the file can't be read, or why its text can't be changed. */
+  /** The bytes are no UTF-8, so the text can't be turned back into them. */
+  notUtf8?: true;
+  /** Why there is no text. */
   problem?: string;
 }
 

@@ -10,8 +10,7 @@ export interface CodeEditorProps {
   source: string | null;
   panelId: string;
   isActive?: boolean;
-  /** Why the text can't be changed. */
-  problem?: string;
+  isUtf8?: boolean;
 }
 
 /** Edits a file's text. Its first `content` is shown; later changes of the file are followed by the editor itself. */
@@ -21,10 +20,10 @@ export function CodeEditor({
   source,
   panelId,
   isActive = true,
-  problem,
+  isUtf8 = true,
 }: CodeEditorProps): ReactNode {
   const host = useRef<HTMLDivElement>(null);
-  const first = useRef({ panelId, source, content, problem });
+  const first = useRef({ panelId, source, content, isUtf8 });
   const [editor, setEditor] = useState<FileEditor | null>(null);
 
   useLayoutEffect(() => {

@@ -12,7 +12,7 @@ interface DocumentEditorProps {
 
 /** The editor for a document's kind of file. */
 export function DocumentEditor({ document, panelId, isActive }: DocumentEditorProps): ReactNode {
-  const { tabId, content, source, unsupported, problem } = document;
+  const { tabId, content, source, unsupported, notUtf8 } = document;
   if (unsupported) return <NotAvailable name="Files that aren't text" />;
   return (
     <CodeEditor
@@ -21,7 +21,7 @@ export function DocumentEditor({ document, panelId, isActive }: DocumentEditorPr
       source={source ?? null}
       panelId={panelId}
       isActive={isActive}
-      problem={problem}
+      isUtf8={!notUtf8}
     />
   );
 }

@@ -7,8 +7,8 @@ import { useEditorStore } from './useEditorStore';
 
 export interface ShownText {
   text: string;
-  /** Why it can't be changed. */
-  problem?: string;
+  /** Other bytes can't be written back, so their text can't be changed. */
+  isUtf8: boolean;
   /** It takes the place of something typed. */
   isUndoable?: boolean;
 }

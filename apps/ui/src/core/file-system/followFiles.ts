@@ -11,8 +11,7 @@ import { withSlashes } from './paths';
 interface ChangedFile {
   text: string;
   hash: string;
-  /** Why the text can't be changed. */
-  problem?: string;
+  isUtf8: boolean;
 }
 
 /** By tab id: what another program wrote to a file while its tab has a draft. The user decides which text stays. */
@@ -20,8 +19,6 @@ export const useChangedFilesStore = create<Record<string, ChangedFile>>()(() => 
 
 const settle = (tabId: string) =>
   useChangedFilesStore.setState(({ [tabId]: _settled, ...others }) => others, true);
-
-const NOT_UTF8 = "This file isn't UTF-8 text any more. It can be read here, but not changed.";
 
 type FileTab = Pick<PanelTab, 'id' | 'source'>;
 
@@ -42,7 +39,7 @@ export async function compareWithFile({ id, source }: FileTab): Promise<void> {
   // Written again between the two looks: whoever did it is followed by the next event.
   if (!isExact && (await bridge.files.hash(source)).hash !== hash) return;
 
-  const changed = { text, hash, ...(!isExact && { problem: NOT_UTF8 }) };
+  const changed = { text, hash, isUtf8: isExact };
   const draft = draftOf(id);
   if (draft === undefined || draft === text) return takeText(id, changed);
   // A draft that came without its file's text was made from what the file holds now.
@@ -50,11 +47,11 @@ export async function compareWithFile({ id, source }: FileTab): Promise<void> {
   else useChangedFilesStore.setState({ [id]: changed });
 }
 
-function takeText(id: string, { text, hash, problem }: ChangedFile): void {
+function takeText(id: string, { text, hash, isUtf8 }: ChangedFile): void {
   const hadDraft = useEditorStore.getState().unsaved[id] !== undefined;
   setLoadedText(id, text, hash);
   if (hadDraft) useEditorStore.getState().clearUnsaved(id);
-  textEditorOf(id)?.show({ text, problem, isUndoable: hadDraft });
+  textEditorOf(id)?.show({ text, isUtf8, isUndoable: hadDraft });
   settle(id);
 }
 

@@ -4,6 +4,7 @@ import type { Command } from '../commands/command';
 import { isMac } from '../commands/keyboardShortcuts';
 import { toggleBottomPanel, toggleLeftPanel, toggleResponsePanel } from '../panels/panelActions';
 import { productLinks } from '../productLinks';
+import { useFindReplaceStore } from '../search/useFindReplaceStore';
 import { useSettingsStore } from '../settings/settingsStore';
 import { showTab } from '../tabs/panelTabs';
 import { saveActiveTab } from '../tabs/saveActiveTab';
@@ -12,10 +13,14 @@ import { useAboutStore } from './useAboutStore';
 
 const showOnce = (type: PanelTabType) => showTab(type, tabTypes[type].title);
 
-/** Each editor opens its own find bar, so the one with the focus gets the key. */
+/** Each editor opens its own find bar, so the one with the focus gets the key; without one, the document that shows. */
 function openFindBar(): void {
   const key = { key: 'f', code: 'KeyF', metaKey: isMac, ctrlKey: !isMac, bubbles: true, cancelable: true };
-  (document.activeElement ?? document.body).dispatchEvent(new KeyboardEvent('keydown', key));
+  const isUnheard = (document.activeElement ?? document.body).dispatchEvent(
+    new KeyboardEvent('keydown', key),
+  );
+  const { callbacks, requestOpenSearchPanel } = useFindReplaceStore.getState();
+  if (isUnheard && callbacks) requestOpenSearchPanel();
 }
 
 const link = (name: string, label: string, address: string): Command => ({

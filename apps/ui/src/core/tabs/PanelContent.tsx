@@ -1,6 +1,7 @@
 import type { PanelTab, TabContent } from '@pelmor/contract';
 import { type ReactNode, Suspense, useEffect, useState } from 'react';
 import { toast } from 'sonner';
+import { useEditorStore } from '../editors/useEditorStore';
 import { Button } from '../elements/Button';
 import { DocumentsLayer } from './DocumentsLayer';
 import { EmptyPanel } from './EmptyPanel';
@@ -18,9 +19,13 @@ const Notice = ({ children }: { children: ReactNode }): ReactNode => (
   </div>
 );
 
-/** A file without text: binary ones have their own viewer, large ones come in pieces. */
-const isMissing = ({ type, content, streamable, unsupported }: TabContent): boolean =>
-  type === 'document' && content === null && !streamable && !unsupported;
+/** A file without text: binary ones have their own viewer, large ones come in pieces. What was typed outlives it. */
+const isMissing = ({ type, tabId, content, streamable, unsupported }: TabContent): boolean =>
+  type === 'document' &&
+  content === null &&
+  !streamable &&
+  !unsupported &&
+  useEditorStore.getState().unsaved[tabId] === undefined;
 
 function Screen({
   panelId,
@@ -31,7 +36,14 @@ function Screen({
   tab: PanelTab;
   content: TabContent;
 }): ReactNode {
-  if (isMissing(content)) return <Notice>This file is not available</Notice>;
+  if (isMissing(content)) {
+    return (
+      <Notice>
+        <p className="text-text">This file is not available</p>
+        {content.problem && <p className="max-w-md text-sm select-text">{content.problem}</p>}
+      </Notice>
+    );
+  }
   const { screen: TabScreen } = tabTypes[content.type];
   return TabScreen && <TabScreen panelId={panelId} tab={tab} content={content} />;
 }

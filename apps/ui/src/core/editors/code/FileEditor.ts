@@ -29,8 +29,8 @@ export interface FileEditorOptions {
   source: string | null;
   /** The file's text, or null for a file that comes in pieces. */
   content: string | null;
-  /** Why the text can't be changed. */
-  problem?: string;
+  /** Other bytes can't be written back, so their text can't be changed. */
+  isUtf8: boolean;
 }
 
 interface FileEditorStatus {
@@ -39,6 +39,13 @@ interface FileEditorStatus {
   problem: string | null;
   /** Loading stopped before the end; `load` tries again. */
   isIncomplete: boolean;
+}
+
+/** Nobody works with the keyboard elsewhere: nothing has the focus, or a tab that was clicked. */
+function mayTakeFocus(): boolean {
+  const { activeElement } = document;
+  if (!activeElement || activeElement === document.body) return true;
+  return activeElement.matches('[role=tab]:not(:focus-visible)');
 }
 
 /** The code editor of one tab: its text, its draft and its part of the find bar. */
@@ -60,7 +67,7 @@ export class FileEditor {
   private leaveFindBar: (() => void) | null = null;
 
   constructor(private readonly options: FileEditorOptions) {
-    const { parent, tabId, source, content, problem } = options;
+    const { parent, tabId, source, content, isUtf8 } = options;
     this.source = source;
     this.highlighting = new FileHighlighting(source);
     const draft = useEditorStore.getState().unsaved[tabId];
@@ -79,7 +86,7 @@ export class FileEditor {
         doc,
         selection: place?.selection,
         extensions: [
-          this.readOnly.of(EditorState.readOnly.of(text === null || problem !== undefined)),
+          this.readOnly.of(EditorState.readOnly.of(text === null || !isUtf8)),
           this.highlighting.extension,
           basicEditing({ isSmall: this.sizeClass === 'small' }),
           findSupport,
@@ -92,7 +99,7 @@ export class FileEditor {
     const editor = { keepDraft: () => this.keepDraft(), show: (shown: ShownText) => this.show(shown) };
     this.release = registerTextEditor(tabId, editor);
     useActiveEditorStore.getState().registerEditorView(tabId, this.view);
-    if (problem) this.status.setState({ problem });
+    if (!isUtf8) this.status.setState({ problem: NOT_UTF8 });
     if (text === null) void this.load();
     else if (this.sizeClass === 'small') void this.highlighting.apply(this.view);
     else this.highlighting.offer();
@@ -105,6 +112,7 @@ export class FileEditor {
     const text = useEditorStore.getState().unsaved[tabId] ?? loadedText(tabId) ?? '';
     setActiveEditor(tabId, text, this.source, panelId);
     setEditor(this.view);
+    if (mayTakeFocus()) this.view.focus();
     this.leaveFindBar ??= connectFindBar(this.view, () => this.source);
   }
 
@@ -155,13 +163,13 @@ export class FileEditor {
       return;
     }
     if (signal.aborted) return;
-    this.takeWhole(pieces.join(''), isUtf8 ? undefined : NOT_UTF8);
+    this.takeWhole(pieces.join(''), isUtf8);
   }
 
-  private takeWhole(text: string, problem?: string): void {
+  private takeWhole(text: string, isUtf8: boolean): void {
     const { tabId } = this.options;
     setLoadedText(tabId, text);
-    this.settle(text, problem);
+    this.settle(text, isUtf8);
     // Unless somebody has begun to read.
     const place =
       this.view.scrollDOM.scrollTop === 0 && editorPlaces.within(tabId, this.view.state.doc.length);
@@ -175,7 +183,7 @@ export class FileEditor {
   }
 
   /** Shows what the file holds now. Cursor and scroll place stay. */
-  private show({ text, problem, isUndoable = false }: ShownText): void {
+  private show({ text, isUtf8, isUndoable = false }: ShownText): void {
     const { state } = this.view;
     const changes = state.changes(changesBetween(state.doc.toString(), shownText(text)));
     const scroll = this.view.scrollSnapshot().map(changes);
@@ -184,19 +192,19 @@ export class FileEditor {
       effects: scroll,
       annotations: [fromFile.of(true), Transaction.addToHistory.of(isUndoable)],
     });
-    this.settle(text, problem);
+    this.settle(text, isUtf8);
   }
 
   /** The whole text is here, as the file holds it. */
-  private settle(text: string, problem?: string): void {
+  private settle(text: string, isUtf8: boolean): void {
     this.loading?.abort();
     this.loading = null;
     clearTimeout(this.draftTimer);
     this.hasNewText = false;
     this.sizeClass = sizeClassOf(text);
-    const readOnly = this.readOnly.reconfigure(EditorState.readOnly.of(problem !== undefined));
+    const readOnly = this.readOnly.reconfigure(EditorState.readOnly.of(!isUtf8));
     this.view.dispatch({ effects: [setFormat.of(readFormat(text)), readOnly] });
-    this.status.setState({ progress: null, problem: problem ?? null, isIncomplete: false });
+    this.status.setState({ progress: null, problem: isUtf8 ? null : NOT_UTF8, isIncomplete: false });
   }
 
   private startLoading(): AbortController {

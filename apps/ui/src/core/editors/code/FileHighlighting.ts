@@ -1,7 +1,8 @@
 import { Compartment } from '@codemirror/state';
 import type { EditorView } from '@codemirror/view';
 import { createStore } from 'zustand';
-import { languageForFile } from './languages';
+import { extensionOf, languageForFile } from './languages';
+import { lintExtensionsForLanguage } from './lint';
 
 const SHOWN_MS = 900;
 
@@ -41,6 +42,8 @@ export class FileHighlighting {
     const support = await language?.load();
     // Renamed or closed while the language was loading.
     if (source !== this.source || !view.dom.isConnected) return;
-    view.dispatch({ effects: this.slot.reconfigure(support ?? []) });
+    view.dispatch({
+      effects: this.slot.reconfigure([support ?? [], lintExtensionsForLanguage(extensionOf(source ?? ''))]),
+    });
   }
 }
