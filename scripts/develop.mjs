@@ -27,6 +27,7 @@ export async function develop(args) {
     });
   };
   await start();
+  for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => core.kill(signal));
 
   let timer;
   const changed = (_event, name) => {

@@ -1,6 +1,6 @@
 import type { Question } from '../wire';
 import type { CoreConnection } from './CoreConnection';
-import { chooseFiles } from './files/chooseFiles';
+import { chooseFiles } from './files/FileChooser';
 import { Folders } from './files/Folders';
 import { showMenu } from './menus/showMenu';
 import { showMessage } from './surface/showMessage';

@@ -1,9 +1,7 @@
 import type { FolderEntry } from '../../wire';
 import { element, icon } from '../surface/element';
+import { icons } from './icons';
 
-const FOLDER =
-  'M1.5 4.2c0-.7.5-1.2 1.2-1.2h3l1.5 1.7h6.1c.7 0 1.2.5 1.2 1.2v6c0 .7-.5 1.2-1.2 1.2H2.7c-.7 0-1.2-.5-1.2-1.2z';
-const FILE = 'M3.5 2.2c0-.4.3-.7.7-.7h4.9l3.4 3.4v8.9c0 .4-.3.7-.7.7H4.2c-.4 0-.7-.3-.7-.7zM9 1.7V5h3.3';
 /** More than anybody reads; the path field leads to the rest. */
 const MOST = 5000;
 
@@ -19,11 +17,9 @@ function showSize(bytes: number): string {
 
 interface FolderListOptions {
   multiple: boolean;
-  /** Whether an entry may be the answer; the others are only shown. */
-  accepts(entry: FolderEntry): boolean;
   /** A double click or Enter. */
   onOpen(entry: FolderEntry): void;
-  onSelect(): void;
+  onSelect(selected: FolderEntry[]): void;
 }
 
 /** The content of one folder, with a selection that keys and clicks change alike. */
@@ -44,7 +40,7 @@ export class FolderList {
     return this.entries.filter((entry) => this.selection.has(entry));
   }
 
-  show(entries: FolderEntry[], note = 'This folder is empty.'): void {
+  show(entries: FolderEntry[]): void {
     const order = (left: FolderEntry, right: FolderEntry) =>
       Number(right.isFolder) - Number(left.isFolder) || byName.compare(left.name, right.name);
     this.entries = [...entries].sort(order).slice(0, MOST);
@@ -55,10 +51,10 @@ export class FolderList {
     const rest = entries.length - this.entries.length;
     if (rest > 0)
       rows.push(element('div', { className: 'note' }, `${rest} more. Type a path to reach them.`));
-    if (rows.length === 0) rows.push(element('div', { className: 'note' }, note));
+    if (rows.length === 0) rows.push(element('div', { className: 'note' }, 'Nothing to choose in here.'));
     this.root.replaceChildren(...rows);
     this.root.scrollTop = 0;
-    this.options.onSelect();
+    this.options.onSelect(this.selected);
   }
 
   selectByName(name: string): void {
@@ -75,13 +71,12 @@ export class FolderList {
         ariaSelected: 'false',
         title: entry.name,
       },
-      icon(entry.isFolder ? FOLDER : FILE),
+      icon(entry.isFolder ? icons.folder : icons.file),
       element('span', {}, entry.name),
       element('span', { className: 'more' }, entry.isFolder ? '' : showSize(entry.size)),
       element('span', { className: 'more' }, entry.modified ? dates.format(entry.modified) : ''),
     );
     row.ariaLabel = entry.name;
-    if (!entry.isFolder && !this.options.accepts(entry)) row.ariaDisabled = 'true';
     row.onclick = (event) => {
       if (this.options.multiple && (event.ctrlKey || event.metaKey)) this.toggle(index);
       else this.moveTo(index, event.shiftKey);
@@ -116,7 +111,7 @@ export class FolderList {
       row.ariaSelected = String(this.selection.has(entry));
       row.classList.toggle('active', index === this.active);
     });
-    this.options.onSelect();
+    this.options.onSelect(this.selected);
   }
 
   /** True when the key was for the list. */

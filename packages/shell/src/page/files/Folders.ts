@@ -23,17 +23,21 @@ export class Folders {
     return folder.endsWith(this.separator) ? folder + name : folder + this.separator + name;
   }
 
+  /** The folder ends with its separator, where it has one. */
+  split(path: string): { folder: string; name: string } {
+    const end = Math.max(path.lastIndexOf('/'), path.lastIndexOf(this.separator)) + 1;
+    return { folder: path.slice(0, end), name: path.slice(end) };
+  }
+
   /** How a typed path could go on. */
   async complete(typed: string, from: string, onlyFolders: boolean): Promise<string[]> {
-    const isSeparator = (letter: string) => letter === '/' || letter === this.separator;
-    const end = [...typed].findLastIndex(isSeparator) + 1;
-    const start = typed.slice(0, end);
-    const begun = typed.slice(end).toLowerCase();
-    const { entries } = await this.list(start || '.', from);
+    const { folder, name: last } = this.split(typed);
+    const begun = last.toLowerCase();
+    const { entries } = await this.list(folder || '.', from);
     return entries
       .filter(({ isFolder, isHidden }) => (isFolder || !onlyFolders) && (!isHidden || begun.startsWith('.')))
       .filter(({ name }) => name.toLowerCase().startsWith(begun))
       .sort((left, right) => left.name.localeCompare(right.name))
-      .map(({ name, isFolder }) => start + name + (isFolder ? this.separator : ''));
+      .map(({ name, isFolder }) => folder + name + (isFolder ? this.separator : ''));
   }
 }

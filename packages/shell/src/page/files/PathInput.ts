@@ -55,7 +55,12 @@ export class PathInput {
     void this.offer();
   }
 
-  close(): void {
+  show(path: string): void {
+    this.input.value = path;
+    this.close();
+  }
+
+  private close(): void {
     this.latest += 1;
     this.offers.replaceChildren();
     this.input.ariaExpanded = 'false';

@@ -1,9 +1,6 @@
 import type { ChooserStart, Place } from '../../wire';
 import { element, icon } from '../surface/element';
-
-const PLACE =
-  'M1.5 4.2c0-.7.5-1.2 1.2-1.2h3l1.5 1.7h6.1c.7 0 1.2.5 1.2 1.2v6c0 .7-.5 1.2-1.2 1.2H2.7c-.7 0-1.2-.5-1.2-1.2z';
-const RECENT = 'M8 1.8a6.2 6.2 0 1 0 0 12.4a6.2 6.2 0 1 0 0-12.4M8 4.6V8l2.3 1.5';
+import { icons } from './icons';
 
 /** The folders that are one press away. */
 export function drawPlaces(start: ChooserStart, onChoose: (path: string) => void) {
@@ -22,9 +19,9 @@ export function drawPlaces(start: ChooserStart, onChoose: (path: string) => void
     'nav',
     { ariaLabel: 'Places' },
     element('h3', {}, 'Places'),
-    ...start.places.map(draw(PLACE)),
+    ...start.places.map(draw(icons.folder)),
     ...(start.recent.length > 0 ? [element('h3', {}, 'Recent')] : []),
-    ...start.recent.map(draw(RECENT)),
+    ...start.recent.map(draw(icons.recent)),
   );
   return {
     root,

@@ -102,13 +102,13 @@ footer button:disabled { opacity: 0.5; }
 .files .row:hover { background: color-mix(in srgb, var(--over) 55%, transparent); }
 .files .row[aria-selected=true] { background: var(--over); }
 .files .list:focus .row.active { outline: 1px solid var(--focus); outline-offset: -1px; }
-.files .row[aria-disabled=true] { opacity: 0.5; }
 .files .note { color: var(--faint); text-align: center; padding: 40px 20px; overflow-wrap: anywhere; }
 .files footer { border-top: 1px solid var(--line); padding: 10px 14px 12px; align-items: center; }
 .files footer .name { flex: 1 1 240px; display: flex; gap: 8px; align-items: center; min-width: 0; }
 .files footer select { max-width: 220px; }
 .files footer .error { flex: 1 0 100%; }
 .files footer .error:empty { display: none; }
+@media (max-width: 420px) { .files footer button { flex: 1 1 0; } }
 @media (max-width: 620px) {
   .files nav { display: none; }
   .files .row { grid-template-columns: 16px minmax(0, 1fr); }

@@ -1,0 +1,255 @@
+import type { FileFilter } from '../../index';
+import type { FolderEntry, FolderListing, Question } from '../../wire';
+import { element, icon } from '../surface/element';
+import { showMessage } from '../surface/showMessage';
+import { showModal } from '../surface/showModal';
+import { drawPlaces } from './drawPlaces';
+import { FolderList } from './FolderList';
+import type { Folders } from './Folders';
+import { icons } from './icons';
+import { PathInput } from './PathInput';
+
+export type FileQuestion = Exclude<Question, { kind: 'message' | 'menu' }>;
+
+const matches = ({ extensions }: FileFilter, name: string): boolean =>
+  extensions.some(
+    (extension) => extension === '*' || name.toLowerCase().endsWith(`.${extension.toLowerCase()}`),
+  );
+
+const tool = (label: string, path: string, onclick: () => void) =>
+  element(
+    'button',
+    { type: 'button', className: 'tool', ariaLabel: label, title: label, onclick },
+    icon(path),
+  );
+
+/** Resolves with the chosen paths, or none. */
+export const chooseFiles = (
+  question: FileQuestion,
+  folders: Folders,
+  signal: AbortSignal,
+): Promise<string[]> =>
+  showModal<string[]>((finish) => {
+    const chooser = new FileChooser(question, folders, signal, finish);
+    return { box: chooser.box, first: chooser.first, cancelled: [], onKey: (event) => chooser.onKey(event) };
+  }, signal);
+
+/** Finds files and folders by clicks, by keys alone or by a typed path. */
+class FileChooser {
+  private readonly isSaving: boolean;
+  private readonly wantsFolder: boolean;
+  private readonly filters: FileFilter[];
+  private filter: FileFilter | undefined;
+  private listing: FolderListing;
+  private showsHidden = false;
+
+  private readonly list: FolderList;
+  private readonly location = new PathInput('Path', (typed) =>
+    this.folders.complete(typed, this.listing.path, this.wantsFolder),
+  );
+  private readonly name = element('input', { ariaLabel: 'Name', spellcheck: false });
+  private readonly failure = element('div', { className: 'error', role: 'alert' });
+  private readonly newFolder = element('input', { ariaLabel: 'Name of the new folder', spellcheck: false });
+  private readonly up = tool('Parent folder', icons.up, () => this.goUp());
+  private readonly hidden = tool('Show hidden files', icons.hidden, () => this.toggleHidden());
+  private readonly places;
+  readonly box: HTMLDialogElement;
+  readonly first: HTMLElement;
+
+  constructor(
+    question: FileQuestion,
+    private readonly folders: Folders,
+    private readonly signal: AbortSignal,
+    private readonly finish: (paths: string[]) => void,
+  ) {
+    const { options, start } = question;
+    this.isSaving = question.kind === 'save';
+    this.wantsFolder = question.kind === 'open' && question.options.kind === 'folder';
+    this.filters = this.wantsFolder ? [] : (options.filters ?? []);
+    this.filter = this.filters[0];
+    this.listing = { path: start.folder, parent: null, entries: [] };
+    this.list = new FolderList({
+      multiple: question.kind === 'open' && question.options.multiple === true,
+      onOpen: (entry) => void (entry.isFolder ? this.goTo(entry.name) : this.accept()),
+      onSelect: ([first]) => {
+        if (this.isSaving && first && !first.isFolder) this.name.value = first.name;
+      },
+    });
+    this.places = drawPlaces(start, (path) => void this.goTo(path));
+    this.box = this.draw(options.title);
+    this.first = this.isSaving ? this.name : this.list.root;
+    void this.goTo(start.folder).then(() => this.suggest(start.name));
+  }
+
+  private draw(title?: string): HTMLDialogElement {
+    const [usual, verb] = this.isSaving
+      ? ['Save As', 'Save']
+      : this.wantsFolder
+        ? ['Open Folder', 'Choose']
+        : ['Open File', 'Open'];
+    const kinds = element('select', { ariaLabel: 'File type' });
+    kinds.append(...this.filters.map(({ name }) => element('option', {}, name)));
+    kinds.onchange = () => {
+      this.filter = this.filters[kinds.selectedIndex];
+      this.redraw();
+    };
+    const create = tool('New folder', icons.newFolder, () => this.askForFolder());
+    return element(
+      'dialog',
+      { className: 'files', ariaLabel: title ?? usual },
+      element(
+        'header',
+        {},
+        element('h2', {}, title ?? usual),
+        this.up,
+        this.location.root,
+        ...(this.wantsFolder || this.isSaving ? [create] : []),
+        this.hidden,
+      ),
+      element('div', { className: 'middle' }, this.places.root, this.list.root),
+      element(
+        'footer',
+        {},
+        this.failure,
+        ...(this.isSaving ? [element('label', { className: 'name' }, 'Name', this.name)] : []),
+        ...(this.filters.length > 0 ? [kinds] : []),
+        element('button', { type: 'button', onclick: () => this.finish([]) }, 'Cancel'),
+        element('button', { type: 'button', className: 'default', onclick: () => void this.accept() }, verb),
+      ),
+    );
+  }
+
+  /** The name to begin with, its ending left as it is when typing begins. */
+  private suggest(name: string): void {
+    const ending = name.lastIndexOf('.');
+    this.name.value = name;
+    this.name.setSelectionRange(0, ending > 0 ? ending : name.length);
+  }
+
+  private redraw(): void {
+    const isShown = ({ isFolder, isHidden, name }: FolderEntry) =>
+      (this.showsHidden || !isHidden) &&
+      (isFolder || (!this.wantsFolder && (!this.filter || matches(this.filter, name))));
+    this.list.show(this.listing.entries.filter(isShown));
+  }
+
+  private complain(reason: unknown): void {
+    this.failure.textContent = reason instanceof Error ? reason.message : String(reason);
+  }
+
+  /** Opens what a path leads to; a file is the answer, or the name to save under. */
+  private async goTo(path: string): Promise<void> {
+    try {
+      const found = await this.folders.list(path, this.listing.path);
+      this.failure.textContent = '';
+      const { file } = found;
+      if (file && !this.isSaving && !this.wantsFolder) {
+        this.finish([this.folders.join(found.path, file)]);
+        return;
+      }
+      this.listing = found;
+      this.location.show(found.path);
+      this.up.disabled = found.parent === null;
+      this.places.mark(found.path);
+      this.redraw();
+      if (file) this.list.selectByName(file);
+    } catch (reason) {
+      this.complain(reason);
+    }
+  }
+
+  private goUp(): void {
+    const { parent } = this.listing;
+    if (parent !== null) void this.goTo(parent);
+  }
+
+  private toggleHidden(): void {
+    this.showsHidden = !this.showsHidden;
+    this.hidden.ariaPressed = String(this.showsHidden);
+    this.redraw();
+  }
+
+  private askForFolder(): void {
+    const row = element('div', { className: 'row folder' }, icon(icons.folder), this.newFolder);
+    this.newFolder.value = '';
+    this.newFolder.onblur = () => row.remove();
+    this.list.root.prepend(row);
+    this.newFolder.focus();
+  }
+
+  private createFolder(): void {
+    const name = this.newFolder.value.trim();
+    if (!name) return;
+    this.folders.create(this.listing.path, name).then(
+      (path) => this.goTo(path),
+      (reason) => this.complain(reason),
+    );
+    this.first.focus();
+  }
+
+  private async accept(): Promise<void> {
+    const { selected } = this.list;
+    const [first] = selected;
+    const typed = this.name.value.trim();
+    if (this.isSaving && typed) await this.save(typed);
+    else if (this.wantsFolder) {
+      const names = selected.map(({ name }) => this.folders.join(this.listing.path, name));
+      this.finish(names.length > 0 ? names : [this.listing.path]);
+    } else if (first?.isFolder) await this.goTo(first.name);
+    else if (this.isSaving) this.complain('Give the file a name.');
+    else if (first) {
+      const files = selected.filter(({ isFolder }) => !isFolder);
+      this.finish(files.map(({ name }) => this.folders.join(this.listing.path, name)));
+    }
+  }
+
+  /** The name may itself be a path, and may lead to a folder. */
+  private async save(typed: string): Promise<void> {
+    const [extension] = this.filter?.extensions ?? [];
+    const hasEnding = /\.\w+$/.test(typed) || !extension || extension === '*';
+    const fileName = hasEnding ? typed : `${typed}.${extension}`;
+    const existing = await this.folders.list(fileName, this.listing.path).catch(() => null);
+    if (existing && !existing.file) {
+      this.name.value = '';
+      await this.goTo(fileName);
+      return;
+    }
+    try {
+      const { folder, name } = this.folders.split(fileName);
+      const { path } = existing ?? (await this.folders.list(folder || '.', this.listing.path));
+      if (!existing || (await this.confirmReplacing(name))) this.finish([this.folders.join(path, name)]);
+    } catch (reason) {
+      this.complain(reason);
+    }
+  }
+
+  private async confirmReplacing(name: string): Promise<boolean> {
+    const options = {
+      type: 'warning' as const,
+      buttons: ['Replace', 'Cancel'],
+      defaultId: 1,
+      cancelId: 1,
+      title: `"${name}" already exists.`,
+      message: 'Replacing it overwrites its contents.',
+    };
+    return (await showMessage(options, this.signal)) === 0;
+  }
+
+  onKey(event: KeyboardEvent): void {
+    const isIn = (field: HTMLElement) => field.matches(':focus');
+    const withMain = event.ctrlKey || event.metaKey;
+    if (event.isComposing || this.location.onKey(event) || this.list.onKey(event)) return;
+    if (event.key === 'Enter' && isIn(this.newFolder)) this.createFolder();
+    else if (event.key === 'Enter' && isIn(this.location.input)) void this.goTo(this.location.input.value);
+    else if (event.key === 'Enter' && (isIn(this.name) || isIn(this.list.root))) void this.accept();
+    else if (event.key === 'Escape' && isIn(this.newFolder)) {
+      this.first.focus();
+      event.stopPropagation();
+    } else if (event.key === 'Backspace' && isIn(this.list.root)) this.goUp();
+    else if (event.key === 'ArrowUp' && event.altKey) this.goUp();
+    else if (event.key === 'h' && withMain) this.toggleHidden();
+    else if (event.key === 'l' && withMain) this.location.input.select();
+    else return;
+    event.preventDefault();
+  }
+}
