@@ -32,7 +32,7 @@ async function drop(
   try {
     const path = join(folder, checkedName(name));
     if (!(await mayReplace(window, path, detail))) {
-      return { success: false, error: `"${name}" was left as it is.` };
+      return { success: false, error: `"${name}" was left as it is.`, isKept: true };
     }
     await write(path);
     return { success: true, name, path };

@@ -6,6 +6,7 @@ import type { ShellWindow } from '@pelmor/shell';
 import { messageOf } from '../log/appLogger';
 import { windowEventBroadcaster } from '../log/windowEventBroadcaster';
 import { clearFileTreeCache } from './fileTree';
+import { followMovedTabs } from './followMovedTabs';
 import { offerReferenceUpdate } from './offerReferenceUpdate';
 import { pathExists } from './pathExists';
 import { checkedName } from './uniqueNames';
@@ -33,7 +34,7 @@ export async function collectPathMappings(
   return mappings;
 }
 
-/** The move is done; what follows it may still fail, and is told apart. */
+/** The move is done, and its tabs know: a draft saved during the question goes to the new place. */
 async function followReferences(mappings: PathMapping[], { project, window }: Asker): Promise<void> {
   try {
     await offerReferenceUpdate(mappings, project, window);
@@ -62,6 +63,7 @@ export async function renamePath(path: string, newName: string, asker: Asker): P
     const mappings = project && isBelow(project, path) ? await collectPathMappings(path, target) : [];
     await (isSameName && path !== target ? renameCase(path, target) : rename(path, target));
     clearFileTreeCache();
+    await followMovedTabs([{ oldPath: path, newPath: target }]);
     await followReferences(mappings, asker);
     return { success: true, data: { path: target, name } };
   } catch (failure) {
@@ -109,6 +111,7 @@ export async function movePaths(sources: string[], folder: string, asker: Asker)
     return { success: false, moved, conflicts, pathMappings, error: messageOf(failure) };
   } finally {
     clearFileTreeCache();
+    await followMovedTabs(pathMappings);
   }
   await followReferences(references, asker);
   return { success: true, moved, conflicts, pathMappings };
@@ -131,6 +134,7 @@ export async function movePathsForce(conflicts: MoveConflict[], asker: Asker): P
     return { success: false, pathMappings, error: messageOf(failure) };
   } finally {
     clearFileTreeCache();
+    await followMovedTabs(pathMappings);
   }
   await followReferences(references, asker);
   return { success: true, pathMappings };

@@ -16,7 +16,6 @@ import { getAppState } from '../windows/windowManager';
 import { readWorkingTreeBlob } from './blobInfo';
 import { dropFile, dropFolder } from './dropFiles';
 import { clearFileTreeCache, expandAllFolders, expandFolder, readTree } from './fileTree';
-import { followMovedTabs } from './followMovedTabs';
 import { movePaths, movePathsForce, renamePath } from './moveFiles';
 import { pathExists } from './pathExists';
 import {
@@ -119,21 +118,9 @@ export function registerFileIpc(): void {
     'files:deleteDirectory': (event, path) =>
       changing(confirmAndTrash(event.window, { path, type: 'folder' })),
     'files:bulkDelete': (event, targets) => changing(trashItems(event.window, targets)),
-    'files:rename': async (event, path, name) => {
-      const result = await renamePath(path, name, askerOf(event));
-      if (result.success) await followMovedTabs([{ oldPath: path, newPath: result.data.path }]);
-      return result;
-    },
-    'files:move': async (event, paths, folder) => {
-      const result = await movePaths(paths, folder, askerOf(event));
-      await followMovedTabs(result.pathMappings);
-      return result;
-    },
-    'files:moveForce': async (event, conflicts) => {
-      const result = await movePathsForce(conflicts, askerOf(event));
-      await followMovedTabs(result.pathMappings);
-      return result;
-    },
+    'files:rename': (event, path, name) => renamePath(path, name, askerOf(event)),
+    'files:move': (event, paths, folder) => movePaths(paths, folder, askerOf(event)),
+    'files:moveForce': (event, conflicts) => movePathsForce(conflicts, askerOf(event)),
 
     'dialog:openFile': ({ window }, { properties = ['openFile'], ...options }) =>
       shell.dialogs.open(window, {

@@ -101,12 +101,12 @@ async function duplicate({ page, window }: IpcEvent, path: string): Promise<void
 }
 
 export function registerFileContextMenus(): void {
-  const popup = ({ window }: IpcEvent, items: MenuItem[]) => {
-    if (window && !window.isDestroyed()) void shell.menus.popup(items, window);
+  const popup = ({ window }: IpcEvent, items: MenuItem[], position?: FileContextMenuRequest['position']) => {
+    if (window && !window.isDestroyed()) void shell.menus.popup(items, window, position);
   };
   registerChannels(fileMenuChannels, {
     'show-file-context-menu': (event, request) =>
-      popup(event, (request.type === 'folder' ? folderMenu : fileMenu)(event, request)),
+      popup(event, (request.type === 'folder' ? folderMenu : fileMenu)(event, request), request.position),
     'show-bulk-delete-menu': (event, targets) =>
       popup(event, [
         { label: `Delete ${targets.length} items`, action: () => void bulkDeleteItems(event, targets) },

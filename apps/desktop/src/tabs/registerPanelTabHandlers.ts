@@ -8,7 +8,6 @@ import {
   type TabAddress,
 } from '@pelmor/contract';
 import type { IpcEvent, ShellWindow } from '@pelmor/shell';
-import { followMovedTabs } from '../files/followMovedTabs';
 import { renamePath } from '../files/moveFiles';
 import { pathExists } from '../files/pathExists';
 import { registerChannels } from '../ipc/registerChannels';
@@ -125,9 +124,7 @@ export function registerPanelTabHandlers(): void {
 /** Open tabs of the file, or of what lies below the folder, go on with its new name. */
 async function renameFile(event: IpcEvent, path: string, newName: string): Promise<RenameResult> {
   const { activeDirectory } = getAppState(event);
-  const renamed = await renamePath(path, newName, { project: activeDirectory, window: event.window });
-  if (renamed.success) await followMovedTabs([{ oldPath: path, newPath: renamed.data.path }]);
-  return renamed;
+  return renamePath(path, newName, { project: activeDirectory, window: event.window });
 }
 
 type Layout = ReturnType<typeof tabLayout>['layout'];

@@ -104,23 +104,23 @@ export class ProjectWatcher {
     return { path, project: this.project, watcherId: this.watcherId };
   }
 
-  private send(channel: WatchedChannel, path: string): void {
+  private send(channel: WatchedChannel, path: string, type?: FileWatchEvent['type']): void {
     appLogger.debug('system', `FileWatcher: ${channel}`, { path });
     if (channel === 'file:new' || channel === 'file:delete') clearFileTreeCache();
-    windowEventBroadcaster.emitEvent(channel, this.event(path));
+    windowEventBroadcaster.emitEvent(channel, { ...this.event(path), ...(type && { type }) });
   }
 
   private appeared(path: string, isFile: boolean): void {
     if (isSuppressedNew(path)) return;
     if (isFile) this.followIgnoreFile(path);
-    this.send('file:new', path);
+    this.send('file:new', path, isFile ? 'file' : 'folder');
     if (isFile && isEnvironmentFile(path)) this.send('env:changed', path);
   }
 
   private disappeared(path: string, isFile: boolean): void {
     if (isSuppressedDelete(path)) return;
     if (isFile) this.followIgnoreFile(path);
-    this.send('file:delete', path);
+    this.send('file:delete', path, isFile ? 'file' : 'folder');
     if (isFile && isEnvironmentFile(path)) this.send('env:changed', path);
   }
 

@@ -128,7 +128,9 @@ export type MoveForceResult = ReadableUnion<
   | { success: false; pathMappings: PathMapping[]; error: string }
 >;
 export type DropResult = ReadableUnion<
-  { success?: true; name: string; path: string } | { success: false; error: string }
+  | { success?: true; name: string; path: string }
+  /** `isKept`: the name was taken, and the user chose to keep what has it. */
+  | { success: false; error: string; isKept?: true }
 >;
 
 /** One item of the project tree. */
@@ -141,6 +143,8 @@ export interface FileContextTarget {
 export interface FileContextMenuRequest extends FileContextTarget {
   isProjectRoot?: boolean;
   pluginItems?: { id: string; label: string }[];
+  /** Where the menu shows when it was asked for by key; otherwise at the pointer. */
+  position?: { x: number; y: number };
 }
 
 /** What a project's watcher saw change on disk. */
@@ -149,6 +153,8 @@ export interface FileWatchEvent {
   project: string;
   /** The window whose project it is. */
   watcherId: string;
+  /** What appeared or disappeared. */
+  type?: 'file' | 'folder';
 }
 
 export interface FilePickerOptions {

@@ -4,6 +4,7 @@ import { answerUnsavedTabs } from '../events/answerUnsavedTabs';
 import { clearDeletedEnvironment } from '../events/clearDeletedEnvironment';
 import { relayCoreEvents } from '../events/relayCoreEvents';
 import { showCoreToasts } from '../events/showCoreToasts';
+import { followCore } from '../explorer/followCore';
 import { followChangedFiles } from '../file-system/followFiles';
 import { keepUntitledDrafts } from '../file-system/keepUntitledDrafts';
 import { answerMenu } from '../layout/answerMenu';
@@ -23,6 +24,7 @@ export async function startPage(connection: PageConnection): Promise<void> {
   closeLogsWhenOff();
   showTextMenus();
   followChangedFiles();
+  followCore();
   keepUntitledDrafts();
   await startSettings();
 }

@@ -2,3 +2,10 @@
 export const withSlashes = (path: string): string => path.replaceAll('\\', '/');
 
 export const fileName = (path: string): string => withSlashes(path).split('/').filter(Boolean).at(-1) ?? path;
+
+/** The text before a path's last separator; empty at the top. */
+export const parentFolder = (path: string): string => path.replace(/[\\/]?[^\\/]*$/, '');
+
+/** Whether a path is this folder or lies somewhere below it. */
+export const isInside = (folder: string, path: string): boolean =>
+  path === folder || (path.startsWith(folder) && /[\\/]/.test(path.charAt(folder.length)));

@@ -2,6 +2,7 @@ import type { SidebarId, SidebarTabType } from '@pelmor/contract';
 import { Blocks, Files, GitBranch, History, type LucideIcon, MessageSquareReply } from 'lucide-react';
 import type { ComponentType, ReactNode } from 'react';
 import { NotAvailable } from '../elements/NotAvailable';
+import { FileExplorer } from '../explorer/FileExplorer';
 
 /** Takes the place of the first left tab's view while find in files is open. */
 export const SearchView = (): ReactNode => <NotAvailable name="Find in Files" />;
@@ -22,7 +23,7 @@ export const sidebarTabTypes: Record<BuiltInType, SidebarTabDescription> = {
     title: 'File Explorer',
     icon: Files,
     side: 'left',
-    view: () => <NotAvailable name="File Explorer" />,
+    view: FileExplorer,
   },
   gitSourceControl: {
     title: 'Source Control',

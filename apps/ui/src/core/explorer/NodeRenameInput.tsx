@@ -1,0 +1,53 @@
+import { type ReactNode, useEffect, useRef } from 'react';
+import { classes } from '../elements/classes';
+import { submitName } from './naming';
+import type { Naming } from './useExplorerStore';
+
+/** The field in a row for the name of something new, or for a new name. */
+export function NodeRenameInput({ name, naming }: { name: string; naming: Naming }): ReactNode {
+  const field = useRef<HTMLInputElement>(null);
+  useEffect(() => {
+    const input = field.current;
+    if (!input) return;
+    input.focus();
+    // Up to the ending, which mostly stays.
+    input.setSelectionRange(0, Math.max(0, name.indexOf('.')));
+  }, [name]);
+
+  return (
+    <span className="relative min-w-0 flex-1">
+      <input
+        ref={field}
+        aria-label="Name"
+        aria-invalid={naming.error !== null}
+        defaultValue={name}
+        readOnly={naming.isSubmitting}
+        spellCheck={false}
+        autoComplete="off"
+        className={classes(
+          'h-5 w-full rounded-xs border bg-bg px-1 text-text outline-none',
+          naming.error ? 'border-status-error' : 'border-accent',
+        )}
+        onPointerDown={(event) => event.stopPropagation()}
+        onClick={(event) => event.stopPropagation()}
+        onDoubleClick={(event) => event.stopPropagation()}
+        onContextMenu={(event) => event.stopPropagation()}
+        onBlur={(event) => void submitName(event.currentTarget.value)}
+        onKeyDown={(event) => {
+          event.stopPropagation();
+          if (event.nativeEvent.isComposing || (event.key !== 'Enter' && event.key !== 'Escape')) return;
+          event.preventDefault();
+          void submitName(event.currentTarget.value);
+        }}
+      />
+      {naming.error && (
+        <span
+          role="alert"
+          className="absolute top-full left-0 z-10 mt-px max-w-full rounded-xs border border-status-error bg-overlay px-1.5 py-0.5 text-xs text-status-error"
+        >
+          {naming.error}
+        </span>
+      )}
+    </span>
+  );
+}

@@ -1,0 +1,117 @@
+import type { FileTreeNode } from '@pelmor/contract';
+import { bridge } from '../bridge';
+import { isInside } from '../file-system/paths';
+import { rootLogger } from '../log/Logger';
+import { foldersAbove, withChildren } from './treeData';
+import { startExplorer, useExplorerStore } from './useExplorerStore';
+
+/** The last reading of each folder: an answer that a later one has overtaken is out of date. */
+const readings = new Map<string, number>();
+let count = 0;
+
+async function readFolders(folders: string[]): Promise<void> {
+  count += 1;
+  const reading = count;
+  for (const folder of folders) readings.set(folder, reading);
+  const lists = await Promise.all(
+    folders.map(async (folder): Promise<[string, FileTreeNode[]] | null> => {
+      try {
+        return [folder, await bridge.files.expandDir(folder)];
+      } catch (failure) {
+        rootLogger.error('A folder could not be read again:', folder, failure);
+        return null;
+      }
+    }),
+  );
+  const current = lists.filter((list) => list !== null && readings.get(list[0]) === reading);
+  useExplorerStore.setState(({ data }) => ({
+    data: withChildren(
+      data,
+      current.filter((list) => list !== null),
+    ),
+  }));
+}
+
+const due = new Set<string>();
+let nextReading: Promise<void> | null = null;
+
+/** Reads folders again. Those asked for in one go are read together and shown at once. */
+export function refreshFolders(...folders: string[]): Promise<void> {
+  for (const folder of folders) due.add(folder);
+  nextReading ??= Promise.resolve().then(() => {
+    const wanted = [...due];
+    due.clear();
+    nextReading = null;
+    return readFolders(wanted);
+  });
+  return nextReading;
+}
+
+/** Shows what the core answered for the project, and has all open folders follow. */
+export function showTree(root: FileTreeNode): void {
+  const { root: shown, expanded } = useExplorerStore.getState();
+  if (shown?.path === root.path) {
+    void refreshFolders(root.path, ...expanded);
+    return;
+  }
+  readings.clear();
+  startExplorer(root);
+  useExplorerStore.setState(({ data }) => ({
+    data: withChildren(data, [[root.path, root.children ?? []]]),
+  }));
+}
+
+const loading = new Map<string, Promise<void>>();
+
+/** Reads a folder for the first time. */
+async function loadFolder(folder: string): Promise<void> {
+  if (useExplorerStore.getState().data.folders.has(folder)) return;
+  const running = loading.get(folder) ?? refreshFolders(folder).finally(() => loading.delete(folder));
+  loading.set(folder, running);
+  await running;
+}
+
+/** Opens folders from the top down, when their entries are there. */
+export async function openFolder(...folders: string[]): Promise<void> {
+  await Promise.all(folders.map(loadFolder));
+  useExplorerStore.setState(({ expanded, root }) => ({
+    expanded: [...new Set([...expanded, ...folders.filter((folder) => folder !== root?.path)])],
+    ...(root && folders.includes(root.path) && { isRootOpen: true }),
+  }));
+}
+
+export function closeFolder(folder: string): void {
+  useExplorerStore.setState(({ expanded }) => ({ expanded: expanded.filter((path) => path !== folder) }));
+}
+
+export async function toggleFolder(folder: string): Promise<void> {
+  if (loading.has(folder)) return;
+  if (useExplorerStore.getState().expanded.includes(folder)) closeFolder(folder);
+  else await openFolder(folder);
+}
+
+/** Opens everything that lies between the project and a path. */
+export async function openFoldersAbove(path: string): Promise<void> {
+  const { root } = useExplorerStore.getState();
+  if (root) await openFolder(root.path, ...foldersAbove(root.path, path));
+}
+
+export async function expandAll(folder: string): Promise<void> {
+  useExplorerStore.setState({ isExpandingAll: true });
+  try {
+    const lists = Object.entries(await bridge.files.expandDirAll(folder));
+    useExplorerStore.setState(({ data, expanded, root }) => {
+      const opened = lists.map(([path]) => path).filter((path) => path !== root?.path);
+      return { data: withChildren(data, lists), expanded: [...new Set([...expanded, ...opened])] };
+    });
+  } finally {
+    useExplorerStore.setState({ isExpandingAll: false });
+  }
+}
+
+/** Closes the open folders below a folder, and the folder itself unless told otherwise. */
+export function collapseAll(folder: string, { includeSelf = true } = {}): void {
+  useExplorerStore.setState(({ expanded }) => ({
+    expanded: expanded.filter((path) => !isInside(folder, path) || (path === folder && !includeSelf)),
+  }));
+}

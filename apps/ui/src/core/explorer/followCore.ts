@@ -1,0 +1,107 @@
+import type { FileContextTarget, FileWatchEvent } from '@pelmor/contract';
+import { emitPluginEvent } from '../../plugins/pluginEvents';
+import { getContextMenuItems } from '../../plugins/usePluginStore';
+import { bridge } from '../bridge';
+import { cacheKeys } from '../cache/cacheKeys';
+import { refresh } from '../cache/refresh';
+import { onCoreEvent } from '../events/relayCoreEvents';
+import { followFile } from '../file-system/followFiles';
+import { fileName, parentFolder } from '../file-system/paths';
+import { rootLogger } from '../log/Logger';
+import { closeProject } from '../project/closeProject';
+import { allTabs } from '../tabs/tabDrafts';
+import { refreshFolders } from './folders';
+import { startCreating, startRenaming, startRenamingCopy } from './naming';
+import { openFileInMainTab } from './openFileInMainTab';
+import { nearestLoadedFolder, withoutEntry } from './treeData';
+import { useExplorerStore } from './useExplorerStore';
+
+type Entry = Pick<FileWatchEvent, 'path' | 'type'> & { name?: string };
+
+const tellPlugins = (what: 'created' | 'deleted', { path, type, name = fileName(path) }: Entry): void => {
+  const isFolder = type === 'folder';
+  emitPluginEvent(isFolder ? `directory:${what}` : `file:${what}`, {
+    filePath: path,
+    name,
+    type: isFolder ? 'directory' : 'file',
+  });
+};
+
+function showNew(entry: FileWatchEvent): void {
+  const folder = nearestLoadedFolder(useExplorerStore.getState().data, entry.path);
+  if (folder) void refreshFolders(folder);
+  tellPlugins('created', entry);
+}
+
+function removeDeleted(entry: FileWatchEvent | FileContextTarget): void {
+  const { data, expanded } = useExplorerStore.getState();
+  const type = data.entries.get(entry.path)?.type ?? entry.type;
+  useExplorerStore.setState({
+    data: withoutEntry(data, entry.path),
+    expanded: expanded.filter((path) => path !== entry.path),
+  });
+  // A reading under way may have seen it still.
+  const folder = parentFolder(entry.path);
+  if (data.folders.has(folder)) void refreshFolders(folder);
+  void refresh(cacheKeys.panelTabs(), cacheKeys.appState());
+  tellPlugins('deleted', { ...entry, type });
+}
+
+async function openInheritedConfig(folder: string): Promise<void> {
+  const { path } = await bridge.files.createInheritedConfig(folder);
+  if (!path) return;
+  await refreshFolders(folder);
+  await openFileInMainTab(path);
+}
+
+/** Documents whose links were led to a new place. What is typed into them is asked about, never replaced. */
+async function showUpdatedReferences(paths: string[]): Promise<void> {
+  for (const tab of await allTabs()) if (tab.source && paths.includes(tab.source)) await followFile(tab);
+  await refresh(
+    cacheKeys.linkedBlock(),
+    cacheKeys.fileExists(),
+    cacheKeys.tabContent(),
+    cacheKeys.panelTabs(),
+  );
+}
+
+async function runPluginAction(id: string, target: FileContextTarget): Promise<void> {
+  await getContextMenuItems('file', target)
+    .find((item) => item.id === id)
+    ?.action(target);
+}
+
+const logged =
+  <Args extends unknown[]>(what: string, act: (...args: Args) => Promise<void>) =>
+  (...args: Args): void => {
+    act(...args).catch((failure) => rootLogger.error(what, failure));
+  };
+
+/** The explorer's answers to the core's menus and to what other programs change, also while it doesn't show. */
+export function followCore(): void {
+  const create = logged('A new entry could not be started', startCreating);
+  onCoreEvent('file:new', showNew);
+  onCoreEvent('file:delete', removeDeleted);
+  onCoreEvent('directory:delete', removeDeleted);
+  onCoreEvent('file:delete-start', () => useExplorerStore.setState({ isDeleting: true }));
+  for (const end of ['file:delete-complete', 'file:bulk-delete-complete'] as const) {
+    onCoreEvent(end, () => useExplorerStore.setState({ isDeleting: false }));
+  }
+  onCoreEvent('file:create', ({ path }) => create('file', path));
+  onCoreEvent('file:create-pelm', ({ path }) => create('document', path));
+  onCoreEvent('directory:create', ({ path }) => create('folder', path));
+  onCoreEvent('file:rename', ({ path }) => startRenaming(path));
+  onCoreEvent(
+    'file:duplicate',
+    logged('The copy could not be shown', ({ path }) => startRenamingCopy(path)),
+  );
+  onCoreEvent(
+    'file:create-inherited-config',
+    logged('The inherited configuration could not be opened', ({ path }) => openInheritedConfig(path)),
+  );
+  onCoreEvent('directory:close-project', logged('The project could not be closed', closeProject));
+  bridge.files.onPluginFileContextAction(({ id, target }) => {
+    logged('A plugin action failed', runPluginAction)(id, target);
+  });
+  bridge.files.onReferencesUpdated(logged('Updated documents could not be shown', showUpdatedReferences));
+}

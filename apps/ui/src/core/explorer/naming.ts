@@ -1,0 +1,101 @@
+import { bridge } from '../bridge';
+import { cacheKeys } from '../cache/cacheKeys';
+import { refresh } from '../cache/refresh';
+import { isInside, parentFolder } from '../file-system/paths';
+import { useFileRenameStore } from '../project/useFileRenameStore';
+import { openFolder, openFoldersAbove, refreshFolders } from './folders';
+import { openFileInMainTab } from './openFileInMainTab';
+import { followPaths, type Naming, useExplorerStore } from './useExplorerStore';
+
+const messageOf = (failure: unknown, otherwise: string): string =>
+  (failure instanceof Error && failure.message) || otherwise;
+
+function setNaming(naming: Naming | null): void {
+  useExplorerStore.setState({ naming, ...(naming && { scrollTo: naming.path }) });
+  useFileRenameStore.getState().setIsRenaming(naming !== null);
+}
+
+/** Opens a folder and puts a row for something new at its end, with the field for its name. */
+export async function startCreating(creates: NonNullable<Naming['creates']>, folder: string): Promise<void> {
+  await openFolder(folder);
+  const path = `temp-${crypto.randomUUID()}`;
+  setNaming({ path, folder, creates, error: null, isSubmitting: false });
+}
+
+export function startRenaming(path: string): void {
+  if (!useExplorerStore.getState().data.entries.has(path)) return;
+  setNaming({ path, folder: parentFolder(path), creates: null, error: null, isSubmitting: false });
+}
+
+/** Starts renaming a copy that was just made. */
+export async function startRenamingCopy(path: string): Promise<void> {
+  await refreshFolders(parentFolder(path));
+  await openFoldersAbove(path);
+  startRenaming(path);
+}
+
+const isTaken = (folder: string, name: string): boolean => {
+  const { data } = useExplorerStore.getState();
+  return (data.folders.get(folder) ?? []).some((path) => data.entries.get(path)?.name === name);
+};
+
+async function create(
+  creates: NonNullable<Naming['creates']>,
+  folder: string,
+  name: string,
+): Promise<string> {
+  if (creates === 'folder') {
+    const created = await bridge.files.createDirectory(folder, name);
+    if (!created) throw new Error('Directory creation failed');
+    const separator = folder.includes('\\') ? '\\' : '/';
+    return folder + separator + created;
+  }
+  const created = await (creates === 'document' ? bridge.files.createPelm : bridge.files.create)(
+    folder,
+    name,
+  );
+  if (!created) throw new Error('File creation failed');
+  return created.path;
+}
+
+/** Opened folders, chosen rows and the tabs of what lies below go on at the new place. */
+async function rename(path: string, name: string): Promise<string> {
+  const { success, data, error } = await bridge.state.renameFile(path, name);
+  if (!success) throw new Error(error || 'Renaming failed');
+  followPaths((known) => (isInside(path, known) ? data.path + known.slice(path.length) : known));
+  void refresh(
+    cacheKeys.panelTabs(),
+    cacheKeys.tabContent(),
+    cacheKeys.linkedBlock(),
+    cacheKeys.fileExists(),
+    cacheKeys.appState(),
+  );
+  return data.path;
+}
+
+/** Creates or renames. When that fails, the field stays with what was typed and says why. */
+export async function submitName(text: string): Promise<void> {
+  const { naming, data } = useExplorerStore.getState();
+  // Leaving the field submits too, also when a key has just done it.
+  if (!naming || naming.isSubmitting) return;
+  const { path, folder, creates } = naming;
+  const isUnchanged = creates ? !text.trim() : text === data.entries.get(path)?.name;
+  if (isUnchanged) return setNaming(null);
+  const fail = (error: string) => setNaming({ ...naming, error, isSubmitting: false });
+  if (isTaken(folder, creates === 'document' ? `${text}.pelm` : text)) return fail('Name already exists');
+
+  setNaming({ ...naming, error: null, isSubmitting: true });
+  try {
+    const named = creates ? await create(creates, folder, text) : await rename(path, text);
+    const isExpanded = useExplorerStore.getState().expanded.includes(named);
+    await refreshFolders(folder, ...(isExpanded ? [named] : []));
+    setNaming(null);
+    useExplorerStore.setState({ selected: [named], focused: named, scrollTo: named });
+    if (!creates || creates === 'folder') return;
+    void refresh(cacheKeys.env());
+    await openFileInMainTab(named);
+  } catch (failure) {
+    const what = creates === 'folder' ? 'creating directory' : creates ? 'creating file' : 'renaming file';
+    fail(messageOf(failure, `Error ${what}`));
+  }
+}

@@ -1,0 +1,53 @@
+import type { PanelTab } from '@pelmor/contract';
+import { toast } from 'sonner';
+import { bridge } from '../bridge';
+import { useEditorStore } from '../editors/useEditorStore';
+import { fileName } from '../file-system/paths';
+import { useSettingsStore } from '../settings/settingsStore';
+import { getTabTitle } from '../tabs/getTabTitle';
+import { addPanelTab, cachedPanelTabs } from '../tabs/panelTabs';
+import { tabTypes } from '../tabs/tabTypes';
+import { focusTabContent } from '../tabs/useTabFocusStore';
+import { requestUnsavedPrompt } from '../tabs/useUnsavedPromptStore';
+
+const tabFor = (path: string): PanelTab => ({
+  id: crypto.randomUUID(),
+  type: 'document',
+  title: getTabTitle({ source: path, title: fileName(path) }),
+  source: path,
+  directory: null,
+});
+
+/** Asks what becomes of a tab's edits before another takes its place. False when the tab has to stay. */
+export async function confirmCloseWithUnsavedChanges(tab: PanelTab): Promise<boolean> {
+  const { drafts } = tabTypes[tab.type];
+  if (!drafts?.has(tab)) return true;
+  const isLocked = tab.source !== null && (await bridge.project.isPathInsideLocked(tab.source));
+  const answer = await requestUnsavedPrompt(tab.title || 'this file', isLocked);
+  if (answer === 'discard') useEditorStore.getState().clearUnsaved(tab.id);
+  if (answer !== 'save') return answer === 'discard';
+  return (await drafts.save(tab, { background: false })) === 'saved';
+}
+
+/**
+ * Shows a file in the main panel and gives it the focus. A preview doesn't take the focus, and where the settings
+ * want it, it takes the place of the last preview.
+ */
+export async function openFileInMainTab(path: string, { isPreview = false } = {}): Promise<void> {
+  const pending = isPreview && useSettingsStore.getState().settings?.editor?.pending_tabs === true;
+  try {
+    if (pending) {
+      const preview = cachedPanelTabs('main').tabs.find((tab) => tab.pending);
+      if (preview && preview.source !== path && !(await confirmCloseWithUnsavedChanges(preview))) return;
+    }
+    const tabId = await addPanelTab({
+      panelId: 'main',
+      tab: { ...tabFor(path), ...(pending && { pending }) },
+    });
+    if (!isPreview) focusTabContent(tabId);
+  } catch (failure) {
+    toast.error(`${fileName(path)} could not be opened`, {
+      description: failure instanceof Error ? failure.message : String(failure),
+    });
+  }
+}

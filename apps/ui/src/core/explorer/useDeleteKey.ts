@@ -1,0 +1,32 @@
+import { useEffect } from 'react';
+import { bridge } from '../bridge';
+import { isMac } from '../commands/keyboardShortcuts';
+import { targetsOf } from './showFileMenu';
+import { useExplorerStore } from './useExplorerStore';
+
+const isDeleteKey = ({ key, metaKey, ctrlKey, altKey, shiftKey }: KeyboardEvent): boolean =>
+  !ctrlKey && !altKey && !shiftKey && (isMac ? key === 'Backspace' && metaKey : key === 'Delete' && !metaKey);
+
+/** Text has this key for itself, and a dialog is about something else. */
+const isElsewhere = (focused: Element | null): boolean =>
+  focused !== null &&
+  ((focused instanceof HTMLElement && focused.isContentEditable) ||
+    focused.closest('input, textarea, [role=dialog], [role=alertdialog], [role=menu]') !== null);
+
+/** Offers to delete the selected files, wherever in the window the key is pressed. */
+export function useDeleteKey(): void {
+  useEffect(() => {
+    const press = (event: KeyboardEvent) => {
+      const { naming, selected, focused, root } = useExplorerStore.getState();
+      if (!isDeleteKey(event) || event.defaultPrevented || naming || isElsewhere(document.activeElement))
+        return;
+      const paths = selected.length > 0 ? selected : focused ? [focused] : [];
+      const targets = targetsOf(paths.filter((path) => path !== root?.path));
+      if (targets.length === 0) return;
+      event.preventDefault();
+      void bridge.files.deleteItems(targets);
+    };
+    window.addEventListener('keydown', press);
+    return () => window.removeEventListener('keydown', press);
+  }, []);
+}
