@@ -195,7 +195,7 @@ test('the window of a page that hangs is asked about in a window of its own', as
   await boxes()[0]?.getByRole('button', { name: 'Close Anyway' }).click();
   expect(await answer).toBe(1);
   await hanging;
-  expect(await page.getByRole('dialog').count()).toBe(0);
+  await expect.poll(() => page.getByRole('dialog').count()).toBe(0);
 });
 
 test('a close that the core holds back leaves the window and its page as they were', async () => {

@@ -15,6 +15,8 @@ interface PageEvents extends ShellPageEvents {
   leaving: [];
 }
 
+const SAME_MOMENT = 500;
+
 export class ChromiumPage extends Emitter<PageEvents> implements ShellPage {
   private readonly socket: PageSocket;
   private zoomLevel = 0;
@@ -22,7 +24,8 @@ export class ChromiumPage extends Emitter<PageEvents> implements ShellPage {
   private crashed = false;
   private complete = false;
   private mayLeave = false;
-  /** A box of the browser's own, or its debugger, may keep the page from answering. */
+  private navigatedAt = Number.NEGATIVE_INFINITY;
+  /** A box of the browser's own keeps the page from answering. */
   isHeldUp = false;
   takenKeys: string[] = [];
   private allowLoad: () => void = () => {};
@@ -67,7 +70,12 @@ export class ChromiumPage extends Emitter<PageEvents> implements ShellPage {
       if (this.isHeldUp) return;
       // Answered at once, before the browser has drawn its own question; the core asks a better one.
       session.try('Page.handleJavaScriptDialog', { accept: this.mayLeave });
-      if (!this.mayLeave) this.emit('leaving');
+      const navigates = performance.now() - this.navigatedAt < SAME_MOMENT;
+      if (!this.mayLeave && !navigates) this.emit('leaving');
+    });
+    // A page that tries to go elsewhere stays, and that is no wish to close its window.
+    session.on('Page.frameRequestedNavigation', ({ frameId }) => {
+      if (isOwn(frameId)) this.navigatedAt = performance.now();
     });
     session.on('Page.javascriptDialogClosed', () => {
       this.isHeldUp = false;
@@ -162,15 +170,18 @@ export class ChromiumPage extends Emitter<PageEvents> implements ShellPage {
     this.zoomLevel = level;
     this.emit('zoomed');
   }
+  private async devTools(): Promise<string | undefined> {
+    const session = await this.session;
+    return (await session.ask('Target.getDevToolsTarget').catch(() => null))?.targetId;
+  }
   toggleDevTools(): void {
-    void this.session.then(async (session) => {
-      const { targetId } = await session
-        .ask('Target.getDevToolsTarget')
-        .catch(() => ({ targetId: undefined }));
-      if (targetId) session.closeOther(targetId);
-      else await session.ask('Target.openDevTools').catch(() => {});
+    void Promise.all([this.session, this.devTools()]).then(([session, open]) => {
+      if (open) session.closeOther(open);
+      else session.ask('Target.openDevTools').catch(() => {});
     });
   }
+  /** A page that is being debugged may rightly stand still. */
+  isDebugged = async (): Promise<boolean> => (await this.devTools()) !== undefined;
   selectAll(): void {
     this.edit('selectAll');
   }

@@ -136,7 +136,9 @@ export class ChromiumWindow extends Emitter<ShellWindowEvents> implements ShellW
       this.missedPings = 0;
       return;
     }
-    if (this.missedPings === PINGS_MISSED) this.emit('unresponsive');
+    if (this.missedPings === PINGS_MISSED) {
+      void this.page.isDebugged().then((isDebugged) => isDebugged || this.emit('unresponsive'));
+    }
     this.missedPings += 1;
     this.page.send('shell:ping');
   }
