@@ -168,20 +168,33 @@ test('what applies to a request: folders above, links, sections and assertions',
       table('headers-table', { 'X-From': 'root' }),
     ),
     'api/.pelmor-inherited.pelm': pelm(table('headers-table', { 'X-From': 'api' })),
+    'shared/ping.pelm': pelm(request(`http://${server.host}/linked`)),
+    'shared/query.pelm': pelm(table('query-table', { a: '1' }, '{uid: q1}')),
     'api/all.pelm': pelm(
       separator('Notes'),
       table('headers-table', { 'X-Only': 'headers' }),
       separator('Own'),
       request(`http://${server.host}/own`),
       table('assertions-table', { status: '201' }),
+      separator('Linked'),
+      'type: linkedFile\nattrs: {originalFile: shared/ping.pelm}',
+      'type: linkedBlock\nattrs: {originalFile: shared/query.pelm, blockUid: q1}',
+      separator('Gone'),
+      request(`http://${server.host}/never`),
+      'type: linkedBlock\nattrs: {originalFile: shared/query.pelm, blockUid: q2}',
+      separator('Moved'),
+      'type: linkedFile\nattrs: {originalFile: shared/moved.pelm}',
     ),
   });
   const { stdout, code } = await pelmor(project, 'run', 'api', '--json');
   expect(JSON.parse(stdout)).toEqual([
     expect.objectContaining({ label: 'Own', success: false, error: 'Assertion failed: status = 201' }),
+    expect.objectContaining({ label: 'Linked', success: true }),
+    expect.objectContaining({ label: 'Gone', error: expect.stringContaining('uid q2 not found') }),
+    expect.objectContaining({ label: 'Moved', error: expect.stringContaining('"shared/moved.pelm"') }),
   ]);
   expect(code).toBe(1);
-  expect(server.requests.map(({ target }) => target)).toEqual(['/own']);
+  expect(server.requests.map(({ target }) => target)).toEqual(['/own', '/linked?a=1']);
   for (const sent of server.requests) {
     expect(headerValues(sent, 'X-From')).toEqual(['api']);
     expect(headerValues(sent, 'Authorization')).toEqual(['Bearer root']);

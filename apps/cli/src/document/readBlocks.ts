@@ -1,12 +1,21 @@
 import { findPelmFences, readBlock } from '@pelmor/document';
 import type { PelmBlock } from '@pelmor/sdk';
 
-const unreadable = 'unreadable-block';
+const broken = 'broken-block';
 
 /**
- * The blocks of a document, each read when it is asked for. One that can't be read keeps its place: without it, its
- * request would go out without what the block says, or not at all, and nobody would know.
+ * Keeps the place of a block that can't be had. Without it, its request would go out without what the block says, or
+ * not at all, and nobody would know.
  */
+export const brokenBlock = (problem: string): PelmBlock => ({ type: broken, attrs: { problem } });
+
+export function assertWhole(blocks: PelmBlock[]): void {
+  const attrs = blocks.find(({ type }) => type === broken)?.attrs;
+  if (attrs)
+    throw new Error(attrs.importedFrom ? `${attrs.importedFrom}: ${attrs.problem}` : String(attrs.problem));
+}
+
+/** The blocks of a document, each read when it is asked for. */
 export function* readBlocks(text: string): Generator<PelmBlock> {
   for (const { start, body } of findPelmFences(text)) {
     try {
@@ -14,14 +23,7 @@ export function* readBlocks(text: string): Generator<PelmBlock> {
     } catch (error) {
       const line = text.slice(0, start).split('\n').length;
       const [reason] = (error instanceof Error ? error.message : String(error)).split('\n');
-      yield { type: unreadable, attrs: { line, reason } };
+      yield brokenBlock(`The block in line ${line} can't be read: ${reason}`);
     }
   }
-}
-
-export function assertReadable(blocks: PelmBlock[]): void {
-  const attrs = blocks.find(({ type }) => type === unreadable)?.attrs;
-  if (!attrs) return;
-  const place = attrs.importedFrom ? `line ${attrs.line} of ${attrs.importedFrom}` : `line ${attrs.line}`;
-  throw new Error(`The block in ${place} can't be read: ${attrs.reason}`);
 }

@@ -4,6 +4,7 @@ import { eachSection, mergeInheritedBlocks } from '@pelmor/document';
 import { applyBlockSchemaDefaults } from '../plugins/blockSchemas';
 import { loadActivePlugins } from '../plugins/loadActivePlugins';
 import { findProjectRoot } from './findProjectRoot';
+import { followLinks } from './followLinks';
 import type { RunResult } from './RunResult';
 import { readBlocks } from './readBlocks';
 import { readInheritedDocuments } from './readInheritedDocuments';
@@ -50,7 +51,12 @@ export async function runPelmFile(path: string, options: RunFileOptions = {}): P
     activePlugins,
   });
 
-  let sections: Iterable<BlockSection> = eachSection(readBlocks(readFileSync(path, 'utf8')));
+  const text = readFileSync(path, 'utf8');
+  const written = readBlocks(text);
+  const blocks = /linked(?:Block|File)/.test(text)
+    ? await followLinks(written, projectRoot ?? process.cwd())
+    : written;
+  let sections: Iterable<BlockSection> = eachSection(blocks);
   if (sectionLabel !== undefined) {
     const all = [...sections];
     const wanted = all.length > 1 ? all.filter((section) => section.label === sectionLabel) : all;
@@ -67,8 +73,8 @@ export async function runPelmFile(path: string, options: RunFileOptions = {}): P
   if (current.done) return failed(`No pelm blocks found in ${path}`);
   let following = reading.next();
   while (!current.done) {
-    const { label, blocks } = current.value;
-    const merged = applyBlockSchemaDefaults(mergeInheritedBlocks(blocks, inherited));
+    const { label, blocks: own } = current.value;
+    const merged = applyBlockSchemaDefaults(mergeInheritedBlocks(own, inherited));
     const keepConnections = options.keepConnections || !following.done;
     const running = runSection(
       merged,

@@ -11,7 +11,7 @@ import { checkBlockPlugins } from './checkBlockPlugins';
 import { type CliSendOptions, createCliRuntimeContext } from './createCliRuntimeContext';
 import { getRequestPreview } from './getRequestPreview';
 import type { RunResult } from './RunResult';
-import { assertReadable } from './readBlocks';
+import { assertWhole } from './readBlocks';
 
 /** Builds and sends the request of one section; gives nothing when it holds none. */
 export async function runSection(
@@ -27,7 +27,7 @@ export async function runSection(
     __cliProjectRoot: send.projectRoot,
   };
   try {
-    assertReadable(blocks);
+    assertWhole(blocks);
     await checkBlockPlugins(blocks);
     if (!holdsRequest(blocks)) return undefined;
     const context = createCliRuntimeContext(send);

@@ -1,0 +1,30 @@
+import { expandLinkedBlockNodes, expandLinkedFileNodes, type LinkProblem } from '@pelmor/document';
+import { createProjectFileReader } from '@pelmor/document/node';
+import { childrenOf } from '@pelmor/engine';
+import type { PelmBlock } from '@pelmor/sdk';
+import { brokenBlock } from './readBlocks';
+
+/** Puts what links point to in their place. A link that leads nowhere fails its request. */
+export async function followLinks(blocks: Iterable<PelmBlock>, root: string): Promise<PelmBlock[]> {
+  const reader = createProjectFileReader(root);
+  const problems: LinkProblem[] = [];
+  const onProblem = (problem: LinkProblem) => problems.push(problem);
+
+  const withFiles: PelmBlock[] = [];
+  for (const block of blocks) {
+    withFiles.push(...(await expandLinkedFileNodes([block], reader, { onProblem })));
+    withFiles.push(...problems.splice(0).map(({ message }) => brokenBlock(message)));
+  }
+  const expanded = await expandLinkedBlockNodes(withFiles, reader, { onProblem });
+  return problems.length === 0
+    ? expanded
+    : expanded.map((block) => {
+        const link = findLink(block);
+        const problem = problems.find(({ uid }) => uid === link?.attrs?.blockUid);
+        return link ? brokenBlock(problem?.message ?? 'A linked block is missing') : block;
+      });
+}
+
+function findLink(block: PelmBlock): PelmBlock | undefined {
+  return block.type === 'linkedBlock' ? block : childrenOf(block).map(findLink).find(Boolean);
+}
