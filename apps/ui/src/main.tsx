@@ -1,40 +1,10 @@
 import './styles/app.css';
 import { connectToCore } from '@pelmor/shell/page';
-import { QueryClientProvider } from '@tanstack/react-query';
-import { RouterProvider } from '@tanstack/react-router';
-import { createRoot } from 'react-dom/client';
-import { followExtensionHook, publishEditorFramework, publishPageGlobals } from './core/boot/pageGlobals';
-import { getQueryClient } from './core/boot/queryClient';
-import { router } from './core/boot/router';
-import { startPage } from './core/boot/startPage';
-import { AppErrorBoundary } from './core/elements/ErrorBoundary';
-import { Toaster } from './core/elements/Toaster';
 
-publishPageGlobals();
-const root = createRoot(document.getElementById('app') as HTMLElement);
+// The window's code is read while the page's line to the core is opened.
+const application = import('./core/boot/renderWindow');
 
-async function boot(): Promise<void> {
-  await startPage(await connectToCore());
-  followExtensionHook();
-  root.render(
-    <AppErrorBoundary>
-      <QueryClientProvider client={getQueryClient()}>
-        <RouterProvider router={router} />
-      </QueryClientProvider>
-      <Toaster />
-    </AppErrorBoundary>,
-  );
-  requestIdleCallback(() => void publishEditorFramework());
-}
-
-const Failed = ({ reason }: { reason: unknown }) => {
-  throw reason;
-};
-
-boot().catch((reason: unknown) =>
-  root.render(
-    <AppErrorBoundary>
-      <Failed reason={reason} />
-    </AppErrorBoundary>,
-  ),
+connectToCore().then(
+  async (connection) => (await application).renderWindow(connection),
+  async (failure) => (await application).renderFailure(failure),
 );

@@ -7,10 +7,15 @@ import { showCoreToasts } from '../events/showCoreToasts';
 import { followCore } from '../explorer/followCore';
 import { followChangedFiles } from '../file-system/followFiles';
 import { keepUntitledDrafts } from '../file-system/keepUntitledDrafts';
+import { versionQuery } from '../layout/AppLayout';
 import { answerMenu } from '../layout/answerMenu';
 import { closeLogsWhenOff } from '../layout/closeLogsWhenOff';
 import { showTextMenus } from '../layout/showTextMenus';
+import { appStateQuery } from '../project/useAppState';
 import { startSettings } from '../settings/settingsStore';
+import { sidebarTabsQuery } from '../sidebar/useSidebarTabs';
+import { panelTabsQuery } from '../tabs/usePanelTabs';
+import { getQueryClient } from './queryClient';
 
 /** All that has to stand before the first component renders. */
 export async function startPage(connection: PageConnection): Promise<void> {
@@ -26,5 +31,18 @@ export async function startPage(connection: PageConnection): Promise<void> {
   followChangedFiles();
   followCore();
   keepUntitledDrafts();
-  await startSettings();
+  await Promise.all([startSettings(), readFirstData()]);
+}
+
+/** What the first look shows. A query that fails here is asked again by its component, which has the error. */
+async function readFirstData(): Promise<void> {
+  const cache = getQueryClient();
+  await Promise.all([
+    cache.prefetchQuery(appStateQuery),
+    cache.prefetchQuery(versionQuery),
+    cache.prefetchQuery(panelTabsQuery('main')),
+    cache.prefetchQuery(panelTabsQuery('bottom')),
+    cache.prefetchQuery(sidebarTabsQuery('left')),
+    cache.prefetchQuery(sidebarTabsQuery('right')),
+  ]);
 }

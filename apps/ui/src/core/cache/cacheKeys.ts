@@ -9,6 +9,7 @@ const key =
     [name, ...parts] as const;
 
 export const cacheKeys = {
+  version: key<[]>('app:version'),
   appState: key<[]>('app:state'),
   projects: key<[]>('projects'),
   projectLocked: key<[projectRoot: string]>('project:locked'),

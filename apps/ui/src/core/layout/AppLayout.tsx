@@ -1,6 +1,7 @@
 import { useQuery } from '@tanstack/react-query';
 import type { ReactNode } from 'react';
 import { bridge } from '../bridge';
+import { cacheKeys } from '../cache/cacheKeys';
 import { useAutoSave } from '../file-system/useAutoSave';
 import { toggleLeftPanel, toggleResponsePanel, toggleTerminal } from '../panels/panelActions';
 import { useResponsePanelPosition } from '../panels/responsePanelPosition';
@@ -18,13 +19,11 @@ import { TitleBar } from './TitleBar';
 import { UnsavedChangesPrompt } from './UnsavedChangesPrompt';
 import { WorkArea } from './WorkArea';
 
+export const versionQuery = { queryKey: cacheKeys.version(), queryFn: () => bridge.getVersion() };
+
 /** The whole window. */
 export function AppLayout(): ReactNode {
-  const { data: version = '' } = useQuery({
-    queryKey: ['app-version'],
-    queryFn: () => bridge.getVersion(),
-    refetchInterval: false,
-  });
+  const { data: version = '' } = useQuery({ ...versionQuery, refetchInterval: false });
   const { leftPanelOpen, bottomPanelOpen, rightPanelOpen } = usePanelStore();
   const { position } = useResponsePanelPosition();
   const tabsAtSide = useSidebarTabsPositionStore((store) => store.position) === 'side';

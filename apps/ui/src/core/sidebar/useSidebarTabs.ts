@@ -6,8 +6,12 @@ import { refresh } from '../cache/refresh';
 
 export const fetchSidebarTabs = (side: SidebarId) => bridge.sidebar.getTabs(side);
 
-export const useSidebarTabs = (side: SidebarId) =>
-  useQuery({ queryKey: cacheKeys.sidebarTabs(side), queryFn: () => fetchSidebarTabs(side) });
+export const sidebarTabsQuery = (side: SidebarId) => ({
+  queryKey: cacheKeys.sidebarTabs(side),
+  queryFn: () => fetchSidebarTabs(side),
+});
+
+export const useSidebarTabs = (side: SidebarId) => useQuery(sidebarTabsQuery(side));
 
 export async function activateSidebarTab({ sidebarId, tabId }: { sidebarId: SidebarId; tabId: string }) {
   await bridge.sidebar.activateTab(sidebarId, tabId);

@@ -51,6 +51,8 @@ async function changeFirst<Result>(
     return await ask();
   } catch (failure) {
     getQueryClient().setQueryData(queryKey, before);
+    // What was remembered may be older than what the core knows by now.
+    void refresh(queryKey);
     throw failure;
   }
 }

@@ -15,13 +15,14 @@ import {
   reorderTabs,
 } from './panelTabs';
 
+export const panelTabsQuery = (panelId: string) => ({
+  queryKey: cacheKeys.panelTabs(panelId),
+  queryFn: () => bridge.state.getPanelTabs(panelId),
+});
+
 export function usePanelTabs(panelId: string) {
   const { data: appState } = useAppState();
-  return useQuery({
-    queryKey: cacheKeys.panelTabs(panelId),
-    queryFn: () => bridge.state.getPanelTabs(panelId),
-    enabled: appState !== undefined,
-  });
+  return useQuery({ ...panelTabsQuery(panelId), enabled: appState !== undefined });
 }
 
 export function useActiveTab(panelId: string): PanelTab | null {

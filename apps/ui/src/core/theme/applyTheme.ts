@@ -17,15 +17,15 @@ let latest = 0;
 export async function applyTheme(id: string): Promise<void> {
   const call = ++latest;
   const theme = (await loadTheme(id)) ?? (await loadTheme(DEFAULT_THEME));
-  const base = theme && (await loadTheme(DEFAULT_OF_TYPE[theme.type]));
-  if (!theme || call !== latest) return;
+  if (!theme) return;
+  const isWhole = themeCssVariables.every((variable) => theme.colors[variable.slice(2)]);
+  const base = isWhole ? null : await loadTheme(DEFAULT_OF_TYPE[theme.type]);
+  if (call !== latest) return;
   const root = document.documentElement;
   root.dataset.themeType = theme.type;
   for (const variable of themeCssVariables) {
     const name = variable.slice(2);
-    const colour = theme.colors[name] ?? base?.colors[name];
-    if (colour) root.style.setProperty(variable, colour);
-    else root.style.removeProperty(variable);
+    root.style.setProperty(variable, theme.colors[name] ?? base?.colors[name] ?? '');
   }
 }
 

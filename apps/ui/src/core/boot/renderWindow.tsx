@@ -1,0 +1,46 @@
+import type { PageConnection } from '@pelmor/contract';
+import { QueryClientProvider } from '@tanstack/react-query';
+import { RouterProvider } from '@tanstack/react-router';
+import type { ReactNode } from 'react';
+import { createRoot } from 'react-dom/client';
+import { AppErrorBoundary } from '../elements/ErrorBoundary';
+import { Toaster } from '../elements/Toaster';
+import { followExtensionHook, publishEditorFramework, publishPageGlobals } from './pageGlobals';
+import { getQueryClient } from './queryClient';
+import { router } from './router';
+import { startPage } from './startPage';
+
+publishPageGlobals();
+const root = createRoot(document.getElementById('app') as HTMLElement);
+
+export async function renderWindow(connection: PageConnection): Promise<void> {
+  try {
+    // With its route and its data at hand, the whole window shows at once.
+    await Promise.all([startPage(connection), router.load()]);
+  } catch (failure) {
+    renderFailure(failure);
+    return;
+  }
+  followExtensionHook();
+  root.render(
+    <AppErrorBoundary>
+      <QueryClientProvider client={getQueryClient()}>
+        <RouterProvider router={router} />
+      </QueryClientProvider>
+      <Toaster />
+    </AppErrorBoundary>,
+  );
+  requestIdleCallback(() => void publishEditorFramework());
+}
+
+function Failed({ reason }: { reason: unknown }): ReactNode {
+  throw reason;
+}
+
+export function renderFailure(reason: unknown): void {
+  root.render(
+    <AppErrorBoundary>
+      <Failed reason={reason} />
+    </AppErrorBoundary>,
+  );
+}
