@@ -6,7 +6,7 @@ import { shell } from '../shell';
 import { panelsOf, removeTabFromPanel } from '../windows/layout';
 import { windowManager } from '../windows/windowManager';
 import { clearFileTreeCache } from './fileTree';
-import { confirmDelete, confirmDeleteOne, trashEach } from './trashFiles';
+import { confirmDelete, confirmDeleteOne, logDelete, trashEach } from './trashFiles';
 
 /** Tabs of what is gone would only show an error; every window that has one loses it. */
 async function closeTabsOf({ path }: FileContextTarget): Promise<void> {
@@ -31,13 +31,9 @@ async function deleteConfirmed(
   isList: boolean,
 ): Promise<void> {
   const { page } = event;
-  appLogger.info(
-    'filesystem',
-    isList ? `Bulk delete: ${targets.length} items` : `Delete: ${targets[0]?.name}`,
-    {
-      paths: targets.map(({ path }) => path),
-    },
-  );
+  const paths = targets.map(({ path }) => path);
+  if (isList) appLogger.info('filesystem', `Bulk delete: ${targets.length} items`, { paths });
+  else for (const target of targets) logDelete(target);
   page.send('file:delete-start');
   const { deleted, failures } = await trashEach(targets);
   clearFileTreeCache();

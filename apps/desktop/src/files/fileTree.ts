@@ -1,6 +1,7 @@
 import { readdir } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import type { FileTreeNode, GitPathStatus } from '@pelmor/contract';
+import { isTemporaryFileName, removeAbandoned } from '@pelmor/engine/node';
 import { aggregateGitStatus, getCachedGitStatus } from '../git/gitStatusCache';
 import { appLogger } from '../log/appLogger';
 import { pathExists } from './pathExists';
@@ -35,7 +36,9 @@ const byLocale = new Intl.Collator();
 const ignoringCase = new Intl.Collator(undefined, { sensitivity: 'base' });
 
 async function listLevel(folder: string, marks: StatusMap, names: Intl.Collator): Promise<FileTreeNode[]> {
-  const entries = await readdir(folder, { withFileTypes: true });
+  const found = await readdir(folder, { withFileTypes: true });
+  const entries = found.filter(({ name }) => !isTemporaryFileName(name));
+  if (entries.length < found.length) void removeAbandoned(folder);
   const nodes = entries.map((entry): FileTreeNode => {
     const path = join(folder, entry.name);
     if (entry.isDirectory()) return { name: entry.name, path, type: 'folder', children: [], lazy: true };

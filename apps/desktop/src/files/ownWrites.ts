@@ -4,19 +4,26 @@ import { resolve } from 'node:path';
 
 const digest = (text: string | Uint8Array): string => createHash('sha1').update(text).digest('base64');
 
-/** What the core last wrote to a document, until something else is found there. */
-const written = new Map<string, string>();
+/** What the core last wrote to each document, until something else is found there. */
+const written = new Map<string, string[]>();
 
-export const markSelfWrite = (path: string, text: string): void => {
-  written.set(resolve(path), digest(text));
-};
+/** Writes a document's text in silence: the watcher tells only of what others write. */
+export async function writeSilently(path: string, text: string, write: () => Promise<void>): Promise<void> {
+  const key = resolve(path);
+  const own = digest(text);
+  // Until the new text is in its place, the one before may still be found there.
+  written.set(key, [...(written.get(key) ?? []), own]);
+  await write();
+  written.set(key, [own]);
+}
 
 /** Whether a changed document holds just what the core wrote: then nobody needs to hear of it. */
 export async function isOwnWrite(path: string): Promise<boolean> {
-  const own = written.get(path);
-  if (!own) return false;
-  const found = await readFile(path).then(digest, () => null);
-  if (found === own) return true;
-  if (written.get(path) === own) written.delete(path);
+  const before = written.get(path);
+  if (!before) return false;
+  const found = await readFile(path).then(digest, () => '');
+  // The next text may have come while this one was read.
+  if (before.includes(found) || written.get(path)?.includes(found)) return true;
+  if (written.get(path) === before) written.delete(path);
   return false;
 }

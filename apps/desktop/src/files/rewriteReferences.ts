@@ -10,6 +10,7 @@ const PATH_FIELDS: Record<string, string> = {
   linkedFile: 'originalFile',
   fileLink: 'filePath',
 };
+const UUID = /^[0-9a-f]{8}-[0-9a-f]{4}-[1-5][0-9a-f]{3}-[89ab][0-9a-f]{3}-[0-9a-f]{12}$/i;
 
 /** Leads the links of a document to the new places of what was moved; every other byte stays as it is. */
 export function rewriteDocumentReferences(
@@ -43,7 +44,15 @@ function findPaths(block: string): Scalar<string>[] {
       const field = PATH_FIELDS[String(node.get('type'))];
       if (!field) return;
       for (const holder of [node, node.get('attrs')]) {
-        const path = isMap(holder) ? holder.get(field, true) : undefined;
+        if (!isMap(holder)) continue;
+        // Without the id of a block there is no link that could be followed.
+        if (
+          field === 'originalFile' &&
+          node.get('type') === 'linkedBlock' &&
+          !UUID.test(String(holder.get('blockUid')))
+        )
+          continue;
+        const path = holder.get(field, true);
         if (isScalar(path) && typeof path.value === 'string') found.push(path as Scalar<string>);
       }
     },

@@ -6,6 +6,11 @@ import { appLogger, messageOf } from '../log/appLogger';
 import { shell } from '../shell';
 import { suppressWatcherDeletes } from '../watcher/suppressions';
 
+type Trashed = Pick<FileContextTarget, 'path' | 'type'>;
+
+export const logDelete = ({ path, type }: Trashed): unknown =>
+  appLogger.info('filesystem', `Delete ${type}: ${basename(path)}`, { path });
+
 export async function confirmDelete(
   window: ShellWindow | null,
   message: string,
@@ -25,32 +30,28 @@ export async function confirmDelete(
 }
 
 /** The watcher stays silent about it: whoever asked tells the pages. */
-export async function trashPath(path: string): Promise<void> {
+export async function trashPath({ path, type }: Trashed): Promise<void> {
   suppressWatcherDeletes(path, true);
   try {
     await shell.system.trashItem(path);
   } finally {
     suppressWatcherDeletes(path, false);
   }
+  const what = type === 'folder' ? 'Folder' : 'File';
+  appLogger.info('filesystem', `${what} trashed: ${basename(path)}`, { path });
 }
 
-export function confirmDeleteOne(
-  window: ShellWindow | null,
-  { path, type }: Pick<FileContextTarget, 'path' | 'type'>,
-): Promise<boolean> {
+export function confirmDeleteOne(window: ShellWindow | null, { path, type }: Trashed): Promise<boolean> {
   const isFolder = type === 'folder';
   const what = isFolder ? `The folder "${basename(path)}" and its contents` : `The file "${basename(path)}"`;
   const message = `Are you sure you want to delete this ${type}?`;
   return confirmDelete(window, message, `${what} will be moved to trash.`, isFolder);
 }
 
-export async function confirmAndTrash(
-  window: ShellWindow | null,
-  target: Pick<FileContextTarget, 'path' | 'type'>,
-): Promise<boolean> {
+export async function confirmAndTrash(window: ShellWindow | null, target: Trashed): Promise<boolean> {
   if (!(await confirmDeleteOne(window, target))) return false;
-  await trashPath(target.path);
-  appLogger.info('filesystem', `Trashed: ${basename(target.path)}`, { path: target.path });
+  logDelete(target);
+  await trashPath(target);
   return true;
 }
 
@@ -75,7 +76,7 @@ export async function trashEach(
   const failures: string[] = [];
   for (const target of outermost(targets)) {
     try {
-      await trashPath(target.path);
+      await trashPath(target);
       deleted.push(target);
     } catch (failure) {
       failures.push(`"${target.name}" could not be deleted: ${messageOf(failure)}`);

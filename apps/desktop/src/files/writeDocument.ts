@@ -7,7 +7,7 @@ import { currentLayout, findTabById } from '../windows/layout';
 import { saveDialogs } from '../windows/unsavedTabs';
 import { getAppState, windowManager } from '../windows/windowManager';
 import { clearFileTreeCache } from './fileTree';
-import { markSelfWrite } from './ownWrites';
+import { writeSilently } from './ownWrites';
 import { hashFile } from './readFiles';
 
 /** With the hash of the text that was loaded, a file that another program has changed since is left alone. */
@@ -17,8 +17,8 @@ export async function writeText(path: string, text: string, loadedHash?: string)
       const found = await hashFile(path);
       if (found.exists && found.hash !== loadedHash) throw new FileChangedError(path);
     }
-    if (path.endsWith('.pelm')) markSelfWrite(path, text);
-    await writeFileAtomic(path, text);
+    const write = () => writeFileAtomic(path, text);
+    await (path.endsWith('.pelm') ? writeSilently(path, text, write) : write());
   });
   clearFileTreeCache();
 }

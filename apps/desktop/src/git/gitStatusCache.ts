@@ -45,11 +45,15 @@ export const invalidateRepoCache = (folder: string): void => {
 
 const statuses = new Map<string, { marks: StatusMap; readAt: number }>();
 const postponed = new Map<string, NodeJS.Timeout>();
+/** Folders whose status is being read, with whether something has changed since that began. */
+const reading = new Map<string, { isOutdated: boolean }>();
 
 const readMarks = shared(async (folder: string): Promise<StatusMap> => {
   if (!(await getCachedIsRepo(folder))) return new Map();
   const start = Date.now();
-  const { files } = await readStatus(folder);
+  const run = { isOutdated: false };
+  reading.set(folder, run);
+  const { files } = await readStatus(folder).finally(() => reading.delete(folder));
   const duration = Date.now() - start;
   if (duration > SLOW) {
     appLogger.warn(
@@ -64,6 +68,7 @@ const readMarks = shared(async (folder: string): Promise<StatusMap> => {
   }
   const marks: StatusMap = new Map(files.map((file) => [join(folder, file.path), file]));
   statuses.set(folder, { marks, readAt: Date.now() });
+  if (run.isOutdated) invalidateGitCache(folder);
   return marks;
 });
 
@@ -76,24 +81,31 @@ export async function getCachedGitStatus(folder: string): Promise<StatusMap> {
 
 const followers: ((folder: string) => void)[] = [];
 
-/** Told when marks that were kept during a burst of changes have been dropped after all. */
+/** Told when marks that somebody has read are no longer true. */
 export const onMarksDropped = (follower: (folder: string) => void): void => {
   followers.push(follower);
 };
+
+function dropMarks(folder: string): void {
+  statuses.delete(folder);
+  for (const follower of followers) follower(folder);
+}
 
 /**
  * Drops what is remembered of a repository. Right after a status run it only does so later, once: a burst of
  * changes must not start a run for each, and the last one must not be missed.
  */
 export function invalidateGitCache(folder: string): void {
+  const run = reading.get(folder);
+  if (run) run.isOutdated = true;
   const cached = statuses.get(folder);
-  const age = Date.now() - (cached?.readAt ?? 0);
-  if (!cached || age >= PROTECTED_FOR) statuses.delete(folder);
+  if (!cached) return;
+  const age = Date.now() - cached.readAt;
+  if (age >= PROTECTED_FOR) dropMarks(folder);
   else if (!postponed.has(folder)) {
     const timer = setTimeout(() => {
       postponed.delete(folder);
-      statuses.delete(folder);
-      for (const follower of followers) follower(folder);
+      dropMarks(folder);
     }, PROTECTED_FOR - age);
     timer.unref();
     postponed.set(folder, timer);

@@ -5,6 +5,7 @@ import { pathInside } from '@pelmor/engine/node';
 import type { IpcEvent } from '@pelmor/shell';
 import { appLogger } from '../log/appLogger';
 import { getAppState, windowManager } from '../windows/windowManager';
+import { getCachedIsRepo } from './gitStatusCache';
 import { git } from './runGit';
 
 const DEEPEST = 3;
@@ -189,7 +190,9 @@ export async function selectRepository(event: IpcEvent, path: string): Promise<s
 export const getRepoRoot = async (event: IpcEvent, explicit?: string): Promise<string | null> => {
   try {
     const repository = await resolveGitRepoPath(event, explicit);
-    return repository && (await git(repository, ['rev-parse', '--show-toplevel'])).trim();
+    // A folder inside somebody else's repository is none of its own.
+    if (!repository || !(await getCachedIsRepo(repository))) return null;
+    return (await git(repository, ['rev-parse', '--show-toplevel'])).trim();
   } catch {
     return null;
   }

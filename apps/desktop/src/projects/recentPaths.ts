@@ -1,19 +1,20 @@
 import { join } from 'node:path';
 import { shell } from '../shell';
-import { readJsonOrSetAside, writeJson } from '../storage/jsonFile';
+import { changeJson, readJsonOrSetAside, writeJson } from '../storage/jsonFile';
 
 const MOST = 5;
 const recentFile = () => join(shell.app.paths.userData, 'recent-paths.json');
 
 /** Project folders, the last opened first. */
-export async function readRecentPaths(): Promise<string[]> {
-  const paths = await readJsonOrSetAside(recentFile());
-  return Array.isArray(paths) ? paths.filter((path) => typeof path === 'string') : [];
-}
+export const readRecentPaths = async (): Promise<string[]> => pathsIn(await readJsonOrSetAside(recentFile()));
+
+const pathsIn = (stored: unknown): string[] =>
+  Array.isArray(stored) ? stored.filter((path) => typeof path === 'string') : [];
 
 export async function addRecentPath(folder: string): Promise<void> {
-  const others = (await readRecentPaths()).filter((path) => path !== folder);
-  await writeJson(recentFile(), [folder, ...others].slice(0, MOST));
+  await changeJson(recentFile(), (stored) =>
+    [folder, ...pathsIn(stored).filter((path) => path !== folder)].slice(0, MOST),
+  );
 }
 
 export const clearRecentPaths = (): Promise<void> => writeJson(recentFile(), []);

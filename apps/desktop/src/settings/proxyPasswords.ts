@@ -16,13 +16,17 @@ const withProxies = async (
 
 /** The settings as they may stand in a file: passwords only in their protected form. */
 export const protectPasswords = (settings: UserSettings): Promise<UserSettings> =>
-  withProxies(settings, async ({ password, ...proxy }) =>
-    password ? { ...proxy, protected_password: await shell.secrets.protect(password) } : proxy,
-  );
+  withProxies(settings, async ({ password, protected_password, ...proxy }) => {
+    const hidden = password ? await shell.secrets.protect(password) : undefined;
+    // A password that could not be read stays until another one, or none, is typed.
+    const kept = password === undefined ? protected_password : hidden;
+    return kept ? { ...proxy, protected_password: kept } : proxy;
+  });
 
 export const revealPasswords = (settings: UserSettings): Promise<UserSettings> =>
   withProxies(settings, async ({ protected_password, ...proxy }) => {
     if (proxy.password || !protected_password) return proxy;
     const password = await shell.secrets.reveal(protected_password);
-    return password === null ? proxy : { ...proxy, password };
+    // The keyring may be locked now, and open at the next start.
+    return password === null ? { ...proxy, protected_password } : { ...proxy, password };
   });

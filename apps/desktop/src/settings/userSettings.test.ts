@@ -22,6 +22,21 @@ test('a proxy password is kept, but never in the settings file', async () => {
   expect((await core.bridge.userSettings.get()).proxy?.proxies).toEqual([{ ...proxy, password: 'sesame-7' }]);
 });
 
+test('a password that a locked keyring hides is there again once it is open', async () => {
+  await core.bridge.userSettings.set({ proxy: { proxies: [{ ...proxy, password: 'sesame-7' }] } });
+  core = await restartTestCore(core, { keyringIsLocked: true });
+  const { proxies = [] } = (await core.bridge.userSettings.get()).proxy ?? {};
+  expect(proxies[0]).not.toHaveProperty('password');
+  await core.bridge.userSettings.set({
+    proxy: { proxies: proxies.map((entry) => ({ ...entry, port: 81 })) },
+  });
+
+  core = await restartTestCore(core);
+  expect((await core.bridge.userSettings.get()).proxy?.proxies).toEqual([
+    { ...proxy, port: 81, password: 'sesame-7' },
+  ]);
+});
+
 test('changes are merged in turn, lists replaced, keys without a value removed', async () => {
   await core.bridge.userSettings.set({
     proxy: { activeProxyId: 'p1', proxies: [proxy, { ...proxy, id: 'p2' }] },

@@ -3,7 +3,7 @@ import { reloadPage } from '../windows/reloadPage';
 import { windowManager } from '../windows/windowManager';
 
 /** Hands a link of the `pelmor` protocol to the last focused window. Any web site can send one. */
-async function openDeepLink(link: string): Promise<void> {
+export async function openDeepLink(link: string): Promise<void> {
   const window = windowManager.lastFocused() ?? (await windowManager.createWindow());
   if (window.isMinimized()) window.restore();
   window.focus();

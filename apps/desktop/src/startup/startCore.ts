@@ -9,7 +9,7 @@ import { watchShownProjects } from '../watcher/fileWatchers';
 import { cleanUpAutosaves } from '../windows/initializeState';
 import { loadAllWindows } from '../windows/restoreWindows';
 import { windowManager } from '../windows/windowManager';
-import { isDeepLink, registerDeepLinkHandlers } from './deepLinks';
+import { isDeepLink, openDeepLink, registerDeepLinkHandlers } from './deepLinks';
 import { getLaunchArgs, installOpenFileHandler, openLaunchPaths } from './launchPaths';
 import { installQuitGuard } from './quitGuard';
 import { getRestoreMode } from './restoreFlag';
@@ -37,18 +37,24 @@ export async function startCore(provided: Shell): Promise<boolean> {
   followWindows();
   watchShownProjects();
 
+  appLogger.info('system', 'STARTUP: app:ready fired — registering IPC handlers', { t: start });
   await loadUserSettings();
   registerAllChannels();
   await refreshApplicationMenu();
   appLogger.info('system', 'STARTUP: all IPC handlers registered — creating windows');
 
   const mode = getRestoreMode();
-  const paths = [...args, ...askedToOpen()];
+  const paths = [...args.filter((argument) => !isDeepLink(argument)), ...askedToOpen()];
   if (paths.length > 0) await openLaunchPaths(paths);
   else await loadAllWindows(mode);
   if (shell.app.platform === 'darwin') installOpenFileHandler();
   else if (shell.windows.all().length === 0) shell.app.quit();
-  appLogger.perf('system', 'STARTUP: windows loaded', Date.now() - start);
+  appLogger.perf('system', 'STARTUP: windows loaded', Date.now() - start, {
+    note: 'total time from app:ready to first window visible — if >5000ms check FileWatcher:ready and initializeState phases',
+  });
+  // A link that started the application reaches its window like any later one.
+  const link = args.find(isDeepLink);
+  if (link && shell.app.platform === 'win32') await openDeepLink(link);
 
   afterStart();
   return true;

@@ -1,13 +1,11 @@
 import { copyFile, mkdir, readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { type ThemeSummary, themeChannels } from '@pelmor/contract';
+import { checkedName } from '../files/uniqueNames';
 import { registerChannels } from '../ipc/registerChannels';
 import { shell } from '../shell';
 
 const userThemes = () => join(shell.app.paths.userData, 'themes');
-
-/** Plain names only: a theme's id becomes a file name. */
-const isPlainName = (id: unknown): id is string => typeof id === 'string' && /^[\w][\w .-]*$/.test(id);
 
 const themeFiles = async (folder: string) =>
   (await readdir(folder).catch(() => [])).filter((name) => name.endsWith('.json'));
@@ -20,9 +18,10 @@ export async function copyShippedThemes(): Promise<void> {
   );
 }
 
+/** A theme's id becomes a file name, so it must be a plain one. */
 async function readTheme(name: string): Promise<Record<string, unknown> | null> {
   try {
-    const theme = JSON.parse(await readFile(join(userThemes(), `${name}.json`), 'utf8'));
+    const theme = JSON.parse(await readFile(join(userThemes(), checkedName(`${name}.json`)), 'utf8'));
     return theme && typeof theme === 'object' ? theme : null;
   } catch {
     return null;
@@ -52,7 +51,7 @@ export function registerThemeHandlers(): void {
     },
     'themes:load': async (_event, id) => {
       await copied;
-      return isPlainName(id) ? readTheme(id) : null;
+      return readTheme(id);
     },
     'themes:sync': async () => {
       await copyShippedThemes();

@@ -9,6 +9,8 @@ import { ProjectWatcher } from './projectWatcher';
 
 /** One watcher a window, on the project that it shows. */
 const watchers = new Map<string, { watcher: ProjectWatcher; project: string }>();
+/** What each window was last sent to: a watcher takes a moment to close, and the next change may come first. */
+const wanted = new Map<string, string | null>();
 
 export async function stopFileWatcher(windowId: string): Promise<void> {
   const running = watchers.get(windowId);
@@ -18,11 +20,12 @@ export async function stopFileWatcher(windowId: string): Promise<void> {
 
 /** Follows a window to another project, or to none. */
 export async function updateFileWatcher(project: string | null, windowId: string): Promise<void> {
+  wanted.set(windowId, project);
   if (watchers.get(windowId)?.project === project) return;
   appLogger.info('system', 'FileWatcher: updateFileWatcher', { project, windowId });
   try {
     await stopFileWatcher(windowId);
-    if (!project || watchers.has(windowId)) return;
+    if (!project || watchers.has(windowId) || wanted.get(windowId) !== project) return;
     const repository =
       windowManager.getWindowState(windowId).directories[project]?.selectedGitRepo ?? project;
     watchers.set(windowId, { watcher: new ProjectWatcher(project, windowId, repository), project });

@@ -61,6 +61,8 @@ export class ProjectWatcher {
         this.partsBelow(path).some((part) => NEVER_WATCHED.has(part) || isTemporaryFileName(part)),
     });
     this.files
+      // Of what the core writes and deletes itself, too: the marks in the tree are other ones now.
+      .on('all', () => this.dropMarks())
       .on('add', (path) => this.appeared(path, true))
       .on('addDir', (path) => this.appeared(path, false))
       .on('change', (path) => void this.changed(path))
@@ -139,8 +141,6 @@ export class ProjectWatcher {
       this.followIgnoreFile(path);
       this.send('file:changed', path);
     }
-    // Its mark in the tree may be another one now.
-    invalidateGitCache(this.repository);
   }
 
   /** The rules decide which files are shown as new. */
@@ -156,9 +156,12 @@ export class ProjectWatcher {
     this.gitTimer = setTimeout(() => this.sendGitChanged(path), GIT_QUIET_FOR);
   }
 
+  private dropMarks(): void {
+    for (const folder of new Set([this.project, this.repository])) invalidateGitCache(folder);
+  }
+
   private sendGitChanged(path: string): void {
-    invalidateGitCache(this.project);
-    invalidateGitCache(this.repository);
+    this.dropMarks();
     windowEventBroadcaster.emitEvent('git:changed', this.event(path));
   }
 }

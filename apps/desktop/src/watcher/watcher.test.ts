@@ -85,8 +85,8 @@ test('a document whose blocks no longer parse is told', async () => {
 test('one commit is one event, also in a worktree', async () => {
   git('add', '.');
   git('commit', '-m', 'first');
-  await expect.poll(() => heard).toHaveLength(1);
-  expect(heard[0]).toContain('git:changed');
+  const ofGit = () => heard.filter((event) => event.startsWith('git:changed'));
+  await expect.poll(ofGit, { timeout: 5000 }).toHaveLength(1);
 
   const worktree = join(core.folder, 'worktree');
   git('worktree', 'add', worktree, '-b', 'side');

@@ -7,11 +7,11 @@ const sidebar = (...types: SidebarTabType[]): SidebarState => {
   return { tabs, activeTabId: tabs[0]?.id ?? null };
 };
 
-export const createDefaultAppState = (isFirstWindow = false): WindowAppState => ({
+export const createDefaultAppState = (): WindowAppState => ({
   id: null,
   activeDirectory: null,
-  onboarding: !isFirstWindow,
-  showOnboarding: isFirstWindow,
+  onboarding: true,
+  showOnboarding: false,
   directories: {},
   unsaved: { layout: createDefaultLayout(), activeEnv: null },
   sidebars: {

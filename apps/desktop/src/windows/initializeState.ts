@@ -30,8 +30,9 @@ export const setOnboardingFlag = (onboarding: boolean): Promise<void> =>
   writeJson(onboardingFile(), { onboarding });
 
 /** A window's saved state, mended where it is damaged, or a fresh one. */
-export async function initializeState(windowId: string, isFirstWindow: boolean): Promise<WindowAppState> {
+export async function initializeState(windowId: string): Promise<WindowAppState> {
   const start = Date.now();
+  appLogger.info('system', 'STARTUP [1/5] initializeState begin', { windowId });
   // Before this window's own file exists, which would count as an earlier installation.
   const onboarding = await getOnboardingFlag();
   const stored = await readJsonOrSetAside(windowFiles.state(windowId));
@@ -39,15 +40,18 @@ export async function initializeState(windowId: string, isFirstWindow: boolean):
   const state = isValidAppState(stored)
     ? stored
     : stored === undefined
-      ? createDefaultAppState(isFirstWindow)
-      : { ...mergeIntoDefaultState(stored), showOnboarding: false };
+      ? createDefaultAppState()
+      : mergeIntoDefaultState(stored);
   Object.assign(state, { id: windowId, onboarding, extensions: state.extensions ?? [] });
   repairSidebars(state);
-  // An untouched file keeps its time, by which the last used window is found.
-  if (JSON.stringify(state) !== before) await saveAppState(state, windowId);
-  appLogger.perf('system', 'STARTUP initializeState complete', Date.now() - start, {
+  appLogger.perf('system', 'STARTUP [1/5] loadState complete', Date.now() - start, {
     activeDirectory: state.activeDirectory,
     dirCount: Object.keys(state.directories).length,
+  });
+  // An untouched file keeps its time, by which the last used window is found.
+  if (JSON.stringify(state) !== before) await saveAppState(state, windowId);
+  appLogger.perf('system', 'STARTUP [5/5] initializeState complete', Date.now() - start, {
+    activeDirectory: state.activeDirectory,
   });
   return state;
 }

@@ -89,10 +89,9 @@ export class WindowManager {
     { project }: { project?: string } = {},
   ): Promise<ShellWindow> {
     windowFiles.createFolders();
-    const isFirstWindow = this.open.size === 0;
     const saved = windowFiles.readBounds(id);
     // The state is read while the window opens; the page is loaded when both are there.
-    const reading = initializeState(id, isFirstWindow);
+    const reading = initializeState(id);
     reading.catch(() => {});
     const window = await openAppWindow(saved);
     const entry: OpenWindow = { window, state: null };

@@ -1,7 +1,12 @@
 export * from './environment';
 export { queueForFile, realTarget, writesSettled } from './files/fileQueue';
 export { pathInside } from './files/pathInside';
-export { isTemporaryFileName, writeFileAtomic, writeFilesAtomic } from './files/writeFileAtomic';
+export {
+  isTemporaryFileName,
+  removeAbandoned,
+  writeFileAtomic,
+  writeFilesAtomic,
+} from './files/writeFileAtomic';
 export {
   buildDispatcher,
   type Dispatcher,

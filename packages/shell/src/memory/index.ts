@@ -35,6 +35,8 @@ export interface MemoryShellOptions {
   isPackaged?: boolean;
   platform?: 'darwin' | 'win32' | 'linux';
   argv?: string[];
+  /** What was protected before can't be revealed. */
+  keyringIsLocked?: boolean;
 }
 
 /** The page's end of the line, with the members that the bridge is built on. */
@@ -233,8 +235,11 @@ export class MemoryShell implements Shell {
     throw new Error('This shell has no trash.');
   };
 
-  constructor(options: MemoryShellOptions) {
+  private readonly keyringIsLocked: boolean;
+
+  constructor({ keyringIsLocked = false, ...options }: MemoryShellOptions) {
     Object.assign(this.app, options);
+    this.keyringIsLocked = keyringIsLocked;
   }
 
   readonly app = {
@@ -351,7 +356,8 @@ export class MemoryShell implements Shell {
 
   readonly secrets = {
     protect: async (text: string): Promise<string> => Buffer.from(text).toString('base64'),
-    reveal: async (text: string): Promise<string | null> => Buffer.from(text, 'base64').toString(),
+    reveal: async (text: string): Promise<string | null> =>
+      this.keyringIsLocked ? null : Buffer.from(text, 'base64').toString(),
   };
 
   /** Chooses an item of the application menu by its label. */

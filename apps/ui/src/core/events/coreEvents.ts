@@ -27,6 +27,9 @@ const deletion: Reaction<'file:delete'> & Reaction<'directory:delete'> = {
 };
 const relayed = { relayed: 'atOnce' } as const;
 
+/** A tree that is read again would take away the name being typed into it. */
+const fileTree = () => (useFileRenameStore.getState().isRenaming ? [] : [cacheKeys.fileTree()]);
+
 /** Every event that the page as a whole reacts to. A component hears a relayed one through `useCoreEvent`. */
 export const coreEvents: { [Name in CoreEventName]?: Reaction<Name> } = {
   'state:ready': {
@@ -84,7 +87,10 @@ export const coreEvents: { [Name in CoreEventName]?: Reaction<Name> } = {
   'directory:delete': deletion,
   'file:delete-complete': relayed,
   'file:bulk-delete-complete': relayed,
-  'files:tree:changed': { settle: 400, refreshes: [cacheKeys.env(), ...environmentKeys] },
+  'files:tree:changed': {
+    settle: 400,
+    refreshes: () => [...fileTree(), cacheKeys.env(), ...environmentKeys],
+  },
   'file:changed': {
     refreshes: ({ path }) => [
       ...(withSlashes(path).endsWith('/.env') ? environmentKeys : []),
@@ -103,13 +109,7 @@ export const coreEvents: { [Name in CoreEventName]?: Reaction<Name> } = {
 
   'git:changed': {
     settle: 400,
-    refreshes: () => [
-      // A tree that is read again would take away the name being typed into it.
-      ...(useFileRenameStore.getState().isRenaming ? [] : [cacheKeys.fileTree()]),
-      cacheKeys.gitBranches(),
-      cacheKeys.gitStatus(),
-      cacheKeys.gitLog(),
-    ],
+    refreshes: () => [...fileTree(), cacheKeys.gitBranches(), cacheKeys.gitStatus(), cacheKeys.gitLog()],
     relayed: 'whenSettled',
   },
   'git:clone:progress': relayed,

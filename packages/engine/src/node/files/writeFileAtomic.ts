@@ -1,5 +1,5 @@
 import { constants } from 'node:fs';
-import { access, type FileHandle, open, rename, rm, stat, writeFile } from 'node:fs/promises';
+import { access, type FileHandle, open, readdir, rename, rm, stat, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { isMissing, realTarget, runInTurn } from './fileQueue';
 
@@ -42,6 +42,19 @@ export function writeFilesAtomic(files: readonly FileToWrite[]): Promise<void> {
 /** True for the names of files that are being written; file trees and watchers leave them out. */
 export function isTemporaryFileName(name: string): boolean {
   return /^\.pelmor-[0-9a-f-]{36}\.tmp$/.test(name);
+}
+
+/** No write takes longer: whoever made a temporary file of this age was killed before it could remove it. */
+const ABANDONED_AFTER = 10 * 60_000;
+
+/** Removes what killed processes left in a folder beside the files that they were writing. */
+export async function removeAbandoned(folder: string): Promise<void> {
+  const names = await readdir(folder).catch(() => []);
+  for (const path of names.filter(isTemporaryFileName).map((name) => join(folder, name))) {
+    const found = await stat(path).catch(() => null);
+    if (found && Date.now() - found.mtimeMs > ABANDONED_AFTER)
+      await rm(path, { force: true }).catch(() => {});
+  }
 }
 
 interface StagedFile {
