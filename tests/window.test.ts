@@ -1,16 +1,58 @@
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { mkdir, readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { themeClassTokens } from '../apps/ui/src/core/theme/themeClassTokens';
 import { Application } from './harness';
 
 let application: Application;
+let page: Page;
 beforeAll(async () => {
-  application = await Application.start({ files: { 'readme.md': '# Orders\n' } });
+  application = await Application.start({ files: { 'orders.md': '# Orders\n', 'users.md': '# Users\n' } });
+  page = application.page;
 });
 afterAll(() => application.close());
 
+const inPage = <Result>(expression: string): Promise<Result> => page.evaluate<Result>(expression);
+const button = (name: string) => page.getByRole('button', { name, exact: true });
+
+test('every class given to plugins has a colour, which follows the theme at once', async () => {
+  const classNames = [...new Set(Object.values(themeClassTokens).flatMap((group) => Object.values(group)))];
+  const colours = () =>
+    inPage<string[]>(`${JSON.stringify(classNames)}.map((name) => {
+      const element = document.body.appendChild(document.createElement('i'));
+      element.className = name;
+      const { color, backgroundColor, borderTopColor } = getComputedStyle(element);
+      element.remove();
+      return { text: color, bg: backgroundColor, border: borderTopColor }[name.split('-')[0]];
+    })`);
+  const dark = await colours();
+  await inPage(`bridge.userSettings.set({ appearance: { theme: 'paper-light' } })`);
+  await vi.waitFor(async () =>
+    expect(await inPage('document.documentElement.dataset.themeType')).toBe('light'),
+  );
+  const light = await colours();
+  expect(classNames.filter((_, index) => dark[index] === light[index])).toEqual([]);
+  await inPage(`bridge.userSettings.set({ appearance: { theme: 'cursor-dark' } })`);
+});
+
+test('each document has the response panel as it was left there', async () => {
+  const isOpen = () => button('Toggle response panel').getAttribute('aria-pressed');
+  const show = async (name: string) => {
+    await page.getByRole('tab', { name, exact: true }).click();
+    await page.getByRole('tab', { name, exact: true, selected: true }).waitFor();
+  };
+  await application.open('orders.md');
+  await button('Toggle response panel').click();
+  expect(await isOpen()).toBe('true');
+  await application.open('users.md');
+  await vi.waitFor(async () => expect(await isOpen()).toBe('false'));
+  await show('orders.md');
+  await vi.waitFor(async () => expect(await isOpen()).toBe('true'));
+});
+
 test('the layout comes back after a restart as it was left', async () => {
-  const widthOfSidebar = async () =>
-    (await application.page.locator('#left-sidebar').boundingBox())?.width ?? 0;
-  const { page } = application;
+  const widthOfSidebar = async () => (await page.locator('#left-sidebar').boundingBox())?.width ?? 0;
   const handle = await page.getByRole('separator').first().boundingBox();
   await page.mouse.move(handle?.x ?? 0, 300);
   await page.mouse.down();
@@ -18,5 +60,21 @@ test('the layout comes back after a restart as it was left', async () => {
   await page.mouse.up();
   expect(await widthOfSidebar()).toBeCloseTo(330, -1);
   await application.restart();
+  page = application.page;
   expect(await widthOfSidebar()).toBeCloseTo(330, -1);
+  await page.getByRole('tab', { name: 'orders.md', exact: true, selected: true }).waitFor();
+  expect(await button('Toggle response panel').getAttribute('aria-pressed')).toBe('true');
+});
+
+test('a draft in a project that no longer shows is asked about, and saved', async () => {
+  const text = await application.open('orders.md');
+  await text.focus();
+  await page.keyboard.type('Draft ');
+  const other = join(application.folder, 'other');
+  await mkdir(other);
+  await inPage(`bridge.state.setActiveProject(${JSON.stringify(other)})`);
+  const quitting = application.quit();
+  await application.answer('Save All & Quit');
+  await quitting;
+  expect(await readFile(join(application.project ?? '', 'orders.md'), 'utf8')).toBe('Draft # Orders\n');
 });

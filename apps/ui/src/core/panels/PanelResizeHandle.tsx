@@ -2,13 +2,21 @@ import type { ReactNode } from 'react';
 import { Separator } from 'react-resizable-panels';
 import { classes } from '../elements/classes';
 
-/** The line between two panels; "horizontal" lies between stacked ones. */
-export function PanelResizeHandle({ orientation }: { orientation: 'horizontal' | 'vertical' }): ReactNode {
+interface PanelResizeHandleProps {
+  /** "horizontal" lies between stacked panels. */
+  orientation: 'horizontal' | 'vertical';
+  /** At the edge of the window, where a shut panel can be dragged open, there is nothing to divide. */
+  isAtEdge?: boolean;
+}
+
+/** The line between two panels. */
+export function PanelResizeHandle({ orientation, isAtEdge }: PanelResizeHandleProps): ReactNode {
   return (
     <Separator
       disableDoubleClick
       className={classes(
-        'relative z-10 bg-border outline-none',
+        'relative z-10 outline-none',
+        isAtEdge ? 'bg-transparent' : 'bg-border',
         'after:absolute after:bg-accent after:opacity-0 after:transition-opacity after:delay-100',
         'hover:after:opacity-100 focus-visible:after:opacity-100 data-[separator=active]:after:opacity-100',
         orientation === 'vertical'

@@ -56,7 +56,11 @@ export function SplitPanel(properties: SplitPanelProps): ReactNode {
     </Panel>
   );
   const separator = (
-    <PanelResizeHandle key="handle" orientation={orientation === 'horizontal' ? 'vertical' : 'horizontal'} />
+    <PanelResizeHandle
+      key="handle"
+      orientation={orientation === 'horizontal' ? 'vertical' : 'horizontal'}
+      isAtEdge={!open}
+    />
   );
   return (
     <Group
