@@ -58,6 +58,7 @@ export class ProjectWatcher {
       awaitWriteFinish: { stabilityThreshold: STILL_FOR, pollInterval: STILL_FOR },
       // Only what lies below the project counts: it may itself be in a folder called "build".
       ignored: (path) =>
+        path !== this.ownGitFolder &&
         this.partsBelow(path).some((part) => NEVER_WATCHED.has(part) || isTemporaryFileName(part)),
     });
     this.files
@@ -98,6 +99,11 @@ export class ProjectWatcher {
     );
   }
 
+  /** Watched itself, without what it holds: it tells when the project becomes a repository. */
+  private get ownGitFolder(): string {
+    return join(this.project, '.git');
+  }
+
   private partsBelow(path: string): string[] {
     return relative(this.project, path).split(sep);
   }
@@ -115,6 +121,7 @@ export class ProjectWatcher {
   private appeared(path: string, isFile: boolean): void {
     if (isSuppressedNew(path)) return;
     if (isFile) this.followIgnoreFile(path);
+    if (path === this.ownGitFolder) this.followNewRepository();
     this.send('file:new', path, isFile ? 'file' : 'folder');
     if (isFile && isEnvironmentFile(path)) this.send('env:changed', path);
   }
@@ -141,6 +148,14 @@ export class ProjectWatcher {
       this.followIgnoreFile(path);
       this.send('file:changed', path);
     }
+  }
+
+  private followNewRepository(): void {
+    clearTimeout(this.gitTimer);
+    this.gitTimer = setTimeout(async () => {
+      await this.watchRepository(this.repository);
+      this.sendGitChanged(this.ownGitFolder);
+    }, GIT_QUIET_FOR);
   }
 
   /** The rules decide which files are shown as new. */

@@ -1,3 +1,5 @@
+import type { TreeInstance } from '@headless-tree/core';
+import type { FileTreeNode } from '@pelmor/contract';
 import { useVirtualizer } from '@tanstack/react-virtual';
 import { type MouseEvent, type ReactNode, useEffect, useRef, useState } from 'react';
 import { bridge } from '../bridge';
@@ -12,6 +14,19 @@ import { folderOfRow, useTreeRows } from './useTreeRows';
 
 const HIGHLIGHT_MS = 600;
 const SCROLL_FEEDBACK_MS = 800;
+
+/** The event also comes for every row and label that is left. */
+function isOver({ clientX, clientY }: { clientX: number; clientY: number }, area: Element): boolean {
+  const { left, right, top, bottom } = area.getBoundingClientRect();
+  return clientX > left && clientX < right && clientY > top && clientY < bottom;
+}
+
+/** Forgets over which row something is dragged. */
+function clearDragTarget(tree: TreeInstance<FileTreeNode>): void {
+  if (!tree.getDragTarget()) return;
+  tree.getDataRef<{ lastDragCode?: string }>().current.lastDragCode = undefined;
+  tree.applySubStateUpdate('dnd', (dragging) => ({ ...dragging, dragTarget: undefined }));
+}
 
 /** True while something is dragged over the space that has no rows. */
 function useRootHighlight() {
@@ -133,7 +148,13 @@ export function ExplorerTree({ root, activeFile }: { root: string; activeFile: s
       onDragOver={(event) => {
         if (!isOsFilesDrag(event) && !isTreeNodeDrag(event)) return;
         event.preventDefault();
+        clearDragTarget(tree);
         setIsOverRoot(true);
+      }}
+      onDragLeave={(event) => {
+        if (isOver(event, event.currentTarget)) return;
+        clearDragTarget(tree);
+        setIsOverRoot(false);
       }}
       onDrop={(event) => {
         setIsOverRoot(false);

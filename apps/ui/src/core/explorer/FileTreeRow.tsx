@@ -108,6 +108,8 @@ export const FileTreeRow = memo(function FileTreeRow(properties: FileTreeRowProp
       }}
       onPointerEnter={() => setIsHovered(true)}
       onPointerLeave={() => setIsHovered(false)}
+      // The tree hears it: between two rows, nothing is left.
+      onDragLeave={undefined}
       onDragEnter={(event) => {
         event.preventDefault();
         // So that the folder's own entries stay in view.

@@ -1,18 +1,17 @@
 import type { FileTreeNode } from '@pelmor/contract';
 import { bridge } from '../bridge';
-import { isInside } from '../file-system/paths';
+import { isInside, parentFolder } from '../file-system/paths';
 import { rootLogger } from '../log/Logger';
-import { foldersAbove, withChildren } from './treeData';
+import { foldersAbove, withChildren, withoutEntry } from './treeData';
 import { startExplorer, useExplorerStore } from './useExplorerStore';
 
-/** The last reading of each folder: an answer that a later one has overtaken is out of date. */
-const readings = new Map<string, number>();
-let count = 0;
+/** By folder, the reading that it shows: an answer that comes after that of a later reading is out of date. */
+const shownReadings = new Map<string, number>();
+let readings = 0;
 
 async function readFolders(folders: string[]): Promise<void> {
-  count += 1;
-  const reading = count;
-  for (const folder of folders) readings.set(folder, reading);
+  readings += 1;
+  const reading = readings;
   const lists = await Promise.all(
     folders.map(async (folder): Promise<[string, FileTreeNode[]] | null> => {
       try {
@@ -23,13 +22,11 @@ async function readFolders(folders: string[]): Promise<void> {
       }
     }),
   );
-  const current = lists.filter((list) => list !== null && readings.get(list[0]) === reading);
-  useExplorerStore.setState(({ data }) => ({
-    data: withChildren(
-      data,
-      current.filter((list) => list !== null),
-    ),
-  }));
+  const current = lists
+    .filter((list) => list !== null)
+    .filter(([folder]) => reading > (shownReadings.get(folder) ?? 0));
+  for (const [folder] of current) shownReadings.set(folder, reading);
+  useExplorerStore.setState(({ data }) => ({ data: withChildren(data, current) }));
 }
 
 const due = new Set<string>();
@@ -47,6 +44,14 @@ export function refreshFolders(...folders: string[]): Promise<void> {
   return nextReading;
 }
 
+/** Takes away what was deleted. A reading under way may have seen it still, so only later ones count. */
+export function removeEntry(path: string): void {
+  const folder = parentFolder(path);
+  shownReadings.set(folder, readings);
+  useExplorerStore.setState(({ data }) => ({ data: withoutEntry(data, path) }));
+  if (useExplorerStore.getState().data.folders.has(folder)) void refreshFolders(folder);
+}
+
 /** Shows what the core answered for the project, and has all open folders follow. */
 export function showTree(root: FileTreeNode): void {
   const { root: shown, expanded } = useExplorerStore.getState();
@@ -54,7 +59,6 @@ export function showTree(root: FileTreeNode): void {
     void refreshFolders(root.path, ...expanded);
     return;
   }
-  readings.clear();
   startExplorer(root);
   useExplorerStore.setState(({ data }) => ({
     data: withChildren(data, [[root.path, root.children ?? []]]),

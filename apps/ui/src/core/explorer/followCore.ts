@@ -6,14 +6,14 @@ import { cacheKeys } from '../cache/cacheKeys';
 import { refresh } from '../cache/refresh';
 import { onCoreEvent } from '../events/relayCoreEvents';
 import { followFile } from '../file-system/followFiles';
-import { fileName, parentFolder } from '../file-system/paths';
+import { fileName } from '../file-system/paths';
 import { rootLogger } from '../log/Logger';
 import { closeProject } from '../project/closeProject';
 import { allTabs } from '../tabs/tabDrafts';
-import { refreshFolders } from './folders';
+import { closeFolder, refreshFolders, removeEntry } from './folders';
 import { startCreating, startRenaming, startRenamingCopy } from './naming';
 import { openFileInMainTab } from './openFileInMainTab';
-import { nearestLoadedFolder, withoutEntry } from './treeData';
+import { nearestLoadedFolder } from './treeData';
 import { useExplorerStore } from './useExplorerStore';
 
 type Entry = Pick<FileWatchEvent, 'path' | 'type'> & { name?: string };
@@ -34,15 +34,8 @@ function showNew(entry: FileWatchEvent): void {
 }
 
 function removeDeleted(entry: FileWatchEvent | FileContextTarget): void {
-  const { data, expanded } = useExplorerStore.getState();
-  const type = data.entries.get(entry.path)?.type ?? entry.type;
-  useExplorerStore.setState({
-    data: withoutEntry(data, entry.path),
-    expanded: expanded.filter((path) => path !== entry.path),
-  });
-  // A reading under way may have seen it still.
-  const folder = parentFolder(entry.path);
-  if (data.folders.has(folder)) void refreshFolders(folder);
+  const type = useExplorerStore.getState().data.entries.get(entry.path)?.type ?? entry.type;
+  removeEntry(entry.path);
   void refresh(cacheKeys.panelTabs(), cacheKeys.appState());
   tellPlugins('deleted', { ...entry, type });
 }
@@ -82,7 +75,11 @@ export function followCore(): void {
   const create = logged('A new entry could not be started', startCreating);
   onCoreEvent('file:new', showNew);
   onCoreEvent('file:delete', removeDeleted);
-  onCoreEvent('directory:delete', removeDeleted);
+  onCoreEvent('directory:delete', (target) => {
+    removeDeleted(target);
+    // Others delete folders only to bring them back: a move, or a change of branch.
+    closeFolder(target.path);
+  });
   onCoreEvent('file:delete-start', () => useExplorerStore.setState({ isDeleting: true }));
   for (const end of ['file:delete-complete', 'file:bulk-delete-complete'] as const) {
     onCoreEvent(end, () => useExplorerStore.setState({ isDeleting: false }));

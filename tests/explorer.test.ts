@@ -1,0 +1,139 @@
+import { execFileSync } from 'node:child_process';
+import { mkdir, readdir, readFile, rm, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { Locator, Page } from 'playwright-core';
+import { afterEach, expect, test, vi } from 'vitest';
+import { Application } from './harness';
+
+let application: Application;
+let page: Page;
+const at = (name: string) => join(application.project ?? '', name);
+const row = (name: string) => page.getByRole('treeitem', { name, exact: true });
+const press = async (...keys: string[]) => {
+  for (const key of keys) await page.keyboard.press(key);
+};
+const eventually = (check: () => Promise<void>) => vi.waitFor(check, { timeout: 10_000 });
+
+async function start(files: Record<string, string>): Promise<void> {
+  application = await Application.start({ files });
+  page = application.page;
+  await page.getByRole('tree', { name: 'Files' }).waitFor();
+}
+afterEach(() => application.close());
+
+/** The rows from the top, each with as many dots as it is deep. */
+async function rows(): Promise<string[]> {
+  const found = await page.getByRole('treeitem').evaluateAll((items) =>
+    items.map((item) => ({
+      top: item.getBoundingClientRect().top,
+      name: '.'.repeat(Number(item.ariaLevel) - 1) + item.ariaLabel,
+    })),
+  );
+  return found.sort((one, other) => one.top - other.top).map(({ name }) => name);
+}
+const shows = (...expected: string[]) => eventually(async () => expect(await rows()).toEqual(expected));
+
+async function drag(from: Locator, to: Locator): Promise<void> {
+  await from.hover();
+  await page.mouse.down();
+  await to.hover();
+  await to.hover({ position: { x: 60, y: 12 } });
+  await page.mouse.up();
+}
+
+test('files are opened, renamed, moved and deleted with keys alone', async () => {
+  await start({ 'api/users.pelm': '', 'docs/a.md': '', 'readme.md': '' });
+  await page.getByRole('tree').focus();
+  await press('Home', 'ArrowRight');
+  await shows('api', '.users.pelm', 'docs', 'readme.md');
+  await press('ArrowRight', 'F2');
+  await page.keyboard.type('people');
+  await press('Enter');
+  await row('people.pelm').waitFor();
+
+  await press('Control+x', 'd', 'Control+v');
+  await shows('api', 'docs', '.a.md', '.people.pelm', 'readme.md');
+  expect(await readdir(at('docs'))).toEqual(['a.md', 'people.pelm']);
+
+  await press('Delete');
+  await application.answer('Delete');
+  await shows('api', 'docs', '.a.md', 'readme.md');
+  expect(await readdir(at('docs'))).toEqual(['a.md']);
+
+  await page.getByRole('tree').focus();
+  await press('End', 'Enter');
+  await page.getByRole('tabpanel', { name: 'readme.md' }).getByRole('textbox').waitFor();
+  await page.keyboard.type('typed at once');
+  await page.getByText('typed at once').waitFor();
+});
+
+test('a new document keeps its field until its name is free, and opens', async () => {
+  await start({ 'api/users.pelm': '' });
+  await row('api').click({ button: 'right' });
+  await page.getByRole('menuitem', { name: 'New Pelmor file...' }).click();
+  await page.keyboard.type('users');
+  await press('Enter');
+  await page.getByRole('alert').getByText('Name already exists').waitFor();
+  await press('Control+a');
+  await page.keyboard.type('orders');
+  await press('Enter');
+  await page.getByRole('tab', { name: 'orders.pelm', exact: true }).waitFor();
+  await shows('api', '.orders.pelm', '.users.pelm');
+  expect(await readdir(at('api'))).toEqual(['orders.pelm', 'users.pelm']);
+});
+
+test('a folder is dragged into another, and the unsaved file below it follows', async () => {
+  await start({ 'api/v1/notes.txt': 'old', 'archive/a.txt': '' });
+  const editor = await application.open('api/v1/notes.txt');
+  await editor.press('Control+Home');
+  await page.keyboard.type('new ');
+  await row('api').click();
+  await row('v1').click();
+  await drag(row('v1'), row('archive'));
+  await shows('api', 'archive', '.v1', '..notes.txt', '.a.txt');
+  await editor.press('Control+s');
+  await eventually(async () => expect(await readFile(at('archive/v1/notes.txt'), 'utf8')).toBe('new old'));
+  expect(await readdir(at('api'))).toEqual([]);
+});
+
+test('the tree follows other programs and git', async () => {
+  await start({ 'a/1.txt': '', 'b/1.txt': '', 'c/1.txt': '' });
+  for (const name of ['a', 'b', 'c']) await row(name).click();
+  await Promise.all(['a', 'b', 'c'].map((name) => writeFile(at(`${name}/2.txt`), '')));
+  await shows('a', '.1.txt', '.2.txt', 'b', '.1.txt', '.2.txt', 'c', '.1.txt', '.2.txt');
+  await rm(at('b'), { recursive: true });
+  await rm(at('c'), { recursive: true });
+  await shows('a', '.1.txt', '.2.txt');
+
+  const git = (...args: string[]) =>
+    execFileSync('git', ['-c', 'user.name=a', '-c', 'user.email=a@example.com', ...args], { cwd: at('') });
+  const isMarked = (name: string, mark: string) =>
+    eventually(async () => expect(await row(name).getByText(name).getAttribute('class')).toContain(mark));
+  git('init', '-q');
+  git('add', 'a/1.txt');
+  git('commit', '-qm', 'first');
+  await isMarked('2.txt', 'text-vcs-added');
+  const editor = await application.open('a/1.txt');
+  await editor.fill('changed');
+  await press('Control+s');
+  await isMarked('1.txt', 'text-vcs-modified');
+});
+
+test('a file dropped from outside on a taken name asks before it replaces it', async () => {
+  await start({ 'api/a.txt': 'mine' });
+  const outside = join(application.folder, 'outside');
+  await mkdir(join(outside, 'folder'), { recursive: true });
+  await writeFile(join(outside, 'a.txt'), 'theirs');
+  await writeFile(join(outside, 'folder/b.txt'), 'b');
+  const { x, y } = (await row('api').boundingBox()) ?? { x: 0, y: 0 };
+  const devtools = await page.context().newCDPSession(page);
+  const files = [join(outside, 'a.txt'), join(outside, 'folder')];
+  for (const type of ['dragEnter', 'dragOver', 'drop'] as const) {
+    const data = { items: [], files, dragOperationsMask: 1 };
+    await devtools.send('Input.dispatchDragEvent', { type, x: x + 40, y: y + 10, data });
+  }
+  await application.answer('Cancel');
+  await shows('api', '.folder', '.a.txt');
+  expect(await readFile(at('api/a.txt'), 'utf8')).toBe('mine');
+  expect(await readdir(at('api/folder'))).toEqual(['b.txt']);
+});
