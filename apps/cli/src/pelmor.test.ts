@@ -159,8 +159,10 @@ test('a document uses what an earlier one captured, and fails without it', async
   expect(server.requests).toHaveLength(3);
 });
 
-test('what applies to a request: folders above, links, sections and assertions', async () => {
-  const server = await recordingServer();
+test('what applies to a request: folders above, links, sections, options and assertions', async () => {
+  const server = await recordingServer(({ target }, response) =>
+    response.writeHead(target === '/own' ? 302 : 200, { location: '/followed' }).end(),
+  );
   const project = await temporaryProject({
     '.pelmor/': '',
     '.pelmor-inherited.pelm': pelm(
@@ -175,6 +177,7 @@ test('what applies to a request: folders above, links, sections and assertions',
       table('headers-table', { 'X-Only': 'headers' }),
       separator('Own'),
       request(`http://${server.host}/own`),
+      table('options-table', { follow_redirects: 'false' }),
       table('assertions-table', { status: '201' }),
       separator('Linked'),
       'type: linkedFile\nattrs: {originalFile: shared/ping.pelm}',
@@ -212,6 +215,7 @@ test('the console report tells what happened without credentials, and --bail end
       auth('bearer', { token: 'secret' }),
       separator('Bad'),
       request(`http://${server.host}/bad`),
+      auth('apiKey', { key: 'appid', value: 'secret', add_to: 'query' }),
       separator('Never'),
       request(`http://${server.host}/never`),
     ),
@@ -221,7 +225,7 @@ test('the console report tells what happened without credentials, and --bail end
   expect(stdout).toMatch(
     /\[1\/2\] a\.pelm\n {2}✓ {2}REST GET {4}http\S+\/good\S+ {2}200 OK {2}\d+ ms {2}4 B\n/,
   );
-  expect(stdout).toMatch(/ {2}✗ {2}REST GET {4}http\S+\/bad {2}500 Internal Server Error/);
+  expect(stdout).toMatch(/ {2}✗ {2}REST GET {4}http\S+\/bad\?appid=•+ {2}500 Internal Server Error/);
   expect(stdout).toContain('Summary  2 requests  ·  1 passed  ·  1 failed');
   expect(stdout).toContain('pong');
   expect(stdout).not.toContain('secret');
@@ -236,6 +240,7 @@ test.each([
   [['run', 'empty'], 2, '✗  No .pelm files found at: empty'],
   [['run', 'ok.pelm', '--env', 'broken.env'], 2, 'Malformed line 3 in .env file: missing "="'],
   [['run', 'refused.pelm'], 1, 'ECONNREFUSED'],
+  [['run', 'address.pelm', '--json'], 1, 'Invalid URL: http://127.0.0.1:99999/?token=••••••'],
   [['run', 'script.pelm'], 1, 'no such luck'],
   [['run', 'text.pelm'], 1, 'No pelm blocks found in'],
   [['run', 'broken.pelm'], 1, "The block in line 10 can't be read:"],
@@ -249,6 +254,7 @@ test.each([
     'broken.env': '# names\n\nword',
     'ok.pelm': pelm(request('http://127.0.0.1:9/')),
     'refused.pelm': pelm(request('http://127.0.0.1:9/')),
+    'address.pelm': pelm(request('http://127.0.0.1:99999/?token=secret')),
     'script.pelm': pelm(
       request('http://127.0.0.1:9/'),
       `type: pre_request_block\nattrs: {body: "throw new Error('no such luck')"}`,

@@ -15,6 +15,8 @@ export interface RunResult {
   body?: string;
   error?: string;
   /** Headers hold live credentials: `maskCredentialHeaders` stands before every way out of the process. */
+  /** Headers and query parameters that carry credentials though their names don't say so. */
+  credentialNames?: string[];
   requestHeaders?: Record<string, string>;
   requestBody?: string;
   responseHeaders?: Record<string, string>;

@@ -34,6 +34,7 @@ export function buildRunResult(
     size: response.bytesContent || undefined,
     body: keepBody ? textOfBody(response.body) : undefined,
     error,
+    credentialNames: requestMeta?.credentialNames,
     requestHeaders: headerRecord(requestHeaders) ?? preview?.headers,
     requestBody: textOfBody(response.requestBody) ?? preview?.body,
     responseHeaders: headerRecord(response.headers),

@@ -29,6 +29,7 @@ export async function cliSendSecure(
         replaceReferences(text, { environment: env, runtimeVariables: runtimeVars }),
       readFile: requestFileReader(projectRoot),
       keepConnections,
+      followRedirects: request.metadata?.follow_redirects,
       isDesktopApp: false,
     });
     if (result.kind === 'http') return result;

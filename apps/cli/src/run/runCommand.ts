@@ -68,6 +68,7 @@ export async function runCommand(paths: string[], options: RunOptions): Promise<
   }
   if (reported.length === 0) return refuse(`No requests found at: ${paths.join(', ')}`);
 
+  for (const outcome of reported) outcome.result = maskCredentialHeaders(outcome.result);
   const failed = reported.filter(({ result }) => !result.success).length;
   await print(
     options.json
@@ -86,7 +87,7 @@ function formatReport(
   const paint = createPaint(showsColour(process.stdout));
   const total = reported.length;
   const lines = reported.flatMap(({ file, result }, index) =>
-    formatResult(maskCredentialHeaders(result), { file, number: index + 1, total }, options, paint),
+    formatResult(result, { file, number: index + 1, total }, options, paint),
   );
   return [...lines, ...formatSummary(total - failed, failed, durationMs, paint), ''].join('\n');
 }

@@ -11,6 +11,8 @@ export interface KeyValueRow {
   type?: 'text' | 'file';
   /** The document that an inherited or linked row comes from. */
   importedFrom?: string;
+  /** The value lets its holder act for the user, whatever the key says. */
+  isCredential?: boolean;
 }
 
 export interface HeaderEntry {
@@ -209,6 +211,8 @@ export interface RequestMeta {
   tlsInfo?: TlsInfo;
   body?: string | null;
   bodyContentType?: string | null;
+  /** Headers and query parameters that carry credentials though their names don't say so. */
+  credentialNames?: string[];
   service?: string;
   package?: string;
   target?: string;

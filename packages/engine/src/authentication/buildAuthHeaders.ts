@@ -29,7 +29,13 @@ export function lateAuth(auth?: RequestAuth): RequestAuth | undefined {
 
 function authRow(auth: RequestAuth | undefined, place: 'header' | 'query'): KeyValueRow | undefined {
   if (!auth?.enabled || !auth.config) return undefined;
-  const row = (key: string, value: string) => ({ key, value, enabled: true, omitIfUnresolved: false });
+  const row = (key: string, value: string) => ({
+    key,
+    value,
+    enabled: true,
+    omitIfUnresolved: false,
+    isCredential: true,
+  });
   if (auth.type === 'bearer-token' && place === 'header')
     return row('Authorization', `Bearer ${auth.config.token}`);
   if (auth.type === 'api-key') {

@@ -42,8 +42,9 @@ async function loadActiveEnvironment(
     return { variables: data.get(key) ?? {}, problems };
   }
   const { data, problems, sourcePaths } = await loadEnvironmentData(root, profile, key);
-  const source = sourcePaths?.get(key);
-  const folders = source === undefined ? [] : [join(root, source), join(root, source, PELMOR_FOLDER)];
+  // A `.env` file holds all of its variables itself.
+  const folder = isAbsolute(key) ? undefined : join(root, sourcePaths?.get(key) ?? '');
+  const folders = folder === undefined ? [] : [folder, join(folder, PELMOR_FOLDER)];
   return {
     variables: data.get(key) ?? {},
     problems: problems.filter(({ path }) => folders.includes(dirname(path))),

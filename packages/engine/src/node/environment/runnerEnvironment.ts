@@ -21,9 +21,13 @@ export interface EnvProfileInfo {
 
 /** The file of the option `--env`: YAML by its extension, else `.env` lines. */
 export async function loadEnvFile(path: string, environment?: string): Promise<VariableMap> {
-  const text = await readFile(path, 'utf8');
+  const text = await readFile(path, 'utf8').catch((error) => {
+    // The system's text for a folder doesn't name it.
+    if (!error.message.includes(path)) error.message += ` '${path}'`;
+    throw error;
+  });
   const isYaml = /^\.ya?ml$/i.test(extname(path));
-  return isYaml ? loadYamlEnvironment(text, environment) : parseDotEnvStrict(text);
+  return isYaml ? loadYamlEnvironment(text, environment, path) : parseDotEnvStrict(text);
 }
 
 export function parseDotEnvStrict(text: string): VariableMap {
@@ -43,8 +47,12 @@ export function parseDotEnvLenient(text: string): VariableMap {
 }
 
 /** One environment, found by its own name at any depth, or all variables of the file. */
-export async function loadYamlEnvironment(text: string, environment?: string): Promise<VariableMap> {
-  const tree = await parseTree(text);
+export async function loadYamlEnvironment(
+  text: string,
+  environment?: string,
+  path?: string,
+): Promise<VariableMap> {
+  const tree = await parseTree(text, path);
   if (environment) {
     const found = findEnvironment(tree, environment, {});
     if (found) return found;

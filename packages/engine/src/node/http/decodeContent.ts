@@ -1,5 +1,5 @@
 import type { IncomingMessage } from 'node:http';
-import { pipeline, type Readable, type Transform } from 'node:stream';
+import { pipeline, type Readable, Transform } from 'node:stream';
 
 /** The body as the server meant it, unpacked from the encodings that it named. */
 export async function decodeContent(response: IncomingMessage): Promise<Readable> {
@@ -17,7 +17,8 @@ export async function decodeContent(response: IncomingMessage): Promise<Readable
   const decoders: Record<string, () => Transform> = {
     gzip: () => zlib.createGunzip(flush),
     'x-gzip': () => zlib.createGunzip(flush),
-    deflate: () => zlib.createInflate(flush),
+    deflate: () =>
+      inflateEither((isBare) => (isBare ? zlib.createInflateRaw(flush) : zlib.createInflate(flush))),
     br: () => zlib.createBrotliDecompress(brotliFlush),
   };
   const stages: Transform[] = [];
@@ -31,4 +32,24 @@ export async function decodeContent(response: IncomingMessage): Promise<Readable
   if (!last) return response;
   pipeline([response, ...stages], () => {});
   return last;
+}
+
+/** "deflate" means a stream with a header, which many servers leave out. The first byte tells. */
+function inflateEither(createDecoder: (isBare: boolean) => Transform): Transform {
+  let decoder: Transform | undefined;
+  return new Transform({
+    transform(piece: Buffer, encoding, done) {
+      if (!decoder) {
+        decoder = createDecoder(((piece[0] ?? 8) & 0x0f) !== 8);
+        decoder.on('data', (data) => this.push(data));
+        decoder.on('error', (error) => this.destroy(error));
+      }
+      decoder.write(piece, encoding, () => done());
+    },
+    flush(done) {
+      // It ends by itself where more follows than it needs.
+      if (!decoder || decoder.readableEnded) done();
+      else decoder.once('end', done).end();
+    },
+  });
 }

@@ -1,5 +1,5 @@
 import { createServer } from 'node:net';
-import { brotliCompressSync, deflateSync, gzipSync } from 'node:zlib';
+import { brotliCompressSync, deflateRawSync, deflateSync, gzipSync } from 'node:zlib';
 import { expect, test } from 'vitest';
 import { forwardProxy } from '../testing/forwardProxy';
 import { listenLocally } from '../testing/listenLocally';
@@ -64,6 +64,8 @@ test('endless redirects end', async () => {
 test.each([
   ['gzip', gzipSync],
   ['deflate', deflateSync],
+  ['deflate', deflateRawSync],
+  ['deflate', (text: string) => Buffer.concat([deflateSync(text), Buffer.from('more')])],
   ['br', brotliCompressSync],
 ])('a body packed with %s is unpacked', async (encoding, pack) => {
   const server = await recordingServer((_request, response) => {
@@ -78,7 +80,7 @@ test('an empty body is no broken one, whatever it says it is packed with', async
   const server = await recordingServer(({ target }, response) => {
     response.writeHead(200, { 'content-encoding': target.slice(1) }).end();
   });
-  for (const encoding of ['gzip', 'br'])
+  for (const encoding of ['gzip', 'deflate', 'br'])
     expect((await send(`http://${server.host}/${encoding}`)).body).toHaveLength(0);
 });
 

@@ -6,6 +6,8 @@ import { deleteHeader } from './headers';
 
 export interface SendHttpOptions {
   followRedirects: boolean;
+  /** Headers that stay with the first origin, besides those whose names say so. */
+  credentialNames?: readonly string[];
   /** Asked again for every address that a redirect names; absent, connections are direct. */
   dispatcherFor?(url: string): Dispatcher;
 }
@@ -30,7 +32,7 @@ export async function sendHttp(sent: Exchange, options: SendHttpOptions): Promis
   for (let count = 0; ; count++) {
     const answer = await exchange(current, dispatcherFor(current.url.href));
     if (count === 0) tlsInfo = answer.tlsInfo;
-    const next = options.followRedirects ? redirected(current, answer) : undefined;
+    const next = options.followRedirects ? redirected(current, answer, options.credentialNames) : undefined;
     if (!next) return { ...(await readResult(answer)), tlsInfo };
     answer.discard();
     if (count === mostRedirects)
@@ -53,7 +55,11 @@ async function readResult({ response, readBody }: Answer): Promise<Omit<HttpResu
 }
 
 /** The request that a redirect asks for, without what only the first server may see. */
-function redirected(sent: Exchange, { response }: Answer): Exchange | undefined {
+function redirected(
+  sent: Exchange,
+  { response }: Answer,
+  credentialNames: readonly string[] = [],
+): Exchange | undefined {
   const status = response.statusCode ?? 0;
   if (!redirects.has(status) || response.headers.location === undefined) return undefined;
   const location = readHeaderBytes(response.headers.location);
@@ -69,7 +75,8 @@ function redirected(sent: Exchange, { response }: Answer): Exchange | undefined 
     for (const name of Object.keys(headers))
       if (/^(content-.*|transfer-encoding)$/i.test(name)) delete headers[name];
   if (url.origin !== sent.url.origin) {
-    for (const name of Object.keys(headers)) if (isCredentialHeader(name)) delete headers[name];
+    for (const name of Object.keys(headers))
+      if (isCredentialHeader(name) || credentialNames.includes(name)) delete headers[name];
     deleteHeader(headers, 'Host');
     headers.Host = url.host;
   }

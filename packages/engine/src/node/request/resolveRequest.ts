@@ -1,5 +1,6 @@
 import type { KeyValueRow, RequestState } from '@pelmor/contract';
 import { valueToText } from '../../capture/valueToText';
+import { isCredentialHeader } from '../../credentialHeaders';
 import { readLiteral } from '../../variables/literalText';
 import {
   assertRequestResolved,
@@ -12,6 +13,8 @@ export interface ResolvedRequest {
   url: string;
   headers: HeaderRecord;
   body: string;
+  /** The names of the rows that hold credentials by their kind, not by their name. */
+  credentialNames: string[];
 }
 
 const knownScheme = /^(https?|wss?|grpcs?):\/\//i;
@@ -24,9 +27,11 @@ export async function resolveRequest(
 ): Promise<ResolvedRequest> {
   let url = await replace(state.url.trim());
   const headers: HeaderRecord = {};
-  for (const { key, value } of await resolveRows(state.headers, replace)) headers[key] = value;
+  const headerRows = await resolveRows(state.headers, replace);
+  for (const { key, value } of headerRows) headers[key] = value;
   mergeCookies(headers, await resolveRows(state.cookies, replace));
-  url = addQuery(url, await resolveRows(state.queryParams, replace));
+  const queryRows = await resolveRows(state.queryParams, replace);
+  url = addQuery(url, queryRows);
   for (const { key, value } of await resolveRows(state.pathParams, replace))
     url = fillSegment(url, key, value);
   const body = await replace(bodyText(state.body));
@@ -39,6 +44,9 @@ export async function resolveRequest(
     url: readLiteral(url),
     headers: Object.fromEntries(Object.entries(headers).map((header) => header.map(readLiteral))),
     body: readLiteral(body),
+    credentialNames: [...headerRows, ...queryRows]
+      .filter(({ key, isCredential }) => isCredential && !isCredentialHeader(key))
+      .map(({ key }) => readLiteral(key)),
   };
 }
 

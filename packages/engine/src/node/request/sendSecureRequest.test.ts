@@ -1,5 +1,6 @@
 import type { KeyValueRow, RequestState } from '@pelmor/contract';
 import { expect, test } from 'vitest';
+import { toSharedState } from '../../request/toPipelineRequest';
 import { replaceReferences } from '../../variables/replaceReferences';
 import { headerValues, recordingServer } from '../testing/recordingServer';
 import { temporaryProject } from '../testing/temporaryProject';
@@ -132,6 +133,26 @@ test('sessions are handed on resolved, and only tried where nothing can hold the
     expect(probe.status).toBe(0);
     expect(probe.statusText).toMatch(scheme === 'ws' ? /ECONNREFUSED/ : 'Channel in TRANSIENT_FAILURE state');
   }
+});
+
+test('an API key stays with its server, whatever it is called', async () => {
+  const other = await recordingServer();
+  const server = await recordingServer((_request, response) =>
+    response.writeHead(307, { location: `http://${other.host}/` }).end(),
+  );
+  const config = { key: 'X-Id', value: '{{API_KEY}}', in: 'header' };
+  const state = toSharedState({ auth: { enabled: true, type: 'api-key', config } });
+  const { requestMeta } = await send({ ...state, url: server.host });
+  expect(server.requests[0]?.headers).toContainEqual(['X-Id', 'secret']);
+  expect(other.requests.map((request) => headerValues(request, 'X-Id'))).toEqual([[]]);
+  expect(requestMeta.credentialNames).toEqual(['X-Id']);
+});
+
+test('a "%" in the password of an address needs no encoding', async () => {
+  const server = await recordingServer();
+  await send({ url: `http://Ada:100%@${server.host}/` });
+  const basic = Buffer.from('Ada:100%').toString('base64');
+  expect(server.requests[0]?.headers).toContainEqual(['Authorization', `Basic ${basic}`]);
 });
 
 test('credentials are encoded after their variables are filled, and signed over what is sent', async () => {

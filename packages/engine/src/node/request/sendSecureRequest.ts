@@ -1,3 +1,4 @@
+import { unescape as percentDecode } from 'node:querystring';
 import type { HttpReply, RequestState } from '@pelmor/contract';
 import type { ReplaceVariables } from '../../variables/unresolvedVariables';
 import type { DispatcherChoice } from '../http/buildDispatcher';
@@ -87,7 +88,7 @@ async function sendOverHttp(
   state: RequestState,
   adapter: SendSecureAdapter,
 ): Promise<HttpKindResult> {
-  const { headers } = resolved;
+  const { headers, credentialNames } = resolved;
   const method = (state.method || 'GET').trim().toUpperCase();
   const { content, summary, summaryType } = await buildContent(state, method, resolved, adapter);
   await authorize(state, { method, url: resolved.url, headers, content }, adapter);
@@ -101,6 +102,7 @@ async function sendOverHttp(
     { method, url, headers, content },
     {
       followRedirects: adapter.followRedirects !== false,
+      credentialNames,
       ...(getDispatcher && { dispatcherFor: (target) => getDispatcher(target).dispatcher }),
     },
   );
@@ -118,6 +120,7 @@ async function sendOverHttp(
       ...(tlsInfo && { tlsInfo }),
       body: summary,
       bodyContentType: summaryType,
+      ...(credentialNames.length > 0 && { credentialNames }),
     },
   };
 }
@@ -125,6 +128,7 @@ async function sendOverHttp(
 /** "http://user:password@host" means Basic credentials, as in other clients. */
 function addUrlCredentials(headers: HeaderRecord, { username, password }: URL): void {
   if (!username || hasHeader(headers, 'Authorization')) return;
-  const pair = `${decodeURIComponent(username)}:${decodeURIComponent(password)}`;
+  // A password may hold a "%" that encodes nothing.
+  const pair = `${percentDecode(username)}:${percentDecode(password)}`;
   headers.Authorization = `Basic ${Buffer.from(pair).toString('base64')}`;
 }
