@@ -12,8 +12,19 @@ import { isSystemFolder } from './systemFolders';
 export const getLaunchArgs = (): string[] =>
   shell.app.argv.slice(shell.app.isPackaged ? 1 : 2).filter((argument) => !argument.startsWith('--'));
 
-/** Opens folders and documents; relative ones lie below the folder that the start was made from. */
-export async function openLaunchPaths(args: string[], workingFolder = process.cwd()): Promise<void> {
+let opening: Promise<void> = Promise.resolve();
+
+/**
+ * Opens folders and documents; relative ones lie below the folder that the start was made from. One start after
+ * the other: two for the same folder would both find it in no window yet.
+ */
+export function openLaunchPaths(args: string[], workingFolder = process.cwd()): Promise<void> {
+  const opened = opening.then(() => openEach(args, workingFolder));
+  opening = opened.catch(() => {});
+  return opened;
+}
+
+async function openEach(args: string[], workingFolder: string): Promise<void> {
   const paths = args.filter((argument) => argument && !argument.startsWith('--'));
   if (paths.length === 0) {
     (await windowManager.createWindow()).focus();
@@ -42,13 +53,15 @@ async function openPathFromCli(path: string): Promise<void> {
 async function openFolder(path: string): Promise<void> {
   if (windowManager.focusWindowByProject(path)) return;
   if (isSystemFolder(path)) {
-    void shell.dialogs.message(null, {
+    const told = shell.dialogs.message(null, {
       type: 'info',
       buttons: ['OK'],
       title: 'You’re trying to open a system folder.',
       message:
         'This folder contains internal operating-system files and is extremely large, which can cause the app to freeze or crash. Please locate your project folder and open that instead.',
     });
+    // Without a window the application ends right after this.
+    if (shell.windows.all().length === 0) await told;
     return;
   }
   await windowManager.createWindow(undefined, { project: path });

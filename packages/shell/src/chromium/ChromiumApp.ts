@@ -100,7 +100,7 @@ export class ChromiumApp implements ShellApp {
       return;
     }
     await this.windows.close();
-    this.exit(0);
+    this.exit(Number(process.exitCode ?? 0));
   }
 
   relaunch(): void {

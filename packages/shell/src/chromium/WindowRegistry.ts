@@ -144,7 +144,9 @@ export class WindowRegistry extends Emitter<RegistryEvents> implements ShellWind
 
   private show(window: ChromiumWindow, browser: Browser, path: string): void {
     browser.open(`${path}?window=${window.page.id}`).catch((failure) => {
-      console.error((failure as Error).message);
+      // Once is enough: the window that was made ready is followed by a second try.
+      if (!process.exitCode) console.error((failure as Error).message);
+      process.exitCode = 1;
       window.markClosed();
     });
   }
