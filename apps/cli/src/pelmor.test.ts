@@ -49,11 +49,11 @@ test('rows, bodies and credentials arrive exactly', async () => {
         request(`${server.host}/{id}?x=1`),
         table('path-table', { id: 'a/b' }),
         table('query-table', { y: '2 3', empty: '' }),
-        table('headers-table', { 'X-Name': '{{NAME}}', Cookie: 'a=1' }),
+        table('headers-table', { 'X-Name': '{{NAME}}', 'X-Greeting': '{{GREETING}}', Cookie: 'a=1' }),
         table('cookies-table', { b: '2', c: '3' }),
       ],
       target: '/a%2Fb?x=1&y=2%203&empty=',
-      headers: { 'X-Name': 'Ada', Cookie: 'a=1; b=2; c=3', Accept: '*/*' },
+      headers: { 'X-Name': 'Ada', 'X-Greeting': 'Hello Ada', Cookie: 'a=1; b=2; c=3', Accept: '*/*' },
     },
     json: {
       blocks: [post, `type: json_body\nattrs: {body: '{"id": 12345678901234567890, "n": "{{NAME}}"}'}`],
@@ -110,7 +110,7 @@ test('rows, bodies and credentials arrive exactly', async () => {
     '.pelmor/': '',
     'data/a.png': 'pixels',
     'all.pelm': pelm(...names.flatMap((name) => [separator(name), ...(sections[name]?.blocks ?? [])])),
-    '.env': 'NAME=Ada',
+    '.env': 'NAME=Ada\nGREETING=Hello {{NAME}}',
   });
 
   const { stdout, code } = await pelmor(project, 'run', 'all.pelm', '--env', '.env', '--json');

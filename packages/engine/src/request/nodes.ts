@@ -1,4 +1,5 @@
 import type { PelmBlock } from '@pelmor/contract';
+import { valueToText } from '../capture/valueToText';
 
 export function childrenOf(node: PelmBlock | undefined): PelmBlock[] {
   return Array.isArray(node?.content) ? node.content : [];
@@ -18,10 +19,10 @@ export function textOf(node: PelmBlock | undefined): string {
   return rawText(node).trim();
 }
 
-/** A text attribute, or the empty text. */
+/** A text attribute, or the empty text; a record that was written in the text's place is its JSON. */
 export function textAttribute(node: PelmBlock | undefined, name: string): string {
   const value = node?.attrs?.[name];
-  return value === undefined || value === null ? '' : String(value);
+  return value === undefined || value === null ? '' : valueToText(value);
 }
 
 /** The path of the file that a cell or block holds: as a file link, or in its own `file` attribute. */
