@@ -140,17 +140,18 @@ test('a document uses what an earlier one captured, and fails without it', async
   const project = await temporaryProject({
     'a.pelm': pelm(
       request(`http://${server.host}/login`),
-      table('runtime-variables', { token: '{{$res.body.token}}', user: '{{$res.body.user}}' }),
+      table('runtime-variables', { token: '{{KIND}} {{$res.body.token}}', user: '{{$res.body.user}}' }),
     ),
     'b.pelm': pelm(
       request(`http://${server.host}/items`, 'POST'),
       table('headers-table', { 'X-Token': '{{process.token}}' }),
       `type: json_body\nattrs: {body: "{{process.user}}"}`,
     ),
+    '.env': 'KIND=Bearer',
   });
-  expect((await pelmor(project, 'run', 'a.pelm', 'b.pelm')).code).toBe(0);
+  expect((await pelmor(project, 'run', 'a.pelm', 'b.pelm', '--env', '.env')).code).toBe(0);
   const [, second] = server.requests;
-  expect(second && headerValues(second, 'X-Token')).toEqual(['t-{{HOME}}']);
+  expect(second && headerValues(second, 'X-Token')).toEqual(['Bearer t-{{HOME}}']);
   expect(second?.body.toString()).toBe('{"id":12345678901234567890}');
 
   const reversed = await pelmor(project, 'run', 'b.pelm', 'a.pelm');

@@ -3,6 +3,7 @@ import {
   collectRuntimeVariableRows,
   RequestOrchestrator,
   readableBody,
+  replaceReferences,
 } from '@pelmor/engine';
 import type { PelmBlock, SectionDocument } from '@pelmor/sdk';
 import { findRequestContainerBlock } from '../plugins/blockSchemas';
@@ -33,7 +34,10 @@ export async function runSection(
     const context = createCliRuntimeContext(send);
     const response = await RequestOrchestrator.getInstance().executeRequest(section, context);
     const result = buildRunResult(response, () => getRequestPreview(blocks), keepBody);
-    const rows = collectRuntimeVariableRows(blocks);
+    const rows = collectRuntimeVariableRows(blocks).map((row) => ({
+      ...row,
+      value: replaceReferences(row.value, { environment: send.env, runtimeVariables: send.runtimeVars }),
+    }));
     if (rows.length > 0) {
       const seen = { ...result, headers: response.headers, body: readableBody(response.body) };
       applyRuntimeCaptures(rows, result, seen, send.runtimeVars);

@@ -1,6 +1,7 @@
 import type { HeaderEntry, KeyValueRow, PelmBlock } from '@pelmor/contract';
 import { getTable } from '../request/getTable';
 import { findNodes } from '../request/nodes';
+import { readLiteral } from '../variables/literalText';
 import { getValueAtPath, readLeniently } from './getValueAtPath';
 import { valueToText } from './valueToText';
 
@@ -70,7 +71,8 @@ export function resolveCaptureReference(
 
 /**
  * The value of a capture row. One whole expression keeps the value's type and gives undefined when it finds
- * nothing; any other text gets its expressions filled in, those without a value by nothing.
+ * nothing; any other text gets its expressions filled in, those without a value by nothing. What is captured is never
+ * filled in again, so variables in the template must be filled before.
  */
 export function evaluateCapture(template: string, sources: CaptureSources): unknown {
   const text = template.trim();
@@ -84,7 +86,7 @@ export function evaluateCapture(template: string, sources: CaptureSources): unkn
     const value = lookUp(match, sources);
     return value === undefined || value === null ? '' : valueToText(value);
   });
-  return filled.trim() === '' ? '' : filled;
+  return filled.trim() === '' ? '' : readLiteral(filled);
 }
 
 function lookUp(match: readonly string[], sources: CaptureSources): unknown {
