@@ -13,7 +13,9 @@ import { closeLogsWhenOff } from '../layout/closeLogsWhenOff';
 import { showTextMenus } from '../layout/showTextMenus';
 import { appStateQuery } from '../project/useAppState';
 import { startSettings } from '../settings/settingsStore';
+
 import { sidebarTabsQuery } from '../sidebar/useSidebarTabs';
+import { focusNewDocuments } from '../tabs/focusNewDocuments';
 import { panelTabsQuery } from '../tabs/usePanelTabs';
 import { getQueryClient } from './queryClient';
 
@@ -31,6 +33,7 @@ export async function startPage(connection: PageConnection): Promise<void> {
   followChangedFiles();
   followCore();
   keepUntitledDrafts();
+  focusNewDocuments();
   await Promise.all([startSettings(), readFirstData()]);
 }
 

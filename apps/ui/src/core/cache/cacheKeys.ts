@@ -20,6 +20,8 @@ export const cacheKeys = {
   terminalShells: key<[]>('terminal:shells'),
   extensions: key<[]>('extensions'),
   fileTree: key<[projectRoot: string]>('files:tree'),
+  folderEntries: key<[folder: string]>('files:entries'),
+  fileBlob: key<[path: string | null]>('files:blob'),
   flatFileList: key<[projectRoot: string]>('files:flatList'),
   fileExists: key<[path: string]>('file:exists'),
   activeDocument: key<[]>('active:document'),

@@ -1,6 +1,6 @@
 import type { TabContent } from '@pelmor/contract';
 import { lazy, type ReactNode } from 'react';
-import { NotAvailable } from '../elements/NotAvailable';
+import { BinaryFileViewer } from '../blobs/BinaryFileViewer';
 
 const CodeEditor = lazy(() => import('./CodeEditor').then(({ CodeEditor }) => ({ default: CodeEditor })));
 
@@ -12,8 +12,8 @@ interface DocumentEditorProps {
 
 /** The editor for a document's kind of file. */
 export function DocumentEditor({ document, panelId, isActive }: DocumentEditorProps): ReactNode {
-  const { tabId, content, source, unsupported, notUtf8 } = document;
-  if (unsupported) return <NotAvailable name="Files that aren't text" />;
+  const { tabId, title, content, source, unsupported, notUtf8 } = document;
+  if (unsupported) return <BinaryFileViewer source={source ?? null} title={title} />;
   return (
     <CodeEditor
       tabId={tabId}

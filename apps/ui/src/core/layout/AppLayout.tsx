@@ -21,14 +21,19 @@ import { WorkArea } from './WorkArea';
 
 export const versionQuery = { queryKey: cacheKeys.version(), queryFn: () => bridge.getVersion() };
 
+/** Apart from the layout, which would else be drawn anew with every change of tabs. */
+function PanelsFollowTabs(): ReactNode {
+  useRightPanelPerTab();
+  useBottomPanelPerProject();
+  return null;
+}
+
 /** The whole window. */
 export function AppLayout(): ReactNode {
   const { data: version = '' } = useQuery({ ...versionQuery, refetchInterval: false });
   const { leftPanelOpen, bottomPanelOpen, rightPanelOpen } = usePanelStore();
   const { position } = useResponsePanelPosition();
   const tabsAtSide = useSidebarTabsPositionStore((store) => store.position) === 'side';
-  useRightPanelPerTab();
-  useBottomPanelPerProject();
   useAutoSave();
   const leftPanel = { collapsed: !leftPanelOpen, toggle: toggleLeftPanel };
 
@@ -79,6 +84,7 @@ export function AppLayout(): ReactNode {
       />
       <AboutDialog version={version} />
       <UnsavedChangesPrompt />
+      <PanelsFollowTabs />
     </div>
   );
 }

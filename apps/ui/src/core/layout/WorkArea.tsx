@@ -15,7 +15,12 @@ import { nextUntitledTab } from '../tabs/nextUntitledTab';
 import { activateTab, addPanelTab, closeTab, newTerminalTab } from '../tabs/panelTabs';
 import { TabsBar } from '../tabs/TabsBar';
 import { usePanelTabs } from '../tabs/usePanelTabs';
+import { focusTabContent } from '../tabs/useTabFocusStore';
 import { PanelView } from './PanelView';
+
+async function openUntitled(): Promise<void> {
+  focusTabContent(await addPanelTab({ panelId: 'main', tab: nextUntitledTab() }));
+}
 
 function MainPanel(): ReactNode {
   const tip = (
@@ -28,11 +33,7 @@ function MainPanel(): ReactNode {
       <div className="flex h-8 shrink-0 items-center border-b border-border bg-panel">
         <TabsBar panel="main" />
         <Tip label={tip} side="bottom" align="end">
-          <IconButton
-            label="New Pelmor File"
-            className="mx-1"
-            onClick={() => void addPanelTab({ panelId: 'main', tab: nextUntitledTab() })}
-          >
+          <IconButton label="New Pelmor File" className="mx-1" onClick={() => void openUntitled()}>
             <Plus size={15} />
           </IconButton>
         </Tip>

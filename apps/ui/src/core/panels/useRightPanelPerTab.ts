@@ -1,6 +1,8 @@
-import { useLayoutEffect, useRef } from 'react';
+import { useEffect, useLayoutEffect, useRef } from 'react';
+import { useSidebarTabs } from '../sidebar/useSidebarTabs';
 import { useActiveTab } from '../tabs/usePanelTabs';
 import { restorePanelStateOfTab, savePanelStateForTab } from './panelStates';
+import { usePanelStore } from './usePanelStore';
 
 /** Each tab of the main panel has the right panel as it was left there. */
 export function useRightPanelPerTab(): void {
@@ -13,4 +15,12 @@ export function useRightPanelPerTab(): void {
     shown.current = id;
     restorePanelStateOfTab({ id, type });
   }, [id, type]);
+
+  // The window may go at any time, and the tab is not left then.
+  const isOpen = usePanelStore((store) => store.rightPanelOpen);
+  const sidebarTabId = useSidebarTabs('right').data?.activeTabId;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: these two are what is saved.
+  useEffect(() => {
+    if (shown.current) savePanelStateForTab(shown.current);
+  }, [isOpen, sidebarTabId]);
 }

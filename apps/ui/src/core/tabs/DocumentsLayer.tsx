@@ -1,12 +1,12 @@
 import type { TabContent } from '@pelmor/contract';
 import { type MouseEvent, type ReactNode, Suspense } from 'react';
 import { bridge } from '../bridge';
+import { DocumentHeader } from '../document-header/DocumentHeader';
 import { DocumentEditor } from '../editors/DocumentEditor';
 import { classes } from '../elements/classes';
 import { ResizableHandle, ResizablePanel, ResizablePanelGroup } from '../elements/Resizable';
 import { MarkdownPreviewPane } from '../markdown/MarkdownPreviewPane';
 import { useMarkdownPreview } from '../markdown/markdownPreview';
-import { FindReplaceBar } from '../search/FindReplaceBar';
 import type { KeptDocuments } from './keptDocuments';
 import { TakesFocus } from './TakesFocus';
 
@@ -37,7 +37,7 @@ export function DocumentsLayer({ panelId, documents, active }: DocumentsLayerPro
   const inFixedOrder = documents.toSorted((one, other) => one.tabId.localeCompare(other.tabId));
   return (
     <div className={classes('absolute inset-0 flex flex-col', !active && 'invisible')}>
-      {active && <FindReplaceBar />}
+      {active && <DocumentHeader document={active} />}
       <div id="code-editor-container" data-editor-scroll-container="true" className="relative min-h-0 flex-1">
         <ResizablePanelGroup>
           <ResizablePanel id="text" minSize="20%" className="relative">

@@ -1,5 +1,5 @@
 import type { PanelTab, TabContent } from '@pelmor/contract';
-import { type ReactNode, Suspense, useEffect, useState } from 'react';
+import { memo, type ReactNode, Suspense, useEffect, useState } from 'react';
 import { toast } from 'sonner';
 import { useEditorStore } from '../editors/useEditorStore';
 import { Button } from '../elements/Button';
@@ -59,7 +59,7 @@ function useLoadLimit(panelId: PanelId, tabId: string | null, error: Error | nul
 }
 
 /** What a panel shows: its active tab's screen, over the editors of the documents shown last. */
-export function PanelContent({ panelId }: { panelId: PanelId }): ReactNode {
+export const PanelContent = memo(function PanelContent({ panelId }: { panelId: PanelId }): ReactNode {
   const { data: list } = usePanelTabs(panelId);
   const { data: content, error, refetch } = useActiveTabContent(panelId);
   const [kept, setKept] = useState<KeptDocuments>([]);
@@ -107,4 +107,4 @@ export function PanelContent({ panelId }: { panelId: PanelId }): ReactNode {
       )}
     </>
   );
-}
+});

@@ -1,5 +1,6 @@
 import type { PanelTab } from '@pelmor/contract';
 import { type ReactNode, type RefObject, useEffect, useRef } from 'react';
+import { useShallow } from 'zustand/react/shallow';
 import { isMac } from '../commands/keyboardShortcuts';
 import { useEditorStore } from '../editors/useEditorStore';
 import { moveFocusInTabList } from '../elements/moveFocusInTabList';
@@ -32,9 +33,10 @@ function useSidewaysWheel(bar: RefObject<HTMLElement | null>): void {
 /** With saving at every change, nothing stays unsaved long enough to speak of. */
 function useIsUnsaved(): (tab: PanelTab) => boolean {
   const { settings } = useSettings();
-  const unsaved = useEditorStore((store) => store.unsaved);
+  // Only which tabs have a draft: the drafts themselves change with every key.
+  const unsavedIds = useEditorStore(useShallow(({ unsaved }) => Object.keys(unsaved)));
   const savesAtOnce = settings?.editor.auto_save && settings.editor.auto_save_delay === 0;
-  return ({ id, type }) => !savesAtOnce && type === 'document' && unsaved[id] !== undefined;
+  return ({ id, type }) => !savesAtOnce && type === 'document' && unsavedIds.includes(id);
 }
 
 /** A panel's tabs. */

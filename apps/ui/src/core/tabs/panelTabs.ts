@@ -8,6 +8,7 @@ import { draftOf, forgetText, loadedHash } from '../editors/openTexts';
 import { useActiveEditorStore } from '../editors/useActiveEditorStore';
 import { useEditorStore } from '../editors/useEditorStore';
 import { withSlashes } from '../file-system/paths';
+import { focusTabContent } from './useTabFocusStore';
 
 export type PanelId = 'main' | 'bottom';
 export type PanelTabList = ResultOf<Channels['state:getPanelTabs']>;
@@ -92,9 +93,9 @@ export async function addPanelTab({ panelId, tab }: { panelId: string; tab: Pane
 /** Shows the main panel's tab of a type that exists once, adding it when there is none. */
 export async function showTab(type: PanelTabType, title: string): Promise<string> {
   const open = cachedPanelTabs('main').tabs.find((tab) => tab.type === type);
-  if (!open) {
-    return addPanelTab({ panelId: 'main', tab: { id: crypto.randomUUID(), type, title, source: null } });
-  }
+  const tab = open ?? { id: crypto.randomUUID(), type, title, source: null };
+  focusTabContent(tab.id);
+  if (!open) return addPanelTab({ panelId: 'main', tab });
   await activateTab({ panelId: 'main', tabId: open.id });
   return open.id;
 }

@@ -1,0 +1,54 @@
+import { ChevronRight, Folder } from 'lucide-react';
+import { DropdownMenu } from 'radix-ui';
+import { Fragment, type ReactNode } from 'react';
+import { openFileInMainTab } from '../explorer/openFileInMainTab';
+import { cachedPanelTabs } from '../tabs/panelTabs';
+import { focusTabContent } from '../tabs/useTabFocusStore';
+import type { breadcrumbPath } from './breadcrumbPath';
+import { FolderMenuItems, folderMenuClasses } from './FolderMenuItems';
+
+async function openFile(path: string): Promise<void> {
+  await openFileInMainTab(path, { isPreview: true });
+  focusTabContent(cachedPanelTabs('main').activeTabId);
+}
+
+/** A folder of the path, whose content it lists. */
+function BreadcrumbSegment({ label, folderPath }: { label: string; folderPath: string }): ReactNode {
+  return (
+    <DropdownMenu.Root modal={false}>
+      <DropdownMenu.Trigger className="min-w-0 truncate rounded px-1 hover:bg-hover hover:text-text data-[state=open]:bg-active data-[state=open]:text-text">
+        {label}
+      </DropdownMenu.Trigger>
+      <DropdownMenu.Portal>
+        <DropdownMenu.Content align="start" sideOffset={4} collisionPadding={6} className={folderMenuClasses}>
+          <FolderMenuItems folderPath={folderPath} onOpenFile={(path) => void openFile(path)} />
+        </DropdownMenu.Content>
+      </DropdownMenu.Portal>
+    </DropdownMenu.Root>
+  );
+}
+
+/** The way from the project's folder to a document. */
+export function Breadcrumbs({ path }: { path: NonNullable<ReturnType<typeof breadcrumbPath>> }): ReactNode {
+  const { root, projectName, segments } = path;
+  return (
+    <nav aria-label="Path" className="flex min-w-0 items-center">
+      <Folder size={12} className="mr-0.5 shrink-0" />
+      <BreadcrumbSegment label={projectName} folderPath={root} />
+      {segments.map((segment, place) => {
+        const folderPath = [root, ...segments.slice(0, place + 1)].join('/');
+        const isFile = place === segments.length - 1;
+        return (
+          <Fragment key={folderPath}>
+            <ChevronRight size={12} className="shrink-0 opacity-60" />
+            {isFile ? (
+              <span className="truncate px-1 text-text">{segment}</span>
+            ) : (
+              <BreadcrumbSegment label={segment} folderPath={folderPath} />
+            )}
+          </Fragment>
+        );
+      })}
+    </nav>
+  );
+}

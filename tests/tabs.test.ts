@@ -1,0 +1,107 @@
+import { readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { Page } from 'playwright-core';
+import { afterEach, expect, test, vi } from 'vitest';
+import { Application } from './harness';
+
+let application: Application;
+let page: Page;
+
+async function start(files: Record<string, string>): Promise<void> {
+  application = await Application.start({ files, settings: { editor: { pending_tabs: true } } });
+  page = application.page;
+}
+afterEach(() => application.close());
+
+const tab = (name: string, panel = 'main') =>
+  page.locator(`[data-panel=${panel}]`).getByRole('tab', { name, exact: true });
+
+/** The tabs of a panel in their order; "*" follows the active one, "~" a preview. */
+async function tabsAre(expected: string, panel = 'main'): Promise<void> {
+  const tabs = page.locator(`[data-panel=${panel}] [role=tab]`);
+  const shown = () =>
+    tabs.evaluateAll((all) =>
+      all.map((each) => {
+        const isActive = each.getAttribute('aria-selected') === 'true';
+        const isPreview = each.querySelector('.italic') !== null;
+        return `${each.textContent}${isActive ? '*' : ''}${isPreview ? '~' : ''}`;
+      }),
+    );
+  await vi.waitFor(async () => expect((await shown()).join(' ')).toBe(expected), { timeout: 10_000 });
+}
+
+async function chooseFromProject(name: string): Promise<void> {
+  await page.getByRole('navigation', { name: 'Path' }).getByRole('button').first().click();
+  await page.getByRole('menuitem', { name }).click();
+}
+
+test('tabs open, move and close, and come back after a restart with sizes and sidebar', async () => {
+  await start({ 'a.txt': 'a', 'b.txt': 'b', 'c.txt': 'c', 'd.txt': 'd' });
+  await application.open('a.txt');
+  await chooseFromProject('b.txt');
+  await tabsAre('a.txt b.txt*~');
+  await chooseFromProject('c.txt');
+  await tabsAre('a.txt c.txt*~');
+  await tab('c.txt').dblclick();
+  await tabsAre('a.txt c.txt*');
+  await chooseFromProject('d.txt');
+  await application.open('b.txt');
+  await tabsAre('a.txt c.txt d.txt~ b.txt*');
+
+  await tab('a.txt').dragTo(tab('d.txt'), { targetPosition: { x: 60, y: 10 }, force: true });
+  await tabsAre('c.txt d.txt~ a.txt* b.txt');
+  await page.keyboard.press('Control+Shift+PageUp');
+  await tabsAre('c.txt a.txt* d.txt~ b.txt');
+  await tab('b.txt').click({ button: 'middle' });
+  await tabsAre('c.txt a.txt* d.txt~');
+  await page.keyboard.press('Control+Shift+BracketLeft');
+  await tabsAre('c.txt* a.txt d.txt~');
+
+  await page.getByRole('tab', { name: 'Source Control' }).click();
+  await page.getByRole('button', { name: 'Toggle response panel' }).click();
+  const sizes = () =>
+    page
+      .getByRole('separator')
+      .evaluateAll((all) => all.map((each) => Math.round(each.getBoundingClientRect().x)));
+  const before = await sizes();
+  await application.restart();
+  page = application.page;
+  await tabsAre('c.txt* a.txt d.txt~');
+  await page.getByRole('tab', { name: 'Source Control', selected: true }).waitFor();
+  await vi.waitFor(async () => expect(await sizes()).toEqual(before));
+});
+
+test('closing a tab with unsaved text asks, and goes on with the keyboard where it was', async () => {
+  await start({ 'a.txt': 'a', 'b.txt': 'b' });
+  const file = join(application.project ?? '', 'b.txt');
+  await application.open('a.txt');
+  await application.open('b.txt');
+  await page.keyboard.type('typed ');
+  await page.keyboard.press('Control+w');
+  await application.answer('Cancel');
+  await page.keyboard.type('on ');
+  await tabsAre('a.txt b.txt*');
+  await page.keyboard.press('Control+w');
+  await application.answer('Save');
+  await tabsAre('a.txt*');
+  expect(await readFile(file, 'utf8')).toBe('typed on b');
+  await page.keyboard.type('z');
+  await page.getByRole('tabpanel', { name: 'a.txt' }).getByText('za').waitFor();
+});
+
+test('closing by key acts only on the panel that has the focus', async () => {
+  await start({ 'a.txt': 'a', 'b.txt': 'b' });
+  await application.open('a.txt');
+  await application.open('b.txt');
+  await page.getByRole('button', { name: 'Toggle terminal' }).click();
+  await tabsAre('Terminal*', 'bottom');
+  await tab('b.txt').click();
+  await page.keyboard.press('Control+w');
+  await tabsAre('a.txt*');
+  await tabsAre('Terminal*', 'bottom');
+  await tab('Terminal', 'bottom').focus();
+  await page.keyboard.press('Control+w');
+  await tabsAre('', 'bottom');
+  await tabsAre('a.txt*');
+  await page.getByRole('button', { name: 'Toggle terminal', pressed: false }).waitFor();
+});
