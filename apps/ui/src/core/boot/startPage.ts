@@ -13,7 +13,6 @@ import { closeLogsWhenOff } from '../layout/closeLogsWhenOff';
 import { showTextMenus } from '../layout/showTextMenus';
 import { appStateQuery } from '../project/useAppState';
 import { startSettings } from '../settings/settingsStore';
-
 import { sidebarTabsQuery } from '../sidebar/useSidebarTabs';
 import { focusNewDocuments } from '../tabs/focusNewDocuments';
 import { panelTabsQuery } from '../tabs/usePanelTabs';
