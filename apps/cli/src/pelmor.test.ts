@@ -171,6 +171,7 @@ test('what applies to a request: folders above, links, sections, options and ass
       table('headers-table', { 'X-From': 'root' }),
     ),
     'api/.pelmor-inherited.pelm': pelm(table('headers-table', { 'X-From': 'api' })),
+    'api/about.pelm': '# Only text',
     'shared/ping.pelm': pelm(request(`http://${server.host}/linked`)),
     'shared/query.pelm': pelm(table('query-table', { a: '1' }, '{uid: q1}')),
     'api/all.pelm': pelm(
@@ -241,6 +242,7 @@ test.each([
   [['run', 'empty'], 2, '✗  No .pelm files found at: empty'],
   [['run', 'ok.pelm', '--env', 'broken.env'], 2, 'Malformed line 3 in .env file: missing "="'],
   [['run', 'refused.pelm'], 1, 'ECONNREFUSED'],
+  [['run', 'graphql.pelm'], 1, '404 Not Found'],
   [['run', 'address.pelm', '--json'], 1, 'Invalid URL: http://127.0.0.1:99999/?token=••••••'],
   [['run', 'script.pelm'], 1, 'no such luck'],
   [['run', 'text.pelm'], 1, 'No pelm blocks found in'],
@@ -250,11 +252,15 @@ test.each([
   [['mcp-stdio'], 2, 'pelmor mcp-stdio'],
   [['plugin', 'install', '../up'], 2, 'Unknown plugin "../up"'],
 ])('pelmor %j ends with code %i and its message', async (args, expected, message) => {
+  const server = await recordingServer((_request, response) => response.writeHead(404).end());
   const project = await temporaryProject({
     'empty/.pelmor-inherited.pelm': '',
     'broken.env': '# names\n\nword',
     'ok.pelm': pelm(request('http://127.0.0.1:9/')),
     'refused.pelm': pelm(request('http://127.0.0.1:9/')),
+    'graphql.pelm': pelm(
+      `type: gqlquery\ncontent:\n  - {type: gqlurl, content: "http://${server.host}/"}\n  - {type: gqlbody, attrs: {body: "{ a }"}}`,
+    ),
     'address.pelm': pelm(request('http://127.0.0.1:99999/?token=secret')),
     'script.pelm': pelm(
       request('http://127.0.0.1:9/'),

@@ -4,7 +4,7 @@ import type { ReportEntry } from '@pelmor/sdk';
 import type { RequestPreview } from './getRequestPreview';
 import type { RunResult } from './RunResult';
 
-const httpProtocols = new Set(['rest', 'http', 'https']);
+const httpProtocols = new Set(['rest', 'http', 'https', 'graphql']);
 
 /**
  * Reads a response as the result of a run; a failed assertion fails the request. What a request that never left

@@ -27,6 +27,8 @@ export interface RunFileOptions {
   bail?: boolean;
   /** Other documents follow, whose requests may use the same connections. */
   keepConnections?: boolean;
+  /** A document of text alone is passed over instead of failing. */
+  passesOverText?: boolean;
   /** False drops response bodies once values were captured from them. */
   keepBodies?: boolean;
 }
@@ -70,6 +72,7 @@ export async function runPelmFile(path: string, options: RunFileOptions = {}): P
   const results: SectionOutcome[] = [];
   const reading = sections[Symbol.iterator]();
   let current = reading.next();
+  if (current.done && options.passesOverText) return { results, activePlugins };
   if (current.done) return failed(`No pelm blocks found in ${path}`);
   let following = reading.next();
   while (!current.done) {

@@ -62,6 +62,7 @@ export async function runCommand(paths: string[], options: RunOptions): Promise<
       bail: options.bail,
       keepBodies: options.showRes === true,
       keepConnections: files.length > 1,
+      passesOverText: files.length > 1,
     }).catch((error) => ({ results: [{ label: undefined, result: unreadable(error) }] }));
     reported.push(...results.map((outcome) => ({ file, ...outcome })));
     if (options.bail && results.some(({ result }) => !result.success)) break;
