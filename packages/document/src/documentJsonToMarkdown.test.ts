@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import type { BlockNode, DocumentJson } from '@pelmor/contract';
 import { describe, expect, test } from 'vitest';
 import {
+  blockToMarkdownPreview,
   createDocumentSchema,
   documentJsonToMarkdown,
   parseMarkdown,
@@ -158,6 +159,18 @@ attrs:
     const owners = new Map([['chart', { pluginId: 'charts', pluginName: 'Charts', pluginVersion: '2.0.0' }]]);
     const saved = documentJsonToMarkdown(loaded, schema, { owners, savedText: source });
     expect(saved).toBe(source);
+  });
+
+  test('previews a block without its empty attributes', () => {
+    const row = { type: 'tableRow', content: [{ type: 'tableCell', content: [paragraph('a')] }] };
+    const node = {
+      type: 'chart',
+      attrs: { unit: 'ms', uid: null },
+      content: [{ type: 'table', content: [row] }],
+    };
+    expect(blockToMarkdownPreview(node)).toBe(
+      '```pelm\n---\ntype: "chart"\nattrs:\n  unit: "ms"\ncontent:\n  - type: "table"\n    rows:\n      - row:\n          - "a"\n---\n```',
+    );
   });
 
   test('loses nothing of real documents with random edits', () => {

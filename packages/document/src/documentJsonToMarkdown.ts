@@ -54,53 +54,78 @@ function isMarkdown(node: BlockNode): boolean {
   return listTypes.has(node.type) || node.type === 'horizontalRule';
 }
 
+// Words without anything that markdown could take for a sign.
+const plainText = /^\p{L}(?:[\p{L}\p{N},;'"?%()/-]| (?! )|[.:](?= |$))*(?<! )$/u;
+
+/** Whether the markdown of a node can't be misread, so that reading it back to be sure can be spared. */
+function isPlain(node: BlockNode): boolean {
+  const content = node.content ?? [];
+  if (node.type === 'text') return !node.marks?.length && plainText.test(node.text ?? '');
+  if (node.type === 'paragraph') return content.length <= 1 && content.every(isPlain);
+  if (node.type === 'listItem') return content[0]?.content?.length === 1 && content.every(isPlain);
+  return listTypes.has(node.type) && content.every(isPlain);
+}
+
+function isFootnote(node: BlockNode): boolean {
+  return Boolean(sourceOfParagraph(node)?.text.startsWith('[^'));
+}
+
 interface Piece {
   text: string;
   isBlock: boolean;
 }
 
+const cut: BlockNode = { type: 'paragraph', content: [{ type: 'text', text: 'PELMCUT' }] };
+
 class BodyWriter {
   private readonly pieces: Piece[] = [];
-  private markdown: BlockNode[] = [];
 
   constructor(
     private readonly schema: DocumentSchema,
-    private readonly footnotes: readonly BlockNode[],
+    private readonly nodes: readonly BlockNode[],
     private readonly owners?: ReadonlyMap<string, BlockOwner>,
   ) {}
 
-  add(node: BlockNode) {
-    const raw = rawBlock(node, this.schema);
-    if (raw === undefined && isMarkdown(node)) {
-      this.markdown.push(node);
-      return;
+  write(): string {
+    const parts: (string | BlockNode[])[] = [];
+    for (const node of this.nodes) {
+      const raw = rawBlock(node, this.schema);
+      const last = parts.at(-1);
+      if (raw !== undefined) parts.push(writeRawBlock(raw));
+      else if (!isMarkdown(node)) parts.push(writeBlock(node, this.schema, this.owners));
+      else if (Array.isArray(last)) last.push(node);
+      else parts.push([node]);
     }
-    this.flush();
-    this.addBlock(raw === undefined ? writeBlock(node, this.schema, this.owners) : writeRawBlock(raw));
+    const texts = this.writeTogether(parts.filter((part) => Array.isArray(part)));
+    for (const part of parts) {
+      if (!Array.isArray(part)) this.addBlock(part);
+      else if (texts) this.pieces.push({ text: texts.shift() ?? '', isBlock: false });
+      else this.addApart(part);
+    }
+    return this.join();
+  }
+
+  /** The markdown of every run of nodes; nothing when one of them holds what markdown can't. */
+  private writeTogether(runs: readonly BlockNode[][]): string[] | undefined {
+    const nodes = runs.flatMap((run, index) => (index === 0 ? run : [cut, ...run]));
+    const texts = this.tryMarkdown(nodes)?.split('\n\nPELMCUT\n\n');
+    return texts?.length === runs.length ? texts : undefined;
   }
 
   private addBlock(text: string) {
     this.pieces.push({ text, isBlock: true });
   }
 
-  private flush() {
-    const nodes = this.markdown;
-    this.markdown = [];
-    const text = nodes.length > 0 ? this.tryMarkdown(nodes) : undefined;
-    if (text !== undefined) this.pieces.push({ text, isBlock: false });
-    else this.addApart(nodes);
-  }
-
   /** The markdown of nodes, if reading it gives the same nodes again. */
   private tryMarkdown(nodes: readonly BlockNode[]): string | undefined {
     try {
       const text = writeMarkdown(nodes);
-      if (nodes.every((node) => node.type === 'paragraph' && !node.content?.length)) return text;
+      if (nodes.every(isPlain)) return text;
       // A comment that doesn't end would take the blocks after it along.
       if (text.lastIndexOf('<!--') > text.lastIndexOf('-->')) return undefined;
       // A reference is only read as one where its footnote is known.
       const others = text.includes('[^')
-        ? this.footnotes.filter((footnote) => !nodes.includes(footnote))
+        ? this.nodes.filter((node) => isFootnote(node) && !nodes.includes(node))
         : [];
       const whole = [text, ...others.map((footnote) => sourceOfParagraph(footnote)?.text)].join('\n\n');
       return haveSameContent(parseBody(whole, this.schema, 0), [...nodes, ...others]) ? text : undefined;
@@ -133,8 +158,7 @@ class BodyWriter {
     }
   }
 
-  finish(): string {
-    this.flush();
+  private join(): string {
     return this.pieces
       .map(({ text, isBlock }, index) => {
         // A document that begins with a block has had an empty line around it from its first version on.
@@ -151,11 +175,7 @@ export function writeBody(
   schema: DocumentSchema = coreSchema,
   owners?: ReadonlyMap<string, BlockOwner>,
 ): string {
-  const nodes = restorePreservedNodes(document).content ?? [];
-  const footnotes = nodes.filter((node) => sourceOfParagraph(node)?.text.startsWith('[^'));
-  const writer = new BodyWriter(schema, footnotes, owners);
-  for (const node of nodes) writer.add(node);
-  return writer.finish();
+  return new BodyWriter(schema, restorePreservedNodes(document).content ?? [], owners).write();
 }
 
 /** Writes the editor's JSON (or its text) as a document. */

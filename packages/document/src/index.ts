@@ -1,3 +1,4 @@
+export { blockToMarkdownPreview } from './blocks/blockToMarkdownPreview';
 export { type InheritedDocument, mergeInheritedBlocks } from './blocks/mergeInheritedBlocks';
 export { parseBlockFence } from './blocks/parseBlockFence';
 export {

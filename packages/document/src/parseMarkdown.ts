@@ -2,10 +2,10 @@ import type { BlockNode, DocumentJson } from '@pelmor/contract';
 import { parseBlockFence } from './blocks/parseBlockFence';
 import { splitBlock } from './blocks/readBlock';
 import { readMarkdown } from './markdown/readMarkdown';
-import { setAside } from './markdown/setAside';
+import { findFreeWord, setAside } from './markdown/setAside';
 import { coreSchema } from './schema/coreSchema';
 import type { DocumentSchema } from './schema/DocumentSchema';
-import { findPelmFences, type PelmFence } from './text/findPelmFences';
+import { type PelmFence, scanDocument } from './text/findPelmFences';
 import { findBodyStart } from './text/frontMatter';
 
 function readFence({ body }: PelmFence, schema: DocumentSchema): BlockNode[] {
@@ -21,28 +21,67 @@ function readFence({ body }: PelmFence, schema: DocumentSchema): BlockNode[] {
   }
 }
 
-/** Reads a document's body, from a place outside all blocks to its end. */
-export function parseBody(text: string, schema: DocumentSchema, from = findBodyStart(text)): BlockNode[] {
-  const fences = findPelmFences(text);
-  const readBlockAt = (index: number) => {
-    const fence = fences[index];
-    return fence ? readFence(fence, schema) : [];
-  };
-  const whole = readMarkdown(setAside(text, from, fences), fences.length, schema, readBlockAt);
-  if (whole) return whole;
-  // Prose that would swallow a block (an HTML tag right before it) is read apart from it.
-  const pieces: BlockNode[] = [];
-  let at = from;
-  for (const [index, fence] of fences.entries()) {
-    pieces.push(...parseProse(text.slice(at, fence.start), schema), ...readBlockAt(index));
-    at = fence.end;
+// Links and footnotes are only read as such together with the definitions that they refer to.
+const definition = /^[ \t>]*\[[^\]]+\]:/m;
+// The markdown parser takes more than twice the time for twice the text.
+const pieceLength = 4000;
+
+class BodyReader {
+  private readonly word: string;
+  readonly content: BlockNode[] = [];
+
+  constructor(
+    private readonly text: string,
+    private readonly schema: DocumentSchema,
+    private readonly start: number,
+  ) {
+    this.word = findFreeWord(text);
   }
-  return [...pieces, ...parseProse(text.slice(at), schema)];
+
+  read(from: number, to: number, fences: readonly PelmFence[]) {
+    const follows = from > this.start;
+    const aside = setAside(this.text, this.word, from, to, fences);
+    const readBlockAt = (index: number) => readFence(fences[index] as PelmFence, this.schema);
+    const nodes = readMarkdown({ aside, follows }, this.schema, fences.length, readBlockAt);
+    if (nodes) this.content.push(...nodes);
+    // Prose may swallow a block, such as an HTML tag right before it.
+    else this.readApart(from, to, fences);
+  }
+
+  /** Reads prose and blocks one by one, and long prose in pieces. */
+  readApart(from: number, to: number, fences: readonly PelmFence[], cuts: readonly number[] = []) {
+    let at = from;
+    let nextCut = 0;
+    const readProse = (end: number) => {
+      for (let cut = cuts[nextCut]; cut !== undefined && cut < end; cut = cuts[nextCut]) {
+        if (cut - at >= pieceLength) {
+          this.read(at, cut, []);
+          at = cut;
+        }
+        nextCut += 1;
+      }
+      this.read(at, end, []);
+    };
+    for (const fence of fences) {
+      readProse(fence.start);
+      this.content.push(...readFence(fence, this.schema));
+      at = fence.end;
+    }
+    readProse(to);
+  }
 }
 
 function parseProse(text: string, schema: DocumentSchema): BlockNode[] {
-  if (text.trim() === '') return [];
-  return readMarkdown(setAside(text, 0, []), 0, schema, () => []) ?? [];
+  return text.trim() === '' ? [] : parseBody(text, schema, 0);
+}
+
+/** Reads a document's body, from a place outside all blocks to its end. */
+export function parseBody(text: string, schema: DocumentSchema, from = findBodyStart(text)): BlockNode[] {
+  const { fences, cuts } = scanDocument(text);
+  const reader = new BodyReader(text, schema, from);
+  if (text.includes(']:') && definition.test(text)) reader.read(from, text.length, fences);
+  else reader.readApart(from, text.length, fences, cuts);
+  return reader.content;
 }
 
 /**

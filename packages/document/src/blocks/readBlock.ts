@@ -17,11 +17,11 @@ export function splitBlock(body: string): { yaml: string; rest: string } {
   const text = body.includes('\r') ? body.replaceAll('\r\n', '\n') : body;
   const header = /^(?:[ \t]*\n)*[ \t]*---[ \t]*(?:\n|$)/.exec(text);
   if (!header) throw new Error('expected block header to start with ---');
-  const closing = /(?<=\n)---(?:\n|$)/g;
-  closing.lastIndex = header[0].length;
-  const end = closing.exec(text);
-  if (!end) throw new Error('missing block header closing ---');
-  return { yaml: text.slice(header[0].length, end.index), rest: text.slice(end.index + end[0].length) };
+  const start = header[0].length;
+  let end = text.startsWith('---', start) ? start : text.indexOf('\n---', start - 1) + 1;
+  while (end > 0 && end + 3 < text.length && text[end + 3] !== '\n') end = text.indexOf('\n---', end) + 1;
+  if (end <= 0) throw new Error('missing block header closing ---');
+  return { yaml: text.slice(start, end), rest: text.slice(end + 4) };
 }
 
 /** Older documents hold a GraphQL request's query and address in the attributes of one flat block. */

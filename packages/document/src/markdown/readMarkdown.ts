@@ -118,16 +118,28 @@ function emptyLinesBetween(gap: string): BlockNode[] {
   return Array.from({ length: Math.max(0, breaks - 2) }, emptyParagraph);
 }
 
+export interface MarkdownPiece {
+  aside: SetAside;
+  /** Whether something of the document stands before the piece, so that its first blank lines count. */
+  follows: boolean;
+}
+
 /**
- * Turns a document's markdown into top-level nodes. `readBlockAt` gives the nodes of a `pelm` block. Nothing is
- * returned when the markdown parser doesn't see every block as a block of the top level.
+ * Turns markdown into top-level nodes. `readBlockAt` gives the nodes of a `pelm` block. Nothing is returned when the
+ * markdown parser doesn't see every block as one of the top level.
  */
 export function readMarkdown(
-  aside: SetAside,
-  blockCount: number,
+  { aside, follows }: MarkdownPiece,
   schema: DocumentSchema,
-  readBlockAt: (index: number) => BlockNode[],
+  blockCount = 0,
+  readBlockAt: (index: number) => BlockNode[] = () => [],
 ): BlockNode[] | undefined {
+  const words = aside.text.trim();
+  if (words === '') return follows ? emptyLinesBetween(aside.text) : [];
+  if (words === emptyLineMarker) {
+    const [before = '', after = ''] = aside.text.split(emptyLineMarker);
+    return [...(follows ? emptyLinesBetween(before) : []), emptyParagraph(), ...emptyLinesBetween(after)];
+  }
   const tree: Nodes = readMarkdownTree(aside.text);
   const context = new MarkdownContext(schema, aside, tree);
   context.noteReferences(tree);
@@ -136,7 +148,7 @@ export function readMarkdown(
   let end = 0;
   for (const node of tree.children) {
     const start = node.position?.start.offset ?? end;
-    if (end > 0) result.push(...emptyLinesBetween(aside.text.slice(end, start)));
+    if (end > 0 || follows) result.push(...emptyLinesBetween(aside.text.slice(end, start)));
     const index = node.type === 'code' && node.lang === 'pelm' ? aside.blockIndex(node.value) : undefined;
     if (index === undefined) result.push(...readFlow(node, context));
     else {
@@ -146,6 +158,5 @@ export function readMarkdown(
     end = node.position?.end.offset ?? start;
   }
   if (seen !== blockCount) return undefined;
-  if (end > 0) result.push(...emptyLinesBetween(aside.text.slice(end)));
-  return result;
+  return [...result, ...emptyLinesBetween(aside.text.slice(end))];
 }

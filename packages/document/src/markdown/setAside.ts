@@ -17,9 +17,21 @@ export interface SetAside {
 
 const fileLink = /(?<!\\)\{\{fileLink\|([^|\n]*)\|([^|\n]*)\|(true|false)\}\}/g;
 
-export function setAside(text: string, from: number, fences: readonly PelmFence[]): SetAside {
+/** A word that a text doesn't hold, to stand for what is set aside of it. */
+export function findFreeWord(text: string): string {
   let word = 'PELMASIDE';
   while (text.includes(word)) word += 'X';
+  return word;
+}
+
+/** Sets aside what is not markdown between two places of a text; `fences` are the blocks that lie there. */
+export function setAside(
+  text: string,
+  word: string,
+  from: number,
+  to: number,
+  fences: readonly PelmFence[],
+): SetAside {
   const links: RegExpExecArray[] = [];
   const replaceLinks = (prose: string) =>
     prose.includes('{{fileLink|')
@@ -34,7 +46,7 @@ export function setAside(text: string, from: number, fences: readonly PelmFence[
     result += `${replaceLinks(text.slice(at, fence.start))}\`\`\`pelm\n${word}B${index}E\n\`\`\``;
     at = fence.end;
   }
-  result += replaceLinks(text.slice(at));
+  result += replaceLinks(text.slice(at, to));
   const anyWord = new RegExp(`${word}([BL])(\\d+)E`, 'g');
   const blockWord = new RegExp(`^${word}B(\\d+)E$`);
   const linkWord = new RegExp(`${word}L(\\d+)E`);

@@ -161,7 +161,7 @@ export function writeNode(node: BlockNode): BlockContent {
       const body = String(attrs.body || content.map((child) => child.text ?? '').join(''));
       return {
         type: 'code',
-        lang: attrs.language ? String(attrs.language) : null,
+        lang: String(attrs.language || 'plaintext'),
         meta: attrs.meta ? String(attrs.meta) : null,
         value: body,
       };

@@ -1,3 +1,4 @@
+import { htmlBlockNames } from 'micromark-util-html-tag-name';
 import { findBodyStart } from './frontMatter';
 
 /** Where one `pelm` block stands in a text. */
@@ -14,6 +15,8 @@ export interface PelmFence {
 const opener =
   /^((?:[ \t>]|[-*+](?=[ \t])|\d{1,9}[.)](?=[ \t]))*)(?:(`{3,}(?=[^`]*$)|~{3,})(.*)|<(!--|(?:pre|script|style|textarea)(?=[\s>]|$)))/is;
 const listItem = /^[ \t]*(?:[-*+]|\d{1,9}[.)])(?:[ \t]|$)/;
+
+const freshStart = /^(?:#{1,6} |\p{L})/u;
 
 interface Line {
   text: string;
@@ -67,13 +70,32 @@ function skipHtml(text: string, from: number, kind: string): number | undefined 
   return found ? lineAt(text, found.index).end : undefined;
 }
 
+const tag = /^ {0,3}<\/?([a-z][a-z\d-]*)(?=[\s/>]|$)/i;
+const wholeTag = /^ {0,3}<\/?[a-z][^<>]*>[ \t]*$/i;
+
+/** Whether a line begins HTML that goes on to the next blank line. */
+function opensHtml(line: string, isAfterBlank: boolean): boolean {
+  const name = tag.exec(line)?.[1]?.toLowerCase();
+  return name !== undefined && (htmlBlockNames.includes(name) || (isAfterBlank && wholeTag.test(line)));
+}
+
+/** Where a document's blocks stand, and where its prose can be cut without changing what it says. */
+export interface DocumentLayout {
+  fences: PelmFence[];
+  /** Starts of paragraphs and headings that belong to nothing before them. */
+  cuts: number[];
+}
+
 /**
  * Finds the `pelm` blocks of a document. Every reader of documents goes through this one, so that all of them see
  * the same blocks: those at the top level, not the ones shown inside another fence, a comment, a list or a quote.
  */
-export function findPelmFences(text: string): PelmFence[] {
+export function scanDocument(text: string): DocumentLayout {
   const fences: PelmFence[] = [];
+  const cuts: number[] = [];
+  let isHtmlOpen = false;
   let isInList = false;
+  let isInHtml = false;
   let isAfterBlank = true;
   let at = findBodyStart(text);
   while (at < text.length) {
@@ -82,6 +104,7 @@ export function findPelmFences(text: string): PelmFence[] {
     const [, lead = '', fence, info = '', html] = opener.exec(line.text) ?? [];
     if (!/^\s/.test(line.text) && isAfterBlank && line.text !== '') isInList = false;
     if (listItem.test(line.text)) isInList = true;
+    if (isAfterBlank && !isHtmlOpen && freshStart.test(line.text)) cuts.push(at);
     const isNested = /[^ ]/.test(lead) || lead.length > 3 || (isInList && lead !== '');
     if (fence && !isNested && info.trim() === 'pelm') {
       const start = at + lead.length;
@@ -93,13 +116,21 @@ export function findPelmFences(text: string): PelmFence[] {
       }
       next = lineAt(text, fences.at(-1)?.end ?? next).end + 1;
       isInList = false;
-    } else if (fence) {
+    } else if (fence && !isInHtml) {
       next = readRegion(text, next, fence, isNested).end + 1;
-    } else if (html) {
-      next = (skipHtml(text, at + lead.length + html.length + 1, html) ?? line.end) + 1;
+    } else if (html && !isInHtml) {
+      const end = skipHtml(text, at + lead.length + html.length + 1, html);
+      isHtmlOpen ||= end === undefined;
+      next = (end ?? line.end) + 1;
     }
-    isAfterBlank = line.text.trim() === '' || Boolean(fence);
+    isInHtml =
+      line.text.trim() !== '' && (isInHtml || opensHtml(line.text, isAfterBlank)) && info.trim() !== 'pelm';
+    isAfterBlank = line.text.trim() === '' || (Boolean(fence) && !isInHtml);
     at = Math.max(next, line.end + 1);
   }
-  return fences;
+  return { fences, cuts };
+}
+
+export function findPelmFences(text: string): PelmFence[] {
+  return scanDocument(text).fences;
 }

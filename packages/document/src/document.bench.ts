@@ -1,0 +1,100 @@
+import type { BlockNode, DocumentJson } from '@pelmor/contract';
+import { createDocumentSchema, documentJsonToMarkdown, parseMarkdown } from './index';
+import { haveSameContent } from './markdown/haveSameContent';
+
+const schema = createDocumentSchema({
+  json_body: { group: 'block', attrs: { uid: { default: null }, body: { default: '' } } },
+  'headers-table': {
+    group: 'block',
+    content: 'table',
+    attrs: { uid: { default: null }, importedFrom: { default: '' } },
+  },
+});
+
+const cell = (text: string): BlockNode => ({
+  type: 'tableCell',
+  attrs: { colspan: 1, rowspan: 1, colwidth: null },
+  content: [{ type: 'paragraph', content: [{ type: 'text', text }] }],
+});
+
+/** Blocks as a real document mixes them: separators, prose, header tables, bodies and lists. */
+const makers: ((index: number) => BlockNode)[] = [
+  (index) => ({ type: 'request-separator', attrs: { uid: `s${index}`, label: `Request ${index}` } }),
+  (index) => ({
+    type: 'paragraph',
+    attrs: { uid: `p${index}` },
+    content: [
+      { type: 'text', text: `Number ${index}: what this request does, and ` },
+      { type: 'text', marks: [{ type: 'bold' }], text: 'what it needs' },
+      { type: 'text', text: `. ${'More about it, for whoever reads on. '.repeat(22)}` },
+    ],
+  }),
+  (index) => ({
+    type: 'headers-table',
+    attrs: { uid: `h${index}`, importedFrom: '' },
+    content: [
+      {
+        type: 'table',
+        content: ['Accept', 'Authorization', 'X-Request-Id', 'User-Agent'].map((name) => ({
+          type: 'tableRow',
+          attrs: { disabled: false, omitIfUnresolved: false },
+          content: [cell(name), cell(`{{${name}}}: ${index}`)],
+        })),
+      },
+    ],
+  }),
+  (index) => ({
+    type: 'json_body',
+    attrs: { uid: `b${index}`, body: JSON.stringify({ index, names: Array(24).fill('a name') }, null, 2) },
+  }),
+  (index) => ({
+    type: 'bulletList',
+    content: ['first', 'second'].map((text) => ({
+      type: 'listItem',
+      content: [{ type: 'paragraph', content: [{ type: 'text', text: `The ${text} of ${index}` }] }],
+    })),
+  }),
+];
+
+function makeDocument(blocks: number): DocumentJson {
+  return {
+    type: 'doc',
+    content: Array.from(
+      { length: blocks },
+      (_, index) => makers[index % makers.length]?.(index) ?? { type: 'paragraph' },
+    ),
+  };
+}
+
+/** The fastest of several runs: what the code needs, whatever else the machine does. */
+function measure(task: () => unknown): number {
+  const times = Array.from({ length: 15 }, () => {
+    const start = performance.now();
+    task();
+    return performance.now() - start;
+  });
+  return Math.min(...times);
+}
+
+export default async function measureDocuments() {
+  const document = makeDocument(2000);
+  const text = documentJsonToMarkdown(document, schema);
+  if (!haveSameContent(parseMarkdown(text, schema).content, document.content)) {
+    throw new Error('The document does not read back, so its times say nothing.');
+  }
+  const large = documentJsonToMarkdown(makeDocument(8000), schema);
+  const size = `${(text.length / 1e6).toFixed(2)} MB with 2,000 blocks`;
+  const read = measure(() => parseMarkdown(text, schema));
+  const write = measure(() => documentJsonToMarkdown(document, schema));
+  return [
+    { what: `reading ${size}`, measured: read, limit: 300, unit: 'ms' },
+    { what: `writing ${size}`, measured: write, limit: 300, unit: 'ms' },
+    {
+      what: 'reading four times as much',
+      measured: measure(() => parseMarkdown(large, schema)) / read,
+      // Time that grows with the square of the length would be 16.
+      limit: 8,
+      unit: 'times as long',
+    },
+  ];
+}
