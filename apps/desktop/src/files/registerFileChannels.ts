@@ -3,7 +3,8 @@ import { dirname, join } from 'node:path';
 import { documentTextChannels, fileChannels } from '@pelmor/contract';
 import type { IpcEvent } from '@pelmor/shell';
 import { ensurePelmorGitignore } from '../git/gitignore';
-import { registerChannels, registerUnavailable } from '../ipc/registerChannels';
+import { registerChannels } from '../ipc/registerChannels';
+import { scanProjectSetup } from '../projects/scanProjectSetup';
 import {
   createEmptyProject,
   createPlaygroundProject,
@@ -55,7 +56,7 @@ export function registerDocumentTextHandlers(): void {
 }
 
 export function registerFileIpc(): void {
-  registerUnavailable(fileChannels, 'This file command', {
+  registerChannels(fileChannels, {
     'files:tree': (_event, folder) => readTree(folder),
     'files:expandDir': (event, folder) => expandFolder(folder, projectOf(event)),
     'files:expandDirAll': (event, folder) => expandAllFolders(folder, projectOf(event)),
@@ -110,6 +111,7 @@ export function registerFileIpc(): void {
       if (!name.trim()) throw new Error('Project name is required when sample project is disabled.');
       return createEmptyProject(parent, name.trim());
     },
+    'files:scan-project-setup': (_event, folder) => scanProjectSetup(folder),
     'files:create-playground': (_event, parent) => createPlaygroundProject(parent),
 
     'files:delete': async (event, path) => {

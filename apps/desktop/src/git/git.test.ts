@@ -105,6 +105,26 @@ test('a file at a ref is told by its kind, and an option is no ref', async () =>
   );
 });
 
+test('a branch is listed once, wherever it lies, and a folder inside a repository is none', async () => {
+  const remote = join(core.folder, 'remote.git');
+  git('init', '-q', '--bare', remote);
+  git('remote', 'add', 'origin', remote);
+  git('branch', 'feature/x');
+  git('push', '-q', 'origin', 'main', 'feature/x', 'main:only-there');
+  git('remote', 'set-head', 'origin', 'main');
+  git('checkout', '-q', 'feature/x');
+  expect(await core.bridge.git.getBranches()).toEqual({
+    activeBranch: 'feature/x',
+    branches: ['feature/x', 'main', 'only-there'],
+  });
+
+  await mkdir(at('inner'));
+  await core.bridge.state.setActiveProject(at('inner'));
+  expect(await core.bridge.git.getRepoRoot()).toBeNull();
+  expect(await core.bridge.git.getBranches()).toBeNull();
+  await core.bridge.state.setActiveProject(project);
+});
+
 test('the status of git is read with its renames, conflicts and branch', () => {
   const output = [
     '## main...origin/main [ahead 2, behind 1]',

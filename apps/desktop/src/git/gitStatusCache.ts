@@ -79,6 +79,39 @@ export async function getCachedGitStatus(folder: string): Promise<StatusMap> {
   return readMarks(folder).catch(() => new Map());
 }
 
+export interface BranchSummary {
+  current: string;
+  /** Local names as they are, remote ones as `remotes/<remote>/<branch>`. */
+  all: string[];
+}
+const branches = new Map<string, { summary: BranchSummary; readAt: number }>();
+
+/** Null when the folder is no repository. */
+export async function getCachedBranchSummary(folder: string): Promise<BranchSummary | null> {
+  const cached = branches.get(folder);
+  if (cached && Date.now() - cached.readAt < STATUS_FOR) return cached.summary;
+  if (!(await getCachedIsRepo(folder))) return null;
+  const current = await git(folder, ['symbolic-ref', '--short', '-q', 'HEAD']).catch(() =>
+    git(folder, ['rev-parse', '--short', 'HEAD']),
+  );
+  const refs = await git(folder, [
+    'for-each-ref',
+    '--format=%(symref) %(refname)',
+    'refs/heads',
+    'refs/remotes',
+  ]);
+  const summary = {
+    current: current.trim(),
+    // What only names another branch, such as a remote's HEAD, is none.
+    all: refs
+      .split('\n')
+      .filter((line) => line.startsWith(' '))
+      .map((line) => line.replace(/^ refs\/(heads\/)?/, '')),
+  };
+  branches.set(folder, { summary, readAt: Date.now() });
+  return summary;
+}
+
 const followers: ((folder: string) => void)[] = [];
 
 /** Told when marks that somebody has read are no longer true. */
@@ -96,6 +129,7 @@ function dropMarks(folder: string): void {
  * changes must not start a run for each, and the last one must not be missed.
  */
 export function invalidateGitCache(folder: string): void {
+  branches.delete(folder);
   const run = reading.get(folder);
   if (run) run.isOutdated = true;
   const cached = statuses.get(folder);

@@ -4,6 +4,7 @@ import { getBlobAtRef, readWorkingTreeBlob } from '../files/blobInfo';
 import { registerChannels, registerUnavailable } from '../ipc/registerChannels';
 import { appLogger, messageOf } from '../log/appLogger';
 import { getAppState } from '../windows/windowManager';
+import { getBranches } from './branchList';
 import { ensurePelmorGitignore, updateGitignore } from './gitignore';
 import { getCachedIsRepo, invalidateRepoCache } from './gitStatusCache';
 import {
@@ -27,6 +28,10 @@ export async function requireRepository(event: IpcEvent, explicit?: string): Pro
 /** Answered from the very start, before calls are timed. */
 export function registerGitBranchHandlers(): void {
   registerUnavailable(gitBranchChannels, FEATURE, {
+    'git:getBranches': async (event) => {
+      const repository = await resolveGitRepoPath(event);
+      return repository ? getBranches(repository).catch(() => null) : null;
+    },
     'git:updateGitignore': (_event, patterns, folder = '.') => updateGitignore(patterns, folder),
     'git:getFileBlob': async (event, ref, path, explicit) => {
       try {

@@ -145,3 +145,28 @@ test('new projects take free names, and every document that comes with them can 
   await expect(files.bootstrapProject(parent, false, ' ')).rejects.toThrow('Project name is required');
   await expect(files.bootstrapProject(parent, false, '../x')).rejects.toThrow('Invalid name');
 });
+
+test('a folder without documents is searched for what a project could begin with', async () => {
+  const folder = join(core.folder, 'setup');
+  const files: Record<string, string> = {
+    'api.yaml': '# ours\nopenapi: 3.1.0\n',
+    'old.json': '{\n  "swagger": "2.0"\n}',
+    'future.yml': 'openapi: 4.0\n',
+    'late.yaml': `${'#'.repeat(5000)}\nopenapi: 3.0.0\n`,
+    '.env': '',
+    '.env.local': '',
+    '.ENV.Sample': '',
+    '1/2/3/4/5/6/deep.pelm': '',
+    '1/2/3/4/5/6/7/deeper.pelm': '',
+    'vendor/hidden.pelm': '',
+  };
+  for (const [name, text] of Object.entries(files)) {
+    await mkdir(join(folder, name, '..'), { recursive: true });
+    await writeFile(join(folder, name), text);
+  }
+  const { pelmCount, specs, envFiles } = await core.bridge.files.scanProjectSetup(folder);
+  expect(pelmCount).toBe(1);
+  expect(specs.toSorted()).toEqual([join(folder, 'api.yaml'), join(folder, 'old.json')]);
+  expect(envFiles).toEqual([join(folder, '.ENV.Sample')]);
+  expect((await core.bridge.files.scanProjectSetup(join(folder, 'missing'))).specs).toEqual([]);
+});

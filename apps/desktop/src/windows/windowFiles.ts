@@ -1,4 +1,4 @@
-import { mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readdirSync, readFileSync, renameSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Bounds } from '@pelmor/shell';
 import { shell } from '../shell';
@@ -60,7 +60,9 @@ export const windowFiles = {
   /** At once: the process may end right after a window has closed. */
   writeBounds(id: string, bounds: WindowBounds): void {
     try {
-      writeFileSync(this.bounds(id), JSON.stringify(bounds));
+      const path = this.bounds(id);
+      writeFileSync(`${path}.new`, JSON.stringify(bounds));
+      renameSync(`${path}.new`, path);
     } catch {
       // The window then opens at its earlier place.
     }
