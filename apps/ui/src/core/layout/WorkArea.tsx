@@ -12,8 +12,9 @@ import { usePanelStore } from '../panels/usePanelStore';
 import { SidebarTabBar } from '../sidebar/SidebarTabBar';
 import { SidebarViews } from '../sidebar/SidebarViews';
 import { nextUntitledTab } from '../tabs/nextUntitledTab';
-import { activateTab, addPanelTab, closeTab, newTerminalTab } from '../tabs/panelTabs';
+import { activateTab, addPanelTab, newTerminalTab } from '../tabs/panelTabs';
 import { TabsBar } from '../tabs/TabsBar';
+import { closePanelTab } from '../tabs/tabActions';
 import { usePanelTabs } from '../tabs/usePanelTabs';
 import { focusTabContent } from '../tabs/useTabFocusStore';
 import { PanelView } from './PanelView';
@@ -48,11 +49,6 @@ function MainPanel(): ReactNode {
 function TerminalList(): ReactNode {
   const { data } = usePanelTabs('bottom');
   const tabs = data?.tabs ?? [];
-  const close = async (tabId: string) => {
-    if ((await closeTab({ panelId: 'bottom', tabId })) && tabs.length === 1) {
-      usePanelStore.getState().closeBottomPanel();
-    }
-  };
   return (
     <div className="flex w-32 shrink-0 flex-col gap-0.5 overflow-y-auto border-l border-border p-1">
       {tabs.map((tab, index) => (
@@ -75,7 +71,7 @@ function TerminalList(): ReactNode {
             type="button"
             aria-label={`Close ${tab.title || `Terminal ${index + 1}`}`}
             className="flex size-5 items-center justify-center opacity-0 group-hover:opacity-100 focus-visible:opacity-100"
-            onClick={() => void close(tab.id)}
+            onClick={() => void closePanelTab('bottom', tab.id)}
           >
             <X size={12} />
           </button>

@@ -40,16 +40,14 @@ export function savePanelStateForTab(tabId: string): void {
 
 /** Brings the right panel back as it was for this tab. */
 export function restorePanelStateOfTab({ id, type }: { id: string; type: string }): void {
-  const { openRightPanel, closeRightPanel } = usePanelStore.getState();
-  const state = readStates().find(({ tabId }) => tabId === id);
-  if (type === 'settings') closeRightPanel();
-  else if (state) {
-    if (state.rightPanelOpen) openRightPanel();
-    else closeRightPanel();
-    const tabId = state.activeSidebarTabId;
-    const sidebar = cachedSidebar('right');
-    if (tabId && sidebar?.activeTabId !== tabId && sidebar?.tabs.some((tab) => tab.id === tabId)) {
-      void activateSidebarTab({ sidebarId: 'right', tabId });
-    }
-  } else if (type === 'document') closeRightPanel();
+  const state = type === 'settings' ? undefined : readStates().find(({ tabId }) => tabId === id);
+  // Other screens without a state leave the panel as it is.
+  if (!state && type !== 'settings' && type !== 'document') return;
+  const isOpen = state?.rightPanelOpen ?? false;
+  if (usePanelStore.getState().rightPanelOpen !== isOpen) usePanelStore.setState({ rightPanelOpen: isOpen });
+  const tabId = state?.activeSidebarTabId;
+  const sidebar = cachedSidebar('right');
+  if (tabId && sidebar?.activeTabId !== tabId && sidebar?.tabs.some((tab) => tab.id === tabId)) {
+    void activateSidebarTab({ sidebarId: 'right', tabId });
+  }
 }

@@ -53,11 +53,15 @@ export function TabsBar({ panel }: { panel: PanelId }): ReactNode {
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the active tab may have moved out of sight with the rest.
   useEffect(() => {
-    const frame = requestAnimationFrame(() => {
-      const active = bar.current?.querySelector('[aria-selected="true"]')?.parentElement;
+    const element = bar.current;
+    if (!element) return;
+    // Called once at the start, and again whenever the bar has more room or less.
+    const observer = new ResizeObserver(() => {
+      const active = element.querySelector('[aria-selected="true"]')?.parentElement;
       active?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
     });
-    return () => cancelAnimationFrame(frame);
+    observer.observe(element);
+    return () => observer.disconnect();
   }, [activeTabId, tabs.length]);
 
   return (
