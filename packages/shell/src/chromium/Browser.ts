@@ -17,6 +17,18 @@ export interface BrowserOptions {
 
 const CLOSES_IN = 3000;
 
+const UNWANTED = [
+  'AutofillServerCommunication',
+  'MediaRouter',
+  'OptimizationHints',
+  'Translate',
+  // A page that hangs would take the others with it.
+  'ProcessPerSiteUpToMainFrameThreshold',
+  // Processes that wait for tabs which an application window never opens.
+  'PreloadTopChromeWebUI',
+  'SpareRendererForSitePerProcess',
+];
+
 interface BrowserEvents {
   /** The page of a window is there and can be spoken to. */
   attached: [windowId: number, session: DevtoolsSession];
@@ -105,8 +117,7 @@ export class Browser extends Emitter<BrowserEvents> {
         '--disable-extensions',
         '--disable-hang-monitor',
         '--disable-sync',
-        // The last one would let a page that hangs take the others with it.
-        '--disable-features=Translate,MediaRouter,OptimizationHints,AutofillServerCommunication,ProcessPerSiteUpToMainFrameThreshold',
+        `--disable-features=${UNWANTED.join()}`,
         // Nothing of ours is kept in the browser's password store, which would ask the user to unlock it.
         '--password-store=basic',
         '--use-mock-keychain',

@@ -3,62 +3,76 @@ import { mkdtemp, readFile, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
-import { type Browser, chromium, type Page } from 'playwright-core';
+import { WebSocket } from 'ws';
 import { findBrowser } from './findBrowser.mjs';
 
 const CORE = join(import.meta.dirname, '../../../../apps/desktop/dist/main.js');
-const STARTS = 7;
-
-interface Started {
-  milliseconds: number;
-  process: ChildProcess;
-  browser: Browser;
-  page: Page;
-}
+const STARTS = 9;
+const hasDisplay = Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY);
 
 const median = (values: number[]): number =>
   values.sort((left, right) => left - right)[Math.floor(values.length / 2)] ?? 0;
 
-/** From nothing to a window that shows what is looked for. */
-async function start(profile: string, shown: string, run: () => ChildProcess): Promise<Started> {
-  const portFile = join(profile, 'DevToolsActivePort');
-  await rm(portFile, { force: true });
-  const from = performance.now();
-  const process = run();
-  let port = '';
-  while (!port) {
-    await wait(2);
-    port = (await readFile(portFile, 'utf8').catch(() => '')).split('\n')[0] ?? '';
-  }
-  const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
-  browser.contexts()[0]?.on('dialog', () => {});
-  let page = browser.contexts()[0]?.pages()[0];
-  while (!page) {
-    await wait(2);
-    page = browser.contexts()[0]?.pages()[0];
-  }
-  await page.waitForSelector(shown);
-  return { milliseconds: performance.now() - from, process, browser, page };
-}
-
-async function end({ process, browser }: Started): Promise<void> {
-  const ended = new Promise((resolve) => process.once('exit', resolve));
-  process.kill();
-  await ended;
-  await browser.close();
-}
-
-const callsTakeMs = (page: Page): Promise<number> =>
-  page.evaluate(async () => {
-    const { bridge } = globalThis as unknown as { bridge: { getVersion(): Promise<string> } };
-    const times: number[] = [];
-    for (let call = 0; call < 1000; call += 1) {
-      const from = performance.now();
-      await bridge.getVersion();
-      times.push(performance.now() - from);
-    }
-    return times.sort((left, right) => left - right)[500] ?? 0;
+/** Speaks to a page with as little of its time as can be: what measures must not slow the start. */
+async function evaluate(address: string, expression: string): Promise<unknown> {
+  const socket = new WebSocket(address);
+  const answer = await new Promise<string>((resolve, reject) => {
+    const params = { expression, awaitPromise: true, returnByValue: true };
+    socket.on('open', () => socket.send(JSON.stringify({ id: 1, method: 'Runtime.evaluate', params })));
+    socket.on('message', (text) => resolve(String(text)));
+    socket.on('error', reject);
   });
+  socket.close();
+  return JSON.parse(answer).result?.result?.value;
+}
+
+async function pageIn(profile: string): Promise<string> {
+  for (;;) {
+    const [port] = (await readFile(join(profile, 'DevToolsActivePort'), 'utf8').catch(() => '')).split('\n');
+    const list = port ? await fetch(`http://127.0.0.1:${port}/json/list`).catch(() => null) : null;
+    const pages = ((await list?.json()) ?? []) as { url: string; webSocketDebuggerUrl: string }[];
+    const page = pages.find(({ url }) => /^(data:|http:\/\/pelmor)/.test(url));
+    if (page) return page.webSocketDebuggerUrl;
+    await wait(2);
+  }
+}
+
+interface Started {
+  milliseconds: number;
+  core: ChildProcess;
+  page: string;
+}
+
+/** From nothing to a window that has drawn what is looked for. */
+async function start(profile: string, selector: string, run: () => ChildProcess): Promise<Started> {
+  await rm(join(profile, 'DevToolsActivePort'), { force: true });
+  const from = performance.now();
+  const core = run();
+  const page = await pageIn(profile);
+  const drawn = `new Promise((resolve) => {
+    const look = () => requestAnimationFrame(document.querySelector('${selector}') ? () => resolve(true) : look);
+    look();
+  })`;
+  // The first document may still give way to the one that is meant.
+  while (!(await evaluate(page, drawn))) await wait(2);
+  return { milliseconds: performance.now() - from, core, page };
+}
+
+async function end({ core }: Started): Promise<void> {
+  const ended = new Promise((resolve) => core.once('exit', resolve));
+  core.kill();
+  await ended;
+}
+
+const THOUSAND_CALLS = `(async () => {
+  const times = [];
+  for (let call = 0; call < 1000; call += 1) {
+    const from = performance.now();
+    await bridge.getVersion();
+    times.push(performance.now() - from);
+  }
+  return times.sort((left, right) => left - right)[500];
+})()`;
 
 async function memoryOf({ pid }: ChildProcess): Promise<number> {
   const status = await readFile(`/proc/${pid}/status`, 'utf8');
@@ -67,13 +81,14 @@ async function memoryOf({ pid }: ChildProcess): Promise<number> {
 
 export default async function measure() {
   const folder = await mkdtemp(join(tmpdir(), 'pelmor-bench-'));
-  const root = process.getuid?.() === 0 ? ['--no-sandbox'] : [];
   const emptyWindow = () =>
     spawn(
       findBrowser(),
       [
-        ...root,
-        ...['--headless', '--remote-debugging-port=0', '--no-first-run'],
+        ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
+        ...(hasDisplay ? [] : ['--headless']),
+        '--remote-debugging-port=0',
+        '--no-first-run',
         `--user-data-dir=${join(folder, 'empty')}`,
         '--app=data:text/html,<p>empty</p>',
       ],
@@ -83,8 +98,8 @@ export default async function measure() {
     ...process.env,
     HOME: folder,
     PELMOR_USER_DATA: folder,
-    PELMOR_HEADLESS: '1',
     PELMOR_DEBUG_PORT: '0',
+    ...(!hasDisplay && { PELMOR_HEADLESS: '1' }),
   };
   const application = () => spawn(process.execPath, [CORE], { env, stdio: 'ignore' });
 
@@ -92,26 +107,27 @@ export default async function measure() {
   const ours: number[] = [];
   let call = 0;
   let memory = 0;
-  // The first start of each makes its profile and doesn't count.
-  for (let round = 0; round <= STARTS; round += 1) {
+  for (let round = -1; round <= STARTS; round += 1) {
     const floor = await start(join(folder, 'empty'), 'p', emptyWindow);
     await end(floor);
     const started = await start(join(folder, 'browser'), '#main-editor', application);
+    // The first starts make the profiles, and don't count.
     if (round > 0) {
       empty.push(floor.milliseconds);
       ours.push(started.milliseconds);
     }
     if (round === STARTS) {
-      memory = await memoryOf(started.process);
-      call = await callsTakeMs(started.page);
+      memory = await memoryOf(started.core);
+      call = Number(await evaluate(started.page, THOUSAND_CALLS));
     }
     await end(started);
   }
   await rm(folder, { recursive: true, force: true, maxRetries: 5, retryDelay: 200 });
+  const [window, floor] = [median(ours), median(empty)];
   return [
     {
-      what: `start to a usable window, to an empty one (${Math.round(median(ours))} to ${Math.round(median(empty))} ms)`,
-      measured: median(ours) / median(empty),
+      what: `start to a usable window, to an empty one (${Math.round(window)} to ${Math.round(floor)} ms)`,
+      measured: window / floor,
       limit: 1.5,
       unit: 'times',
     },
