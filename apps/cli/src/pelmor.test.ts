@@ -218,18 +218,22 @@ test('the console report tells what happened without credentials, and --bail end
       separator('Bad'),
       request(`http://${server.host}/bad`),
       auth('apiKey', { key: 'appid', value: 'secret', add_to: 'query' }),
+      `type: json_body\nattrs: {body: '{"word": "{{PASSWORD}}"}'}`,
       separator('Never'),
       request(`http://${server.host}/never`),
     ),
     'b.pelm': pelm(request(`http://${server.host}/never`)),
+    '.env': 'PASSWORD="secret"',
   });
-  const { stdout, code } = await pelmor(project, 'run', '.', '--bail', '--show-req', '--show-res');
+  const options = ['--env', '.env', '--bail', '--show-req', '--show-res'];
+  const { stdout, code } = await pelmor(project, 'run', '.', ...options);
   expect(stdout).toMatch(
     /\[1\/2\] a\.pelm\n {2}✓ {2}REST GET {4}http\S+\/good\S+ {2}200 OK {2}\d+ ms {2}4 B\n/,
   );
   expect(stdout).toMatch(/ {2}✗ {2}REST GET {4}http\S+\/bad\?appid=•+ {2}500 Internal Server Error/);
   expect(stdout).toContain('Summary  2 requests  ·  1 passed  ·  1 failed');
   expect(stdout).toContain('pong');
+  expect(stdout).toContain('{"word": "••••••"}');
   expect(stdout).not.toContain('secret');
   expect(code).toBe(1);
   expect(server.requests).toHaveLength(2);

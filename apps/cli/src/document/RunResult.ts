@@ -17,6 +17,8 @@ export interface RunResult {
   /** Headers hold live credentials: `maskCredentialHeaders` stands before every way out of the process. */
   /** Headers and query parameters that carry credentials though their names don't say so. */
   credentialNames?: string[];
+  /** Values of secret variables that the request was made with. */
+  secrets?: string[];
   requestHeaders?: Record<string, string>;
   requestBody?: string;
   responseHeaders?: Record<string, string>;

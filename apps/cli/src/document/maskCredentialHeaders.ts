@@ -1,29 +1,45 @@
-import { isCredentialHeader } from '@pelmor/engine';
+import { isCredentialHeader, mapTexts } from '@pelmor/engine';
 import type { RunResult } from './RunResult';
 
 type IsCredential = (name: string) => boolean;
 
 const mask = '••••••';
 
-/** A copy that can be shown, sent or stored. */
-export function maskCredentialHeaders(result: RunResult): RunResult {
+/**
+ * A copy that can be shown, sent or stored. The response's body stays as it is: whoever asks for it wants to see what
+ * the server sent.
+ */
+export function maskCredentialHeaders({ secrets = [], ...result }: RunResult): RunResult {
   const isCredential: IsCredential = (name) =>
     isCredentialHeader(name) || result.credentialNames?.includes(name) === true;
+  const forms = secrets.flatMap((secret) => [
+    secret,
+    encodeURIComponent(secret),
+    JSON.stringify(secret).slice(1, -1),
+  ]);
+  const hide = (text: string) => forms.reduce((masked, form) => masked.replaceAll(form, mask), text);
   return {
     ...result,
-    url: maskUrl(result.url, isCredential),
+    url: hide(maskUrl(result.url, isCredential)),
     // Errors name the address that failed.
-    ...(result.error && {
-      error: result.error.replace(/[a-z][a-z0-9+.-]*:\/\/\S+/gi, (url) => maskUrl(url, isCredential)),
-    }),
-    ...(result.requestHeaders && { requestHeaders: maskHeaders(result.requestHeaders, isCredential) }),
-    ...(result.responseHeaders && { responseHeaders: maskHeaders(result.responseHeaders, isCredential) }),
+    error:
+      result.error &&
+      hide(result.error.replace(/[a-z][a-z0-9+.-]*:\/\/\S+/gi, (url) => maskUrl(url, isCredential))),
+    requestHeaders: mapTexts(maskHeaders(result.requestHeaders, isCredential), hide),
+    requestBody: result.requestBody && hide(result.requestBody),
+    responseHeaders: maskHeaders(result.responseHeaders, isCredential),
+    reportEntries: mapTexts(result.reportEntries, hide),
   };
 }
 
-function maskHeaders(headers: Record<string, string>, isCredential: IsCredential): Record<string, string> {
-  const entries = Object.entries(headers);
-  return Object.fromEntries(entries.map(([name, value]) => [name, isCredential(name) ? mask : value]));
+function maskHeaders(
+  headers: Record<string, string> | undefined,
+  isCredential: IsCredential,
+): Record<string, string> | undefined {
+  const entries = headers && Object.entries(headers);
+  return (
+    entries && Object.fromEntries(entries.map(([name, value]) => [name, isCredential(name) ? mask : value]))
+  );
 }
 
 /** API keys and tokens travel in the query too, and before the host: as a password, or as a user without one. */

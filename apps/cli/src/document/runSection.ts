@@ -10,6 +10,7 @@ import { findRequestContainerBlock } from '../plugins/blockSchemas';
 import { buildRunResult } from './buildRunResult';
 import { checkBlockPlugins } from './checkBlockPlugins';
 import { type CliSendOptions, createCliRuntimeContext } from './createCliRuntimeContext';
+import { findSecrets } from './findSecrets';
 import { getRequestPreview } from './getRequestPreview';
 import type { RunResult } from './RunResult';
 import { assertWhole } from './readBlocks';
@@ -34,6 +35,7 @@ export async function runSection(
     const context = createCliRuntimeContext(send);
     const response = await RequestOrchestrator.getInstance().executeRequest(section, context);
     const result = buildRunResult(response, () => getRequestPreview(blocks), keepBody);
+    result.secrets = findSecrets(blocks, send);
     const rows = collectRuntimeVariableRows(blocks).map((row) => ({
       ...row,
       value: replaceReferences(row.value, { environment: send.env, runtimeVariables: send.runtimeVars }),

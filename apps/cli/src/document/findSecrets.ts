@@ -1,0 +1,22 @@
+import { isCredentialHeader, readLiteral, referenceNames, replaceReferences, someText } from '@pelmor/engine';
+import type { PelmBlock } from '@pelmor/sdk';
+import type { CliVariables } from './createCliRuntimeContext';
+
+/** Shorter values would be found everywhere in a report. */
+const shortestSecret = 4;
+
+/** The values that a section takes from variables whose names say that they are secret: `{{password}}`, `{{API_KEY}}`. */
+export function findSecrets(blocks: PelmBlock[], { env, runtimeVars }: CliVariables): string[] {
+  const names = new Set<string>();
+  someText(blocks, (text) => {
+    for (const name of referenceNames(text)) if (isCredentialHeader(name)) names.add(name);
+    return false;
+  });
+  return [...names]
+    .map((name) => {
+      const reference = `{{${name}}}`;
+      const value = replaceReferences(reference, { environment: env, runtimeVariables: runtimeVars });
+      return value === reference ? '' : readLiteral(value);
+    })
+    .filter((value) => value.length >= shortestSecret);
+}
