@@ -71,7 +71,9 @@ test('a prepared request goes out as it is', async () => {
     ['text', '{{name}}'],
     ['file', { buffer: Buffer.from('bytes'), type: '', name: 'a.bin' }],
   ];
-  const options = { method: 'post', headers: { 'X-One': '1' }, body, bodyHint: 'FormData' } as const;
+  // It may hold the marks that keep an answer from being filled in.
+  const answer = await core.bridge.env.replaceVariables('{{process.answer}}');
+  const options = { method: 'post', headers: { 'X-One': answer }, body, bodyHint: 'FormData' } as const;
   expect(await core.bridge.sendRequest(url, options)).toMatchObject({ status: 200, requestMeta: { url } });
   const [sent] = server.requests;
   expect(sent?.headers.map(([name]) => name)).toEqual([
@@ -81,6 +83,7 @@ test('a prepared request goes out as it is', async () => {
     'Content-Length',
     'Connection',
   ]);
+  expect(sent?.headers).toContainEqual(['X-One', '{{API_KEY}}']);
   expect(sent?.body.toString()).toMatch(
     /name="text"\r\n\r\n\{\{name\}\}\r\n.*filename="a.bin"\r\nContent-Type: application\/octet-stream\r\n\r\nbytes\r\n/s,
   );

@@ -1,4 +1,5 @@
 import type { RawRequestPayload, RawRequestReply, UserSettings } from '@pelmor/contract';
+import { mapTexts, readLiteral } from '@pelmor/engine';
 import {
   addContentLength,
   buildDispatcher,
@@ -12,9 +13,10 @@ import {
 
 /** Sends a request as the page prepared it: nothing is filled in, checked or added. */
 export async function sendRawRequest(
-  { urlForRequest, fetchOptions, signalState }: RawRequestPayload,
+  payload: RawRequestPayload,
   settings: UserSettings,
 ): Promise<RawRequestReply> {
+  const { urlForRequest, fetchOptions, signalState } = mapTexts(payload, readLiteral);
   try {
     if (signalState?.aborted) throw new Error('The request was aborted.');
     const url = new URL(urlForRequest);
