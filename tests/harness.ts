@@ -81,8 +81,9 @@ export class Application {
     return page;
   }
 
-  private spawn(paths: string[]): ChildProcess & { stdout: Readable; stderr: Readable } {
+  private spawn(paths: string[], cwd?: string): ChildProcess & { stdout: Readable; stderr: Readable } {
     return spawn(process.execPath, ['--enable-source-maps', CORE, ...paths], {
+      cwd,
       env: {
         ...process.env,
         HOME: this.home,
@@ -115,6 +116,11 @@ export class Application {
     for (const context of this.browser.contexts()) context.on('dialog', () => {});
     await until('a window', async () => this.pages.length > 0);
     await this.page.waitForSelector('#main-editor');
+  }
+
+  /** Starts the application once more from another folder, as in a terminal; it hands over and ends. */
+  async startAgain(workingFolder: string, ...paths: string[]): Promise<void> {
+    await once(this.spawn(paths, workingFolder), 'exit');
   }
 
   /** Opens a file of the project, as from a terminal, and gives back its text on the page. */

@@ -360,6 +360,11 @@ export class MemoryShell implements Shell {
       this.keyringIsLocked ? null : Buffer.from(text, 'base64').toString(),
   };
 
+  /** A further start of the application, which hands over what it was given. */
+  startAgain(args: string[], workingFolder = this.app.paths.home): void {
+    this.appEvents.emit('secondLaunch', [...this.app.argv, ...args], workingFolder, { args });
+  }
+
   /** Chooses an item of the application menu by its label. */
   chooseMenu(label: string): void {
     const item = findItem(this.applicationMenu, label);

@@ -1,0 +1,89 @@
+import { execFileSync } from 'node:child_process';
+import { mkdir, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { Application } from './harness';
+
+let application: Application;
+let other: string;
+beforeAll(async () => {
+  application = await Application.start({ files: { 'notes.txt': 'of main' } });
+  other = join(application.folder, 'other');
+  await mkdir(other);
+});
+afterAll(() => application.close());
+
+const inPage = <Result>(page: Page, expression: string): Promise<Result> => page.evaluate<Result>(expression);
+const projectOf = (page: Page) => inPage<string>(page, 'bridge.state.get().then((s) => s.activeDirectory)');
+
+async function boundsOf(page: Page) {
+  const session = await page.context().newCDPSession(page);
+  const { windowId, bounds } = await session.send('Browser.getWindowForTarget');
+  return { session, windowId, bounds };
+}
+
+test('a checkout of another branch shows its text, and is told once', async () => {
+  const git = (...args: string[]) =>
+    execFileSync('git', ['-c', 'user.name=a', '-c', 'user.email=a@b', ...args], {
+      cwd: application.project ?? '',
+    });
+  git('init', '-q', '-b', 'main');
+  for (const branch of ['main', 'side']) {
+    if (branch !== 'main') git('checkout', '-qb', branch);
+    await writeFile(join(application.project ?? '', 'notes.txt'), `of ${branch}`);
+    git('add', '.');
+    git('commit', '-qm', branch);
+  }
+  const { page } = application;
+  const text = await application.open('notes.txt');
+  await expect.poll(() => text.innerText()).toContain('of side');
+  // Each tag is an event of its own, so that nothing before it can come later.
+  await inPage(
+    page,
+    `bridge.request.listenSecure('git:changed', (_, { path }) => told.push(path)); told = []`,
+  );
+  const told = () => inPage<string[]>(page, 'told');
+  const tag = async (name: string) => {
+    git('tag', name);
+    await expect.poll(async () => (await told()).at(-1), { timeout: 10_000 }).toContain(name);
+  };
+  await tag('before');
+  await inPage(page, 'told = []');
+
+  git('checkout', '-q', 'main');
+  await expect.poll(() => text.innerText(), { timeout: 10_000 }).toContain('of main');
+  await expect.poll(told, { timeout: 10_000 }).toHaveLength(1);
+  await tag('after');
+  expect(await told()).toHaveLength(2);
+});
+
+test('two windows come back with their projects, where they were', async () => {
+  await application.startAgain(other, '.');
+  await expect.poll(() => application.pages, { timeout: 10_000 }).toHaveLength(2);
+  const shows = async () => {
+    const places = await Promise.all(
+      application.pages.map(async (page): Promise<[string, object]> => {
+        await page.waitForSelector('#main-editor');
+        return [await projectOf(page), (await boundsOf(page)).bounds];
+      }),
+    );
+    return Object.fromEntries(places);
+  };
+  await expect
+    .poll(async () => Object.keys(await shows()).sort())
+    .toEqual([other, application.project].sort());
+
+  for (const page of application.pages) {
+    if ((await projectOf(page)) === other) await inPage(page, 'bridge.mainwindow.maximize()');
+    else {
+      const { session, windowId } = await boundsOf(page);
+      const bounds = { left: 60, top: 40, width: 900, height: 640 };
+      await session.send('Browser.setWindowBounds', { windowId, bounds });
+    }
+  }
+  const before = await shows();
+  await application.restart();
+  await expect.poll(() => application.pages, { timeout: 10_000 }).toHaveLength(2);
+  await expect.poll(shows, { timeout: 10_000 }).toEqual(before);
+});
