@@ -5,6 +5,7 @@ import { Emitter } from '../emitter';
 import { WORKBENCH_ORIGIN } from '../wire';
 import { DevtoolsPipe, DevtoolsSession } from './DevtoolsPipe';
 import { findBrowser } from './findBrowser.mjs';
+import type { LastLook } from './LastLook';
 
 export interface BrowserOptions {
   /** The browser's own folder: its profile, and what the page stores. */
@@ -13,6 +14,7 @@ export interface BrowserOptions {
   headless: boolean;
   /** Lets a test drive the very pages that the application opened. */
   debugPort: string | undefined;
+  look: LastLook;
 }
 
 const CLOSES_IN = 3000;
@@ -97,7 +99,7 @@ export class Browser extends Emitter<BrowserEvents> {
   }
 
   private async launch(url: string): Promise<DevtoolsPipe> {
-    const { port, headless, debugPort } = this.options;
+    const { port, headless, debugPort, look } = this.options;
     const child = spawn(
       findBrowser(),
       [
@@ -106,6 +108,7 @@ export class Browser extends Emitter<BrowserEvents> {
         ...(debugPort === undefined ? [] : [`--remote-debugging-port=${debugPort}`]),
         ...(headless ? ['--headless'] : []),
         `--host-resolver-rules=MAP pelmor.localhost:80 127.0.0.1:${port}`,
+        ...look.browserArguments,
         '--class=pelmor',
         '--no-first-run',
         '--no-default-browser-check',

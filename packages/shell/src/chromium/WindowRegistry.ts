@@ -41,7 +41,6 @@ export class WindowRegistry extends Emitter<RegistryEvents> implements ShellWind
   /** Opened with the browser, and waiting to be the first window that the core creates. */
   private readyMade: Promise<ChromiumWindow> | null = null;
   private lastId = 0;
-  private theme: unknown;
   private lastCrash = Number.NEGATIVE_INFINITY;
 
   constructor(
@@ -54,7 +53,7 @@ export class WindowRegistry extends Emitter<RegistryEvents> implements ShellWind
     this.hear('key', ({ page }, key) => page.press(key as PressedKey));
     this.hear('pong', (window) => window.pong());
     this.hear('theme', (_window, theme) => {
-      this.theme = theme;
+      options.look.theme = String(theme);
     });
     this.hear('fit', (window, height) => window.fit(Number(height)));
     this.hear('placed', (window, workArea) => {
@@ -108,7 +107,7 @@ export class WindowRegistry extends Emitter<RegistryEvents> implements ShellWind
     const window = await this.openWindow(BOX_PATH);
     this.apart.add(window);
     window.begin(size);
-    if (this.theme) window.page.send('shell:theme', this.theme);
+    window.page.send('shell:theme', this.options.look.theme);
     window.page.load();
     return window;
   }
@@ -185,6 +184,7 @@ export class WindowRegistry extends Emitter<RegistryEvents> implements ShellWind
 
   private forget(window: ChromiumWindow, browser: Browser): void {
     const wasApart = this.apart.delete(window);
+    if (!wasApart) this.options.look.keep(window.getBounds());
     this.open.delete(window.page.id);
     this.server.revokeTickets(window.page);
     if (this.open.size === 0) void browser.close();

@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import type { Shell } from '../index';
 import { type AppOptions, ChromiumApp } from './ChromiumApp';
 import { Dialogs } from './Dialogs';
+import { LastLook } from './LastLook';
 import { Menus } from './Menus';
 import { builtFolder, developmentServer, withBoxPage } from './pageSources';
 import { Questions } from './Questions';
@@ -23,11 +24,15 @@ export async function createChromiumShell(options: ChromiumShellOptions): Promis
   const userData = userDataFolder();
   mkdirSync(userData, { recursive: true, mode: 0o700 });
 
-  const page = PELMOR_PAGE_SERVER ? developmentServer(PELMOR_PAGE_SERVER) : builtFolder(options.pageFolder);
+  const look = new LastLook(join(userData, 'last-look.json'));
+  const page = PELMOR_PAGE_SERVER
+    ? developmentServer(PELMOR_PAGE_SERVER)
+    : builtFolder(options.pageFolder, () => look.style);
   const windows = new WindowRegistry(withBoxPage(page, options.boxScript), {
     profile: join(userData, 'browser'),
     headless: Boolean(PELMOR_HEADLESS),
     debugPort: PELMOR_DEBUG_PORT,
+    look,
   });
   const app = new ChromiumApp(userData, options, windows);
   const system = createSystem((text) => windows.copy(text));

@@ -1,5 +1,5 @@
 import { createReadStream } from 'node:fs';
-import { stat } from 'node:fs/promises';
+import { readFile, stat } from 'node:fs/promises';
 import { type IncomingMessage, request as passOn, type ServerResponse } from 'node:http';
 import { extname, join } from 'node:path';
 import { WORKBENCH_ORIGIN } from '../wire';
@@ -34,7 +34,8 @@ async function fileFor(folder: string, url: string): Promise<string | null> {
   return extname(pathname) ? null : join(folder, 'index.html');
 }
 
-export function builtFolder(folder: string): PageSource {
+/** `head` gives what every page of the folder begins with. */
+export function builtFolder(folder: string, head: () => string): PageSource {
   const serve = async (request: IncomingMessage, response: ServerResponse) => {
     const path = await fileFor(folder, request.url ?? '/').catch(() => null);
     if (!path || request.method !== 'GET') {
@@ -44,11 +45,16 @@ export function builtFolder(folder: string): PageSource {
     const isHashed = /\/assets\/[^/]+-[\w-]{8}\.\w+$/.test(path);
     response.setHeader('Content-Type', TYPES[extname(path)] ?? 'application/octet-stream');
     response.setHeader('Cache-Control', isHashed ? 'max-age=31536000, immutable' : 'no-cache');
+    if (path.endsWith('.html')) {
+      const page = await readFile(path, 'utf8');
+      response.end(page.replace('<head>', () => `<head>${head()}`));
+      return;
+    }
     createReadStream(path)
       .on('error', () => response.writeHead(404).end())
       .pipe(response);
   };
-  return { serve: (request, response) => void serve(request, response) };
+  return { serve: (request, response) => void serve(request, response).catch(() => response.destroy()) };
 }
 
 /** Passes everything on, the sockets of live reload too, so that the page keeps its one origin. */
