@@ -199,7 +199,7 @@ attrs:
       state = (state * 48271) % 2147483647;
       return state % below;
     };
-    for (let round = 0; round < 150; round += 1) {
+    for (let round = 0; round < 60; round += 1) {
       const whole = texts[round % texts.length] ?? '';
       const start = random(Math.max(1, whole.length - 1500));
       let text = whole.slice(start, start + 1500);

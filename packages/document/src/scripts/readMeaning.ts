@@ -4,7 +4,8 @@ import remarkGfm from 'remark-gfm';
 import remarkParse from 'remark-parse';
 import { unified } from 'unified';
 import { coreSchema, parseBlockFence } from '../index';
-import { writeNode } from '../markdown/writeTree';
+import { comparableContent } from '../markdown/haveSameContent';
+import { NotMarkdown, writeNode } from '../markdown/writeTree';
 
 // This looks at a text with a markdown parser set up apart from the reader's, so that what the reader overlooks
 // shows up as a difference.
@@ -130,9 +131,16 @@ class Meaning {
     let node: BlockNode;
     try {
       node = parseBlockFence(body, coreSchema);
-      return this.block(writeNode(node) as RootContent);
     } catch {
-      return ['pelm', body.trim()];
+      return ['pelm', body];
+    }
+    // What this version doesn't understand has to stay as it is, to the letter.
+    if (node.attrs?.body === body || node.attrs?.rawText === body) return ['pelm', body];
+    try {
+      return this.block(writeNode(node) as RootContent);
+    } catch (error) {
+      if (error instanceof NotMarkdown) return comparableContent(node);
+      throw error;
     }
   }
 }
