@@ -68,7 +68,7 @@ export function EditorTab(properties: EditorTabProps): ReactNode {
         aria-description={mark === 'unsaved' ? 'Unsaved changes' : mark === 'locked' ? 'Locked' : undefined}
         tabIndex={isActive ? 0 : -1}
         title={tab.source ?? title}
-        className="flex h-full min-w-0 items-center gap-1.5 pl-1 outline-none focus-visible:underline"
+        className="flex h-full min-w-0 items-center gap-1.5 px-1 -outline-offset-2"
         onClick={() => void clickTab(panelId, tab)}
         onDoubleClick={() => tab.pending && keep()}
         onKeyDown={press}
@@ -78,7 +78,7 @@ export function EditorTab(properties: EditorTabProps): ReactNode {
           {mark === 'unsaved' && <UnsavedDot />}
         </span>
         {getTabIcon(tab)}
-        <span className={classes('truncate', tab.pending && 'italic')}>{title}</span>
+        <span className={classes('truncate', tab.pending && 'pr-0.5 italic')}>{title}</span>
       </button>
       <Tip
         label={
@@ -92,7 +92,7 @@ export function EditorTab(properties: EditorTabProps): ReactNode {
           type="button"
           tabIndex={-1}
           aria-label={`Close ${title}`}
-          className="ml-1 flex size-5 shrink-0 items-center justify-center rounded opacity-0 group-hover:opacity-100 hover:bg-active hover:text-text"
+          className="flex size-5 shrink-0 items-center justify-center rounded opacity-0 group-hover:opacity-100 hover:bg-active hover:text-text"
           onClick={close}
         >
           <X size={13} />
