@@ -251,6 +251,7 @@ test.each([
   [['run', 'script.pelm'], 1, 'no such luck'],
   [['run', 'text.pelm'], 1, 'No pelm blocks found in'],
   [['run', 'broken.pelm'], 1, "The block in line 10 can't be read:"],
+  [['run', 'unquoted.pelm'], 1, 'Put texts that begin with {{ into quotes'],
   [['run', 'plugin.pelm'], 1, 'Run: pelmor plugin install acme-soap@1.4.0'],
   [['agent'], 2, 'pelmor agent'],
   [['mcp-stdio'], 2, 'pelmor mcp-stdio'],
@@ -271,6 +272,7 @@ test.each([
       `type: pre_request_block\nattrs: {body: "throw new Error('no such luck')"}`,
     ),
     'broken.pelm': pelm(request('http://127.0.0.1:9/'), 'type: headers-table\ncontent: [oops'),
+    'unquoted.pelm': pelm('type: request\ncontent:\n  - type: url\n    content: {{HOST}}/items'),
     'text.pelm': '# Only text',
     'plugin.pelm': pelm('type: soap\nattrs: {pluginId: acme-soap, pluginVersion: 1.4.0}'),
   });

@@ -24,7 +24,9 @@ export function* readBlocks(text: string): Generator<PelmBlock> {
       const line = text.slice(0, start).split('\n').length;
       const [reason] = (error instanceof Error ? error.message : String(error)).split('\n');
       // The mistake that everybody makes once when writing by hand.
-      const hint = /[:[,-]\s*\{\{/.test(body) ? '. Put texts that begin with {{ into quotes' : '';
+      const hint = /^[ \t-]*(\w+:[ \t]*)?(\[[^"'\n]*)?\{\{/m.test(body)
+        ? '. Put texts that begin with {{ into quotes'
+        : '';
       yield brokenBlock(`The block in line ${line} can't be read: ${reason}${hint}`);
     }
   }
