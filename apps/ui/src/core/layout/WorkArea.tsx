@@ -50,7 +50,10 @@ function TerminalList(): ReactNode {
   const { data } = usePanelTabs('bottom');
   const tabs = data?.tabs ?? [];
   return (
-    <div className="flex w-32 shrink-0 flex-col gap-0.5 overflow-y-auto border-l border-border p-1">
+    <div
+      data-panel="bottom"
+      className="flex w-32 shrink-0 flex-col gap-0.5 overflow-y-auto border-l border-border p-1"
+    >
       {tabs.map((tab, index) => (
         <div
           key={tab.id}
