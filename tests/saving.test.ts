@@ -1,4 +1,4 @@
-import { readFile, writeFile } from 'node:fs/promises';
+import { readdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Locator, Page } from 'playwright-core';
 import { afterEach, expect, test, vi } from 'vitest';
@@ -77,7 +77,7 @@ test('a file that changed below a draft asks once which text stays', async () =>
 });
 
 test('a change of tab right after a key loses nothing, also in a large file', async () => {
-  const lines = Array.from({ length: 300_000 }, (_, index) => `key${index}: value\n`).join('');
+  const lines = Array.from({ length: 450_000 }, (_, index) => `key${index}: value\n`).join('');
   await start({ 'large.yaml': lines, 'b.txt': 'b' });
   const large = await application.open('large.yaml');
   await page.getByText('Loading…').waitFor({ state: 'detached' });
@@ -112,11 +112,32 @@ test('a locked project names what it would not save, and keeps it', async () => 
   expect(await onDisk('a.txt')).toBe('a');
 });
 
-test('a new document is kept before it has a file, and closing it asks', async () => {
+test('a new document outlives the application before it has a file', async () => {
   await start({ 'a.txt': '' });
   await page.getByRole('button', { name: 'New Pelmor File' }).click();
   await type(page.getByRole('textbox').first(), 'an idea');
-  const quit = application.quit();
+  // A copy is kept a moment after the last key.
+  const copies = join(application.userData, 'autosave');
+  await vi.waitFor(async () => expect(await readdir(copies)).toHaveLength(1), { timeout: 10_000 });
+  const restarted = application.restart();
   await application.answer("Don't Save");
-  await quit;
+  await restarted;
+  await shows(application.page.getByRole('textbox').first(), 'an idea');
+});
+
+test('the first of nine files comes back with its place, and with what was typed there', async () => {
+  const names = Array.from({ length: 9 }, (_, index) => `${index}.txt`);
+  const long = Array.from({ length: 3000 }, (_, index) => `line ${index} ${'word '.repeat(index % 60)}`);
+  await start(Object.fromEntries(names.map((name) => [name, long.join('\n')])));
+  const first = await application.open('0.txt');
+  await first.focus();
+  await page.keyboard.press('Control+End');
+  for (let pages = 0; pages < 5; pages += 1) await page.keyboard.press('PageUp');
+  await page.keyboard.type('HERE');
+  for (const name of names.slice(1)) await application.open(name);
+  expect(await first.count()).toBe(0);
+  await page.getByRole('tab', { name: '0.txt' }).click();
+  await page.getByText('HERE').waitFor();
+  await page.keyboard.type('!');
+  await shows(first, 'HERE!');
 });

@@ -29,6 +29,8 @@ export function registerTextEditor(tabId: string, editor: TextEditor): () => voi
   return () => {
     editor.keepDraft();
     if (editors.get(tabId) === editor) editors.delete(tabId);
+    // The next editor of the tab brings the text along.
+    if (useEditorStore.getState().unsaved[tabId] === undefined) loaded.delete(tabId);
   };
 }
 

@@ -41,13 +41,6 @@ interface FileEditorStatus {
   isIncomplete: boolean;
 }
 
-/** Nobody works with the keyboard elsewhere: nothing has the focus, or a tab that was clicked. */
-function mayTakeFocus(): boolean {
-  const { activeElement } = document;
-  if (!activeElement || activeElement === document.body) return true;
-  return activeElement.matches('[role=tab]:not(:focus-visible)');
-}
-
 /** The code editor of one tab: its text, its draft and its part of the find bar. */
 export class FileEditor {
   readonly view: EditorView;
@@ -112,7 +105,8 @@ export class FileEditor {
     const text = useEditorStore.getState().unsaved[tabId] ?? loadedText(tabId) ?? '';
     setActiveEditor(tabId, text, this.source, panelId);
     setEditor(this.view);
-    if (mayTakeFocus()) this.view.focus();
+    // Whoever works with the keyboard elsewhere keeps it.
+    if (document.activeElement === document.body) this.view.focus();
     this.leaveFindBar ??= connectFindBar(this.view, () => this.source);
   }
 

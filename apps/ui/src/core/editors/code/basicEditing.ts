@@ -24,9 +24,17 @@ import {
   rectangularSelection,
 } from '@codemirror/view';
 
+function foldMark(isOpen: boolean): HTMLElement {
+  const mark = document.createElement('span');
+  mark.textContent = isOpen ? '⌄' : '›';
+  mark.title = isOpen ? 'Fold lines' : 'Unfold lines';
+  mark.className = isOpen ? '' : 'cm-folded';
+  return mark;
+}
+
 /** What looks at every line or at the whole text, so only small files have it. */
 const forSmallFiles: Extension = [
-  foldGutter(),
+  foldGutter({ markerDOM: foldMark }),
   highlightActiveLine(),
   highlightActiveLineGutter(),
   highlightSelectionMatches(),

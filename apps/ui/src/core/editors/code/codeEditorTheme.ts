@@ -35,9 +35,8 @@ const surface = EditorView.theme(
       fontVariantNumeric: 'tabular-nums',
     },
     '.cm-activeLineGutter': { color: 'var(--editor-gutter-active)', backgroundColor: 'transparent' },
-    '.cm-foldGutter .cm-gutterElement': { opacity: '0', transition: 'opacity 120ms', padding: '0 2px' },
-    '.cm-gutters:hover .cm-foldGutter .cm-gutterElement, .cm-foldGutter .cm-gutterElement:has([title^="Unfold"])':
-      { opacity: '1' },
+    '.cm-foldGutter span': { opacity: '0', padding: '0 2px' },
+    '.cm-gutters:hover .cm-foldGutter span, .cm-foldGutter .cm-folded': { opacity: '1' },
     '.cm-foldPlaceholder': {
       color: 'var(--fg-secondary)',
       backgroundColor: 'var(--selection)',
