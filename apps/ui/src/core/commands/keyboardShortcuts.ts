@@ -32,7 +32,8 @@ export const KEYBOARD_SHORTCUTS = {
   Paste: { code: 'KeyV', modifiers: MOD },
   PrevTab: { code: 'BracketLeft', modifiers: MOD | SHIFT },
   ReloadTab: { code: 'KeyR', modifiers: MOD },
-  ReplaceInFiles: { code: 'KeyR', modifiers: MOD | SHIFT },
+  // Elsewhere, Ctrl+Shift+R reveals the focused file or reloads the window.
+  ReplaceInFiles: { code: isMac ? 'KeyR' : 'KeyH', modifiers: MOD | SHIFT },
   SelectAll: { code: 'KeyA', modifiers: MOD },
   SendRequest: { code: 'Enter', modifiers: MOD },
   ToggleCheckoutBranch: { code: 'KeyB', modifiers: MOD | ALT },
