@@ -2,7 +2,8 @@ import { spawn } from 'node:child_process';
 import { homedir, tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { Emitter } from '../emitter';
-import type { Preventable, Release, ShellApp, ShellAppEvents } from '../index';
+import type { Release, ShellApp, ShellAppEvents } from '../index';
+import { isHeldBack } from '../isHeldBack';
 import { InstanceLock } from './InstanceLock';
 import type { WindowRegistry } from './WindowRegistry';
 
@@ -80,14 +81,7 @@ export class ChromiumApp implements ShellApp {
 
   quit(): void {
     if (this.ending) return;
-    let held = false;
-    const event: Preventable = {
-      prevent: () => {
-        held = true;
-      },
-    };
-    this.events.emit('quitRequested', event);
-    if (!held) void this.end();
+    if (!isHeldBack((event) => this.events.emit('quitRequested', event))) void this.end();
   }
 
   private async end(): Promise<void> {

@@ -1,5 +1,6 @@
 import { Emitter } from '../emitter';
-import type { Bounds, Preventable, ShellWindow, ShellWindowEvents, WindowOptions } from '../index';
+import type { Bounds, ShellWindow, ShellWindowEvents, WindowOptions } from '../index';
+import { isHeldBack } from '../isHeldBack';
 import type { ChromiumPage } from './ChromiumPage';
 import type { DevtoolsSession } from './DevtoolsPipe';
 
@@ -163,14 +164,7 @@ export class ChromiumWindow extends Emitter<ShellWindowEvents> implements ShellW
 
   close(): void {
     if (this.destroyed) return;
-    let held = false;
-    const event: Preventable = {
-      prevent: () => {
-        held = true;
-      },
-    };
-    this.emit('close', event);
-    if (!held) this.destroy();
+    if (!isHeldBack((event) => this.emit('close', event))) this.destroy();
   }
   destroy(): void {
     if (this.destroyed) return;

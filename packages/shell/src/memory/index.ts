@@ -9,7 +9,6 @@ import type {
   MessageOptions,
   OpenOptions,
   PageKey,
-  Preventable,
   ProcessLoad,
   Release,
   SaveOptions,
@@ -22,6 +21,7 @@ import type {
   ShellWindowEvents,
   WindowOptions,
 } from '../index';
+import { isHeldBack } from '../isHeldBack';
 
 type AnyEvents = Record<string, unknown[]>;
 type Listener = (...args: never[]) => void;
@@ -162,14 +162,7 @@ export class MemoryWindow extends Emitter<ShellWindowEvents> implements ShellWin
   }
   close(): void {
     if (this.state.destroyed) return;
-    let held = false;
-    const event: Preventable = {
-      prevent: () => {
-        held = true;
-      },
-    };
-    this.emit('close', event);
-    if (!held) this.destroy();
+    if (!isHeldBack((event) => this.emit('close', event))) this.destroy();
   }
   destroy(): void {
     if (this.state.destroyed) return;
@@ -258,13 +251,7 @@ export class MemoryShell implements Shell {
     ): Release => this.appEvents.on(name, listener),
     lock: async (): Promise<boolean> => true,
     quit: (): void => {
-      let held = false;
-      this.appEvents.emit('quitRequested', {
-        prevent: () => {
-          held = true;
-        },
-      });
-      if (held) return;
+      if (isHeldBack((event) => this.appEvents.emit('quitRequested', event))) return;
       for (const window of this.windows.all()) window.close();
       this.exitCode ??= 0;
     },

@@ -39,6 +39,8 @@ export class CoreConnection {
   private readonly waiting = new Map<number, Waiting>();
   private readonly listeners = new Map<string, Set<Listener>>();
   private readonly early = new Map<string, unknown[][]>();
+  /** Told and asked while the line was down. */
+  private readonly unsent: PageMessage[] = [];
   private readonly bootEnds = performance.now() + BOOT_TIME;
 
   async open(): Promise<void> {
@@ -52,11 +54,11 @@ export class CoreConnection {
     socket.onmessage = ({ data }) => this.receive(decode(new Uint8Array(data)) as CoreMessage);
     socket.onclose = () => this.lose();
     for (const channel of this.listeners.keys()) this.post(['listens', channel, true]);
+    for (const message of this.unsent.splice(0)) this.post(message);
   }
 
   invoke = (channel: string, args: unknown[]): Promise<unknown> =>
     new Promise((resolve, reject) => {
-      if (!this.socket) throw new Error(SILENT);
       this.lastId += 1;
       this.waiting.set(this.lastId, { resolve, reject });
       this.post(['ask', this.lastId, channel, args]);
@@ -85,7 +87,8 @@ export class CoreConnection {
   pathForFile = pathForFile;
 
   private post(message: PageMessage): void {
-    this.socket?.send(encode(message));
+    if (this.socket) this.socket.send(encode(message));
+    else if (message[0] !== 'listens') this.unsent.push(message);
   }
 
   private receive(message: CoreMessage): void {

@@ -5,8 +5,6 @@ export interface Surface {
   readonly root: HTMLElement;
   /** Every key while this surface is the uppermost; what it leaves alone keeps its ordinary meaning. */
   onKey(event: KeyboardEvent): void;
-  /** A press outside, where that means something. */
-  onOutsidePress?(): void;
 }
 
 const open: Surface[] = [];
