@@ -106,6 +106,12 @@ attrs:
     expect(parsePelmBlocks(written).map(({ content }) => content)).toEqual([text, 'next']);
   });
 
+  test('writes the path of a link on one line, from the project on', () => {
+    const originalFile = `/${'a long folder name/'.repeat(8)}b.pelm`;
+    const written = write({ type: 'linkedBlock', attrs: { blockUid: 'x', originalFile } });
+    expect(written).toContain(`\n  originalFile: ${originalFile.slice(1)}\n`);
+  });
+
   test('writes cells of several paragraphs as lines, and bold text as bold', () => {
     const cell = (...content: BlockNode[]) => ({ type: 'tableCell', content });
     const table = {

@@ -1,20 +1,11 @@
 import { readFile } from 'node:fs/promises';
 import { basename } from 'node:path';
-import { parsePelmBlocks } from '@pelmor/document';
+import { type BlockCheck, checkPelmBlocks } from '@pelmor/document';
 import { appLogger, messageOf } from '../log/appLogger';
 import { windowEventBroadcaster } from '../log/windowEventBroadcaster';
 
-export interface BlockCheck {
-  valid: boolean;
-  totalFences: number;
-  parsedBlocks: number;
-}
-
 export async function checkPelmFileBlocks(path: string): Promise<BlockCheck> {
-  const text = await readFile(path, 'utf8');
-  const totalFences = text.match(/^```pelm\r?$/gm)?.length ?? 0;
-  const parsedBlocks = parsePelmBlocks(text).length;
-  return { valid: totalFences === parsedBlocks, totalFences, parsedBlocks };
+  return checkPelmBlocks(await readFile(path, 'utf8'));
 }
 
 /** Another program may have left blocks that no longer parse: better told now than at the next request. */

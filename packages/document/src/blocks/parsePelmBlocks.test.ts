@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest';
-import { parsePelmBlocks, splitSections } from '../index';
+import { checkPelmBlocks, parsePelmBlocks, splitSections } from '../index';
 
 const fence = (yaml: string) => `\`\`\`pelm\n---\n${yaml}\n---\n\`\`\`\n`;
 
@@ -17,6 +17,12 @@ describe('the headless reader', () => {
     const sections = [{ label: 'Login', blocks: [{ type: 'url', content: 'ab' }] }];
     expect(splitSections(parsePelmBlocks(text))).toEqual(sections);
     expect(splitSections(parsePelmBlocks(text.replaceAll('\n', '\r\n')))).toEqual(sections);
+  });
+
+  test('counts the blocks that do not parse, and none that is only shown', () => {
+    const shown = `\`\`\`\`md\n${fence('type: "x')}\`\`\`\`\n`;
+    const text = `${shown}${fence('type: url')}${fence('type: "x')}`;
+    expect(checkPelmBlocks(text)).toEqual({ valid: false, totalFences: 2, parsedBlocks: 1 });
   });
 
   test('turns rows into table nodes', () => {

@@ -24,7 +24,8 @@ export interface BlockCheck {
 
 /** Counts the blocks of a document and those that can be read. */
 export function checkPelmBlocks(text: string): BlockCheck {
-  const totalFences = findPelmFences(text).length;
-  const parsedBlocks = parsePelmBlocks(text).length;
+  const fences = findPelmFences(text);
+  const totalFences = fences.length;
+  const parsedBlocks = fences.filter((fence) => parsePelmBlockYaml(fence.body)).length;
   return { valid: totalFences === parsedBlocks, totalFences, parsedBlocks };
 }

@@ -1,4 +1,5 @@
 import type { BlockNode, BlockOwner, DocumentMark } from '@pelmor/contract';
+import { normalizeProjectPath } from '../links/projectPath';
 import { attributesWrittenWhenSet } from '../schema/coreSchema';
 import type { AttributeSpec, DocumentSchema } from '../schema/DocumentSchema';
 import { isPlaceholderType } from '../schema/preservedBlocks';
@@ -30,11 +31,19 @@ function writeMark(mark: DocumentMark): DocumentMark {
   return { type: mark.type, ...(attrs ? { attrs } : {}) };
 }
 
+/** Links are written in one form; the slash that older documents begin them with is read all the same. */
+function withPlainPath(node: BlockNode): BlockNode {
+  const path = node.attrs?.originalFile;
+  const isLink = node.type === 'linkedBlock' || node.type === 'linkedFile';
+  if (!isLink || typeof path !== 'string') return node;
+  return { ...node, attrs: { ...node.attrs, originalFile: normalizeProjectPath(path) ?? path } };
+}
+
 function completeNode(node: BlockNode, schema: DocumentSchema): BlockNode {
   const spec = schema.nodes[node.type]?.spec;
   // What this editor doesn't know is written as it was read.
   if (!spec || isPlaceholderType(schema, node.type)) return node;
-  const attrs = completeAttributes(node.type, node.attrs, spec.attrs);
+  const attrs = completeAttributes(node.type, withPlainPath(node).attrs, spec.attrs);
   return {
     type: node.type,
     ...(attrs ? { attrs } : {}),

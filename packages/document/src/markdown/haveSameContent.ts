@@ -1,4 +1,5 @@
 import type { BlockNode, DocumentMark } from '@pelmor/contract';
+import { normalizeProjectPath } from '../links/projectPath';
 import { coreMarkTypes, coreNodeTypes } from '../schema/coreSchema';
 import type { AttributeSpec, MarkTypeSpec, NodeTypeSpec } from '../schema/DocumentSchema';
 
@@ -23,6 +24,9 @@ function markKey({ type, attrs }: DocumentMark): string {
 /** The content of a node without what has no meaning: ids, defaults, the order of marks, where a text is cut. */
 export function comparableContent(node: BlockNode): unknown {
   const attrs = { ...node.attrs };
+  if (typeof attrs.originalFile === 'string') {
+    attrs.originalFile = normalizeProjectPath(attrs.originalFile) ?? attrs.originalFile;
+  }
   const children: { key: string; node: BlockNode }[] = [];
   if (node.type === 'codeBlock') {
     attrs.body = attrs.body || (node.content ?? []).map((child) => child.text ?? '').join('');
