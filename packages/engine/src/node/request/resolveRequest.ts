@@ -36,6 +36,8 @@ export async function resolveRequest(
     url = fillSegment(url, key, value);
   const body = await replace(bodyText(state.body));
   if (!knownScheme.test(url)) {
+    const scheme = /^[a-z][a-z\d+.-]*:\/\//i.exec(url)?.[0];
+    if (scheme) throw new Error(`Requests can't be sent to ${scheme} addresses.`);
     const { protocolType } = state;
     url = `${sessionProtocols.includes(protocolType) ? protocolType : 'http'}://${url}`;
   }
