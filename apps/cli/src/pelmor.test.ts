@@ -247,6 +247,7 @@ test.each([
   [['run', 'ok.pelm', '--env', 'broken.env'], 2, 'Malformed line 3 in .env file: missing "="'],
   [['run', 'refused.pelm'], 1, 'ECONNREFUSED'],
   [['run', 'graphql.pelm'], 1, '404 Not Found'],
+  [['run', 'variable.pelm'], 1, 'from the file of --env'],
   [['run', 'scheme.pelm'], 1, "Requests can't be sent to ftp:// addresses."],
   [['run', 'address.pelm', '--json'], 1, 'Invalid URL: http://127.0.0.1:99999/?token=••••••'],
   [['run', 'script.pelm'], 1, 'no such luck'],
@@ -268,6 +269,7 @@ test.each([
       `type: gqlquery\ncontent:\n  - {type: gqlurl, content: "http://${server.host}/"}\n  - {type: gqlbody, attrs: {body: "{ a }"}}`,
     ),
     'scheme.pelm': pelm(request('ftp://127.0.0.1/')),
+    'variable.pelm': pelm(request('http://127.0.0.1:9/{{NAME}}')),
     'address.pelm': pelm(request('http://127.0.0.1:99999/?token=secret')),
     'script.pelm': pelm(
       request('http://127.0.0.1:9/'),

@@ -1,3 +1,4 @@
+import { unresolvedMessagePrefix } from '@pelmor/engine';
 import { loadEnvFile } from '@pelmor/engine/node';
 import { maskCredentialHeaders } from '../document/maskCredentialHeaders';
 import type { RunResult } from '../document/RunResult';
@@ -76,8 +77,16 @@ export async function runCommand(paths: string[], options: RunOptions): Promise<
       ? `${JSON.stringify(reported.map(toJsonRow), null, 2)}\n`
       : formatReport(reported, failed, performance.now() - start, options),
   );
+  if (options.env === undefined && reported.some(({ result }) => lacksVariable(result))) {
+    process.stderr.write(
+      '  A run takes its variables from the file of --env and from the process environment.\n',
+    );
+  }
   return failed > 0 ? 1 : 0;
 }
+
+const lacksVariable = ({ error }: RunResult): boolean =>
+  error?.startsWith(`${unresolvedMessagePrefix} environment`) === true;
 
 function formatReport(
   reported: ReportedResult[],
