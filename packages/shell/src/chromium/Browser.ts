@@ -1,5 +1,6 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import type { Readable, Writable } from 'node:stream';
+import { setTimeout as wait } from 'node:timers/promises';
 import type { Protocol } from 'devtools-protocol';
 import { Emitter } from '../emitter';
 import { WORKBENCH_ORIGIN } from '../wire';
@@ -34,14 +35,21 @@ const UNWANTED = [
 interface BrowserEvents {
   /** The page of a window is there and can be spoken to. */
   attached: [windowId: number, session: DevtoolsSession];
-  /** A page that no window of ours asked for, such as a link that opens a new one. */
-  strayPage: [url: string];
+  /** A page wants to show this address in a window of its own. */
+  opensWindow: [url: string];
   /** Pages still open when the browser ended without being asked have lost it. */
   ended: [crashed: boolean];
 }
 
 const windowOf = (url: string): number =>
   url.startsWith(`${WORKBENCH_ORIGIN}/`) ? Number(new URL(url).searchParams.get('window')) : 0;
+
+/** The first error that is no mere lack of a desktop's services. */
+const reasonIn = (complaints: string): string =>
+  complaints
+    .split('\n')
+    .filter((line) => line.includes(':ERROR:') && !line.includes('dbus'))
+    .map((line) => line.replace(/^\[.*?\] /, ''))[0] ?? complaints.trim();
 
 /** The one Chromium that draws all windows, started with the first. */
 export class Browser extends Emitter<BrowserEvents> {
@@ -160,8 +168,7 @@ export class Browser extends Emitter<BrowserEvents> {
         sessions.set(sessionId, session);
         this.emit('attached', id, session);
       } else if (targetInfo.type === 'page') {
-        this.emit('strayPage', targetInfo.url);
-        void pipe.send('Target.closeTarget', { targetId: targetInfo.targetId }).catch(() => {});
+        void this.passOn(pipe, targetInfo.targetId).catch(() => {});
       }
     });
     pipe.on('Target.detachedFromTarget', ({ sessionId }) => {
@@ -177,8 +184,21 @@ export class Browser extends Emitter<BrowserEvents> {
         filter: [{ type: 'page' }],
       });
     } catch {
-      throw new Error(`The browser ${findBrowser()} could not start.\n${complaints.trim()}`);
+      throw new Error(`The browser ${findBrowser()} could not start. ${reasonIn(complaints)}`);
     }
     return pipe;
+  }
+
+  /** A frame opened a page, whose address follows a moment later: it belongs in the user's own browser. */
+  private async passOn(pipe: DevtoolsPipe, targetId: string): Promise<void> {
+    for (let look = 0; look < 20; look += 1) {
+      const { targetInfo } = await pipe.send('Target.getTargetInfo', { targetId });
+      if (/^(https?|mailto):/.test(targetInfo.url)) {
+        this.emit('opensWindow', targetInfo.url);
+        break;
+      }
+      await wait(25);
+    }
+    await pipe.send('Target.closeTarget', { targetId });
   }
 }

@@ -23,6 +23,8 @@ type OwnHandler = (window: ChromiumWindow, ...args: unknown[]) => unknown;
 interface RegistryEvents {
   pageCreated: [page: ShellPage];
   allWindowsClosed: [];
+  /** A page wants to show this address in a window of its own. */
+  opensWindow: [url: string];
 }
 
 /** A browser that ends twice within this time would end again. */
@@ -199,6 +201,7 @@ export class WindowRegistry extends Emitter<RegistryEvents> implements ShellWind
       window.page.attach(session).catch(() => {});
       void session.ended.then(() => window.markClosed());
     });
+    browser.on('opensWindow', (url) => this.emit('opensWindow', url));
     browser.on('ended', (crashed) => this.recover(browser, crashed));
     return browser;
   }

@@ -36,7 +36,9 @@ export async function createChromiumShell(options: ChromiumShellOptions): Promis
   });
   const app = new ChromiumApp(userData, options, windows);
   const system = createSystem((text) => windows.copy(text));
-  windows.hear('openExternal', (_window, url) => void system.openExternal(String(url)).catch(() => {}));
+  const openOutside = (url: string) => void system.openExternal(url).catch(() => {});
+  windows.hear('openExternal', (_window, url) => openOutside(String(url)));
+  windows.on('opensWindow', openOutside);
   const questions = new Questions(windows);
   if (await app.isFirst()) windows.prepare();
 
