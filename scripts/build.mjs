@@ -1,5 +1,5 @@
 // Builds what is older than its sources: `node scripts/build.mjs [--all]`.
-import { existsSync, readdirSync, statSync } from 'node:fs';
+import { existsSync, readdirSync, rmSync, statSync } from 'node:fs';
 import { join, relative } from 'node:path';
 import { fileURLToPath, pathToFileURL } from 'node:url';
 
@@ -37,7 +37,13 @@ export async function buildStale({ all = false } = {}) {
     if (!existsSync(script) || !(all || isStale(part))) continue;
     const start = Date.now();
     const { build } = await import(pathToFileURL(script).href);
-    await build();
+    try {
+      await build();
+    } catch (failure) {
+      // What a failed build leaves behind must not pass for built the next time.
+      rmSync(join(root, part.output), { force: true });
+      throw failure;
+    }
     console.log(`Built ${relative(root, join(root, part.output))} in ${Date.now() - start} ms`);
   }
 }
