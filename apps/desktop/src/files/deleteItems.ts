@@ -35,7 +35,7 @@ async function deleteConfirmed(
   if (isList) appLogger.info('filesystem', `Bulk delete: ${targets.length} items`, { paths });
   else for (const target of targets) logDelete(target);
   page.send('file:delete-start');
-  const { deleted, failures } = await trashEach(targets);
+  const { deleted, failures } = await trashEach(targets, true);
   clearFileTreeCache();
   for (const target of deleted) {
     await closeTabsOf(target);

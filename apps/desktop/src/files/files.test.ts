@@ -158,6 +158,41 @@ test('deleting a folder with its own children goes on and reports what stayed', 
   expect(core.shell.trashed).toEqual([at('trash')]);
 });
 
+test('what the tree deletes is told once, and closes its tabs in every panel', async () => {
+  await mkdir(at('old/deep'), { recursive: true });
+  for (const name of ['old/deep/a.pelm', 'older.pelm']) await writeFile(at(name), '');
+  const open = (panel: string, id: string, source: string) =>
+    core.bridge.state.addPanelTab(panel, { id, type: 'document', title: id, source, directory: null });
+  await open('main', 'inside', at('old/deep/a.pelm'));
+  await open('bottom', 'below', at('old/deep/a.pelm'));
+  await open('main', 'beside', at('older.pelm'));
+
+  const told: string[] = [];
+  const channels = [
+    'file:delete-start',
+    'directory:delete',
+    'file:delete',
+    'file:bulk-delete-complete',
+    'file:new',
+  ];
+  for (const channel of channels) {
+    core.window.page.connection.on(channel, (item?: { path?: string; count?: number }) =>
+      told.push([channel, item?.path?.slice(project.length + 1), item?.count].filter(Boolean).join(' ')),
+    );
+  }
+  core.shell.answers.push('Delete');
+  await core.bridge.files.deleteItems([{ path: at('old'), name: 'old', type: 'folder' }]);
+  await writeFile(at('later.txt'), '');
+  await expect.poll(() => told, { timeout: 5000 }).toContain('file:new later.txt');
+  expect(told.filter((event) => !event.startsWith('file:new'))).toEqual([
+    'file:delete-start',
+    'directory:delete old',
+    'file:bulk-delete-complete 1',
+  ]);
+  expect((await core.bridge.state.getPanelTabs('main')).tabs?.map(({ id }) => id)).toEqual(['beside']);
+  expect((await core.bridge.state.getPanelTabs('bottom')).tabs).toEqual([]);
+});
+
 test('linked sources outside the project are not read', async () => {
   await writeFile(join(core.folder, 'secret'), 'secret');
   await expect(core.bridge.pelmor.getBlockContent(at('../../secret'))).rejects.toThrow('outside the project');

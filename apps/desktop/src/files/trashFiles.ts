@@ -29,13 +29,17 @@ export async function confirmDelete(
   return choice === 1;
 }
 
-/** The watcher stays silent about it: whoever asked tells the pages. */
-export async function trashPath({ path, type }: Trashed): Promise<void> {
+/** By then the watcher has seen what is gone. */
+const SEEN_WITHIN = 500;
+
+/** The watcher stays silent meanwhile, and altogether where whoever asked tells the pages. */
+async function trashPath({ path, type }: Trashed, isTold = false): Promise<void> {
   suppressWatcherDeletes(path, true);
   try {
     await shell.system.trashItem(path);
   } finally {
-    suppressWatcherDeletes(path, false);
+    if (isTold) setTimeout(suppressWatcherDeletes, SEEN_WITHIN, path, false).unref();
+    else suppressWatcherDeletes(path, false);
   }
   const what = type === 'folder' ? 'Folder' : 'File';
   appLogger.info('filesystem', `${what} trashed: ${basename(path)}`, { path });
@@ -71,12 +75,13 @@ export async function trashItems(window: ShellWindow | null, targets: FileContex
 /** Goes on after a failure, and says what stayed. */
 export async function trashEach(
   targets: FileContextTarget[],
+  isTold = false,
 ): Promise<{ deleted: FileContextTarget[]; failures: string[] }> {
   const deleted: FileContextTarget[] = [];
   const failures: string[] = [];
   for (const target of outermost(targets)) {
     try {
-      await trashPath(target);
+      await trashPath(target, isTold);
       deleted.push(target);
     } catch (failure) {
       failures.push(`"${target.name}" could not be deleted: ${messageOf(failure)}`);
