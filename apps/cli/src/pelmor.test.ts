@@ -147,6 +147,10 @@ test('a document uses what an earlier one captured, and fails without it', async
       table('headers-table', { 'X-Token': '{{process.token}}' }),
       `type: json_body\nattrs: {body: "{{process.user}}"}`,
     ),
+    'c.pelm': pelm(
+      request(`http://${server.host}/login`),
+      table('assertions-table', { 'body.user.id': '1' }),
+    ),
     '.env': 'KIND=Bearer',
   });
   expect((await pelmor(project, 'run', 'a.pelm', 'b.pelm', '--env', '.env')).code).toBe(0);
@@ -158,6 +162,9 @@ test('a document uses what an earlier one captured, and fails without it', async
   expect(reversed.stdout).toContain('Cannot send request: unresolved runtime variable(s): `process.token`');
   expect(reversed.code).toBe(1);
   expect(server.requests).toHaveLength(3);
+
+  const checked = await pelmor(project, 'run', 'c.pelm');
+  expect(checked.stdout).toContain('body.user.id = 1  (got 12345678901234567890, expected = "1")');
 });
 
 test('what applies to a request: folders above, links, sections, options and assertions', async () => {

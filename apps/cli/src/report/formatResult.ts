@@ -1,5 +1,6 @@
 import { basename } from 'node:path';
 import { stripVTControlCharacters } from 'node:util';
+import { stringifyExactJson } from '@pelmor/engine';
 import type { ReportEntry } from '@pelmor/sdk';
 import type { RunResult } from '../document/RunResult';
 import { formatDuration, formatSize } from './formatMeasures';
@@ -94,5 +95,5 @@ function formatAssertions(entries: ReportEntry[], paint: Paint): string[] {
 
 function formatDifference({ passed, actual, expected, operator = '==' }: ReportEntry): string {
   if (passed || actual === undefined || expected === undefined) return '';
-  return `  (got ${JSON.stringify(actual)}, expected ${operator} ${JSON.stringify(expected)})`;
+  return `  (got ${stringifyExactJson(actual)}, expected ${operator} ${stringifyExactJson(expected)})`;
 }

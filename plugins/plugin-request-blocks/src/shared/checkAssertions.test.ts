@@ -6,7 +6,7 @@ const response = {
   statusText: 'OK',
   headers: [{ key: 'content-type', value: 'application/json' }],
   contentType: 'application/json',
-  body: '{"items":[{"id":12345678901234567890,"name":"Ada","none":null}]}',
+  body: '{"items":[{"id":12345678901234567890,"name":"Ada","none":null,"price":10.50}]}',
   timing: { start: 0, end: 12, duration: 12 },
   bytesContent: 60,
   url: 'http://a.test/',
@@ -34,6 +34,8 @@ test.each([
   ['body.items[0].name', 'matches ^A.a$', 'matches ('],
   ['body.items[0].name', 'exists', 'not exists'],
   ['body.items[0].none', 'not exists', ''],
+  ['body.items[0].none', 'null', '!= null'],
+  ['body.items[0].price', '10.50', '!= 10.50'],
   ['body.items.length', '1', '> many'],
   ['body', 'contains Ada', 'contains Eve'],
 ])('%s is %s and not %s', (key, holds, fails) => {

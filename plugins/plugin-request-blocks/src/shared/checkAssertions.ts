@@ -17,6 +17,13 @@ const compareNumbers =
   (actual, expected) =>
     text(actual).trim() !== '' && expected !== '' && holds(Number(text(actual)), Number(expected));
 
+/** A number may be written as the response has it: 10.50 for 10.5. */
+function equals(actual: unknown, expected: string): boolean {
+  if (isMissing(actual)) return expected === 'null';
+  if (text(actual) === expected) return true;
+  return typeof actual === 'number' && expected !== '' && Number(expected) === actual;
+}
+
 /** How a value cell may begin; without one of these the value must be equal. Longer names stand first. */
 const checks: Record<string, Check> = {
   'not exists': isMissing,
@@ -24,10 +31,10 @@ const checks: Record<string, Check> = {
   'not contains': (actual, expected) => !text(actual).includes(expected),
   contains: (actual, expected) => text(actual).includes(expected),
   matches: (actual, expected) => new RegExp(expected).test(text(actual)),
-  '!=': (actual, expected) => text(actual) !== expected,
+  '!=': (actual, expected) => !equals(actual, expected) && text(actual) !== expected,
   '>=': compareNumbers((actual, expected) => actual >= expected),
   '<=': compareNumbers((actual, expected) => actual <= expected),
-  '=': (actual, expected) => !isMissing(actual) && text(actual) === expected,
+  '=': equals,
   '>': compareNumbers((actual, expected) => actual > expected),
   '<': compareNumbers((actual, expected) => actual < expected),
 };
