@@ -38,8 +38,6 @@ export class Application {
   private core: ChildProcess | null = null;
   private browser: Browser | null = null;
   private output = '';
-  /** When the last start began, on the clock. */
-  startedAt = 0;
 
   private constructor(
     /** Holds all the rest. */
@@ -98,7 +96,6 @@ export class Application {
   private async launch(paths: string[]): Promise<void> {
     const portFile = join(this.userData, 'browser', 'DevToolsActivePort');
     await rm(portFile, { force: true });
-    this.startedAt = Date.now();
     const core = this.spawn(paths);
     this.core = core;
     for (const stream of [core.stdout, core.stderr]) {

@@ -2,6 +2,7 @@ import type { PageConnection } from '@pelmor/contract';
 import { QueryClientProvider } from '@tanstack/react-query';
 import { RouterProvider } from '@tanstack/react-router';
 import type { ReactNode } from 'react';
+import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
 import { AppErrorBoundary } from '../elements/ErrorBoundary';
 import { Toaster } from '../elements/Toaster';
@@ -22,13 +23,16 @@ export async function renderWindow(connection: PageConnection): Promise<void> {
     return;
   }
   followExtensionHook();
-  root.render(
-    <AppErrorBoundary>
-      <QueryClientProvider client={getQueryClient()}>
-        <RouterProvider router={router} />
-      </QueryClientProvider>
-      <Toaster />
-    </AppErrorBoundary>,
+  // In one piece: drawn in slices, the window would wait for everything else that the page has to do.
+  flushSync(() =>
+    root.render(
+      <AppErrorBoundary>
+        <QueryClientProvider client={getQueryClient()}>
+          <RouterProvider router={router} />
+        </QueryClientProvider>
+        <Toaster />
+      </AppErrorBoundary>,
+    ),
   );
   requestIdleCallback(() => void publishEditorFramework());
 }
