@@ -1,3 +1,4 @@
+import { setTimeout as wait } from 'node:timers/promises';
 import { clearFileTreeCache } from '../files/fileTree';
 import { onMarksDropped } from '../git/gitStatusCache';
 import { onRepositorySelected } from '../git/repositories';
@@ -14,17 +15,23 @@ const wanted = new Map<string, string | null>();
 
 export async function stopFileWatcher(windowId: string): Promise<void> {
   const running = watchers.get(windowId);
+  wanted.delete(windowId);
   watchers.delete(windowId);
   await running?.watcher.close();
 }
 
+/** Looking at a large project for the first time keeps the disk busy; what the window shows first is read before. */
+const FIRST_LOOK_AFTER = 400;
+
 /** Follows a window to another project, or to none. */
 export async function updateFileWatcher(project: string | null, windowId: string): Promise<void> {
-  wanted.set(windowId, project);
   if (watchers.get(windowId)?.project === project) return;
   appLogger.info('system', 'FileWatcher: updateFileWatcher', { project, windowId });
   try {
-    await stopFileWatcher(windowId);
+    const stopped = stopFileWatcher(windowId);
+    wanted.set(windowId, project);
+    await stopped;
+    if (project) await wait(FIRST_LOOK_AFTER, undefined, { ref: false });
     if (!project || watchers.has(windowId) || wanted.get(windowId) !== project) return;
     const repository =
       windowManager.getWindowState(windowId).directories[project]?.selectedGitRepo ?? project;
@@ -35,7 +42,7 @@ export async function updateFileWatcher(project: string | null, windowId: string
 }
 
 export const closeAllFileWatchers = async (): Promise<void> => {
-  await Promise.all([...watchers.keys()].map(stopFileWatcher));
+  await Promise.all([...wanted.keys()].map(stopFileWatcher));
 };
 
 /** From here on, every window's project is watched while it is shown. */

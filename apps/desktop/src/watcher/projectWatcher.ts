@@ -93,7 +93,11 @@ export class ProjectWatcher {
   private async ready(): Promise<void> {
     appLogger.info('system', 'FileWatcher: ready — adding git/env paths', { project: this.project });
     await this.watchRepository(this.repository);
-    if (this.isClosed || !(await getCachedIsRepo(this.project))) return;
+    if (this.isClosed) return;
+    // What changed before it watched was not told.
+    clearFileTreeCache();
+    windowEventBroadcaster.emitEvent('files:tree:changed');
+    if (!(await getCachedIsRepo(this.project))) return;
     await ensurePelmorGitignore(this.project).catch((failure) =>
       appLogger.warn('git', 'The .gitignore could not be brought up to date', messageOf(failure)),
     );

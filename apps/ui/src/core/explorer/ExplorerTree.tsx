@@ -1,45 +1,18 @@
-import type { TreeInstance } from '@headless-tree/core';
-import type { FileTreeNode } from '@pelmor/contract';
-import { useVirtualizer } from '@tanstack/react-virtual';
+import { defaultRangeExtractor, useVirtualizer } from '@tanstack/react-virtual';
 import { type MouseEvent, type ReactNode, useEffect, useRef, useState } from 'react';
 import { bridge } from '../bridge';
 import { classes } from '../elements/classes';
 import { parentFolder } from '../file-system/paths';
-import { isOsFilesDrag, isTreeNodeDrag } from './dropFiles';
 import { FileTreeRow, ROW_HEIGHT, rowId } from './FileTreeRow';
+import { openFileInMainTab } from './openFileInMainTab';
 import { showFileMenu, targetOf } from './showFileMenu';
 import { pressTreeKey, selectOnly } from './treeKeys';
 import { useExplorerStore } from './useExplorerStore';
-import { folderOfRow, useTreeRows } from './useTreeRows';
+import { rowAt, useTreeDragging } from './useTreeDragging';
+import { useTreeRows } from './useTreeRows';
 
-const HIGHLIGHT_MS = 600;
+const OVERSCAN = 10;
 const SCROLL_FEEDBACK_MS = 800;
-
-/** The event also comes for every row and label that is left. */
-function isOver({ clientX, clientY }: { clientX: number; clientY: number }, area: Element): boolean {
-  const { left, right, top, bottom } = area.getBoundingClientRect();
-  return clientX > left && clientX < right && clientY > top && clientY < bottom;
-}
-
-/** Forgets over which row something is dragged. */
-function clearDragTarget(tree: TreeInstance<FileTreeNode>): void {
-  if (!tree.getDragTarget()) return;
-  tree.getDataRef<{ lastDragCode?: string }>().current.lastDragCode = undefined;
-  tree.applySubStateUpdate('dnd', (dragging) => ({ ...dragging, dragTarget: undefined }));
-}
-
-/** True while something is dragged over the space that has no rows. */
-function useRootHighlight() {
-  const [isOn, setIsOn] = useState(false);
-  const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
-  const set = (value: boolean) => {
-    clearTimeout(timer.current);
-    // No event tells that a drag has ended elsewhere.
-    if (value) timer.current = setTimeout(() => setIsOn(false), HIGHLIGHT_MS);
-    setIsOn(value);
-  };
-  return [isOn, set] as const;
-}
 
 /** Tells the core which item its keys are for. */
 function useFocusReport(hasFocus: boolean): void {
@@ -57,7 +30,6 @@ export function ExplorerTree({ root, activeFile }: { root: string; activeFile: s
   const area = useRef<HTMLDivElement>(null);
   const [hasFocus, setHasFocus] = useState(false);
   const [marked, setMarked] = useState<string | null>(null);
-  const [isOverRoot, setIsOverRoot] = useRootHighlight();
   const scrollTimer = useRef<ReturnType<typeof setTimeout>>(undefined);
   useFocusReport(hasFocus);
 
@@ -65,8 +37,22 @@ export function ExplorerTree({ root, activeFile }: { root: string; activeFile: s
     count: rows.length,
     getScrollElement: () => area.current,
     estimateSize: () => ROW_HEIGHT,
-    overscan: 10,
+    overscan: OVERSCAN,
+    // The field keeps what is typed into it, also while its row is out of view.
+    rangeExtractor: (range) => {
+      const shown = defaultRangeExtractor(range);
+      const named = naming ? rows.findIndex((row) => row.getId() === naming.path) : -1;
+      return named < 0 || shown.includes(named) ? shown : [...shown, named];
+    },
   });
+  // A row that scrolls out of view lends its elements to one that comes in.
+  const slots = Math.ceil((virtualizer.scrollRect?.height ?? 0) / ROW_HEIGHT) + 2 * OVERSCAN + 2;
+  const { dropFolder, handlers } = useTreeDragging(tree, root);
+
+  useEffect(() => {
+    tree.registerElement(area.current);
+    return () => tree.registerElement(null);
+  }, [tree]);
 
   useEffect(() => {
     if (activeFile) selectOnly(tree, activeFile);
@@ -103,10 +89,9 @@ export function ExplorerTree({ root, activeFile }: { root: string; activeFile: s
   const showMenu = (event: MouseEvent<HTMLElement>) => {
     event.preventDefault();
     event.stopPropagation();
-    const clicked = event.target instanceof Element ? event.target.closest<HTMLElement>('[data-path]') : null;
     // Asked for by key, the event only knows the tree.
     const isByKey = event.button !== 2;
-    const path = isByKey ? focused : clicked?.dataset.path;
+    const path = isByKey ? focused : rowAt(tree, event.target)?.getId();
     const place = isByKey && path && document.getElementById(rowId(path))?.getBoundingClientRect();
     if (path && targetOf(path)) {
       if (!selected.includes(path)) selectOnly(tree, path);
@@ -115,18 +100,20 @@ export function ExplorerTree({ root, activeFile }: { root: string; activeFile: s
     showFileMenu(path ?? root, place ? { x: place.left + 24, y: place.bottom } : undefined);
   };
 
-  const target = tree.getDragTarget();
-  const dropFolder = target ? folderOfRow(target.item, root) : isOverRoot ? root : null;
-  const { onDrop, ref: register, ...container } = tree.getContainerProps('Files');
+  const click = (event: MouseEvent) => {
+    const row = rowAt(tree, event.target);
+    if (!row) return useExplorerStore.setState({ selected: [] });
+    row.getProps().onClick(event);
+    if (row.isFolder() || event.shiftKey || event.ctrlKey || event.metaKey) return;
+    void openFileInMainTab(row.getId(), { isPreview: true });
+  };
 
   return (
     <div
-      {...container}
+      {...handlers}
+      ref={area}
       role="tree"
-      ref={(element) => {
-        area.current = element;
-        register(element);
-      }}
+      aria-label="Files"
       tabIndex={0}
       aria-multiselectable
       aria-activedescendant={focused ? rowId(focused) : undefined}
@@ -141,25 +128,12 @@ export function ExplorerTree({ root, activeFile }: { root: string; activeFile: s
       onKeyDown={(event) => {
         pressTreeKey(event, tree, Math.floor(event.currentTarget.clientHeight / ROW_HEIGHT) - 1);
       }}
-      onClick={(event) => {
-        if (event.target === event.currentTarget) useExplorerStore.setState({ selected: [] });
+      onClick={click}
+      onDoubleClick={(event) => {
+        const row = rowAt(tree, event.target);
+        if (row && !row.isFolder()) void openFileInMainTab(row.getId());
       }}
       onContextMenu={showMenu}
-      onDragOver={(event) => {
-        if (!isOsFilesDrag(event) && !isTreeNodeDrag(event)) return;
-        event.preventDefault();
-        clearDragTarget(tree);
-        setIsOverRoot(true);
-      }}
-      onDragLeave={(event) => {
-        if (isOver(event, event.currentTarget)) return;
-        clearDragTarget(tree);
-        setIsOverRoot(false);
-      }}
-      onDrop={(event) => {
-        setIsOverRoot(false);
-        onDrop(event);
-      }}
       onScroll={({ currentTarget }) => {
         currentTarget.classList.add('is-scrolling');
         clearTimeout(scrollTimer.current);
@@ -173,16 +147,15 @@ export function ExplorerTree({ root, activeFile }: { root: string; activeFile: s
         {virtualizer.getVirtualItems().map(({ index }) => {
           const row = rows[index];
           if (!row) return null;
-          const path = row.getId();
-          const { level, posInSet, setSize } = row.getItemMeta();
+          const { itemId: path, level, posInSet, setSize } = row.getItemMeta();
           return (
             <FileTreeRow
-              key={path}
-              row={row}
-              entry={row.getItemData()}
+              key={naming?.path === path ? path : index % slots}
+              entry={data.entries.get(path) ?? row.getItemData()}
               index={index}
               level={level + 1}
-              place={`${posInSet}/${setSize}`}
+              position={posInSet + 1}
+              siblings={setSize}
               isOpen={expanded.includes(path)}
               isSelected={selected.includes(path)}
               isOneOfMany={selected.length > 1}

@@ -4,27 +4,31 @@ import { memo, type ReactNode, useState } from 'react';
 import { classes } from '../elements/classes';
 import { Tip } from '../elements/Tip';
 import { isInside } from '../file-system/paths';
-import { isOsFilesDrag } from './dropFiles';
 import { renderFileTreeIcon } from './FileIcon';
 import { collapseAll, expandAll } from './folders';
 import { rowGitStatusClass } from './gitStatusColor';
 import { INHERITED_CONFIG_FILE_NAME } from './inheritedConfig';
 import { NodeRenameInput } from './NodeRenameInput';
-import { openFileInMainTab } from './openFileInMainTab';
 import { type Naming, useExplorerStore } from './useExplorerStore';
-import type { TreeRow } from './useTreeRows';
 
 export const ROW_HEIGHT = 22;
 const INDENT = 12;
 
 export const rowId = (path: string): string => `tree-row-${encodeURIComponent(path)}`;
 
+/** A thin line for each level above. */
+const guidesOf = (level: number) => ({
+  width: (level - 1) * INDENT + 1,
+  background: `repeating-linear-gradient(to right, var(--ui-line) 0 1px, transparent 1px ${INDENT}px)`,
+});
+
 interface FileTreeRowProps {
-  row: TreeRow;
   entry: FileTreeNode;
   index: number;
   level: number;
-  place: string;
+  /** Its place among the entries of its folder. */
+  position: number;
+  siblings: number;
   isOpen: boolean;
   isSelected: boolean;
   /** More rows than this one are selected. */
@@ -75,24 +79,25 @@ function Label({ entry }: { entry: FileTreeNode }): ReactNode {
 
 /** One file or folder. It is drawn again only when something about it changes, however fast the tree scrolls. */
 export const FileTreeRow = memo(function FileTreeRow(properties: FileTreeRowProps): ReactNode {
-  const { row, entry, index, level, isOpen, isSelected, hasFocus, isDropTarget, naming } = properties;
+  const { entry, index, level, isOpen, isSelected, hasFocus, isDropTarget, naming } = properties;
   const [isHovered, setIsHovered] = useState(false);
-  const { onClick, tabIndex: _tabIndex, ...behaviour } = row.getProps();
   const isFolder = entry.type === 'folder';
-  const guides = Array.from({ length: level }, (_, guide) => guide * INDENT + 15);
 
   return (
     // biome-ignore lint/a11y/useFocusableInteractive: The tree keeps the focus, so that it outlives its rows.
-    // biome-ignore lint/a11y/useKeyWithClickEvents: The tree takes the keys for all its rows.
     <div
-      {...behaviour}
       role="treeitem"
+      aria-label={entry.name}
+      aria-level={level}
+      aria-posinset={properties.position}
+      aria-setsize={properties.siblings}
+      aria-expanded={isFolder ? isOpen : undefined}
       aria-selected={isSelected}
       id={rowId(entry.path)}
       data-path={entry.path}
       draggable={!naming}
       className={classes(
-        'absolute top-0 left-0 flex w-full items-center gap-1 border border-transparent pr-1 whitespace-nowrap hover:bg-hover',
+        'absolute left-0 flex w-full items-center gap-1 border border-transparent pr-1 whitespace-nowrap hover:bg-hover',
         isSelected &&
           (properties.isOneOfMany ? 'bg-accent/20 hover:bg-accent/25' : 'bg-active hover:bg-active'),
         (hasFocus || properties.isMarked) && 'border-accent',
@@ -103,38 +108,18 @@ export const FileTreeRow = memo(function FileTreeRow(properties: FileTreeRowProp
       )}
       style={{
         height: ROW_HEIGHT,
-        transform: `translateY(${index * ROW_HEIGHT}px)`,
+        top: index * ROW_HEIGHT,
         paddingLeft: level * INDENT + 6,
       }}
       onPointerEnter={() => setIsHovered(true)}
       onPointerLeave={() => setIsHovered(false)}
-      // The tree hears it: between two rows, nothing is left.
-      onDragLeave={undefined}
-      onDragEnter={(event) => {
-        event.preventDefault();
-        // So that the folder's own entries stay in view.
-        if (isOpen && isOsFilesDrag(event)) collapseAll(entry.path, { includeSelf: false });
-      }}
-      onClick={(event) => {
-        onClick(event);
-        if (isFolder || event.shiftKey || event.ctrlKey || event.metaKey) return;
-        void openFileInMainTab(entry.path, { isPreview: true });
-      }}
-      onDoubleClick={() => {
-        if (!isFolder) void openFileInMainTab(entry.path);
-      }}
     >
-      {guides.map((left) => (
-        <span key={left} aria-hidden className="absolute inset-y-0 w-px bg-line" style={{ left }} />
-      ))}
+      <span aria-hidden className="absolute inset-y-0 left-[15px]" style={guidesOf(level)} />
       {isFolder ? (
         <ChevronRight
           aria-hidden
           size={16}
-          className={classes(
-            'shrink-0 text-text-muted transition-transform duration-75',
-            isOpen && 'rotate-90',
-          )}
+          className={classes('shrink-0 text-text-muted', isOpen && 'rotate-90')}
         />
       ) : (
         <span className="flex w-5 shrink-0 justify-center">{renderFileTreeIcon(entry.name)}</span>
