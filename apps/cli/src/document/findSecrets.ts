@@ -2,8 +2,8 @@ import { isCredentialHeader, readLiteral, referenceNames, replaceReferences, som
 import type { PelmBlock } from '@pelmor/sdk';
 import type { CliVariables } from './createCliRuntimeContext';
 
-/** Shorter values would be found everywhere in a report. */
-const shortestSecret = 4;
+/** Shorter values, such as "true", would be found everywhere in a report. */
+const shortestSecret = 5;
 
 /** The values that a section takes from variables whose names say that they are secret: `{{password}}`, `{{API_KEY}}`. */
 export function findSecrets(blocks: PelmBlock[], { env, runtimeVars }: CliVariables): string[] {
