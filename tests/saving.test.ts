@@ -1,4 +1,4 @@
-import { readdir, readFile, writeFile } from 'node:fs/promises';
+import { mkdir, readdir, readFile, rename, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Locator, Page } from 'playwright-core';
 import { afterEach, expect, test, vi } from 'vitest';
@@ -74,6 +74,18 @@ test('a file that changed below a draft asks once which text stays', async () =>
   // Even then what was typed can be had back.
   await page.keyboard.press('Control+z');
   await shows(b, '# mine');
+});
+
+test('a save that fails says why, and the text stays', async () => {
+  await start({ 'folder/a.txt': 'a' });
+  const editor = await application.open('folder/a.txt');
+  await type(editor, 'typed ');
+  await rename(at('folder'), at('elsewhere'));
+  await save();
+  await page.getByText('its folder does not exist any more').waitFor();
+  await mkdir(at('folder'));
+  await save();
+  await holds('folder/a.txt', 'typed a');
 });
 
 test('a change of tab right after a key loses nothing, also in a large file', async () => {

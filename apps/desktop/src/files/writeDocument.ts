@@ -17,10 +17,25 @@ export async function writeText(path: string, text: string, loadedHash?: string)
       const found = await hashFile(path);
       if (found.exists && found.hash !== loadedHash) throw new FileChangedError(path);
     }
-    const write = () => writeFileAtomic(path, text);
+    const write = () => writeFileAtomic(path, text).catch((failure) => sayWhy(path, failure));
     await (path.endsWith('.pelm') ? writeSilently(path, text, write) : write());
   });
   clearFileTreeCache();
+}
+
+const REASONS: Record<string, string> = {
+  EACCES: 'you may not change it',
+  EPERM: 'you may not change it',
+  EROFS: 'the disk is read-only',
+  ENOSPC: 'the disk is full',
+  EDQUOT: 'your share of the disk is used up',
+  ENOENT: 'its folder does not exist any more',
+};
+
+function sayWhy(path: string, failure: NodeJS.ErrnoException): never {
+  const reason = REASONS[failure.code ?? ''];
+  if (reason) failure.message = `${path} could not be written: ${reason}.`;
+  throw failure;
 }
 
 class FileChangedError extends Error {

@@ -1,7 +1,8 @@
 import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react';
-import { followFile } from '../file-system/followFiles';
+import { followFile, takeFile } from '../file-system/followFiles';
 import { FileEditor } from './code/FileEditor';
 import { EditorNotices } from './EditorNotices';
+import { useEditorStore } from './useEditorStore';
 
 export interface CodeEditorProps {
   tabId: string;
@@ -34,6 +35,15 @@ export function CodeEditor({
   }, [tabId]);
 
   useEffect(() => editor?.setSource(source), [editor, source]);
+  useEffect(() => {
+    const store = useEditorStore.getState();
+    store.registerReload(tabId, () => followFile({ id: tabId, source }));
+    store.registerForceReload(tabId, () => takeFile({ id: tabId, source }));
+    return () => {
+      store.unregisterReload(tabId);
+      store.unregisterForceReload(tabId);
+    };
+  }, [tabId, source]);
   useEffect(() => {
     if (!editor || !isActive) return;
     editor.activate();

@@ -48,12 +48,21 @@ export async function compareWithFile({ id, source }: FileTab): Promise<void> {
 }
 
 function takeText(id: string, { text, hash, isUtf8 }: ChangedFile): void {
-  const hadDraft = useEditorStore.getState().unsaved[id] !== undefined;
+  const hadDraft = draftOf(id) !== undefined;
   setLoadedText(id, text, hash);
   if (hadDraft) useEditorStore.getState().clearUnsaved(id);
   textEditorOf(id)?.show({ text, isUtf8, isUndoable: hadDraft });
   settle(id);
 }
+
+/** Shows what the file holds, whatever was typed; that can be had back with undo. */
+export const takeFile = ({ id, source }: FileTab): Promise<void> =>
+  inTurn(id, async () => {
+    const text = source && (await bridge.files.read(source));
+    if (typeof text !== 'string') return;
+    const hash = await hashOf(text);
+    takeText(id, { text, hash, isUtf8: (await bridge.files.hash(source ?? '')).hash === hash });
+  });
 
 /** The user's answer to a file that changed below a draft. */
 export function decideOnChangedFile(tabId: string, answer: 'keepDraft' | 'takeFile'): void {

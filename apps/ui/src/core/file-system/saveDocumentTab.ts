@@ -7,7 +7,6 @@ import { cacheKeys } from '../cache/cacheKeys';
 import { refresh } from '../cache/refresh';
 import { draftOf, loadedHash, setLoadedText } from '../editors/openTexts';
 import { useEditorStore } from '../editors/useEditorStore';
-import { rootLogger } from '../log/Logger';
 import { allTabs, type SaveOutcome, type TabDrafts } from '../tabs/tabDrafts';
 import { compareWithFile } from './followFiles';
 import { inTurn } from './inTurn';
@@ -47,8 +46,10 @@ async function saveDraft(tab: PanelTab, draft: string, background: boolean): Pro
     if (!background) toast.info('Project is locked — changes not saved.', LOCKED_TOAST);
     return 'refused';
   }
-  // Nobody asked for a deleted file to come back.
-  if (background && source && !(await bridge.files.stat(source)).exists) return 'failed';
+  if (background && source && !(await bridge.files.stat(source)).exists) {
+    // Perhaps on purpose, so only the user brings it back.
+    throw new Error('Its file has been deleted. Save it to have the file back.');
+  }
   const path = await write(tab, draft);
   if (path === null) return 'cancelled';
 
@@ -65,10 +66,11 @@ async function saveDraft(tab: PanelTab, draft: string, background: boolean): Pro
 /** The one way from a tab's draft to its file. */
 const save = ({ id, ...known }: PanelTab, { background }: { background: boolean }): Promise<SaveOutcome> =>
   inTurn(id, async () => {
-    const draft = draftOf(id);
-    if (draft === undefined) return 'saved';
     // Its file may have moved since the tab was listed.
     const tab = (await allTabs()).find((listed) => listed.id === id) ?? { id, ...known };
+    // Whoever saves an empty new document wants a file for it.
+    const draft = draftOf(id) ?? (tab.source || background ? undefined : '');
+    if (draft === undefined) return 'saved';
     try {
       return await saveDraft(tab, draft, background);
     } catch (failure) {
@@ -77,7 +79,10 @@ const save = ({ id, ...known }: PanelTab, { background }: { background: boolean 
         if (draftOf(id) === undefined) return 'saved';
       }
       if (!background) throw failure;
-      rootLogger.warn(`${tab.title} could not be saved`, failure);
+      toast.error(`${tab.title} is not saved`, {
+        id: `unsaved-${id}`,
+        description: (failure as Error).message,
+      });
       return 'failed';
     }
   });

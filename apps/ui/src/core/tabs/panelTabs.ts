@@ -160,8 +160,10 @@ export async function reorderTabs({ panelId, tabs }: { panelId: string; tabs: Pa
   await refresh(cacheKeys.panelTabs(panelId));
 }
 
-export const reloadTabContent = ({ panelId, tabId, source }: TabAddress & { source: string | null }) =>
-  refresh(cacheKeys.tabContent(panelId, tabId, source));
+export async function reloadTabContent({ panelId, tabId, source }: TabAddress & { source: string | null }) {
+  await useEditorStore.getState().reloadFunctions[tabId]?.();
+  await refresh(cacheKeys.tabContent(panelId, tabId, source));
+}
 
 /** Opens a terminal in a panel; `shell` is one of the shells that the core lists. */
 export async function newTerminalTab(request: string | { panelId: string; shell?: string }) {

@@ -6,7 +6,7 @@ export type SaveOutcome = 'saved' | 'cancelled' | 'refused' | 'failed';
 /** How a type of tab keeps and saves what the user typed; each type that can be edited brings its own. */
 export interface TabDrafts {
   has: (tab: PanelTab) => boolean;
-  /** `background` saves ask and tell nothing; others may ask for a path or say why they refused. */
+  /** `background` saves ask nothing and tell only failures; others may ask for a path or say why they refused. */
   save: (tab: PanelTab, options: { background: boolean }) => Promise<SaveOutcome>;
 }
 

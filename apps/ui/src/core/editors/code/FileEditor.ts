@@ -66,7 +66,8 @@ export class FileEditor {
     const draft = useEditorStore.getState().unsaved[tabId];
     // A draft goes on resting on the text that it was made from.
     if (content !== null && (draft === undefined || loadedText(tabId) === undefined)) {
-      setLoadedText(tabId, content);
+      // What a document without a file holds is a draft, even if it was kept for it.
+      setLoadedText(tabId, source === null ? '' : content);
     }
     const text = draft ?? content;
     this.sizeClass = text === null ? 'large' : sizeClassOf(text);
