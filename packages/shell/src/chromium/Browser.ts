@@ -1,4 +1,5 @@
 import { type ChildProcess, spawn } from 'node:child_process';
+import { once } from 'node:events';
 import type { Readable, Writable } from 'node:stream';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Protocol } from 'devtools-protocol';
@@ -80,7 +81,10 @@ export class Browser extends Emitter<BrowserEvents> {
     const pipe = await this.started;
     if (this.options.headless) await pipe.send('Target.createTarget', { url, newWindow: true });
     // A further start hands its window over to the running one and ends.
-    else spawn(findBrowser(), [...this.profileArguments(), `--app=${url}`], { stdio: 'ignore' });
+    else {
+      const further = spawn(findBrowser(), [...this.profileArguments(), `--app=${url}`], { stdio: 'ignore' });
+      await once(further, 'exit');
+    }
   }
 
   /** Ends it without asking any page; the next window starts another. */

@@ -145,7 +145,11 @@ export class ChromiumPage extends Emitter<PageEvents> implements ShellPage {
     void this.letGo().then((session) => session.try('Page.reload', { ignoreCache }));
   }
   focus(): void {
-    void this.session.then((session) => session.try('Page.bringToFront'));
+    void this.session
+      .then((session) => session.send('Page.bringToFront'))
+      // The page hears of a focus that it gains, not of one that it had in the browser's eyes all along.
+      .then(() => this.isConnected() && this.send('shell:askFocus'))
+      .catch(() => {});
   }
   takeKeys(accelerators: string[]): void {
     this.takenKeys = accelerators;

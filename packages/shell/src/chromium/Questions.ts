@@ -67,7 +67,7 @@ export class Questions {
       const release = window.on('closed', () => end(undefined));
       this.asked.set(id, { question, window, answer: end, shown: () => clearTimeout(timer) });
       if (window.page.isConnected()) window.page.send('shell:ask', id, question);
-      window.focus();
+      if (question.kind !== 'menu') window.focus();
     });
   }
 }

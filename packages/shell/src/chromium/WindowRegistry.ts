@@ -29,6 +29,7 @@ interface RegistryEvents {
 
 /** A browser that ends twice within this time would end again. */
 const CRASH_PAUSE = 30_000;
+const OPENS_IN = 60_000;
 
 /** Every open window, the browser that draws it and the line to its page. */
 export class WindowRegistry extends Emitter<RegistryEvents> implements ShellWindows {
@@ -144,12 +145,16 @@ export class WindowRegistry extends Emitter<RegistryEvents> implements ShellWind
   }
 
   private show(window: ChromiumWindow, browser: Browser, path: string): void {
-    browser.open(`${path}?window=${window.page.id}`).catch((failure) => {
+    const giveUp = (failure: Error) => {
       // Once is enough: the window that was made ready is followed by a second try.
-      if (!process.exitCode) console.error((failure as Error).message);
+      if (!process.exitCode) console.error(failure.message);
       process.exitCode = 1;
       window.markClosed();
-    });
+    };
+    browser.open(`${path}?window=${window.page.id}`).catch(giveUp);
+    const late = setTimeout(() => giveUp(new Error('The browser opened no window.')), OPENS_IN);
+    void window.page.session.then(() => clearTimeout(late));
+    window.on('closed', () => clearTimeout(late));
   }
 
   all = (): ChromiumWindow[] => [...this.open.values()].filter((window) => !this.apart.has(window));

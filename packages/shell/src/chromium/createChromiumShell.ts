@@ -9,7 +9,7 @@ import { builtFolder, developmentServer, withBoxPage } from './pageSources';
 import { Questions } from './Questions';
 import { Secrets } from './Secrets';
 import { createSystem } from './system';
-import { userDataFolder } from './userDataFolder';
+import { profileFolder, userDataFolder } from './userDataFolder';
 import { WindowRegistry } from './WindowRegistry';
 
 export interface ChromiumShellOptions extends AppOptions {
@@ -29,7 +29,7 @@ export async function createChromiumShell(options: ChromiumShellOptions): Promis
     ? developmentServer(PELMOR_PAGE_SERVER)
     : builtFolder(options.pageFolder, () => look.style);
   const windows = new WindowRegistry(withBoxPage(page, options.boxScript), {
-    profile: join(userData, 'browser'),
+    profile: profileFolder(userData),
     headless: Boolean(PELMOR_HEADLESS),
     debugPort: PELMOR_DEBUG_PORT,
     look,

@@ -2,3 +2,5 @@
 export function lookForBrowser(): string | null;
 /** The same, or an error that says what to install. */
 export function findBrowser(): string;
+/** Whether it runs as a snap, which reaches no hidden folder of its user. */
+export function isSnap(browser: string): boolean;

@@ -2,14 +2,16 @@
 import { accessSync, constants } from 'node:fs';
 import { delimiter, join } from 'node:path';
 
+/** Ubuntu's chromium-browser only starts its snap, which reaches few folders: any other comes first. */
 const NAMES = [
   'chromium',
-  'chromium-browser',
   'google-chrome-stable',
   'google-chrome',
   'microsoft-edge-stable',
   'microsoft-edge',
+  'chromium-browser',
 ];
+const SNAP = '/snap/bin/chromium';
 
 function usualPlaces() {
   const { HOME = '', PATH = '', PROGRAMFILES, LOCALAPPDATA } = process.env;
@@ -30,10 +32,12 @@ function usualPlaces() {
       .filter(Boolean)
       .flatMap((folder) => programs.map((program) => join(folder, `${program}.exe`)));
   }
-  const folders = [...PATH.split(delimiter).filter(Boolean), '/usr/bin', '/usr/local/bin', '/snap/bin'];
+  const onPath = PATH.split(delimiter).filter((folder) => folder && !folder.startsWith('/snap/'));
+  const folders = [...onPath, '/usr/bin', '/usr/local/bin'];
   return [
     ...NAMES.flatMap((name) => folders.map((folder) => join(folder, name))),
     '/opt/google/chrome/chrome',
+    SNAP,
   ];
 }
 
@@ -59,4 +63,8 @@ export function findBrowser() {
   throw new Error(
     'Pelmor draws its windows with Chromium, Google Chrome or Microsoft Edge, and found none. Install one, or set PELMOR_BROWSER to its path.',
   );
+}
+
+export function isSnap(browser) {
+  return browser === SNAP || (browser.endsWith('/chromium-browser') && isProgram(SNAP));
 }

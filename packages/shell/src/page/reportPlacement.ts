@@ -6,6 +6,7 @@ const LOOK_EVERY = 400;
 /** Tells the core about the window's focus, its place and the display that it is on. */
 export function reportPlacement(connection: CoreConnection): void {
   const tellFocus = () => connection.send('shell:focus', [document.hasFocus()]);
+  connection.on('shell:askFocus', tellFocus);
   addEventListener('focus', tellFocus);
   addEventListener('blur', tellFocus);
 
