@@ -51,6 +51,19 @@ test('each document has the response panel as it was left there', async () => {
   await vi.waitFor(async () => expect(await isOpen()).toBe('true'));
 });
 
+test('an editor keeps its history while the response panel moves', async () => {
+  const text = await application.open('users.md');
+  await text.focus();
+  await page.keyboard.type('New ');
+  await button('Toggle response panel').click();
+  await button('Move to bottom').click();
+  await text.focus();
+  await page.keyboard.press('Control+z');
+  expect(await text.innerText()).toMatch(/^# Users/);
+  await button('Move to right').click();
+  await page.getByRole('tab', { name: 'orders.md', exact: true }).click();
+});
+
 test('the layout comes back after a restart as it was left', async () => {
   const widthOfSidebar = async () => (await page.locator('#left-sidebar').boundingBox())?.width ?? 0;
   const handle = await page.getByRole('separator').first().boundingBox();

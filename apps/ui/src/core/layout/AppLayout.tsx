@@ -31,7 +31,7 @@ function PanelsFollowTabs(): ReactNode {
 /** The whole window. */
 export function AppLayout(): ReactNode {
   const { data: version = '' } = useQuery({ ...versionQuery, refetchInterval: false });
-  const { leftPanelOpen, bottomPanelOpen, rightPanelOpen } = usePanelStore();
+  const { leftPanelOpen, bottomPanelOpen, rightPanelOpen, bottomActiveView } = usePanelStore();
   const { position } = useResponsePanelPosition();
   const tabsAtSide = useSidebarTabsPositionStore((store) => store.position) === 'side';
   useAutoSave();
@@ -76,8 +76,10 @@ export function AppLayout(): ReactNode {
       <StatusBar
         version={version}
         isLeftCollapsed={!leftPanelOpen}
-        isBottomCollapsed={!bottomPanelOpen}
-        isRightCollapsed={position === 'right' ? !rightPanelOpen : !bottomPanelOpen}
+        isBottomCollapsed={!(bottomPanelOpen && (position === 'right' || bottomActiveView === 'terminal'))}
+        isRightCollapsed={
+          !(position === 'right' ? rightPanelOpen : bottomPanelOpen && bottomActiveView === 'sidebar')
+        }
         toggleLeft={toggleLeftPanel}
         toggleBottom={() => void toggleTerminal()}
         toggleRight={toggleResponsePanel}

@@ -19,6 +19,9 @@ import { usePanelTabs } from '../tabs/usePanelTabs';
 import { focusTabContent } from '../tabs/useTabFocusStore';
 import { PanelView } from './PanelView';
 
+/** In a narrow window the panels beside the editors give way first. */
+const MAIN_PANEL_MIN_PX = 200;
+
 async function openUntitled(): Promise<void> {
   focusTabContent(await addPanelTab({ panelId: 'main', tab: nextUntitledTab() }));
 }
@@ -80,6 +83,14 @@ function TerminalList(): ReactNode {
           </button>
         </div>
       ))}
+      <button
+        type="button"
+        className="flex h-6 shrink-0 items-center gap-1.5 rounded px-1.5 text-text-muted hover:bg-hover hover:text-text"
+        onClick={() => void newTerminalTab('bottom')}
+      >
+        <Plus size={13} />
+        New Terminal
+      </button>
     </div>
   );
 }
@@ -149,7 +160,30 @@ function SharedBottomPanel(): ReactNode {
   );
 }
 
-/** Everything right of the left sidebar. */
+/** The response panel and the document's history, while they sit on the right. */
+function RightPanel(): ReactNode {
+  return (
+    <div className="flex h-full flex-col bg-panel">
+      <div className="flex h-8 items-center border-b border-border">
+        <SidebarTabBar side="right" />
+        <Tip label="Move to bottom" align="end">
+          <IconButton
+            label="Move to bottom"
+            className="mr-1 ml-auto"
+            onClick={() => setResponsePanelPosition('bottom')}
+          >
+            <ArrowRightToLine size={14} className="rotate-90" />
+          </IconButton>
+        </Tip>
+      </div>
+      <div className="min-h-0 flex-1">
+        <SidebarViews side="right" />
+      </div>
+    </div>
+  );
+}
+
+/** Everything right of the left sidebar. The editors stay mounted wherever the response panel goes. */
 export function WorkArea(): ReactNode {
   const { position } = useResponsePanelPosition();
   const bottomOpen = usePanelStore((store) => store.bottomPanelOpen);
@@ -158,25 +192,6 @@ export function WorkArea(): ReactNode {
   const right = useMinSizePercent(RIGHT_PANEL_MIN_PX, 30, 'horizontal');
   const isRight = position === 'right';
 
-  const stacked = (
-    <div ref={bottom.groupRef} className="h-full">
-      <SplitPanel
-        key={position}
-        id={isRight ? 'persist-3-v' : 'per-bottom'}
-        orientation="vertical"
-        place="after"
-        open={bottomOpen}
-        onOpenChange={(open) => usePanelStore.setState({ bottomPanelOpen: open })}
-        defaultSize={isRight ? 30 : 50}
-        minSize={`${bottom.minSize}%`}
-        mainMinSize="20%"
-        panel={isRight ? <TerminalPanel /> : <SharedBottomPanel />}
-      >
-        <MainPanel />
-      </SplitPanel>
-    </div>
-  );
-  if (!isRight) return stacked;
   return (
     <div ref={right.groupRef} className="h-full">
       <SplitPanel
@@ -187,28 +202,25 @@ export function WorkArea(): ReactNode {
         onOpenChange={(open) => usePanelStore.setState({ rightPanelOpen: open })}
         defaultSize={40}
         minSize={`${right.minSize}%`}
-        mainMinSize="20%"
-        panel={
-          <div className="flex h-full flex-col bg-panel">
-            <div className="flex h-8 items-center border-b border-border">
-              <SidebarTabBar side="right" />
-              <Tip label="Move to bottom" align="end">
-                <IconButton
-                  label="Move to bottom"
-                  className="mr-1 ml-auto"
-                  onClick={() => setResponsePanelPosition('bottom')}
-                >
-                  <ArrowRightToLine size={14} className="rotate-90" />
-                </IconButton>
-              </Tip>
-            </div>
-            <div className="min-h-0 flex-1">
-              <SidebarViews side="right" />
-            </div>
-          </div>
-        }
+        mainMinSize={MAIN_PANEL_MIN_PX}
+        panel={isRight && <RightPanel />}
       >
-        {stacked}
+        <div ref={bottom.groupRef} className="h-full">
+          <SplitPanel
+            id="persist-3-v"
+            sizeName={isRight ? 'persist-3-v' : 'per-bottom'}
+            orientation="vertical"
+            place="after"
+            open={bottomOpen}
+            onOpenChange={(open) => usePanelStore.setState({ bottomPanelOpen: open })}
+            defaultSize={isRight ? 30 : 50}
+            minSize={`${bottom.minSize}%`}
+            mainMinSize="20%"
+            panel={isRight ? <TerminalPanel /> : <SharedBottomPanel />}
+          >
+            <MainPanel />
+          </SplitPanel>
+        </div>
       </SplitPanel>
     </div>
   );

@@ -3,48 +3,52 @@ import { Group, Panel, type PanelImperativeHandle } from 'react-resizable-panels
 import { readStoredJson, writeStored } from '../storage';
 import { PanelResizeHandle } from './PanelResizeHandle';
 
-interface SplitPanelProps {
-  /** Its size is kept under this name. */
+interface SidePanelProps {
   id: string;
-  orientation: 'horizontal' | 'vertical';
-  /** On which side of the main part the panel lies. */
-  place: 'before' | 'after';
+  /** The name under which its size is kept. */
+  sizeName: string;
   open: boolean;
-  /** The user dragged it shut or open. */
-  onOpenChange: (open: boolean) => void;
-  panel: ReactNode;
   /** Percent, while the user hasn't chosen a size. */
   defaultSize: number;
   /** Pixels as a number, anything else as a text with its unit. */
   minSize: number | string;
-  mainMinSize: number | string;
   children: ReactNode;
 }
 
-const storageKey = (id: string) => `pelmor:panel-size:${id}`;
+interface SplitPanelProps extends Omit<SidePanelProps, 'sizeName'> {
+  sizeName?: string;
+  orientation: 'horizontal' | 'vertical';
+  /** On which side of the main part the panel lies. */
+  place: 'before' | 'after';
+  /** The user dragged it shut or open. */
+  onOpenChange: (open: boolean) => void;
+  /** None, and the main part stands alone. */
+  panel: ReactNode;
+  mainMinSize: number | string;
+}
 
-function storedSize(id: string, defaultSize: number): number {
-  const size = readStoredJson(storageKey(id));
+const storageKey = (sizeName: string) => `pelmor:panel-size:${sizeName}`;
+
+function storedSize(sizeName: string, defaultSize: number): number {
+  const size = readStoredJson(storageKey(sizeName));
   return typeof size === 'number' && size > 0 && size < 100 ? size : defaultSize;
 }
 
-/** A main part with a panel beside it that can be resized and shut. Reopened, it has its last size again. */
-export function SplitPanel(properties: SplitPanelProps): ReactNode {
-  const { id, orientation, place, open, onOpenChange, defaultSize, minSize, mainMinSize } = properties;
+function SidePanel({ id, sizeName, open, defaultSize, minSize, children }: SidePanelProps): ReactNode {
   const handle = useRef<PanelImperativeHandle>(null);
-  const [initialSize] = useState(() => (open ? storedSize(id, defaultSize) : 0));
-  const panelId = `${id}-panel`;
+  const [initialSize] = useState(() => (open ? storedSize(sizeName, defaultSize) : 0));
+  const shown = useRef({ open, sizeName });
 
   useEffect(() => {
-    if (handle.current?.isCollapsed() !== open) return;
-    if (open) handle.current.resize(`${storedSize(id, defaultSize)}%`);
-    else handle.current.collapse();
-  }, [open, id, defaultSize]);
+    if (shown.current.open === open && shown.current.sizeName === sizeName) return;
+    shown.current = { open, sizeName };
+    if (open) handle.current?.resize(`${storedSize(sizeName, defaultSize)}%`);
+    else handle.current?.collapse();
+  }, [open, sizeName, defaultSize]);
 
-  const panel = (
+  return (
     <Panel
-      key="panel"
-      id={panelId}
+      id={id}
       panelRef={handle}
       collapsible
       collapsedSize="0%"
@@ -52,10 +56,42 @@ export function SplitPanel(properties: SplitPanelProps): ReactNode {
       minSize={minSize}
       inert={!open}
     >
-      {properties.panel}
+      {children}
     </Panel>
   );
-  const separator = (
+}
+
+/**
+ * A main part with a panel beside it that can be resized and shut. Reopened, the panel has its last size again.
+ * The main part stays mounted whatever becomes of the panel.
+ */
+export function SplitPanel({
+  id,
+  sizeName = id,
+  orientation,
+  place,
+  open,
+  onOpenChange,
+  panel,
+  defaultSize,
+  minSize,
+  mainMinSize,
+  children,
+}: SplitPanelProps): ReactNode {
+  const panelId = `${id}-panel`;
+  const side = panel && (
+    <SidePanel
+      key="panel"
+      id={panelId}
+      sizeName={sizeName}
+      open={open}
+      defaultSize={defaultSize}
+      minSize={minSize}
+    >
+      {panel}
+    </SidePanel>
+  );
+  const handle = panel && (
     <PanelResizeHandle
       key="handle"
       orientation={orientation === 'horizontal' ? 'vertical' : 'horizontal'}
@@ -69,15 +105,15 @@ export function SplitPanel(properties: SplitPanelProps): ReactNode {
       onLayoutChanged={(layout, { isUserInteraction }) => {
         const size = layout[panelId];
         if (!isUserInteraction || size === undefined) return;
-        if (size > 0) writeStored(storageKey(id), String(size));
+        if (size > 0) writeStored(storageKey(sizeName), String(size));
         onOpenChange(size > 0);
       }}
     >
-      {place === 'before' && [panel, separator]}
+      {place === 'before' && [side, handle]}
       <Panel key="main" id={`${id}-main`} minSize={mainMinSize}>
-        {properties.children}
+        {children}
       </Panel>
-      {place === 'after' && [separator, panel]}
+      {place === 'after' && [handle, side]}
     </Group>
   );
 }

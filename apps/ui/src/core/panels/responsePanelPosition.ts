@@ -20,8 +20,11 @@ export function setResponsePanelPosition(position: ResponsePanelPosition): void 
   getQueryClient().setQueryData(cacheKeys.responsePanelPosition(), position);
   if (position === previous) return;
   const panels = usePanelStore.getState();
-  if (position === 'bottom') panels.openBottomPanel();
-  else if (!panels.bottomOpenedByTerminal) panels.closeBottomPanel();
+  if (position === 'bottom') {
+    // What was moved is what the user wants to see there.
+    panels.setBottomActiveView('sidebar');
+    panels.openBottomPanel();
+  } else if (!panels.bottomOpenedByTerminal) panels.closeBottomPanel();
   if (position === 'right') panels.setBottomOpenedByTerminal(false);
 }
 
