@@ -1,5 +1,6 @@
 import { mkdirSync, readdirSync, readFileSync, renameSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { removeAbandoned } from '@pelmor/engine/node';
 import type { Bounds } from '@pelmor/shell';
 import { shell } from '../shell';
 import { removeJson } from '../storage/jsonFile';
@@ -40,6 +41,9 @@ export const windowFiles = {
     const saved = new Set(idsIn(stateFolder(), STATE_NAME));
     for (const id of idsIn(activeStateFolder(), ACTIVE_STATE_NAME)) {
       if (!saved.has(id)) void removeJson(this.activeState(id));
+    }
+    for (const folder of [shell.app.paths.userData, stateFolder(), activeStateFolder()]) {
+      void removeAbandoned(folder);
     }
   },
 

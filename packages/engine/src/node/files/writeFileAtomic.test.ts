@@ -10,13 +10,14 @@ import {
   rm,
   stat,
   symlink,
+  utimes,
   writeFile,
 } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { queueForFile } from './fileQueue';
-import { isTemporaryFileName, writeFileAtomic, writeFilesAtomic } from './writeFileAtomic';
+import { isTemporaryFileName, removeAbandoned, writeFileAtomic, writeFilesAtomic } from './writeFileAtomic';
 
 let folder: string;
 beforeEach(async () => {
@@ -91,4 +92,13 @@ test('a kill at any moment leaves the old or the new content, whole', async () =
     expect(await readFile(path, 'utf8')).toMatch(/^(a{500000}|b{500000})$/);
   }
   expect((await readdir(folder)).filter((name) => !isTemporaryFileName(name))).toEqual(['document']);
+});
+
+test('what a killed writer left behind goes once nobody can still be writing it', async () => {
+  const names = [crypto.randomUUID(), crypto.randomUUID()].map((id) => `.pelmor-${id}.tmp`);
+  for (const name of [...names, 'mine.tmp']) await writeFile(join(folder, name), 'half');
+  const anHourAgo = Date.now() / 1000 - 3600;
+  for (const name of [names[0] ?? '', 'mine.tmp']) await utimes(join(folder, name), anHourAgo, anHourAgo);
+  await removeAbandoned(folder);
+  expect((await readdir(folder)).sort()).toEqual([names[1], 'mine.tmp']);
 });
