@@ -12,7 +12,7 @@ import { FileHighlighting } from './FileHighlighting';
 import { fileFormat, fileTextOf, readFormat, setFormat, shownText } from './fileFormat';
 import { isHighlightedAtOnce, type SizeClass, sizeClassOf } from './fileSizes';
 import { connectFindBar, findSupport, tellFindBar } from './find';
-import { readPieces } from './readPieces';
+import { FileTooLargeError, readPieces } from './readPieces';
 
 /** How long after the last key a text becomes a draft: copying a large one at every key would hold up typing. */
 const DRAFT_DELAYS: Record<SizeClass, number> = { small: 0, medium: 150, large: 300 };
@@ -153,8 +153,10 @@ export class FileEditor {
         await new Promise((resolve) => setTimeout(resolve));
       }
     } catch (failure) {
-      const problem = `The file could not be read to its end. ${(failure as Error).message}`;
-      if (!signal.aborted) this.status.setState({ progress: null, problem, isIncomplete: true });
+      const { message } = failure as Error;
+      const isTooLarge = failure instanceof FileTooLargeError;
+      const problem = isTooLarge ? message : `The file could not be read to its end. ${message}`;
+      if (!signal.aborted) this.status.setState({ progress: null, problem, isIncomplete: !isTooLarge });
       return;
     }
     if (signal.aborted) return;

@@ -18,10 +18,10 @@ import {
   highlightActiveLine,
   highlightActiveLineGutter,
   highlightSpecialChars,
-  highlightTrailingWhitespace,
   keymap,
   lineNumbers,
   rectangularSelection,
+  scrollPastEnd,
 } from '@codemirror/view';
 
 function foldMark(isOpen: boolean): HTMLElement {
@@ -38,7 +38,7 @@ const forSmallFiles: Extension = [
   highlightActiveLine(),
   highlightActiveLineGutter(),
   highlightSelectionMatches(),
-  highlightTrailingWhitespace(),
+  scrollPastEnd(),
 ];
 
 export const basicEditing = ({ isSmall }: { isSmall: boolean }): Extension => [

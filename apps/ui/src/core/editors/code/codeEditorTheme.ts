@@ -73,8 +73,8 @@ const surface = EditorView.theme(
 const codeEditorPanelTheme = EditorView.theme({
   '.cm-panels': { display: 'none' },
   '.cm-content.cm-lineWrapping': {
-    whiteSpace: 'var(--cm-whitespace, break-spaces)',
-    wordBreak: 'var(--cm-wordbreak, break-word)',
+    whiteSpace: 'var(--cm-whitespace, pre)',
+    wordBreak: 'var(--cm-wordbreak, normal)',
     maxWidth: 'var(--cm-wrapwidth, none)',
   },
 });

@@ -13,9 +13,9 @@ const lintTheme = EditorView.theme({
   '.cm-gutter-lint': { width: '18px', backgroundColor: 'var(--editor-bg)' },
   '.cm-gutter-lint .cm-gutterElement': {
     display: 'flex',
-    alignItems: 'center',
     justifyContent: 'center',
-    padding: '0',
+    // In the middle of the first row of a wrapped line.
+    padding: 'calc(0.775em - 3.5px) 0 0',
   },
   '.cm-lint-marker': { content: 'none', width: '7px', height: '7px', borderRadius: '50%', cursor: 'pointer' },
   '.cm-lint-marker-error': { backgroundColor: '#ef4444' },

@@ -1,6 +1,15 @@
 import { bridge } from '../../bridge';
 
 const PIECE_BYTES = 512 * 1024;
+/** A page holds a text several times over, and ends when its memory does. */
+const MOST_BYTES = 200 * 1024 * 1024;
+const inMegabytes = (bytes: number): string => `${Math.round(bytes / 1024 / 1024).toLocaleString('en')} MB`;
+
+export class FileTooLargeError extends Error {
+  constructor(size: number) {
+    super(`This file has ${inMegabytes(size)}. At most ${inMegabytes(MOST_BYTES)} can be shown.`);
+  }
+}
 
 export interface FilePiece {
   text: string;
@@ -15,6 +24,7 @@ export async function* readPieces(path: string): AsyncGenerator<FilePiece> {
   for (let offset = 0; ; ) {
     const piece = await bridge.files.readChunk(path, offset, PIECE_BYTES);
     const { content, done, nextOffset = offset, totalSize = nextOffset, notUtf8 = false } = piece;
+    if (totalSize > MOST_BYTES) throw new FileTooLargeError(totalSize);
     const text = held + content;
     held = !done && text.endsWith('\r') ? '\r' : '';
     const progress = totalSize === 0 ? 100 : Math.min(100, Math.round((nextOffset / totalSize) * 100));
