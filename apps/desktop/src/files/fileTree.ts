@@ -2,7 +2,7 @@ import { readdir } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import type { FileTreeNode, GitPathStatus } from '@pelmor/contract';
 import { isTemporaryFileName, removeAbandoned } from '@pelmor/engine/node';
-import { aggregateGitStatus, getCachedGitStatus } from '../git/gitStatusCache';
+import { aggregateGitStatus, getCachedGitStatus, tellNewMarks } from '../git/gitStatusCache';
 import { appLogger } from '../log/appLogger';
 import { pathExists } from './pathExists';
 
@@ -23,11 +23,20 @@ export const clearFileTreeCache = (): void => {
 /** Marks are worth a short wait: a large repository must not hold the tree back. */
 async function gitMarks(folder: string | null, patience: number): Promise<StatusMap> {
   if (!folder) return new Map();
+  const reading = getCachedGitStatus(folder);
   let timer: NodeJS.Timeout | undefined;
   const late = new Promise<StatusMap>((resolve) => {
-    timer = setTimeout(() => resolve(new Map()), patience);
+    timer = setTimeout(() => {
+      appLogger.debug(
+        'filesystem',
+        `files:tree — git status timed out (>${patience}ms), rendering without decorations`,
+        { folder },
+      );
+      void reading.then((marks) => marks.size > 0 && tellNewMarks(folder));
+      resolve(new Map());
+    }, patience);
   });
-  const marks = await Promise.race([getCachedGitStatus(folder), late]);
+  const marks = await Promise.race([reading, late]);
   clearTimeout(timer);
   return marks;
 }

@@ -125,6 +125,25 @@ test('a branch is listed once, wherever it lies, and a folder inside a repositor
   await core.bridge.state.setActiveProject(project);
 });
 
+test('marks of a slow repository come after the tree', async () => {
+  const slow = join(core.folder, 'slow');
+  await mkdir(slow);
+  const inherited = process.env.PATH;
+  const script = `#!/bin/sh\n[ "$1" = status ] && sleep 0.6\nPATH='${inherited}' exec git "$@"\n`;
+  await writeFile(join(slow, 'git'), script, { mode: 0o755 });
+  execFileSync('git', ['init', '-q'], { cwd: slow });
+  const marks = async () => (await core.bridge.files.tree(slow))?.children?.map((file) => file.git?.index);
+  try {
+    process.env.PATH = `${slow}:${inherited}`;
+    const told = core.next('files:tree:changed');
+    expect(await marks()).toEqual([undefined, undefined]);
+    await told;
+    expect(await marks()).toEqual([undefined, '??']);
+  } finally {
+    process.env.PATH = inherited;
+  }
+});
+
 test('the status of git is read with its renames, conflicts and branch', () => {
   const output = [
     '## main...origin/main [ahead 2, behind 1]',

@@ -114,14 +114,18 @@ export async function getCachedBranchSummary(folder: string): Promise<BranchSumm
 
 const followers: ((folder: string) => void)[] = [];
 
-/** Told when marks that somebody has read are no longer true. */
-export const onMarksDropped = (follower: (folder: string) => void): void => {
+/** Told when the marks that somebody has read are no longer true, or come after all. */
+export const onNewMarks = (follower: (folder: string) => void): void => {
   followers.push(follower);
 };
 
+export function tellNewMarks(folder: string): void {
+  for (const follower of followers) follower(folder);
+}
+
 function dropMarks(folder: string): void {
   statuses.delete(folder);
-  for (const follower of followers) follower(folder);
+  tellNewMarks(folder);
 }
 
 /**

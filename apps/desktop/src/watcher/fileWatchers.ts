@@ -1,6 +1,6 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import { clearFileTreeCache } from '../files/fileTree';
-import { onMarksDropped } from '../git/gitStatusCache';
+import { onNewMarks } from '../git/gitStatusCache';
 import { onRepositorySelected } from '../git/repositories';
 import { appLogger, messageOf } from '../log/appLogger';
 import { windowEventBroadcaster } from '../log/windowEventBroadcaster';
@@ -51,7 +51,7 @@ export function watchShownProjects(): void {
   onRepositorySelected((windowId, repository) => {
     if (windowId) void watchers.get(windowId)?.watcher.watchRepository(repository);
   });
-  onMarksDropped(() => {
+  onNewMarks(() => {
     clearFileTreeCache();
     windowEventBroadcaster.emitEvent('files:tree:changed');
   });
