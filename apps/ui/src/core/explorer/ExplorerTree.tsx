@@ -9,7 +9,7 @@ import { showFileMenu, targetOf } from './showFileMenu';
 import { pressTreeKey, selectOnly } from './treeKeys';
 import { useExplorerStore } from './useExplorerStore';
 import { rowAt, useTreeDragging } from './useTreeDragging';
-import { useTreeRows } from './useTreeRows';
+import { indexOfRow, useTreeRows } from './useTreeRows';
 
 const OVERSCAN = 10;
 const SCROLL_FEEDBACK_MS = 800;
@@ -41,7 +41,7 @@ export function ExplorerTree({ root, activeFile }: { root: string; activeFile: s
     // The field keeps what is typed into it, also while its row is out of view.
     rangeExtractor: (range) => {
       const shown = defaultRangeExtractor(range);
-      const named = naming ? rows.findIndex((row) => row.getId() === naming.path) : -1;
+      const named = indexOfRow(tree, naming?.path ?? null);
       return named < 0 || shown.includes(named) ? shown : [...shown, named];
     },
   });
@@ -62,12 +62,12 @@ export function ExplorerTree({ root, activeFile }: { root: string; activeFile: s
     }
   }, [activeFile, tree]);
 
+  const wantedIndex = indexOfRow(tree, scrollTo);
   useEffect(() => {
-    const index = scrollTo ? rows.findIndex((row) => row.getId() === scrollTo) : -1;
-    if (index < 0) return;
-    virtualizer.scrollToIndex(index, { align: 'auto' });
+    if (wantedIndex < 0) return;
+    virtualizer.scrollToIndex(wantedIndex, { align: 'auto' });
     useExplorerStore.setState({ scrollTo: null });
-  }, [scrollTo, rows, virtualizer]);
+  }, [wantedIndex, virtualizer]);
 
   // A new name was given or dropped: the keys are the tree's again.
   const isNaming = naming !== null;

@@ -20,7 +20,7 @@ export function FileIcon({ name, size = 20, className }: FileIconProps): ReactNo
   return (
     <span
       aria-hidden
-      className={classes('inline-block shrink-0 [&>svg]:size-full [&>svg]:fill-current', className)}
+      className={classes('file-icon inline-block shrink-0 [&>svg]:size-full [&>svg]:fill-current', className)}
       style={{ width: size, height: size, color }}
       // biome-ignore lint/security/noDangerouslySetInnerHtml: The icon set's own drawings, bundled with the page.
       dangerouslySetInnerHTML={{ __html: drawings[icon] ?? glyphs.default }}

@@ -1,6 +1,6 @@
 import { type ReactNode, useEffect, useRef } from 'react';
 import { classes } from '../elements/classes';
-import { submitName } from './naming';
+import { clearNamingError, submitName } from './naming';
 import type { Naming } from './useExplorerStore';
 
 /** The field in a row for the name of something new, or for a new name. */
@@ -32,6 +32,7 @@ export function NodeRenameInput({ name, naming }: { name: string; naming: Naming
         onClick={(event) => event.stopPropagation()}
         onDoubleClick={(event) => event.stopPropagation()}
         onContextMenu={(event) => event.stopPropagation()}
+        onFocus={clearNamingError}
         onBlur={(event) => void submitName(event.currentTarget.value)}
         onKeyDown={(event) => {
           event.stopPropagation();

@@ -100,10 +100,15 @@ export async function openFoldersAbove(path: string): Promise<void> {
   if (root) await openFolder(root.path, ...foldersAbove(root.path, path));
 }
 
+/** They hold very many files that nobody looks through; each still opens by itself. */
+const STAYS_CLOSED = /[\\/](?:node_modules|\.git)(?=[\\/]|$)/;
+
 export async function expandAll(folder: string): Promise<void> {
   useExplorerStore.setState({ isExpandingAll: true });
   try {
-    const lists = Object.entries(await bridge.files.expandDirAll(folder));
+    const lists = Object.entries(await bridge.files.expandDirAll(folder)).filter(
+      ([path]) => !STAYS_CLOSED.test(path.slice(folder.length)),
+    );
     useExplorerStore.setState(({ data, expanded, root }) => {
       const opened = lists.map(([path]) => path).filter((path) => path !== root?.path);
       return { data: withChildren(data, lists), expanded: [...new Set([...expanded, ...opened])] };

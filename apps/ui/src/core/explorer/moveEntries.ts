@@ -4,6 +4,7 @@ import { bridge } from '../bridge';
 import { cacheKeys } from '../cache/cacheKeys';
 import { refresh } from '../cache/refresh';
 import { isInside, parentFolder } from '../file-system/paths';
+import { moveFiles } from '../file-system/projectFiles';
 import { openFolder, refreshFolders } from './folders';
 import { followPaths, useExplorerStore } from './useExplorerStore';
 
@@ -37,7 +38,7 @@ async function replace(conflict: MoveConflict, target: string): Promise<void> {
 /** Moves files and folders into another folder. Names that are taken there are asked about. */
 export async function moveEntries(paths: string[], target: string): Promise<void> {
   if (paths.length === 0 || paths.some((path) => parentFolder(path) === target)) return;
-  const { pathMappings, conflicts, error } = await bridge.files.move(paths, target);
+  const { pathMappings, conflicts, error } = await moveFiles({ dragIds: paths, parentId: target });
   await openFolder(target);
   await followMove(pathMappings, target);
   if (error) toast.error('Move failed', { description: error });

@@ -13,6 +13,12 @@ const messageOf = (failure: unknown, otherwise: string): string =>
 function setNaming(naming: Naming | null): void {
   useExplorerStore.setState({ naming, ...(naming && { scrollTo: naming.path }) });
   useFileRenameStore.getState().setIsRenaming(naming !== null);
+  // The tree didn't follow git meanwhile.
+  if (!naming) void refresh(cacheKeys.fileTree());
+}
+
+export function clearNamingError(): void {
+  useExplorerStore.setState(({ naming }) => ({ naming: naming && { ...naming, error: null } }));
 }
 
 /** Opens a folder and puts a row for something new at its end, with the field for its name. */

@@ -8,6 +8,7 @@ import { moveEntries } from './moveEntries';
 import { startRenaming } from './naming';
 import { openFileInMainTab } from './openFileInMainTab';
 import { useExplorerStore } from './useExplorerStore';
+import { indexOfRow } from './useTreeRows';
 
 type Tree = TreeInstance<FileTreeNode>;
 
@@ -84,7 +85,7 @@ export function pressTreeKey(event: KeyboardEvent, tree: Tree, pageSize: number)
   const { focused: path, data, selected, expanded, naming } = useExplorerStore.getState();
   if (naming) return;
   const rows = tree.getItems();
-  const index = rows.findIndex((row) => row.getId() === path);
+  const index = indexOfRow(tree, path);
   const focused = index < 0 ? undefined : data.entries.get(path ?? '');
   const isCommand = (isMac ? event.metaKey : event.ctrlKey) && !event.altKey && !event.shiftKey;
   const isPlain = !event.ctrlKey && !event.metaKey && !event.altKey && !event.shiftKey;
@@ -123,7 +124,7 @@ export function pressTreeKey(event: KeyboardEvent, tree: Tree, pageSize: number)
     else if (data.folders.get(focused.path)?.length) goTo(event, tree, index + 1);
   } else if (isPlain && focused && event.key === 'ArrowLeft') {
     handled();
-    const parent = rows.findIndex((row) => row.getId() === parentFolder(focused.path));
+    const parent = indexOfRow(tree, parentFolder(focused.path));
     if (expanded.includes(focused.path)) closeFolder(focused.path);
     else if (parent >= 0) goTo(event, tree, parent);
   } else {

@@ -49,6 +49,10 @@ const childrenOf = (folder: string): string[] => {
 const next = <Value>(updater: Updater<Value>, value: Value): Value =>
   typeof updater === 'function' ? (updater as (value: Value) => Value)(value) : updater;
 
+/** A row's place from the top; -1 for what doesn't show. */
+export const indexOfRow = (tree: TreeInstance<FileTreeNode>, path: string | null): number =>
+  path === null ? -1 : tree.getItemInstance(path).getItemMeta().index;
+
 /** The folder that a drop on a row goes to. */
 export const folderOfRow = (row: TreeRow, root: string): string => {
   const path = row.getId();
