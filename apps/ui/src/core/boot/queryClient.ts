@@ -5,6 +5,8 @@ const queryClient = new QueryClient({
     queries: {
       refetchOnWindowFocus: false,
       retryOnMount: false,
+      // What several components show as they appear together is read once.
+      staleTime: 1000,
       refetchInterval: 30_000,
       networkMode: 'always',
     },

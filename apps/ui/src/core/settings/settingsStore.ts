@@ -2,7 +2,7 @@ import type { UserSettings, UserSettingsPatch } from '@pelmor/contract';
 import { toast } from 'sonner';
 import { create } from 'zustand';
 import { bridge } from '../bridge';
-import { applyTheme, DEFAULT_THEME } from '../theme/applyTheme';
+import { applyTheme, lastTheme, showTheme } from '../theme/applyTheme';
 import { applySettingsVariables } from './applySettingsVariables';
 import { sanitizeUserSettings } from './sanitizeUserSettings';
 
@@ -20,20 +20,19 @@ export const useSettingsStore = create<{ settings: UserSettings | null }>()(() =
 
 export function takeSettings(received: UserSettings): UserSettings {
   const settings = sanitizeUserSettings(received);
-  const previousTheme = useSettingsStore.getState().settings?.appearance.theme;
   useSettingsStore.setState({ settings });
   window.__pelmorSettings = settings;
   applySettingsVariables(settings);
-  if (settings.appearance.theme !== previousTheme)
-    void applyTheme(settings.appearance.theme || DEFAULT_THEME);
+  void showTheme(settings.appearance.theme);
   return settings;
 }
 
 /** Reads the settings and follows every change that any window makes; for the boot alone. */
 export async function startSettings(): Promise<void> {
   bridge.userSettings.onChange(takeSettings);
-  const settings = sanitizeUserSettings(await bridge.userSettings.get());
-  await applyTheme(settings.appearance.theme || DEFAULT_THEME);
+  // Most likely the theme is still the last one, so both are read together.
+  const [settings] = await Promise.all([bridge.userSettings.get(), applyTheme(lastTheme())]);
+  await showTheme(settings.appearance.theme);
   takeSettings(settings);
   window.addEventListener('pagehide', sendPending);
 }

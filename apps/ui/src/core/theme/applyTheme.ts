@@ -1,4 +1,5 @@
 import { bridge } from '../bridge';
+import { readStored, writeStored } from '../storage';
 import { themeCssVariables } from './themeCssVariables';
 
 /** A theme file. `colors` maps the names of `themeCssVariables`, without their dashes, to colours. */
@@ -8,20 +9,33 @@ interface Theme {
   colors: Record<string, string>;
 }
 
-export const DEFAULT_THEME = 'cursor-dark';
+const DEFAULT_THEME = 'cursor-dark';
+const STORAGE_KEY = 'pelmor:last-theme';
 const DEFAULT_OF_TYPE = { dark: DEFAULT_THEME, light: 'paper-light' };
 
 let latest = 0;
+let shown: string | null = null;
+
+/** The theme that the page had when it was last open. */
+export const lastTheme = (): string => readStored(STORAGE_KEY) ?? DEFAULT_THEME;
+
+/** Follows the settings: reads a theme only when it is another one. */
+export async function showTheme(chosen: string | undefined): Promise<void> {
+  const id = chosen || DEFAULT_THEME;
+  if (id !== shown) await applyTheme(id);
+}
 
 /** Makes a theme's colours current. What the theme leaves out comes from the shipped theme of its type. */
 export async function applyTheme(id: string): Promise<void> {
   const call = ++latest;
+  shown = id;
   const theme = (await loadTheme(id)) ?? (await loadTheme(DEFAULT_THEME));
   if (!theme) return;
   const isWhole = themeCssVariables.every((variable) => theme.colors[variable.slice(2)]);
   const base = isWhole ? null : await loadTheme(DEFAULT_OF_TYPE[theme.type]);
   if (call !== latest) return;
   const root = document.documentElement;
+  writeStored(STORAGE_KEY, id);
   root.dataset.themeType = theme.type;
   for (const variable of themeCssVariables) {
     const name = variable.slice(2);
