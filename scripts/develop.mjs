@@ -28,6 +28,8 @@ export async function develop(args) {
   };
   await start();
   for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => core.kill(signal));
+  // The page's server ends this process by itself when it is asked to end.
+  process.on('exit', () => core.kill());
 
   let timer;
   const changed = (_event, name) => {
