@@ -137,3 +137,21 @@ test('a file dropped from outside on a taken name asks before it replaces it', a
   expect(await readFile(at('api/a.txt'), 'utf8')).toBe('mine');
   expect(await readdir(at('api/folder'))).toEqual(['b.txt']);
 });
+
+test('links follow a renamed document, with all that was typed beside them', async () => {
+  const linking = (path: string) =>
+    `# Orders\n\n\`\`\`pelm\n---\ntype: linkedFile\nattrs:\n  originalFile: ${path}\n---\n\`\`\`\n`;
+  await start({ 'orders.pelm': linking('users.pelm'), 'users.pelm': '' });
+  const editor = await application.open('orders.pelm');
+  await editor.press('Control+Home');
+  await page.keyboard.type('Typed. ');
+  await row('users.pelm').click({ button: 'right' });
+  await page.getByRole('menuitem', { name: 'Rename' }).click();
+  await page.keyboard.type('people');
+  await press('Enter');
+  await application.answer('Update references');
+  await editor.getByText('people.pelm').waitFor();
+  await eventually(async () =>
+    expect(await readFile(at('orders.pelm'), 'utf8')).toBe(`Typed. ${linking('people.pelm')}`),
+  );
+});

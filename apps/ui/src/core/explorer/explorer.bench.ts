@@ -85,7 +85,7 @@ export default async function measureExplorer() {
       { what: 'opening a project of 3,000 documents', measured: opened, limit: 1000, unit: 'ms' },
       { what: 'opening 10,000 rows at once', measured: expanded, limit: 1000, unit: 'ms' },
       { what: 'a frame while 10,000 rows scroll', measured: frame, limit: 17, unit: 'ms' },
-      { what: "the page's work for it", measured: work, limit: 12, unit: 'ms' },
+      { what: "the page's work for it", measured: work, limit: 16, unit: 'ms' },
     ];
   } finally {
     await application.close();

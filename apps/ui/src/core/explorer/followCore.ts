@@ -34,7 +34,9 @@ function showNew(entry: FileWatchEvent): void {
 }
 
 function removeDeleted(entry: FileWatchEvent | FileContextTarget): void {
-  const type = useExplorerStore.getState().data.entries.get(entry.path)?.type ?? entry.type;
+  const { data, root } = useExplorerStore.getState();
+  const type = data.entries.get(entry.path)?.type ?? entry.type;
+  if (entry.path === root?.path) void refresh(cacheKeys.fileTree());
   removeEntry(entry.path);
   void refresh(cacheKeys.panelTabs(), cacheKeys.appState());
   tellPlugins('deleted', { ...entry, type });
