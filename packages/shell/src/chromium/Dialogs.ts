@@ -1,3 +1,4 @@
+import type { Dirent } from 'node:fs';
 import { mkdir, readdir, readFile, stat, writeFile } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { basename, dirname, isAbsolute, join, parse, resolve, sep } from 'node:path';
@@ -8,6 +9,8 @@ import type { Questions } from './Questions';
 import type { WindowRegistry } from './WindowRegistry';
 
 const MOST_RECENT = 6;
+/** Beyond these, a folder is listed without sizes and dates, which would take longer than anybody waits. */
+const MOST_DETAILS = 5000;
 
 export class Dialogs implements ShellDialogs {
   private recent: string[] | null = null;
@@ -124,8 +127,10 @@ async function listFolder(typed: string, from: string): Promise<FolderListing> {
   try {
     const found = await stat(path);
     const folder = found.isDirectory() ? path : dirname(path);
-    const names = await readdir(folder);
-    const entries = await Promise.all(names.map((name) => describe(folder, name)));
+    const names = await readdir(folder, { withFileTypes: true });
+    const entries = await Promise.all(
+      names.map((entry, index) => describe(folder, entry, index < MOST_DETAILS)),
+    );
     const parent = dirname(folder);
     return {
       path: folder,
@@ -139,16 +144,16 @@ async function listFolder(typed: string, from: string): Promise<FolderListing> {
 }
 
 /** Follows links, so that a link to a folder opens; one that leads nowhere is left out. */
-async function describe(folder: string, name: string): Promise<FolderEntry | null> {
+async function describe(folder: string, entry: Dirent, inDetail: boolean): Promise<FolderEntry | null> {
+  const { name } = entry;
+  const isHidden = name.startsWith('.');
+  if (!inDetail && !entry.isSymbolicLink()) {
+    return { name, isHidden, isFolder: entry.isDirectory(), size: 0, modified: 0 };
+  }
   const found = await stat(join(folder, name)).catch(() => null);
-  if (!found) return null;
-  return {
-    name,
-    isFolder: found.isDirectory(),
-    isHidden: name.startsWith('.'),
-    size: found.size,
-    modified: found.mtimeMs,
-  };
+  return (
+    found && { name, isHidden, isFolder: found.isDirectory(), size: found.size, modified: found.mtimeMs }
+  );
 }
 
 async function createFolder(folder: string, name: string): Promise<string> {

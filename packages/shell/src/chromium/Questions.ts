@@ -63,7 +63,11 @@ export class Questions {
         window.page.send('shell:withdraw', id);
         end('hangs');
       };
-      const timer = patience === null ? undefined : setTimeout(hangs, patience);
+      // After a moment in which this process was busy itself, the page's word may still wait to be read.
+      const lookAgain = () => {
+        timer = setTimeout(hangs, PATIENCE / 10);
+      };
+      let timer = patience === null ? undefined : setTimeout(lookAgain, patience);
       const release = window.on('closed', () => end(undefined));
       this.asked.set(id, { question, window, answer: end, shown: () => clearTimeout(timer) });
       if (window.page.isConnected()) window.page.send('shell:ask', id, question);

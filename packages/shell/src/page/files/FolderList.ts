@@ -3,7 +3,7 @@ import { element, icon } from '../surface/element';
 import { icons } from './icons';
 
 /** More than anybody reads; the path field leads to the rest. */
-const MOST = 5000;
+const MOST = 2000;
 
 const byName = new Intl.Collator(undefined, { numeric: true, sensitivity: 'base' });
 const dates = new Intl.DateTimeFormat(undefined, { dateStyle: 'medium', timeStyle: 'short' });

@@ -4,6 +4,9 @@ type Invoke = (channel: string, args: unknown[]) => Promise<unknown>;
 
 /** The folders of this machine, open to the page only while the core waits for a choice. */
 export class Folders {
+  /** The folder of the last completion, which the next letter mostly asks for again. */
+  private completed: { key: string; listing: Promise<FolderListing> } | null = null;
+
   constructor(
     private readonly invoke: Invoke,
     private readonly questionId: number,
@@ -33,7 +36,9 @@ export class Folders {
   async complete(typed: string, from: string, onlyFolders: boolean): Promise<string[]> {
     const { folder, name: last } = this.split(typed);
     const begun = last.toLowerCase();
-    const { entries } = await this.list(folder || '.', from);
+    const key = `${from}\n${folder}`;
+    if (this.completed?.key !== key) this.completed = { key, listing: this.list(folder || '.', from) };
+    const { entries } = await this.completed.listing;
     return entries
       .filter(({ isFolder, isHidden }) => (isFolder || !onlyFolders) && (!isHidden || begun.startsWith('.')))
       .filter(({ name }) => name.toLowerCase().startsWith(begun))

@@ -81,8 +81,10 @@ export class PathInput {
       options[next]?.scrollIntoView({ block: 'nearest' });
     } else if (event.key === 'Tab' && !event.shiftKey) {
       this.take(options[Math.max(0, selected)]?.textContent ?? '');
-    } else if (event.key === 'Enter' && selected >= 0) {
-      this.take(options[selected]?.textContent ?? '');
+    } else if (event.key === 'Enter') {
+      // What was chosen is also gone to, which is the chooser's part.
+      this.show(options[selected]?.textContent ?? this.input.value);
+      return false;
     } else if (event.key === 'Escape') this.close();
     else return false;
     event.preventDefault();
