@@ -17,10 +17,12 @@ import { sidebarTabsQuery } from '../sidebar/useSidebarTabs';
 import { focusNewDocuments } from '../tabs/focusNewDocuments';
 import { panelTabsQuery } from '../tabs/usePanelTabs';
 import { getQueryClient } from './queryClient';
+import { tellFailures } from './tellFailures';
 
 /** All that has to stand before the first component renders. */
 export async function startPage(connection: PageConnection): Promise<void> {
   provideBridge(createBridge(connection));
+  tellFailures();
   // First: these take the place of earlier listeners on their channels.
   relayCoreEvents();
   showCoreToasts();

@@ -1,19 +1,16 @@
 import { FolderOpen, Settings } from 'lucide-react';
 import type { ReactNode } from 'react';
+import { runNamed } from '../commands/commands';
 import { isMac } from '../commands/keyboardShortcuts';
 import { IconButton } from '../elements/Button';
 import { Logo } from '../elements/Logo';
 import { Tip } from '../elements/Tip';
 import { fileName } from '../file-system/paths';
 import { useActiveProject } from '../project/useAppState';
-import { useOpenProject } from '../project/useProjects';
-import { showTab } from '../tabs/panelTabs';
-import { tabTypes } from '../tabs/tabTypes';
 import { WindowMenu } from './WindowMenu';
 
 export function TitleBar(): ReactNode {
   const project = useActiveProject();
-  const openProject = useOpenProject();
   return (
     <header className="drag-region flex h-8 shrink-0 items-center gap-1 border-b border-border bg-titlebar-bg px-1.5 text-titlebar-fg">
       {isMac ? (
@@ -30,7 +27,7 @@ export function TitleBar(): ReactNode {
         <button
           type="button"
           className="no-drag flex h-6 min-w-0 items-center gap-1.5 rounded px-2 hover:bg-hover"
-          onClick={() => openProject.mutate(undefined)}
+          onClick={() => runNamed('openFolder')}
         >
           <FolderOpen size={14} className="shrink-0 text-text-muted" />
           <span className="truncate">{project ? fileName(project) : 'Open a folder'}</span>
@@ -38,7 +35,7 @@ export function TitleBar(): ReactNode {
       </Tip>
       <div className="no-drag ml-auto flex items-center gap-0.5">
         <Tip label="Settings" side="bottom" align="end">
-          <IconButton label="Settings" onClick={() => showTab('settings', tabTypes.settings.title)}>
+          <IconButton label="Settings" onClick={() => runNamed('openSettings')}>
             <Settings size={14} />
           </IconButton>
         </Tip>

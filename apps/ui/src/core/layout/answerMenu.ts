@@ -1,5 +1,4 @@
-import { commandNamed } from '../commands/commands';
-import { runCommand } from '../commands/runCommand';
+import { runNamed } from '../commands/commands';
 import type { CoreEventName } from '../events/coreEvents';
 import { onCoreEvent } from '../events/relayCoreEvents';
 
@@ -18,11 +17,9 @@ const COMMANDS: { [Name in CoreEventName]?: string } = {
 
 export function answerMenu(): void {
   for (const [event, name] of Object.entries(COMMANDS)) {
-    const command = commandNamed(name);
-    if (command) onCoreEvent(event as CoreEventName, () => void runCommand(command));
+    onCoreEvent(event as CoreEventName, () => runNamed(name));
   }
-  const save = commandNamed('save');
   onCoreEvent('file-menu-command', ({ command }) => {
-    if (command === 'save-file' && save) void runCommand(save);
+    if (command === 'save-file') runNamed('save');
   });
 }

@@ -15,11 +15,14 @@ declare global {
 
 const SAVE_DELAY_MS = 250;
 
-/** The page's one copy of the user's settings, as the core last sent them. */
+/** The page's one copy of the user's settings: the core's, with what is still to be saved. */
 export const useSettingsStore = create<{ settings: UserSettings | null }>()(() => ({ settings: null }));
 
-export function takeSettings(received: UserSettings): UserSettings {
-  const settings = sanitizeUserSettings(received);
+let pending: UserSettingsPatch = {};
+let timer: ReturnType<typeof setTimeout> | undefined;
+
+function takeSettings(received: UserSettings): UserSettings {
+  const settings = sanitizeUserSettings(withPatch(received, pending));
   useSettingsStore.setState({ settings });
   window.__pelmorSettings = settings;
   applySettingsVariables(settings);
@@ -37,38 +40,44 @@ export async function startSettings(): Promise<void> {
   window.addEventListener('pagehide', sendPending);
 }
 
-let pending: UserSettingsPatch = {};
-let timer: ReturnType<typeof setTimeout> | undefined;
+const isSection = (value: unknown): value is object =>
+  typeof value === 'object' && value !== null && !Array.isArray(value);
 
-function mergePatches(first: UserSettingsPatch, second: UserSettingsPatch): UserSettingsPatch {
-  const merged = { ...first };
-  for (const [section, values] of Object.entries(second)) {
+/** Lays a patch over settings, or over an earlier patch. */
+function withPatch<Settings extends UserSettings | UserSettingsPatch>(
+  settings: Settings,
+  patch: UserSettingsPatch,
+): Settings {
+  const merged: Record<string, unknown> = { ...settings };
+  for (const [section, values] of Object.entries(patch)) {
     const earlier = merged[section];
-    const isMergeable = typeof earlier === 'object' && typeof values === 'object' && !Array.isArray(values);
-    merged[section] = isMergeable ? { ...earlier, ...values } : values;
+    merged[section] = isSection(earlier) && isSection(values) ? { ...earlier, ...values } : values;
   }
-  return merged;
+  return merged as Settings;
 }
 
 /** Sends what changed, with all that still waits, and nothing else: the core merges it. */
 export async function saveSettingsNow(patch: UserSettingsPatch = {}): Promise<UserSettings> {
   clearTimeout(timer);
-  const changes = mergePatches(pending, patch);
+  const changes = withPatch(pending, patch);
   pending = {};
   return takeSettings(await bridge.userSettings.set(changes));
 }
 
-/** Saves a moment after the last change of a burst; no change of the burst is lost. */
+/** Shows a change at once, and saves it a moment after the last one of a burst. */
 export function saveSettings(patch: UserSettingsPatch): void {
-  pending = mergePatches(pending, patch);
+  pending = withPatch(pending, patch);
+  const { settings } = useSettingsStore.getState();
+  if (settings) takeSettings(settings);
   clearTimeout(timer);
   timer = setTimeout(sendPending, SAVE_DELAY_MS);
 }
 
 function sendPending(): void {
   if (Object.keys(pending).length === 0) return;
-  saveSettingsNow().catch((failure: Error) => {
+  saveSettingsNow().catch(async (failure: Error) => {
     toast.error('The settings could not be saved', { description: failure.message });
+    takeSettings(await bridge.userSettings.get());
   });
 }
 

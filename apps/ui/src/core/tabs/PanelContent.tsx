@@ -1,6 +1,7 @@
 import type { PanelTab, TabContent } from '@pelmor/contract';
 import { memo, type ReactNode, Suspense, useEffect, useState } from 'react';
 import { toast } from 'sonner';
+import { usePluginStore } from '../../plugins/usePluginStore';
 import { useEditorStore } from '../editors/useEditorStore';
 import { Button } from '../elements/Button';
 import { DocumentsLayer } from './DocumentsLayer';
@@ -58,6 +59,21 @@ function useLoadLimit(panelId: PanelId, tabId: string | null, error: Error | nul
   }, [timedOut, panelId, tabId]);
 }
 
+/** Plugins learn from the conditions of their editor actions also that no document shows. */
+function useActionsWithoutDocument(content: TabContent | null): void {
+  const actions = usePluginStore((store) => store.editorActions);
+  useEffect(() => {
+    if (!content || content.type === 'document') return;
+    for (const { id, predicate } of actions) {
+      try {
+        predicate?.(content.type === 'settings' ? content : { title: '' });
+      } catch (failure) {
+        console.error(`[Plugins] The condition of the editor action "${id}" failed:`, failure);
+      }
+    }
+  }, [actions, content]);
+}
+
 /** What a panel shows: its active tab's screen, over the editors of the documents shown last. */
 export const PanelContent = memo(function PanelContent({ panelId }: { panelId: PanelId }): ReactNode {
   const { data: list } = usePanelTabs(panelId);
@@ -73,6 +89,8 @@ export const PanelContent = memo(function PanelContent({ panelId }: { panelId: P
     tabs.map(({ id }) => id),
   );
   if (documents !== kept) setKept(documents);
+  const current = content?.tabId === tab?.id ? (content ?? null) : null;
+  useActionsWithoutDocument(current);
 
   if (!tab) return panelId === 'main' && list && tabs.length === 0 ? <EmptyPanel /> : null;
   if (error && error.message !== TAB_LOAD_TIMEOUT) {
@@ -84,7 +102,6 @@ export const PanelContent = memo(function PanelContent({ panelId }: { panelId: P
       </Notice>
     );
   }
-  const current = content?.tabId === tab.id ? content : null;
   const active = documents.find(({ tabId }) => tabId === current?.tabId) ?? null;
   const keepsDocuments = !current || active || isMissing(current) || tabTypes[current.type].keepsDocuments;
   return (
