@@ -1,6 +1,11 @@
+import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { request } from 'node:http';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { WebSocket } from 'ws';
 import { PageServer } from './PageServer';
+import { builtFolder } from './pageSources';
 
 const server = new PageServer<string>(
   { serve: (_request, response) => void response.end('page') },
@@ -47,4 +52,32 @@ test.each([
   const ticket = server.issueTicket('page');
   expect(await openSocket('ticket' in rest ? '' : ticket, { host, origin })).toBeNull();
   expect(await openSocket(ticket, WORKBENCH)).toBe('page');
+});
+
+test('the page is served with its theme, and nothing beside its folder', async () => {
+  const folder = await mkdtemp(join(tmpdir(), 'pelmor-pages-'));
+  await mkdir(join(folder, 'dist-old'));
+  await mkdir(join(folder, 'dist'));
+  await writeFile(join(folder, 'dist-old/secret.txt'), 'secret');
+  await writeFile(join(folder, 'dist/index.html'), '<head></head>page');
+  const pages = new PageServer<string>(
+    builtFolder(join(folder, 'dist'), () => '<style></style>'),
+    () => {},
+  );
+  const pagePort = await pages.listen();
+  const get = (path: string, host = WORKBENCH.host) =>
+    new Promise<string>((resolve) => {
+      request({ port: pagePort, path, headers: { host } }, (response) => {
+        let text = '';
+        response.on('data', (part) => {
+          text += part;
+        });
+        response.on('end', () => resolve(text || String(response.statusCode)));
+      }).end();
+    });
+  expect(await get('/?window=1')).toBe('<head><style></style></head>page');
+  expect(await get('/..%2fdist-old%2fsecret.txt')).toBe('404');
+  expect(await get('/', 'example.com')).toBe('403');
+  pages.close();
+  await rm(folder, { recursive: true });
 });

@@ -1,7 +1,7 @@
 import { createReadStream } from 'node:fs';
 import { readFile, stat } from 'node:fs/promises';
 import { type IncomingMessage, request as passOn, type ServerResponse } from 'node:http';
-import { extname, join } from 'node:path';
+import { extname, join, sep } from 'node:path';
 import { WORKBENCH_ORIGIN } from '../wire';
 import type { PageSource } from './PageServer';
 
@@ -24,10 +24,10 @@ const TYPES: Record<string, string> = {
 };
 
 async function fileFor(folder: string, url: string): Promise<string | null> {
-  // URL parsing has resolved every "..", so the path stays below the folder.
   const { pathname } = new URL(url, WORKBENCH_ORIGIN);
   const path = join(folder, decodeURIComponent(pathname).replaceAll('\0', ''));
-  if (!path.startsWith(folder)) return null;
+  // An encoded separator hides a ".." from the parsing of addresses.
+  if (!path.startsWith(join(folder, sep))) return null;
   const found = await stat(path).catch(() => null);
   if (found?.isFile()) return path;
   // The page's own routes have no file: its address may be any.
