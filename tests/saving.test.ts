@@ -53,6 +53,16 @@ test('a file that another program changed is followed, and never reverted', asyn
   await holds('a.yaml', 'xa: 1\nb: 2\nc: pulled\n');
 });
 
+test('auto-save waits for the last change, and saves tabs behind too', async () => {
+  await start({ 'a.txt': '', 'b.txt': '' }, { editor: { auto_save: true, auto_save_delay: 2 } });
+  await type(await application.open('a.txt'), 'typed');
+  const b = await application.open('b.txt');
+  await type(b, '1');
+  expect(await onDisk('b.txt')).toBe('');
+  await holds('a.txt', 'typed');
+  await holds('b.txt', '1');
+});
+
 test('a file that changed below a draft asks once which text stays', async () => {
   await start({ 'a.yaml': 'a: 1\n', 'b.yaml': 'b: 1\n' });
   const a = await application.open('a.yaml');

@@ -43,21 +43,22 @@ export function draftOf(tabId: string): string | undefined {
 }
 
 interface LoadedText {
-  text: string;
+  /** Null until a draft that came without it has been compared with its file. */
+  text: string | null;
   hash: string | null;
 }
 const loaded = new Map<string, LoadedText>();
 
 /** `hash` is that of the file's bytes, when they aren't this text's. */
-export const setLoadedText = (tabId: string, text: string, hash: string | null = null): void => {
+export const setLoadedText = (tabId: string, text: string | null, hash: string | null = null): void => {
   loaded.set(tabId, { text, hash });
 };
 
-export const loadedText = (tabId: string): string | undefined => loaded.get(tabId)?.text;
+export const loadedText = (tabId: string): string | undefined => loaded.get(tabId)?.text ?? undefined;
 
 export async function loadedHash(tabId: string): Promise<string | undefined> {
   const found = loaded.get(tabId);
-  if (!found) return undefined;
+  if (typeof found?.text !== 'string') return undefined;
   found.hash ??= await hashOf(found.text);
   return found.hash;
 }

@@ -65,7 +65,7 @@ export class FileEditor {
     this.highlighting = new FileHighlighting(source);
     const draft = useEditorStore.getState().unsaved[tabId];
     // A draft goes on resting on the text that it was made from.
-    if (content !== null && (draft === undefined || loadedText(tabId) === undefined)) {
+    if (draft === undefined ? content !== null : loadedText(tabId) === undefined) {
       // What a document without a file holds is a draft, even if it was kept for it.
       setLoadedText(tabId, source === null ? '' : content);
     }
@@ -86,6 +86,7 @@ export class FileEditor {
           findSupport,
           codeEditorTheme,
           fileFormat(readFormat(text ?? '')),
+          EditorView.contentAttributes.of({ 'aria-label': 'Text' }),
           EditorView.updateListener.of((update) => this.updated(update)),
         ],
       }),
@@ -108,7 +109,11 @@ export class FileEditor {
     setEditor(this.view);
     // Whoever works with the keyboard elsewhere keeps it.
     if (document.activeElement === document.body) this.view.focus();
-    this.leaveFindBar ??= connectFindBar(this.view, () => this.source);
+    this.leaveFindBar ??= this.joinFindBar();
+  }
+
+  private joinFindBar(): () => void {
+    return connectFindBar(this.view, { source: () => this.source, isWhole: () => this.loading === null });
   }
 
   deactivate(): void {
@@ -167,6 +172,9 @@ export class FileEditor {
     const { tabId } = this.options;
     setLoadedText(tabId, text);
     this.settle(text, isUtf8);
+    // Now a match in a later piece can be shown.
+    this.leaveFindBar?.();
+    this.leaveFindBar &&= this.joinFindBar();
     // Unless somebody has begun to read.
     const place =
       this.view.scrollDOM.scrollTop === 0 && editorPlaces.within(tabId, this.view.state.doc.length);

@@ -92,12 +92,17 @@ function selectFirstMatch(view: EditorView): void {
   });
 }
 
+interface ShownFile {
+  source: () => string | null;
+  /** Its last piece has been loaded. */
+  isWhole: () => boolean;
+}
+
 /** Puts the cursor where find in files or quick open wants it. */
-function jumpToTarget(view: EditorView, source: string | null): void {
+function jumpToTarget(view: EditorView, file: ShownFile): void {
   const { targetLine, targetCol, targetPath, term } = find.getState();
-  if (targetLine === null || (targetPath !== null && targetPath !== source)) return;
+  if (targetLine === null || (targetPath !== null && targetPath !== file.source()) || !file.isWhole()) return;
   const { doc } = view.state;
-  if (doc.length === 0 && targetLine > 1) return;
   find.setState({ targetLine: null, targetCol: null, targetPath: null });
   const line = doc.line(Math.min(Math.max(1, targetLine), doc.lines));
   const position = Math.min(line.from + Math.max(0, (targetCol ?? 1) - 1), line.to);
@@ -112,7 +117,7 @@ function jumpToTarget(view: EditorView, source: string | null): void {
 }
 
 /** Has the bar find in this editor; gives back what ends it. */
-export function connectFindBar(view: EditorView, source: () => string | null): () => void {
+export function connectFindBar(view: EditorView, file: ShownFile): () => void {
   const showMatches = (isOpen: boolean) => (isOpen ? openSearchPanel(view) : closeSearchPanel(view));
   const callbacks = {
     getStatus: () => countMatches(view.state),
@@ -125,7 +130,7 @@ export function connectFindBar(view: EditorView, source: () => string | null): (
   find.getState().registerSearchCallbacks(callbacks);
   if (find.getState().isOpen) showMatches(true);
   view.dispatch({ effects: setSearchQuery.of(queryOfBar()) });
-  jumpToTarget(view, source());
+  jumpToTarget(view, file);
 
   const release = find.subscribe((now, before) => {
     const changed = (...fields: (keyof typeof now)[]) => fields.some((field) => now[field] !== before[field]);
@@ -135,7 +140,7 @@ export function connectFindBar(view: EditorView, source: () => string | null): (
     if (isAsked || isNewTerm || changed('replaceTerm')) {
       view.dispatch({ effects: setSearchQuery.of(queryOfBar()) });
     }
-    if (now.targetLine !== null) jumpToTarget(view, source());
+    if (now.targetLine !== null) jumpToTarget(view, file);
     else if (now.isOpen && now.term && (isAsked || isNewTerm)) selectFirstMatch(view);
   });
   return () => {
