@@ -1,4 +1,4 @@
-import { defaultRangeExtractor, useVirtualizer } from '@tanstack/react-virtual';
+import { useVirtualizer } from '@tanstack/react-virtual';
 import { type MouseEvent, type ReactNode, useEffect, useRef, useState } from 'react';
 import { bridge } from '../bridge';
 import { classes } from '../elements/classes';
@@ -33,20 +33,26 @@ export function ExplorerTree({ root, activeFile }: { root: string; activeFile: s
   const scrollTimer = useRef<ReturnType<typeof setTimeout>>(undefined);
   useFocusReport(hasFocus);
 
+  // As many rows as ever were near the view. One that scrolls away lends its elements to one that comes in, and they
+  // stay in one order: making and moving elements would cost more than all the rest.
+  const slots = useRef(0);
   const virtualizer = useVirtualizer({
     count: rows.length,
     getScrollElement: () => area.current,
     estimateSize: () => ROW_HEIGHT,
-    overscan: OVERSCAN,
-    // The field keeps what is typed into it, also while its row is out of view.
-    rangeExtractor: (range) => {
-      const shown = defaultRangeExtractor(range);
+    rangeExtractor: ({ startIndex, endIndex, count }) => {
+      slots.current = Math.max(slots.current, endIndex - startIndex + 1 + 2 * OVERSCAN);
+      const first = Math.max(0, Math.min(startIndex - OVERSCAN, count - slots.current));
+      const near = Array.from({ length: Math.min(slots.current, count) }, (_, place) => first + place);
+      // The field keeps what is typed into it, also while its row is out of view.
       const named = indexOfRow(tree, naming?.path ?? null);
-      return named < 0 || shown.includes(named) ? shown : [...shown, named];
+      return named < 0 || near.includes(named) ? near : [...near, named];
     },
   });
-  // A row that scrolls out of view lends its elements to one that comes in.
-  const slots = Math.ceil((virtualizer.scrollRect?.height ?? 0) / ROW_HEIGHT) + 2 * OVERSCAN + 2;
+  const shown = virtualizer
+    .getVirtualItems()
+    .map(({ index }) => index)
+    .sort((one, other) => (one % slots.current) - (other % slots.current));
   const { dropFolder, handlers } = useTreeDragging(tree, root);
 
   useEffect(() => {
@@ -135,7 +141,7 @@ export function ExplorerTree({ root, activeFile }: { root: string; activeFile: s
       }}
       onContextMenu={showMenu}
       onScroll={({ currentTarget }) => {
-        currentTarget.classList.add('is-scrolling');
+        if (!currentTarget.classList.contains('is-scrolling')) currentTarget.classList.add('is-scrolling');
         clearTimeout(scrollTimer.current);
         scrollTimer.current = setTimeout(
           () => currentTarget.classList.remove('is-scrolling'),
@@ -144,13 +150,13 @@ export function ExplorerTree({ root, activeFile }: { root: string; activeFile: s
       }}
     >
       <div role="presentation" className="relative" style={{ height: virtualizer.getTotalSize() }}>
-        {virtualizer.getVirtualItems().map(({ index }) => {
+        {shown.map((index) => {
           const row = rows[index];
           if (!row) return null;
           const { itemId: path, level, posInSet, setSize } = row.getItemMeta();
           return (
             <FileTreeRow
-              key={naming?.path === path ? path : index % slots}
+              key={naming?.path === path ? path : index % slots.current}
               entry={data.entries.get(path) ?? row.getItemData()}
               index={index}
               level={level + 1}
