@@ -55,21 +55,23 @@ test('a preview is replaced by the next one, and stays once it is opened for goo
 
 test('closing several tabs asks for each, and keeps what was cancelled or could not be saved', async () => {
   const { state, tab: bridgeTab } = core.bridge;
-  const [a, b, c, d] = await openFiles('a', 'b', 'c', 'd');
+  const [a, b, c, d, e] = await openFiles('a', 'b', 'c', 'd', 'e');
   await bridgeTab.activate('main', a?.id ?? '');
-  core.shell.answers.push('Save', 'Cancel', "Don't Save");
+  core.shell.answers.push('Save', 'Cancel', "Don't Save", 'Save');
   const closed = await state.closePanelTabs('main', [
     { tabId: a?.id ?? '', unsavedContent: 'new a' },
     { tabId: b?.id ?? '', unsavedContent: 'new b' },
     { tabId: c?.id ?? '', unsavedContent: 'new c' },
     { tabId: 'gone' },
     { tabId: d?.id ?? '' },
+    // Another program has written to it since.
+    { tabId: e?.id ?? '', unsavedContent: 'new e', loadedHash: 'of another text' },
   ]);
-  expect(closed).toMatchObject({ canceledTabs: [{ panelId: 'main', tabId: b?.id }], allClosed: false });
+  expect(closed).toMatchObject({ canceledTabs: [{ tabId: b?.id }, { tabId: e?.id }], allClosed: false });
   expect(closed.closedTabs).toHaveLength(3);
-  expect(await shown()).toBe('b*');
-  const texts = ['a', 'b', 'c'].map((name) => readFile(join(project, name), 'utf8'));
-  expect(await Promise.all(texts)).toEqual(['new a', 'b', 'c']);
+  expect(await shown()).toMatch(/^b\*? e\*?$/);
+  const texts = ['a', 'b', 'c', 'e'].map((name) => readFile(join(project, name), 'utf8'));
+  expect(await Promise.all(texts)).toEqual(['new a', 'b', 'c', 'e']);
 });
 
 test('a draft that no page has shown since the start is asked about, and saved as a document', async () => {

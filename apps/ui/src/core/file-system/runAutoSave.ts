@@ -1,7 +1,6 @@
 import { useEditorStore } from '../editors/useEditorStore';
 import { cachedPanelTabs } from '../tabs/panelTabs';
-import { allTabs } from '../tabs/tabDrafts';
-import { documentDrafts } from './saveDocumentTab';
+import { saveTabById } from './saveDocumentTab';
 
 /** Without a delay, tabs that don't show are saved this long after the last change anywhere. */
 const SWEEP_DELAY_MS = 1500;
@@ -19,9 +18,7 @@ function createSaver(): (ids: string[]) => void {
     try {
       for (const id of pending) {
         pending.delete(id);
-        const tab = (await allTabs()).find((listed) => listed.id === id);
-        // Without a file there is nowhere to save it; its copy is kept elsewhere.
-        if (tab?.type === 'document' && tab.source) await documentDrafts.save(tab, { background: true });
+        await saveTabById(id);
       }
     } finally {
       isSaving = false;

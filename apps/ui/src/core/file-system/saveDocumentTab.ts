@@ -88,3 +88,9 @@ const save = ({ id, ...known }: PanelTab, { background }: { background: boolean 
   });
 
 export const documentDrafts: TabDrafts = { has: ({ id }) => draftOf(id) !== undefined, save };
+
+/** Saves a document in the background, whichever panel or project its tab is in. One without a file stays a draft. */
+export async function saveTabById(tabId: string): Promise<SaveOutcome> {
+  const tab = (await allTabs()).find(({ id }) => id === tabId);
+  return tab?.type === 'document' && tab.source ? save(tab, { background: true }) : 'refused';
+}
