@@ -1,8 +1,8 @@
 import { Outlet } from '@tanstack/react-router';
-import { Tooltip } from 'radix-ui';
 import type { ReactNode } from 'react';
 import { useCommandKeys } from '../commands/useCommandKeys';
 import { HelpModal } from '../elements/HelpModal';
+import { TipLayer } from '../elements/TipLayer';
 import { useAppState } from '../project/useAppState';
 
 /** Holds the window back until its state is known. */
@@ -19,10 +19,9 @@ export function RootRouteComponent(): ReactNode {
   useCommandKeys();
   return (
     <AppStateGate>
-      <Tooltip.Provider delayDuration={300} skipDelayDuration={1000}>
-        <Outlet />
-        <HelpModal />
-      </Tooltip.Provider>
+      <Outlet />
+      <HelpModal />
+      <TipLayer />
     </AppStateGate>
   );
 }

@@ -4,9 +4,9 @@ import { classes } from './classes';
 /** Looks of the buttons in prompts, dialogs and screens. */
 export const buttonLooks = {
   cancel: 'border border-border bg-transparent text-text hover:bg-hover',
-  primary: 'bg-button-primary font-medium text-bg hover:bg-button-primary-hover',
+  primary: 'bg-button-primary font-medium text-bg outline-offset-1 hover:bg-button-primary-hover',
   secondary: 'bg-button-secondary text-button-secondary-fg hover:opacity-85',
-  danger: 'bg-button-danger font-medium text-bg hover:bg-button-danger-hover',
+  danger: 'bg-button-danger font-medium text-bg outline-offset-1 hover:bg-button-danger-hover',
 };
 
 interface ButtonProps extends ComponentProps<'button'> {

@@ -1,30 +1,25 @@
-import { Tooltip } from 'radix-ui';
-import type { ReactElement, ReactNode } from 'react';
+import { Slot } from 'radix-ui';
+import type { ReactElement, ReactNode, SyntheticEvent } from 'react';
+import { hideTip, showTipSoon, type TipContent } from './tipStore';
 
-interface TipProps {
+interface TipProps extends Partial<TipContent> {
   children: ReactElement;
   label: ReactNode;
-  side?: 'top' | 'right' | 'bottom' | 'left';
-  align?: 'start' | 'center' | 'end';
 }
 
-/** A tooltip on one control. */
+/** A tooltip on one control. It costs nothing until it is wanted: `TipLayer` draws the one that shows. */
 export function Tip({ children, label, side = 'top', align = 'start' }: TipProps): ReactNode {
+  const show = ({ currentTarget }: SyntheticEvent<HTMLElement>) =>
+    showTipSoon({ anchor: currentTarget, label, side, align });
   return (
-    <Tooltip.Root disableHoverableContent>
-      <Tooltip.Trigger asChild>{children}</Tooltip.Trigger>
-      <Tooltip.Portal>
-        <Tooltip.Content
-          side={side}
-          align={align}
-          sideOffset={4}
-          alignOffset={4}
-          collisionPadding={6}
-          className="z-50 max-w-80 rounded border border-border bg-overlay px-2 py-1 text-xs text-text shadow-md shadow-ui-shadow"
-        >
-          {label}
-        </Tooltip.Content>
-      </Tooltip.Portal>
-    </Tooltip.Root>
+    <Slot.Root
+      onPointerEnter={show}
+      onPointerLeave={hideTip}
+      onPointerDown={hideTip}
+      onFocus={(event) => event.currentTarget.matches(':focus-visible') && show(event)}
+      onBlur={hideTip}
+    >
+      {children}
+    </Slot.Root>
   );
 }

@@ -1,5 +1,6 @@
 import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { Group, Panel, type PanelImperativeHandle } from 'react-resizable-panels';
+import { Later } from '../elements/Later';
 import { readStoredJson, writeStored } from '../storage';
 import { PanelResizeHandle } from './PanelResizeHandle';
 
@@ -56,7 +57,7 @@ function SidePanel({ id, sizeName, open, defaultSize, minSize, children }: SideP
       minSize={minSize}
       inert={!open}
     >
-      {children}
+      <Later isShown={open}>{children}</Later>
     </Panel>
   );
 }

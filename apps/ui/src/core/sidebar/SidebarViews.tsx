@@ -2,6 +2,7 @@ import type { SidebarId } from '@pelmor/contract';
 import type { ReactNode } from 'react';
 import { usePluginStore } from '../../plugins/usePluginStore';
 import { ErrorBoundary } from '../elements/ErrorBoundary';
+import { Later } from '../elements/Later';
 import { SearchView, sidebarTabTypes } from './sidebarTabTypes';
 import { useShownSidebarTabs } from './useShownSidebarTabs';
 
@@ -24,14 +25,18 @@ export function SidebarViews({ side }: { side: SidebarId }): ReactNode {
     <>
       {[...builtIn, ...custom].map(({ key, View, isActive }) => (
         <div key={key} className="h-full" hidden={!isActive || showsSearch}>
-          <ErrorBoundary>
-            <View />
-          </ErrorBoundary>
+          <Later isShown={isActive}>
+            <ErrorBoundary>
+              <View />
+            </ErrorBoundary>
+          </Later>
         </div>
       ))}
       {side === 'left' && (
         <div className="h-full" hidden={!showsSearch}>
-          <SearchView />
+          <Later isShown={showsSearch}>
+            <SearchView />
+          </Later>
         </div>
       )}
     </>

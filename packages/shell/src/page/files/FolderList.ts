@@ -5,9 +5,6 @@ import { icons } from './icons';
 /** More than anybody reads; the path field leads to the rest. */
 const MOST = 2000;
 
-const byName = new Intl.Collator(undefined, { numeric: true, sensitivity: 'base' });
-const dates = new Intl.DateTimeFormat(undefined, { dateStyle: 'medium', timeStyle: 'short' });
-
 function showSize(bytes: number): string {
   const units = ['B', 'kB', 'MB', 'GB', 'TB'];
   const power = bytes < 1000 ? 0 : Math.min(4, Math.floor(Math.log10(bytes) / 3));
@@ -25,6 +22,9 @@ interface FolderListOptions {
 /** The content of one folder, with a selection that keys and clicks change alike. */
 export class FolderList {
   readonly root = element('div', { className: 'list', role: 'listbox', tabIndex: 0, ariaLabel: 'Files' });
+  // Made with the list: the first of each costs every page that loads more than the rest of this script.
+  private readonly byName = new Intl.Collator(undefined, { numeric: true, sensitivity: 'base' });
+  private readonly dates = new Intl.DateTimeFormat(undefined, { dateStyle: 'medium', timeStyle: 'short' });
   private entries: FolderEntry[] = [];
   private readonly selection = new Set<FolderEntry>();
   private active = 0;
@@ -42,7 +42,7 @@ export class FolderList {
 
   show(entries: FolderEntry[]): void {
     const order = (left: FolderEntry, right: FolderEntry) =>
-      Number(right.isFolder) - Number(left.isFolder) || byName.compare(left.name, right.name);
+      Number(right.isFolder) - Number(left.isFolder) || this.byName.compare(left.name, right.name);
     this.entries = [...entries].sort(order).slice(0, MOST);
     this.selection.clear();
     this.active = 0;
@@ -74,7 +74,7 @@ export class FolderList {
       icon(entry.isFolder ? icons.folder : icons.file),
       element('span', {}, entry.name),
       element('span', { className: 'more' }, entry.isFolder ? '' : showSize(entry.size)),
-      element('span', { className: 'more' }, entry.modified ? dates.format(entry.modified) : ''),
+      element('span', { className: 'more' }, entry.modified ? this.dates.format(entry.modified) : ''),
     );
     row.ariaLabel = entry.name;
     row.onclick = (event) => {

@@ -1,0 +1,33 @@
+import type { ReactNode } from 'react';
+import { create } from 'zustand';
+
+export interface TipContent {
+  label: ReactNode;
+  side: 'top' | 'right' | 'bottom' | 'left';
+  align: 'start' | 'center' | 'end';
+}
+export interface ShownTip extends TipContent {
+  anchor: HTMLElement;
+}
+
+const DELAY_MS = 300;
+/** Right after one tooltip, the next shows at once. */
+const NEXT_AT_ONCE_MS = 1000;
+
+export const useTipStore = create<{ tip: ShownTip | null }>()(() => ({ tip: null }));
+
+let timer: ReturnType<typeof setTimeout> | undefined;
+let hiddenAt = Number.NEGATIVE_INFINITY;
+
+export function showTipSoon(tip: ShownTip): void {
+  clearTimeout(timer);
+  const isNext = performance.now() - hiddenAt < NEXT_AT_ONCE_MS;
+  timer = setTimeout(() => useTipStore.setState({ tip }), isNext ? 0 : DELAY_MS);
+}
+
+export function hideTip(): void {
+  clearTimeout(timer);
+  if (!useTipStore.getState().tip) return;
+  hiddenAt = performance.now();
+  useTipStore.setState({ tip: null });
+}
