@@ -1,7 +1,5 @@
 import type { Question } from '../wire';
 import type { CoreConnection } from './CoreConnection';
-import { chooseFiles } from './files/FileChooser';
-import { Folders } from './files/Folders';
 import { showMenu } from './menus/showMenu';
 import { showMessage } from './surface/showMessage';
 
@@ -17,10 +15,12 @@ export function answerQuestions(connection: CoreConnection): void {
     true,
   );
 
-  const answer = (id: number, question: Question, signal: AbortSignal): Promise<unknown> => {
+  const answer = async (id: number, question: Question, signal: AbortSignal): Promise<unknown> => {
     if (question.kind === 'message') return showMessage(question.options, signal);
     if (question.kind === 'menu') return showMenu(question.entries, question.position ?? pointer, signal);
-    return chooseFiles(question, new Folders(connection.invoke, id, question.start.separator), signal);
+    // Read when it is needed: a window's start waits for everything else here.
+    const { chooseFiles } = await import('./files/FileChooser');
+    return chooseFiles(question, connection.invoke, id, signal);
   };
 
   connection.on('shell:ask', (id: number, question: Question) => {
@@ -29,9 +29,14 @@ export function answerQuestions(connection: CoreConnection): void {
     asked.set(id, control);
     const answered = answer(id, question, control.signal);
     connection.send('shell:shown', [id]);
-    void answered.then((result) => {
+    const end = (result: unknown) => {
       asked.delete(id);
       connection.send('shell:answer', [id, result]);
+    };
+    // Whoever asked must not wait for a box that cannot be drawn.
+    answered.then(end, (failure) => {
+      end(null);
+      reportError(failure);
     });
   });
   connection.on('shell:withdraw', (id: number) => asked.get(id)?.abort());

@@ -5,7 +5,7 @@ import { showMessage } from '../surface/showMessage';
 import { showModal } from '../surface/showModal';
 import { drawPlaces } from './drawPlaces';
 import { FolderList } from './FolderList';
-import type { Folders } from './Folders';
+import { Folders, type Invoke } from './Folders';
 import { icons } from './icons';
 import { PathInput } from './PathInput';
 
@@ -26,10 +26,12 @@ const tool = (label: string, path: string, onclick: () => void) =>
 /** Resolves with the chosen paths, or none. */
 export const chooseFiles = (
   question: FileQuestion,
-  folders: Folders,
+  invoke: Invoke,
+  id: number,
   signal: AbortSignal,
 ): Promise<string[]> =>
   showModal<string[]>((finish) => {
+    const folders = new Folders(invoke, id, question.start.separator);
     const chooser = new FileChooser(question, folders, signal, finish);
     return { box: chooser.box, first: chooser.first, cancelled: [], onKey: (event) => chooser.onKey(event) };
   }, signal);

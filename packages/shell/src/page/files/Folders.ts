@@ -1,6 +1,6 @@
 import type { FolderListing } from '../../wire';
 
-type Invoke = (channel: string, args: unknown[]) => Promise<unknown>;
+export type Invoke = (channel: string, args: unknown[]) => Promise<unknown>;
 
 /** The folders of this machine, open to the page only while the core waits for a choice. */
 export class Folders {
