@@ -2,19 +2,25 @@ import tailwindcss from '@tailwindcss/vite';
 import react from '@vitejs/plugin-react';
 import { defineConfig, type Plugin } from 'vite';
 
-/** Has the browser read the window's code together with the document, not after the small script that needs it. */
+/**
+ * Has the browser read the window's code and font together with the document, not after what needs them. With
+ * the font at hand, no other one is loaded for the first look.
+ */
 const readWindowEarly: Plugin = {
   name: 'read-window-early',
   transformIndexHtml: {
     order: 'post',
     handler: (_html, { bundle = {} }) =>
-      Object.values(bundle)
-        .filter(({ type, name }) => type === 'chunk' && name === 'renderWindow')
-        .map(({ fileName }) => ({
+      Object.values(bundle).flatMap(({ type, name, fileName }) => {
+        const isCode = type === 'chunk' && name === 'renderWindow';
+        if (!isCode && !/inter-latin-[45]00-normal-.*woff2$/.test(fileName)) return [];
+        const kind = isCode ? { rel: 'modulepreload' } : { rel: 'preload', as: 'font', type: 'font/woff2' };
+        return {
           tag: 'link',
-          attrs: { rel: 'modulepreload', crossorigin: true, href: `./${fileName}` },
+          attrs: { ...kind, crossorigin: true, href: `./${fileName}` },
           injectTo: 'head',
-        })),
+        };
+      }),
   },
 };
 
