@@ -96,6 +96,21 @@ test('a folder is dragged into another, and the unsaved file below it follows', 
   expect(await readdir(at('api'))).toEqual([]);
 });
 
+test('what was typed into a deleted file goes to the trash with it', async () => {
+  await start({ 'api/notes.txt': 'old' });
+  const editor = await application.open('api/notes.txt');
+  await editor.press('Control+Home');
+  await page.keyboard.type('new ');
+  await row('api').click({ button: 'right' });
+  await page.getByRole('menuitem', { name: 'Delete' }).click();
+  await application.answer('Delete');
+  await shows();
+  const trash = join(application.home, '.local/share/Trash/files');
+  const [deleted = ''] = await readdir(trash);
+  expect(await readFile(join(trash, deleted, 'notes.txt'), 'utf8')).toBe('new old');
+  expect(await page.getByRole('tab', { name: 'notes.txt' }).count()).toBe(0);
+});
+
 test('the tree follows other programs and git', async () => {
   await start({ 'a/1.txt': '', 'b/1.txt': '', 'c/1.txt': '' });
   for (const name of ['a', 'b', 'c']) await row(name).click();

@@ -3,7 +3,8 @@ import { pathInside } from '@pelmor/engine/node';
 import type { IpcEvent } from '@pelmor/shell';
 import { appLogger } from '../log/appLogger';
 import { shell } from '../shell';
-import { panelsOf, removeTabFromPanel } from '../windows/layout';
+import { layoutsOf, panelsOf, removeTabFromPanel } from '../windows/layout';
+import { saveUnsavedForPaths } from '../windows/unsavedTabs';
 import { windowManager } from '../windows/windowManager';
 import { clearFileTreeCache } from './fileTree';
 import { confirmDelete, confirmDeleteOne, logDelete, trashEach } from './trashFiles';
@@ -12,9 +13,8 @@ import { confirmDelete, confirmDeleteOne, logDelete, trashEach } from './trashFi
 async function closeTabsOf({ path }: FileContextTarget): Promise<void> {
   for (const { id, state } of windowManager.getAllWindows()) {
     if (!state) continue;
-    const layouts = [state.unsaved.layout, ...Object.values(state.directories).map(({ layout }) => layout)];
     let hasChanged = false;
-    for (const layout of layouts) {
+    for (const layout of layoutsOf(state)) {
       for (const panel of panelsOf(layout)) {
         const gone = panel.tabs.filter(({ source }) => source && pathInside(path, source) !== undefined);
         for (const tab of gone) removeTabFromPanel(layout, panel.id, tab.id);
@@ -25,6 +25,18 @@ async function closeTabsOf({ path }: FileContextTarget): Promise<void> {
   }
 }
 
+/** What is typed but not saved goes to the trash with its file. Gives back the titles of what couldn't be saved. */
+async function saveBelow(targets: FileContextTarget[]): Promise<string[]> {
+  const isBelow = (source: string) => targets.some(({ path }) => pathInside(path, source) !== undefined);
+  const open = windowManager
+    .getAllWindows()
+    .flatMap(({ state }) => (state ? layoutsOf(state) : []))
+    .flatMap(panelsOf)
+    .flatMap(({ tabs }) => tabs.flatMap(({ source }) => (source && isBelow(source) ? source : [])));
+  // Without paths, everything would be saved.
+  return open.length > 0 ? (await saveUnsavedForPaths([...new Set(open)])).failed : [];
+}
+
 async function deleteConfirmed(
   event: IpcEvent,
   targets: FileContextTarget[],
@@ -32,6 +44,17 @@ async function deleteConfirmed(
 ): Promise<void> {
   const { page } = event;
   const paths = targets.map(({ path }) => path);
+  const unsaved = await saveBelow(targets);
+  if (unsaved.length > 0) {
+    await shell.dialogs.message(event.window, {
+      type: 'error',
+      buttons: ['OK'],
+      title: 'Error',
+      message: 'Nothing was deleted.',
+      detail: `What you typed into ${unsaved.join(', ')} could not be saved. Save or close it first.`,
+    });
+    return;
+  }
   if (isList) appLogger.info('filesystem', `Bulk delete: ${targets.length} items`, { paths });
   else for (const target of targets) logDelete(target);
   page.send('file:delete-start');

@@ -1,6 +1,6 @@
 import { basename } from 'node:path';
 import type { PathMapping } from '@pelmor/contract';
-import { panelsOf } from '../windows/layout';
+import { layoutsOf, panelsOf } from '../windows/layout';
 import { windowManager } from '../windows/windowManager';
 import { pathAfterMove } from './moveFiles';
 
@@ -9,8 +9,9 @@ export async function followMovedTabs(mappings: PathMapping[]): Promise<void> {
   if (mappings.length === 0) return;
   for (const { id, state } of windowManager.getAllWindows()) {
     if (!state) continue;
-    const layouts = [state.unsaved.layout, ...Object.values(state.directories).map(({ layout }) => layout)];
-    const tabs = layouts.flatMap(panelsOf).flatMap((panel) => panel.tabs);
+    const tabs = layoutsOf(state)
+      .flatMap(panelsOf)
+      .flatMap((panel) => panel.tabs);
     let hasChanged = false;
     for (const tab of tabs) {
       const moved = tab.source && pathAfterMove(tab.source, mappings);

@@ -135,9 +135,15 @@ export function currentLayout(state: WindowAppState): PanelLayout | null {
     : state.unsaved.layout;
 }
 
+/** Those of every project that the window has shown, and the one without a project. */
+export const layoutsOf = (state: WindowAppState): PanelLayout[] => [
+  state.unsaved.layout,
+  ...Object.values(state.directories).map(({ layout }) => layout),
+];
+
 /** Documents that no file holds yet, in every layout of a window. */
 export const untitledTabs = (state: WindowAppState): PanelTab[] =>
-  [state.unsaved.layout, ...Object.values(state.directories).map(({ layout }) => layout)]
+  layoutsOf(state)
     .flatMap(panelsOf)
     .flatMap(({ tabs }) => tabs)
     .filter(({ type, source }) => type === 'document' && !source);

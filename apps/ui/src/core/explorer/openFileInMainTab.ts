@@ -36,9 +36,11 @@ export async function confirmCloseWithUnsavedChanges(tab: PanelTab): Promise<boo
 export async function openFileInMainTab(path: string, { isPreview = false } = {}): Promise<void> {
   const pending = isPreview && useSettingsStore.getState().settings?.editor?.pending_tabs === true;
   try {
-    if (pending) {
-      const preview = cachedPanelTabs('main').tabs.find((tab) => tab.pending);
-      if (preview && preview.source !== path && !(await confirmCloseWithUnsavedChanges(preview))) return;
+    const { tabs } = cachedPanelTabs('main');
+    // A file that is open already takes nobody's place.
+    if (pending && !tabs.some(({ source }) => source === path)) {
+      const preview = tabs.find((tab) => tab.pending);
+      if (preview && !(await confirmCloseWithUnsavedChanges(preview))) return;
     }
     const tabId = await addPanelTab({
       panelId: 'main',

@@ -9,6 +9,13 @@ import { useActiveTab } from './usePanelTabs';
 export const TAB_LOAD_TIMEOUT = 'TAB_LOAD_TIMEOUT';
 const LOAD_LIMIT_MS = 30_000;
 
+/** A file without text may be missing, binary or long, and become another of these. */
+const isSame = (one: TabContent, other: TabContent): boolean =>
+  one.type === other.type &&
+  one.content === other.content &&
+  one.unsupported === other.unsupported &&
+  one.streamable === other.streamable;
+
 async function loadContent(panelId: string, tab: PanelTab): Promise<TabContent> {
   let timer: ReturnType<typeof setTimeout> | undefined;
   const timeout = new Promise<never>((_, reject) => {
@@ -19,7 +26,7 @@ async function loadContent(panelId: string, tab: PanelTab): Promise<TabContent> 
   );
   const cached = getQueryClient().getQueryData<TabContent>(cacheKeys.tabContent(panelId, tab.id, tab.source));
   // The very same object, so that an editor showing it isn't rendered again.
-  if (cached && cached.content === content.content && cached.type === content.type) return cached;
+  if (cached && isSame(cached, content)) return cached;
   const { unsaved, setUnsaved } = useEditorStore.getState();
   if (content.type === 'document' && content.isAutosaved && content.content != null) {
     // A draft typed since then is newer than the copy on disk.
