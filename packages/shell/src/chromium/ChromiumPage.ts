@@ -3,6 +3,7 @@ import { Emitter } from '../emitter';
 import type { PageKey, ShellPage, ShellPageEvents } from '../index';
 import type { DevtoolsSession } from './DevtoolsPipe';
 import { type EditCommand, editKeys } from './editKeys';
+import type { Codec } from './PageServer';
 import { type PageRequests, PageSocket } from './PageSocket';
 
 interface PageEvents extends ShellPageEvents {
@@ -111,8 +112,8 @@ export class ChromiumPage extends Emitter<PageEvents> implements ShellPage {
     (await this.session).try('Runtime.evaluate', { expression, userGesture: true });
   }
 
-  connect(socket: WebSocket): void {
-    this.socket.connect(socket);
+  connect(socket: WebSocket, codec: Codec): void {
+    this.socket.connect(socket, codec);
     this.finishLoad(this.complete);
   }
 

@@ -3,7 +3,6 @@ import { chmodSync, mkdirSync, rmSync, statSync, unlinkSync } from 'node:fs';
 import { createConnection, createServer, type Server } from 'node:net';
 import { tmpdir, userInfo } from 'node:os';
 import { join } from 'node:path';
-import { decode, encode } from '../codec';
 
 export interface Launch {
   argv: string[];
@@ -26,6 +25,15 @@ function socketFor(userData: string): string {
   mkdirSync(folder, { recursive: true, mode: 0o700 });
   if (statSync(folder).uid !== process.getuid?.()) throw new Error(`${folder} belongs to another user.`);
   return join(folder, `${hash()}.sock`);
+}
+
+/** Null for one that ended before it had said everything. */
+function parseLaunch(text: string): Launch | null {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return null;
+  }
 }
 
 /** One instance for a folder of user data: the first keeps it, every other hands its launch over and ends. */
@@ -69,8 +77,9 @@ export class InstanceLock {
         socket.on('data', (bytes) => received.push(bytes));
         socket.on('error', () => socket.destroy());
         socket.on('end', () => {
-          if (received.length > 0) this.onLaunch(decode(Buffer.concat(received)) as Launch);
-          socket.end(TAKEN);
+          const launch = parseLaunch(Buffer.concat(received).toString());
+          if (launch) this.onLaunch(launch);
+          socket.end(launch ? TAKEN : '');
         });
       });
       server.once('error', (failure: NodeJS.ErrnoException) => {
@@ -95,7 +104,7 @@ export class InstanceLock {
         socket.destroy();
         reject(new Error('Pelmor is already running, but does not answer.'));
       });
-      socket.on('connect', () => socket.end(encode(launch)));
+      socket.on('connect', () => socket.end(JSON.stringify(launch)));
       socket.on('data', (bytes) => {
         answer += bytes;
       });

@@ -2,7 +2,7 @@ import { randomBytes } from 'node:crypto';
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import type { Duplex } from 'node:stream';
-import { type WebSocket, WebSocketServer } from 'ws';
+import type { WebSocket, WebSocketServer } from 'ws';
 import { BRIDGE_PATH, WORKBENCH_ORIGIN } from '../wire';
 
 const HOST = new URL(WORKBENCH_ORIGIN).host;
@@ -13,18 +13,20 @@ export interface PageSource {
   upgrade?(request: IncomingMessage, socket: Duplex, head: Buffer): void;
 }
 
+export type Codec = typeof import('../codec');
+
 /**
  * Serves the pages and their sockets on this machine alone. The bridge writes files and runs programs, so a
  * socket needs a ticket, which reaches only our own windows, through the pipe to the browser.
  */
 export class PageServer<Owner> {
   private readonly http = createServer((request, response) => this.respond(request, response));
-  private readonly sockets = new WebSocketServer({ noServer: true, maxPayload: 2 ** 30 });
+  private sockets: Promise<{ server: WebSocketServer; codec: Codec }> | null = null;
   private readonly tickets = new Map<string, Owner>();
 
   constructor(
     private readonly source: PageSource,
-    private readonly connected: (owner: Owner, socket: WebSocket) => void,
+    private readonly connected: (owner: Owner, socket: WebSocket, codec: Codec) => void,
   ) {
     this.http.on('upgrade', (request, socket, head) => this.upgrade(request, socket, head));
   }
@@ -33,7 +35,17 @@ export class PageServer<Owner> {
     await new Promise<void>((resolve, reject) => {
       this.http.once('error', reject).listen(0, '127.0.0.1', resolve);
     });
+    // The browser is started first, and is busy with itself while these are read.
+    setImmediate(() => void this.openSockets());
     return (this.http.address() as AddressInfo).port;
+  }
+
+  private openSockets(): Promise<{ server: WebSocketServer; codec: Codec }> {
+    this.sockets ??= Promise.all([import('ws'), import('../codec')]).then(([{ WebSocketServer }, codec]) => ({
+      server: new WebSocketServer({ noServer: true, maxPayload: 2 ** 30 }),
+      codec,
+    }));
+    return this.sockets;
   }
 
   /** A ticket that opens one socket for its owner. */
@@ -48,7 +60,9 @@ export class PageServer<Owner> {
   }
 
   close(): void {
-    for (const socket of this.sockets.clients) socket.terminate();
+    void this.sockets?.then(({ server }) => {
+      for (const socket of server.clients) socket.terminate();
+    });
     this.http.close();
     this.http.closeAllConnections();
   }
@@ -80,7 +94,12 @@ export class PageServer<Owner> {
     const ticket = request.headers['sec-websocket-protocol'] ?? '';
     const owner = this.tickets.get(ticket);
     this.tickets.delete(ticket);
-    if (owner === undefined) refuse();
-    else this.sockets.handleUpgrade(request, socket, head, (opened) => this.connected(owner, opened));
+    if (owner === undefined) {
+      refuse();
+      return;
+    }
+    void this.openSockets().then(({ server, codec }) =>
+      server.handleUpgrade(request, socket, head, (opened) => this.connected(owner, opened, codec)),
+    );
   }
 }

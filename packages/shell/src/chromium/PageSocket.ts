@@ -1,6 +1,6 @@
 import type { WebSocket } from 'ws';
-import { decode, encode } from '../codec';
 import type { CoreMessage, PageMessage } from '../wire';
+import type { Codec } from './PageServer';
 
 export interface PageRequests {
   answer(channel: string, args: unknown[]): Promise<unknown>;
@@ -10,6 +10,7 @@ export interface PageRequests {
 /** The core's end of a page's socket, which a reload replaces. */
 export class PageSocket {
   private socket: WebSocket | null = null;
+  private codec: Codec | null = null;
   /** Pushes for a page that is still loading. */
   private waiting: CoreMessage[] = [];
   private readonly heard = new Set<string>();
@@ -22,10 +23,11 @@ export class PageSocket {
   isConnected = (): boolean => this.socket !== null;
   listensTo = (channel: string): boolean => this.heard.has(channel);
 
-  connect(socket: WebSocket): void {
+  connect(socket: WebSocket, codec: Codec): void {
     this.end();
     this.socket = socket;
-    socket.on('message', (data) => this.receive(decode(data as Buffer) as PageMessage));
+    this.codec = codec;
+    socket.on('message', (data) => this.receive(codec.decode(data as Buffer) as PageMessage));
     socket.on('error', () => socket.terminate());
     socket.on('close', () => {
       if (this.socket !== socket) return;
@@ -69,6 +71,6 @@ export class PageSocket {
   }
 
   private post(message: CoreMessage, socket = this.socket): void {
-    if (socket && socket.readyState === socket.OPEN) socket.send(encode(message));
+    if (this.codec && socket && socket.readyState === socket.OPEN) socket.send(this.codec.encode(message));
   }
 }

@@ -51,7 +51,7 @@ export class WindowRegistry extends Emitter<RegistryEvents> implements ShellWind
     private readonly options: Omit<BrowserOptions, 'port'>,
   ) {
     super();
-    this.server = new PageServer(source, (page, socket) => page.connect(socket));
+    this.server = new PageServer(source, (page, socket, codec) => page.connect(socket, codec));
     this.hear('hello', ({ page }) => page.takeKeys(page.takenKeys));
     this.hear('key', ({ page }, key) => page.press(key as PressedKey));
     this.hear('pong', (window) => window.pong());

@@ -8,12 +8,12 @@ import { findBrowser } from './findBrowser.mjs';
 
 const CORE = join(import.meta.dirname, '../../../../apps/desktop/dist/main.js');
 const STARTS = 9;
+const SETTLED = 1500;
 const hasDisplay = Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY);
 
 const median = (values: number[]): number =>
   values.sort((left, right) => left - right)[Math.floor(values.length / 2)] ?? 0;
 
-/** Speaks to a page with as little of its time as can be: what measures must not slow the start. */
 async function evaluate(address: string, expression: string): Promise<unknown> {
   const socket = new WebSocket(address);
   const answer = await new Promise<string>((resolve, reject) => {
@@ -43,19 +43,23 @@ interface Started {
   page: string;
 }
 
-/** From nothing to a window that has drawn what is looked for. */
-async function start(profile: string, selector: string, run: () => ChildProcess): Promise<Started> {
+/** When the largest part of the page was drawn, by the clock that all processes share. */
+const DRAWN_AT = `new Promise((resolve) => {
+  const seen = new PerformanceObserver((list) => {
+    resolve(performance.timeOrigin + list.getEntries().at(-1).startTime);
+  });
+  seen.observe({ type: 'largest-contentful-paint', buffered: true });
+})`;
+
+/** From nothing to a window with its content. */
+async function start(profile: string, run: () => ChildProcess): Promise<Started> {
   await rm(join(profile, 'DevToolsActivePort'), { force: true });
-  const from = performance.now();
+  const from = performance.timeOrigin + performance.now();
   const core = run();
+  // Whoever asks the page earlier takes part of its time.
+  await wait(SETTLED);
   const page = await pageIn(profile);
-  const drawn = `new Promise((resolve) => {
-    const look = () => requestAnimationFrame(document.querySelector('${selector}') ? () => resolve(true) : look);
-    look();
-  })`;
-  // The first document may still give way to the one that is meant.
-  while (!(await evaluate(page, drawn))) await wait(2);
-  return { milliseconds: performance.now() - from, core, page };
+  return { milliseconds: Number(await evaluate(page, DRAWN_AT)) - from, core, page };
 }
 
 async function end({ core }: Started): Promise<void> {
@@ -108,9 +112,9 @@ export default async function measure() {
   let call = 0;
   let memory = 0;
   for (let round = -1; round <= STARTS; round += 1) {
-    const floor = await start(join(folder, 'empty'), 'p', emptyWindow);
+    const floor = await start(join(folder, 'empty'), emptyWindow);
     await end(floor);
-    const started = await start(join(folder, 'browser'), '#main-editor', application);
+    const started = await start(join(folder, 'browser'), application);
     // The first starts make the profiles, and don't count.
     if (round > 0) {
       empty.push(floor.milliseconds);
