@@ -1,6 +1,6 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
+import { mkdir, mkdtemp, readFile, readlink, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { basename, dirname, join } from 'node:path';
 import type { Readable } from 'node:stream';
@@ -29,6 +29,14 @@ async function until<Value>(
     await wait(20);
   }
   throw new Error(`Waited in vain for ${what}`);
+}
+
+function isRunning(processId: number): boolean {
+  try {
+    return process.kill(processId, 0);
+  } catch {
+    return false;
+  }
 }
 
 const isWorkbench = (page: Page): boolean => page.url().startsWith('http://pelmor.localhost/');
@@ -164,15 +172,24 @@ export class Application {
     await this.launch([]);
   }
 
+  /** The browser's lock on its profile names its process. */
+  private async browserProcess(): Promise<number> {
+    const lock = join(this.userData, 'browser', 'SingletonLock');
+    return Number((await readlink(lock).catch(() => '')).split('-').at(-1));
+  }
+
   /** Ends everything, whatever state it is in. */
   async close(): Promise<void> {
     const core = this.core;
+    const browserId = await this.browserProcess();
     if (core && core.exitCode === null && core.signalCode === null) {
       // Asked to end, it would first ask about unsaved work.
       core.kill('SIGKILL');
       await once(core, 'exit');
     }
     await this.browser?.close().catch(() => {});
+    // It still writes its profile after the last page is gone.
+    if (browserId) await until('the end of the browser', async () => !isRunning(browserId)).catch(() => {});
     await rm(this.folder, { recursive: true, force: true, maxRetries: 5, retryDelay: 200 });
   }
 }
