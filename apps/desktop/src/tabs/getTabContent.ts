@@ -60,6 +60,12 @@ function decode(bytes: Buffer): Loaded & { content: string } {
   return isUtf8(bytes) ? { content } : { content, notUtf8: true };
 }
 
+const REASONS: Record<string, string> = {
+  ENOENT: 'It was moved or deleted.',
+  EACCES: 'You may not read it.',
+  EISDIR: 'It is a folder now.',
+};
+
 async function readDocument(path: string): Promise<Loaded> {
   const extension = extname(path).toLowerCase();
   try {
@@ -72,7 +78,8 @@ async function readDocument(path: string): Promise<Loaded> {
     const loaded = decode(await readFile(path));
     return loaded.content.split('\n').some((line) => line.length > LONGEST_LINE) ? streamable : loaded;
   } catch (failure) {
-    return { content: null, problem: messageOf(failure) };
+    const { code = '' } = failure as NodeJS.ErrnoException;
+    return { content: null, problem: REASONS[code] ?? messageOf(failure) };
   }
 }
 

@@ -167,7 +167,7 @@ test.each<[name: string, bytes: string | Buffer, expected: object]>([
 test('a missing document has no content, and an id that is a path no draft', async () => {
   expect(await core.bridge.tab.getContent(tab('gone'))).toMatchObject({
     content: null,
-    problem: expect.stringContaining('no such file'),
+    problem: 'It was moved or deleted.',
   });
   await expect(core.bridge.autosave.save('../settings', 'x')).rejects.toThrow();
 });

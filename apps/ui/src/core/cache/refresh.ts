@@ -1,9 +1,10 @@
-import type { QueryClient, QueryKey } from '@tanstack/react-query';
+import { hashKey, type QueryClient, type QueryKey } from '@tanstack/react-query';
 import { getQueryClient } from '../boot/queryClient';
 
-/** Has everything below these keys read again from the core. */
+/** Has everything below these keys read again from the core, once, however often a burst of events names a key. */
 export async function refresh(...keys: QueryKey[]): Promise<void> {
-  await Promise.all(keys.map((queryKey) => getQueryClient().invalidateQueries({ queryKey })));
+  const unique = new Map(keys.map((key) => [hashKey(key), key]));
+  await Promise.all([...unique.values()].map((queryKey) => getQueryClient().invalidateQueries({ queryKey })));
 }
 
 /** Drops what was read of the previous project's repository. */
