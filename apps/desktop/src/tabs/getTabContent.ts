@@ -63,18 +63,20 @@ function decode(bytes: Buffer): Loaded & { content: string } {
 const REASONS: Record<string, string> = {
   ENOENT: 'It was moved or deleted.',
   EACCES: 'You may not read it.',
-  EISDIR: 'It is a folder now.',
 };
 
 async function readDocument(path: string): Promise<Loaded> {
   const extension = extname(path).toLowerCase();
   try {
+    const found = await stat(path);
+    if (found.isDirectory()) return { content: null, problem: 'It is a folder.' };
+    // Opening a pipe waits for somebody to write to it, and all other files would wait with it.
+    if (!found.isFile()) return { content: null, problem: 'It is a device, not a file that can be edited.' };
     if (extension === '.pelm') return decode(await readFile(path));
     if (basename(path).includes('.') && isBinaryExtension(path)) return { content: null, unsupported: true };
     if (await holdsZeroByte(path)) return { content: null, unsupported: true };
-    const { size } = await stat(path);
-    const streamable = { content: null, streamable: true, fullSize: size } as const;
-    if (size > MOST_BYTES) return streamable;
+    const streamable = { content: null, streamable: true, fullSize: found.size } as const;
+    if (found.size > MOST_BYTES) return streamable;
     const loaded = decode(await readFile(path));
     return loaded.content.split('\n').some((line) => line.length > LONGEST_LINE) ? streamable : loaded;
   } catch (failure) {

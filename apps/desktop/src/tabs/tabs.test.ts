@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process';
 import { mkdir, readdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { PanelTab } from '@pelmor/contract';
@@ -170,6 +171,11 @@ test('a missing document has no content, and an id that is a path no draft', asy
     problem: 'It was moved or deleted.',
   });
   await expect(core.bridge.autosave.save('../settings', 'x')).rejects.toThrow();
+});
+
+test.skipIf(process.platform === 'win32')('a pipe is not waited for', async () => {
+  execFileSync('mkfifo', [join(project, 'pipe')]);
+  expect(await core.bridge.tab.getContent(tab('pipe'))).toMatchObject({ content: null });
 });
 
 test('the history tabs come and go with the setting', async () => {
