@@ -69,6 +69,9 @@ export class ChromiumWindow extends Emitter<ShellWindowEvents> implements ShellW
   private place(wanted: Placement): void {
     void this.command(async (session) => {
       const { windowId, bounds } = await session.ask('Browser.getWindowForTarget');
+      // A window that is already there would be laid out once more for nothing.
+      const keys = Object.keys(wanted) as (keyof Placement)[];
+      if (keys.every((key) => wanted[key] === bounds[key])) return;
       const set = (placement: Placement) =>
         session.send('Browser.setWindowBounds', { windowId, bounds: placement });
       // Only a normal window can be moved, or go to another state.
