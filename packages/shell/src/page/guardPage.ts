@@ -35,7 +35,8 @@ function sendLinksOut(connection: CoreConnection): void {
   // A file dropped beside every target would replace the page.
   for (const name of ['dragover', 'drop'] as const) {
     addEventListener(name, (event) => {
-      if (!event.defaultPrevented) event.preventDefault();
+      // Text that is dragged into a field keeps its ordinary way.
+      if (event.dataTransfer?.types.includes('Files')) event.preventDefault();
     });
   }
 }
