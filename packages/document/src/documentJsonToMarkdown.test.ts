@@ -68,6 +68,8 @@ attrs:
       '\n```pelm\n---\ntype: paragraph\nattrs:\n  uid: u\ncontent: word\n---\n```\n\n',
     ],
     ['an empty heading', { type: 'heading', attrs: { level: 2, uid: 'u' } }, '## '],
+    ['empty code', { type: 'codeBlock', attrs: { uid: 'u', language: 'json' } }, '```json\n\n```'],
+    ['an empty quote', { type: 'blockquote', content: [{ type: 'paragraph' }] }, '> %%EMPTY_LINE%%'],
     [
       'nested code that holds a fence',
       {
@@ -98,6 +100,8 @@ attrs:
     ['a line of backticks', 'a\n```\n\n\nb'],
     ['rules', '---\n---'],
     ['blanks and carriage returns', ' \n a\r\nb\t\n '],
+    ['a character that YAML refuses', 'a\uffffb'],
+    ['a line of one blank in quotes', `${'a long text '.repeat(4)}\r\n \n and more`],
     ['a text that YAML would fold', `${'long words '.repeat(20)}\`\`\` ${'and more '.repeat(20)}`],
   ])('keeps %s in a block', (_, text) => {
     const nodes = [paragraph(text, 'u'), paragraph('next', 'v')];
@@ -106,10 +110,61 @@ attrs:
     expect(parsePelmBlocks(written).map(({ content }) => content)).toEqual([text, 'next']);
   });
 
-  test('writes the path of a link on one line, from the project on', () => {
-    const originalFile = `/${'a long folder name/'.repeat(8)}b.pelm`;
-    const written = write({ type: 'linkedBlock', attrs: { blockUid: 'x', originalFile } });
-    expect(written).toContain(`\n  originalFile: ${originalFile.slice(1)}\n`);
+  test('writes attributes in their order, long texts folded, and the path of a link on one line', () => {
+    const words = 'a long text that takes more than one line of eighty characters';
+    const folder = 'a long folder name/'.repeat(5);
+    const fileLink = { type: 'fileLink', attrs: { filePath: `${folder}b.txt`, filename: 'b.txt' } };
+    const text = write(
+      { type: 'codeBlock', attrs: { language: 'text', body: `short\n${words}, ${words}`, uid: 'c' } },
+      { type: 'linkedBlock', attrs: { originalFile: `/${folder}b.pelm`, blockUid: 'x', uid: 'l' } },
+      {
+        type: 'paragraph',
+        attrs: { uid: 'p' },
+        content: [{ type: 'text', text: `${words}, ${words}` }, fileLink],
+      },
+    );
+    expect(text).toBe(`
+\`\`\`pelm
+---
+type: codeBlock
+attrs:
+  uid: c
+  language: text
+  body: >-
+    short
+
+    a long text that takes more than one line of eighty characters, a long text
+    that takes more than one line of eighty characters
+---
+\`\`\`
+
+\`\`\`pelm
+---
+type: linkedBlock
+attrs:
+  uid: l
+  blockUid: x
+  originalFile: ${folder}b.pelm
+---
+\`\`\`
+\`\`\`pelm
+---
+type: paragraph
+attrs:
+  uid: p
+content:
+  - type: text
+    text: a long text that takes more than one line of eighty characters, a long
+      text that takes more than one line of eighty characters
+  - type: fileLink
+    attrs:
+      uid: null
+      filePath: ${folder}b.txt
+      filename: b.txt
+      isExternal: false
+---
+\`\`\`
+`);
   });
 
   test('writes cells of several paragraphs as lines, and bold text as bold', () => {

@@ -73,7 +73,11 @@ const cases: [what: string, source: string, content: BlockNode[]][] = [
     block('type: fileLink\nattrs:\n  filename: a'),
     [paragraph({ type: 'fileLink', attrs: { filename: 'a' } })],
   ],
-  ['texts that look like numbers', block('type: paragraph\ncontent: 1.10'), [paragraph(text('1.10'))]],
+  [
+    'texts and names that look like numbers',
+    block('type: paragraph\nattrs:\n  uid: 7\ncontent: 1.10'),
+    [{ ...paragraph(text('1.10')), attrs: { uid: '7' } }],
+  ],
   [
     'file links',
     '{{fileLink|a_b*c.txt|c|false}} {{fileLink|a|b|c|true}}',
@@ -134,6 +138,10 @@ describe('reading a document', () => {
   test.each(cases)('%s', (_, source, content) => {
     expect(parseMarkdown(source).content).toEqual(content);
     expect(parseMarkdown(source.replaceAll('\n', '\r\n')).content).toEqual(content);
+  });
+
+  test('keeps the text of what is nested too deep to be read', () => {
+    expect(JSON.stringify(parseMarkdown(`${'> '.repeat(3000)}deep`))).toContain('deep');
   });
 
   test('upgrades a flat GraphQL block', () => {

@@ -8,6 +8,11 @@ import type { DocumentSchema } from './schema/DocumentSchema';
 import { type PelmFence, scanDocument } from './text/findPelmFences';
 import { findBodyStart } from './text/frontMatter';
 
+function keepSource(text: string, schema: DocumentSchema, attrs?: Record<string, unknown>): BlockNode {
+  const marks = 'source' in schema.marks ? [{ type: 'source', ...(attrs ? { attrs } : {}) }] : undefined;
+  return { type: 'paragraph', content: [{ type: 'text', ...(marks ? { marks } : {}), text }] };
+}
+
 function readFence({ body }: PelmFence, schema: DocumentSchema): BlockNode[] {
   try {
     const node = parseBlockFence(body, schema);
@@ -15,9 +20,7 @@ function readFence({ body }: PelmFence, schema: DocumentSchema): BlockNode[] {
     // Where a closing fence was lost, the document goes on inside the block.
     return isRaw ? [node] : [node, ...parseProse(splitBlock(body).rest, schema)];
   } catch {
-    if (body === '') return [{ type: 'paragraph' }];
-    const marks = 'source' in schema.marks ? [{ type: 'source', attrs: { isBlock: true } }] : undefined;
-    return [{ type: 'paragraph', content: [{ type: 'text', ...(marks ? { marks } : {}), text: body }] }];
+    return [body === '' ? { type: 'paragraph' } : keepSource(body, schema, { isBlock: true })];
   }
 }
 
@@ -39,13 +42,23 @@ class BodyReader {
   }
 
   read(from: number, to: number, fences: readonly PelmFence[]) {
+    const nodes = this.readTogether(from, to, fences);
+    if (nodes) for (const node of nodes) this.content.push(node);
+    // Prose may swallow a block, such as an HTML tag right before it.
+    else if (fences.length > 0) this.readApart(from, to, fences);
+    else this.content.push(keepSource(this.text.slice(from, to).trim(), this.schema));
+  }
+
+  private readTogether(from: number, to: number, fences: readonly PelmFence[]): BlockNode[] | undefined {
     const follows = from > this.start;
     const aside = setAside(this.text, this.word, from, to, fences);
     const readBlockAt = (index: number) => readFence(fences[index] as PelmFence, this.schema);
-    const nodes = readMarkdown({ aside, follows }, this.schema, fences.length, readBlockAt);
-    if (nodes) this.content.push(...nodes);
-    // Prose may swallow a block, such as an HTML tag right before it.
-    else this.readApart(from, to, fences);
+    try {
+      return readMarkdown({ aside, follows }, this.schema, fences.length, readBlockAt);
+    } catch {
+      // Quotes or lists that are nested a thousand times exceed the stack.
+      return undefined;
+    }
   }
 
   /** Reads prose and blocks one by one, and long prose in pieces. */

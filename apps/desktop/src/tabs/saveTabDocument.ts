@@ -1,3 +1,4 @@
+import { readFile } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import type { BlockOwner, DocumentJson, ExtensionRecord, PanelTab, WindowAppState } from '@pelmor/contract';
 import type { ShellWindow } from '@pelmor/shell';
@@ -22,7 +23,11 @@ export function isBlankDraft(text: string): boolean {
   return document.content.every(({ type, content }) => type === 'paragraph' && !content?.length);
 }
 
-async function toFileText(text: string, extensions: ExtensionRecord[]): Promise<string> {
+async function toFileText(
+  text: string,
+  { source }: PanelTab,
+  extensions: ExtensionRecord[],
+): Promise<string> {
   const document = parseEditorDocument(text);
   if (!document) return text;
   const { documentJsonToMarkdown } = await import('@pelmor/document');
@@ -34,7 +39,9 @@ async function toFileText(text: string, extensions: ExtensionRecord[]): Promise<
       ]),
     ),
   );
-  return documentJsonToMarkdown(document, undefined, { version: shell.app.version, owners });
+  // The user's own lines in the front matter, and the time of the first save, are only in the file.
+  const savedText = source ? await readFile(source, 'utf8').catch(() => undefined) : undefined;
+  return documentJsonToMarkdown(document, undefined, { version: shell.app.version, owners, savedText });
 }
 
 export interface UnsavedText {
@@ -53,7 +60,7 @@ export async function saveTabDocument(
   const path = tab.source ?? (await chooseFile(tab, parent));
   if (!path) return false;
   try {
-    await writeText(path, await toFileText(text, extensions), loadedHash);
+    await writeText(path, await toFileText(text, tab, extensions), loadedHash);
   } catch (failure) {
     parent?.page.send('toast:error', {
       title: `${tab.title} could not be saved`,

@@ -95,6 +95,19 @@ test('a draft that no page has shown since the start is asked about, and saved a
   expect(await autosave.load(draft.id)).toEqual({ content: null });
 });
 
+test('a document saved from its draft keeps what its front matter says', async () => {
+  const path = join(project, 'titled.pelm');
+  const front = 'generatedAt: 2020-01-01T00:00:00.000Z\ntitle: Mine\n';
+  await writeFile(path, `---\n${front}---\n\nold`);
+  const open = tab('titled.pelm', { source: path });
+  const content = [{ type: 'paragraph', content: [{ type: 'text', text: 'new' }] }];
+  await core.bridge.state.addPanelTab('main', open);
+  core.shell.answers.push('Save');
+  const unsavedContent = JSON.stringify({ type: 'doc', content });
+  await core.bridge.state.closePanelTabs('main', [{ tabId: open.id, unsavedContent }]);
+  expect(await readFile(path, 'utf8')).toContain(`${front}---\n\nnew`);
+});
+
 test('a draft with nothing in it closes without a question', async () => {
   const draft = tab('untitled.pelm', { source: null });
   await core.bridge.state.addPanelTab('main', draft);

@@ -1,5 +1,5 @@
 import type { BlockNode, PelmBlock } from '@pelmor/contract';
-import { readYaml } from '../yaml/readYaml';
+import { nameAttributes, readYaml } from '../yaml/readYaml';
 import { isMapping } from './isMapping';
 import { rowsToTableNode } from './tableRows';
 
@@ -64,6 +64,12 @@ function findUnknownKey(node: Record<string, unknown>): string | undefined {
   )?.[0];
 }
 
+function withTextNames(attrs: Record<string, unknown>): Record<string, unknown> {
+  const numbers = nameAttributes.filter((name) => typeof attrs[name] === 'number');
+  if (numbers.length === 0) return attrs;
+  return { ...attrs, ...Object.fromEntries(numbers.map((name) => [name, String(attrs[name])])) };
+}
+
 function readNode(value: unknown, keepsTexts: boolean): PelmBlock {
   if (!isMapping(value) || typeof value.type !== 'string') {
     throw new Error('every node of a block needs a type');
@@ -83,6 +89,7 @@ function readNode(value: unknown, keepsTexts: boolean): PelmBlock {
   }
   const { content, text, ...rest } = value;
   const node = rest as unknown as PelmBlock;
+  if (node.attrs) node.attrs = withTextNames(node.attrs);
   if (text !== undefined && text !== null) node.text = String(text);
   if (content === undefined || content === null) return node;
   if (!Array.isArray(content)) {

@@ -1,5 +1,5 @@
 import type { BlockNode } from '@pelmor/contract';
-import type { Heading, List, ListItem, Nodes, Parents } from 'mdast';
+import type { Code, Heading, List, ListItem, Nodes, Parents } from 'mdast';
 import { gfmAutolinkLiteralToMarkdown } from 'mdast-util-gfm-autolink-literal';
 import { gfmFootnoteToMarkdown } from 'mdast-util-gfm-footnote';
 import { gfmStrikethroughToMarkdown } from 'mdast-util-gfm-strikethrough';
@@ -26,6 +26,11 @@ function heading(node: Heading, parent: Parents | undefined, state: State, info:
   return /^#+$/.test(value) ? `${value} ` : value;
 }
 
+function code(node: Code, parent: Parents | undefined, state: State, info: Info): string {
+  const value = defaultHandlers.code(node, parent, state, info);
+  return node.value ? value : value.replace('\n', '\n\n');
+}
+
 function fileLink(node: { filePath?: unknown; filename?: unknown; isExternal?: unknown }): string {
   return `{{fileLink|${node.filePath ?? ''}|${node.filename ?? ''}|${Boolean(node.isExternal)}}}`;
 }
@@ -39,7 +44,7 @@ const options: Options = {
   listItemIndent: 'one',
   rule: '-',
   strong: '*',
-  handlers: { heading, listItem, fileLink } as Options['handlers'],
+  handlers: { code, heading, listItem, fileLink } as Options['handlers'],
   extensions: [
     gfmAutolinkLiteralToMarkdown(),
     gfmFootnoteToMarkdown(),

@@ -92,7 +92,7 @@ function isEmptyParagraph(node: BlockNode | undefined): boolean {
 function writeItem(item: BlockNode, spread: boolean): ListItem {
   const blocks = item.content ?? [];
   // The editor wants a paragraph first in an item; markdown doesn't.
-  const content = isEmptyParagraph(blocks[0]) ? blocks.slice(1) : blocks;
+  const content = blocks.length > 1 && isEmptyParagraph(blocks[0]) ? blocks.slice(1) : blocks;
   return { type: 'listItem', spread, children: content.map(writeNode) };
 }
 
@@ -142,10 +142,7 @@ export function writeNode(node: BlockNode): BlockContent {
         children: writeInline(content),
       };
     case 'blockquote':
-      return {
-        type: 'blockquote',
-        children: content.length === 1 && isEmptyParagraph(content[0]) ? [] : content.map(writeNode),
-      };
+      return { type: 'blockquote', children: content.map(writeNode) };
     case 'bulletList':
     case 'orderedList': {
       const spread = !attrs.tight;

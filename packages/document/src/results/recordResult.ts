@@ -75,7 +75,8 @@ export function buildResponseBlock(
     ...(requestHeaders ? { requestHeaders } : {}),
     ...(requestBody ? { requestBody } : {}),
     ...(responseHeaders ? { responseHeaders } : {}),
-    ...(body === undefined ? {} : { body: body.slice(0, longestBody) }),
+    // Half a character at the cut would make one escaped line of the whole body.
+    ...(body === undefined ? {} : { body: body.slice(0, longestBody).replace(/[\uD800-\uDBFF]$/, '') }),
     ...(isCut ? { truncated: true } : {}),
     ...(error ? { error } : {}),
   };

@@ -4,13 +4,14 @@ const uid = { default: null };
 
 /**
  * The node types of the core, as data: the editor's extensions take their attributes from here. Types of plugins
- * come on top of them.
+ * come on top of them. Blocks are written with their attributes in this order; the editor framework puts `uid`, which
+ * it adds to all types at once, before a type's own.
  */
 export const coreNodeTypes = {
   doc: { content: 'block+' },
   paragraph: { group: 'block', content: 'inline*', attrs: { uid } },
   text: { group: 'inline' },
-  heading: { group: 'block', content: 'inline*', attrs: { level: { default: 1 }, uid } },
+  heading: { group: 'block', content: 'inline*', attrs: { uid, level: { default: 1 } } },
   blockquote: { group: 'block', content: 'block+', attrs: { uid } },
   // `tight`: the items stand without blank lines between them.
   bulletList: { group: 'block list', content: 'listItem+', attrs: { tight: { default: false } } },
@@ -56,19 +57,19 @@ export const coreNodeTypes = {
   codeBlock: {
     group: 'block',
     atom: true,
-    attrs: { language: { default: 'plaintext' }, body: { default: '' }, meta: { default: null }, uid },
+    attrs: { uid, language: { default: 'plaintext' }, body: { default: '' }, meta: { default: null } },
   },
   fileLink: {
     group: 'inline',
     inline: true,
     atom: true,
-    attrs: { filePath: { default: null }, filename: { default: null }, isExternal: { default: false }, uid },
+    attrs: { uid, filePath: { default: null }, filename: { default: null }, isExternal: { default: false } },
   },
   linkedBlock: {
     group: 'block',
     atom: true,
     selectable: true,
-    attrs: { blockUid: { default: null }, originalFile: { default: null }, uid },
+    attrs: { uid, blockUid: { default: null }, originalFile: { default: null } },
   },
   linkedFile: {
     group: 'block',
@@ -80,7 +81,7 @@ export const coreNodeTypes = {
   'runtime-variables': {
     group: 'block',
     content: 'table',
-    attrs: { importedFrom: { default: '' }, uid },
+    attrs: { uid, importedFrom: { default: '' } },
   },
   'request-separator': {
     group: 'block',
@@ -93,11 +94,11 @@ export const coreNodeTypes = {
     group: 'block',
     atom: true,
     attrs: {
+      uid,
       pluginId: { default: null },
       pluginVersion: { default: null },
       blockType: { default: null },
       rawText: { default: null },
-      uid,
     },
   },
 } as const satisfies Record<string, NodeTypeSpec>;

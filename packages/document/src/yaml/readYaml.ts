@@ -3,8 +3,11 @@ import { FAILSAFE_SCHEMA, load, Type } from 'js-yaml';
 // The headless reader loads with the command line, where the parser that writes documents would cost a fifth of
 // the start. This one needs the help below to read as YAML 1.2 says.
 
+/** Attributes that name a block. Written by hand, such a name may look like a number. */
+export const nameAttributes = ['uid', 'blockUid', 'sectionUid', 'requestUid', 'label'] as const;
+
 /** The keys below which a scalar is a text, as typed, even when it looks like a number. */
-const textKeys = new Set(['content', 'row', 'text']);
+const textKeys = new Set(['content', 'row', 'text', ...nameAttributes]);
 
 /** A scalar that can't be told from its value, such as 1.10. */
 class Spelled {
@@ -84,7 +87,7 @@ function settle(value: unknown, isText: boolean, word: string | undefined): unkn
 
 /**
  * Reads the YAML of a block; throws the parser's error. A number or a truth value that stands where a text
- * belongs (`content`, `text` and the cells of a `row`) keeps its spelling, so that 1.10 keeps its last digit.
+ * belongs (`content`, `text`, the cells of a `row`, names) keeps its spelling, so that 1.10 keeps its last digit.
  */
 export function readYaml(text: string): unknown {
   hasSpelled = false;

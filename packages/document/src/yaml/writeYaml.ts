@@ -1,24 +1,54 @@
-import { stringify } from 'yaml';
+import { Scalar, type ScalarTag, Schema, stringify } from 'yaml';
+import { stringifyString } from 'yaml/util';
+import { readYaml } from './readYaml';
 
-// A line that a reader of the document would take for the end of the block or of its fence.
-const endsBlock = /^(?: {0,3}(?:```|~~~)|---$)/m;
-// The serialiser drops a blank from a text of nothing but blanks and line breaks.
-const onlyWhiteSpace = /\|\d?\+\n[ \t]*\n/;
+const textTag = 'tag:yaml.org,2002:str';
+
+/** Whether a text that takes several lines reads back, and no line of it can be taken for the end of the fence. */
+function isSound(written: string, value: string, indent: string): boolean {
+  if (indent.length < 4 && /\n {0,3}```/.test(written)) return false;
+  if (written.startsWith('|') && value.trim() !== '') return true;
+  // The serialiser loses blanks next to some of the line breaks that it folds.
+  return (readYaml(`text: ${written.replaceAll(`\n${indent}`, '\n  ')}`) as { text: unknown }).text === value;
+}
+
+/** Texts as the serialiser writes them, but for those that would not come back: they become one escaped line. */
+const textStyle: ScalarTag = {
+  identify: (value) => typeof value === 'string',
+  default: true,
+  tag: textTag,
+  resolve: (value) => value,
+  stringify(item, context, onComment, onChompKeep) {
+    const value = item.value as string;
+    const unfolded = { ...context.options, lineWidth: 0 };
+    const own = { ...context, actualString: true, options: isPath(item) ? unfolded : context.options };
+    const written = stringifyString(item as Scalar, own, onComment, onChompKeep);
+    const isReadable = !/[\uFFFE\uFFFF]/.test(value);
+    if (isReadable && (!written.includes('\n') || isSound(written, value, context.indent))) return written;
+    own.options = { ...unfolded, doubleQuotedMinMultiLineLength: Number.MAX_SAFE_INTEGER };
+    return stringifyString(Object.assign(new Scalar(value), { type: Scalar.QUOTE_DOUBLE }), own);
+  },
+};
+
+const schema = new Schema({
+  customTags: (tags) => tags.map((tag) => (typeof tag === 'object' && tag.tag === textTag ? textStyle : tag)),
+});
+const options = { aliasDuplicateObjects: false, schema };
+
 // Paths are rewritten line by line when files move.
 const holdsPath = /^\s*(?:- )?(?:originalFile|filePath): /m;
 
-const style = {
-  aliasDuplicateObjects: false,
-  blockQuote: 'literal',
-  // Line breaks written as line breaks inside quotes lose blanks next to them.
-  doubleQuotedMinMultiLineLength: Number.MAX_SAFE_INTEGER,
-} as const;
+function markPath(key: unknown, value: unknown): unknown {
+  const isPath = typeof value === 'string' && (key === 'originalFile' || key === 'filePath');
+  return isPath ? Object.assign(new Scalar(value), { type: Scalar.PLAIN }) : value;
+}
+
+function isPath(item: { type?: unknown }): boolean {
+  return item.type === Scalar.PLAIN;
+}
 
 /** Writes a block's YAML, ending with a line break, so that no line of it can end its fence. */
 export function writeYaml(value: unknown): string {
-  const text = stringify(value, style);
-  if (endsBlock.test(text) || onlyWhiteSpace.test(text)) {
-    return stringify(value, { ...style, blockQuote: false, singleQuote: false, lineWidth: 0 });
-  }
-  return holdsPath.test(text) ? stringify(value, { ...style, lineWidth: 0 }) : text;
+  const text = stringify(value, options);
+  return holdsPath.test(text) ? stringify(value, markPath, options) : text;
 }
