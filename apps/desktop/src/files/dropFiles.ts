@@ -3,9 +3,9 @@ import { basename, join, resolve, sep } from 'node:path';
 import type { DropResult } from '@pelmor/contract';
 import { writeFileAtomic } from '@pelmor/engine/node';
 import type { ShellWindow } from '@pelmor/shell';
-import { messageOf } from '../log/appLogger';
 import { shell } from '../shell';
 import { pathExists } from './pathExists';
+import { reasonOf } from './reasonOf';
 import { checkedName } from './uniqueNames';
 
 async function mayReplace(window: ShellWindow | null, path: string, detail: string): Promise<boolean> {
@@ -37,7 +37,7 @@ async function drop(
     await write(path);
     return { success: true, name, path };
   } catch (failure) {
-    return { success: false, error: messageOf(failure) };
+    return { success: false, error: reasonOf(failure) };
   }
 }
 

@@ -180,10 +180,20 @@ test('what the tree deletes is told once, and closes its tabs in every panel', a
       told.push([channel, item?.path?.slice(project.length + 1), item?.count].filter(Boolean).join(' ')),
     );
   }
+  /** Makes files until the watcher tells of one: it takes a moment to start. */
+  const watcherSees = async (name: string) => {
+    let count = 0;
+    const make = async () => {
+      count += 1;
+      await writeFile(at(`${name}${count}`), '');
+      return told.some((event) => event.startsWith(`file:new ${name}`));
+    };
+    await expect.poll(make, { timeout: 10_000, interval: 200 }).toBe(true);
+  };
+  await watcherSees('before');
   core.shell.answers.push('Delete');
   await core.bridge.files.deleteItems([{ path: at('old'), name: 'old', type: 'folder' }]);
-  await writeFile(at('later.txt'), '');
-  await expect.poll(() => told, { timeout: 5000 }).toContain('file:new later.txt');
+  await watcherSees('after');
   expect(told.filter((event) => !event.startsWith('file:new'))).toEqual([
     'file:delete-start',
     'directory:delete old',

@@ -9,6 +9,7 @@ import { clearFileTreeCache } from './fileTree';
 import { followMovedTabs } from './followMovedTabs';
 import { offerReferenceUpdate } from './offerReferenceUpdate';
 import { pathExists } from './pathExists';
+import { reasonOf } from './reasonOf';
 import { checkedName } from './uniqueNames';
 
 interface Asker {
@@ -67,7 +68,7 @@ export async function renamePath(path: string, newName: string, asker: Asker): P
     await followReferences(mappings, asker);
     return { success: true, data: { path: target, name } };
   } catch (failure) {
-    return { success: false, error: messageOf(failure) };
+    return { success: false, error: reasonOf(failure) };
   }
 }
 
@@ -108,7 +109,7 @@ export async function movePaths(sources: string[], folder: string, asker: Asker)
       moved.push(source);
     }
   } catch (failure) {
-    return { success: false, moved, conflicts, pathMappings, error: messageOf(failure) };
+    return { success: false, moved, conflicts, pathMappings, error: reasonOf(failure) };
   } finally {
     clearFileTreeCache();
     await followMovedTabs(pathMappings);
@@ -131,7 +132,7 @@ export async function movePathsForce(conflicts: MoveConflict[], asker: Asker): P
       pathMappings.push({ oldPath: source, newPath: targetPath });
     }
   } catch (failure) {
-    return { success: false, pathMappings, error: messageOf(failure) };
+    return { success: false, pathMappings, error: reasonOf(failure) };
   } finally {
     clearFileTreeCache();
     await followMovedTabs(pathMappings);

@@ -30,6 +30,7 @@ import {
   resolveInheritedChain,
   statFile,
 } from './readFiles';
+import { reasonOf } from './reasonOf';
 import { confirmAndTrash, trashItems } from './trashFiles';
 import { createUniqueDocument, createUniqueFile, createUniqueFolder } from './uniqueNames';
 import { appendChunk, writeDocument } from './writeDocument';
@@ -41,6 +42,8 @@ const askerOf = (event: IpcEvent) => ({ project: projectOf(event), window: event
 async function changing<Result>(change: Promise<Result>): Promise<Result> {
   try {
     return await change;
+  } catch (failure) {
+    throw new Error(reasonOf(failure), { cause: failure });
   } finally {
     clearFileTreeCache();
   }

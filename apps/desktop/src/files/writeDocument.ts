@@ -9,6 +9,7 @@ import { getAppState, windowManager } from '../windows/windowManager';
 import { clearFileTreeCache } from './fileTree';
 import { writeSilently } from './ownWrites';
 import { hashFile } from './readFiles';
+import { reasonOf } from './reasonOf';
 
 /** With the hash of the text that was loaded, a file that another program has changed since is left alone. */
 export async function writeText(path: string, text: string, loadedHash?: string): Promise<void> {
@@ -23,18 +24,9 @@ export async function writeText(path: string, text: string, loadedHash?: string)
   clearFileTreeCache();
 }
 
-const REASONS: Record<string, string> = {
-  EACCES: 'you may not change it',
-  EPERM: 'you may not change it',
-  EROFS: 'the disk is read-only',
-  ENOSPC: 'the disk is full',
-  EDQUOT: 'your share of the disk is used up',
-  ENOENT: 'its folder does not exist any more',
-};
-
 function sayWhy(path: string, failure: NodeJS.ErrnoException): never {
-  const reason = REASONS[failure.code ?? ''];
-  if (reason) failure.message = `${path} could not be written: ${reason}.`;
+  const reason = failure.code === 'ENOENT' ? 'Its folder does not exist any more.' : reasonOf(failure);
+  if (reason !== failure.message) failure.message = `${path} could not be written. ${reason}`;
   throw failure;
 }
 

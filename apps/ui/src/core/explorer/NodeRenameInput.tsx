@@ -44,7 +44,7 @@ export function NodeRenameInput({ name, naming }: { name: string; naming: Naming
       {naming.error && (
         <span
           role="alert"
-          className="absolute top-full left-0 z-10 mt-px max-w-full rounded-xs border border-status-error bg-overlay px-1.5 py-0.5 text-xs text-status-error"
+          className="absolute top-full left-0 z-10 mt-px max-w-full rounded-xs whitespace-normal wrap-anywhere border border-status-error bg-overlay px-1.5 py-0.5 text-xs text-status-error"
         >
           {naming.error}
         </span>
