@@ -32,7 +32,7 @@ export function EditorNotices({ tabId, editor }: { tabId: string; editor: FileEd
   const hasChanged = useChangedFilesStore((changed) => changed[tabId] !== undefined);
 
   const decide = (answer: 'keepDraft' | 'takeFile') => () => {
-    decideOnChangedFile(tabId, answer);
+    void decideOnChangedFile(tabId, answer);
     editor.view.focus();
   };
   return (

@@ -9,15 +9,13 @@ export interface ShownText {
   text: string;
   /** Other bytes can't be written back, so their text can't be changed. */
   isUtf8: boolean;
-  /** It takes the place of something typed. */
-  isUndoable?: boolean;
 }
 
 /** What an editor does for the text that it shows. */
 export interface TextEditor {
   /** Brings what was typed last into the draft. */
   keepDraft: () => void;
-  /** Shows what the file holds now. */
+  /** Shows what the file holds now. The text before it can be had back with undo. */
   show: (shown: ShownText) => void;
 }
 

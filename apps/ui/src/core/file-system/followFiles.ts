@@ -17,8 +17,12 @@ interface ChangedFile {
 /** By tab id: what another program wrote to a file while its tab has a draft. The user decides which text stays. */
 export const useChangedFilesStore = create<Record<string, ChangedFile>>()(() => ({}));
 
-const settle = (tabId: string) =>
+export function settleChangedFile(tabId: string): void {
+  if (!(tabId in useChangedFilesStore.getState())) return;
   useChangedFilesStore.setState(({ [tabId]: _settled, ...others }) => others, true);
+}
+
+const STILL_FOR_MS = 50;
 
 type FileTab = Pick<PanelTab, 'id' | 'source'>;
 
@@ -26,20 +30,24 @@ type FileTab = Pick<PanelTab, 'id' | 'source'>;
 export const followFile = (tab: FileTab): Promise<void> => inTurn(tab.id, () => compareWithFile(tab));
 
 /** For a task that already has the tab's turn. */
-export async function compareWithFile({ id, source }: FileTab): Promise<void> {
+export async function compareWithFile({ id, source }: FileTab, attempts = 5): Promise<void> {
   // While it is still being loaded there is nothing to compare.
   if (!source || (loadedText(id) === undefined && draftOf(id) === undefined)) return;
   const found = await bridge.files.hash(source);
   if (!found.exists) return;
   const { hash } = found;
-  if (hash === (await loadedHash(id))) return settle(id);
+  if (hash === (await loadedHash(id))) return settleChangedFile(id);
+  // The user has been asked already.
+  if (hash === useChangedFilesStore.getState()[id]?.hash) return;
   const text = await bridge.files.read(source);
   if (text === null) return;
-  const isExact = (await hashOf(text)) === hash;
-  // Written again between the two looks: whoever did it is followed by the next event.
-  if (!isExact && (await bridge.files.hash(source)).hash !== hash) return;
+  // Some programs write their files bit by bit; half a text must not be taken for all of it.
+  await new Promise((resolve) => setTimeout(resolve, STILL_FOR_MS));
+  if ((await bridge.files.hash(source)).hash !== hash) {
+    return attempts > 1 ? compareWithFile({ id, source }, attempts - 1) : undefined;
+  }
 
-  const changed = { text, hash, isUtf8: isExact };
+  const changed = { text, hash, isUtf8: (await hashOf(text)) === hash };
   const draft = draftOf(id);
   if (draft === undefined || draft === text) return takeText(id, changed);
   // A draft that came without its file's text was made from what the file holds now.
@@ -51,8 +59,8 @@ function takeText(id: string, { text, hash, isUtf8 }: ChangedFile): void {
   const hadDraft = draftOf(id) !== undefined;
   setLoadedText(id, text, hash);
   if (hadDraft) useEditorStore.getState().clearUnsaved(id);
-  textEditorOf(id)?.show({ text, isUtf8, isUndoable: hadDraft });
-  settle(id);
+  textEditorOf(id)?.show({ text, isUtf8 });
+  settleChangedFile(id);
 }
 
 /** Shows what the file holds, whatever was typed; that can be had back with undo. */
@@ -64,16 +72,15 @@ export const takeFile = ({ id, source }: FileTab): Promise<void> =>
     takeText(id, { text, hash, isUtf8: (await bridge.files.hash(source ?? '')).hash === hash });
   });
 
-/** The user's answer to a file that changed below a draft. */
-export function decideOnChangedFile(tabId: string, answer: 'keepDraft' | 'takeFile'): void {
-  const changed = useChangedFilesStore.getState()[tabId];
-  if (!changed) return;
-  if (answer === 'takeFile') takeText(tabId, changed);
-  else {
+/** The user's answer to a file that changed below a draft; in turn, for a save may be under way. */
+export const decideOnChangedFile = (tabId: string, answer: 'keepDraft' | 'takeFile'): Promise<void> =>
+  inTurn(tabId, async () => {
+    const changed = useChangedFilesStore.getState()[tabId];
+    if (!changed) return;
+    if (answer === 'takeFile') return takeText(tabId, changed);
     setLoadedText(tabId, changed.text, changed.hash);
-    settle(tabId);
-  }
-}
+    settleChangedFile(tabId);
+  });
 
 const BURST_MS = 50;
 

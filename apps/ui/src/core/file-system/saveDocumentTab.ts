@@ -8,7 +8,7 @@ import { refresh } from '../cache/refresh';
 import { draftOf, loadedHash, setLoadedText } from '../editors/openTexts';
 import { useEditorStore } from '../editors/useEditorStore';
 import { allTabs, type SaveOutcome, type TabDrafts } from '../tabs/tabDrafts';
-import { compareWithFile } from './followFiles';
+import { compareWithFile, settleChangedFile } from './followFiles';
 import { inTurn } from './inTurn';
 
 const LOCKED_TOAST = { id: 'project-lock-save-blocked' };
@@ -54,6 +54,7 @@ async function saveDraft(tab: PanelTab, draft: string, background: boolean): Pro
   if (path === null) return 'cancelled';
 
   setLoadedText(id, draft);
+  settleChangedFile(id);
   updateCachedContent(id, draft);
   // What was typed meanwhile isn't in the file.
   const { unsaved, clearUnsaved } = useEditorStore.getState();

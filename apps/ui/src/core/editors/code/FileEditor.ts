@@ -1,3 +1,4 @@
+import { isolateHistory } from '@codemirror/commands';
 import { Annotation, Compartment, EditorState, Text, Transaction } from '@codemirror/state';
 import { EditorView, type ViewUpdate } from '@codemirror/view';
 import { createStore } from 'zustand';
@@ -188,14 +189,14 @@ export class FileEditor {
   }
 
   /** Shows what the file holds now. Cursor and scroll place stay. */
-  private show({ text, isUtf8, isUndoable = false }: ShownText): void {
+  private show({ text, isUtf8 }: ShownText): void {
     const { state } = this.view;
     const changes = state.changes(changesBetween(state.doc.toString(), shownText(text)));
     const scroll = this.view.scrollSnapshot().map(changes);
     this.view.dispatch({
       changes,
       effects: scroll,
-      annotations: [fromFile.of(true), Transaction.addToHistory.of(isUndoable)],
+      annotations: [fromFile.of(true), isolateHistory.of('full')],
     });
     this.settle(text, isUtf8);
   }
