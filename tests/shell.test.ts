@@ -21,6 +21,7 @@ interface PageGlobals {
   core: {
     invoke(channel: string, args: unknown[]): Promise<unknown>;
     send(channel: string, args: unknown[]): void;
+    on(channel: string, listener: () => void): void;
   };
   document: { activeElement: { id: string } };
   seen: string[];
@@ -132,16 +133,18 @@ test('a page of another origin reaches neither the page nor the bridge', async (
 test('a key of the core reaches neither the page nor the browser', async () => {
   const pressed: string[] = [];
   const releases = [window.page.on('beforeKey', ({ key }) => void pressed.push(key))];
-  window.page.takeKeys(['CmdOrCtrl+N', 'F12']);
+  window.page.takeKeys(['CmdOrCtrl+N', 'F12'], { 'CmdOrCtrl+F': ['menu:find'] });
   await page.evaluate(() => {
     const globals = globalThis as unknown as PageGlobals;
     globals.seen = [];
     globals.addEventListener('keydown', ({ key }) => void globals.seen.push(key));
+    globals.core.on('menu:find', () => void globals.seen.push('find'));
   });
-  for (const key of ['Control+n', 'F12', 'Control+w', 'Control+r', 'x']) await page.keyboard.press(key);
+  for (const key of ['Control+n', 'F12', 'Control+w', 'Control+r', 'Control+f', 'x'])
+    await page.keyboard.press(key);
   await expect.poll(() => pressed).toEqual(['n', 'F12']);
   const seen = await page.evaluate(() => (globalThis as unknown as PageGlobals).seen);
-  expect(seen.filter((key) => key !== 'Control')).toEqual(['w', 'r', 'x']);
+  expect(seen.filter((key) => key !== 'Control')).toEqual(['w', 'r', 'find', 'x']);
   for (const release of releases) release();
 });
 

@@ -150,6 +150,9 @@ export interface ShellWindows {
 /** A key before the page or the system's browser sees it. */
 export interface PageKey extends Preventable, PressedKey {}
 
+/** By accelerator, the channel and what it carries. */
+export type KeyPushes = Record<string, [channel: string, ...args: unknown[]]>;
+
 export interface ShellPageEvents {
   /** Each completed load, reloads too. */
   finishedLoad: [];
@@ -168,9 +171,10 @@ export interface ShellPage {
   focus(): void;
   /**
    * Names the keys that `beforeKey` takes, written as in menus. The page must keep a key from the browser at
-   * once, without asking the core, so one that isn't named here never reaches `beforeKey`.
+   * once, without asking the core, so one that isn't named here never reaches `beforeKey`. Keys that only push
+   * something to their own page stand in `pushes`: the page hears it before the next letter is typed.
    */
-  takeKeys(accelerators: string[]): void;
+  takeKeys(accelerators: string[], pushes?: KeyPushes): void;
   send(channel: string, ...args: unknown[]): void;
   /** Whether the page has a listener on that pushed channel. */
   listensTo(channel: string): boolean;

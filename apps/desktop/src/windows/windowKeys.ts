@@ -1,4 +1,4 @@
-import type { PageKey, ShellWindow } from '@pelmor/shell';
+import type { KeyPushes, PageKey, ShellWindow } from '@pelmor/shell';
 import { getFocusedTreeItem } from '../files/focusedTreeItem';
 import { shell } from '../shell';
 import { createNewDocumentTab } from '../tabs/createNewDocumentTab';
@@ -13,20 +13,19 @@ interface WindowKey {
   action: (window: ShellWindow) => unknown;
 }
 
-const push =
-  (channel: string, payload: unknown = {}) =>
-  (window: ShellWindow) =>
-    window.page.send(channel, payload);
+/** Keys whose whole work is the page's. */
+const pushes: KeyPushes = {
+  'CmdOrCtrl+,': ['menu:open-settings', {}],
+  'CmdOrCtrl+S': ['file-menu-command', { command: 'save-file' }],
+  'CmdOrCtrl+F': ['menu:find', {}],
+  'CmdOrCtrl+Shift+E': ['menu:toggle-explorer', {}],
+  'CmdOrCtrl+J': ['menu:toggle-terminal', {}],
+};
 
 const withMod: WindowKey[] = [
-  { keys: [','], action: push('menu:open-settings') },
   { keys: ['n'], shift: true, action: () => windowManager.createWindow() },
   { keys: ['n'], action: (window) => createNewDocumentTab(window) },
   { keys: ['o'], action: (window) => openFolderInWindow(window) },
-  { keys: ['s'], action: push('file-menu-command', { command: 'save-file' }) },
-  { keys: ['f'], action: push('menu:find') },
-  { keys: ['e'], shift: true, action: push('menu:toggle-explorer') },
-  { keys: ['j'], action: push('menu:toggle-terminal') },
   { keys: ['=', '+'], action: zoomIn },
   { keys: ['-'], action: zoomOut },
 ];
@@ -40,12 +39,11 @@ function revealOrReload(window: ShellWindow): unknown {
 /** Keys that mean the same wherever the focus is; the page never sees them. */
 export function handleWindowKeys(window: ShellWindow): void {
   const isMac = shell.app.platform === 'darwin';
-  window.page.takeKeys([
-    ...withMod.flatMap(({ keys, shift }) =>
-      keys.map((key) => `CmdOrCtrl+${shift ? 'Shift+' : ''}${key === '+' ? 'Plus' : key}`),
-    ),
-    ...(isMac ? ['Cmd+Q', 'Option+Cmd+I', 'Option+Cmd+R'] : ['F12', 'Ctrl+Shift+R']),
-  ]);
+  const taken = withMod.flatMap(({ keys, shift }) =>
+    keys.map((key) => `CmdOrCtrl+${shift ? 'Shift+' : ''}${key === '+' ? 'Plus' : key}`),
+  );
+  const others = isMac ? ['Cmd+Q', 'Option+Cmd+I', 'Option+Cmd+R'] : ['F12', 'Ctrl+Shift+R'];
+  window.page.takeKeys([...taken, ...others], pushes);
   window.page.on('beforeKey', (pressed) => {
     const action = actionFor(pressed, isMac);
     if (!action) return;

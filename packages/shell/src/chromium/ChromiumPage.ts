@@ -1,6 +1,6 @@
 import type { WebSocket } from 'ws';
 import { Emitter } from '../emitter';
-import type { PageKey, ShellPage, ShellPageEvents } from '../index';
+import type { KeyPushes, PageKey, ShellPage, ShellPageEvents } from '../index';
 import type { DevtoolsSession } from './DevtoolsPipe';
 import { type EditCommand, editKeys } from './editKeys';
 import type { Codec } from './PageServer';
@@ -28,7 +28,7 @@ export class ChromiumPage extends Emitter<PageEvents> implements ShellPage {
   private navigatedAt = Number.NEGATIVE_INFINITY;
   /** A box of the browser's own keeps the page from answering. */
   isHeldUp = false;
-  takenKeys: string[] = [];
+  private keys: [taken: string[], pushes: KeyPushes] = [[], {}];
   private allowLoad: () => void = () => {};
   private readonly loadAllowed = new Promise<void>((resolve) => {
     this.allowLoad = resolve;
@@ -152,9 +152,12 @@ export class ChromiumPage extends Emitter<PageEvents> implements ShellPage {
       .then(() => this.isConnected() && this.send('shell:askFocus'))
       .catch(() => {});
   }
-  takeKeys(accelerators: string[]): void {
-    this.takenKeys = accelerators;
-    if (this.isConnected()) this.send('shell:keys', accelerators);
+  takeKeys(accelerators: string[], pushes: KeyPushes = {}): void {
+    this.keys = [accelerators, pushes];
+    if (this.isConnected()) this.tellKeys();
+  }
+  tellKeys(): void {
+    this.send('shell:keys', ...this.keys);
   }
   /** The page has taken these keys already, as `takeKeys` told it to. */
   press(key: Omit<PageKey, 'prevent'>): void {

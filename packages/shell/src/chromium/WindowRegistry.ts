@@ -52,7 +52,7 @@ export class WindowRegistry extends Emitter<RegistryEvents> implements ShellWind
   ) {
     super();
     this.server = new PageServer(source, (page, socket, codec) => page.connect(socket, codec));
-    this.hear('hello', ({ page }) => page.takeKeys(page.takenKeys));
+    this.hear('hello', ({ page }) => page.tellKeys());
     this.hear('key', ({ page }, key) => page.press(key as PressedKey));
     this.hear('pong', (window) => window.pong());
     this.hear('theme', (_window, theme) => {

@@ -5,6 +5,7 @@ import { Emitter } from '../emitter';
 import type {
   Bounds,
   IpcEvent,
+  KeyPushes,
   MenuItem,
   MessageOptions,
   OpenOptions,
@@ -45,6 +46,7 @@ export class MemoryPage extends Emitter<ShellPageEvents> implements ShellPage {
   private zoomLevel = 0;
   private destroyed = false;
   private takenKeys: string[] = [];
+  private keyPushes: KeyPushes = {};
   loads = 0;
 
   constructor(
@@ -65,8 +67,9 @@ export class MemoryPage extends Emitter<ShellPageEvents> implements ShellPage {
   }
   reload = (): void => this.load();
   focus(): void {}
-  takeKeys(accelerators: string[]): void {
+  takeKeys(accelerators: string[], pushes: KeyPushes = {}): void {
     this.takenKeys = accelerators;
+    this.keyPushes = pushes;
   }
   getZoomLevel = (): number => this.zoomLevel;
   setZoomLevel(level: number): void {
@@ -127,7 +130,13 @@ export class MemoryPage extends Emitter<ShellPageEvents> implements ShellPage {
         taken = true;
       },
     };
-    if (this.takenKeys.some((accelerator) => matchesAccelerator(accelerator, pressed, isMac))) {
+    const isPressed = (accelerator: string) => matchesAccelerator(accelerator, pressed, isMac);
+    const [, push] = Object.entries(this.keyPushes).find(([accelerator]) => isPressed(accelerator)) ?? [];
+    if (push) {
+      this.send(...push);
+      return true;
+    }
+    if (this.takenKeys.some(isPressed)) {
       this.emit('beforeKey', pressed);
     }
     return taken;

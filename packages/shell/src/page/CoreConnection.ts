@@ -105,7 +105,8 @@ export class CoreConnection {
     }
   }
 
-  private deliver(channel: string, args: unknown[]): void {
+  /** Tells the page's listeners, as if the core had. */
+  deliver(channel: string, args: unknown[]): void {
     const listeners = this.listeners.get(channel);
     if (!listeners && performance.now() < this.bootEnds) {
       this.early.set(channel, [...(this.early.get(channel) ?? []), args]);

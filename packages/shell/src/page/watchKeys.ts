@@ -1,4 +1,5 @@
 import { matchesAccelerator, type PressedKey } from '../accelerators';
+import type { KeyPushes } from '../index';
 import type { CoreConnection } from './CoreConnection';
 import { openApplicationMenu } from './menus/applicationMenu';
 import { uppermostSurface } from './surface/surfaces';
@@ -47,10 +48,12 @@ function keepFromBrowser(event: KeyboardEvent): void {
 export function watchKeys(connection: CoreConnection): void {
   const isMac = connection.platform === 'darwin';
   let taken: string[] = [];
+  let pushes: [accelerator: string, push: KeyPushes[string]][] = [];
   let menuKeys: string[] = [];
   let altAlone = false;
-  connection.on('shell:keys', (keys: string[]) => {
+  connection.on('shell:keys', (keys: string[], pushedBy: KeyPushes) => {
     taken = keys;
+    pushes = Object.entries(pushedBy);
   });
   connection.on('shell:menuKeys', (keys: string[]) => {
     menuKeys = keys;
@@ -73,6 +76,13 @@ export function watchKeys(connection: CoreConnection): void {
     if (event.isComposing || event.getModifierState('AltGraph')) return;
     const pressed = describe(event);
     const isPressed = (accelerator: string) => matchesAccelerator(accelerator, pressed, isMac);
+    const [, push] = pushes.find(([accelerator]) => isPressed(accelerator)) ?? [];
+    if (push) {
+      const [channel, ...args] = push;
+      take(event);
+      if (!event.repeat) connection.deliver(channel, args);
+      return;
+    }
     if (taken.some(isPressed)) {
       take(event);
       if (!event.repeat) connection.send('shell:key', [pressed]);
