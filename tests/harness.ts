@@ -172,6 +172,17 @@ export class Application {
     await this.launch([]);
   }
 
+  /** Everything ends at once, as when the machine does, and is started again. */
+  async crash(meanwhile: () => Promise<void> = async () => {}): Promise<void> {
+    const browserId = await this.browserProcess();
+    this.core?.kill('SIGKILL');
+    if (browserId) process.kill(browserId, 'SIGKILL');
+    await until('the end of the browser', async () => !isRunning(browserId));
+    await this.browser?.close().catch(() => {});
+    await meanwhile();
+    await this.launch([]);
+  }
+
   /** The browser's lock on its profile names its process. */
   private async browserProcess(): Promise<number> {
     const lock = join(this.userData, 'browser', 'SingletonLock');

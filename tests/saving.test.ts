@@ -152,6 +152,48 @@ test('a new document outlives the application before it has a file', async () =>
   await shows(application.page.getByRole('textbox').first(), 'an idea');
 });
 
+test('what is typed into files outlives a crash, until it is decided about', async () => {
+  await start({ 'a.txt': 'a', 'b.txt': 'b', 'c.txt': 'c' });
+  const folder = () => join(application.userData, 'autosave');
+  const copies = async () => {
+    const paths = (await readdir(folder())).map((name) => join(folder(), name));
+    return (
+      await Promise.all(paths.map(async (path) => JSON.parse(await readFile(path, 'utf8')).text))
+    ).sort();
+  };
+  const tab = (name: string) => page.getByRole('tab', { name });
+  const text = (name: string) => page.getByRole('tabpanel', { name }).getByRole('textbox');
+  for (const name of ['a.txt', 'b.txt', 'c.txt']) await type(await application.open(name), 'typed ');
+  await save();
+  await holds('c.txt', 'typed c');
+  await expect.poll(copies, { timeout: 10_000 }).toEqual(['typed a', 'typed b']);
+
+  // Another program writes to a file while nobody looks.
+  await application.crash(() => writeFile(at('b.txt'), 'pulled'));
+  page = application.page;
+  expect(await onDisk('a.txt')).toBe('a');
+  const marks = ['a.txt', 'b.txt', 'c.txt'].map((name) => tab(name).getAttribute('aria-description'));
+  expect(await Promise.all(marks)).toEqual(['Unsaved changes', 'Unsaved changes', null]);
+  await tab('a.txt').click();
+  await shows(text('a.txt'), 'typed a');
+  await text('a.txt').focus();
+  await page.keyboard.type('here ');
+  await save();
+  await holds('a.txt', 'typed here a');
+
+  await tab('b.txt').click();
+  await shows(text('b.txt'), 'typed b');
+  await page.getByText('Another program changed this file').waitFor();
+  await save();
+  expect(await onDisk('b.txt')).toBe('pulled');
+  const restarted = application.restart();
+  await application.answer("Don't Save");
+  await restarted;
+  page = application.page;
+  await shows(text('b.txt'), 'pulled');
+  expect(await readdir(folder())).toEqual([]);
+});
+
 test('the first of nine files comes back with its place, and with what was typed there', async () => {
   const names = Array.from({ length: 9 }, (_, index) => `${index}.txt`);
   const long = Array.from({ length: 3000 }, (_, index) => `line ${index} ${'word '.repeat(index % 60)}`);

@@ -3,6 +3,7 @@ import { pathInside } from '@pelmor/engine/node';
 import type { IpcEvent } from '@pelmor/shell';
 import { appLogger } from '../log/appLogger';
 import { shell } from '../shell';
+import { deleteAutosave } from '../windows/autosave';
 import { layoutsOf, panelsOf, removeTabFromPanel } from '../windows/layout';
 import { saveUnsavedForPaths } from '../windows/unsavedTabs';
 import { windowManager } from '../windows/windowManager';
@@ -17,7 +18,10 @@ async function closeTabsOf({ path }: FileContextTarget): Promise<void> {
     for (const layout of layoutsOf(state)) {
       for (const panel of panelsOf(layout)) {
         const gone = panel.tabs.filter(({ source }) => source && pathInside(path, source) !== undefined);
-        for (const tab of gone) removeTabFromPanel(layout, panel.id, tab.id);
+        for (const tab of gone) {
+          removeTabFromPanel(layout, panel.id, tab.id);
+          await deleteAutosave(tab.id);
+        }
         hasChanged ||= gone.length > 0;
       }
     }

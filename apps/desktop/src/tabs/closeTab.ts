@@ -35,9 +35,8 @@ export async function closeTab(
   given: UnsavedText | undefined,
   parent: ShellWindow | null,
 ): Promise<boolean> {
-  const isDraft = tab.type === 'document' && !tab.source;
-  const unsaved = given ?? (isDraft ? await unseenDraft(tab) : undefined);
-  if (tab.type === 'document' && unsaved !== undefined) {
+  const unsaved = tab.type === 'document' ? (given ?? (await unseenDraft(tab))) : undefined;
+  if (unsaved !== undefined) {
     const mayClose = (await isTabInLockedProject(state, tab))
       ? await confirmDiscard(tab, parent)
       : await offerSave(state, tab, unsaved, parent);
@@ -46,15 +45,15 @@ export async function closeTab(
   if (!removeTabFromPanel(layout, panelId, tab.id)) {
     throw new Error(`Failed to remove tab with id ${tab.id} from panel ${panelId}.`);
   }
-  if (isDraft) await deleteAutosave(tab.id);
+  if (tab.type === 'document') await deleteAutosave(tab.id);
   for (const follower of followers) follower(tab);
   return true;
 }
 
 /** A page only knows the drafts that it has shown since it was opened. */
-async function unseenDraft({ id }: PanelTab): Promise<UnsavedText | undefined> {
-  const text = await readAutosave(id);
-  return text === null || isBlankDraft(text) ? undefined : { text };
+async function unseenDraft(tab: PanelTab): Promise<UnsavedText | undefined> {
+  const draft = await readAutosave(tab);
+  return draft && (tab.source || !isBlankDraft(draft.text)) ? draft : undefined;
 }
 
 async function confirmDiscard({ title }: PanelTab, parent: ShellWindow | null): Promise<boolean> {

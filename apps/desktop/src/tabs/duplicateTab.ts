@@ -34,8 +34,8 @@ export async function duplicateTab(
 ): Promise<{ tabId: string; copy: CreatedEntry | null }> {
   const tabId = randomUUID();
   const copy = tab.source ? await copyBeside(tab.source) : null;
-  const draft = copy ? null : await readAutosave(tab.id);
-  if (draft !== null) await writeAutosave(tabId, draft);
+  const draft = copy ? null : await readAutosave(tab);
+  if (draft) await writeAutosave({ id: tabId, source: null }, draft);
   const title = copy?.name ?? copyNames(tab.title).next().value;
   const added = addTabToPanel(layout, panelId, {
     ...structuredClone(tab),

@@ -32,7 +32,7 @@ export async function getTabContent(
       return { type, tabId, title, source, meta };
     case 'document': {
       if (source) return { type, tabId, title, source, ...(await readDocument(source)) };
-      const content = (await readAutosave(tabId)) ?? '';
+      const content = (await readAutosave(tab))?.text ?? '';
       return { type, tabId, title, content, isAutosaved: content !== '' };
     }
     case 'extensionDetails': {

@@ -1,22 +1,42 @@
 import { randomUUID } from 'node:crypto';
 import { type PanelTab, tabContentChannels, terminalTabChannels } from '@pelmor/contract';
+import type { IpcEvent, ShellWindow } from '@pelmor/shell';
 import { registerChannels } from '../ipc/registerChannels';
 import { shell } from '../shell';
 import { deleteAutosave, readAutosave, writeAutosave } from '../windows/autosave';
-import { activateTabInLayout, addTabToPanel } from '../windows/layout';
-import { getAppState } from '../windows/windowManager';
+import { onUnsavedDiscarded } from '../windows/confirmUnsaved';
+import { activateTabInLayout, addTabToPanel, documentTabs } from '../windows/layout';
+import { getAppState, windowManager } from '../windows/windowManager';
 import { getTabContent } from './getTabContent';
 import { tabLayout } from './tabLayout';
 
+const findDocument = (event: IpcEvent, tabId: string): PanelTab | undefined =>
+  documentTabs(getAppState(event)).find(({ id }) => id === tabId);
+
+/** An untitled document outlives even this: its copy is all there is of it. */
+async function discardFileDrafts(windows: ShellWindow[]): Promise<void> {
+  const given = windowManager.getAllWindows().filter(({ window }) => windows.includes(window));
+  const tabs = given.flatMap(({ state }) => (state ? documentTabs(state) : []));
+  await Promise.all(tabs.filter(({ source }) => source).map(({ id }) => deleteAutosave(id)));
+}
+
 export function registerTabContentHandlers(): void {
+  onUnsavedDiscarded(discardFileDrafts);
   registerChannels(tabContentChannels, {
     'tab:getContent': (event, tab) =>
       getTabContent(tab, (id) => getAppState(event).extensions.find((extension) => extension.id === id)),
-    'autosave:save': async (_event, tabId, content) => {
-      await writeAutosave(tabId, content);
+    'autosave:save': async (event, tabId, content, origin) => {
+      const tab = findDocument(event, tabId);
+      // Nothing would ever remove the copy of a tab that has closed.
+      if (!tab) throw new Error(`"${tabId}" is no open document.`);
+      await writeAutosave(tab, { text: content, ...origin });
       return { success: true };
     },
-    'autosave:load': async (_event, tabId) => ({ content: await readAutosave(tabId) }),
+    'autosave:load': async (event, tabId) => {
+      const tab = findDocument(event, tabId);
+      const { text = null, ...origin } = (tab && (await readAutosave(tab))) ?? {};
+      return { content: text, ...origin };
+    },
     'autosave:delete': async (_event, tabId) => {
       await deleteAutosave(tabId);
       return { success: true };

@@ -95,6 +95,24 @@ test('a draft that no page has shown since the start is asked about, and saved a
   expect(await autosave.load(draft.id)).toEqual({ content: null });
 });
 
+test("a file's draft ends with its tab, also one that no page has shown", async () => {
+  const { state, autosave } = core.bridge;
+  const [a, b] = await openFiles('a.txt', 'b.txt');
+  const [first = '', second = ''] = [a?.id, b?.id];
+  // Nothing is left of the text, which is a change as well.
+  await autosave.save(first, '', { loadedHash: 'of another text' });
+  core.shell.answers.push('Save', "Don't Save");
+  expect(await state.closePanelTab('main', first)).toEqual({ canceled: true });
+  expect(await readFile(join(project, 'a.txt'), 'utf8')).toBe('a.txt');
+  // The copy that a page is still sending comes too late.
+  const closing = state.closePanelTab('main', first);
+  const late = closing.then(() => autosave.save(first, 'late'));
+  await expect(late).rejects.toThrow('is no open document');
+  await state.closePanelTab('main', second);
+  const copies = await readdir(join(core.folder, 'user-data/autosave'));
+  expect(copies).not.toContain(`${first}.json`);
+});
+
 test('a document saved from its draft keeps what its front matter says', async () => {
   const path = join(project, 'titled.pelm');
   const front = 'generatedAt: 2020-01-01T00:00:00.000Z\ntitle: Mine\n';

@@ -5,6 +5,13 @@ import { queryUnsavedTabs, saveUnsavedForPaths } from './unsavedTabs';
 const VERBS = { close: 'Close', quit: 'Quit', reload: 'Reload' };
 export type UnsavedMode = keyof typeof VERBS;
 
+const followers: ((windows: ShellWindow[]) => Promise<void>)[] = [];
+
+/** Told of windows whose unsaved work the user has given up, before they go. */
+export const onUnsavedDiscarded = (follower: (windows: ShellWindow[]) => Promise<void>): void => {
+  followers.push(follower);
+};
+
 const list = (titles: string[]) => titles.map((title) => `• ${title}`).join('\n');
 const count = (titles: string[], one: string, many: string) =>
   titles.length === 1 ? `"${titles[0]}" ${one}` : `${titles.length} tabs ${many}`;
@@ -28,6 +35,11 @@ export async function confirmUnsavedBeforeClose(
     message: count(titles, 'has unsaved changes.', 'have unsaved changes.'),
     ...(titles.length > 1 && { detail: list(titles) }),
   });
+  if (choice === 1) {
+    // Nobody was asked about what a silent window holds.
+    const answered = windows.filter((window) => !silent.includes(window));
+    await Promise.all(followers.map((follower) => follower(answered)));
+  }
   if (choice !== 0) return choice === 1;
   const { cancelled, failed } = await saveUnsavedForPaths([], { windows, includeUntitled: true });
   if (cancelled) return false;

@@ -11,7 +11,7 @@ import {
   mergeIntoDefaultState,
   repairSidebars,
 } from './defaultState';
-import { untitledTabs } from './layout';
+import { documentTabs } from './layout';
 import { windowFiles } from './windowFiles';
 
 const onboardingFile = () => join(shell.app.paths.userData, 'onboarding.json');
@@ -63,11 +63,11 @@ export const saveAppState = (state: WindowAppState, windowId: string): Promise<v
 export async function cleanUpAutosaves(openStates: WindowAppState[]): Promise<void> {
   const drafts = await listAutosaveIds();
   if (drafts.length === 0 || windowFiles.hasUnreadable()) return;
-  const held = new Set(openStates.flatMap(untitledTabs).map(({ id }) => id));
+  const held = new Set(openStates.flatMap(documentTabs).map(({ id }) => id));
   for (const id of windowFiles.savedIds()) {
     const saved = await readJsonOrSetAside(windowFiles.state(id));
     if (!isValidAppState(saved)) return;
-    for (const tab of untitledTabs(saved)) held.add(tab.id);
+    for (const tab of documentTabs(saved)) held.add(tab.id);
   }
   await Promise.all(drafts.filter((id) => !held.has(id)).map(deleteAutosave));
 }

@@ -141,9 +141,9 @@ export const layoutsOf = (state: WindowAppState): PanelLayout[] => [
   ...Object.values(state.directories).map(({ layout }) => layout),
 ];
 
-/** Documents that no file holds yet, in every layout of a window. */
-export const untitledTabs = (state: WindowAppState): PanelTab[] =>
+/** In every layout of a window. */
+export const documentTabs = (state: WindowAppState): PanelTab[] =>
   layoutsOf(state)
     .flatMap(panelsOf)
     .flatMap(({ tabs }) => tabs)
-    .filter(({ type, source }) => type === 'document' && !source);
+    .filter(({ type }) => type === 'document');

@@ -4,8 +4,9 @@ import { pathExists } from '../files/pathExists';
 import { appLogger } from '../log/appLogger';
 import type { RestoreMode } from '../startup/restoreFlag';
 import { readJsonOrSetAside } from '../storage/jsonFile';
+import { listAutosaveIds } from './autosave';
 import { isValidAppState, mergeIntoDefaultState } from './defaultState';
-import { untitledTabs } from './layout';
+import { documentTabs } from './layout';
 import { windowFiles } from './windowFiles';
 import { windowManager } from './windowManager';
 
@@ -27,7 +28,7 @@ export async function loadAllWindows(mode: RestoreMode = 'all'): Promise<void> {
     const kept = chooseByMode(await readSaved(), mode);
     for (const { id, state } of kept) {
       const [project] = projectOf(state);
-      if (project && open.has(project)) forget({ id, state });
+      if (project && open.has(project)) void forget({ id, state });
       else if (await restore(id)) open.add(project ?? id);
     }
     if (windowManager.getAllWindows().length === 0) await windowManager.createWindow();
@@ -60,13 +61,15 @@ async function readSaved(): Promise<SavedWindow[]> {
 
 function chooseByMode(saved: SavedWindow[], mode: RestoreMode): SavedWindow[] {
   const kept = { all: saved.length, last: 1, none: 0 }[mode];
-  for (const window of saved.slice(kept)) forget(window);
+  for (const window of saved.slice(kept)) void forget(window);
   return saved.slice(0, kept);
 }
 
 /** A window with drafts is only left closed: nobody was asked about them. */
-function forget({ id, state }: SavedWindow): void {
-  if (untitledTabs(state).length === 0) void windowFiles.forget(id);
+async function forget({ id, state }: SavedWindow): Promise<void> {
+  const drafts = await listAutosaveIds();
+  const hasDraft = documentTabs(state).some((tab) => !tab.source || drafts.includes(tab.id));
+  if (!hasDraft) await windowFiles.forget(id);
 }
 
 async function restore(id: string): Promise<boolean> {

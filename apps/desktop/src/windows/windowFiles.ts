@@ -4,6 +4,7 @@ import { removeAbandoned } from '@pelmor/engine/node';
 import type { Bounds } from '@pelmor/shell';
 import { shell } from '../shell';
 import { removeJson } from '../storage/jsonFile';
+import { autosaveFolder } from './autosave';
 
 export interface WindowBounds extends Bounds {
   isMaximized?: true;
@@ -42,7 +43,8 @@ export const windowFiles = {
     for (const id of idsIn(activeStateFolder(), ACTIVE_STATE_NAME)) {
       if (!saved.has(id)) void removeJson(this.activeState(id));
     }
-    for (const folder of [shell.app.paths.userData, stateFolder(), activeStateFolder()]) {
+    const { userData } = shell.app.paths;
+    for (const folder of [userData, stateFolder(), activeStateFolder(), autosaveFolder()]) {
       void removeAbandoned(folder);
     }
   },

@@ -1,4 +1,4 @@
-import { mkdir, readdir, readFile, rename, writeFile } from 'node:fs/promises';
+import { mkdir, readdir, readFile, rename, stat, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { WindowAppState } from '@pelmor/contract';
 import type { MemoryWindow } from '@pelmor/shell/memory';
@@ -37,11 +37,23 @@ async function savedStates(): Promise<WindowAppState[]> {
 
 const settled = () => new Promise((resolve) => setTimeout(resolve, 20));
 
+/** A file and an untitled document with a draft each, as their page has them copied. */
+async function openDrafts(): Promise<void> {
+  const { state, autosave } = core.bridge;
+  for (const [id, source] of Object.entries({ file: join(core.folder, 'a.pelm'), untitled: null })) {
+    await state.setActiveProject(core.folder);
+    await state.addPanelTab('main', { id, type: 'document', title: id, source });
+    await autosave.save(id, 'typed', { loadedHash: 'of the file', cursor: 3 });
+  }
+}
+const copies = async () => (await readdir(join(core.folder, 'user-data/autosave'))).sort();
+
 test.each([
-  { answer: 'Cancel', closes: false, saves: 0 },
-  { answer: "Don't Save", closes: true, saves: 0 },
-  { answer: 'Save All & Close', closes: true, saves: 1 },
-])('closing with unsaved work, answered "$answer"', async ({ answer, closes, saves }) => {
+  { answer: 'Cancel', closes: false, saves: 0, left: ['file.json', 'untitled.json'] },
+  { answer: "Don't Save", closes: true, saves: 0, left: ['untitled.json'] },
+  { answer: 'Save All & Close', closes: true, saves: 1, left: ['file.json', 'untitled.json'] },
+])('closing with unsaved work, answered "$answer"', async ({ answer, closes, saves, left }) => {
+  await openDrafts();
   const saved = answerAsPage(core.window, ['a.pelm', 'untitled.pelm']);
   core.shell.answers.push(answer);
   core.window.close();
@@ -51,6 +63,7 @@ test.each([
     { message: '2 tabs have unsaved changes.', detail: '• a.pelm\n• untitled.pelm' },
   ]);
   expect(core.window.isDestroyed()).toBe(closes);
+  expect(await copies()).toEqual(left);
   expect(saved).toEqual(saves ? [[[], { includeUntitled: true }]] : []);
 });
 
@@ -109,6 +122,21 @@ test('windows come back where they were, with their projects and drafts', async 
   core = await restartTestCore(core);
   const bounds = core.shell.windows.all().map((window) => window.getBounds());
   expect(bounds).toContainEqual({ x: 40, y: 50, width: 900, height: 700 });
+});
+
+test('a draft waits for its tab, and a copy that belongs to no tab is removed', async () => {
+  await openDrafts();
+  const folder = join(core.folder, 'user-data/autosave');
+  await writeFile(join(folder, 'closed.json'), 'typed');
+  core = await restartTestCore(core);
+  await expect.poll(copies).toEqual(['file.json', 'untitled.json']);
+  const { autosave } = core.bridge;
+  expect(await autosave.load('file')).toEqual({ content: 'typed', loadedHash: 'of the file', cursor: 3 });
+  expect(await autosave.load('untitled')).toEqual({ content: 'typed' });
+  await writeFile(join(folder, 'file.json'), '{"text":"ty');
+  expect(await autosave.load('file')).toEqual({ content: null });
+  if (process.platform === 'win32') return;
+  expect((await stat(join(folder, 'untitled.json'))).mode & 0o777).toBe(0o600);
 });
 
 test('a state that cannot be read is set aside, and a damaged one keeps its projects', async () => {

@@ -14,6 +14,13 @@ export interface UntitledContent extends ContentOf<'document'> {
   isAutosaved: boolean;
 }
 
+/** What the kept copy of a file's draft knows beside its text. */
+export interface DraftOrigin {
+  /** Of the file's text that the draft was made from. */
+  loadedHash?: string;
+  cursor?: number;
+}
+
 /** Without text, a file is binary (`unsupported`), too large to open whole (`streamable`), or unreadable. */
 export interface FileContent extends ContentOf<'document'> {
   source: string;

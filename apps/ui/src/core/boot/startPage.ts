@@ -6,7 +6,7 @@ import { relayCoreEvents } from '../events/relayCoreEvents';
 import { showCoreToasts } from '../events/showCoreToasts';
 import { followCore } from '../explorer/followCore';
 import { followChangedFiles } from '../file-system/followFiles';
-import { keepUntitledDrafts } from '../file-system/keepUntitledDrafts';
+import { keepDrafts } from '../file-system/keepDrafts';
 import { versionQuery } from '../layout/AppLayout';
 import { answerMenu } from '../layout/answerMenu';
 import { closeLogsWhenOff } from '../layout/closeLogsWhenOff';
@@ -33,9 +33,8 @@ export async function startPage(connection: PageConnection): Promise<void> {
   showTextMenus();
   followChangedFiles();
   followCore();
-  keepUntitledDrafts();
   focusNewDocuments();
-  await Promise.all([startSettings(), readFirstData()]);
+  await Promise.all([startSettings(), readFirstData(), keepDrafts()]);
 }
 
 /** What the first look shows. A query that fails here is asked again by its component, which has the error. */

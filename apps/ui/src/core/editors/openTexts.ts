@@ -43,6 +43,7 @@ export function draftOf(tabId: string): string | undefined {
 interface LoadedText {
   /** Null until a draft that came without it has been compared with its file. */
   text: string | null;
+  /** A draft that outlived its page knows only this of the text that it was made from. */
   hash: string | null;
 }
 const loaded = new Map<string, LoadedText>();
@@ -52,13 +53,15 @@ export const setLoadedText = (tabId: string, text: string | null, hash: string |
   loaded.set(tabId, { text, hash });
 };
 
+/** Whether anything is known of the text that a tab's draft was made from. */
+export const hasLoadedText = (tabId: string): boolean => loaded.has(tabId);
+
 export const loadedText = (tabId: string): string | undefined => loaded.get(tabId)?.text ?? undefined;
 
 export async function loadedHash(tabId: string): Promise<string | undefined> {
   const found = loaded.get(tabId);
-  if (typeof found?.text !== 'string') return undefined;
-  found.hash ??= await hashOf(found.text);
-  return found.hash;
+  if (typeof found?.text === 'string') found.hash ??= await hashOf(found.text);
+  return found?.hash ?? undefined;
 }
 
 /** As the core hashes files. */

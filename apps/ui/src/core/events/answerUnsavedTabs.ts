@@ -1,5 +1,6 @@
 import type { PanelTab, UnsavedSaveAck } from '@pelmor/contract';
 import { bridge } from '../bridge';
+import { copyWaitingDrafts } from '../file-system/keepDrafts';
 import { rootLogger } from '../log/Logger';
 import { allTabs, type SaveOutcome } from '../tabs/tabDrafts';
 import { tabTypes } from '../tabs/tabTypes';
@@ -38,6 +39,7 @@ async function saveFor(paths: string[], includeUntitled: boolean): Promise<Unsav
 export function answerUnsavedTabs(): void {
   bridge.ipc.on('files:queryUnsavedTabs', async (_event, requestId) => {
     const tabs = await unsavedTabs();
+    await copyWaitingDrafts();
     bridge.files.replyUnsavedTabs(
       requestId,
       tabs.map(({ title }) => title),

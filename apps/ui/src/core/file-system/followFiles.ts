@@ -6,6 +6,7 @@ import { useEditorStore } from '../editors/useEditorStore';
 import { onCoreEvent } from '../events/relayCoreEvents';
 import { allTabs } from '../tabs/tabDrafts';
 import { inTurn } from './inTurn';
+import { copyDraftSoon } from './keepDrafts';
 import { withSlashes } from './paths';
 
 interface ChangedFile {
@@ -36,7 +37,8 @@ export async function compareWithFile({ id, source }: FileTab, attempts = 5): Pr
   const found = await bridge.files.hash(source);
   if (!found.exists) return;
   const { hash } = found;
-  if (hash === (await loadedHash(id))) return settleChangedFile(id);
+  const before = await loadedHash(id);
+  if (hash === before && loadedText(id) !== undefined) return settleChangedFile(id);
   // The user has been asked already.
   if (hash === useChangedFilesStore.getState()[id]?.hash) return;
   const text = await bridge.files.read(source);
@@ -50,8 +52,8 @@ export async function compareWithFile({ id, source }: FileTab, attempts = 5): Pr
   const changed = { text, hash, isUtf8: (await hashOf(text)) === hash };
   const draft = draftOf(id);
   if (draft === undefined || draft === text) return takeText(id, changed);
-  // A draft that came without its file's text was made from what the file holds now.
-  if (loadedText(id) === undefined) setLoadedText(id, text, hash);
+  // A draft that came without its file's text was made from what the file holds now, unless it knows better.
+  if (loadedText(id) === undefined && (before ?? hash) === hash) setLoadedText(id, text, hash);
   else useChangedFilesStore.setState({ [id]: changed });
 }
 
@@ -80,6 +82,7 @@ export const decideOnChangedFile = (tabId: string, answer: 'keepDraft' | 'takeFi
     if (answer === 'takeFile') return takeText(tabId, changed);
     setLoadedText(tabId, changed.text, changed.hash);
     settleChangedFile(tabId);
+    copyDraftSoon(tabId);
   });
 
 const BURST_MS = 50;

@@ -10,6 +10,7 @@ import { useEditorStore } from '../editors/useEditorStore';
 import { allTabs, type SaveOutcome, type TabDrafts } from '../tabs/tabDrafts';
 import { compareWithFile, settleChangedFile } from './followFiles';
 import { inTurn } from './inTurn';
+import { copyDraftSoon } from './keepDrafts';
 
 const LOCKED_TOAST = { id: 'project-lock-save-blocked' };
 /** Longer texts go to the core in pieces. */
@@ -59,6 +60,7 @@ async function saveDraft(tab: PanelTab, draft: string, background: boolean): Pro
   // What was typed meanwhile isn't in the file.
   const { unsaved, clearUnsaved } = useEditorStore.getState();
   if (unsaved[id] === draft) clearUnsaved(id);
+  else copyDraftSoon(id);
   emitPluginEvent('file:saved', { filePath: path, tabId: id });
   if (!source) await refresh(cacheKeys.panelTabs(), cacheKeys.fileTree());
   return 'saved';

@@ -4,7 +4,14 @@ import { getQueryClient } from '../boot/queryClient';
 import { bridge } from '../bridge';
 import { cacheKeys } from '../cache/cacheKeys';
 import { refresh } from '../cache/refresh';
-import { draftOf, forgetText, loadedHash } from '../editors/openTexts';
+import {
+  draftOf,
+  forgetText,
+  hasLoadedText,
+  loadedHash,
+  loadedText,
+  setLoadedText,
+} from '../editors/openTexts';
 import { useActiveEditorStore } from '../editors/useActiveEditorStore';
 import { useEditorStore } from '../editors/useEditorStore';
 import { withSlashes } from '../file-system/paths';
@@ -143,7 +150,11 @@ export async function closeTabs({ panelId, tabs }: { panelId: string; tabs: Omit
 export async function duplicateTab({ panelId, tabId }: TabAddress): Promise<void> {
   const copy = await bridge.state.duplicatePanelTab(panelId, tabId);
   const draft = draftOf(tabId);
-  if (draft !== undefined) useEditorStore.getState().setUnsaved(copy.tabId, draft);
+  if (draft !== undefined) {
+    // The copy's draft rests on the same text.
+    if (hasLoadedText(tabId)) setLoadedText(copy.tabId, loadedText(tabId) ?? null, await loadedHash(tabId));
+    useEditorStore.getState().setUnsaved(copy.tabId, draft);
+  }
   const { activeEditor, setActiveEditor } = useActiveEditorStore.getState();
   if (activeEditor.tabId === tabId) {
     setActiveEditor(copy.tabId, activeEditor.content, activeEditor.source ?? '', activeEditor.panelId ?? '');

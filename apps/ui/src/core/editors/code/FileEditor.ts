@@ -3,7 +3,14 @@ import { Annotation, Compartment, EditorState, Text, Transaction } from '@codemi
 import { EditorView, type ViewUpdate } from '@codemirror/view';
 import { createStore } from 'zustand';
 import { editorPlaces } from '../editorPlaces';
-import { keepText, loadedText, registerTextEditor, type ShownText, setLoadedText } from '../openTexts';
+import {
+  hasLoadedText,
+  keepText,
+  loadedText,
+  registerTextEditor,
+  type ShownText,
+  setLoadedText,
+} from '../openTexts';
 import { useActiveEditorStore } from '../useActiveEditorStore';
 import { useEditorStore } from '../useEditorStore';
 import { basicEditing } from './basicEditing';
@@ -66,7 +73,7 @@ export class FileEditor {
     this.highlighting = new FileHighlighting(source);
     const draft = useEditorStore.getState().unsaved[tabId];
     // A draft goes on resting on the text that it was made from.
-    if (draft === undefined ? content !== null : loadedText(tabId) === undefined) {
+    if (draft === undefined ? content !== null : !hasLoadedText(tabId)) {
       // What a document without a file holds is a draft, even if it was kept for it.
       setLoadedText(tabId, source === null ? '' : content);
     }
@@ -92,6 +99,7 @@ export class FileEditor {
         ],
       }),
     });
+    if (place && !place.scroll) this.view.dispatch({ scrollIntoView: true });
     const editor = { keepDraft: () => this.keepDraft(), show: (shown: ShownText) => this.show(shown) };
     this.release = registerTextEditor(tabId, editor);
     useActiveEditorStore.getState().registerEditorView(tabId, this.view);
