@@ -284,5 +284,6 @@ content:
 
 test('the roundtrip script notices what the reader and the writer overlook', () => {
   expect(checkRoundtrip('# A\n\n| a |\n|--:|\n| b |\n\n[x]: y "z"\n\n1. [ ] c\n')).toBeUndefined();
+  expect(checkRoundtrip('a\n\n* b [^1]\n\n[^1]: c')).toBeUndefined();
   expect(checkRoundtrip('a', () => '# a')).toContain('heading');
 });

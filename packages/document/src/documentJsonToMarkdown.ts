@@ -125,7 +125,7 @@ class BodyWriter {
       if (text.lastIndexOf('<!--') > text.lastIndexOf('-->')) return undefined;
       // A reference is only read as one where its footnote is known.
       const others = text.includes('[^')
-        ? this.nodes.filter((node) => isFootnote(node) && !nodes.includes(node))
+        ? this.nodes.filter((node) => isFootnote(node) && isMarkdown(node) && !nodes.includes(node))
         : [];
       const whole = [text, ...others.map((footnote) => sourceOfParagraph(footnote)?.text)].join('\n\n');
       return haveSameContent(parseBody(whole, this.schema, 0), [...nodes, ...others]) ? text : undefined;

@@ -37,6 +37,11 @@ const cases: [what: string, source: string, content: BlockNode[]][] = [
     [paragraph(text('a')), paragraph(), paragraph(), paragraph(text('b', 'bold')), paragraph()],
   ],
   [
+    'a line of a no-break space',
+    'a\n\n\u00a0\n\nb',
+    [paragraph(text('a')), paragraph(text('\u00a0')), paragraph(text('b'))],
+  ],
+  [
     'markers',
     'a\n\n%%EMPTY_LINE%%\n**b**',
     [paragraph(text('a')), paragraph(), paragraph(text('b', 'bold'))],

@@ -7,6 +7,7 @@ import { coreSchema } from './schema/coreSchema';
 import type { DocumentSchema } from './schema/DocumentSchema';
 import { type PelmFence, scanDocument } from './text/findPelmFences';
 import { findBodyStart } from './text/frontMatter';
+import { isBlankText } from './text/isBlankText';
 
 function keepSource(text: string, schema: DocumentSchema, attrs?: Record<string, unknown>): BlockNode {
   const marks = 'source' in schema.marks ? [{ type: 'source', ...(attrs ? { attrs } : {}) }] : undefined;
@@ -85,7 +86,7 @@ class BodyReader {
 }
 
 function parseProse(text: string, schema: DocumentSchema): BlockNode[] {
-  return text.trim() === '' ? [] : parseBody(text, schema, 0);
+  return isBlankText(text) ? [] : parseBody(text, schema, 0);
 }
 
 /** Reads a document's body, from a place outside all blocks to its end. */

@@ -2,6 +2,7 @@ import type { BlockNode } from '@pelmor/contract';
 import type { List, Nodes, RootContent, Table } from 'mdast';
 import { emptyLineMarker } from '../blocks/readBlock';
 import type { DocumentSchema } from '../schema/DocumentSchema';
+import { isBlankText } from '../text/isBlankText';
 import { MarkdownContext } from './MarkdownContext';
 import { readMarkdownTree } from './markdownTree';
 import { readInline } from './readInline';
@@ -63,7 +64,7 @@ function readTable(table: Table, context: MarkdownContext): BlockNode {
 /** The text of a paragraph in which older documents keep empty lines: each marker is an empty paragraph. */
 function splitAtMarkers(source: string, context: MarkdownContext): BlockNode[] {
   return source.split(emptyLineMarker).flatMap((piece, index) => {
-    const blocks = piece.trim() === '' ? [] : readPiece(piece, context);
+    const blocks = isBlankText(piece) ? [] : readPiece(piece, context);
     return index === 0 ? blocks : [emptyParagraph(), ...blocks];
   });
 }
@@ -134,9 +135,8 @@ export function readMarkdown(
   blockCount = 0,
   readBlockAt: (index: number) => BlockNode[] = () => [],
 ): BlockNode[] | undefined {
-  const words = aside.text.trim();
-  if (words === '') return follows ? emptyLinesBetween(aside.text) : [];
-  if (words === emptyLineMarker) {
+  if (isBlankText(aside.text)) return follows ? emptyLinesBetween(aside.text) : [];
+  if (aside.text.trim() === emptyLineMarker) {
     const [before = '', after = ''] = aside.text.split(emptyLineMarker);
     return [...(follows ? emptyLinesBetween(before) : []), emptyParagraph(), ...emptyLinesBetween(after)];
   }

@@ -1,4 +1,5 @@
-import { documentJsonToMarkdown, parseMarkdown } from '../index';
+import type { DocumentJson } from '@pelmor/contract';
+import { documentJsonToMarkdown, parseMarkdown, typesWithTopLevelUid } from '../index';
 import { haveSameContent } from '../markdown/haveSameContent';
 import { findBodyStart } from '../text/frontMatter';
 import { readMeaning } from './readMeaning';
@@ -15,18 +16,31 @@ function firstDifference(one: readonly unknown[], other: readonly unknown[]): st
   return undefined;
 }
 
+/** The editor gives ids to the blocks at the top, and these decide what is written as a block. */
+function withUids(document: DocumentJson): DocumentJson {
+  const content = document.content.map((node, index) =>
+    typesWithTopLevelUid.has(node.type) ? { ...node, attrs: { uid: `${index}`, ...node.attrs } } : node,
+  );
+  return { ...document, content };
+}
+
 /** Writes a document back and tells what that changed of its content; nothing when all is well. */
 export function checkRoundtrip(text: string, write = documentJsonToMarkdown): string | undefined {
-  const document = parseMarkdown(text);
-  const written = write(document, undefined, { savedText: text });
-  const again = parseMarkdown(written);
   const body = (whole: string) =>
     whole.replaceAll('\r\n', '\n').slice(findBodyStart(whole.replaceAll('\r\n', '\n')));
-  const difference = firstDifference(readMeaning(body(text)), readMeaning(body(written)));
-  if (difference) return difference;
-  if (!haveSameContent(document.content, again.content)) {
-    return firstDifference(document.content, again.content) ?? '    the document reads differently';
+  const read = parseMarkdown(text);
+  for (const document of [read, withUids(read)]) {
+    const written = write(document, undefined, { savedText: text });
+    // HTML and definitions that became blocks are no longer seen as what they are by other readers of markdown.
+    const difference =
+      document === read ? firstDifference(readMeaning(body(text)), readMeaning(body(written))) : undefined;
+    if (difference) return difference;
+    const again = parseMarkdown(written);
+    if (!haveSameContent(document.content, again.content)) {
+      return firstDifference(document.content, again.content) ?? '    the document reads differently';
+    }
+    const second = write(again, undefined, { savedText: written });
+    if (second !== written) return `${firstDifference([written], [second])}\n    on the second save`;
   }
-  const second = write(again, undefined, { savedText: written });
-  return second === written ? undefined : `${firstDifference([written], [second])}\n    on the second save`;
+  return undefined;
 }

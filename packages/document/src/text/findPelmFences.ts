@@ -1,5 +1,6 @@
 import { htmlBlockNames } from 'micromark-util-html-tag-name';
 import { findBodyStart } from './frontMatter';
+import { isBlankText } from './isBlankText';
 
 /** Where one `pelm` block stands in a text. */
 export interface PelmFence {
@@ -124,8 +125,8 @@ export function scanDocument(text: string): DocumentLayout {
       next = (end ?? line.end) + 1;
     }
     isInHtml =
-      line.text.trim() !== '' && (isInHtml || opensHtml(line.text, isAfterBlank)) && info.trim() !== 'pelm';
-    isAfterBlank = line.text.trim() === '' || (Boolean(fence) && !isInHtml);
+      !isBlankText(line.text) && (isInHtml || opensHtml(line.text, isAfterBlank)) && info.trim() !== 'pelm';
+    isAfterBlank = isBlankText(line.text) || (Boolean(fence) && !isInHtml);
     at = Math.max(next, line.end + 1);
   }
   return { fences, cuts };
