@@ -54,6 +54,16 @@ test('a long text arrives whole or not at all', async () => {
   expect(rest).toMatchObject({ content: '😀y', done: true });
 });
 
+test('a save follows a file that is renamed before it ends', async () => {
+  await writeFile(at('slow.txt'), 'old');
+  const hash = createHash('sha256').update('old').digest('hex');
+  await core.bridge.files.appendChunk(at('slow.txt'), 'ty', true, false, hash);
+  await core.bridge.state.renameFile(at('slow.txt'), 'renamed.txt');
+  await core.bridge.files.appendChunk(at('slow.txt'), 'ped', false, true, hash);
+  expect(await read('renamed.txt')).toBe('typed');
+  expect(await readdir(project)).not.toContain('slow.txt');
+});
+
 test('a file that another program has changed is not written over', async () => {
   const hash = (text: string) => createHash('sha256').update(text).digest('hex');
   await writeFile(at('pulled.yaml'), 'from git');

@@ -4,9 +4,26 @@ import { layoutsOf, panelsOf } from '../windows/layout';
 import { windowManager } from '../windows/windowManager';
 import { pathAfterMove } from './moveFiles';
 
+const REMEMBERED_MS = 10_000;
+let recentMoves: PathMapping[] = [];
+
+function rememberMoves(mappings: PathMapping[]): void {
+  recentMoves = [...recentMoves, ...mappings];
+  const forget = () => {
+    recentMoves = recentMoves.filter((mapping) => !mappings.includes(mapping));
+  };
+  setTimeout(forget, REMEMBERED_MS).unref();
+}
+
+/** Where a file is that was moved a moment ago: a save that began before still names its old place. */
+export function placeAfterMoves(path: string): string {
+  return recentMoves.reduce((place, mapping) => pathAfterMove(place, [mapping]) ?? place, path);
+}
+
 /** Every open tab of a moved file, or of one below a moved folder, goes on with the file's new place. */
 export async function followMovedTabs(mappings: PathMapping[]): Promise<void> {
   if (mappings.length === 0) return;
+  rememberMoves(mappings);
   for (const { id, state } of windowManager.getAllWindows()) {
     if (!state) continue;
     const tabs = layoutsOf(state)

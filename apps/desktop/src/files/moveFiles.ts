@@ -1,7 +1,7 @@
 import { lstat, mkdir, readdir, rename, rm } from 'node:fs/promises';
 import { basename, dirname, extname, join, relative } from 'node:path';
 import type { MoveConflict, MoveForceResult, MoveResult, PathMapping, RenameResult } from '@pelmor/contract';
-import { pathInside } from '@pelmor/engine/node';
+import { pathInside, writesSettled } from '@pelmor/engine/node';
 import type { ShellWindow } from '@pelmor/shell';
 import { messageOf } from '../log/appLogger';
 import { windowEventBroadcaster } from '../log/windowEventBroadcaster';
@@ -60,6 +60,7 @@ export async function renamePath(path: string, newName: string, asker: Asker): P
         error: `A ${isFolder ? 'folder' : 'file'} with this name already exists`,
       };
     }
+    await writesSettled();
     const { project } = asker;
     const mappings = project && isBelow(project, path) ? await collectPathMappings(path, target) : [];
     await (isSameName && path !== target ? renameCase(path, target) : rename(path, target));
@@ -149,6 +150,7 @@ function refuseOwnInside(source: string, folder: string): void {
 
 /** Between two disks a rename fails, so the copy is made whole beside the target first. */
 async function moveTo(source: string, target: string): Promise<void> {
+  await writesSettled();
   try {
     await rename(source, target);
   } catch (failure) {

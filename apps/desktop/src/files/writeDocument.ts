@@ -7,21 +7,29 @@ import { currentLayout, findTabById } from '../windows/layout';
 import { saveDialogs } from '../windows/unsavedTabs';
 import { getAppState, windowManager } from '../windows/windowManager';
 import { clearFileTreeCache } from './fileTree';
+import { placeAfterMoves } from './followMovedTabs';
 import { writeSilently } from './ownWrites';
 import { hashFile } from './readFiles';
 import { reasonOf } from './reasonOf';
 
-/** With the hash of the text that was loaded, a file that another program has changed since is left alone. */
-export async function writeText(path: string, text: string, loadedHash?: string): Promise<void> {
-  await queueForFile(path, async () => {
+/**
+ * With the hash of the text that was loaded, a file that another program has changed since is left alone, and one that
+ * was moved meanwhile is written at its new place. Gives back where that is.
+ */
+export async function writeText(path: string, text: string, loadedHash?: string): Promise<string> {
+  const place = await queueForFile(path, async () => {
     if (loadedHash !== undefined) {
       const found = await hashFile(path);
       if (found.exists && found.hash !== loadedHash) throw new FileChangedError(path);
+      if (!found.exists && placeAfterMoves(path) !== path) return placeAfterMoves(path);
     }
     const write = () => writeFileAtomic(path, text).catch((failure) => sayWhy(path, failure));
     await (path.endsWith('.pelm') ? writeSilently(path, text, write) : write());
+    return path;
   });
+  if (place !== path) return writeText(place, text, loadedHash);
   clearFileTreeCache();
+  return path;
 }
 
 function sayWhy(path: string, failure: NodeJS.ErrnoException): never {
@@ -50,9 +58,9 @@ export async function writeDocument(
   tabId?: string,
   loadedHash?: string,
 ): Promise<string | null> {
-  const target = path || (await askForPath(event, tabId));
-  if (!target) return null;
-  await writeText(target, text, loadedHash);
+  const chosen = path || (await askForPath(event, tabId));
+  if (!chosen) return null;
+  const target = await writeText(chosen, text, loadedHash);
 
   const tab = tabOf(event, tabId);
   if (!tab) return target;
@@ -97,7 +105,7 @@ export async function appendChunk(
   pieces.push(chunk);
   if (isLast) {
     arriving.delete(key);
-    await writeText(path, pieces.join(''), loadedHash);
+    return writeText(path, pieces.join(''), loadedHash);
   }
   return path;
 }
