@@ -7,8 +7,8 @@ const textTag = 'tag:yaml.org,2002:str';
 /** Whether a text that takes several lines reads back, and no line of it can be taken for the end of the fence. */
 function isSound(written: string, value: string, indent: string): boolean {
   if (indent.length < 4 && /\n {0,3}```/.test(written)) return false;
-  if (written.startsWith('|') && value.trim() !== '') return true;
-  // The serialiser loses blanks next to some of the line breaks that it folds.
+  if (!value.includes('\n') || (written.startsWith('|') && value.trim() !== '')) return true;
+  // The serialiser loses blanks next to some line breaks of a text.
   return (readYaml(`text: ${written.replaceAll(`\n${indent}`, '\n  ')}`) as { text: unknown }).text === value;
 }
 
@@ -20,12 +20,12 @@ const textStyle: ScalarTag = {
   resolve: (value) => value,
   stringify(item, context, onComment, onChompKeep) {
     const value = item.value as string;
-    const unfolded = { ...context.options, lineWidth: 0 };
-    const own = { ...context, actualString: true, options: isPath(item) ? unfolded : context.options };
+    const own = Object.assign({ actualString: true }, context);
+    if (isPath(item)) own.options = { ...own.options, lineWidth: 0 };
     const written = stringifyString(item as Scalar, own, onComment, onChompKeep);
     const isReadable = !/[\uFFFE\uFFFF]/.test(value);
     if (isReadable && (!written.includes('\n') || isSound(written, value, context.indent))) return written;
-    own.options = { ...unfolded, doubleQuotedMinMultiLineLength: Number.MAX_SAFE_INTEGER };
+    own.options = { ...own.options, lineWidth: 0, doubleQuotedMinMultiLineLength: Number.MAX_SAFE_INTEGER };
     return stringifyString(Object.assign(new Scalar(value), { type: Scalar.QUOTE_DOUBLE }), own);
   },
 };
@@ -36,7 +36,7 @@ const schema = new Schema({
 const options = { aliasDuplicateObjects: false, schema };
 
 // Paths are rewritten line by line when files move.
-const holdsPath = /^\s*(?:- )?(?:originalFile|filePath): /m;
+const holdsPath = /(?:originalFile|filePath): /;
 
 function markPath(key: unknown, value: unknown): unknown {
   const isPath = typeof value === 'string' && (key === 'originalFile' || key === 'filePath');
