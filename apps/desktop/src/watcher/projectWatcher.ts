@@ -1,9 +1,11 @@
 import { basename, dirname, join, relative, resolve, sep } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import type { FileWatchEvent } from '@pelmor/contract';
 import { isTemporaryFileName } from '@pelmor/engine/node';
 import { type FSWatcher, watch } from 'chokidar';
 import { clearFileTreeCache } from '../files/fileTree';
 import { isOwnWrite } from '../files/ownWrites';
+import { pathExists } from '../files/pathExists';
 import { ensurePelmorGitignore } from '../git/gitignore';
 import { getCachedIsRepo, invalidateGitCache } from '../git/gitStatusCache';
 import { gitFolderOf } from '../git/repositories';
@@ -16,6 +18,7 @@ import { isSuppressedDelete, isSuppressedNew } from './suppressions';
 const DEEPEST = 5;
 const STILL_FOR = 50;
 const GIT_QUIET_FOR = 500;
+const RETURN_CHECKED_EVERY = 1000;
 const NEVER_WATCHED = new Set([
   'node_modules',
   'dist',
@@ -40,7 +43,7 @@ const isProfileFile = (path: string) => path.includes(`${sep}.pelmor${sep}`) && 
 
 /** Turns what other programs change in one window's project into events for the pages. */
 export class ProjectWatcher {
-  private readonly files: FSWatcher;
+  private files: FSWatcher;
   private gitFiles: FSWatcher | null = null;
   private gitTimer: NodeJS.Timeout | undefined;
   private isClosed = false;
@@ -51,26 +54,31 @@ export class ProjectWatcher {
     private repository: string,
   ) {
     appLogger.info('system', 'FileWatcher: startWatching', { project, watcherId });
-    this.files = watch(project, {
-      ignoreInitial: true,
-      depth: DEEPEST,
-      followSymlinks: false,
-      awaitWriteFinish: { stabilityThreshold: STILL_FOR, pollInterval: STILL_FOR },
-      // Only what lies below the project counts: it may itself be in a folder called "build".
-      ignored: (path) =>
-        path !== this.ownGitFolder &&
-        this.partsBelow(path).some((part) => NEVER_WATCHED.has(part) || isTemporaryFileName(part)),
-    });
-    this.files
-      // Of what the core writes and deletes itself, too: the marks in the tree are other ones now.
-      .on('all', () => this.dropMarks())
-      .on('add', (path) => this.appeared(path, true))
-      .on('addDir', (path) => this.appeared(path, false))
-      .on('change', (path) => void this.changed(path))
-      .on('unlink', (path) => this.disappeared(path, true))
-      .on('unlinkDir', (path) => this.disappeared(path, false))
-      .on('error', report)
-      .on('ready', () => void this.ready());
+    this.files = this.watchFiles();
+  }
+
+  private watchFiles(): FSWatcher {
+    return (
+      watch(this.project, {
+        ignoreInitial: true,
+        depth: DEEPEST,
+        followSymlinks: false,
+        awaitWriteFinish: { stabilityThreshold: STILL_FOR, pollInterval: STILL_FOR },
+        // Only what lies below the project counts: it may itself be in a folder called "build".
+        ignored: (path) =>
+          path !== this.ownGitFolder &&
+          this.partsBelow(path).some((part) => NEVER_WATCHED.has(part) || isTemporaryFileName(part)),
+      })
+        // Of what the core writes and deletes itself, too: the marks in the tree are other ones now.
+        .on('all', () => this.dropMarks())
+        .on('add', (path) => this.appeared(path, true))
+        .on('addDir', (path) => this.appeared(path, false))
+        .on('change', (path) => void this.changed(path))
+        .on('unlink', (path) => this.disappeared(path, true))
+        .on('unlinkDir', (path) => this.disappeared(path, false))
+        .on('error', report)
+        .on('ready', () => void this.ready())
+    );
   }
 
   async close(): Promise<void> {
@@ -130,7 +138,17 @@ export class ProjectWatcher {
     if (isFile && isEnvironmentFile(path)) this.send('env:changed', path);
   }
 
+  /** A folder that was moved away, or is made anew, is another one for the system. */
+  private async awaitReturn(): Promise<void> {
+    await this.files.close();
+    while (!this.isClosed && !(await pathExists(this.project))) {
+      await wait(RETURN_CHECKED_EVERY, undefined, { ref: false });
+    }
+    if (!this.isClosed) this.files = this.watchFiles();
+  }
+
   private disappeared(path: string, isFile: boolean): void {
+    if (path === this.project) void this.awaitReturn();
     if (isSuppressedDelete(path)) return;
     if (isFile) this.followIgnoreFile(path);
     this.send('file:delete', path, isFile ? 'file' : 'folder');

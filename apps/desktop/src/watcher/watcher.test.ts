@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { mkdir, writeFile } from 'node:fs/promises';
+import { mkdir, rename, writeFile } from 'node:fs/promises';
 import { join, relative } from 'node:path';
 import type { FileWatchEvent } from '@pelmor/contract';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
@@ -80,6 +80,19 @@ test('a document whose blocks no longer parse is told', async () => {
   const block = (yaml: string) => `\`\`\`pelm\n---\n${yaml}\n---\n\`\`\`\n`;
   await writeFile(at('a.pelm'), block('type: request') + block('type: [') + block('type: url'));
   expect((await warning)[0]).toMatchObject({ description: expect.stringContaining('1 of 3 block(s)') });
+});
+
+test('a project that was moved away is followed again once it is back', async () => {
+  await rename(project, `${project}-away`);
+  await expect.poll(() => heard).toContain('file:delete ');
+  await rename(`${project}-away`, project);
+  let count = 0;
+  const makeFile = async () => {
+    count += 1;
+    await writeFile(at(`back${count}.txt`), '');
+    return heard.join();
+  };
+  await expect.poll(makeFile, { timeout: 10_000, interval: 200 }).toContain('file:new back');
 });
 
 test('one commit is one event, also in a worktree', async () => {
