@@ -8,6 +8,7 @@ import { saveDialogs } from '../windows/unsavedTabs';
 import { getAppState, windowManager } from '../windows/windowManager';
 import { clearFileTreeCache } from './fileTree';
 import { placeAfterMoves } from './followMovedTabs';
+import { gatherPieces } from './gatherPieces';
 import { writeSilently } from './ownWrites';
 import { hashFile } from './readFiles';
 import { reasonOf } from './reasonOf';
@@ -83,9 +84,7 @@ const askForPath = (event: IpcEvent, tabId?: string): Promise<string | null> => 
   );
 };
 
-/** Long texts come in pieces; the file is replaced when the last one is here. */
-const arriving = new Map<string, string[]>();
-
+/** The file is replaced when the last piece is here. */
 export async function appendChunk(
   event: IpcEvent,
   path: string,
@@ -94,18 +93,6 @@ export async function appendChunk(
   isLast: boolean,
   loadedHash?: string,
 ): Promise<string> {
-  const key = `${event.page.id}:${path}`;
-  if (isFirst) {
-    if (!arriving.has(key)) event.page.on('destroyed', () => arriving.delete(key));
-    arriving.set(key, []);
-  }
-  const pieces = arriving.get(key);
-  if (!pieces)
-    throw new Error(`The beginning of ${basename(path)} is missing, so it was not saved. Save it again.`);
-  pieces.push(chunk);
-  if (isLast) {
-    arriving.delete(key);
-    return writeText(path, pieces.join(''), loadedHash);
-  }
-  return path;
+  const text = gatherPieces(event, path, chunk, { isFirst, isLast });
+  return text === null ? path : writeText(path, text, loadedHash);
 }

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { type PanelTab, tabContentChannels, terminalTabChannels } from '@pelmor/contract';
 import type { IpcEvent, ShellWindow } from '@pelmor/shell';
+import { gatherPieces } from '../files/gatherPieces';
 import { registerChannels } from '../ipc/registerChannels';
 import { shell } from '../shell';
 import { deleteAutosave, readAutosave, writeAutosave } from '../windows/autosave';
@@ -25,11 +26,12 @@ export function registerTabContentHandlers(): void {
   registerChannels(tabContentChannels, {
     'tab:getContent': (event, tab) =>
       getTabContent(tab, (id) => getAppState(event).extensions.find((extension) => extension.id === id)),
-    'autosave:save': async (event, tabId, content, origin) => {
+    'autosave:save': async (event, tabId, content, origin, piece) => {
       const tab = findDocument(event, tabId);
       // Nothing would ever remove the copy of a tab that has closed.
       if (!tab) throw new Error(`"${tabId}" is no open document.`);
-      await writeAutosave(tab, { text: content, ...origin });
+      const text = piece ? gatherPieces(event, `autosave:${tabId}`, content, piece) : content;
+      if (text !== null) await writeAutosave(tab, { text, ...origin });
       return { success: true };
     },
     'autosave:load': async (event, tabId) => {

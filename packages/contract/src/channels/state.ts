@@ -1,7 +1,7 @@
 import { pushed, request } from '../channel';
 import type { CreatedEntry, RenameResult } from '../records/files';
 import type { AppThemeSettings } from '../records/settings';
-import type { DraftOrigin, TabContent } from '../records/tabContent';
+import type { DraftOrigin, TabContent, TextPiece } from '../records/tabContent';
 import type { PanelTab, SidebarId, SidebarTab, WindowAppState } from '../records/windowState';
 
 export interface TabAddress {
@@ -82,7 +82,8 @@ export const duplicateFileEvents = {
 
 export const tabContentChannels = {
   'tab:getContent': request<(tab: PanelTab) => TabContent>(),
-  'autosave:save': request<(tabId: string, content: string, origin?: DraftOrigin) => { success: true }>(),
+  'autosave:save':
+    request<(tabId: string, content: string, origin?: DraftOrigin, piece?: TextPiece) => { success: true }>(),
   'autosave:load': request<(tabId: string) => { content: string | null } & DraftOrigin>(),
   'autosave:delete': request<(tabId: string) => { success: true }>(),
 };

@@ -14,6 +14,12 @@ export interface UntitledContent extends ContentOf<'document'> {
   isAutosaved: boolean;
 }
 
+/** The place of a piece in a long text. */
+export interface TextPiece {
+  isFirst: boolean;
+  isLast: boolean;
+}
+
 /** What the kept copy of a file's draft knows beside its text. */
 export interface DraftOrigin {
   /** Of the file's text that the draft was made from. */

@@ -1,3 +1,5 @@
+import { nextTask } from '../file-system/nextTask';
+import { textPieces } from '../file-system/textPieces';
 import { editorPlaces } from './editorPlaces';
 import { useEditorStore } from './useEditorStore';
 
@@ -66,7 +68,19 @@ export async function loadedHash(tabId: string): Promise<string | undefined> {
 
 /** As the core hashes files. */
 export async function hashOf(text: string): Promise<string> {
-  const digest = await crypto.subtle.digest('SHA-256', new TextEncoder().encode(text));
+  const encoder = new TextEncoder();
+  const parts: Uint8Array[] = [];
+  for (const piece of textPieces(text)) {
+    parts.push(encoder.encode(piece.text));
+    if (!piece.isLast) await nextTask();
+  }
+  const bytes = new Uint8Array(parts.reduce((length, part) => length + part.length, 0));
+  let length = 0;
+  for (const part of parts) {
+    bytes.set(part, length);
+    length += part.length;
+  }
+  const digest = await crypto.subtle.digest('SHA-256', bytes);
   return Array.from(new Uint8Array(digest), (byte) => byte.toString(16).padStart(2, '0')).join('');
 }
 

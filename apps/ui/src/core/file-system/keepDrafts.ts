@@ -6,7 +6,10 @@ import { loadedHash, setLoadedText } from '../editors/openTexts';
 import { useActiveEditorStore } from '../editors/useActiveEditorStore';
 import { useEditorStore } from '../editors/useEditorStore';
 import { rootLogger } from '../log/Logger';
+import { cachedPanelTabs } from '../tabs/panelTabs';
 import { allTabs } from '../tabs/tabDrafts';
+import { inTurn } from './inTurn';
+import { textPieces } from './textPieces';
 
 const draftNow = (tabId: string): string | undefined => useEditorStore.getState().unsaved[tabId];
 
@@ -30,28 +33,43 @@ function cancelCopy(tabId: string): void {
   timers.delete(tabId);
 }
 
-async function copyDraft(tabId: string): Promise<void> {
+const copying = new Map<string, AbortController>();
+const turnOf = (tabId: string): string => `copy of ${tabId}`;
+
+function copyDraft(tabId: string): Promise<void> {
   cancelCopy(tabId);
-  const hash = await loadedHash(tabId);
-  // Read only now: it may have ended meanwhile.
-  const text = draftNow(tabId);
-  if (text === undefined) return;
-  const cursor = useActiveEditorStore.getState().editorViews[tabId]?.state.selection.main.head;
-  // The core takes everything in turn, so nobody waits for its answer.
-  bridge.autosave.save(tabId, text, { loadedHash: hash, cursor }).then(
-    () => tellPlugins(tabId),
-    (failure) => tellFailure(tabId, failure),
-  );
+  return inTurn(turnOf(tabId), async () => {
+    const ended = new AbortController();
+    copying.set(tabId, ended);
+    await sendDraft(tabId, ended.signal)
+      .catch((failure) => tellFailure(tabId, failure))
+      .finally(() => copying.delete(tabId));
+  });
 }
 
-async function tellPlugins(tabId: string): Promise<void> {
-  const tab = (await allTabs()).find(({ id }) => id === tabId);
+async function sendDraft(tabId: string, ended: AbortSignal): Promise<void> {
+  const hash = await loadedHash(tabId);
+  const draft = draftNow(tabId);
+  if (draft === undefined) return;
+  const cursor = useActiveEditorStore.getState().editorViews[tabId]?.state.selection.main.head;
+  for (const { text, ...piece } of textPieces(draft)) {
+    // What ended may be saved by now, and must not come back.
+    if (ended.aborted) return;
+    const sent = bridge.autosave.save(tabId, text, { loadedHash: hash, cursor }, piece);
+    // The core takes everything in turn, so nobody waits until the copy is written.
+    if (piece.isLast) sent.then(() => tellPlugins(tabId)).catch((failure) => tellFailure(tabId, failure));
+    else await sent;
+  }
+}
+
+function tellPlugins(tabId: string): void {
+  const tab = cachedPanelTabs('main').tabs.find(({ id }) => id === tabId);
   if (tab && !tab.source) emitPluginEvent('file:saved', { filePath: tabId, tabId });
 }
 
-function tellFailure(tabId: string, failure: Error): void {
-  // Its tab has closed.
-  if (draftNow(tabId) === undefined) return;
+async function tellFailure(tabId: string, failure: Error): Promise<void> {
+  const isOpen = (await allTabs()).some(({ id }) => id === tabId);
+  if (!isOpen || draftNow(tabId) === undefined) return;
   rootLogger.error('A draft could not be kept', failure);
   toast.error('Unsaved changes have no copy', {
     id: 'draft-without-copy',
@@ -61,7 +79,8 @@ function tellFailure(tabId: string, failure: Error): void {
 
 /** Before the user is asked about drafts: a copy made later could outlive the answer. */
 export const copyWaitingDrafts = async (): Promise<void> => {
-  await Promise.all([...timers.keys()].map(copyDraft));
+  const waiting = [...timers.keys()].map(copyDraft);
+  await Promise.all([...waiting, ...[...copying.keys()].map((id) => inTurn(turnOf(id), async () => {}))]);
 };
 
 function followDrafts(): void {
@@ -71,6 +90,7 @@ function followDrafts(): void {
     for (const id of Object.keys(before)) {
       if (id in unsaved) continue;
       cancelCopy(id);
+      copying.get(id)?.abort();
       // At once: after a crash, an older text must not come back over a newer file.
       void bridge.autosave.delete(id);
     }

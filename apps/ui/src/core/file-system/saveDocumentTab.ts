@@ -11,21 +11,16 @@ import { allTabs, type SaveOutcome, type TabDrafts } from '../tabs/tabDrafts';
 import { compareWithFile, settleChangedFile } from './followFiles';
 import { inTurn } from './inTurn';
 import { copyDraftSoon } from './keepDrafts';
+import { PIECE_LENGTH, textPieces } from './textPieces';
 
 const LOCKED_TOAST = { id: 'project-lock-save-blocked' };
-/** Longer texts go to the core in pieces. */
-export const SAVE_CHUNK_SIZE = 512 * 1024;
 
 async function write(tab: PanelTab, text: string): Promise<string | null> {
   const { id, source } = tab;
   const hash = source ? await loadedHash(id) : undefined;
-  if (!source || text.length <= SAVE_CHUNK_SIZE) return bridge.files.write(source, text, id, hash);
-  for (let start = 0; start < text.length; ) {
-    let end = Math.min(start + SAVE_CHUNK_SIZE, text.length);
-    // A character of two halves stays whole.
-    if (end < text.length && /[\ud800-\udbff]/.test(text.charAt(end - 1))) end -= 1;
-    await bridge.files.appendChunk(source, text.slice(start, end), start === 0, end === text.length, hash);
-    start = end;
+  if (!source || text.length <= PIECE_LENGTH) return bridge.files.write(source, text, id, hash);
+  for (const { text: piece, isFirst, isLast } of textPieces(text)) {
+    await bridge.files.appendChunk(source, piece, isFirst, isLast, hash);
   }
   return source;
 }
