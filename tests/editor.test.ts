@@ -8,7 +8,7 @@ let application: Application;
 let page: Page;
 beforeAll(async () => {
   application = await Application.start({
-    files: { 'a.txt': 'one two\nTwo three\ntwofold', 'latin.txt': '', 'broken.json': '{"a": 1,}' },
+    files: { 'a.txt': 'one two\nTwo three\ntwofold', 'latin.txt': '', 'broken.json': '{\n  "a": [1,]\n}' },
   });
   page = application.page;
 });
@@ -58,5 +58,7 @@ test('a problem shows in the gutter and is told by keyboard', async () => {
   await editor.focus();
   await page.locator('[role=tabpanel]:not([inert]) .cm-lint-marker').waitFor();
   await page.keyboard.press('F8');
-  await page.getByText('Expected double-quoted property name').first().waitFor();
+  await page.getByText("Unexpected token ']'", { exact: true }).waitFor();
+  // It goes where the problem is, of which the browser's parser says nothing.
+  expect(await page.locator('[role=tabpanel]:not([inert]) .cm-activeLine').innerText()).toBe('  "a": [1,]');
 });

@@ -14,6 +14,8 @@ interface ImagePaneProps {
 
 function Picture({ blob, label }: ImagePaneProps): ReactNode {
   const [size, setSize] = useState<string | null>(null);
+  const [isBroken, setIsBroken] = useState(false);
+  if (isBroken) return <p className="text-text-muted">This picture is damaged and can't be shown.</p>;
   return (
     <figure className="flex max-w-full flex-col items-center gap-2">
       <div className={`max-w-full rounded border border-border ${CHECKERBOARD}`}>
@@ -21,6 +23,7 @@ function Picture({ blob, label }: ImagePaneProps): ReactNode {
           src={blob.dataUrl}
           alt={`${label} version`}
           className="max-h-[60vh] max-w-full object-contain"
+          onError={() => setIsBroken(true)}
           onLoad={({ currentTarget: { naturalWidth, naturalHeight } }) =>
             setSize(`${naturalWidth} × ${naturalHeight} px`)
           }

@@ -1,7 +1,7 @@
 import { jsonParseLinter } from '@codemirror/lang-json';
 import { syntaxTree } from '@codemirror/language';
 import { type Diagnostic, linter, lintGutter } from '@codemirror/lint';
-import type { Extension } from '@codemirror/state';
+import type { EditorState, Extension } from '@codemirror/state';
 import { EditorView } from '@codemirror/view';
 import { lintOpenApiDocument } from './openApi/lintOpenApiDocument';
 
@@ -57,12 +57,34 @@ const syntaxErrorLinter = linter(({ state }) => {
   return problems;
 });
 
+/** Where the text stops being JSON: of some problems the browser's parser says only what they are. */
+function jsonErrorPosition(state: EditorState): number {
+  let first = state.doc.length;
+  syntaxTree(state).iterate({
+    enter: ({ type, from }) => {
+      if (type.isError) first = Math.min(first, from);
+    },
+  });
+  return first;
+}
+
+const parseJson = jsonParseLinter();
+const jsonLinter = linter((view) =>
+  parseJson(view).map((problem) => {
+    if (/ at position \d/.test(problem.message)) return problem;
+    const from = jsonErrorPosition(view.state);
+    // Without the piece of the text that it repeats.
+    const message = problem.message.replace(/, (?:\.{3})?".*" is not valid JSON$/s, '');
+    return { ...problem, from, to: from, message };
+  }),
+);
+
 /** What looks for problems in a file, by its extension. */
 export function lintExtensionsForLanguage(extension: string): Extension {
   if (!extension) return [];
   const linters =
     extension === 'json'
-      ? [linter(jsonParseLinter()), jsonOpenApiLinter]
+      ? [jsonLinter, jsonOpenApiLinter]
       : ['yml', 'yaml'].includes(extension)
         ? yamlOpenApiLinter
         : syntaxErrorLinter;
