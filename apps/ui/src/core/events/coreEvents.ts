@@ -72,12 +72,7 @@ export const coreEvents: { [Name in CoreEventName]?: Reaction<Name> } = {
   },
 
   'file:newTab': { refreshes: [cacheKeys.panelTabs()], relayed: 'atOnce' },
-  'file:new': {
-    settle: 100,
-    // A tab whose file was missing has it now.
-    refreshes: ({ path }) => [cacheKeys.env(), ...tabContentKeysOf(path)],
-    relayed: 'whenSettled',
-  },
+  'file:new': { settle: 100, refreshes: [cacheKeys.env()], relayed: 'whenSettled' },
   'file:duplicate': { refreshes: [cacheKeys.environments(), cacheKeys.env()], relayed: 'atOnce' },
   'file:rename': {
     refreshes: [cacheKeys.panelTabs(), cacheKeys.tabContent(), cacheKeys.appState(), cacheKeys.env()],

@@ -1,8 +1,10 @@
 import type { FileTreeNode } from '@pelmor/contract';
 import { bridge } from '../bridge';
+import { cacheKeys } from '../cache/cacheKeys';
+import { refresh } from '../cache/refresh';
 import { isInside, parentFolder } from '../file-system/paths';
 import { rootLogger } from '../log/Logger';
-import { foldersAbove, withChildren, withoutEntry } from './treeData';
+import { foldersAbove, withChildren, withoutEntries } from './treeData';
 import { startExplorer, useExplorerStore } from './useExplorerStore';
 
 /** By folder, the reading that it shows: an answer that comes after that of a later reading is out of date. */
@@ -44,12 +46,25 @@ export function refreshFolders(...folders: string[]): Promise<void> {
   return nextReading;
 }
 
-/** Takes away what was deleted. A reading under way may have seen it still, so only later ones count. */
+const BURST_MS = 20;
+let gone: string[] = [];
+
+/** Takes away what was deleted, all of a burst at once: others delete thousands of files in one go. */
 export function removeEntry(path: string): void {
-  const folder = parentFolder(path);
-  shownReadings.set(folder, readings);
-  useExplorerStore.setState(({ data }) => ({ data: withoutEntry(data, path) }));
-  if (useExplorerStore.getState().data.folders.has(folder)) void refreshFolders(folder);
+  if (gone.length === 0) setTimeout(removeGone, BURST_MS);
+  gone.push(path);
+}
+
+function removeGone(): void {
+  const paths = gone;
+  gone = [];
+  const folders = [...new Set(paths.map(parentFolder))];
+  // A reading under way may have seen them still, so only later ones count.
+  for (const folder of folders) shownReadings.set(folder, readings);
+  useExplorerStore.setState(({ data }) => ({ data: withoutEntries(data, paths) }));
+  const { data } = useExplorerStore.getState();
+  void refreshFolders(...folders.filter((folder) => data.folders.has(folder)));
+  void refresh(cacheKeys.panelTabs(), cacheKeys.appState());
 }
 
 /** Shows what the core answered for the project, and has all open folders follow. */

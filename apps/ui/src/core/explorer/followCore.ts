@@ -38,7 +38,6 @@ function removeDeleted(entry: FileWatchEvent | FileContextTarget): void {
   const type = data.entries.get(entry.path)?.type ?? entry.type;
   if (entry.path === root?.path) void refresh(cacheKeys.fileTree());
   removeEntry(entry.path);
-  void refresh(cacheKeys.panelTabs(), cacheKeys.appState());
   tellPlugins('deleted', { ...entry, type });
 }
 

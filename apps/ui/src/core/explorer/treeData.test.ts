@@ -1,6 +1,6 @@
 import type { FileTreeNode } from '@pelmor/contract';
 import { expect, test } from 'vitest';
-import { emptyTree, foldersAbove, nearestLoadedFolder, withChildren, withoutEntry } from './treeData';
+import { emptyTree, foldersAbove, nearestLoadedFolder, withChildren, withoutEntries } from './treeData';
 
 const node = (path: string, git?: string): FileTreeNode => ({
   name: path.split('/').at(-1) ?? '',
@@ -24,7 +24,10 @@ test('a folder read again without news leaves everything as it is', () => {
 });
 
 test('what is gone takes along all below it', () => {
-  for (const without of [withChildren(data, [list('/p', node('/p/a.txt'))]), withoutEntry(data, '/p/api')]) {
+  for (const without of [
+    withChildren(data, [list('/p', node('/p/a.txt'))]),
+    withoutEntries(data, ['/p/api', '/p/api/b.txt']),
+  ]) {
     expect([...without.entries.keys()]).toEqual(['/p/a.txt']);
     expect([...without.folders]).toEqual([['/p', ['/p/a.txt']]]);
   }

@@ -57,17 +57,18 @@ export function withChildren(
   return hasChanged ? { folders, entries } : data;
 }
 
-export function withoutEntry(data: TreeData, path: string): TreeData {
-  if (!data.entries.has(path)) return data;
+export function withoutEntries(data: TreeData, paths: readonly string[]): TreeData {
+  const known = paths.filter((path) => data.entries.has(path));
+  if (known.length === 0) return data;
   const folders = new Map(data.folders);
   const entries = new Map(data.entries);
-  dropBelow(path, folders, entries);
-  const folder = parentFolder(path);
-  const siblings = folders.get(folder);
-  if (siblings) {
+  for (const path of known) dropBelow(path, folders, entries);
+  for (const folder of new Set(known.map(parentFolder))) {
+    const children = folders.get(folder);
+    if (!children) continue;
     folders.set(
       folder,
-      siblings.filter((sibling) => sibling !== path),
+      children.filter((child) => entries.has(child)),
     );
   }
   return { folders, entries };

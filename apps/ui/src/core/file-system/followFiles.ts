@@ -1,9 +1,11 @@
 import type { PanelTab } from '@pelmor/contract';
 import { create } from 'zustand';
 import { bridge } from '../bridge';
+import { refresh } from '../cache/refresh';
 import { draftOf, hashOf, loadedHash, loadedText, setLoadedText, textEditorOf } from '../editors/openTexts';
 import { useEditorStore } from '../editors/useEditorStore';
 import { onCoreEvent } from '../events/relayCoreEvents';
+import { tabContentKeysOf } from '../tabs/panelTabs';
 import { allTabs } from '../tabs/tabDrafts';
 import { inTurn } from './inTurn';
 import { copyDraftSoon } from './keepDrafts';
@@ -94,8 +96,10 @@ export function followChangedFiles(): void {
     const changed = paths;
     paths = new Set();
     for (const tab of await allTabs()) {
-      const isOpen = loadedText(tab.id) !== undefined;
-      if (isOpen && tab.source && changed.has(withSlashes(tab.source))) void followFile(tab);
+      if (!tab.source || !changed.has(withSlashes(tab.source))) continue;
+      if (loadedText(tab.id) !== undefined) void followFile(tab);
+      // Its file may have been missing until now.
+      else void refresh(...tabContentKeysOf(tab.source));
     }
   };
   const note = ({ path }: { path: string }) => {
