@@ -176,6 +176,7 @@ test('what the tree deletes is told once, and closes its tabs in every panel', a
   await open('main', 'inside', at('old/deep/a.pelm'));
   await open('bottom', 'below', at('old/deep/a.pelm'));
   await open('main', 'beside', at('older.pelm'));
+  for (const id of ['inside', 'beside']) await core.bridge.autosave.save(id, 'typed');
 
   const told: string[] = [];
   const channels = [
@@ -211,6 +212,8 @@ test('what the tree deletes is told once, and closes its tabs in every panel', a
   ]);
   expect((await core.bridge.state.getPanelTabs('main')).tabs?.map(({ id }) => id)).toEqual(['beside']);
   expect((await core.bridge.state.getPanelTabs('bottom')).tabs).toEqual([]);
+  // What was typed into a deleted file goes with it.
+  expect(await readdir(join(core.folder, 'user-data/autosave'))).toEqual(['beside.json']);
 });
 
 test('linked sources outside the project are not read', async () => {
