@@ -1,6 +1,7 @@
 import { grpcChannels, requestChannels, subscriptionChannels, webSocketChannels } from '@pelmor/contract';
 import { registerChannels, registerUnavailable } from '../ipc/registerChannels';
 import { getUserSettings } from '../settings/userSettings';
+import { closeRawGrpcStream, sendToRawGrpcStream } from './rawGrpcStreams';
 import { sendRawRequest } from './sendRawRequest';
 import { sendSecure } from './sendSecure';
 
@@ -9,7 +10,10 @@ export function registerRequestHandlers(): void {
     'send-request': (_event, payload) => sendRawRequest(payload, getUserSettings()),
     'send-secure-request': (event, payload) => sendSecure(payload, event),
   });
-  registerUnavailable(webSocketChannels, 'WebSocket sessions');
+  registerUnavailable(webSocketChannels, 'WebSocket sessions', {
+    'ws-send': (_event, { wsId, data }) => sendToRawGrpcStream(wsId, data),
+    'ws-close': (_event, { wsId }) => closeRawGrpcStream(wsId),
+  });
   registerUnavailable(grpcChannels, 'gRPC calls');
   registerUnavailable(subscriptionChannels, 'GraphQL subscriptions');
 }

@@ -10,6 +10,7 @@ import {
   type RequestContent,
   sendHttp,
 } from '@pelmor/engine/node';
+import { openRawGrpcStream } from './rawGrpcStreams';
 
 /** Sends a request as the page prepared it: nothing is filled in, checked or added. */
 export async function sendRawRequest(
@@ -20,6 +21,9 @@ export async function sendRawRequest(
   try {
     if (signalState?.aborted) throw new Error('The request was aborted.');
     const url = new URL(urlForRequest);
+    if (url.protocol === 'grpc:' || url.protocol === 'grpcs:') {
+      return await openRawGrpcStream(urlForRequest, fetchOptions.headers ?? {}, settings);
+    }
     if (url.protocol !== 'http:' && url.protocol !== 'https:')
       throw new Error(`Sessions of ${url.protocol.slice(0, -1)} aren't available in this version yet.`);
     const method = (fetchOptions.method || 'GET').toUpperCase();

@@ -341,8 +341,24 @@ export interface RawRequestPayload {
   signalState?: SignalState;
 }
 
+/** A stream of raw bytes that was opened by the method's path alone; its events come as those of a WebSocket. */
+export interface RawGrpcStreamReply {
+  ok: boolean;
+  grpcId: string;
+  protocol?: 'grpc';
+  requestMeta: {
+    target: string;
+    url?: string;
+    method: string;
+    insecure: boolean;
+    headers: { key: string; value: string }[];
+  };
+  error?: string;
+}
+
 export type RawRequestReply = ReadableUnion<
   | Pick<HttpReply, 'status' | 'statusText' | 'headers' | 'body' | 'requestMeta'>
   | WebSocketSessionReply
+  | RawGrpcStreamReply
   | { status?: 0; statusText: string }
 >;
