@@ -71,6 +71,8 @@ test('a new document keeps its field until its name is free, and opens', async (
   await start({ 'api/users.pelm': '' });
   await row('api').click({ button: 'right' });
   await page.getByRole('menuitem', { name: 'New Pelmor file...' }).click();
+  // The menu is the core's: the field comes with its answer.
+  await page.locator('input:focus').waitFor();
   await page.keyboard.type('users');
   await press('Enter');
   await page.getByRole('alert').getByText('Name already exists').waitFor();
