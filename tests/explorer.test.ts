@@ -164,6 +164,7 @@ test('links follow a renamed document, with all that was typed beside them', asy
   await page.keyboard.type('Typed. ');
   await row('users.pelm').click({ button: 'right' });
   await page.getByRole('menuitem', { name: 'Rename' }).click();
+  await page.locator('input:focus').waitFor();
   await page.keyboard.type('people');
   await press('Enter');
   await application.answer('Update references');
