@@ -98,8 +98,10 @@ export default async function measure() {
       ],
       { stdio: 'ignore' },
     );
+  // Where it is set, Node reads these certificates at every start: 40 ms that are the machine's, not ours.
+  const { NODE_EXTRA_CA_CERTS: _, ...environment } = process.env;
   const env = {
-    ...process.env,
+    ...environment,
     HOME: folder,
     PELMOR_USER_DATA: folder,
     PELMOR_DEBUG_PORT: '0',
