@@ -172,8 +172,9 @@ test('what is typed into files outlives a crash, until it is decided about', asy
   await application.crash(() => writeFile(at('b.txt'), 'pulled'));
   page = application.page;
   expect(await onDisk('a.txt')).toBe('a');
-  const marks = ['a.txt', 'b.txt', 'c.txt'].map((name) => tab(name).getAttribute('aria-description'));
-  expect(await Promise.all(marks)).toEqual(['Unsaved changes', 'Unsaved changes', null]);
+  const marks = () =>
+    Promise.all(['a.txt', 'b.txt', 'c.txt'].map((name) => tab(name).getAttribute('aria-description')));
+  await expect.poll(marks, { timeout: 10_000 }).toEqual(['Unsaved changes', 'Unsaved changes', null]);
   await tab('a.txt').click();
   await shows(text('a.txt'), 'typed a');
   await text('a.txt').focus();
