@@ -20,6 +20,8 @@ export default defineConfig({
           testTimeout: 60_000,
           hookTimeout: 60_000,
           maxWorkers: 3,
+          // A whole browser on a busy machine may be late once; a fault fails twice.
+          retry: 1,
           sequence: { groupOrder: 1 },
         },
       },

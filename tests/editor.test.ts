@@ -38,10 +38,10 @@ test('finds and replaces by keyboard alone, and undoes it', async () => {
   await page.getByRole('textbox', { name: 'Replace' }).focus();
   await page.keyboard.type('$1\\n3');
   await page.keyboard.press('Control+Enter');
-  expect(await editor.innerText()).toBe('one two\nTwo\n3\ntwofold');
+  await expect.poll(() => editor.innerText()).toBe('one two\nTwo\n3\ntwofold');
   await page.keyboard.press('Escape');
   await page.keyboard.press('Control+z');
-  expect(await editor.innerText()).toBe('one two\nTwo three\ntwofold');
+  await expect.poll(() => editor.innerText()).toBe('one two\nTwo three\ntwofold');
 });
 
 test('a file that is no UTF-8 can be read, and says why it is not changed', async () => {
@@ -50,7 +50,7 @@ test('a file that is no UTF-8 can be read, and says why it is not changed', asyn
   await page.getByRole('alert').getByText("This file isn't UTF-8 text.").waitFor();
   await editor.focus();
   await page.keyboard.type('x');
-  expect(await editor.innerText()).toBe('K\ufffdln');
+  await expect.poll(() => editor.innerText()).toBe('K\ufffdln');
 });
 
 test('a problem shows in the gutter and is told by keyboard', async () => {
@@ -60,5 +60,7 @@ test('a problem shows in the gutter and is told by keyboard', async () => {
   await page.keyboard.press('F8');
   await page.getByText("Unexpected token ']'", { exact: true }).waitFor();
   // It goes where the problem is, of which the browser's parser says nothing.
-  expect(await page.locator('[role=tabpanel]:not([inert]) .cm-activeLine').innerText()).toBe('  "a": [1,]');
+  await expect
+    .poll(() => page.locator('[role=tabpanel]:not([inert]) .cm-activeLine').innerText())
+    .toBe('  "a": [1,]');
 });

@@ -110,7 +110,7 @@ test('what was typed into a deleted file goes to the trash with it', async () =>
   const trash = join(application.home, '.local/share/Trash/files');
   const [deleted = ''] = await readdir(trash);
   expect(await readFile(join(trash, deleted, 'notes.txt'), 'utf8')).toBe('new old');
-  expect(await page.getByRole('tab', { name: 'notes.txt' }).count()).toBe(0);
+  await expect.poll(() => page.getByRole('tab', { name: 'notes.txt' }).count()).toBe(0);
 });
 
 test('the tree follows other programs and git', async () => {

@@ -205,7 +205,7 @@ test('the first of nine files comes back with its place, and with what was typed
   for (let pages = 0; pages < 5; pages += 1) await page.keyboard.press('PageUp');
   await page.keyboard.type('HERE');
   for (const name of names.slice(1)) await application.open(name);
-  expect(await first.count()).toBe(0);
+  await expect.poll(() => first.count()).toBe(0);
   await page.getByRole('tab', { name: '0.txt' }).click();
   await page.getByText('HERE').waitFor();
   await page.keyboard.type('!');
