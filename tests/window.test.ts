@@ -1,4 +1,4 @@
-import { mkdir, readFile } from 'node:fs/promises';
+import { mkdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
@@ -90,4 +90,17 @@ test('a draft in a project that no longer shows is asked about, and saved', asyn
   await application.answer('Save All & Quit');
   await quitting;
   expect(await readFile(join(application.project ?? '', 'orders.md'), 'utf8')).toBe('Draft # Orders\n');
+});
+
+test('an action that fails ends neither the application nor its windows', async () => {
+  const states = join(application.userData, 'window-states');
+  const empty = () => rm(states, { recursive: true, force: true });
+  await empty();
+  await application.restart();
+  page = application.page;
+  await empty();
+  await writeFile(states, 'no folder, so that nothing can be kept there');
+  await page.keyboard.press('Control+n');
+  await page.getByText('That did not work').first().waitFor();
+  expect(await inPage('bridge.getVersion()')).toBeTruthy();
 });

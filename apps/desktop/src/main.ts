@@ -14,4 +14,12 @@ const shell = await createChromiumShell({
 });
 // The browser starts while the rest of the core is read.
 const { startCore } = await import('./startup/startCore');
-if (!(await startCore(shell))) shell.app.exit(0);
+const { tellFailure } = await import('./log/tellFailure');
+// Without this, one failed action would end the process, and every window with its unsaved work.
+process.on('unhandledRejection', tellFailure);
+try {
+  if (!(await startCore(shell))) shell.app.exit(0);
+} catch (failure) {
+  console.error(failure);
+  shell.app.exit(1);
+}

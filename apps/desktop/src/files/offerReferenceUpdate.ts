@@ -6,6 +6,7 @@ import type { ShellWindow } from '@pelmor/shell';
 import { windowEventBroadcaster } from '../log/windowEventBroadcaster';
 import { shell } from '../shell';
 import { saveUnsavedForPaths } from '../windows/unsavedTabs';
+import { readForChange } from './readFiles';
 import { type ReferenceMap, rewriteDocumentReferences } from './rewriteReferences';
 
 /** Folders that hold nobody's documents, but very many files. */
@@ -71,7 +72,7 @@ async function rewriteAll(documents: string[], moved: ReferenceMap): Promise<voi
   const failed: string[] = [];
   for (const path of documents) {
     try {
-      const { updatedSource, count } = rewriteDocumentReferences(await readFile(path, 'utf8'), moved);
+      const { updatedSource, count } = rewriteDocumentReferences((await readForChange(path)) ?? '', moved);
       if (count === 0) continue;
       await writeFileAtomic(path, updatedSource);
       written.push(path);

@@ -17,6 +17,17 @@ export async function readText(path: string): Promise<string | null> {
   }
 }
 
+/** For text that is changed and written back: what isn't UTF-8 would come out altered elsewhere, too. */
+export async function readForChange(path: string): Promise<string | null> {
+  const bytes = await readFile(path).catch((failure: NodeJS.ErrnoException) => {
+    if (failure.code === 'ENOENT') return null;
+    throw failure;
+  });
+  if (bytes && !isUtf8(bytes))
+    throw new Error(`${basename(path)} isn't UTF-8 text, so it was left as it is.`);
+  return bytes?.toString('utf8') ?? null;
+}
+
 /** How many bytes at the end begin a character whose rest is still to come. */
 export function countTrailingPartialUtf8(bytes: Uint8Array): number {
   for (let fromEnd = 1; fromEnd <= Math.min(4, bytes.length); fromEnd += 1) {

@@ -63,6 +63,12 @@ test('a project keeps private files out of git and shares the public ones', asyn
   await writeFile(at('.gitignore'), '/x');
   await core.bridge.git.updateGitignore(['x', 'y'], project);
   expect(await readFile(at('.gitignore'), 'utf8')).toBe('/x\ny\n');
+
+  // Text in another encoding would be written back altered.
+  const latin1 = Buffer.from('/caf\xe9\n', 'latin1');
+  await writeFile(at('.gitignore'), latin1);
+  await core.bridge.git.updateGitignore(['z'], project);
+  expect(await readFile(at('.gitignore'))).toEqual(latin1);
 });
 
 test('repositories inside the project are found and one of them is chosen', async () => {

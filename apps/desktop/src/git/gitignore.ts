@@ -1,6 +1,6 @@
 import { basename, join } from 'node:path';
 import { queueForFile, writeFileAtomic } from '@pelmor/engine/node';
-import { readText } from '../files/readFiles';
+import { readForChange } from '../files/readFiles';
 import { appLogger, messageOf } from '../log/appLogger';
 import { invalidateGitCache } from './gitStatusCache';
 import { git } from './runGit';
@@ -37,7 +37,7 @@ export function withPelmorRules(text: string): string {
 const changeGitignore = (folder: string, change: (text: string | null) => string | null): Promise<void> => {
   const path = join(folder, '.gitignore');
   return queueForFile(path, async () => {
-    const before = await readText(path);
+    const before = await readForChange(path);
     const after = change(before);
     if (after !== null && after !== before) await writeFileAtomic(path, after);
   });

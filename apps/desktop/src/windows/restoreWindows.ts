@@ -25,10 +25,16 @@ export async function loadAllWindows(mode: RestoreMode = 'all'): Promise<void> {
     windowFiles.createFolders();
     windowFiles.removeOrphans();
     const open = new Set(windowManager.getAllWindows().flatMap(({ state }) => projectOf(state)));
-    const kept = chooseByMode(await readSaved(), mode);
+    const drafts = new Set(await listAutosaveIds());
+    const holdsDraft = ({ state }: SavedWindow) => documentTabs(state).some(({ id }) => drafts.has(id));
+    const saved = await readSaved();
+    const most = { all: saved.length, last: 1, none: 0 }[mode];
+    // What was typed before a crash comes back whatever the setting: nobody was asked about it.
+    const kept = saved.filter((window, index) => index < most || holdsDraft(window));
+    for (const window of saved) if (!kept.includes(window)) void windowFiles.forget(window.id);
     for (const { id, state } of kept) {
       const [project] = projectOf(state);
-      if (project && open.has(project)) void forget({ id, state });
+      if (project && open.has(project) && !holdsDraft({ id, state })) void windowFiles.forget(id);
       else if (await restore(id)) open.add(project ?? id);
     }
     if (windowManager.getAllWindows().length === 0) await windowManager.createWindow();
@@ -57,19 +63,6 @@ async function readSaved(): Promise<SavedWindow[]> {
     usable.map(({ state }) => !state.activeDirectory || pathExists(state.activeDirectory)),
   );
   return usable.filter((_, index) => folders[index]);
-}
-
-function chooseByMode(saved: SavedWindow[], mode: RestoreMode): SavedWindow[] {
-  const kept = { all: saved.length, last: 1, none: 0 }[mode];
-  for (const window of saved.slice(kept)) void forget(window);
-  return saved.slice(0, kept);
-}
-
-/** A window with drafts is only left closed: nobody was asked about them. */
-async function forget({ id, state }: SavedWindow): Promise<void> {
-  const drafts = await listAutosaveIds();
-  const hasDraft = documentTabs(state).some((tab) => !tab.source || drafts.includes(tab.id));
-  if (!hasDraft) await windowFiles.forget(id);
 }
 
 async function restore(id: string): Promise<boolean> {

@@ -124,6 +124,19 @@ test('windows come back where they were, with their projects and drafts', async 
   expect(bounds).toContainEqual({ x: 40, y: 50, width: 900, height: 700 });
 });
 
+test('windows that are not asked back return when they hold what was typed', async () => {
+  await core.bridge.userSettings.set({ startup: { restore_windows: 'none' } });
+  await openDrafts();
+  core.shell.chooseMenu('New Window');
+  await expect.poll(() => core.shell.windows.all()).toHaveLength(2);
+  await settled();
+  core = await restartTestCore(core);
+  expect(core.shell.windows.all()).toHaveLength(1);
+  const { tabs } = await core.bridge.state.getPanelTabs('main');
+  expect(tabs?.map(({ id }) => id)).toEqual(['file', 'untitled']);
+  expect(await savedStates()).toHaveLength(1);
+});
+
 test('a draft waits for its tab, and a copy that belongs to no tab is removed', async () => {
   await openDrafts();
   const folder = join(core.folder, 'user-data/autosave');

@@ -1,0 +1,12 @@
+import { reasonOf } from '../files/reasonOf';
+import { appLogger } from './appLogger';
+import { windowEventBroadcaster } from './windowEventBroadcaster';
+
+/** For an action that nobody waits for, such as a key's or a menu item's: the user still hears that it failed. */
+export function tellFailure(failure: unknown): void {
+  appLogger.error('system', 'An action failed', {}, failure);
+  windowEventBroadcaster.emitEvent('toast:error', {
+    title: 'That did not work',
+    description: reasonOf(failure),
+  });
+}
