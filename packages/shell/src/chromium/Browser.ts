@@ -31,6 +31,9 @@ const UNWANTED = [
   // Processes that wait for tabs which an application window never opens.
   'PreloadTopChromeWebUI',
   'SpareRendererForSitePerProcess',
+  'StorageServiceOutOfProcess',
+  // Parses scripts as they arrive, and leaves the code that was compiled at earlier starts unused.
+  'ScriptStreaming',
 ];
 
 interface BrowserEvents {
@@ -133,6 +136,8 @@ export class Browser extends Emitter<BrowserEvents> {
         '--disable-hang-monitor',
         '--disable-sync',
         `--disable-features=${UNWANTED.join()}`,
+        // The first page waits for this process as it starts; within the browser it is at hand sooner.
+        '--enable-features=NetworkServiceInProcess2',
         // Nothing of ours is kept in the browser's password store, which would ask the user to unlock it.
         '--password-store=basic',
         '--use-mock-keychain',
