@@ -119,6 +119,17 @@ test.each([
   });
 });
 
+test('the token of temporary AWS credentials is signed and not sent twice', async () => {
+  const config = { accessKey: 'a', secretKey: 'b', region: 'us-east-1', service: 'execute-api' };
+  const headers = { 'X-Amz-Security-Token': 'token' };
+  const signed = await authorizeRequest(
+    { enabled: true, type: 'aws-signature', config },
+    get('https://a.test/', { headers }),
+  );
+  expect(signed.authorization).toContain('SignedHeaders=host;x-amz-date;x-amz-security-token');
+  expect(Object.keys(signed).sort()).toEqual(['authorization', 'x-amz-date']);
+});
+
 test('a kind that cannot be sent is refused, unless the request brings its own header', async () => {
   const auth: RequestAuth = { enabled: true, type: 'hawk', config: {} };
   await expect(authorizeRequest(auth, get('http://a.test/'))).rejects.toThrow('Hawk authentication');

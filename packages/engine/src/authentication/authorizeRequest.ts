@@ -87,7 +87,9 @@ async function signForAws(
     body,
   });
   const signed = await signer.sign();
-  return Object.fromEntries(signed.headers);
+  // Those that the request has, such as the token of temporary credentials, must not arrive twice.
+  const present = Object.keys(headers).map((name) => name.toLowerCase());
+  return Object.fromEntries([...signed.headers].filter(([name]) => !present.includes(name)));
 }
 
 function base64(text: string): string {
