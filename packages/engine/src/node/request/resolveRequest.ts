@@ -44,7 +44,10 @@ export async function resolveRequest(
   assertRequestResolved(url, headers, body);
   return {
     url: readLiteral(url),
-    headers: Object.fromEntries(Object.entries(headers).map((header) => header.map(readLiteral))),
+    // A token that was read from a text often ends with its line break, which a header can't hold.
+    headers: Object.fromEntries(
+      Object.entries(headers).map((header) => header.map((text) => readLiteral(text).trim())),
+    ),
     body: readLiteral(body),
     credentialNames: [...headerRows, ...queryRows]
       .filter(({ key, isCredential }) => isCredential && !isCredentialHeader(key))

@@ -27,7 +27,7 @@ test('every row arrives exactly', async () => {
   const { requestMeta } = await send({
     url: `${server.host}/{id}/{{name}}?x=1#part`,
     headers: rows(
-      ['X-Name', '{{name}} ü'],
+      ['X-Name', '{{name}} ü\n'],
       ['X-Empty', ''],
       ['cookie', 'a=1'],
       ['Off', '{{no}}', { enabled: false }],
