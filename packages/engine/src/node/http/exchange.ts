@@ -5,6 +5,7 @@ import { agentFor, basicCredentials } from './agentFor';
 import type { Dispatcher } from './buildDispatcher';
 import { collectBytes } from './collectBytes';
 import { decodeContent } from './decodeContent';
+import { getHeader } from './headers';
 import { RequestFailure } from './requestFailure';
 import { SilenceLimit } from './silenceLimit';
 
@@ -52,11 +53,21 @@ export async function exchange(sent: Exchange, dispatcher: Dispatcher): Promise<
     agent,
     rejectUnauthorized: dispatcher.verifyCertificates,
     maxHeaderSize: largestHeaders,
+    // Servers with small mistakes, such as line feeds alone, must be seen as they are.
+    insecureHTTPParser: true,
   });
+  // Their size is limited, not their number: the rest would be missing without a word.
+  request.maxHeadersCount = 0;
+  // A server that was told to close does so without a word, and would never see a second request.
+  if (getHeader(sent.headers, 'Connection')?.toLowerCase() === 'close') request.shouldKeepAlive = false;
 
   return new Promise((resolve, reject) => {
     let answered: IncomingMessage | undefined;
-    const silence = new SilenceLimit(dispatcher.timeout, (error) => (answered ?? request).destroy(error));
+    const silence = new SilenceLimit(dispatcher.timeout, (error) => {
+      (answered ?? request).destroy(error);
+      // A request that still waits for its connection, as for a silent proxy's, tells nothing of its end.
+      if (!answered) reject(new RequestFailure(error, url, dispatcher));
+    });
 
     const answer = (response: IncomingMessage, switched = false) => {
       answered = response;

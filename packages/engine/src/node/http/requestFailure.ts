@@ -15,7 +15,9 @@ export class RequestFailure extends Error {
 /** A host with several addresses fails with one error for each of them and no text of its own. */
 function reasonOf(error: unknown): string {
   if (error instanceof AggregateError) return [...new Set(error.errors.map(reasonOf))].join('; ');
-  const message = error instanceof Error ? error.message : String(error);
+  let message = error instanceof Error ? error.message : String(error);
+  // It was the server, not the user.
+  if (message === 'aborted') message = 'the connection ended inside the response';
   // The TLS library's texts name its own source files; only their last words help.
   const text = message.replace(/^.*:SSL routines:[^:]*:([^:]+):.*$/s, 'TLS error, $1');
   const code = codeOf(error);

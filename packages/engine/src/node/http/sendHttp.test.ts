@@ -137,6 +137,32 @@ test('a connection that the server gave up is replaced, unless the request might
   await expect(send(`http://${server.host}/again`, { method: 'POST', headers })).rejects.toThrow('failed');
 });
 
+test('a connection that was asked to close is not used again', async () => {
+  const server = createServer((socket) => {
+    socket.once('data', () => {
+      socket.write('HTTP/1.1 200 OK\r\nContent-Length: 2\r\n\r\nok');
+      socket.once('data', () => socket.destroy());
+    });
+  });
+  const url = `http://127.0.0.1:${await listenLocally(server)}/`;
+  for (const method of ['POST', 'POST'])
+    expect((await send(url, { method, headers: { Connection: 'close' } })).status).toBe(200);
+});
+
+test.each([
+  ['line feeds alone', 'HTTP/1.1 200 OK\nContent-Length: 2\n\nok'],
+  [
+    'two ways to end',
+    'HTTP/1.1 200 OK\r\nContent-Length: 9\r\nTransfer-Encoding: chunked\r\n\r\n2\r\nok\r\n0\r\n\r\n',
+  ],
+  ['thousands of headers', `HTTP/1.1 200 OK\r\n${'A: b\r\n'.repeat(3000)}Content-Length: 2\r\n\r\nok`],
+])('an answer with %s is read whole', async (_, answer) => {
+  const server = createServer((socket) => socket.end(answer));
+  const { body, headers } = await send(`http://127.0.0.1:${await listenLocally(server)}/`);
+  expect(Buffer.from(body ?? []).toString()).toBe('ok');
+  expect(headers).toHaveLength(answer.split(': ').length - 1);
+});
+
 test('silence ends a request before and inside the answer, and a broken answer is never a success', async () => {
   const settings = { requests: { timeout: 0.05 } };
   const answers = [
@@ -154,9 +180,13 @@ test('silence ends a request before and inside the answer, and a broken answer i
   for (const reason of [
     /no answer within 0.05 seconds/,
     /no answer within 0.05 seconds/,
-    /aborted|ECONNRESET/,
+    /the connection ended|ECONNRESET/,
   ])
     await expect(send(url, {}, settings)).rejects.toThrow(reason);
+
+  const proxy = { id: 'p', name: 'Office', host: '127.0.0.1', port: Number(new URL(url).port), auth: false };
+  const throughProxy = { ...settings, proxy: { enabled: true, activeProxyId: 'p', proxies: [proxy] } };
+  await expect(send('https://a.test/', {}, throughProxy)).rejects.toThrow(/no answer within 0.05 seconds/);
 });
 
 test('a host name that leads nowhere on all its addresses still has a reason', async () => {
