@@ -79,6 +79,22 @@ test('the layout comes back after a restart as it was left', async () => {
   expect(await button('Toggle response panel').getAttribute('aria-pressed')).toBe('true');
 });
 
+test('a small window has room for each panel, and no panel shuts with the keyboard in it', async () => {
+  const widthOf = async (id: string) => (await page.locator(`[id="${id}-panel"]`).boundingBox())?.width ?? 0;
+  await page.setViewportSize({ width: 500, height: 600 });
+  await vi.waitFor(async () => expect(await widthOf('persist-3-h')).toBeGreaterThan(290));
+  await button('Toggle left panel').click();
+  await vi.waitFor(async () => expect(await widthOf('persist-1')).toBeCloseTo(200, -1));
+  expect(await button('Toggle response panel').getAttribute('aria-pressed')).toBe('false');
+  await page.setViewportSize({ width: 1200, height: 800 });
+  await vi.waitFor(async () => expect(await widthOf('persist-1')).toBeCloseTo(330, -1));
+
+  await page.getByRole('tree', { name: 'Files' }).focus();
+  await page.keyboard.press('Control+b');
+  await vi.waitFor(async () => expect(await inPage('document.activeElement.role')).toBe('textbox'));
+  await button('Toggle left panel').click();
+});
+
 test('a draft in a project that no longer shows is asked about, and saved', async () => {
   const text = await application.open('orders.md');
   await text.focus();

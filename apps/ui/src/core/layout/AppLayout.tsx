@@ -3,7 +3,8 @@ import type { ReactNode } from 'react';
 import { bridge } from '../bridge';
 import { cacheKeys } from '../cache/cacheKeys';
 import { useAutoSave } from '../file-system/useAutoSave';
-import { toggleLeftPanel, toggleResponsePanel, toggleTerminal } from '../panels/panelActions';
+import { showLeftPanel, toggleLeftPanel, useIsLeftPanelShown, useIsNarrowWindow } from '../panels/leftPanel';
+import { toggleResponsePanel, toggleTerminal } from '../panels/panelActions';
 import { useResponsePanelPosition } from '../panels/responsePanelPosition';
 import { SplitPanel } from '../panels/SplitPanel';
 import { useBottomPanelPerProject } from '../panels/useBottomPanelPerProject';
@@ -31,29 +32,30 @@ function PanelsFollowTabs(): ReactNode {
 /** The whole window. */
 export function AppLayout(): ReactNode {
   const { data: version = '' } = useQuery({ ...versionQuery, refetchInterval: false });
-  const { leftPanelOpen, bottomPanelOpen, rightPanelOpen, bottomActiveView } = usePanelStore();
+  const { closeLeftPanel, bottomPanelOpen, rightPanelOpen, bottomActiveView } = usePanelStore();
+  const isLeftShown = useIsLeftPanelShown();
+  const isNarrow = useIsNarrowWindow();
   const { position } = useResponsePanelPosition();
   const tabsAtSide = useSidebarTabsPositionStore((store) => store.position) === 'side';
   useAutoSave();
-  const leftPanel = { collapsed: !leftPanelOpen, toggle: toggleLeftPanel };
+  const leftPanel = { collapsed: !isLeftShown, toggle: toggleLeftPanel };
 
   return (
     <div className="flex h-full flex-col">
       <TitleBar />
       <div className="flex min-h-0 flex-1">
-        {tabsAtSide && (
-          <SidebarTabBar side="left" vertical panel={leftPanel} forceInactive={!leftPanelOpen} />
-        )}
+        {tabsAtSide && <SidebarTabBar side="left" vertical panel={leftPanel} forceInactive={!isLeftShown} />}
         <div className="min-w-0 flex-1">
           <SplitPanel
             id="persist-1"
+            label="left panel"
             orientation="horizontal"
             place="before"
-            open={leftPanelOpen}
-            onOpenChange={(open) => usePanelStore.setState({ leftPanelOpen: open })}
+            open={isLeftShown}
+            onOpenChange={(open) => (open ? showLeftPanel() : closeLeftPanel())}
             defaultSize={20}
             minSize={200}
-            mainMinSize="24rem"
+            mainMinSize={isNarrow ? '40%' : '24rem'}
             panel={
               <div id="left-sidebar" className="flex h-full flex-col bg-panel">
                 {tabsAtSide ? (
@@ -75,7 +77,7 @@ export function AppLayout(): ReactNode {
       </div>
       <StatusBar
         version={version}
-        isLeftCollapsed={!leftPanelOpen}
+        isLeftCollapsed={!isLeftShown}
         isBottomCollapsed={!(bottomPanelOpen && (position === 'right' || bottomActiveView === 'terminal'))}
         isRightCollapsed={
           !(position === 'right' ? rightPanelOpen : bottomPanelOpen && bottomActiveView === 'sidebar')

@@ -19,9 +19,6 @@ import { usePanelTabs } from '../tabs/usePanelTabs';
 import { focusTabContent } from '../tabs/useTabFocusStore';
 import { PanelView } from './PanelView';
 
-/** In a narrow window the panels beside the editors give way first. */
-const MAIN_PANEL_MIN_PX = 200;
-
 async function openUntitled(): Promise<void> {
   focusTabContent(await addPanelTab({ panelId: 'main', tab: nextUntitledTab() }));
 }
@@ -42,7 +39,7 @@ function MainPanel(): ReactNode {
           </IconButton>
         </Tip>
       </div>
-      <main id="main-editor" className="relative min-h-0 flex-1 bg-bg">
+      <main id="main-editor" tabIndex={-1} className="outline-none relative min-h-0 flex-1 bg-bg">
         <PanelView panelId="main" />
       </main>
     </div>
@@ -196,18 +193,20 @@ export function WorkArea(): ReactNode {
     <div ref={right.groupRef} className="h-full">
       <SplitPanel
         id="persist-3-h"
+        label="response panel"
         orientation="horizontal"
         place="after"
         open={rightOpen}
         onOpenChange={(open) => usePanelStore.setState({ rightPanelOpen: open })}
         defaultSize={40}
         minSize={`${right.minSize}%`}
-        mainMinSize={MAIN_PANEL_MIN_PX}
+        mainMinSize="20%"
         panel={isRight && <RightPanel />}
       >
         <div ref={bottom.groupRef} className="h-full">
           <SplitPanel
             id="persist-3-v"
+            label="bottom panel"
             sizeName={isRight ? 'persist-3-v' : 'per-bottom'}
             orientation="vertical"
             place="after"

@@ -3,6 +3,8 @@ import { Separator } from 'react-resizable-panels';
 import { classes } from '../elements/classes';
 
 interface PanelResizeHandleProps {
+  /** What it resizes, read out where the keyboard reaches it. */
+  label: string;
   /** "horizontal" lies between stacked panels. */
   orientation: 'horizontal' | 'vertical';
   /** At the edge of the window, where a shut panel can be dragged open, there is nothing to divide. */
@@ -10,9 +12,10 @@ interface PanelResizeHandleProps {
 }
 
 /** The line between two panels. */
-export function PanelResizeHandle({ orientation, isAtEdge }: PanelResizeHandleProps): ReactNode {
+export function PanelResizeHandle({ label, orientation, isAtEdge }: PanelResizeHandleProps): ReactNode {
   return (
     <Separator
+      aria-label={`Resize ${label}`}
       disableDoubleClick
       className={classes(
         'relative z-10 outline-none',

@@ -1,7 +1,8 @@
-import { type ReactNode, useEffect, useRef, useState } from 'react';
+import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { Group, Panel, type PanelImperativeHandle } from 'react-resizable-panels';
 import { Later } from '../elements/Later';
 import { readStoredJson, writeStored } from '../storage';
+import { focusMainPanel } from '../tabs/focusMainPanel';
 import { PanelResizeHandle } from './PanelResizeHandle';
 
 interface SidePanelProps {
@@ -17,6 +18,8 @@ interface SidePanelProps {
 }
 
 interface SplitPanelProps extends Omit<SidePanelProps, 'sizeName'> {
+  /** What users call the panel. */
+  label: string;
   sizeName?: string;
   orientation: 'horizontal' | 'vertical';
   /** On which side of the main part the panel lies. */
@@ -36,20 +39,34 @@ function storedSize(sizeName: string, defaultSize: number): number {
 }
 
 function SidePanel({ id, sizeName, open, defaultSize, minSize, children }: SidePanelProps): ReactNode {
+  const element = useRef<HTMLDivElement>(null);
   const handle = useRef<PanelImperativeHandle>(null);
   const [initialSize] = useState(() => (open ? storedSize(sizeName, defaultSize) : 0));
-  const shown = useRef({ open, sizeName });
+
+  // A panel that shuts must not take the keyboard with it.
+  useLayoutEffect(() => {
+    if (!open && element.current?.contains(document.activeElement)) focusMainPanel();
+  }, [open]);
 
   useEffect(() => {
-    if (shown.current.open === open && shown.current.sizeName === sizeName) return;
-    shown.current = { open, sizeName };
-    if (open) handle.current?.resize(`${storedSize(sizeName, defaultSize)}%`);
-    else handle.current?.collapse();
-  }, [open, sizeName, defaultSize]);
+    const panel = handle.current;
+    const group = element.current?.parentElement;
+    if (!panel || !group) return;
+    if (!open) return panel.collapse();
+    // Called once at the start, and again whenever the window has more room or less.
+    const observer = new ResizeObserver(() => {
+      panel.resize(`${storedSize(sizeName, defaultSize)}%`);
+      // The share that it had of a large window may be too little of a small one.
+      if (panel.isCollapsed()) panel.resize(minSize);
+    });
+    observer.observe(group);
+    return () => observer.disconnect();
+  }, [open, sizeName, defaultSize, minSize]);
 
   return (
     <Panel
       id={id}
+      elementRef={element}
       panelRef={handle}
       collapsible
       collapsedSize="0%"
@@ -68,6 +85,7 @@ function SidePanel({ id, sizeName, open, defaultSize, minSize, children }: SideP
  */
 export function SplitPanel({
   id,
+  label,
   sizeName = id,
   orientation,
   place,
@@ -95,6 +113,7 @@ export function SplitPanel({
   const handle = panel && (
     <PanelResizeHandle
       key="handle"
+      label={label}
       orientation={orientation === 'horizontal' ? 'vertical' : 'horizontal'}
       isAtEdge={!open}
     />

@@ -4,12 +4,6 @@ import { activateTab, cachedPanelTabs, newTerminalTab, type PanelTabList } from 
 import { getResponsePanelPosition } from './responsePanelPosition';
 import { usePanelStore } from './usePanelStore';
 
-export function toggleLeftPanel(): void {
-  const { leftPanelOpen, openLeftPanel, closeLeftPanel } = usePanelStore.getState();
-  if (leftPanelOpen) closeLeftPanel();
-  else openLeftPanel();
-}
-
 /** Opens the bottom panel on what it showed last. Where only terminals live there, it has at least one. */
 export async function toggleBottomPanel(): Promise<void> {
   const panels = usePanelStore.getState();

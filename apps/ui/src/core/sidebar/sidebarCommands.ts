@@ -1,10 +1,10 @@
 import type { Command } from '../commands/command';
-import { usePanelStore } from '../panels/usePanelStore';
+import { showLeftPanel } from '../panels/leftPanel';
 import { useSearchPanelStore } from '../search/useSearchPanelStore';
 import { activateSidebarTab, fetchSidebarTabs } from './useSidebarTabs';
 
 async function showSearch(open: () => void): Promise<void> {
-  usePanelStore.getState().openLeftPanel();
+  showLeftPanel();
   open();
   const [first] = (await fetchSidebarTabs('left')).tabs;
   if (first) await activateSidebarTab({ sidebarId: 'left', tabId: first.id });

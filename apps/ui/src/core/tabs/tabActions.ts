@@ -3,6 +3,7 @@ import { emitPluginEvent } from '../../plugins/pluginEvents';
 import { focusedPanel } from '../panels/focusedPanel';
 import { forgetPanelStateOfTab } from '../panels/panelStates';
 import { usePanelStore } from '../panels/usePanelStore';
+import { focusMainPanel } from './focusMainPanel';
 import {
   activateTab,
   cachedActiveTab,
@@ -39,9 +40,9 @@ export async function clickTab(panelId: PanelId, tab: PanelTab): Promise<void> {
 function followClosedTabs(panelId: PanelId, tabIds: string[]): void {
   tabIds.forEach(forgetPanelStateOfTab);
   const { tabs, activeTabId } = cachedPanelTabs(panelId);
-  const isShut = panelId === 'bottom' && tabs.length === 0;
-  if (isShut) usePanelStore.getState().closeBottomPanel();
-  focusTabContent(isShut ? cachedPanelTabs('main').activeTabId : activeTabId);
+  if (panelId === 'bottom' && tabs.length === 0) usePanelStore.getState().closeBottomPanel();
+  if (activeTabId) focusTabContent(activeTabId);
+  else focusMainPanel();
 }
 
 /** Closes a tab, unless the user keeps it when asked about unsaved text. An empty bottom panel shuts. */
