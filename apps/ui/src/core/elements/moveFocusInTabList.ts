@@ -19,5 +19,10 @@ export function moveFocusInTabList(event: KeyboardEvent<HTMLElement>): void {
   const target = place < 0 ? undefined : STEPS[event.key]?.(place, tabs.length);
   if (target === undefined) return;
   event.preventDefault();
-  tabs[target]?.focus();
+  tabs[target]?.focus({ preventScroll: true });
+  // The browser leaves a tab alone of which it shows a part.
+  (tabs[target]?.closest('[data-tab]') ?? tabs[target])?.scrollIntoView({
+    block: 'nearest',
+    inline: 'nearest',
+  });
 }

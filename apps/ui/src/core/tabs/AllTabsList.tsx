@@ -15,12 +15,20 @@ import { showTabOf } from './tabActions';
 interface AllTabsListProps {
   panelId: PanelId;
   tabs: PanelTab[];
+  /** By tab id, for titles that stand here more than once. */
+  folders: Map<string, string>;
   activeTabId: string | null;
   isUnsaved: (tab: PanelTab) => boolean;
 }
 
+/** A long list opens at the active tab. */
+function startAtActive(list: HTMLElement | null): void {
+  // The menu has its place and its size by then, and gives the focus to nobody else.
+  if (list) requestAnimationFrame(() => list.querySelector<HTMLElement>('[aria-current]')?.focus());
+}
+
 /** Every tab of a bar, also those that it has no room for. */
-export function AllTabsList({ panelId, tabs, activeTabId, isUnsaved }: AllTabsListProps): ReactNode {
+export function AllTabsList({ panelId, tabs, folders, activeTabId, isUnsaved }: AllTabsListProps): ReactNode {
   return (
     <DropdownMenu.Root modal={false}>
       <Tip label="All Tabs" side="bottom" align="end">
@@ -32,23 +40,28 @@ export function AllTabsList({ panelId, tabs, activeTabId, isUnsaved }: AllTabsLi
       </Tip>
       <DropdownMenu.Portal>
         <DropdownMenu.Content
+          ref={startAtActive}
           align="end"
           sideOffset={4}
           collisionPadding={6}
           className={classes(
             menuClasses.panel,
-            'max-h-(--radix-dropdown-menu-content-available-height) max-w-96',
+            'max-h-(--radix-dropdown-menu-content-available-height) max-w-[min(40rem,var(--radix-dropdown-menu-content-available-width))]',
           )}
         >
           {tabs.map((tab) => (
             <DropdownMenu.Item
               key={tab.id}
               className={menuClasses.row}
+              aria-current={tab.id === activeTabId || undefined}
               title={tab.source ?? undefined}
               onSelect={() => void showTabOf(panelId, tab)}
             >
               {getTabIcon(tab)}
               <span className={classes('truncate', tab.pending && 'italic')}>{getTabTitle(tab)}</span>
+              {folders.has(tab.id) && (
+                <span className="truncate text-xs text-text-muted">{folders.get(tab.id)}</span>
+              )}
               {isUnsaved(tab) && <UnsavedDot />}
               {tab.id === activeTabId && (
                 <span className="ml-auto size-1.5 shrink-0 rounded-full bg-text" title="Active" />

@@ -17,6 +17,8 @@ interface EditorTabProps {
   isActive: boolean;
   /** Its panel has the focus. */
   isFocused: boolean;
+  /** Where its file lies, if another tab has the same title. */
+  folder: string | undefined;
   mark: 'locked' | 'unsaved' | null;
   isDragged: boolean;
   /** Where a tab that is dragged over this one would land. */
@@ -27,7 +29,7 @@ interface EditorTabProps {
 export const UnsavedDot = (): ReactNode => <span className="size-1.5 shrink-0 rounded-full bg-accent" />;
 
 export function EditorTab(properties: EditorTabProps): ReactNode {
-  const { panelId, tab, isActive, isFocused, mark, isDragged, dropSide, dragging } = properties;
+  const { panelId, tab, isActive, isFocused, folder, mark, isDragged, dropSide, dragging } = properties;
   const title = getTabTitle(tab);
   const close = () => void closePanelTab(panelId, tab.id);
   const keep = () => void promotePendingTab({ panelId, tabId: tab.id });
@@ -79,6 +81,7 @@ export function EditorTab(properties: EditorTabProps): ReactNode {
         </span>
         {getTabIcon(tab)}
         <span className={classes('truncate', tab.pending && 'pr-0.5 italic')}>{title}</span>
+        {folder && <span className="max-w-24 shrink-0 truncate text-xs text-text-muted"> {folder}</span>}
       </button>
       <Tip
         label={

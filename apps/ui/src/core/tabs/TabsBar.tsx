@@ -9,6 +9,7 @@ import { useProjectLock } from '../project/useProjectLock';
 import { useSettings } from '../settings/useSettings';
 import { AllTabsList } from './AllTabsList';
 import { EditorTab } from './EditorTab';
+import { getTabFolders } from './getTabFolders';
 import { getTabTitle } from './getTabTitle';
 import type { PanelId } from './panelTabs';
 import { TabMenu } from './TabMenu';
@@ -47,6 +48,7 @@ export function TabsBar({ panel }: { panel: PanelId }): ReactNode {
   const isFocused = useFocusedPanel() === panel;
   const isUnsaved = useIsUnsaved();
   const { locked } = useProjectLock();
+  const folders = getTabFolders(tabs);
   const { draggedId, hovered, propertiesOf } = useTabDragging(panel, tabs);
   const bar = useRef<HTMLDivElement>(null);
   useSidewaysWheel(bar);
@@ -80,6 +82,7 @@ export function TabsBar({ panel }: { panel: PanelId }): ReactNode {
               tab={tab}
               isActive={tab.id === activeTabId}
               isFocused={isFocused}
+              folder={folders.get(tab.id)}
               mark={
                 locked && tab.type === 'document' && tab.source ? 'locked' : isUnsaved(tab) ? 'unsaved' : null
               }
@@ -92,7 +95,13 @@ export function TabsBar({ panel }: { panel: PanelId }): ReactNode {
       </TabMenu>
       {tabs.length > 0 && (
         <div className="ml-auto">
-          <AllTabsList panelId={panel} tabs={tabs} activeTabId={activeTabId} isUnsaved={isUnsaved} />
+          <AllTabsList
+            panelId={panel}
+            tabs={tabs}
+            folders={folders}
+            activeTabId={activeTabId}
+            isUnsaved={isUnsaved}
+          />
         </div>
       )}
     </div>

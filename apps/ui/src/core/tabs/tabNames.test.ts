@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { getTabFolders } from './getTabFolders';
 import { getTabTitle } from './getTabTitle';
 import { nextUntitledTitle } from './nextUntitledTab';
 
@@ -19,4 +20,27 @@ test.each([
   [null, 'title'],
 ])('the tab of %s is called "%s"', (source, expected) => {
   expect(getTabTitle({ source, title: 'title' })).toBe(expected);
+});
+
+test('tabs of files with one name say where each lies, and no other tab does', () => {
+  const sources = [
+    '/p/a/x/list.json',
+    '/p/b/x/list.json',
+    '/p/list.json',
+    'C:\\p\\y\\list.json',
+    '/p/users.json',
+    null,
+  ];
+  const tabs = sources.map((source, index) => ({
+    id: String(index),
+    source,
+    title: source?.includes('users') ? 'users.json' : 'list.json',
+  }));
+  const copy = { id: 'copy', source: '/p/users.json', title: 'users.json' };
+  expect(Object.fromEntries(getTabFolders([...tabs, copy]))).toEqual({
+    0: 'a/x',
+    1: 'b/x',
+    2: '/p',
+    3: 'p/y',
+  });
 });
