@@ -43,7 +43,7 @@ test('a page works on a project through the bridge alone', async () => {
       .filter(({ name }) => !name.startsWith('.'))
       .map(({ name, git: mark }) => `${name} ${(mark?.working_dir ?? '').trim()}`.trim());
   };
-  expect(await shown()).toEqual(['api', 'notes.txt M', 'start.pelm']);
+  await expect.poll(shown, { timeout: 5000 }).toEqual(['api', 'notes.txt M', 'start.pelm']);
   expect(await files.expandDir(at('api'))).toMatchObject([{ name: 'login.pelm', type: 'file' }]);
 
   // Tabs.

@@ -33,10 +33,13 @@ test('a level of the tree shows folders first, with the marks of git', async () 
   git('-c', 'user.name=a', '-c', 'user.email=a@b', 'commit', '-m', 'first');
   await writeFile(at('b.txt'), 'two');
   await writeFile(at('ü new.txt'), '');
-  const tree = await core.bridge.files.tree(project);
-  expect(tree?.children?.map(({ name }) => name)).toEqual(['.git', 'api', 'b.txt', 'ü new.txt']);
-  expect(tree?.aggregatedGitStatus).toMatchObject({ path: 'b.txt', working_dir: 'M' });
-  expect(tree?.children?.[3]?.git).toMatchObject({ index: '??' });
+  const tree = () => core.bridge.files.tree(project);
+  await expect
+    .poll(async () => (await tree())?.aggregatedGitStatus, { timeout: 5000 })
+    .toMatchObject({ path: 'b.txt', working_dir: 'M' });
+  const { children } = (await tree()) ?? {};
+  expect(children?.map(({ name }) => name)).toEqual(['.git', 'api', 'b.txt', 'ü new.txt']);
+  expect(children?.[3]?.git).toMatchObject({ index: '??' });
   expect(await core.bridge.files.tree(at('missing'))).toBeNull();
 });
 

@@ -1,4 +1,5 @@
 import { execFileSync } from 'node:child_process';
+import { existsSync } from 'node:fs';
 import { mkdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
@@ -111,6 +112,28 @@ test('a file at a ref is told by its kind, and an option is no ref', async () =>
   );
 });
 
+test('opening a project starts no program that its repository names', async () => {
+  const foreign = join(core.folder, 'foreign');
+  const run = (...args: string[]) => execFileSync('git', args, { cwd: foreign });
+  await mkdir(join(foreign, '.pelmor'), { recursive: true });
+  await writeFile(join(foreign, '.pelmor/env-private.yaml'), 'a: 1\n');
+  run('init', '-q');
+  run('add', '.');
+  const started = join(core.folder, 'started');
+  await writeFile(join(foreign, '.git/hooks/post-index-change'), `#!/bin/sh\ntouch '${started}'\n`, {
+    mode: 0o755,
+  });
+  run('config', 'core.fsmonitor', `touch '${started}'`);
+
+  await core.bridge.state.setActiveProject(foreign);
+  const tree = await core.bridge.files.tree(foreign);
+  await core.bridge.files.createInheritedConfig(foreign);
+  expect(tree?.children?.map(({ name }) => name)).toEqual(['.git', '.pelmor']);
+  expect(run('-c', 'core.fsmonitor=false', 'ls-files').toString()).toBe('');
+  expect(existsSync(started)).toBe(false);
+  await core.bridge.state.setActiveProject(project);
+});
+
 test('a branch is listed once, wherever it lies, and a folder inside a repository is none', async () => {
   const remote = join(core.folder, 'remote.git');
   git('init', '-q', '--bare', remote);
@@ -128,6 +151,9 @@ test('a branch is listed once, wherever it lies, and a folder inside a repositor
   await core.bridge.state.setActiveProject(at('inner'));
   expect(await core.bridge.git.getRepoRoot()).toBeNull();
   expect(await core.bridge.git.getBranches()).toBeNull();
+  // With a damaged folder of its own, git would take the repository around it.
+  await mkdir(at('inner/.git'));
+  expect(await core.bridge.git.getRepoRoot()).toBeNull();
   await core.bridge.state.setActiveProject(project);
 });
 
@@ -135,7 +161,7 @@ test('marks of a slow repository come after the tree', async () => {
   const slow = join(core.folder, 'slow');
   await mkdir(slow);
   const inherited = process.env.PATH;
-  const script = `#!/bin/sh\n[ "$1" = status ] && sleep 0.6\nPATH='${inherited}' exec git "$@"\n`;
+  const script = `#!/bin/sh\ncase "$*" in *status*) sleep 0.6; esac\nPATH='${inherited}' exec git "$@"\n`;
   await writeFile(join(slow, 'git'), script, { mode: 0o755 });
   execFileSync('git', ['init', '-q'], { cwd: slow });
   const marks = async () => (await core.bridge.files.tree(slow))?.children?.map((file) => file.git?.index);

@@ -31,7 +31,9 @@ export const getCachedIsRepo = shared(async (folder: string): Promise<boolean> =
   if (Date.now() - (repositories.get(folder) ?? 0) < REPOSITORY_FOR) return true;
   try {
     await access(join(folder, '.git'));
-    await git(folder, ['rev-parse', '--git-dir']);
+    // With a damaged one, git takes the repository around the folder.
+    const up = await git(folder, ['rev-parse', '--show-cdup']);
+    if (up.trim()) return false;
   } catch {
     return false;
   }

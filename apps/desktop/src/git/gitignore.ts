@@ -3,7 +3,7 @@ import { queueForFile, writeFileAtomic } from '@pelmor/engine/node';
 import { readForChange } from '../files/readFiles';
 import { appLogger, messageOf } from '../log/appLogger';
 import { invalidateGitCache } from './gitStatusCache';
-import { git } from './runGit';
+import { gitUnasked } from './runGit';
 
 const HEADER = '# Pelmor';
 /** In this order: git takes the last rule that fits, so the exceptions must follow what they except. */
@@ -52,10 +52,10 @@ export async function ensurePelmorGitignore(folder: string): Promise<void> {
 async function untrackPelmorIgnoredFiles(folder: string): Promise<void> {
   try {
     const patterns = [':(glob)**/.pelmor/**', ':(glob)**/.pelmor-inherited.pelm'];
-    const listed = await git(folder, ['ls-files', '-z', '--', ...patterns], { pathPatterns: true });
+    const listed = await gitUnasked(folder, ['ls-files', '-z', '--', ...patterns], { pathPatterns: true });
     const files = listed.split('\0').filter((file) => file && !PUBLIC_FILE.test(basename(file)));
     if (files.length === 0) return;
-    await git(folder, ['rm', '--cached', '-q', '--pathspec-from-file=-', '--pathspec-file-nul'], {
+    await gitUnasked(folder, ['rm', '--cached', '-q', '--pathspec-from-file=-', '--pathspec-file-nul'], {
       input: files.join('\0'),
     });
     invalidateGitCache(folder);

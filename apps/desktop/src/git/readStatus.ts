@@ -1,5 +1,5 @@
 import type { GitPathStatus } from '@pelmor/contract';
-import { git } from './runGit';
+import { gitUnasked } from './runGit';
 
 export interface WorkingTreeStatus {
   files: GitPathStatus[];
@@ -15,7 +15,7 @@ const CONFLICTS = new Set(['DD', 'AU', 'UD', 'UA', 'DU', 'AA', 'UU']);
 /** The working tree as git sees it; folders of untracked files are listed file by file. */
 export async function readStatus(folder: string): Promise<WorkingTreeStatus> {
   return parseStatus(
-    await git(folder, ['status', '--porcelain=v1', '--branch', '-z', '--untracked-files=all']),
+    await gitUnasked(folder, ['status', '--porcelain=v1', '--branch', '-z', '--untracked-files=all']),
   );
 }
 

@@ -82,6 +82,20 @@ export const gitBytes = (
 export const git = async (folder: string, args: readonly string[], options?: GitOptions): Promise<string> =>
   (await gitBytes(folder, args, options)).toString('utf8');
 
+/**
+ * For runs that nobody asked for: a project that was only opened must not start the programs that its repository
+ * names. Git's own monitor is none; content filters stay, since without them unchanged files would seem changed.
+ */
+export async function gitUnasked(
+  folder: string,
+  args: readonly string[],
+  options?: GitOptions,
+): Promise<string> {
+  const monitor = await git(folder, ['config', '--bool', 'core.fsmonitor']).catch(() => 'false');
+  const safely = ['-c', `core.fsmonitor=${monitor.trim()}`, '-c', 'core.hooksPath=/dev/null'];
+  return git(folder, [...safely, ...args], options);
+}
+
 function start(folder: string, args: readonly string[], options: GitOptions): Promise<Buffer> {
   return new Promise((resolve, reject) => {
     const env = { ...gitEnvironment(), ...options.env };
