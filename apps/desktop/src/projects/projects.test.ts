@@ -69,7 +69,7 @@ test('lists what lies in the projects folder until it is removed from the list',
 
 test('each window has a project of its own, and a project one window', async () => {
   const [first, second] = [await makeProject('one'), await makeProject('two')];
-  await core.bridge.state.setActiveProject(first);
+  await core.bridge.state.setActiveProject(`${first}/`);
   core.window.page.press('n', { control: true, shift: true });
   await expect.poll(() => core.shell.windows.all().length).toBe(2);
   const other = core.shell.windows.all()[1];
@@ -81,7 +81,7 @@ test('each window has a project of its own, and a project one window', async () 
   const opened = core.next('folder:opened', other);
   expect(await bridge.state.openProject()).toBe(second);
   expect(await opened).toEqual([{ path: second }]);
-  core.shell.chosenPaths.push([first]);
+  core.shell.chosenPaths.push([`${first}/`]);
   expect(await bridge.state.openProject()).toBeUndefined();
   expect(core.window.isFocused()).toBe(true);
   await expect(bridge.state.openProject()).rejects.toThrow('Project selection was canceled');

@@ -1,6 +1,13 @@
 import { randomUUID } from 'node:crypto';
-import type { ProjectState, SidebarState, SidebarTabType, WindowAppState } from '@pelmor/contract';
-import { createDefaultLayout } from './layout';
+import type {
+  PanelLayout,
+  PanelTab,
+  ProjectState,
+  SidebarState,
+  SidebarTabType,
+  WindowAppState,
+} from '@pelmor/contract';
+import { createDefaultLayout, panelsOf } from './layout';
 
 const sidebar = (...types: SidebarTabType[]): SidebarState => {
   const tabs = types.map((type) => ({ id: randomUUID(), type }));
@@ -37,7 +44,7 @@ export function isValidAppState(value: unknown): value is WindowAppState {
 }
 
 /** What a damaged state still holds: its projects, which one was open, and the tabs of no project. */
-export function mergeIntoDefaultState(damaged: unknown, state = createDefaultAppState()): WindowAppState {
+function mergeIntoDefaultState(damaged: unknown, state = createDefaultAppState()): WindowAppState {
   if (!isObject(damaged)) return state;
   const found = isObject(damaged.directories) ? Object.entries(damaged.directories) : [];
   const directories = Object.fromEntries(
@@ -57,6 +64,47 @@ export function mergeIntoDefaultState(damaged: unknown, state = createDefaultApp
       ? { layout: unsaved.layout, activeEnv: unsaved.activeEnv ?? null }
       : state.unsaved,
   };
+}
+
+const isTab = (value: unknown): value is PanelTab =>
+  isObject(value) &&
+  ['id', 'type', 'title'].every((key) => typeof value[key] === 'string') &&
+  (typeof value.source === 'string' || !value.source);
+
+/** Leaves out what is no tab, and a tab that came twice. */
+function usableTabs(tabs: unknown): PanelTab[] {
+  const found = Array.isArray(tabs) ? tabs.filter(isTab) : [];
+  return [...new Map(found.map((tab) => [tab.id, tab])).values()];
+}
+
+/** The panels that every window has, each with the tabs that can still be used. */
+function usableLayout(damaged: unknown): PanelLayout {
+  const layout = createDefaultLayout();
+  for (const panel of panelsOf(layout)) {
+    const found = panelsOf(damaged as PanelLayout).find(({ id }) => id === panel.id);
+    panel.tabs = usableTabs(found?.tabs);
+    const active = panel.tabs.find(({ id }) => id === found?.activeTabId) ?? panel.tabs[0];
+    panel.activeTabId = active?.id ?? null;
+  }
+  return layout;
+}
+
+/** A state as it was saved, with fresh parts in place of damaged ones: all that reads it relies on its form. */
+export function toAppState(stored: unknown): WindowAppState {
+  const state = isValidAppState(stored) ? stored : mergeIntoDefaultState(stored);
+  const { activeDirectory, directories, unsaved, sidebars, extensions } = state;
+  if (typeof activeDirectory !== 'string') state.activeDirectory = null;
+  else if (activeDirectory && !isObject(directories[activeDirectory])) {
+    directories[activeDirectory] = { layout: createDefaultLayout() };
+  }
+  for (const [path, project] of Object.entries(directories)) {
+    if (isObject(project)) project.layout = usableLayout(project.layout);
+    else delete directories[path];
+  }
+  unsaved.layout = usableLayout(unsaved.layout);
+  for (const sidebar of Object.values(sidebars)) sidebar.tabs = sidebar.tabs.filter(isObject);
+  state.extensions = Array.isArray(extensions) ? extensions : [];
+  return state;
 }
 
 /** Brings the sidebars of an older state up to date. */

@@ -5,12 +5,7 @@ import { appLogger } from '../log/appLogger';
 import { shell } from '../shell';
 import { readJsonOrSetAside, writeJson } from '../storage/jsonFile';
 import { deleteAutosave, listAutosaveIds } from './autosave';
-import {
-  createDefaultAppState,
-  isValidAppState,
-  mergeIntoDefaultState,
-  repairSidebars,
-} from './defaultState';
+import { isValidAppState, repairSidebars, toAppState } from './defaultState';
 import { documentTabs } from './layout';
 import { windowFiles } from './windowFiles';
 
@@ -37,12 +32,8 @@ export async function initializeState(windowId: string): Promise<WindowAppState>
   const onboarding = await getOnboardingFlag();
   const stored = await readJsonOrSetAside(windowFiles.state(windowId));
   const before = JSON.stringify(stored);
-  const state = isValidAppState(stored)
-    ? stored
-    : stored === undefined
-      ? createDefaultAppState()
-      : mergeIntoDefaultState(stored);
-  Object.assign(state, { id: windowId, onboarding, extensions: state.extensions ?? [] });
+  const state = toAppState(stored);
+  Object.assign(state, { id: windowId, onboarding });
   repairSidebars(state);
   appLogger.perf('system', 'STARTUP [1/5] loadState complete', Date.now() - start, {
     activeDirectory: state.activeDirectory,

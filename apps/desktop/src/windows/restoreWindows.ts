@@ -1,11 +1,11 @@
-import { normalize } from 'node:path';
+import { resolve } from 'node:path';
 import type { WindowAppState } from '@pelmor/contract';
 import { pathExists } from '../files/pathExists';
 import { appLogger } from '../log/appLogger';
 import type { RestoreMode } from '../startup/restoreFlag';
 import { readJsonOrSetAside } from '../storage/jsonFile';
 import { listAutosaveIds } from './autosave';
-import { isValidAppState, mergeIntoDefaultState } from './defaultState';
+import { toAppState } from './defaultState';
 import { documentTabs } from './layout';
 import { windowFiles } from './windowFiles';
 import { windowManager } from './windowManager';
@@ -45,7 +45,7 @@ export async function loadAllWindows(mode: RestoreMode = 'all'): Promise<void> {
 }
 
 const projectOf = (state: WindowAppState | null): string[] =>
-  state?.activeDirectory ? [normalize(state.activeDirectory)] : [];
+  state?.activeDirectory ? [resolve(state.activeDirectory)] : [];
 
 /** What can be shown now. A folder that is missing just now may be back at the next start. */
 async function readSaved(): Promise<SavedWindow[]> {
@@ -58,7 +58,7 @@ async function readSaved(): Promise<SavedWindow[]> {
   );
   const usable = saved
     .filter(({ state }) => state !== undefined)
-    .map(({ id, state }) => ({ id, state: isValidAppState(state) ? state : mergeIntoDefaultState(state) }));
+    .map(({ id, state }) => ({ id, state: toAppState(state) }));
   const folders = await Promise.all(
     usable.map(({ state }) => !state.activeDirectory || pathExists(state.activeDirectory)),
   );

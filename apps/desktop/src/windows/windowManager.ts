@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { normalize } from 'node:path';
+import { resolve } from 'node:path';
 import type { WindowAppState } from '@pelmor/contract';
 import type { IpcEvent, ShellWindow } from '@pelmor/shell';
 import { appLogger } from '../log/appLogger';
@@ -150,9 +150,9 @@ export class WindowManager {
   /** Brings forward the window that shows a project. */
   focusWindowByProject(path: string): boolean {
     if (!path) return false;
-    const wanted = normalize(path);
+    const wanted = resolve(path);
     const found = this.getAllWindows().find(
-      ({ state }) => state?.activeDirectory && normalize(state.activeDirectory) === wanted,
+      ({ state }) => state?.activeDirectory && resolve(state.activeDirectory) === wanted,
     );
     if (!found) return false;
     if (found.window.isMinimized()) found.window.restore();
@@ -164,8 +164,10 @@ export class WindowManager {
   /** Makes a folder the project that a window shows; its tabs come back as they were. */
   async setActiveDirectory(id: string | null, path?: string): Promise<void> {
     const state = this.getWindowState(id);
-    const project = path ?? state.activeDirectory;
-    if (!project) return;
+    const given = path ?? state.activeDirectory;
+    if (!given) return;
+    // One spelling: a slash at the end would make it another project, with tabs of its own.
+    const project = resolve(given);
     state.activeDirectory = project;
     state.directories[project] ??= { layout: createDefaultLayout() };
     state.directories[project].hidden = false;

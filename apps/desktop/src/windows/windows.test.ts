@@ -157,8 +157,10 @@ test('a state that cannot be read is set aside, and a damaged one keeps its proj
   const [name] = (await readdir(states)).filter((file) => file.startsWith('pelmor-state-'));
   await core.close({ keep: true });
   await writeFile(join(states, String(name)), '{"id":"x","directories":');
-  const layout = { id: 'group', type: 'group', children: [] };
-  const directories = { [core.folder]: { layout }, '/gone': { hidden: true } };
+  const tab = { id: 'kept', type: 'document', title: 'a', source: null };
+  const panel = { id: 'main', type: 'panel', tabs: [tab, null, tab], activeTabId: 'gone' };
+  const layout = { id: 'group', type: 'group', children: [panel, null] };
+  const directories = { [core.folder]: { layout }, '/gone': null };
   await writeFile(
     join(states, 'pelmor-state-aa-bb.json'),
     JSON.stringify({ activeDirectory: core.folder, directories }),
@@ -168,4 +170,7 @@ test('a state that cannot be read is set aside, and a damaged one keeps its proj
   const [state] = await savedStates();
   expect(state?.activeDirectory).toBe(core.folder);
   expect(Object.keys(state?.directories ?? {})).toEqual([core.folder]);
+  const { getPanelTabs } = core.bridge.state;
+  expect(await getPanelTabs('main')).toEqual({ tabs: [tab], activeTabId: 'kept' });
+  expect(await getPanelTabs('bottom')).toEqual({ tabs: [], activeTabId: null });
 });
