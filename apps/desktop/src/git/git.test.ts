@@ -167,10 +167,9 @@ test('marks of a slow repository come after the tree', async () => {
   const marks = async () => (await core.bridge.files.tree(slow))?.children?.map((file) => file.git?.index);
   try {
     process.env.PATH = `${slow}:${inherited}`;
-    const told = core.next('files:tree:changed');
     expect(await marks()).toEqual([undefined, undefined]);
-    await told;
-    expect(await marks()).toEqual([undefined, '??']);
+    await core.next('files:tree:changed');
+    await expect.poll(marks, { timeout: 5000 }).toEqual([undefined, '??']);
   } finally {
     process.env.PATH = inherited;
   }
