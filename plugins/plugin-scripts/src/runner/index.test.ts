@@ -54,8 +54,18 @@ pelmor.test("type", check)`,
 test.each([
   ['javascript', 'pelmor.cancel("closed today")', 'Request cancelled by pre-request script: closed today'],
   ['python', 'pelmor.cancel()', 'Request cancelled by pre-request script'],
-  ['javascript', 'nothing()', 'Pre-request script error: nothing is not defined'],
+  ['javascript', '\nnothing()', 'Pre-request script error: nothing is not defined (line 2)'],
+  ['javascript', '\nconst = 1', "Pre-request script error: Unexpected token '=' (line 2)"],
+  ['javascript', 'setTimeout(() => late()); await new Promise(() => {})', 'late is not defined (line 1)'],
+  ['javascript', 'process.exit(0)', 'The script ended too early'],
+  [
+    'javascript',
+    'pelmor.env.set("a", globalThis)',
+    'A variable can only hold what JSON can: Converting circular',
+  ],
+  ['python', '\nnothing()', "NameError: name 'nothing' is not defined (line 2)"],
   ['python', 'def', 'Pre-request script error: SyntaxError'],
+  ['python', 'pelmor.env.set("a", float("nan"))', 'A variable can only hold what JSON can'],
 ])('a %s script that says %s keeps the request back', async (language, body, error) => {
   const { sent, response } = await runSection(
     [restApi, scripts],
@@ -70,5 +80,5 @@ test('a post-request script that fails shows in the response', async () => {
     [restApi, scripts],
     pelm(request, script('post_request_block', 'throw new Error("bad")')),
   );
-  expect(response).toMatchObject({ statusCode: 200, error: 'Post-request script error: bad' });
+  expect(response).toMatchObject({ statusCode: 200, error: 'Post-request script error: bad (line 1)' });
 });

@@ -14,7 +14,7 @@ process.stdin.on('end', async () => {
   const running = [];
   const modifiedVariables = {};
   const log = (...values) => { logs.push(format(...values)); };
-  const console = { log, info: log, debug: log, warn: log, error: log };
+  const console = { ...globalThis.console, log, info: log, debug: log, warn: log, error: log };
   const has = (values, name) => Object.prototype.hasOwnProperty.call(values ?? {}, name);
   class Cancelled extends Error {}
   const pelmor = {
@@ -48,15 +48,47 @@ process.stdin.on('end', async () => {
     },
   };
   const result = { success: true, logs, tests, cancelled: false, modifiedVariables };
+  // The error of a script that can't be read names no place.
+  const lineOfMistake = () => {
+    try {
+      new (require('node:vm').Script)('async () => {' + payload.script + '\\n}', { filename: 'script' });
+    } catch (error) {
+      return /^script:(\\d+)/.exec(error.stack)?.[1];
+    }
+  };
+  const fail = (error) => {
+    const message = String(error?.message ?? error);
+    // The function around the script takes two lines.
+    const line = Number(/<anonymous>:(\\d+):\\d+/.exec(error?.stack)?.[1]) - 2 || lineOfMistake();
+    const cancelled = error instanceof Cancelled;
+    Object.assign(result, { success: false, cancelled, error: cancelled || !line ? message : message + ' (line ' + line + ')' });
+  };
+  let ended = false;
+  const end = () => {
+    if (ended) return;
+    ended = true;
+    let json;
+    try {
+      json = JSON.stringify(result, (_, value) => typeof value === 'bigint' ? String(value) : value);
+    } catch (error) {
+      fail('A variable can only hold what JSON can: ' + error.message.split('\\n')[0]);
+      json = JSON.stringify({ ...result, modifiedVariables: {} });
+    }
+    process.stdout.write('\\n' + json + '\\n', () => process.exit());
+  };
+  // What a script leaves running may fail later, and process.exit ends it at any time.
+  process.on('uncaughtException', (error) => { fail(error); end(); });
+  process.on('exit', () => {
+    if (!ended) fail('The script ended too early. It calls process.exit, or waits for something that never comes.');
+    end();
+  });
   try {
     const AsyncFunction = (async () => {}).constructor;
     await new AsyncFunction('pelmor', 'console', 'require', payload.script)(pelmor, console, require);
     await Promise.all(running);
   } catch (error) {
-    result.success = false;
-    result.cancelled = error instanceof Cancelled;
-    result.error = String(error?.message ?? error);
+    fail(error);
   }
-  process.stdout.write('\\n' + JSON.stringify(result) + '\\n', () => process.exit());
+  end();
 });
 `;

@@ -1,6 +1,6 @@
 /** The same for a Python script: `pelmor` offers the same names, and what the script prints becomes its log. */
 export const pythonWrapper = `
-import contextlib, io, json, sys
+import contextlib, io, json, sys, traceback
 
 payload = json.load(io.TextIOWrapper(sys.stdin.buffer, encoding="utf-8"))
 tests, modified, printed = [], {}, io.StringIO()
@@ -55,7 +55,14 @@ try:
 except Cancelled as error:
     result.update(success=False, cancelled=True, error=str(error))
 except BaseException as error:
-    result.update(success=False, error=f"{type(error).__name__}: {error}")
-result.update(logs=printed.getvalue().splitlines(), tests=tests, modifiedVariables=modified)
-sys.stdout.write("\\n" + json.dumps(result, default=str) + "\\n")
+    lines = [frame.lineno for frame in traceback.extract_tb(error.__traceback__) if frame.filename == "script"]
+    place = f" (line {lines[-1]})" if lines else ""
+    result.update(success=False, error=f"{type(error).__name__}: {error}{place}")
+result.update(logs=printed.getvalue().splitlines(), tests=tests)
+try:
+    text = json.dumps({**result, "modifiedVariables": modified}, default=str, allow_nan=False)
+except ValueError as error:
+    result.update(success=False, error=f"A variable can only hold what JSON can: {error}")
+    text = json.dumps(result)
+sys.stdout.write("\\n" + text + "\\n")
 `;

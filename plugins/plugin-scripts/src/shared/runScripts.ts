@@ -101,6 +101,8 @@ async function run(
   const { environment, variables } = host;
   const wrapper = language === 'python' ? pythonWrapper : nodeHostWrapper;
   const result = await host.execute(language, wrapper, { script: text, ...seen, environment, variables });
+  if (result.error?.endsWith('exited with code null'))
+    result.error = 'The script took too long and was ended.';
   const changed = result.modifiedVariables ?? {};
   if (Object.keys(changed).length > 0) await host.saveVariables(changed);
   return result;

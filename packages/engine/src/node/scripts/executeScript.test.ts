@@ -28,3 +28,10 @@ test('a script that takes too long is ended', async () => {
   const wrapper = 'process.on("SIGTERM", () => {}); setInterval(() => {}, 1000)';
   expect(await run(wrapper, 500)).toMatchObject({ error: 'Node.js exited with code null', exitCode: -1 });
 });
+
+test('what a script leaves running holds nothing up', async () => {
+  const wrapper = `const options = { stdio: ['ignore', 'inherit', 'ignore'], detached: true };
+    require('node:child_process').spawn(process.execPath, ['-e', 'setTimeout(() => {}, 30_000)'], options).unref();
+    console.log('{"success":true}')`;
+  expect(await run(wrapper)).toMatchObject({ success: true });
+});

@@ -66,6 +66,8 @@ function runInterpreter(interpreter: string, run: ScriptRun): Promise<Ended> {
     // A script can ignore a gentler signal.
     killSignal: 'SIGKILL',
   });
+  const kill = () => child.kill('SIGKILL');
+  process.once('exit', kill);
   // A child that ends before it has read everything shows in its exit code.
   child.stdin.on('error', () => {});
   child.stdin.end(
@@ -75,12 +77,18 @@ function runInterpreter(interpreter: string, run: ScriptRun): Promise<Ended> {
   const errors: Buffer[] = [];
   child.stdout.on('data', (piece) => output.push(piece));
   child.stderr.on('data', (piece) => errors.push(piece));
-  return new Promise((resolve, reject) => {
+  // What the script leaves running may hold its output open for as long as it likes.
+  const letGo = () => {
+    child.stdout.destroy();
+    child.stderr.destroy();
+  };
+  child.on('exit', () => setTimeout(() => setImmediate(letGo), 200));
+  return new Promise<Ended>((resolve, reject) => {
     child.on('error', reject);
     child.on('close', (exitCode) =>
       resolve({ exitCode, output: `${Buffer.concat(output)}`, errors: `${Buffer.concat(errors)}` }),
     );
-  });
+  }).finally(() => process.off('exit', kill));
 }
 
 /** A desktop program often starts without the folders in which people install their tools. */
