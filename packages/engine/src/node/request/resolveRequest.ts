@@ -39,9 +39,12 @@ export async function resolveRequest(
     const scheme = /^[a-z][a-z\d+.-]*:\/\//i.exec(url)?.[0];
     if (scheme) throw new Error(`Requests can't be sent to ${scheme} addresses.`);
     const { protocolType } = state;
-    url = `${sessionProtocols.includes(protocolType) ? protocolType : 'http'}://${url}`;
+    url = `${sessionProtocols.includes(protocolType) ? protocolType : 'http'}://${url.replace(/^\/\//, '')}`;
   }
   assertRequestResolved(url, headers, body);
+  // Read leniently, the first part of the path would be the host.
+  if (/^\w+:\/\/([/?#]|$)/.test(url))
+    throw new Error(`The URL "${readLiteral(url)}" names no host. Is a variable at its start empty?`);
   return {
     url: readLiteral(url),
     // A token that was read from a text often ends with its line break, which a header can't hold.
