@@ -5,11 +5,17 @@ import type { CliVariables } from './createCliRuntimeContext';
 /** Shorter values, such as "true", would be found everywhere in a report. */
 const shortestSecret = 5;
 
+/** How scripts read variables. */
+const readByScript = /\benv\.get\(\s*(["'`])(.+?)\1/g;
+
 /** The values that a section takes from variables whose names say that they are secret: `{{password}}`, `{{API_KEY}}`. */
 export function findSecrets(blocks: PelmBlock[], { env, runtimeVars }: CliVariables): string[] {
   const names = new Set<string>();
   someText(blocks, (text) => {
     for (const name of referenceNames(text)) if (isCredentialHeader(name)) names.add(name);
+    if (!text.includes('env.get(')) return false;
+    for (const [, , name = ''] of text.matchAll(readByScript))
+      if (isCredentialHeader(name)) names.add(name).add(`process.${name}`);
     return false;
   });
   return [...names]
