@@ -1,9 +1,10 @@
 import { execFile } from 'node:child_process';
-import { symlink } from 'node:fs/promises';
+import { readFile, symlink } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { join, relative } from 'node:path';
+import { setTimeout } from 'node:timers/promises';
 import { promisify } from 'node:util';
-import { beforeAll, expect, test } from 'vitest';
+import { beforeAll, expect, test, vi } from 'vitest';
 import { headerValues, recordingServer } from '../../../packages/engine/src/node/testing/recordingServer';
 import { temporaryProject } from '../../../packages/engine/src/node/testing/temporaryProject';
 import { pelm } from '../../../plugins/testing/runSection';
@@ -256,6 +257,7 @@ test.each([
   [['run', 'graphql.pelm'], 1, '404 Not Found'],
   [['run', 'variable.pelm'], 1, 'from the file of --env'],
   [['run', 'scheme.pelm'], 1, "Requests can't be sent to ftp:// addresses."],
+  [['run', 'host.pelm'], 1, 'names no host'],
   [['run', 'address.pelm', '--json'], 1, 'Invalid URL: http://127.0.0.1:99999/?token=••••••'],
   [['run', 'script.pelm'], 1, 'no such luck'],
   [['run', 'text.pelm'], 1, 'No pelm blocks found in'],
@@ -276,6 +278,7 @@ test.each([
       `type: gqlquery\ncontent:\n  - {type: gqlurl, content: "http://${server.host}/"}\n  - {type: gqlbody, attrs: {body: "{ a }"}}`,
     ),
     'scheme.pelm': pelm(request('ftp://127.0.0.1/')),
+    'host.pelm': pelm(request('/users')),
     'variable.pelm': pelm(request('http://127.0.0.1:9/{{NAME}}')),
     'address.pelm': pelm(request('http://127.0.0.1:99999/?token=secret')),
     'script.pelm': pelm(
@@ -290,6 +293,34 @@ test.each([
   const { stdout, stderr, code } = await pelmor(project, ...args);
   expect(stdout + stderr).toContain(message);
   expect(code).toBe(expected);
+});
+
+test('a run that is interrupted tells how far it came, and ends its script', async () => {
+  const server = await recordingServer();
+  const script = `for (let beat = 1; ; beat++) require('node:fs').writeFileSync('beat', String(beat))`;
+  const project = await temporaryProject({
+    '.pelmor/': '',
+    'a.pelm': pelm(
+      request(`http://${server.host}/`),
+      separator('Endless'),
+      request(`http://${server.host}/never`),
+      `type: pre_request_block\nattrs: {body: "${script}"}`,
+      separator('Never'),
+      request(`http://${server.host}/never`),
+    ),
+  });
+  const command = start(launcher, ['run', 'a.pelm'], { cwd: project.root });
+  const ended = command.catch((failure) => failure);
+  const beat = () => readFile(project.path('beat'), 'utf8');
+  await vi.waitFor(beat, 10_000);
+  command.child.kill('SIGTERM');
+  const { stdout, code } = await ended;
+  expect(stdout).toContain('interrupted (SIGTERM)');
+  expect(stdout).toContain('Summary  2 requests  ·  1 passed  ·  1 failed');
+  expect(code).toBe(143);
+  const last = await beat();
+  await setTimeout(100);
+  expect(await beat()).toBe(last);
 });
 
 test('patterns choose documents, and the command works through a link', async () => {

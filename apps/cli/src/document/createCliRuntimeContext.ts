@@ -12,6 +12,8 @@ export interface CliSendOptions extends CliVariables {
   projectRoot?: string;
   /** More requests follow, which may use the same connections. */
   keepConnections?: boolean;
+  /** Fails the request that is under way. */
+  signal?: AbortSignal;
 }
 
 /** Lets the request engine send without a window: no sessions, no proxy, nothing stored. */

@@ -25,6 +25,8 @@ export interface RunFileOptions {
   projectRoot?: string;
   /** Stops after the first request that failed. */
   bail?: boolean;
+  /** Ends the run with the request that is under way. */
+  signal?: AbortSignal;
   /** Other documents follow, whose requests may use the same connections. */
   keepConnections?: boolean;
   /** A document of text alone is passed over instead of failing. */
@@ -81,14 +83,14 @@ export async function runPelmFile(path: string, options: RunFileOptions = {}): P
     const keepConnections = options.keepConnections || !following.done;
     const running = runSection(
       merged,
-      { env, runtimeVars, projectRoot, keepConnections },
+      { env, runtimeVars, projectRoot, keepConnections, signal: options.signal },
       options.keepBodies,
     );
     // While the server works there is time to read on.
     const ahead = new Promise<typeof following>((resolve) => setImmediate(() => resolve(reading.next())));
     const result = await running;
     if (result) results.push({ ...(label !== undefined && { label }), result });
-    if (options.bail && result?.success === false) break;
+    if (options.signal?.aborted || (options.bail && result?.success === false)) break;
     current = following;
     following = await ahead;
   }

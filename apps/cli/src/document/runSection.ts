@@ -32,8 +32,10 @@ export async function runSection(
     assertWhole(blocks);
     await checkBlockPlugins(blocks);
     if (!holdsRequest(blocks)) return undefined;
+    send.signal?.throwIfAborted();
     const context = createCliRuntimeContext(send);
-    const response = await RequestOrchestrator.getInstance().executeRequest(section, context);
+    const sending = RequestOrchestrator.getInstance().executeRequest(section, context);
+    const response = await untilAborted(sending, send.signal);
     const result = buildRunResult(response, () => getRequestPreview(blocks), keepBody);
     result.secrets = findSecrets(blocks, send);
     const rows = collectRuntimeVariableRows(blocks).map((row) => ({
@@ -58,6 +60,15 @@ export async function runSection(
       ...(body !== undefined && { requestBody: body }),
     };
   }
+}
+
+function untilAborted<Value>(work: Promise<Value>, signal?: AbortSignal): Promise<Value> {
+  if (!signal) return work;
+  return new Promise((resolve, reject) => {
+    const abort = () => reject(signal.reason);
+    signal.addEventListener('abort', abort, { once: true });
+    work.then(resolve, reject).finally(() => signal.removeEventListener('abort', abort));
+  });
 }
 
 /** Also when the plugin that reads its kind isn't loaded: then the request must fail, not vanish. */

@@ -1,3 +1,4 @@
+import { constants } from 'node:os';
 import { unresolvedMessagePrefix } from '@pelmor/engine';
 import { loadEnvFile } from '@pelmor/engine/node';
 import { maskCredentialHeaders } from '../document/maskCredentialHeaders';
@@ -31,7 +32,10 @@ interface ReportedResult {
   result: RunResult;
 }
 
-/** The exit code: 0 when every request passed, 1 when one failed, 2 when there was nothing to run. */
+/**
+ * The exit code: 0 when every request passed, 1 when one failed, 2 when there was nothing to run, and what is usual for
+ * the signal that ended the run.
+ */
 export async function runCommand(paths: string[], options: RunOptions): Promise<number> {
   const print = options.json ? reserveStandardOutput() : writeTo(process.stdout);
 
@@ -53,6 +57,7 @@ export async function runCommand(paths: string[], options: RunOptions): Promise<
   const skipPlugins = new Set(options.scripts === false ? ['pelmor-scripts'] : []);
   const activePlugins = await loadActivePlugins(false, skipPlugins);
   const runtimeVars = {};
+  const signal = listenForInterruption();
   const start = performance.now();
   const reported: ReportedResult[] = [];
   for (const file of files) {
@@ -61,12 +66,13 @@ export async function runCommand(paths: string[], options: RunOptions): Promise<
       runtimeVars,
       activePlugins,
       bail: options.bail,
+      signal,
       keepBodies: options.showRes === true,
       keepConnections: files.length > 1,
       passesOverText: files.length > 1,
     }).catch((error) => ({ results: [{ label: undefined, result: unreadable(error) }] }));
     reported.push(...results.map((outcome) => ({ file, ...outcome })));
-    if (options.bail && results.some(({ result }) => !result.success)) break;
+    if (signal.aborted || (options.bail && results.some(({ result }) => !result.success))) break;
   }
   if (reported.length === 0) return refuse(`No requests found at: ${paths.join(', ')}`);
 
@@ -77,12 +83,27 @@ export async function runCommand(paths: string[], options: RunOptions): Promise<
       ? `${JSON.stringify(reported.map(toJsonRow), null, 2)}\n`
       : formatReport(reported, failed, performance.now() - start, options),
   );
-  if (options.env === undefined && reported.some(({ result }) => lacksVariable(result))) {
+  if (signal.aborted) return 128 + constants.signals[(signal.reason as Interruption).signal];
+  if (reported.some(({ result }) => lacksVariable(result))) {
     process.stderr.write(
       '  A run takes its variables from the file of --env and from the process environment.\n',
     );
   }
   return failed > 0 ? 1 : 0;
+}
+
+class Interruption extends Error {
+  constructor(readonly signal: NodeJS.Signals) {
+    super(`The run was interrupted (${signal}) before this request ended.`);
+  }
+}
+
+/** The first signal still lets the report tell what was done; a second one ends the program at once. */
+function listenForInterruption(): AbortSignal {
+  const run = new AbortController();
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const)
+    process.once(signal, () => run.abort(new Interruption(signal)));
+  return run.signal;
 }
 
 const lacksVariable = ({ error }: RunResult): boolean =>
