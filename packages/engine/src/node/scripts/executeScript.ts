@@ -104,7 +104,7 @@ let knownPython: string | undefined;
 async function findPython(): Promise<string | undefined> {
   for (const command of knownPython ? [] : ['python3', 'python']) {
     try {
-      await promisify(execFile)(command, ['--version'], { timeout: 3000 });
+      await promisify(execFile)(command, ['--version'], { timeout: SCRIPT_TIMEOUT_MS });
       knownPython = command;
       break;
     } catch {
