@@ -255,6 +255,7 @@ test.each([
   [['run', 'ok.pelm', '--env', 'broken.env'], 2, 'Malformed line 3 in .env file: missing "="'],
   [['run', 'refused.pelm'], 1, 'ECONNREFUSED'],
   [['run', 'graphql.pelm'], 1, '404 Not Found'],
+  [['run', 'expected.pelm'], 0, '404 Not Found'],
   [['run', 'variable.pelm'], 1, 'from the file of --env'],
   [['run', 'scheme.pelm'], 1, "Requests can't be sent to ftp:// addresses."],
   [['run', 'host.pelm'], 1, 'names no host'],
@@ -277,6 +278,7 @@ test.each([
     'graphql.pelm': pelm(
       `type: gqlquery\ncontent:\n  - {type: gqlurl, content: "http://${server.host}/"}\n  - {type: gqlbody, attrs: {body: "{ a }"}}`,
     ),
+    'expected.pelm': pelm(request(`http://${server.host}/`), table('assertions-table', { status: '404' })),
     'scheme.pelm': pelm(request('ftp://127.0.0.1/')),
     'host.pelm': pelm(request('/users')),
     'variable.pelm': pelm(request('http://127.0.0.1:9/{{NAME}}')),

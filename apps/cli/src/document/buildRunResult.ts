@@ -7,8 +7,8 @@ import type { RunResult } from './RunResult';
 const httpProtocols = new Set(['rest', 'http', 'https', 'graphql']);
 
 /**
- * Reads a response as the result of a run; a failed assertion fails the request. What a request that never left
- * would have been is read from its blocks.
+ * Reads a response as the result of a run; a failed assertion fails the request, and one that the status met makes it
+ * a good one. What a request that never left would have been is read from its blocks.
  */
 export function buildRunResult(
   response: ResponseObject,
@@ -20,7 +20,8 @@ export function buildRunResult(
     ? (metadata.reportEntries as ReportEntry[])
     : undefined;
   const error = response.error || describeFailedAssertions(reportEntries);
-  const answered = httpProtocols.has(protocol) ? statusCode >= 200 && statusCode < 400 : statusCode > 0;
+  const isGoodStatus = (statusCode >= 200 && statusCode < 400) || metadata?.isStatusExpected === true;
+  const answered = httpProtocols.has(protocol) ? isGoodStatus : statusCode > 0;
   const requestHeaders = response.requestHeaders?.length ? response.requestHeaders : requestMeta?.headers;
   const preview = error ? readPreview() : undefined;
   return {

@@ -17,6 +17,10 @@ const createPlugin: RunnerPluginFactory = (context) => ({
       );
       if (entries.length === 0) return;
       responseState.metadata ??= {};
+      // A document that asks for a 404 is content with one.
+      responseState.metadata.isStatusExpected = entries.some(
+        ({ passed, message }) => passed && /^status (?!exists)/i.test(message),
+      );
       const earlier = responseState.metadata.reportEntries;
       responseState.metadata.reportEntries = [...(Array.isArray(earlier) ? earlier : []), ...entries];
     });

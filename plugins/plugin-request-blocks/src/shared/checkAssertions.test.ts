@@ -26,6 +26,7 @@ function check(key: string, value: string) {
 test.each([
   ['status', '200', '201'],
   ['$res.status', '= 200', '!= 200'],
+  ['status', '== 200', '== 201'],
   ['{{$res.status}}', '< 300', '>= 300'],
   ['time', '<= 12', '> 12'],
   ['headers.Content-Type', 'contains json', 'not contains json'],

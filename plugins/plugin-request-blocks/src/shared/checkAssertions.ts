@@ -34,6 +34,7 @@ const checks: Record<string, Check> = {
   '!=': (actual, expected) => !equals(actual, expected) && text(actual) !== expected,
   '>=': compareNumbers((actual, expected) => actual >= expected),
   '<=': compareNumbers((actual, expected) => actual <= expected),
+  '==': equals,
   '=': equals,
   '>': compareNumbers((actual, expected) => actual > expected),
   '<': compareNumbers((actual, expected) => actual < expected),
