@@ -11,6 +11,9 @@ export interface ReportOptions {
   showRes?: boolean;
 }
 
+/** Texts from documents and servers may not steer the terminal. */
+const plain = (text: string) => stripVTControlCharacters(text).replace(/[^\P{Cc}\n\t]/gu, '');
+
 /** One result as the lines of the console report. Credentials must be masked before. */
 export function formatResult(
   result: RunResult,
@@ -44,8 +47,8 @@ function formatResultLine(result: RunResult, paint: Paint): string {
   const status = [result.status, result.statusText].filter(Boolean).join(' ');
   return [
     `  ${verdict(result.success ? '✓' : '✗')}`,
-    `${paint.cyan(result.protocol.toUpperCase().padEnd(4))} ${method}${paint.strong(result.url || '—')}`,
-    ...(result.status ? [verdict(status)] : []),
+    `${paint.cyan(result.protocol.toUpperCase().padEnd(4))} ${method}${paint.strong(plain(result.url) || '—')}`,
+    ...(result.status ? [verdict(plain(status))] : []),
     paint.dim(formatDuration(result.durationMs)),
     ...(result.size ? [paint.dim(formatSize(result.size))] : []),
   ].join('  ');
@@ -53,7 +56,7 @@ function formatResultLine(result: RunResult, paint: Paint): string {
 
 function formatRequest(result: RunResult, paint: Paint): string[] {
   return [
-    paint.dim(`           url:    ${result.url || '—'}`),
+    paint.dim(`           url:    ${plain(result.url) || '—'}`),
     ...(result.method ? [paint.dim(`           method: ${result.method}`)] : []),
     ...formatHeaders(result.requestHeaders, paint),
     ...formatBody(result.requestBody, paint),
@@ -63,7 +66,7 @@ function formatRequest(result: RunResult, paint: Paint): string[] {
 function formatHeaders(headers: Record<string, string> | undefined, paint: Paint): string[] {
   const entries = Object.entries(headers ?? {});
   if (entries.length === 0) return [];
-  const rows = entries.map(([name, value]) => `           ${name}: ${value}`);
+  const rows = entries.flatMap(([name, value]) => indent(`${name}: ${value}`, 11));
   return ['         headers:', ...rows].map(paint.dim);
 }
 
@@ -71,10 +74,9 @@ function formatBody(body: string | undefined, paint: Paint): string[] {
   return body ? ['         body:', ...indent(body, 11)].map(paint.dim) : [];
 }
 
-/** Texts from documents and servers may not steer the terminal. */
 function indent(text: string, blanks: number): string[] {
-  return stripVTControlCharacters(text)
-    .split(/\r?\n/)
+  return plain(text)
+    .split('\n')
     .map((line) => ' '.repeat(blanks) + line);
 }
 
@@ -88,7 +90,8 @@ function formatAssertions(entries: ReportEntry[], paint: Paint): string[] {
     `       assertions: ${counts.join(' · ')}`,
     ...assertions.map((assertion) => {
       const mark = assertion.passed ? paint.green('✓') : paint.red('✗');
-      return `         ${mark}  ${assertion.message}${paint.dim(formatDifference(assertion))}`;
+      const lines = indent(assertion.message, 12).join('\n').trimStart();
+      return `         ${mark}  ${lines}${paint.dim(formatDifference(assertion))}`;
     }),
   ];
 }
