@@ -79,7 +79,7 @@ test('the layout comes back after a restart as it was left', async () => {
   expect(await button('Toggle response panel').getAttribute('aria-pressed')).toBe('true');
 });
 
-test('a small window has room for each panel, and no panel shuts with the keyboard in it', async () => {
+test('a small window has room for each panel; what closes gives the keyboard back', async () => {
   const widthOf = async (id: string) => (await page.locator(`[id="${id}-panel"]`).boundingBox())?.width ?? 0;
   await page.setViewportSize({ width: 500, height: 600 });
   await vi.waitFor(async () => expect(await widthOf('persist-3-h')).toBeGreaterThan(290));
@@ -89,9 +89,13 @@ test('a small window has room for each panel, and no panel shuts with the keyboa
   await page.setViewportSize({ width: 1200, height: 800 });
   await vi.waitFor(async () => expect(await widthOf('persist-1')).toBeCloseTo(330, -1));
 
+  const focusedRole = () => inPage('document.activeElement.role');
   await page.getByRole('tree', { name: 'Files' }).focus();
   await page.keyboard.press('Control+b');
-  await vi.waitFor(async () => expect(await inPage('document.activeElement.role')).toBe('textbox'));
+  await vi.waitFor(async () => expect(await focusedRole()).toBe('textbox'));
+  await application.chooseMenu('Help', 'About');
+  await button('OK').press('Escape');
+  await vi.waitFor(async () => expect(await focusedRole()).toBe('textbox'));
   await button('Toggle left panel').click();
 });
 

@@ -3,7 +3,7 @@ import { Dialog } from 'radix-ui';
 import type { ReactNode } from 'react';
 import { Button } from './Button';
 import { classes } from './classes';
-import { overlayClasses } from './Dialog';
+import { overlayClasses, useReturnedFocus } from './Dialog';
 
 interface ConfirmDialogProps {
   title?: string;
@@ -25,12 +25,14 @@ export function ConfirmDialog({
   onConfirm,
   onCancel,
 }: ConfirmDialogProps): ReactNode {
+  const returnedFocus = useReturnedFocus();
   return (
     <Dialog.Root open onOpenChange={(open) => open || onCancel()}>
       <Dialog.Portal>
         <Dialog.Overlay className={classes(overlayClasses, 'z-60')} />
         <Dialog.Content
           aria-describedby={undefined}
+          {...returnedFocus}
           className="fixed top-1/2 left-1/2 z-60 w-80 -translate-1/2 rounded-md border border-border bg-modal-bg shadow-xl shadow-ui-shadow outline-none"
         >
           <div className="flex gap-3 p-4">

@@ -1,6 +1,7 @@
 import { X } from 'lucide-react';
 import { Dialog as Primitive } from 'radix-ui';
-import type { ComponentProps, ReactNode } from 'react';
+import { type ComponentProps, type ReactNode, useRef } from 'react';
+import { focusMainPanel } from '../tabs/focusMainPanel';
 import { classes } from './classes';
 
 export const overlayClasses =
@@ -18,16 +19,34 @@ export function DialogOverlay({
   return <Primitive.Overlay className={classes(overlayClasses, className)} {...properties} />;
 }
 
+/** For the content of a dialog that no trigger opened: the keyboard goes back to where it was. */
+export function useReturnedFocus() {
+  const before = useRef<Element | null>(null);
+  return {
+    onOpenAutoFocus: () => {
+      before.current = document.activeElement;
+    },
+    onCloseAutoFocus: (event: Event) => {
+      event.preventDefault();
+      // What the answer led to may have taken it already.
+      if (document.activeElement !== document.body) return;
+      if (before.current instanceof HTMLElement) before.current.focus();
+      if (document.activeElement === document.body) focusMainPanel();
+    },
+  };
+}
+
 /** With `datatype` set, it has no close button, and its caller offers a way out. */
 export function DialogContent({
   className,
   children,
   ...properties
 }: ComponentProps<typeof Primitive.Content>): ReactNode {
+  const returnedFocus = useReturnedFocus();
   return (
     <Primitive.Portal>
       <DialogOverlay />
-      <Primitive.Content className={classes(boxClasses, className)} {...properties}>
+      <Primitive.Content className={classes(boxClasses, className)} {...returnedFocus} {...properties}>
         {children}
         {!properties.datatype && (
           <Primitive.Close className="absolute top-3 right-3 rounded p-1 text-text-muted hover:bg-hover hover:text-text">

@@ -5,14 +5,20 @@ import { isMac } from '../commands/keyboardShortcuts';
 import { toggleLeftPanel } from '../panels/leftPanel';
 import { toggleBottomPanel, toggleResponsePanel } from '../panels/panelActions';
 import { productLinks } from '../productLinks';
+import { cachedProject } from '../project/useAppState';
 import { useFindReplaceStore } from '../search/useFindReplaceStore';
 import { useSettingsStore } from '../settings/settingsStore';
-import { showTab } from '../tabs/panelTabs';
+import { cachedActiveTab, showTab } from '../tabs/panelTabs';
 import { saveActiveTab } from '../tabs/saveActiveTab';
 import { tabTypes } from '../tabs/tabTypes';
 import { useAboutStore } from './useAboutStore';
 
 const showOnce = (type: PanelTabType) => showTab(type, tabTypes[type].title);
+
+function canSave(): boolean {
+  const tab = cachedActiveTab('main');
+  return tab !== null && tabTypes[tab.type].drafts !== undefined;
+}
 
 /** Each editor opens its own find bar, so the one with the focus gets the key; without one, the document that shows. */
 function openFindBar(): void {
@@ -34,8 +40,19 @@ const link = (name: string, label: string, address: string): Command => ({
 export const windowCommands: Command[] = [
   { name: 'newFile', label: 'New File', shownKey: 'Ctrl+N', action: () => bridge.menuNewFile() },
   { name: 'openFolder', label: 'Open Folder...', shownKey: 'Ctrl+O', action: () => bridge.menuOpenFolder() },
-  { name: 'save', label: 'Save', shownKey: 'Ctrl+S', action: saveActiveTab },
-  { name: 'closeProject', label: 'Close Project', action: () => bridge.menuCloseProject() },
+  {
+    name: 'save',
+    label: 'Save',
+    shownKey: 'Ctrl+S',
+    condition: canSave,
+    action: saveActiveTab,
+  },
+  {
+    name: 'closeProject',
+    label: 'Close Project',
+    condition: () => cachedProject() !== null,
+    action: () => bridge.menuCloseProject(),
+  },
   {
     name: 'closeAndForgetWindow',
     label: 'Close and Forget Window',
