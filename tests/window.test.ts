@@ -124,3 +124,12 @@ test('an action that fails ends neither the application nor its windows', async 
   await page.getByText('That did not work').first().waitFor();
   expect(await inPage('bridge.getVersion()')).toBeTruthy();
 });
+
+test('an error that takes the whole window tells of itself, and the window comes back', async () => {
+  await inPage(`void (matchMedia = () => { throw new Error('No layout today') })`);
+  await button('Toggle response panel').click();
+  await page.getByRole('heading', { name: 'Application Error' }).waitFor();
+  await page.getByText('No layout today').first().waitFor();
+  await button('Reload Application').click();
+  await button('Toggle left panel').waitFor();
+});

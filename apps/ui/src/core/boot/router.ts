@@ -20,6 +20,8 @@ export const router = createRouter({
   routeTree: rootRoute.addChildren([indexRoute]),
   history: createMemoryHistory(),
   context: { queryClient: getQueryClient() },
+  // The window has its own error screen.
+  disableGlobalCatchBoundary: true,
 });
 
 declare module '@tanstack/react-router' {

@@ -44,6 +44,12 @@ export function ApplicationErrorScreen({ error, copied, onCopy, onReload }: Fall
             </pre>
           </details>
         </section>
+        <div className="flex gap-2">
+          <Button look="primary" onClick={onReload}>
+            Reload Application
+          </Button>
+          <CopyErrorButton copied={copied} onCopy={onCopy} />
+        </div>
         <section className="rounded border border-border bg-panel p-3 text-sm">
           <h2 className="font-medium text-ui">Report This Issue</h2>
           <p className="mt-1 text-text-muted">
@@ -59,12 +65,6 @@ export function ApplicationErrorScreen({ error, copied, onCopy, onReload }: Fall
             Report Issue ↗
           </a>
         </section>
-        <div className="flex gap-2">
-          <Button look="primary" onClick={onReload}>
-            Reload Application
-          </Button>
-          <CopyErrorButton copied={copied} onCopy={onCopy} />
-        </div>
       </div>
     </main>
   );

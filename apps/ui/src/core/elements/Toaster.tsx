@@ -7,6 +7,7 @@ export function Toaster(): ReactNode {
     <Toasts
       position="bottom-right"
       offset={32}
+      mobileOffset={{ bottom: 32, left: 16, right: 16 }}
       visibleToasts={4}
       toastOptions={{
         classNames: {

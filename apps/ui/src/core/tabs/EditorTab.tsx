@@ -105,7 +105,7 @@ export function EditorTab(properties: EditorTabProps): ReactNode {
         <span
           className={classes(
             'absolute inset-y-0 z-10 w-0.5 bg-accent',
-            dropSide === 'left' ? '-left-px' : '-right-px',
+            dropSide === 'left' ? '-left-px group-first:left-0' : '-right-px group-last:right-0',
           )}
         />
       )}
