@@ -213,11 +213,16 @@ test('a close that the core holds back leaves the window and its page as they we
   release();
 });
 
-test('windows come back after the browser was killed', async () => {
+test('all windows come back after the browser was killed', async () => {
+  const load = ({ page: loading }: ShellWindow) => once((loaded) => loading.on('finishedLoad', loaded));
+  const second = await shell.windows.create({ width: 600, height: 400 });
+  second.page.load();
+  await load(second);
   const { pid } = await processOfBrowser();
-  const loaded = once((listener) => window.page.on('finishedLoad', listener));
+  const loaded = Promise.all([window, second].map(load));
   process.kill(pid, 'SIGKILL');
   await loaded;
+  second.destroy();
   await drive();
   expect(window.isDestroyed()).toBe(false);
   expect(

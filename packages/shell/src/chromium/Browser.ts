@@ -75,9 +75,10 @@ export class Browser extends Emitter<BrowserEvents> {
   /** Opens a window at its address; `attached` follows. */
   async open(path: string): Promise<void> {
     const url = WORKBENCH_ORIGIN + path;
+    if (!this.started) await this.ending;
+    // Another window may have started it meanwhile.
     if (!this.started) {
-      await this.ending;
-      this.started ??= this.launch(url);
+      this.started = this.launch(url);
       await this.started;
       return;
     }
