@@ -11,6 +11,9 @@ const shell = await createChromiumShell({
   pageFolder: join(application, '../ui/dist'),
   boxScript: join(application, 'dist/box.js'),
   resources: application,
+}).catch((failure: Error) => {
+  console.error(failure.message);
+  process.exit(1);
 });
 // The browser starts while the rest of the core is read.
 const { startCore } = await import('./startup/startCore');

@@ -8,16 +8,15 @@ const withProxies = async (
   change: (proxy: StoredProxy) => Promise<StoredProxy>,
 ): Promise<UserSettings> => {
   if (!Array.isArray(settings.proxy?.proxies)) return settings;
-  return {
-    ...settings,
-    proxy: { ...settings.proxy, proxies: await Promise.all(settings.proxy.proxies.map(change)) },
-  };
+  // A file that was edited by hand may hold anything.
+  const proxies = settings.proxy.proxies.filter((proxy) => typeof proxy === 'object' && proxy !== null);
+  return { ...settings, proxy: { ...settings.proxy, proxies: await Promise.all(proxies.map(change)) } };
 };
 
 /** The settings as they may stand in a file: passwords only in their protected form. */
 export const protectPasswords = (settings: UserSettings): Promise<UserSettings> =>
   withProxies(settings, async ({ password, protected_password, ...proxy }) => {
-    const hidden = password ? await shell.secrets.protect(password) : undefined;
+    const hidden = password ? await shell.secrets.protect(String(password)) : undefined;
     // A password that could not be read stays until another one, or none, is typed.
     const kept = password === undefined ? protected_password : hidden;
     return kept ? { ...proxy, protected_password: kept } : proxy;
@@ -26,7 +25,7 @@ export const protectPasswords = (settings: UserSettings): Promise<UserSettings> 
 export const revealPasswords = (settings: UserSettings): Promise<UserSettings> =>
   withProxies(settings, async ({ protected_password, ...proxy }) => {
     if (proxy.password || !protected_password) return proxy;
-    const password = await shell.secrets.reveal(protected_password);
+    const password = await shell.secrets.reveal(String(protected_password));
     // The keyring may be locked now, and open at the next start.
     return password === null ? { ...proxy, protected_password } : { ...proxy, password };
   });

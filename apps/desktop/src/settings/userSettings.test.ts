@@ -59,3 +59,19 @@ test('a settings file that does not parse is set aside, not written over', async
   const aside = (await readdir(userData('.'))).find((name) => name.startsWith('settings.json.broken-'));
   expect(await readFile(userData(aside ?? ''), 'utf8')).toContain('"mine"');
 });
+
+test('a settings file with values of the wrong kind leaves the application usable', async () => {
+  await core.close({ keep: true });
+  const proxies = [null, 'none', { ...proxy, password: 7 }, { ...proxy, protected_password: 7 }];
+  const edited = { appearance: null, editor: 'wide', startup: [], proxy: { proxies }, own: 1 };
+  await writeFile(userData('settings.json'), JSON.stringify(edited));
+  core = await restartTestCore(core);
+  const changed = await core.bridge.userSettings.set({ appearance: { font_size: 15 } });
+  expect(changed).toMatchObject({
+    appearance: { theme: 'cursor-dark', font_size: 15 },
+    editor: { auto_save_delay: 5 },
+    startup: { restore_windows: 'all' },
+    proxy: { proxies: [{ id: 'p1' }, { id: 'p1' }] },
+    own: 1,
+  });
+});

@@ -5,7 +5,7 @@ import { appLogger, messageOf } from '../log/appLogger';
 import { windowEventBroadcaster } from '../log/windowEventBroadcaster';
 import { shell } from '../shell';
 import { readJsonOrSetAside, writeJson } from '../storage/jsonFile';
-import { mergeSettings } from './mergeSettings';
+import { mergeSettings, withoutMisfits } from './mergeSettings';
 import { protectPasswords, revealPasswords } from './proxyPasswords';
 
 const settingsFile = () => join(shell.app.paths.userData, 'settings.json');
@@ -30,7 +30,7 @@ export const getDefaultProjectsDirectory = (): string => join(shell.app.paths.ho
 export const loadUserSettings = (): Promise<UserSettings> =>
   inTurn(async () => {
     const defaults = await readDefaults();
-    const stored = await readStored();
+    const stored = withoutMisfits(await readStored(), defaults);
     const settings = clamp(normalise(mergeSettings(defaults, await revealPasswords(stored))));
     current = settings;
     // The window doesn't wait for the disk; a failure shows again with the first change.

@@ -194,7 +194,7 @@ export class Browser extends Emitter<BrowserEvents> {
         filter: [{ type: 'page' }],
       });
     } catch {
-      throw new Error(`The browser ${findBrowser()} could not start. ${reasonIn(complaints)}`);
+      throw new Error(`The browser ${findBrowser()} could not start. ${reasonIn(complaints)}`.trimEnd());
     }
     return pipe;
   }

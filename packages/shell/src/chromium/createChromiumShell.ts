@@ -1,4 +1,4 @@
-import { mkdirSync } from 'node:fs';
+import { accessSync, constants, mkdirSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Shell } from '../index';
 import { type AppOptions, ChromiumApp } from './ChromiumApp';
@@ -19,10 +19,23 @@ export interface ChromiumShellOptions extends AppOptions {
   boxScript: string;
 }
 
+function openUserData(): string {
+  const folder = userDataFolder();
+  try {
+    mkdirSync(folder, { recursive: true, mode: 0o700 });
+    accessSync(folder, constants.W_OK | constants.X_OK);
+    return folder;
+  } catch (failure) {
+    const reason = (failure as Error).message;
+    throw new Error(
+      `Pelmor keeps settings and drafts in ${folder}, and can't write there (${reason}). PELMOR_USER_DATA names another folder.`,
+    );
+  }
+}
+
 export async function createChromiumShell(options: ChromiumShellOptions): Promise<Shell> {
   const { PELMOR_PAGE_SERVER, PELMOR_HEADLESS, PELMOR_DEBUG_PORT } = process.env;
-  const userData = userDataFolder();
-  mkdirSync(userData, { recursive: true, mode: 0o700 });
+  const userData = openUserData();
 
   const look = new LastLook(join(userData, 'last-look.json'));
   const page = PELMOR_PAGE_SERVER

@@ -1,5 +1,5 @@
 // Plain JavaScript: the set-up asks before anything is installed or built.
-import { accessSync, constants } from 'node:fs';
+import { accessSync, constants, statSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
 
 /** Ubuntu's chromium-browser only starts its snap, which reaches few folders: any other comes first. */
@@ -44,7 +44,7 @@ function usualPlaces() {
 function isProgram(path) {
   try {
     accessSync(path, constants.X_OK);
-    return true;
+    return statSync(path).isFile();
   } catch {
     return false;
   }
