@@ -112,7 +112,7 @@ test('a draft in a project that no longer shows is asked about, and saved', asyn
   expect(await readFile(join(application.project ?? '', 'orders.md'), 'utf8')).toBe('Draft # Orders\n');
 });
 
-test('an action that fails ends neither the application nor its windows', async () => {
+test('windows go on where nothing can be kept, and an action that fails ends none', async () => {
   const states = join(application.userData, 'window-states');
   const empty = () => rm(states, { recursive: true, force: true });
   await empty();
@@ -121,6 +121,16 @@ test('an action that fails ends neither the application nor its windows', async 
   await empty();
   await writeFile(states, 'no folder, so that nothing can be kept there');
   await page.keyboard.press('Control+n');
+  await page.getByRole('tab', { name: 'untitled.pelm', selected: true }).waitFor();
+  await page.getByText('Open tabs may not come back').waitFor();
+
+  const recent = join(application.userData, 'recent-paths.json');
+  await rm(recent, { recursive: true, force: true });
+  await mkdir(join(recent, 'in the way'), { recursive: true });
+  await page.keyboard.press('F10');
+  for (const name of ['File', 'Open Recent', 'Clear Recently Opened']) {
+    await page.getByRole('menuitem', { name, exact: true }).click();
+  }
   await page.getByText('That did not work').first().waitFor();
   expect(await inPage('bridge.getVersion()')).toBeTruthy();
 });

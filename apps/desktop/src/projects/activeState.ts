@@ -1,5 +1,6 @@
 import { basename } from 'node:path';
 import type { ActiveStateFile, ActiveStateTab } from '@pelmor/contract';
+import { appLogger, messageOf } from '../log/appLogger';
 import { changeJson, readJsonOrSetAside } from '../storage/jsonFile';
 import { windowFiles } from '../windows/windowFiles';
 
@@ -27,7 +28,7 @@ export async function setActiveFolder(windowId: string, folder: string | null): 
       };
     },
     2,
-  );
+  ).catch((failure) => appLogger.warn('state', 'An active folder could not be noted', messageOf(failure)));
 }
 
 /** Undefined leaves the list, and the file, as it is. */

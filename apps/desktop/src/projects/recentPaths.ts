@@ -1,4 +1,5 @@
 import { join } from 'node:path';
+import { appLogger, messageOf } from '../log/appLogger';
 import { shell } from '../shell';
 import { changeJson, readJsonOrSetAside, writeJson } from '../storage/jsonFile';
 
@@ -14,7 +15,7 @@ const pathsIn = (stored: unknown): string[] =>
 export async function addRecentPath(folder: string): Promise<void> {
   await changeJson(recentFile(), (stored) =>
     [folder, ...pathsIn(stored).filter((path) => path !== folder)].slice(0, MOST),
-  );
+  ).catch((failure) => appLogger.warn('state', 'A recent project could not be noted', messageOf(failure)));
 }
 
 export const clearRecentPaths = (): Promise<void> => writeJson(recentFile(), []);

@@ -1,7 +1,9 @@
 import { readdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { WindowAppState } from '@pelmor/contract';
-import { appLogger } from '../log/appLogger';
+import { reasonOf } from '../files/reasonOf';
+import { appLogger, messageOf } from '../log/appLogger';
+import { windowEventBroadcaster } from '../log/windowEventBroadcaster';
 import { shell } from '../shell';
 import { readJsonOrSetAside, writeJson } from '../storage/jsonFile';
 import { deleteAutosave, listAutosaveIds } from './autosave';
@@ -17,7 +19,9 @@ export async function getOnboardingFlag(): Promise<boolean> {
   if (stored) return stored.onboarding === true;
   const states = await readdir(join(shell.app.paths.userData, 'window-states')).catch(() => []);
   const hasHadWindows = states.some((name) => name.startsWith('pelmor-state-') && name.endsWith('.json'));
-  await setOnboardingFlag(hasHadWindows);
+  await setOnboardingFlag(hasHadWindows).catch((failure) =>
+    appLogger.warn('state', 'The start of the tour could not be noted', messageOf(failure)),
+  );
   return hasHadWindows;
 }
 
@@ -47,8 +51,27 @@ export async function initializeState(windowId: string): Promise<WindowAppState>
   return state;
 }
 
-export const saveAppState = (state: WindowAppState, windowId: string): Promise<void> =>
-  writeJson(windowFiles.state(windowId), state, 2);
+let lastSaveFailed = false;
+
+/**
+ * What a window shows holds without its file too, so nothing that changes it fails with the file. The user hears of a
+ * full disk once, not at every click.
+ */
+export async function saveAppState(state: WindowAppState, windowId: string): Promise<void> {
+  try {
+    await writeJson(windowFiles.state(windowId), state, 2);
+    lastSaveFailed = false;
+  } catch (failure) {
+    appLogger.error('state', 'The state of a window could not be saved', { windowId }, failure);
+    if (lastSaveFailed) return;
+    lastSaveFailed = true;
+    windowEventBroadcaster.emitEvent('toast:warning', {
+      title: 'Open tabs may not come back after a restart',
+      description: `They could not be noted in ${shell.app.paths.userData}. ${reasonOf(failure)}`,
+      duration: 15_000,
+    });
+  }
+}
 
 /** Removes drafts whose tabs are gone, as long as every saved window can be read and asked. */
 export async function cleanUpAutosaves(openStates: WindowAppState[]): Promise<void> {
