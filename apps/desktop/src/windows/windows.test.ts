@@ -62,7 +62,7 @@ test.each([
   expect(core.shell.shownMessages).toMatchObject([
     { message: '2 tabs have unsaved changes.', detail: '• a.pelm\n• untitled.pelm' },
   ]);
-  expect(core.window.isDestroyed()).toBe(closes);
+  await expect.poll(() => core.window.isDestroyed()).toBe(closes);
   expect(await copies()).toEqual(left);
   expect(saved).toEqual(saves ? [[[], { includeUntitled: true }]] : []);
 });
