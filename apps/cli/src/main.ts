@@ -1,7 +1,15 @@
+import { homedir } from 'node:os';
 import { createProgram } from './createProgram';
 
 // Whoever reads the report may stop early: `pelmor run . | head`.
 for (const stream of [process.stdout, process.stderr]) stream.on('error', () => {});
+
+// In a container the user may have no home folder.
+try {
+  homedir();
+} catch {
+  process.env.HOME = import.meta.dirname;
+}
 
 try {
   await createProgram().parseAsync();
