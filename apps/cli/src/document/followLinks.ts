@@ -1,12 +1,16 @@
+import { readFileSync, realpathSync } from 'node:fs';
 import { expandLinkedBlockNodes, expandLinkedFileNodes, type LinkProblem } from '@pelmor/document';
 import { createProjectFileReader } from '@pelmor/document/node';
 import { childrenOf } from '@pelmor/engine';
 import type { PelmBlock } from '@pelmor/sdk';
 import { brokenBlock } from './readBlocks';
 
+/** The detour through the thread pool takes milliseconds on a busy machine. */
+const files = { readFile: readFileSync, realpath: realpathSync.native };
+
 /** Puts what links point to in their place. A link that leads nowhere fails its request. */
 export async function followLinks(blocks: Iterable<PelmBlock>, root: string): Promise<PelmBlock[]> {
-  const reader = createProjectFileReader(root);
+  const reader = createProjectFileReader(root, files);
   const problems: LinkProblem[] = [];
   const onProblem = (problem: LinkProblem) => problems.push(problem);
 

@@ -1,4 +1,4 @@
-import { readFile, realpath } from 'node:fs/promises';
+import * as promises from 'node:fs/promises';
 import { isAbsolute, join, relative, resolve, sep } from 'node:path';
 import type { ProjectFileReader } from '../links/LinkExpander';
 
@@ -7,11 +7,19 @@ function isInside(folder: string, path: string): boolean {
   return way !== '..' && !way.startsWith(`..${sep}`) && !isAbsolute(way);
 }
 
+interface FileAccess {
+  readFile(path: string, encoding: 'utf8'): string | Promise<string>;
+  realpath(path: string): string | Promise<string>;
+}
+
 /**
  * Reads files of a project by their project-relative paths. What lies outside the root, by its path or behind a link
  * on disk, can't be read. Without a root the path is used as it is.
  */
-export function createProjectFileReader(root?: string): ProjectFileReader {
+export function createProjectFileReader(
+  root?: string,
+  { readFile, realpath }: FileAccess = promises,
+): ProjectFileReader {
   return {
     async readFile(path) {
       try {
