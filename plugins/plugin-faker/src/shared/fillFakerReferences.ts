@@ -35,10 +35,13 @@ function makeValue(faker: object, path: string): string {
     name !== 'constructor' && deeper.length === 0
       ? (generators as Record<string, unknown> | undefined)?.[name]
       : undefined;
-  if (typeof generate !== 'function')
+  try {
+    // A generator that can't do without arguments throws, too.
+    const value = (generate as () => unknown).call(generators);
+    return value instanceof Date ? value.toISOString() : valueToText(value);
+  } catch {
     throw new Error(
       `{{$faker.${path}}} names no value that can be made up. Names look like person.firstName or internet.email.`,
     );
-  const value: unknown = generate.call(generators);
-  return value instanceof Date ? value.toISOString() : valueToText(value);
+  }
 }
