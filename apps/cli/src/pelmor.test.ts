@@ -142,10 +142,11 @@ test('a document uses what an earlier one captured, and fails without it', async
     'a.pelm': pelm(
       request(`http://${server.host}/login`),
       table('runtime-variables', { token: '{{KIND}} {{$res.body.token}}', user: '{{$res.body.user}}' }),
+      `type: post_request_block\nattrs: {body: "pelmor.env.set('kind', pelmor.env.get('token').split(' ')[0])"}`,
     ),
     'b.pelm': pelm(
       request(`http://${server.host}/items`, 'POST'),
-      table('headers-table', { 'X-Token': '{{process.token}}' }),
+      table('headers-table', { 'X-Token': '{{process.token}}', 'X-Kind': '{{process.kind}}' }),
       `type: json_body\nattrs: {body: "{{process.user}}"}`,
     ),
     'c.pelm': pelm(
@@ -157,6 +158,7 @@ test('a document uses what an earlier one captured, and fails without it', async
   expect((await pelmor(project, 'run', 'a.pelm', 'b.pelm', '--env', '.env')).code).toBe(0);
   const [, second] = server.requests;
   expect(second && headerValues(second, 'X-Token')).toEqual(['Bearer t-{{HOME}}']);
+  expect(second && headerValues(second, 'X-Kind')).toEqual(['Bearer']);
   expect(second?.body.toString()).toBe('{"id":12345678901234567890}');
 
   const reversed = await pelmor(project, 'run', 'b.pelm', 'a.pelm');

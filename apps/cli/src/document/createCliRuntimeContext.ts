@@ -1,5 +1,12 @@
-import type { RequestState, SecureRequestReply } from '@pelmor/contract';
-import { type RequestEngineContext, replaceReferences } from '@pelmor/engine';
+import type { KeyValueRow, PelmBlock, RequestState, SecureRequestReply } from '@pelmor/contract';
+import {
+  applyRuntimeCaptures,
+  childrenOf,
+  collectRuntimeVariableRows,
+  type RequestEngineContext,
+  readableBody,
+  replaceReferences,
+} from '@pelmor/engine';
 import { requestFileReader, sendSecureRequest } from '@pelmor/engine/node';
 
 export interface CliVariables {
@@ -16,9 +23,39 @@ export interface CliSendOptions extends CliVariables {
   signal?: AbortSignal;
 }
 
-/** Lets the request engine send without a window: no sessions, no proxy, nothing stored. */
+/** Lets the request engine send without a window: no sessions, no proxy, and captured values only in memory. */
 export function createCliRuntimeContext(options: CliSendOptions): RequestEngineContext {
-  return { isApp: false, request: { sendSecure: (request) => cliSendSecure(request, options) } };
+  return {
+    isApp: false,
+    request: { sendSecure: (request) => cliSendSecure(request, options) },
+    runtime: {
+      getRuntimeVariables: (document) => readCaptureRows(childrenOf(document), options),
+      saveRuntimeVariables: (request, { requestMeta, ...response }, rows) => {
+        const { url, method, headers = [], body } = requestMeta ?? {};
+        const requestHeaders = Object.fromEntries(headers.map(({ key, value }) => [key, value]));
+        applyRuntimeCaptures(
+          rows,
+          { url, method, requestHeaders, requestBody: body ?? request.body },
+          {
+            ...response,
+            body: readableBody(response.body),
+            durationMs: response.timing.duration,
+            size: response.bytesContent,
+          },
+          options.runtimeVars,
+        );
+      },
+    },
+  };
+}
+
+/** What a section wants to keep of its response, with the variables of the rows filled. */
+export function readCaptureRows(blocks: PelmBlock[], { env, runtimeVars }: CliVariables): KeyValueRow[] {
+  const sources = { environment: env, runtimeVariables: runtimeVars };
+  return collectRuntimeVariableRows(blocks).map((row) => ({
+    ...row,
+    value: replaceReferences(row.value, sources),
+  }));
 }
 
 export async function cliSendSecure(

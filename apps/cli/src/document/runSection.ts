@@ -1,15 +1,9 @@
-import {
-  applyRuntimeCaptures,
-  collectRuntimeVariableRows,
-  RequestOrchestrator,
-  readableBody,
-  replaceReferences,
-} from '@pelmor/engine';
+import { applyRuntimeCaptures, RequestOrchestrator } from '@pelmor/engine';
 import type { PelmBlock, SectionDocument } from '@pelmor/sdk';
 import { findRequestContainerBlock } from '../plugins/blockSchemas';
 import { buildRunResult } from './buildRunResult';
 import { checkBlockPlugins } from './checkBlockPlugins';
-import { type CliSendOptions, createCliRuntimeContext } from './createCliRuntimeContext';
+import { type CliSendOptions, createCliRuntimeContext, readCaptureRows } from './createCliRuntimeContext';
 import { findSecrets } from './findSecrets';
 import { getRequestPreview } from './getRequestPreview';
 import type { RunResult } from './RunResult';
@@ -38,14 +32,9 @@ export async function runSection(
     const response = await untilAborted(sending, send.signal);
     const result = buildRunResult(response, () => getRequestPreview(blocks), keepBody);
     result.secrets = findSecrets(blocks, send);
-    const rows = collectRuntimeVariableRows(blocks).map((row) => ({
-      ...row,
-      value: replaceReferences(row.value, { environment: send.env, runtimeVariables: send.runtimeVars }),
-    }));
-    if (rows.length > 0) {
-      const seen = { ...result, headers: response.headers, body: readableBody(response.body) };
-      applyRuntimeCaptures(rows, result, seen, send.runtimeVars);
-    }
+    // The values of a response were captured as it came, for the scripts after it.
+    if (response.statusCode === 0)
+      applyRuntimeCaptures(readCaptureRows(blocks, send), result, result, send.runtimeVars);
     return result;
   } catch (error) {
     const { url, method, headers, body } = getRequestPreview(blocks);
