@@ -43,7 +43,7 @@ export function registerPanelTabHandlers(): void {
     'tab:activate': (event, panelId, tabId) =>
       activateTab(event, panelId, tabId, 'No layout found to update the active tab.'),
     'state:promotePendingTab': async (event, panelId, tabId) => {
-      const { layout, save } = tabLayout(event, 'No layout found.');
+      const { layout, save } = tabLayout(event, 'No layout found.', tabId);
       const tab = findTabById(layout, panelId, tabId);
       if (tab?.pending) {
         tab.pending = false;
@@ -68,7 +68,7 @@ export function registerPanelTabHandlers(): void {
     },
     'state:reloadPanelTab': (_event, panelId, tabId) => ({ panelId, tabId }),
     'state:closePanelTab': async (event, panelId, tabId, ...unsaved) => {
-      const { state, layout, save } = tabLayout(event, 'No layout found to close tab.');
+      const { state, layout, save } = tabLayout(event, 'No layout found to close tab.', tabId);
       const tab = findTabById(layout, panelId, tabId);
       if (!tab) throw new Error(`Tab with id ${tabId} not found in panel ${panelId}.`);
       const parent = parentOf(event);
@@ -79,7 +79,7 @@ export function registerPanelTabHandlers(): void {
     },
     'state:closePanelTabs': closeTabs,
     'state:duplicatePanelTab': async (event, panelId, tabId) => {
-      const { layout, save } = tabLayout(event, 'No layout found to duplicate tab');
+      const { layout, save } = tabLayout(event, 'No layout found to duplicate tab', tabId);
       const tab = findTabById(layout, panelId, tabId);
       if (!tab) throw new Error(`Tab ${tabId} not found in panel ${panelId}`);
       const { tabId: newId, copy } = await duplicateTab(layout, panelId, tab);
@@ -155,7 +155,7 @@ async function activateTab(
   tabId: string,
   missing: string,
 ): Promise<TabAddress> {
-  const { layout, save } = tabLayout(event, missing);
+  const { layout, save } = tabLayout(event, missing, tabId);
   if (!activateTabInLayout(layout, panelId, tabId)) {
     throw new Error(`Panel with id ${panelId} or tab with id ${tabId} not found.`);
   }
@@ -171,7 +171,11 @@ async function closeTabs(
   panelId: string,
   tabs: { tabId: string; unsavedContent?: string; loadedHash?: string }[],
 ) {
-  const { state, layout, save } = tabLayout(event, 'No layout found to close tabs.');
+  const { state, layout, save } = tabLayout(
+    event,
+    'No layout found to close tabs.',
+    ...tabs.map(({ tabId }) => tabId),
+  );
   const parent = parentOf(event);
   const closedTabs: TabAddress[] = [];
   const canceledTabs: TabAddress[] = [];

@@ -54,6 +54,18 @@ test('a preview is replaced by the next one, and stays once it is opened for goo
   expect(await shown()).toBe('b c');
 });
 
+test('a tab is shown and closed in its own project, also when the window has just left it', async () => {
+  const { state } = core.bridge;
+  const [a, b] = await openFiles('a', 'b');
+  const left = project;
+  await state.setActiveProject(core.folder);
+  await state.activatePanelTab('main', b?.id ?? '');
+  await state.closePanelTab('main', a?.id ?? '');
+  expect(await shown()).toBe('');
+  await state.setActiveProject(left);
+  expect(await shown()).toBe('b*');
+});
+
 test('closing several tabs asks for each, and keeps what was cancelled or could not be saved', async () => {
   const { state, tab: bridgeTab } = core.bridge;
   const [a, b, c, d, e] = await openFiles('a', 'b', 'c', 'd', 'e');
