@@ -156,8 +156,9 @@ export function menuTemplate(recent: MenuItem[]): MenuItem[] {
     label: 'Help',
     submenu: [
       pushing('Start', 'menu:open-welcome'),
-      pushing('Getting Started Checklist', 'menu:show-getting-started'),
-      pushing('Show Next Tip', 'menu:show-tips'),
+      // No page answers these yet.
+      { ...pushing('Getting Started Checklist', 'menu:show-getting-started'), enabled: false },
+      { ...pushing('Show Next Tip', 'menu:show-tips'), enabled: false },
       pushing('Changelog', 'menu:open-changelog'),
       separator,
       link('Documentation', productLinks.documentation),
