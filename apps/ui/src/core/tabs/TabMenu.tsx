@@ -1,4 +1,4 @@
-import type { PanelTab } from '@pelmor/contract';
+import type { PanelTab, PanelTabType } from '@pelmor/contract';
 import { ContextMenu } from 'radix-ui';
 import { type ReactElement, type ReactNode, useState } from 'react';
 import { type ContextMenuItem, getContextMenuItems } from '../../plugins/usePluginStore';
@@ -32,6 +32,9 @@ function Item({ label, keys, icon: Icon, disabled, onSelect }: ItemProps): React
   );
 }
 
+/** The others show what exists once. */
+const canBeTwice: PanelTabType[] = ['document', 'terminal', 'custom'];
+
 /** The menu of the tab under the pointer, or of the one with the focus. */
 export function TabMenu({ panelId, tabs, children }: TabMenuProps): ReactNode {
   const [tabId, setTabId] = useState<string | null>(null);
@@ -57,7 +60,11 @@ export function TabMenu({ panelId, tabs, children }: TabMenuProps): ReactNode {
         {tab && (
           <ContextMenu.Content className={menuClasses.panel} collisionPadding={6}>
             <Item label="Close Tab" keys="⌘W" onSelect={() => closePanelTab(panelId, tab.id)} />
-            <Item label="Duplicate Tab" onSelect={() => duplicateTab({ panelId, tabId: tab.id })} />
+            <Item
+              label="Duplicate Tab"
+              disabled={!canBeTwice.includes(tab.type)}
+              onSelect={() => duplicateTab({ panelId, tabId: tab.id })}
+            />
             <Item label="Close All" onSelect={close(tabs)} />
             <Item label="Close Others" disabled={tabs.length === 1} onSelect={close([...before, ...after])} />
             <Item label="Close Tabs to Left" disabled={before.length === 0} onSelect={close(before)} />
