@@ -89,4 +89,6 @@ test('file names come before folders, and near files before far ones', () => {
     { path: paths[1], pathFragments: [{ endOffset: 6 }], filenameFragments: [] },
   ]);
   expect(proximityBonus('src/a', 'src/b/y.pelm')).toBe(300);
+  const [exact, similar] = scorePathList('api/user.pelm', ['api/user.pelm', 'api/users.pelm']);
+  expect(exact?.score).toBeGreaterThan(similar?.score ?? 0);
 });

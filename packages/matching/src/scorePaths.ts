@@ -1,7 +1,7 @@
 import { FuzzyPatternMatcher, type MatchFragment, MatchingMode } from './FuzzyPatternMatcher';
 
 const FILENAME_MATCH_BONUS = 10_000;
-const FRAGMENT_BONUS = 100;
+const IN_FILENAME_BONUS = 100;
 
 export interface PathMatch {
   /** 0 when the path does not match. */
@@ -45,9 +45,10 @@ export function scorePathMatch(
     if (endOffset > nameStart) {
       const start = Math.max(startOffset - nameStart, 0);
       result.filenameFragments.push({ startOffset: start, endOffset: endOffset - nameStart });
-      result.score += FRAGMENT_BONUS;
     }
   }
+  // Once: a name that matches in pieces is no better than one that matches whole.
+  if (result.filenameFragments.length > 0) result.score += IN_FILENAME_BONUS;
   return result;
 }
 

@@ -65,10 +65,14 @@ async function listWithRipgrep(
   const ripgrep = await import('@vscode/ripgrep').catch(() => null);
   if (!ripgrep) return false;
   return new Promise((resolve) => {
-    const child = spawn(ripgrep.rgPath, ['--files', '--no-require-git', '--no-messages', '--', root], {
-      stdio: ['ignore', 'pipe', 'ignore'],
-      windowsHide: true,
-    });
+    const child = spawn(
+      ripgrep.rgPath,
+      ['--no-config', '--files', '--no-require-git', '--no-messages', '--', root],
+      {
+        stdio: ['ignore', 'pipe', 'ignore'],
+        windowsHide: true,
+      },
+    );
     signal.addEventListener('abort', () => child.kill(), { once: true });
     let found = 0;
     const lines = createInterface({ input: child.stdout });
