@@ -35,6 +35,10 @@ test('ripgrep and the walk behind it list the same files', async () => {
   const walked: string[] = [];
   for await (const path of walkFiles(root)) walked.push(path);
   expect(names(walked)).toEqual(names(listing.allPaths));
+
+  // Whoever keeps the settings of their home in git has it ignore everything else.
+  await writeFile(join(root, '.gitignore'), '*');
+  expect(await flatList(join(root, 'src'))).toMatchObject([{ name: 'y.pelm' }]);
 });
 
 test('a session answers from what it has listed, until it is closed', async () => {

@@ -55,7 +55,7 @@ async function listFiles(root: string, add: (path: string) => void, signal: Abor
   }
 }
 
-/** False when ripgrep could not do it; a folder without files is no failure. */
+/** False when it found nothing: ripgrep also follows rules of folders above, which may leave out all of a project. */
 async function listWithRipgrep(
   root: string,
   add: (path: string) => void,
@@ -83,10 +83,9 @@ async function listWithRipgrep(
     });
     const drained = new Promise<void>((done) => lines.once('close', done));
     child.on('error', () => resolve(false));
-    // 1 means that there were no files, 2 that something went wrong on the way.
-    child.on('close', async (code) => {
+    child.on('close', async () => {
       await drained;
-      resolve(signal.aborted || found > 0 || code === 0 || code === 1);
+      resolve(signal.aborted || found > 0);
     });
   });
 }
