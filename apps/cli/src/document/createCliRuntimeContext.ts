@@ -62,11 +62,9 @@ export async function cliSendSecure(
   request: RequestState,
   { env, runtimeVars, projectRoot, keepConnections }: CliSendOptions,
 ): Promise<SecureRequestReply> {
-  const fill = (text: string) => replaceReferences(text, { environment: env, runtimeVariables: runtimeVars });
   try {
     const result = await sendSecureRequest(request, {
-      // Twice, as the window and its core do: a variable may be made of others. What a server sent stays as it is.
-      replaceVar: async (text) => fill(fill(text)),
+      replaceVar: (text) => replaceReferences(text, { environment: env, runtimeVariables: runtimeVars }),
       readFile: requestFileReader(projectRoot),
       keepConnections,
       followRedirects: request.metadata?.follow_redirects,

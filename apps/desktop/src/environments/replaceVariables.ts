@@ -30,9 +30,11 @@ export async function createVariableReplacer(
       // A public value may stand where the private one can't be read: the request would go to the wrong place.
       throw new Error(`${problem.message}. The active environment needs this file, so mend it first.`);
     }
+    const filled = replaceReferences(text, { environment, runtimeVariables });
+    // The values of the environment may refer to a provider, too.
     const context = { projectPath: root, activeEnv, env: environment };
-    const providerValues = await variableProviders.resolve(text, context);
-    return replaceReferences(text, { environment, runtimeVariables, providerValues });
+    const providerValues = await variableProviders.resolve(filled, context);
+    return replaceReferences(filled, { providerValues });
   };
 }
 

@@ -15,17 +15,23 @@ export interface ReferenceSources {
 }
 
 /**
- * Fills every `{{name}}` of a text in one pass, so that a value is never searched for references again:
- * a value that came from a response could otherwise ask for a secret. Unknown names stay as written.
+ * Fills every `{{name}}` of a text. The user's own variables may be made of others, at any depth; what came from
+ * outside is never searched for references: a response could otherwise ask for a secret. Unknown names stay as
+ * written, and so do those that lead back to themselves. `filling` lists the names whose values are being filled.
  */
-export function replaceReferences(text: string, sources: ReferenceSources): string {
+export function replaceReferences(
+  text: string,
+  sources: ReferenceSources,
+  filling: readonly string[] = [],
+): string {
   if (!text.includes('{{')) return text;
   return text.replace(reference, (whole, inner: string, at: number) => {
     const name = inner.trim();
     const outside = outsideValue(name, sources);
     if (outside !== undefined) return keepLiteral(outside, text[at - 1], text[at + whole.length]);
-    const value = isRuntimeName(name) ? undefined : ownValue(sources.environment, name);
-    return value === undefined ? whole : valueToText(value);
+    const isKnown = !isRuntimeName(name) && !filling.includes(name);
+    const value = isKnown ? ownValue(sources.environment, name) : undefined;
+    return value === undefined ? whole : replaceReferences(valueToText(value), sources, [...filling, name]);
   });
 }
 

@@ -5,7 +5,16 @@ import { checkUnresolvedVariables, resolveRequestRow } from './unresolvedVariabl
 import { VariableProviders } from './VariableProviders';
 
 const sources = {
-  environment: { host: 'a.test', empty: '', nothing: null, nested: '{{host}}', 'vault.own': 'mine' },
+  environment: {
+    host: 'a.test',
+    empty: '',
+    nothing: null,
+    api: 'https://{{ host }}/{{missing}}',
+    users: '{{api}}/{{process.answer}}',
+    a: '{{b}}',
+    b: '[{{a}}]',
+    'vault.own': 'mine',
+  },
   runtimeVariables: {
     token: 'abc',
     user: { id: 7, name: 'Ada' },
@@ -20,7 +29,8 @@ test.each([
   ['{{ host }}/{{empty}}.', 'a.test/.'],
   ['{{nothing}}', 'null'],
   ['{{missing}} {{ missing }}', '{{missing}} {{ missing }}'],
-  ['{{nested}}', '{{host}}'],
+  ['{{users}}', 'https://a.test/{{missing}}/{{host}}'],
+  ['{{a}} {{b}}', '[{{a}}] [{{b}}]'],
   ['{{constructor}}{{process.constructor}}', '{{constructor}}{{process.constructor}}'],
   ['{{process.token}} {{process.user}}', 'abc {"id":7,"name":"Ada"}'],
   ['{{process.user.name}} {{process.dotted.name}} {{process.text.items[0].id}}', 'Ada whole x'],
