@@ -1,5 +1,5 @@
 import type { HeaderEntry, ResponseObject } from '@pelmor/contract';
-import { stringifyExactJson } from '@pelmor/engine';
+import { readableBody, stringifyExactJson } from '@pelmor/engine';
 import type { ReportEntry } from '@pelmor/sdk';
 import type { RequestPreview } from './getRequestPreview';
 import type { RunResult } from './RunResult';
@@ -33,7 +33,7 @@ export function buildRunResult(
     statusText: response.statusMessage || undefined,
     durationMs: response.elapsedTime,
     size: response.bytesContent || undefined,
-    body: keepBody ? textOfBody(response.body) : undefined,
+    body: keepBody ? textOfBody(readableBody(response.body, response.contentType)) : undefined,
     error,
     credentialNames: requestMeta?.credentialNames,
     requestHeaders: headerRecord(requestHeaders) ?? preview?.headers,

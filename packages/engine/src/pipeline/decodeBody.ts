@@ -14,13 +14,24 @@ export function decodeBody(
   if (!bytes) return null;
   const type = contentType?.toLowerCase() ?? '';
   if (!type.includes('json') && !type.includes('text/')) return bytes;
-  const text = takeText(bytes);
+  const decoder = decoderFor(contentType);
+  const text = decoder.encoding === 'utf-8' ? takeText(bytes) : decoder.decode(bytes);
   return indentJson && type.includes('json') ? formatExactJson(text) : text;
 }
 
 /** A response's body for those who read text: bytes of whatever type are decoded. */
-export function readableBody(body: unknown): unknown {
-  return body instanceof Uint8Array ? new TextDecoder().decode(body) : body;
+export function readableBody(body: unknown, contentType: string | null = null): unknown {
+  return body instanceof Uint8Array ? decoderFor(contentType).decode(body) : body;
+}
+
+/** For the encoding that a content type names, else for UTF-8. */
+function decoderFor(contentType: string | null) {
+  try {
+    return new TextDecoder(/;\s*charset\s*=\s*["']?([^"';\s]+)/i.exec(contentType ?? '')?.[1]);
+  } catch {
+    // A name that nobody knows.
+    return new TextDecoder();
+  }
 }
 
 export function contentTypeOf(headers: readonly HeaderEntry[]): string | null {

@@ -114,6 +114,15 @@ test('a window sees JSON indented with every digit, and gets unresolved variable
   expect(await answering(failed).run()).toMatchObject({ statusCode: 0, error: failed.error });
 });
 
+test.each([
+  ['text/html; charset=ISO-8859-1', [0xfc], 'ü'],
+  ['application/json;Charset="shift_jis"', [0x93, 0xfa], '日'],
+  ['text/plain; charset=unheard-of', [0xc3, 0xbc], 'ü'],
+])('%s is read in its own encoding', async (type, bytes, text) => {
+  const { run } = answering({ headers: [['content-type', type]], body: new Uint8Array(bytes) });
+  expect((await run()).body).toBe(text);
+});
+
 test('a failed reply is told with its reason, and nothing is captured from it', async () => {
   const getRuntimeVariables = vi.fn(() => []);
   const runtime = { getRuntimeVariables, saveRuntimeVariables: () => {} };

@@ -68,12 +68,13 @@ export async function runPostRequestScripts(
   };
 }
 
-function readableResponse({ status, statusText, headers, body, url, timing, bytesContent }: ResponseState) {
+function readableResponse(response: ResponseState) {
+  const { status, statusText, headers, body, contentType, url, timing, bytesContent } = response;
   return {
     status,
     statusText,
     headers,
-    body: readableBody(body),
+    body: readableBody(body, contentType),
     url,
     time: timing.duration,
     size: bytesContent,
