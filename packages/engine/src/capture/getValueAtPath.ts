@@ -1,7 +1,7 @@
 import { parseExactJson } from './exactJson';
 import { parseCookies } from './parseCookies';
 
-const indexedSegment = /^(.+)\[(\d+)\]$/;
+const indexedSegment = /^(.+?)((?:\[\d+\])+)$/;
 
 /**
  * Walks a dotted path: into records (a name that matches only without regard to case counts last), into
@@ -13,8 +13,11 @@ export function getValueAtPath(value: unknown, path: string): unknown {
   for (const segment of path.split('.')) {
     const indexed = indexedSegment.exec(segment);
     if (indexed) {
-      const list = readLeniently(step(readLeniently(current), indexed[1] ?? ''));
-      current = Array.isArray(list) ? list[Number(indexed[2])] : undefined;
+      current = step(readLeniently(current), indexed[1] ?? '');
+      for (const [index] of (indexed[2] ?? '').matchAll(/\d+/g)) {
+        const list = readLeniently(current);
+        current = Array.isArray(list) ? list[Number(index)] : undefined;
+      }
     } else current = step(readLeniently(current), segment);
     if (current === undefined || current === null) return undefined;
   }

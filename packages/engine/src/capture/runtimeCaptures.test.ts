@@ -17,7 +17,7 @@ const response = {
     { key: 'set-cookie', value: 'theme=dark' },
     { key: 'set-cookie', value: '; Path=/' },
   ],
-  body: '{"data":{"token":"t","Big":12345678901234567890,"nested":"{\\"id\\":5}"},"items":[{"id":1},{"id":2}],"no":null}',
+  body: '{"data":{"token":"t","Big":12345678901234567890,"nested":"{\\"id\\":5}"},"items":[{"id":1},{"id":2}],"grid":[[1,2],[3,4]],"no":null}',
   durationMs: 12,
   size: 99,
 };
@@ -29,6 +29,7 @@ test.each<[string, unknown]>([
   ['{{$res.body.items[1].id}}', 2],
   ['{{$res.body.items.1}}', { id: 2 }],
   ['{{$res.body.items.length}}', 2],
+  ['{{$res.body.grid[1][0]}}', 3],
   ['{{$res.body.data.nested.id}}', 5],
   ['{{$res.body.data.big}}', 12345678901234567890n],
   ['{{$res.body.data}}', { token: 't', Big: 12345678901234567890n, nested: '{"id":5}' }],

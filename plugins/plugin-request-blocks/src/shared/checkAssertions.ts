@@ -13,14 +13,18 @@ type Check = (actual: unknown, expected: string) => boolean;
 const isMissing = (value: unknown) => value === undefined || value === null;
 const text = (value: unknown) => (isMissing(value) ? '' : valueToText(value));
 const compareNumbers =
-  (holds: (actual: number, expected: number) => boolean): Check =>
+  (holds: (actual: number | bigint, expected: number | bigint) => boolean): Check =>
   (actual, expected) =>
-    text(actual).trim() !== '' && expected !== '' && holds(Number(text(actual)), Number(expected));
+    text(actual).trim() !== '' && expected !== '' && holds(toNumber(text(actual)), toNumber(expected));
 
-/** A number may be written as the response has it: 10.50 for 10.5. */
+/** Long ids and amounts keep all of their digits. */
+const toNumber = (written: string) => (/^\s*-?\d+\s*$/.test(written) ? BigInt(written) : Number(written));
+
+/** A number may be written as the response has it, 10.50 for 10.5, and a record or list with blanks between. */
 function equals(actual: unknown, expected: string): boolean {
   if (isMissing(actual)) return expected === 'null';
   if (text(actual) === expected) return true;
+  if (typeof actual === 'object') return text(actual) === text(readLeniently(expected));
   return typeof actual === 'number' && expected !== '' && Number(expected) === actual;
 }
 
@@ -52,7 +56,7 @@ export function checkAssertions(
 ): ReportEntry[] {
   const rows = getTable('assertions-table', section);
   if (rows.length === 0) return [];
-  const body = readableBody(response.body);
+  const body = readableBody(response.body, response.contentType);
   const source = { ...response, body, time: response.timing.duration, size: response.bytesContent };
   // Parsed once for all rows; the whole body is compared as it came.
   let parsed: { body: unknown } | undefined;
