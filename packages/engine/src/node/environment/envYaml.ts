@@ -15,16 +15,24 @@ export class YamlProblem extends Error {
 
 /** Mappings come back as maps whose keys are texts; a text that isn't valid YAML throws a `YamlProblem`. */
 export async function parseEnvYaml(text: string): Promise<unknown> {
-  const { isScalar, LineCounter, parseDocument, Scalar, visit } = await import('yaml');
+  const { isMap, isScalar, LineCounter, parseDocument, Scalar, visit } = await import('yaml');
   const lineCounter = new LineCounter();
   // The library's pretty errors quote the line, which may hold a secret.
   const document = parseDocument(text, { lineCounter, prettyErrors: false });
   const [error] = document.errors;
   if (error) {
     const { line, col } = lineCounter.linePos(error.pos[0]);
-    throw new YamlProblem(error.message, line, col);
+    const isUnquoted = /:\s*\{\{/.test(text.split('\n')[line - 1] ?? '');
+    const reason = isUnquoted ? 'A value that begins with {{ needs quotes' : error.message;
+    throw new YamlProblem(reason, line, col);
   }
   visit(document, {
+    Map(key, { flow, items, range }) {
+      // {{name}} without quotes reads as a mapping whose only key is a mapping.
+      const [first] = items;
+      const isReference = flow && items.length === 1 && isMap(first?.key) && !first.value;
+      if (key !== 'key' && isReference && range) return new Scalar(text.slice(range[0], range[1]));
+    },
     Pair(_key, pair) {
       const { key } = pair;
       if (!isScalar(key)) pair.key = new Scalar(String(key ?? ''));

@@ -47,6 +47,19 @@ later: { displayName: "", variables: { token: t } }
   });
 });
 
+test('a value may be another variable, also without quotes', async () => {
+  const { data } = await load({
+    '.pelmor/env-public.yaml': 'dev: { variables: { a: {{ b }}, c: { d: 1 } } }',
+  });
+  expect(data).toEqual([['dev', { a: '{{ b }}', c: { d: 1 } }]]);
+  const { root } = await temporaryProject({
+    '.pelmor/env-public.yaml': 'dev:\n  variables:\n    a: {{b}}/c',
+  });
+  expect((await loadProfileEnvironments(root)).problems).toMatchObject([
+    { message: expect.stringContaining('needs quotes at line 3'), line: 3 },
+  ]);
+});
+
 test('names without a value in the private half take nothing away', async () => {
   const { data } = await load({
     '.pelmor/env-public.yaml': 'dev: { variables: { a: 1 } }\nprod: { variables: { a: 2 } }',

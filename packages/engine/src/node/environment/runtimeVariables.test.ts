@@ -11,7 +11,7 @@ import {
 const file = '.pelmor/.process.env.json';
 
 test('a flat file of an earlier version becomes the global section', async () => {
-  const project = await temporaryProject({ [file]: '{"token": "t"}' });
+  const project = await temporaryProject({ [file]: '\uFEFF{"token": "t"}' });
   await changeRuntimeVariables(project.root, 'dev', (variables) => ({ ...variables, id: 1 }));
   expect(await project.read(file)).toBe(
     JSON.stringify({ [GLOBAL_ENV_KEY]: { token: 't' }, dev: { id: 1 } }, null, 2),

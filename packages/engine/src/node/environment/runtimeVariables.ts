@@ -26,8 +26,9 @@ interface RuntimeFile {
 /** A missing file is an empty one; what can't be read comes back as empty with a problem. */
 export async function readRuntimeVariables(folder: string): Promise<RuntimeFile> {
   try {
-    const text = await readFile(filePath(folder), 'utf8');
-    const content: unknown = text.trim() ? parseExactJson(text) : {};
+    // Some editors put a byte-order mark in front, which no JSON may begin with.
+    const text = (await readFile(filePath(folder), 'utf8')).trim();
+    const content: unknown = text ? parseExactJson(text) : {};
     if (!isRecord(content)) return { sections: {}, problem: new Error('The file holds no JSON object.') };
     const isFlat =
       !Object.hasOwn(content, GLOBAL_ENV_KEY) &&
