@@ -38,7 +38,7 @@ export function createCliRuntimeContext(options: CliSendOptions): RequestEngineC
           { url, method, requestHeaders, requestBody: body ?? request.body },
           {
             ...response,
-            body: readableBody(response.body),
+            body: readableBody(response.body, response.contentType),
             durationMs: response.timing.duration,
             size: response.bytesContent,
           },
