@@ -241,9 +241,9 @@ test('one instance keeps the lock; another hands over what it was started with; 
     const script = `
       import { createChromiumShell } from '@pelmor/shell/chromium';
       const shell = await createChromiumShell({ version: '1', isPackaged: false, pageFolder: '', boxScript: '', resources: '' });
-      shell.app.on('secondLaunch', (_argv, folder, data) => console.log(JSON.stringify({ folder, data })));
+      const tell = (_argv, folder, data) => console.log(JSON.stringify({ folder, data }));
       console.log(String(await shell.app.lock({ args: ['${name}'] })));
-      setInterval(() => {}, 1000);`;
+      process.stdin.once('data', () => shell.app.on('secondLaunch', tell));`;
     const env = { ...process.env, PELMOR_USER_DATA: inFolder('locked') };
     const child = spawn('node', ['--import', 'tsx', '--input-type=module', '-e', script], { env });
     const lines: string[] = [];
@@ -254,6 +254,8 @@ test('one instance keeps the lock; another hands over what it was started with; 
   await expect.poll(() => first.lines, { timeout: 10_000 }).toEqual(['true']);
   const second = start('second');
   await expect.poll(() => second.lines, { timeout: 10_000 }).toEqual(['false']);
+  // Handed over before anybody could act on it.
+  first.child.stdin.write('listen');
   await expect
     .poll(() => first.lines[1])
     .toBe(JSON.stringify({ folder: process.cwd(), data: { args: ['second'] } }));

@@ -26,13 +26,7 @@ export async function startCore(provided: Shell): Promise<boolean> {
   registerUntimedChannels();
   installIpcActivityTracking();
   const askedToOpen = queueOpenedFiles();
-  shell.app.on('secondLaunch', (_argv, workingFolder, data) => {
-    openSecondLaunch((data as { args?: string[] } | null)?.args ?? [], workingFolder).catch((failure) =>
-      appLogger.error('system', 'A second start could not be served', {}, failure),
-    );
-  });
   shell.app.registerProtocol('pelmor');
-  registerDeepLinkHandlers();
   installQuitGuard();
   followWindows();
   watchShownProjects();
@@ -42,6 +36,13 @@ export async function startCore(provided: Shell): Promise<boolean> {
   registerAllChannels();
   await refreshApplicationMenu();
   appLogger.info('system', 'STARTUP: all IPC handlers registered — creating windows');
+  // Only now can another window be opened.
+  shell.app.on('secondLaunch', (_argv, workingFolder, data) => {
+    openSecondLaunch((data as { args?: string[] } | null)?.args ?? [], workingFolder).catch((failure) =>
+      appLogger.error('system', 'A second start could not be served', {}, failure),
+    );
+  });
+  registerDeepLinkHandlers();
 
   const mode = getRestoreMode();
   const paths = [...args.filter((argument) => !isDeepLink(argument)), ...askedToOpen()];

@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { Emitter } from '../emitter';
 import type { Release, ShellApp, ShellAppEvents } from '../index';
 import { isHeldBack } from '../isHeldBack';
-import { InstanceLock } from './InstanceLock';
+import { InstanceLock, type Launch } from './InstanceLock';
 import type { WindowRegistry } from './WindowRegistry';
 
 export interface AppOptions {
@@ -13,6 +13,9 @@ export interface AppOptions {
   /** Where shipped files lie. */
   resources: string;
 }
+
+/** After this time a request to quit waits for an answer of the user, who may go on. */
+const DECIDED_IN = 5000;
 
 export class ChromiumApp implements ShellApp {
   readonly name = 'Pelmor';
@@ -26,6 +29,8 @@ export class ChromiumApp implements ShellApp {
   readonly paths: ShellApp['paths'];
   private readonly events = new Emitter<ShellAppEvents>();
   private readonly instance: InstanceLock;
+  /** Launches that came before the core was there to open them. */
+  private early: Launch[] | null = [];
   private relaunches = false;
   private ending = false;
 
@@ -44,9 +49,10 @@ export class ChromiumApp implements ShellApp {
       home: homedir(),
       resources: options.resources,
     };
-    this.instance = new InstanceLock(userData, ({ argv, workingFolder, data }) =>
-      this.events.emit('secondLaunch', argv, workingFolder, data),
-    );
+    this.instance = new InstanceLock(userData, (launch) => {
+      if (this.early) this.early.push(launch);
+      else this.tellLaunch(launch);
+    });
     windows.on('pageCreated', (page) => this.events.emit('pageCreated', page));
     windows.on('allWindowsClosed', () => this.ending || this.events.emit('allWindowsClosed'));
     this.followSignals();
@@ -69,7 +75,18 @@ export class ChromiumApp implements ShellApp {
     name: Name,
     listener: (...args: ShellAppEvents[Name]) => void,
   ): Release {
+    // Others may begin to listen in the same moment.
+    if (name === 'secondLaunch') setImmediate(() => this.tellEarly());
     return this.events.on(name, listener);
+  }
+
+  private tellLaunch({ argv, workingFolder, data }: Launch): void {
+    this.events.emit('secondLaunch', argv, workingFolder, data);
+  }
+  private tellEarly(): void {
+    const launches = this.early ?? [];
+    this.early = null;
+    for (const launch of launches) this.tellLaunch(launch);
   }
 
   /** Whether this start will surely open windows: no other instance can take it over. */
@@ -81,16 +98,19 @@ export class ChromiumApp implements ShellApp {
 
   quit(): void {
     if (this.ending) return;
+    this.instance.refuseFor(DECIDED_IN);
     if (!isHeldBack((event) => this.events.emit('quitRequested', event))) void this.end();
   }
 
   private async end(): Promise<void> {
     this.ending = true;
+    this.instance.refuseFor(Number.POSITIVE_INFINITY);
     const open = this.windows.all();
     await Promise.all(open.map((window) => window.follow()));
     for (const window of open) window.close();
     if (open.some((window) => !window.isDestroyed())) {
       this.ending = false;
+      this.instance.refuseFor(0);
       return;
     }
     await this.windows.close();

@@ -3,6 +3,7 @@ import { chmodSync, mkdirSync, rmSync, statSync, unlinkSync } from 'node:fs';
 import { createConnection, createServer, type Server } from 'node:net';
 import { tmpdir, userInfo } from 'node:os';
 import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 
 export interface Launch {
   argv: string[];
@@ -13,6 +14,7 @@ export interface Launch {
 /** The running instance says this once it has taken a launch over. */
 const TAKEN = 'taken';
 const PATIENCE = 10_000;
+const LOOK_AGAIN = 50;
 /** Longer paths cannot name a socket. */
 const LONGEST_NAME = 100;
 
@@ -40,6 +42,7 @@ function parseLaunch(text: string): Launch | null {
 export class InstanceLock {
   private readonly path: string;
   private server: Server | null = null;
+  private refusesUntil = 0;
 
   constructor(
     userData: string,
@@ -54,13 +57,20 @@ export class InstanceLock {
   }
 
   async take(launch: Launch): Promise<boolean> {
-    for (let attempt = 0; attempt < 50; attempt += 1) {
+    const lastTry = Date.now() + PATIENCE;
+    while (Date.now() < lastTry) {
       if (await this.tryTake()) return true;
       if (await this.handOver(launch)) return false;
       // Whoever held it was killed, or is just ending.
       await this.removeStale();
+      await wait(LOOK_AGAIN);
     }
     throw new Error('Pelmor is already running, but does not answer.');
+  }
+
+  /** What an instance takes over as it ends would be lost, so whoever starts waits for it. */
+  refuseFor(duration: number): void {
+    this.refusesUntil = Date.now() + duration;
   }
 
   release(): void {
@@ -77,7 +87,8 @@ export class InstanceLock {
         socket.on('data', (bytes) => received.push(bytes));
         socket.on('error', () => socket.destroy());
         socket.on('end', () => {
-          const launch = parseLaunch(Buffer.concat(received).toString());
+          const refuses = Date.now() < this.refusesUntil;
+          const launch = refuses ? null : parseLaunch(Buffer.concat(received).toString());
           if (launch) this.onLaunch(launch);
           socket.end(launch ? TAKEN : '');
         });
@@ -125,7 +136,6 @@ export class InstanceLock {
     } catch {
       const since = Date.now() - (statSync(turn, { throwIfNoEntry: false })?.mtimeMs ?? Date.now());
       if (since > PATIENCE) rmSync(turn, { recursive: true, force: true });
-      await new Promise((resolve) => setTimeout(resolve, 50));
       return;
     }
     try {
