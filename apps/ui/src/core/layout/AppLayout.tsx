@@ -57,7 +57,7 @@ export function AppLayout(): ReactNode {
             minSize={200}
             mainMinSize={isNarrow ? '40%' : '24rem'}
             panel={
-              <div id="left-sidebar" className="flex h-full flex-col bg-panel">
+              <aside id="left-sidebar" aria-label="Left panel" className="flex h-full flex-col bg-panel">
                 {tabsAtSide ? (
                   <SidebarPanelHeader side="left" />
                 ) : (
@@ -68,7 +68,7 @@ export function AppLayout(): ReactNode {
                 <div className="min-h-0 flex-1">
                   <SidebarViews side="left" />
                 </div>
-              </div>
+              </aside>
             }
           >
             <WorkArea />

@@ -105,7 +105,7 @@ function NewTerminalButton(): ReactNode {
 /** The bottom panel while the response panel sits on the right: terminals alone. */
 function TerminalPanel(): ReactNode {
   return (
-    <div className="flex h-full flex-col bg-bg">
+    <section aria-label="Bottom panel" className="flex h-full flex-col bg-bg">
       <div className="flex h-8 shrink-0 items-center border-b border-border bg-panel">
         <TabsBar panel="bottom" />
         <NewTerminalButton />
@@ -113,7 +113,7 @@ function TerminalPanel(): ReactNode {
       <div className="min-h-0 flex-1">
         <PanelView panelId="bottom" />
       </div>
-    </div>
+    </section>
   );
 }
 
@@ -126,7 +126,7 @@ function SharedBottomPanel(): ReactNode {
     panels.openBottomPanel();
   };
   return (
-    <div className="flex h-full flex-col bg-bg">
+    <section aria-label="Bottom panel" className="flex h-full flex-col bg-bg">
       <div className="flex h-8 shrink-0 items-center border-b border-border bg-panel">
         <SidebarTabBar side="right" forceInactive={view === 'terminal'} onTabClick={showSidebar} />
         <Tip label="Terminal">
@@ -153,14 +153,14 @@ function SharedBottomPanel(): ReactNode {
         </div>
         <TerminalList />
       </div>
-    </div>
+    </section>
   );
 }
 
 /** The response panel and the document's history, while they sit on the right. */
 function RightPanel(): ReactNode {
   return (
-    <div className="flex h-full flex-col bg-panel">
+    <aside aria-label="Response panel" className="flex h-full flex-col bg-panel">
       <div className="flex h-8 items-center border-b border-border">
         <SidebarTabBar side="right" />
         <Tip label="Move to bottom" align="end">
@@ -176,7 +176,7 @@ function RightPanel(): ReactNode {
       <div className="min-h-0 flex-1">
         <SidebarViews side="right" />
       </div>
-    </div>
+    </aside>
   );
 }
 

@@ -83,6 +83,7 @@ export function SidebarTabBar(properties: SidebarTabBarProps): ReactNode {
   const bar = (
     <div
       role="tablist"
+      aria-label={side === 'left' ? 'Left panel' : 'Response panel'}
       data-sidebar-bar={side}
       aria-orientation={vertical ? 'vertical' : 'horizontal'}
       onKeyDown={moveFocusInTabList}

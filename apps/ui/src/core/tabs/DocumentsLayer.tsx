@@ -15,6 +15,8 @@ interface DocumentsLayerProps {
   documents: KeptDocuments;
   /** The document that shows; null while another screen covers them all. */
   active: TabContent | null;
+  /** It shows only until the tab that the user went to has loaded. */
+  isLeft: boolean;
 }
 
 const showEditorMenu = (event: MouseEvent) => {
@@ -23,7 +25,7 @@ const showEditorMenu = (event: MouseEvent) => {
 };
 
 /** The editors of the documents shown last. Those behind keep their undo history, scroll place and selection. */
-export function DocumentsLayer({ panelId, documents, active }: DocumentsLayerProps): ReactNode {
+export function DocumentsLayer({ panelId, documents, active, isLeft }: DocumentsLayerProps): ReactNode {
   const preview = useMarkdownPreview(active);
   const pane = active && preview && (
     <MarkdownPreviewPane
@@ -36,7 +38,7 @@ export function DocumentsLayer({ panelId, documents, active }: DocumentsLayerPro
   // A fixed order: an editor whose element moves would lose its scroll place.
   const inFixedOrder = documents.toSorted((one, other) => one.tabId.localeCompare(other.tabId));
   return (
-    <div className={classes('absolute inset-0 flex flex-col', !active && 'invisible')}>
+    <div inert={isLeft} className={classes('absolute inset-0 flex flex-col', !active && 'invisible')}>
       {active && <DocumentHeader document={active} />}
       <div id="code-editor-container" data-editor-scroll-container="true" className="relative min-h-0 flex-1">
         <ResizablePanelGroup>
@@ -56,8 +58,8 @@ export function DocumentsLayer({ panelId, documents, active }: DocumentsLayerPro
                   onContextMenu={showEditorMenu}
                 >
                   <Suspense>
-                    <DocumentEditor document={document} panelId={panelId} isActive={isActive} />
-                    <TakesFocus tabId={document.tabId} isShown={isShown} />
+                    <DocumentEditor document={document} panelId={panelId} isActive={isActive && !isLeft} />
+                    <TakesFocus tabId={document.tabId} isShown={isShown && !isLeft} />
                   </Suspense>
                 </div>
               );

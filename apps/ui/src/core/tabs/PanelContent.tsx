@@ -103,11 +103,23 @@ export const PanelContent = memo(function PanelContent({ panelId }: { panelId: P
     );
   }
   const active = documents.find(({ tabId }) => tabId === current?.tabId) ?? null;
+  // Until the tab's own content is there, the last document stays in sight, since an empty panel would flicker.
+  const last = current ? null : (documents.find(({ tabId }) => tabId === content?.tabId) ?? null);
   const keepsDocuments = !current || active || isMissing(current) || tabTypes[current.type].keepsDocuments;
   return (
     <>
       {keepsDocuments && documents.length > 0 && (
-        <DocumentsLayer panelId={panelId} documents={documents} active={active} />
+        <DocumentsLayer
+          panelId={panelId}
+          documents={documents}
+          active={active ?? last}
+          isLeft={last !== null}
+        />
+      )}
+      {!current && (
+        <p className="absolute inset-0 flex animate-late-in items-center justify-center bg-bg text-text-muted">
+          Loading…
+        </p>
       )}
       {current && !active && (
         <div

@@ -72,6 +72,7 @@ export function TabsBar({ panel }: { panel: PanelId }): ReactNode {
         <div
           ref={bar}
           role="tablist"
+          aria-label={panel === 'main' ? 'Open tabs' : 'Terminals'}
           onKeyDown={moveFocusInTabList}
           className="flex h-full min-w-0 overflow-x-auto [scrollbar-width:none]"
         >

@@ -92,8 +92,10 @@ export async function promotePendingTab({ panelId, tabId }: TabAddress): Promise
 /** Adds a tab, or finds the one that already shows the same file or extension, and activates it. */
 export async function addPanelTab({ panelId, tab }: { panelId: string; tab: PanelTab }): Promise<string> {
   const { tabId } = await bridge.state.addPanelTab(panelId, tab);
-  await refresh(cacheKeys.panelTabs(), cacheKeys.tabContent());
-  await activateTab({ panelId, tabId });
+  await bridge.tab.activate(panelId, tabId);
+  // Its text may have been read long ago. The bar changes once, and waits for no text.
+  void refresh(cacheKeys.tabContent(panelId, tabId));
+  await refresh(cacheKeys.panelTabs());
   return tabId;
 }
 
