@@ -132,6 +132,7 @@ test('windows go on where nothing can be kept, and an action that fails ends non
     await page.getByRole('menuitem', { name, exact: true }).click();
   }
   await page.getByText('That did not work').first().waitFor();
+  await inPage('bridge.files.showBulkDeleteMenu(null)');
   expect(await inPage('bridge.getVersion()')).toBeTruthy();
 });
 

@@ -18,8 +18,9 @@ const shell = await createChromiumShell({
 // The browser starts while the rest of the core is read.
 const { startCore } = await import('./startup/startCore');
 const { tellFailure } = await import('./log/tellFailure');
-// Without this, one failed action would end the process, and every window with its unsaved work.
+// Without these, one failed action would end the process, and every window with its unsaved work.
 process.on('unhandledRejection', tellFailure);
+process.on('uncaughtException', tellFailure);
 try {
   if (!(await startCore(shell))) shell.app.exit(0);
 } catch (failure) {

@@ -17,6 +17,8 @@ export interface AppOptions {
 /** After this time a request to quit waits for an answer of the user, who may go on. */
 const DECIDED_IN = 5000;
 
+const IN_A_ROW = 3000;
+
 export class ChromiumApp implements ShellApp {
   readonly name = 'Pelmor';
   readonly version: string;
@@ -59,13 +61,13 @@ export class ChromiumApp implements ShellApp {
     setImmediate(() => this.events.emit('ready'));
   }
 
-  /** A terminal or the session's end asks once; whoever asks again means it. */
+  /** A terminal or the session's end asks first; whoever asks twice in a row means it. */
   private followSignals(): void {
-    let asked = false;
+    let askedAt = Number.NEGATIVE_INFINITY;
     for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
       process.on(signal, () => {
-        if (asked) this.exit(1);
-        asked = true;
+        if (performance.now() - askedAt < IN_A_ROW) this.exit(1);
+        askedAt = performance.now();
         this.quit();
       });
     }
