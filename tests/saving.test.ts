@@ -1,4 +1,4 @@
-import { mkdir, readdir, readFile, rename, writeFile } from 'node:fs/promises';
+import { mkdir, readdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Locator, Page } from 'playwright-core';
 import { afterEach, expect, test, vi } from 'vitest';
@@ -101,6 +101,17 @@ test('a save that fails says why, and the text stays', async () => {
   await mkdir(at('folder'));
   await save();
   await holds('folder/a.txt', 'typed a');
+});
+
+test('a file that was deleted below its tab is told of, and a save brings it back', async () => {
+  await start({ 'a.txt': 'a' });
+  const editor = await application.open('a.txt');
+  await rm(at('a.txt'));
+  await page.getByText('This file has been deleted.').waitFor();
+  await editor.focus();
+  await save();
+  await holds('a.txt', 'a');
+  await page.getByText('This file has been deleted.').waitFor({ state: 'detached' });
 });
 
 test('a change of tab right after a key loses nothing, also in a large file', async () => {

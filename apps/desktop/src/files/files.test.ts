@@ -37,7 +37,8 @@ test('a level of the tree shows folders first, with the marks of git', async () 
   await expect
     .poll(async () => (await tree())?.aggregatedGitStatus, { timeout: 5000 })
     .toMatchObject({ path: 'b.txt', working_dir: 'M' });
-  const { children } = (await tree()) ?? {};
+  // The upkeep of .gitignore may come before or after.
+  const children = (await tree())?.children?.filter(({ name }) => name !== '.gitignore');
   expect(children?.map(({ name }) => name)).toEqual(['.git', 'api', 'b.txt', 'ü new.txt']);
   expect(children?.[3]?.git).toMatchObject({ index: '??' });
   expect(await core.bridge.files.tree(at('missing'))).toBeNull();

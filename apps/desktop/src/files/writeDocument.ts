@@ -1,10 +1,11 @@
 import { basename, join } from 'node:path';
 import { queueForFile, writeFileAtomic } from '@pelmor/engine/node';
 import type { IpcEvent } from '@pelmor/shell';
+import { windowEventBroadcaster } from '../log/windowEventBroadcaster';
 import { shell } from '../shell';
 import { deleteAutosave } from '../windows/autosave';
 import { currentLayout, findTabById } from '../windows/layout';
-import { saveDialogs } from '../windows/unsavedTabs';
+import { pageTasks } from '../windows/unsavedTabs';
 import { getAppState, windowManager } from '../windows/windowManager';
 import { clearFileTreeCache } from './fileTree';
 import { placeAfterMoves } from './followMovedTabs';
@@ -46,6 +47,14 @@ class FileChangedError extends Error {
   }
 }
 
+/** The watcher is silent about documents that the core writes, but other windows may show them, too. */
+function tellOtherWindows(event: IpcEvent, path: string): void {
+  if (!path.endsWith('.pelm')) return;
+  const { id, activeDirectory } = getAppState(event);
+  const changed = { path, project: activeDirectory ?? '', watcherId: id ?? '' };
+  windowEventBroadcaster.tellOthers(event.window, 'document:changed', changed);
+}
+
 const tabOf = (event: IpcEvent, tabId?: string) =>
   tabId ? findTabById(currentLayout(getAppState(event)), 'main', tabId) : null;
 
@@ -62,6 +71,7 @@ export async function writeDocument(
   const chosen = path || (await askForPath(event, tabId));
   if (!chosen) return null;
   const target = await writeText(chosen, text, loadedHash);
+  tellOtherWindows(event, target);
 
   const tab = tabOf(event, tabId);
   if (!tab) return target;
@@ -75,7 +85,7 @@ export async function writeDocument(
 const askForPath = (event: IpcEvent, tabId?: string): Promise<string | null> => {
   const folder = getAppState(event).activeDirectory || shell.app.paths.home;
   const title = tabOf(event, tabId)?.title;
-  return saveDialogs.during(() =>
+  return pageTasks.during(() =>
     shell.dialogs.save(event.window, {
       title: 'Save File',
       defaultPath: join(folder, title ? asDocument(title) : 'untitled.pelm'),
@@ -85,14 +95,18 @@ const askForPath = (event: IpcEvent, tabId?: string): Promise<string | null> => 
 };
 
 /** The file is replaced when the last piece is here. */
-export async function appendChunk(
+export const appendChunk = (
   event: IpcEvent,
   path: string,
   chunk: string,
   isFirst: boolean,
   isLast: boolean,
   loadedHash?: string,
-): Promise<string> {
-  const text = gatherPieces(event, path, chunk, { isFirst, isLast });
-  return text === null ? path : writeText(path, text, loadedHash);
-}
+): Promise<string> =>
+  pageTasks.during(async () => {
+    const text = gatherPieces(event, path, chunk, { isFirst, isLast });
+    if (text === null) return path;
+    const target = await writeText(path, text, loadedHash);
+    tellOtherWindows(event, target);
+    return target;
+  });

@@ -7,7 +7,8 @@ import { git } from './runGit';
 
 const REPOSITORY_FOR = 5 * 60_000;
 const STATUS_FOR = 30_000;
-const PROTECTED_FOR = 5_000;
+const LONGEST_REST = 5_000;
+const SHORTEST_REST = 200;
 const SLOW = 1000;
 
 type StatusMap = Map<string, GitPathStatus>;
@@ -45,7 +46,7 @@ export const invalidateRepoCache = (folder: string): void => {
   repositories.delete(folder);
 };
 
-const statuses = new Map<string, { marks: StatusMap; readAt: number }>();
+const statuses = new Map<string, { marks: StatusMap; readAt: number; rest: number }>();
 const postponed = new Map<string, NodeJS.Timeout>();
 /** Folders whose status is being read, with whether something has changed since that began. */
 const reading = new Map<string, { isOutdated: boolean }>();
@@ -69,7 +70,9 @@ const readMarks = shared(async (folder: string): Promise<StatusMap> => {
     );
   }
   const marks: StatusMap = new Map(files.map((file) => [join(folder, file.path), file]));
-  statuses.set(folder, { marks, readAt: Date.now() });
+  // However often something changes, git takes no more than a fifth of the time.
+  const rest = Math.min(Math.max(4 * duration, SHORTEST_REST), LONGEST_REST);
+  statuses.set(folder, { marks, readAt: Date.now(), rest });
   if (run.isOutdated) invalidateGitCache(folder);
   return marks;
 });
@@ -141,12 +144,12 @@ export function invalidateGitCache(folder: string): void {
   const cached = statuses.get(folder);
   if (!cached) return;
   const age = Date.now() - cached.readAt;
-  if (age >= PROTECTED_FOR) dropMarks(folder);
+  if (age >= cached.rest) dropMarks(folder);
   else if (!postponed.has(folder)) {
     const timer = setTimeout(() => {
       postponed.delete(folder);
       dropMarks(folder);
-    }, PROTECTED_FOR - age);
+    }, cached.rest - age);
     timer.unref();
     postponed.set(folder, timer);
   }

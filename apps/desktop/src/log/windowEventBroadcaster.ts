@@ -16,8 +16,18 @@ export class WindowEventBroadcaster extends EventEmitter {
 
   emitEvent<Name extends keyof Events & string>(channel: Name, ...payload: ArgsOf<Events[Name]>): void {
     this.emit(channel, ...payload);
+    this.tellOthers(null, channel, ...payload);
+  }
+
+  /** Tells every window but the one that knows already. */
+  tellOthers<Name extends keyof Events & string>(
+    knowing: ShellWindow | null,
+    channel: Name,
+    ...payload: ArgsOf<Events[Name]>
+  ): void {
     for (const window of this.windows) {
-      if (!window.isDestroyed() && !window.page.isDestroyed()) window.page.send(channel, ...payload);
+      if (window === knowing || window.isDestroyed() || window.page.isDestroyed()) continue;
+      window.page.send(channel, ...payload);
     }
   }
 }

@@ -7,6 +7,7 @@ import { shell } from '../shell';
 import { deleteAutosave, readAutosave, writeAutosave } from '../windows/autosave';
 import { onUnsavedDiscarded } from '../windows/confirmUnsaved';
 import { activateTabInLayout, addTabToPanel, documentTabs } from '../windows/layout';
+import { pageTasks } from '../windows/unsavedTabs';
 import { getAppState, windowManager } from '../windows/windowManager';
 import { getTabContent } from './getTabContent';
 import { tabLayout } from './tabLayout';
@@ -30,8 +31,10 @@ export function registerTabContentHandlers(): void {
       const tab = findDocument(event, tabId);
       // Nothing would ever remove the copy of a tab that has closed.
       if (!tab) throw new Error(`"${tabId}" is no open document.`);
-      const text = piece ? gatherPieces(event, `autosave:${tabId}`, content, piece) : content;
-      if (text !== null) await writeAutosave(tab, { text, ...origin });
+      await pageTasks.during(async () => {
+        const text = piece ? gatherPieces(event, `autosave:${tabId}`, content, piece) : content;
+        if (text !== null) await writeAutosave(tab, { text, ...origin });
+      });
       return { success: true };
     },
     'autosave:load': async (event, tabId) => {

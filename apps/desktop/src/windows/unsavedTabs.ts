@@ -6,17 +6,17 @@ import { shell } from '../shell';
 const PATIENCE = 3000;
 const CHECK_EVERY = 250;
 
-/** Save dialogs that are open because a page asked for one: while a person chooses, nobody is late. */
-export const saveDialogs = {
-  open: 0,
-  lastClosedAt: 0,
-  async during<Result>(dialog: () => Promise<Result>): Promise<Result> {
-    this.open += 1;
+/** What pages have under way: while a person chooses a file, or a long text comes in pieces, nobody is late. */
+export const pageTasks = {
+  running: 0,
+  lastEndedAt: 0,
+  async during<Result>(task: () => Promise<Result>): Promise<Result> {
+    this.running += 1;
     try {
-      return await dialog();
+      return await task();
     } finally {
-      this.open -= 1;
-      this.lastClosedAt = Date.now();
+      this.running -= 1;
+      this.lastEndedAt = Date.now();
     }
   },
 };
@@ -44,9 +44,9 @@ async function askPages<Answer>(question: Question<Answer>): Promise<ShellWindow
     if (silent.size === 0) finish();
   });
   const check = setInterval(() => {
-    const waited = Date.now() - Math.max(lastActivity, saveDialogs.lastClosedAt);
+    const waited = Date.now() - Math.max(lastActivity, pageTasks.lastEndedAt);
     for (const window of silent) if (window.isDestroyed()) silent.delete(window);
-    if (silent.size === 0 || (saveDialogs.open === 0 && waited >= PATIENCE)) finish();
+    if (silent.size === 0 || (pageTasks.running === 0 && waited >= PATIENCE)) finish();
   }, CHECK_EVERY);
   for (const window of question.windows) question.ask(window, requestId);
   if (silent.size === 0) finish();

@@ -29,7 +29,7 @@ function Notice({ children, actions, isWarning = false }: NoticeProps): ReactNod
 export function EditorNotices({ tabId, editor }: { tabId: string; editor: FileEditor }): ReactNode {
   const { progress, problem, isIncomplete } = useStore(editor.status);
   const { isOffered, isApplying } = useStore(editor.highlighting.status);
-  const hasChanged = useChangedFilesStore((changed) => changed[tabId] !== undefined);
+  const changed = useChangedFilesStore((files) => files[tabId]);
 
   const decide = (answer: 'keepDraft' | 'takeFile') => () => {
     void decideOnChangedFile(tabId, answer);
@@ -37,7 +37,8 @@ export function EditorNotices({ tabId, editor }: { tabId: string; editor: FileEd
   };
   return (
     <>
-      {hasChanged && (
+      {changed === null && <Notice isWarning>This file has been deleted. Saving brings it back.</Notice>}
+      {changed && (
         <Notice
           isWarning
           actions={

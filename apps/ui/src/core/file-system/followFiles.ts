@@ -17,8 +17,11 @@ interface ChangedFile {
   isUtf8: boolean;
 }
 
-/** By tab id: what another program wrote to a file while its tab has a draft. The user decides which text stays. */
-export const useChangedFilesStore = create<Record<string, ChangedFile>>()(() => ({}));
+/**
+ * By tab id: what another program wrote to a file while its tab has a draft, so that the user decides which text stays;
+ * null for a file that has been deleted.
+ */
+export const useChangedFilesStore = create<Record<string, ChangedFile | null>>()(() => ({}));
 
 export function settleChangedFile(tabId: string): void {
   if (!(tabId in useChangedFilesStore.getState())) return;
@@ -37,7 +40,7 @@ export async function compareWithFile({ id, source }: FileTab, attempts = 5): Pr
   // While it is still being loaded there is nothing to compare.
   if (!source || (loadedText(id) === undefined && draftOf(id) === undefined)) return;
   const found = await bridge.files.hash(source);
-  if (!found.exists) return;
+  if (!found.exists) return useChangedFilesStore.setState({ [id]: null });
   const { hash } = found;
   const before = await loadedHash(id);
   if (hash === before && loadedText(id) !== undefined) return settleChangedFile(id);
@@ -55,8 +58,11 @@ export async function compareWithFile({ id, source }: FileTab, attempts = 5): Pr
   const draft = draftOf(id);
   if (draft === undefined || draft === text) return takeText(id, changed);
   // A draft that came without its file's text was made from what the file holds now, unless it knows better.
-  if (loadedText(id) === undefined && (before ?? hash) === hash) setLoadedText(id, text, hash);
-  else useChangedFilesStore.setState({ [id]: changed });
+  if (loadedText(id) !== undefined || (before ?? hash) !== hash) {
+    return useChangedFilesStore.setState({ [id]: changed });
+  }
+  setLoadedText(id, text, hash);
+  settleChangedFile(id);
 }
 
 function takeText(id: string, { text, hash, isUtf8 }: ChangedFile): void {
@@ -88,6 +94,8 @@ export const decideOnChangedFile = (tabId: string, answer: 'keepDraft' | 'takeFi
   });
 
 const BURST_MS = 50;
+/** Many programs delete a file only to write it anew. */
+const GONE_FOR_MS = 300;
 
 /** Follows every change that the core sees in the files of open tabs. */
 export function followChangedFiles(): void {
@@ -110,4 +118,5 @@ export function followChangedFiles(): void {
   onCoreEvent('document:changed', note);
   onCoreEvent('env:changed', note);
   onCoreEvent('file:new', note);
+  onCoreEvent('file:delete', (deleted) => void setTimeout(() => note(deleted), GONE_FOR_MS));
 }

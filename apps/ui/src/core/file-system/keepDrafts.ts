@@ -13,8 +13,11 @@ import { textPieces } from './textPieces';
 
 const draftNow = (tabId: string): string | undefined => useEditorStore.getState().unsaved[tabId];
 
-/** A second after a change; large texts wait longer, so that hardly more than a megabyte a second is written. */
-const delayOf = (text: string): number => Math.min(1000 + text.length / 1000, 10_000);
+/**
+ * So soon that a crash takes less than a second of typing; large texts wait longer, so that hardly more than a megabyte
+ * a second is written.
+ */
+const delayOf = (text: string): number => Math.min(500 + text.length / 1000, 10_000);
 
 const timers = new Map<string, ReturnType<typeof setTimeout>>();
 

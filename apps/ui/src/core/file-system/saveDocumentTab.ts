@@ -5,7 +5,7 @@ import { getQueryClient } from '../boot/queryClient';
 import { bridge } from '../bridge';
 import { cacheKeys } from '../cache/cacheKeys';
 import { refresh } from '../cache/refresh';
-import { draftOf, loadedHash, setLoadedText } from '../editors/openTexts';
+import { draftOf, loadedHash, loadedText, setLoadedText } from '../editors/openTexts';
 import { useEditorStore } from '../editors/useEditorStore';
 import { allTabs, type SaveOutcome, type TabDrafts } from '../tabs/tabDrafts';
 import { compareWithFile, settleChangedFile } from './followFiles';
@@ -61,15 +61,20 @@ async function saveDraft(tab: PanelTab, draft: string, background: boolean): Pro
   return 'saved';
 }
 
+/** Whoever saves an empty new document wants a file for it, and one whose file was deleted wants it back. */
+async function textWithoutFile({ id, source }: PanelTab): Promise<string | undefined> {
+  if (!source) return '';
+  return (await bridge.files.stat(source)).exists ? undefined : loadedText(id);
+}
+
 /** The one way from a tab's draft to its file. */
 const save = ({ id, ...known }: PanelTab, { background }: { background: boolean }): Promise<SaveOutcome> =>
   inTurn(id, async () => {
     // Its file may have moved since the tab was listed.
     const tab = (await allTabs()).find((listed) => listed.id === id) ?? { id, ...known };
-    // Whoever saves an empty new document wants a file for it.
-    const draft = draftOf(id) ?? (tab.source || background ? undefined : '');
-    if (draft === undefined) return 'saved';
     try {
+      const draft = draftOf(id) ?? (background ? undefined : await textWithoutFile(tab));
+      if (draft === undefined) return 'saved';
       return await saveDraft(tab, draft, background);
     } catch (failure) {
       if ((failure as { code?: string }).code === 'FILE_CHANGED') {
