@@ -119,49 +119,51 @@ export function FindReplaceWidget(bar: FindReplaceWidgetProps): ReactNode {
             </IconButton>
           </Tip>
         )}
-        <FindField
-          label="Find"
-          value={bar.findValue}
-          isRegex={bar.useRegex}
-          isInvalid={invalidRegex}
-          autoFocus={bar.autoFocus}
-          fieldRef={bar.findInputRef}
-          onChange={bar.onFindChange}
-          onKeyDown={find}
-        />
-        <div className="flex">
-          {toggles.map(({ letter, label, icon: Icon, isOn, toggle }) => (
-            <Tip key={letter} label={`${label} (${alt(letter)})`}>
-              <IconButton label={label} pressed={isOn} onClick={toggle}>
-                <Icon size={15} />
-              </IconButton>
-            </Tip>
-          ))}
-        </div>
-        {!bar.hideNav && (
+        <div className="flex min-w-0 flex-1 flex-wrap items-start gap-1">
+          <FindField
+            label="Find"
+            value={bar.findValue}
+            isRegex={bar.useRegex}
+            isInvalid={invalidRegex}
+            autoFocus={bar.autoFocus}
+            fieldRef={bar.findInputRef}
+            onChange={bar.onFindChange}
+            onKeyDown={find}
+          />
           <div className="flex">
-            <Tip label="Previous">
-              <IconButton label="Previous" disabled={bar.navDisabled} onClick={bar.onFindPrevious}>
-                <ArrowUp size={14} />
-              </IconButton>
-            </Tip>
-            <Tip label="Next">
-              <IconButton label="Next" disabled={bar.navDisabled} onClick={bar.onFindNext}>
-                <ArrowDown size={14} />
-              </IconButton>
-            </Tip>
+            {toggles.map(({ letter, label, icon: Icon, isOn, toggle }) => (
+              <Tip key={letter} label={`${label} (${alt(letter)})`}>
+                <IconButton label={label} pressed={isOn} onClick={toggle}>
+                  <Icon size={15} />
+                </IconButton>
+              </Tip>
+            ))}
           </div>
-        )}
-        {bar.status && (
-          <span
-            role="status"
-            className={`self-center px-1 text-sm whitespace-nowrap ${invalidRegex ? 'text-error' : 'text-text-muted'}`}
-          >
-            {bar.status}
-          </span>
-        )}
+          {!bar.hideNav && (
+            <div className="flex">
+              <Tip label="Previous">
+                <IconButton label="Previous" disabled={bar.navDisabled} onClick={bar.onFindPrevious}>
+                  <ArrowUp size={14} />
+                </IconButton>
+              </Tip>
+              <Tip label="Next">
+                <IconButton label="Next" disabled={bar.navDisabled} onClick={bar.onFindNext}>
+                  <ArrowDown size={14} />
+                </IconButton>
+              </Tip>
+            </div>
+          )}
+          {bar.status && (
+            <span
+              role="status"
+              className={`self-center px-1 text-sm whitespace-nowrap ${invalidRegex ? 'text-error' : 'text-text-muted'}`}
+            >
+              {bar.status}
+            </span>
+          )}
+        </div>
         <Tip label="Close (Esc)" align="end">
-          <IconButton label="Close" className="ml-auto" onClick={bar.onClose}>
+          <IconButton label="Close" onClick={bar.onClose}>
             <X size={14} />
           </IconButton>
         </Tip>
@@ -169,20 +171,22 @@ export function FindReplaceWidget(bar: FindReplaceWidgetProps): ReactNode {
       {showReplace && (
         <div className="flex items-start gap-1">
           {onToggleReplaceSection && <span className="w-6 shrink-0" />}
-          <FindField
-            label="Replace"
-            value={bar.replaceValue}
-            onChange={bar.onReplaceChange}
-            onKeyDown={replace}
-          />
-          {bar.onReplace && (
-            <Button className="h-6 px-2 text-sm" disabled={bar.replaceDisabled} onClick={bar.onReplace}>
-              Replace
+          <div className="flex min-w-0 flex-1 flex-wrap gap-1">
+            <FindField
+              label="Replace"
+              value={bar.replaceValue}
+              onChange={bar.onReplaceChange}
+              onKeyDown={replace}
+            />
+            {bar.onReplace && (
+              <Button className="h-6 px-2 text-sm" disabled={bar.replaceDisabled} onClick={bar.onReplace}>
+                Replace
+              </Button>
+            )}
+            <Button className="h-6 px-2 text-sm" disabled={bar.replaceDisabled} onClick={bar.onReplaceAll}>
+              Replace All
             </Button>
-          )}
-          <Button className="h-6 px-2 text-sm" disabled={bar.replaceDisabled} onClick={bar.onReplaceAll}>
-            Replace All
-          </Button>
+          </div>
         </div>
       )}
     </div>
