@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import type { FileTreeNode, GitPathStatus } from '@pelmor/contract';
 import { appLogger } from '../log/appLogger';
 import { readStatus } from './readStatus';
-import { git } from './runGit';
+import { git, unaskedLimit } from './runGit';
 
 const REPOSITORY_FOR = 5 * 60_000;
 const STATUS_FOR = 30_000;
@@ -33,7 +33,7 @@ export const getCachedIsRepo = shared(async (folder: string): Promise<boolean> =
   try {
     await access(join(folder, '.git'));
     // With a damaged one, git takes the repository around the folder.
-    const up = await git(folder, ['rev-parse', '--show-cdup']);
+    const up = await git(folder, ['rev-parse', '--show-cdup'], { signal: unaskedLimit() });
     if (up.trim()) return false;
   } catch {
     return false;

@@ -82,6 +82,9 @@ export const gitBytes = (
 export const git = async (folder: string, args: readonly string[], options?: GitOptions): Promise<string> =>
   (await gitBytes(folder, args, options)).toString('utf8');
 
+/** Of runs that nobody asked for: others wait for them, and a git that hangs would never be tried again. */
+export const unaskedLimit = (): AbortSignal => AbortSignal.timeout(30_000);
+
 /**
  * For runs that nobody asked for: a project that was only opened must not start the programs that its repository
  * names. Git's own monitor is none; content filters stay, since without them unchanged files would seem changed.
@@ -91,9 +94,11 @@ export async function gitUnasked(
   args: readonly string[],
   options?: GitOptions,
 ): Promise<string> {
-  const monitor = await git(folder, ['config', '--bool', 'core.fsmonitor']).catch(() => 'false');
+  const signal = unaskedLimit();
+  const asked = git(folder, ['config', '--bool', 'core.fsmonitor'], { signal });
+  const monitor = await asked.catch(() => 'false');
   const safely = ['-c', `core.fsmonitor=${monitor.trim()}`, '-c', 'core.hooksPath=/dev/null'];
-  return git(folder, [...safely, ...args], options);
+  return git(folder, [...safely, ...args], { signal, ...options });
 }
 
 function start(folder: string, args: readonly string[], options: GitOptions): Promise<Buffer> {
