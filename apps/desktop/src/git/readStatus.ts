@@ -20,18 +20,20 @@ export async function readStatus(folder: string): Promise<WorkingTreeStatus> {
 }
 
 export function parseStatus(output: string): WorkingTreeStatus {
-  const entries = output.split('\0');
+  // Never taken out of the list one by one: there may be 100,000, and that would hold up every window.
+  const entries = output.split('\0').values();
   const status: WorkingTreeStatus = {
     files: [],
     conflicted: [],
-    ...parseHeader(entries.shift() ?? ''),
+    ...parseHeader(entries.next().value ?? ''),
   };
-  for (let entry = entries.shift(); entry; entry = entries.shift()) {
-    const [index = ' ', workingTree = ' '] = entry;
+  for (const entry of entries) {
+    if (!entry) break;
+    const [index, workingTree] = [entry.charAt(0), entry.charAt(1)];
     const path = entry.slice(3);
     const codes = index + workingTree;
     // The old path of a rename or copy stands in an entry of its own.
-    const from = /[RC]/.test(codes) ? entries.shift() : undefined;
+    const from = /[RC]/.test(codes) ? entries.next().value : undefined;
     if (CONFLICTS.has(codes)) status.conflicted.push(path);
     status.files.push(
       codes === '??'
