@@ -1,5 +1,5 @@
 import { access } from 'node:fs/promises';
-import { join } from 'node:path';
+import { join, sep } from 'node:path';
 import type { FileTreeNode, GitPathStatus } from '@pelmor/contract';
 import { appLogger } from '../log/appLogger';
 import { readStatus } from './readStatus';
@@ -51,6 +51,8 @@ const postponed = new Map<string, NodeJS.Timeout>();
 /** Folders whose status is being read, with whether something has changed since that began. */
 const reading = new Map<string, { isOutdated: boolean }>();
 
+const withOwnSeparator = (path: string) => (sep === '/' ? path : path.replaceAll('/', sep));
+
 const readMarks = shared(async (folder: string): Promise<StatusMap> => {
   if (!(await getCachedIsRepo(folder))) return new Map();
   const start = Date.now();
@@ -69,7 +71,9 @@ const readMarks = shared(async (folder: string): Promise<StatusMap> => {
       },
     );
   }
-  const marks: StatusMap = new Map(files.map((file) => [join(folder, file.path), file]));
+  // `join` would take most of the time for 100,000 files.
+  const prefix = folder.endsWith(sep) ? folder : folder + sep;
+  const marks: StatusMap = new Map(files.map((file) => [prefix + withOwnSeparator(file.path), file]));
   // However often something changes, git takes no more than a fifth of the time.
   const rest = Math.min(Math.max(4 * duration, SHORTEST_REST), LONGEST_REST);
   statuses.set(folder, { marks, readAt: Date.now(), rest });

@@ -29,17 +29,17 @@ export function parseStatus(output: string): WorkingTreeStatus {
   };
   for (const entry of entries) {
     if (!entry) break;
+    if (entry.startsWith('??')) {
+      status.files.push({ path: entry.slice(3), index: '??', working_dir: '??' });
+      continue;
+    }
     const [index, workingTree] = [entry.charAt(0), entry.charAt(1)];
     const path = entry.slice(3);
     const codes = index + workingTree;
     // The old path of a rename or copy stands in an entry of its own.
     const from = /[RC]/.test(codes) ? entries.next().value : undefined;
     if (CONFLICTS.has(codes)) status.conflicted.push(path);
-    status.files.push(
-      codes === '??'
-        ? { path, index: '??', working_dir: '??' }
-        : { path, index, working_dir: workingTree, ...(from && { from }) },
-    );
+    status.files.push({ path, index, working_dir: workingTree, ...(from && { from }) });
   }
   return status;
 }
