@@ -14,6 +14,7 @@ import { copyDraftSoon } from './keepDrafts';
 import { PIECE_LENGTH, textPieces } from './textPieces';
 
 const LOCKED_TOAST = { id: 'project-lock-save-blocked' };
+const failureToast = (tabId: string): string => `unsaved-${tabId}`;
 
 async function write(tab: PanelTab, text: string): Promise<string | null> {
   const { id, source } = tab;
@@ -49,6 +50,7 @@ async function saveDraft(tab: PanelTab, draft: string, background: boolean): Pro
   const path = await write(tab, draft);
   if (path === null) return 'cancelled';
 
+  toast.dismiss(failureToast(id));
   setLoadedText(id, draft);
   settleChangedFile(id);
   updateCachedContent(id, draft);
@@ -83,7 +85,7 @@ const save = ({ id, ...known }: PanelTab, { background }: { background: boolean 
       }
       if (!background) throw failure;
       toast.error(`${tab.title} is not saved`, {
-        id: `unsaved-${id}`,
+        id: failureToast(id),
         description: (failure as Error).message,
       });
       return 'failed';

@@ -6,7 +6,14 @@ import {
   completionKeymap,
 } from '@codemirror/autocomplete';
 import { defaultKeymap, history, historyKeymap, indentWithTab } from '@codemirror/commands';
-import { bracketMatching, foldGutter, foldKeymap, indentOnInput } from '@codemirror/language';
+import {
+  bracketMatching,
+  foldCode,
+  foldGutter,
+  foldKeymap,
+  indentOnInput,
+  unfoldCode,
+} from '@codemirror/language';
 import { nextDiagnostic, previousDiagnostic } from '@codemirror/lint';
 import { highlightSelectionMatches, selectNextOccurrence, selectSelectionMatches } from '@codemirror/search';
 import { EditorState, type Extension, Prec } from '@codemirror/state';
@@ -65,6 +72,9 @@ export const basicEditing = ({ isSmall }: { isSmall: boolean }): Extension => [
     ...completionKeymap,
     { key: 'Mod-d', run: selectNextOccurrence, preventDefault: true },
     { key: 'Mod-Shift-l', run: selectSelectionMatches },
+    // Ctrl+Shift+[ and ] change tabs.
+    { key: 'Mod-k Mod-[', run: foldCode, preventDefault: true },
+    { key: 'Mod-k Mod-]', run: unfoldCode, preventDefault: true },
     { key: 'F8', run: nextDiagnostic, shift: previousDiagnostic },
     // Escape lets the next Tab leave the editor.
     indentWithTab,
