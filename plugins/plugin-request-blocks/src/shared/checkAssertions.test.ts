@@ -40,6 +40,11 @@ test.each([
   ['body.items[0].none', 'null', '!= null'],
   ['body.items[0].price', '10.50', '!= 10.50'],
   ['body.items.length', '1', '> many'],
+  [
+    'body.items[0]',
+    '{"name": "Ada", "id": 12345678901234567890, "price": 10.5, "tags": ["a", {"b": 1}], "none": null}',
+    '{}',
+  ],
   ['body', 'contains Ada', 'contains Eve'],
 ])('%s is %s and not %s', (key, holds, fails) => {
   expect(check(key, holds)).toMatchObject({ passed: true });

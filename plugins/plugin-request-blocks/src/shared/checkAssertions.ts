@@ -20,12 +20,20 @@ const compareNumbers =
 /** Long ids and amounts keep all of their digits. */
 const toNumber = (written: string) => (/^\s*-?\d+\s*$/.test(written) ? BigInt(written) : Number(written));
 
-/** A number may be written as the response has it, 10.50 for 10.5, and a record or list with blanks between. */
+/** A number may be written as the response has it, 10.50 for 10.5, and JSON with other blanks and another order. */
 function equals(actual: unknown, expected: string): boolean {
   if (isMissing(actual)) return expected === 'null';
   if (text(actual) === expected) return true;
-  if (typeof actual === 'object') return text(actual) === text(readLeniently(expected));
-  return typeof actual === 'number' && expected !== '' && Number(expected) === actual;
+  if (typeof actual === 'number') return expected !== '' && Number(expected) === actual;
+  const wanted = /^[[{]/.test(expected) ? readLeniently(expected) : undefined;
+  return typeof wanted === 'object' && text(inOrder(readLeniently(actual))) === text(inOrder(wanted));
+}
+
+function inOrder(value: unknown): unknown {
+  if (Array.isArray(value)) return value.map(inOrder);
+  if (typeof value !== 'object' || value === null) return value;
+  const entries = Object.entries(value).map(([key, part]) => [key, inOrder(part)]);
+  return Object.fromEntries(entries.sort(([left], [right]) => (String(left) < String(right) ? -1 : 1)));
 }
 
 /** How a value cell may begin; without one of these the value must be equal. Longer names stand first. */
