@@ -21,24 +21,24 @@ export function formatResult(
   options: ReportOptions,
   paint: Paint,
 ): string[] {
-  const lines = [
+  const { success, error, reportEntries = [], responseHeaders, body } = result;
+  const request = (title: string) => [paint.dim(`       ↳ ${title}:`), ...formatRequest(result, paint)];
+  return [
     '',
     `${paint.dim(`[${place.number}/${place.total}]`)} ${paint.strong(basename(place.file))}`,
+    formatResultLine(result, paint),
+    ...(error && !success ? indent(error, 7).map(paint.red) : []),
+    ...(success ? [] : request('request sent')),
+    ...formatAssertions(reportEntries, paint),
+    ...(options.showReq && success ? request('request') : []),
+    ...(options.showRes
+      ? [
+          paint.dim('       ↳ response:'),
+          ...formatHeaders(responseHeaders, paint),
+          ...formatBody(body, paint),
+        ]
+      : []),
   ];
-  lines.push(formatResultLine(result, paint));
-  if (!result.success) {
-    if (result.error) lines.push(...indent(result.error, 7).map(paint.red));
-    lines.push(paint.dim('       ↳ request sent:'), ...formatRequest(result, paint));
-  }
-  if (result.reportEntries) lines.push(...formatAssertions(result.reportEntries, paint));
-  if (options.showReq && result.success) {
-    lines.push(paint.dim('       ↳ request:'), ...formatRequest(result, paint));
-  }
-  if (options.showRes) {
-    lines.push(paint.dim('       ↳ response:'), ...formatHeaders(result.responseHeaders, paint));
-    lines.push(...formatBody(result.body, paint));
-  }
-  return lines;
 }
 
 function formatResultLine(result: RunResult, paint: Paint): string {

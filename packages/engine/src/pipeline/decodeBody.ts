@@ -15,7 +15,12 @@ export function decodeBody(
   const type = contentType?.toLowerCase() ?? '';
   if (!type.includes('json') && !type.includes('text/')) return bytes;
   const decoder = decoderFor(contentType);
-  const text = decoder.encoding === 'utf-8' ? takeText(bytes) : decoder.decode(bytes);
+  let text: string;
+  try {
+    text = decoder.encoding === 'utf-8' ? takeText(bytes) : decoder.decode(bytes);
+  } catch {
+    throw new Error('The response is too large to be read as text.');
+  }
   return indentJson && type.includes('json') ? formatExactJson(text) : text;
 }
 
