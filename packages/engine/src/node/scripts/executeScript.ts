@@ -102,10 +102,18 @@ function searchPath(): string {
 let knownPython: string | undefined;
 
 async function findPython(): Promise<string | undefined> {
-  for (const command of knownPython ? [] : ['python3', 'python']) {
+  // Windows has a python3 that only opens a shop, so there each one must run. Elsewhere a look is quicker.
+  const lookups =
+    process.platform === 'win32'
+      ? [
+          ['python3', '--version'],
+          ['python', '--version'],
+        ]
+      : [['sh', '-c', 'command -v python3 || command -v python']];
+  for (const [command = '', ...args] of knownPython ? [] : lookups) {
     try {
-      await promisify(execFile)(command, ['--version'], { timeout: SCRIPT_TIMEOUT_MS });
-      knownPython = command;
+      const { stdout } = await promisify(execFile)(command, args, { timeout: SCRIPT_TIMEOUT_MS });
+      knownPython = command === 'sh' ? stdout.trim() : command;
       break;
     } catch {
       // Not this one.
