@@ -42,6 +42,8 @@ export async function duplicateTab(
     id: tabId,
     title,
     source: copy?.path ?? null,
+    // A panel has one preview; a copy that somebody asked for is to stay.
+    pending: false,
   });
   if (!added) throw new Error(`Failed to duplicate tab in panel ${panelId}`);
   return { tabId, copy };
