@@ -51,6 +51,12 @@ test('changes are merged in turn, lists replaced, keys without a value removed',
   expect(settings.history?.retention_days).toBe(90);
 });
 
+test('the projects folder may be written as below the home folder', async () => {
+  const { files, userSettings } = core.bridge;
+  await userSettings.set({ projects: { default_directory: '~/work' } });
+  expect(await files.createProjectDirectory('shop')).toBe(join(core.folder, 'home/work/shop'));
+});
+
 test('a settings file that does not parse is set aside, not written over', async () => {
   await core.close({ keep: true });
   await writeFile(userData('settings.json'), '{ "appearance": { "theme": "mine", }');

@@ -41,7 +41,7 @@ export const loadUserSettings = (): Promise<UserSettings> =>
   });
 
 export const updateUserSettings = (patch: UserSettingsPatch): Promise<UserSettings> =>
-  inTurn(() => replace(clamp(mergeSettings(getUserSettings(), patch))));
+  inTurn(() => replace(clamp(normalise(mergeSettings(getUserSettings(), patch)))));
 
 export const resetUserSettings = (): Promise<UserSettings> =>
   inTurn(async () => replace(normalise(await readDefaults())));
@@ -76,12 +76,13 @@ const today = () => new Date().toISOString().slice(0, 10);
 function normalise(settings: UserSettings): UserSettings {
   const folder = settings.projects?.default_directory;
   const chosen = typeof folder === 'string' ? folder.trim() : '';
+  const written = chosen.replace(/^~(?=$|[\\/])/, () => shell.app.paths.home);
   return {
     ...settings,
     cli: settings.cli ?? { installed: false },
     projects: {
       ...settings.projects,
-      default_directory: chosen ? resolve(chosen) : getDefaultProjectsDirectory(),
+      default_directory: written ? resolve(written) : getDefaultProjectsDirectory(),
     },
   };
 }
