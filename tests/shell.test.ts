@@ -213,6 +213,14 @@ test('a close that the core holds back leaves the window and its page as they we
   release();
 });
 
+test('a page that crashed comes back, and is one like any other', async () => {
+  const loaded = once((listener) => window.page.on('finishedLoad', listener));
+  const session = await page.context().newCDPSession(page);
+  session.send('Page.crash').catch(() => {});
+  await loaded;
+  expect(window.page.isCrashed()).toBe(false);
+});
+
 test('all windows come back after the browser was killed', async () => {
   const load = ({ page: loading }: ShellWindow) => once((loaded) => loading.on('finishedLoad', loaded));
   const second = await shell.windows.create({ width: 600, height: 400 });

@@ -116,8 +116,11 @@ test('windows go on where nothing can be kept, and an action that fails ends non
   const states = join(application.userData, 'window-states');
   const empty = () => rm(states, { recursive: true, force: true });
   await empty();
+  await application.quit();
+  await writeFile(join(application.userData, 'settings.json'), '{ "appearance": }');
   await application.restart();
   page = application.page;
+  await page.getByText('settings.json could not be read').waitFor();
   await empty();
   await writeFile(states, 'no folder, so that nothing can be kept there');
   await page.keyboard.press('Control+n');

@@ -1,13 +1,21 @@
 import { EventEmitter } from 'node:events';
-import type { ArgsOf, Events } from '@pelmor/contract';
+import type { ArgsOf, Events, ToastPayload } from '@pelmor/contract';
 import type { ShellWindow } from '@pelmor/shell';
 
 /** Tells an event to the core's own listeners and to every open window. */
 export class WindowEventBroadcaster extends EventEmitter {
   private windows: ShellWindow[] = [];
+  private untold: ToastPayload[] = [];
 
   registerWindow(window: ShellWindow): void {
     this.windows.push(window);
+    for (const warning of this.untold.splice(0)) window.page.send('toast:warning', warning);
+  }
+
+  /** What goes wrong before there is a window is told in the first. */
+  warn(warning: ToastPayload): void {
+    if (this.windows.length === 0) this.untold.push(warning);
+    else this.emitEvent('toast:warning', warning);
   }
 
   unregisterWindow(window: ShellWindow): void {

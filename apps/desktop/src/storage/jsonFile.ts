@@ -2,6 +2,7 @@ import { readFile, rename, rm } from 'node:fs/promises';
 import { basename } from 'node:path';
 import { queueForFile, writeFileAtomic } from '@pelmor/engine/node';
 import { appLogger, messageOf } from '../log/appLogger';
+import { windowEventBroadcaster } from '../log/windowEventBroadcaster';
 
 /** Files that could neither be read nor set aside: what they hold is never written over. */
 const untouchable = new Set<string>();
@@ -25,6 +26,11 @@ export async function setAside(path: string, reason: string): Promise<void> {
   try {
     await rename(path, aside);
     appLogger.warn('filesystem', `${basename(path)} can't be used and was set aside`, { aside, reason });
+    windowEventBroadcaster.warn({
+      title: `${basename(path)} could not be read`,
+      description: `What it held starts afresh. The file is kept as ${aside}. ${reason}`,
+      duration: 30_000,
+    });
   } catch (failure) {
     if (isMissing(failure)) return;
     untouchable.add(path);

@@ -65,7 +65,7 @@ export async function saveAppState(state: WindowAppState, windowId: string): Pro
     appLogger.error('state', 'The state of a window could not be saved', { windowId }, failure);
     if (lastSaveFailed) return;
     lastSaveFailed = true;
-    windowEventBroadcaster.emitEvent('toast:warning', {
+    windowEventBroadcaster.warn({
       title: 'Open tabs may not come back after a restart',
       description: `They could not be noted in ${shell.app.paths.userData}. ${reasonOf(failure)}`,
       duration: 15_000,

@@ -57,6 +57,7 @@ export class ChromiumPage extends Emitter<PageEvents> implements ShellPage {
     const isOwn = (frameId: string) => frameId === session.targetId;
     session.on('Page.frameNavigated', ({ frame }) => {
       if (!isOwn(frame.id)) return;
+      this.crashed = false;
       this.mayLeave = false;
       this.socket.end();
       this.emit('needsTicket');

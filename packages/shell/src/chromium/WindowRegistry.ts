@@ -27,7 +27,7 @@ interface RegistryEvents {
   opensWindow: [url: string];
 }
 
-/** A browser that ends twice within this time would end again. */
+/** What crashes twice within this time would crash again. */
 const CRASH_PAUSE = 30_000;
 const OPENS_IN = 60_000;
 
@@ -44,7 +44,7 @@ export class WindowRegistry extends Emitter<RegistryEvents> implements ShellWind
   /** Opened with the browser, and waiting to be the first window that the core creates. */
   private readyMade: Promise<ChromiumWindow> | null = null;
   private lastId = 0;
-  private lastCrash = Number.NEGATIVE_INFINITY;
+  private readonly crashes = new WeakMap<ChromiumPage | Browser, number>();
 
   constructor(
     source: PageSource,
@@ -137,11 +137,17 @@ export class WindowRegistry extends Emitter<RegistryEvents> implements ShellWind
     return window;
   }
 
+  /** Whether a page or browser has crashed, come back and crashed once more at once. */
+  private keepsCrashing(what: ChromiumPage | Browser): boolean {
+    const now = performance.now();
+    const before = this.crashes.get(what) ?? Number.NEGATIVE_INFINITY;
+    this.crashes.set(what, now);
+    return now - before < CRASH_PAUSE;
+  }
+
   /** What the page had not saved it finds again as drafts; one that crashes at once is left to the user. */
   private reviveSoon(page: ChromiumPage): void {
-    const now = performance.now();
-    if (now - this.lastCrash > CRASH_PAUSE) page.reload();
-    this.lastCrash = now;
+    if (!this.keepsCrashing(page)) page.reload();
   }
 
   private show(window: ChromiumWindow, browser: Browser, path: string): void {
@@ -213,9 +219,7 @@ export class WindowRegistry extends Emitter<RegistryEvents> implements ShellWind
 
   /** Shows the windows again in a new browser, unless that one would not last either. */
   private recover(browser: Browser, crashed: boolean): void {
-    const now = performance.now();
-    const isHopeless = !crashed || now - this.lastCrash < CRASH_PAUSE;
-    this.lastCrash = now;
+    const isHopeless = !crashed || this.keepsCrashing(browser);
     if (crashed && isHopeless) console.error('The browser that draws the windows keeps ending.');
     for (const window of [...this.open.values()]) {
       if (isHopeless || this.apart.has(window)) window.markClosed();
