@@ -71,12 +71,13 @@ export class DevtoolsPipe {
       const text = Buffer.concat(this.rest).toString();
       this.rest = [];
       start = end + 1;
-      this.dispatch(JSON.parse(text));
+      void this.dispatch(JSON.parse(text));
     }
     if (start < chunk.length) this.rest.push(chunk.subarray(start));
   }
 
-  private dispatch(message: Message): void {
+  /** Asynchronous: a listener that throws would lose the messages behind this one. */
+  private async dispatch(message: Message): Promise<void> {
     if (message.id !== undefined) {
       const waiting = this.waiting.get(message.id);
       this.waiting.delete(message.id);

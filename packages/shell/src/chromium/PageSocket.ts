@@ -27,7 +27,8 @@ export class PageSocket {
     this.end();
     this.socket = socket;
     this.codec = codec;
-    socket.on('message', (data) => this.receive(codec.decode(data as Buffer) as PageMessage));
+    // Asynchronous: a listener that throws here would keep the socket from reading on.
+    socket.on('message', async (data) => this.receive(codec.decode(data as Buffer) as PageMessage));
     socket.on('error', () => socket.terminate());
     socket.on('close', () => {
       if (this.socket !== socket) return;
