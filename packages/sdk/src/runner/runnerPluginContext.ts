@@ -14,7 +14,10 @@ export type ProcessResponseHandler = (
   request: RequestState,
 ) => Awaitable<unknown>;
 
-/** Put into the list `reportEntries` of a response's `metadata`; a failed assertion fails the request. */
+/**
+ * Put into the list `reportEntries` of a response's `metadata`; a failed assertion fails the request. An error status
+ * fails it too, unless `isStatusExpected` in the same metadata is true.
+ */
 export interface ReportEntry {
   type: 'assertion' | 'log' | 'section';
   passed?: boolean;
