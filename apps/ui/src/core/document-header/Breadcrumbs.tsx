@@ -1,6 +1,6 @@
 import { ChevronRight, Folder } from 'lucide-react';
 import { DropdownMenu } from 'radix-ui';
-import { Fragment, type ReactNode } from 'react';
+import { Fragment, type ReactNode, useEffect, useRef } from 'react';
 import { openFileInMainTab } from '../explorer/openFileInMainTab';
 import { cachedPanelTabs } from '../tabs/panelTabs';
 import { focusTabContent } from '../tabs/useTabFocusStore';
@@ -16,7 +16,7 @@ async function openFile(path: string): Promise<void> {
 function BreadcrumbSegment({ label, folderPath }: { label: string; folderPath: string }): ReactNode {
   return (
     <DropdownMenu.Root modal={false}>
-      <DropdownMenu.Trigger className="min-w-0 truncate rounded px-1 hover:bg-hover hover:text-text data-[state=open]:bg-active data-[state=open]:text-text">
+      <DropdownMenu.Trigger className="max-w-48 shrink-0 truncate rounded px-1 hover:bg-hover hover:text-text data-[state=open]:bg-active data-[state=open]:text-text">
         {label}
       </DropdownMenu.Trigger>
       <DropdownMenu.Portal>
@@ -31,8 +31,27 @@ function BreadcrumbSegment({ label, folderPath }: { label: string; folderPath: s
 /** The way from the project's folder to a document. */
 export function Breadcrumbs({ path }: { path: NonNullable<ReturnType<typeof breadcrumbPath>> }): ReactNode {
   const { root, projectName, segments } = path;
+  const bar = useRef<HTMLElement>(null);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another path has another end.
+  useEffect(() => {
+    const element = bar.current;
+    if (!element) return;
+    // Called once at the start, and again whenever the bar has more room or less. The end says most.
+    const observer = new ResizeObserver(() => {
+      element.scrollLeft = element.scrollWidth;
+    });
+    observer.observe(element);
+    return () => observer.disconnect();
+  }, [segments.join('/')]);
+
   return (
-    <nav aria-label="Path" className="flex min-w-0 items-center">
+    <nav
+      ref={bar}
+      aria-label="Path"
+      onFocus={({ target }) => target.scrollIntoView({ block: 'nearest', inline: 'nearest' })}
+      className="flex min-w-0 items-center overflow-x-auto [scrollbar-width:none]"
+    >
       <Folder size={12} className="mr-0.5 shrink-0" />
       <BreadcrumbSegment label={projectName} folderPath={root} />
       {segments.map((segment, place) => {
@@ -42,7 +61,7 @@ export function Breadcrumbs({ path }: { path: NonNullable<ReturnType<typeof brea
           <Fragment key={folderPath}>
             <ChevronRight size={12} className="shrink-0 opacity-60" />
             {isFile ? (
-              <span className="truncate px-1 text-text">{segment}</span>
+              <span className="max-w-3/4 shrink-0 truncate px-1 text-text">{segment}</span>
             ) : (
               <BreadcrumbSegment label={segment} folderPath={folderPath} />
             )}
