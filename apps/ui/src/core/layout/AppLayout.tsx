@@ -14,6 +14,7 @@ import { SidebarPanelHeader } from '../sidebar/SidebarPanelHeader';
 import { SidebarTabBar } from '../sidebar/SidebarTabBar';
 import { SidebarViews } from '../sidebar/SidebarViews';
 import { useSidebarTabsPositionStore } from '../sidebar/useSidebarTabsPositionStore';
+import { useFocusInProject } from '../tabs/useFocusInProject';
 import { AboutDialog } from './AboutDialog';
 import { StatusBar } from './StatusBar';
 import { TitleBar } from './TitleBar';
@@ -26,6 +27,7 @@ export const versionQuery = { queryKey: cacheKeys.version(), queryFn: () => brid
 function PanelsFollowTabs(): ReactNode {
   useRightPanelPerTab();
   useBottomPanelPerProject();
+  useFocusInProject();
   return null;
 }
 

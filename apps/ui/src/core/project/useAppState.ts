@@ -12,6 +12,6 @@ export const useAppState = () => useQuery(appStateQuery);
 
 /** As the page last had it. */
 export const cachedProject = (): string | null =>
-  getQueryClient().getQueryData<AppState>(cacheKeys.appState())?.activeDirectory ?? null;
+  getQueryClient().getQueryData<AppState>(cacheKeys.appState())?.activeDirectory || null;
 
 export const useActiveProject = (): string | null => useAppState().data?.activeDirectory ?? null;
