@@ -256,6 +256,7 @@ test.each([
   [['run', 'empty'], 2, '✗  No .pelm files found at: empty'],
   [['run', 'ok.pelm', '--env', 'broken.env'], 2, 'Malformed line 3 in .env file: missing "="'],
   [['run', 'refused.pelm'], 1, 'ECONNREFUSED'],
+  [['run', 'two.pelm'], 1, 'two.pelm holds 2 requests without a request-separator'],
   [['run', 'graphql.pelm'], 1, '404 Not Found'],
   [['run', 'expected.pelm'], 0, '404 Not Found'],
   [['run', 'variable.pelm'], 1, 'from the file of --env'],
@@ -276,6 +277,7 @@ test.each([
     'empty/.pelmor-inherited.pelm': '',
     'broken.env': '# names\n\nword',
     'ok.pelm': pelm(request('http://127.0.0.1:9/')),
+    'two.pelm': pelm(request('http://127.0.0.1:9/'), request('http://127.0.0.1:9/')),
     'refused.pelm': pelm(request('http://127.0.0.1:9/')),
     'graphql.pelm': pelm(
       `type: gqlquery\ncontent:\n  - {type: gqlurl, content: "http://${server.host}/"}\n  - {type: gqlbody, attrs: {body: "{ a }"}}`,

@@ -8,7 +8,7 @@ import { followLinks } from './followLinks';
 import type { RunResult } from './RunResult';
 import { readBlocks } from './readBlocks';
 import { readInheritedDocuments } from './readInheritedDocuments';
-import { runSection } from './runSection';
+import { countOwnRequests, runSection } from './runSection';
 
 export interface RunFileOptions {
   /** Variables by name, for `{{name}}`. */
@@ -79,6 +79,12 @@ export async function runPelmFile(path: string, options: RunFileOptions = {}): P
   let following = reading.next();
   while (!current.done) {
     const { label, blocks: own } = current.value;
+    const requests = countOwnRequests(own);
+    if (requests > 1) {
+      const section = label ? `The section "${label}" of ${path}` : path;
+      console.warn(`  ${section} holds ${requests} requests without a request-separator between them.`);
+      console.warn('  Only the first of them is sent.');
+    }
     const merged = applyBlockSchemaDefaults(mergeInheritedBlocks(own, inherited));
     const keepConnections = options.keepConnections || !following.done;
     const running = runSection(

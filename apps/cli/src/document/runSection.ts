@@ -60,8 +60,14 @@ function untilAborted<Value>(work: Promise<Value>, signal?: AbortSignal): Promis
   });
 }
 
+const requestTypes = ['request', 'api', 'gqlquery', 'socket-request'];
+
 /** Also when the plugin that reads its kind isn't loaded: then the request must fail, not vanish. */
 function holdsRequest(blocks: PelmBlock[]): boolean {
-  const requestTypes = ['request', 'api', 'gqlquery', 'socket-request'];
   return Boolean(findRequestContainerBlock(blocks)) || blocks.some(({ type }) => requestTypes.includes(type));
+}
+
+/** A section is one request. Whoever writes by hand may forget the separator before the next. */
+export function countOwnRequests(blocks: PelmBlock[]): number {
+  return blocks.filter(({ type, attrs }) => requestTypes.includes(type) && !attrs?.importedFrom).length;
 }
