@@ -4,6 +4,7 @@ import type { ReactNode } from 'react';
 import { commandNamed } from '../commands/commands';
 import { runCommand } from '../commands/runCommand';
 import { IconButton } from '../elements/Button';
+import { classes } from '../elements/classes';
 import { menuClasses } from '../elements/menuClasses';
 import { menus } from './menus';
 
@@ -33,7 +34,8 @@ export function WindowMenu(): ReactNode {
         </IconButton>
       </DropdownMenu.Trigger>
       <DropdownMenu.Portal>
-        <DropdownMenu.Content align="start" sideOffset={4} className={menuClasses.panel}>
+        {/* Narrow, so that its menus have room beside it in the smallest window. */}
+        <DropdownMenu.Content align="start" sideOffset={4} className={classes(menuClasses.panel, 'min-w-24')}>
           {menus.map(({ label, items }) => (
             <DropdownMenu.Sub key={label}>
               <DropdownMenu.SubTrigger className={menuClasses.row}>
@@ -41,7 +43,7 @@ export function WindowMenu(): ReactNode {
                 <ChevronRight size={14} className="ml-auto text-text-muted" />
               </DropdownMenu.SubTrigger>
               <DropdownMenu.Portal>
-                <DropdownMenu.SubContent className={menuClasses.panel} sideOffset={4} alignOffset={-5}>
+                <DropdownMenu.SubContent className={menuClasses.panel} sideOffset={1} alignOffset={-5}>
                   {items.map((name, place) => (
                     // biome-ignore lint/suspicious/noArrayIndexKey: the list never changes
                     <MenuItem key={place} name={name} />
