@@ -230,12 +230,20 @@ test('all windows come back after the browser was killed', async () => {
   const loaded = Promise.all([window, second].map(load));
   process.kill(pid, 'SIGKILL');
   await loaded;
-  second.destroy();
   await drive();
+  const widths = () =>
+    Promise.all(
+      page
+        .context()
+        .pages()
+        .map((open) => open.evaluate('outerWidth')),
+    );
+  await expect.poll(widths, { timeout: 10_000 }).toEqual(expect.arrayContaining([900, 600]));
   expect(window.isDestroyed()).toBe(false);
   expect(
     await page.evaluate(() => (globalThis as unknown as PageGlobals).core.invoke('echo', [{}])),
   ).toBeTruthy();
+  second.destroy();
 });
 
 async function processOfBrowser(): Promise<{ pid: number }> {

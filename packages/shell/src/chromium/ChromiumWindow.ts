@@ -21,6 +21,8 @@ const SETTLES_IN = 200;
 
 export class ChromiumWindow extends Emitter<ShellWindowEvents> implements ShellWindow {
   private bounds: Bounds = { x: 0, y: 0, width: 0, height: 0 };
+  /** Where the window is, or was before it was maximised or the like. */
+  private normalBounds: Bounds | null = null;
   private state: State = 'normal';
   private visible = false;
   private destroyed = false;
@@ -52,6 +54,16 @@ export class ChromiumWindow extends Emitter<ShellWindowEvents> implements ShellW
     this.place(x === undefined || y === undefined ? { width, height } : { left: x, top: y, width, height });
     this.begun = true;
     if (this.painted) setImmediate(() => this.showFirst());
+  }
+
+  /** Puts the window, which a new browser shows, where the old one had it. */
+  comeBack(): void {
+    const { state, normalBounds } = this;
+    if (normalBounds) {
+      const { x, y, width, height } = normalBounds;
+      this.place({ left: x, top: y, width, height });
+    }
+    if (state !== 'normal') this.setState(state);
   }
 
   private showFirst(): void {
@@ -101,6 +113,7 @@ export class ChromiumWindow extends Emitter<ShellWindowEvents> implements ShellW
       const before = { ...this.bounds, state: this.state };
       this.bounds = { x: left, y: top, width, height };
       this.state = windowState;
+      if (windowState === 'normal') this.normalBounds = this.bounds;
       const isResized = before.width !== width || before.height !== height || before.state !== windowState;
       if (before.x !== left || before.y !== top) this.emit('move');
       if (!isResized) return;

@@ -225,6 +225,7 @@ export class WindowRegistry extends Emitter<RegistryEvents> implements ShellWind
       if (isHopeless || this.apart.has(window)) window.markClosed();
       else {
         window.page.detach();
+        window.comeBack();
         this.show(window, browser, '/');
       }
     }
