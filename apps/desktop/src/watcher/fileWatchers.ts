@@ -17,7 +17,7 @@ export async function stopFileWatcher(windowId: string): Promise<void> {
   const running = watchers.get(windowId);
   wanted.delete(windowId);
   watchers.delete(windowId);
-  await running?.watcher.close();
+  running?.watcher.close();
 }
 
 /** Looking at a large project for the first time keeps the disk busy; what the window shows first is read before. */

@@ -1,11 +1,8 @@
 import { basename, dirname, join, relative, resolve, sep } from 'node:path';
-import { setTimeout as wait } from 'node:timers/promises';
 import type { FileWatchEvent } from '@pelmor/contract';
 import { isTemporaryFileName } from '@pelmor/engine/node';
-import { type FSWatcher, watch } from 'chokidar';
 import { clearFileTreeCache } from '../files/fileTree';
 import { isOwnWrite } from '../files/ownWrites';
-import { pathExists } from '../files/pathExists';
 import { ensurePelmorGitignore } from '../git/gitignore';
 import { getCachedIsRepo, invalidateGitCache } from '../git/gitStatusCache';
 import { gitFolderOf } from '../git/repositories';
@@ -13,12 +10,11 @@ import { git } from '../git/runGit';
 import { appLogger, messageOf } from '../log/appLogger';
 import { windowEventBroadcaster } from '../log/windowEventBroadcaster';
 import { validateExternalDocChange } from './checkDocument';
+import { FolderWatcher } from './folderWatcher';
 import { isSuppressedDelete, isSuppressedNew } from './suppressions';
 
 const DEEPEST = 5;
-const STILL_FOR = 50;
 const GIT_QUIET_FOR = 500;
-const RETURN_CHECKED_EVERY = 1000;
 const NEVER_WATCHED = new Set([
   'node_modules',
   'dist',
@@ -43,8 +39,8 @@ const isProfileFile = (path: string) => path.includes(`${sep}.pelmor${sep}`) && 
 
 /** Turns what other programs change in one window's project into events for the pages. */
 export class ProjectWatcher {
-  private files: FSWatcher;
-  private gitFiles: FSWatcher | null = null;
+  private readonly files: FolderWatcher;
+  private gitFolders: FolderWatcher[] = [];
   private gitTimer: NodeJS.Timeout | undefined;
   private isClosed = false;
 
@@ -54,48 +50,44 @@ export class ProjectWatcher {
     private repository: string,
   ) {
     appLogger.info('system', 'FileWatcher: startWatching', { project, watcherId });
-    this.files = this.watchFiles();
+    this.files = new FolderWatcher(project, {
+      depth: DEEPEST,
+      // Only what lies below the project counts: it may itself be in a folder called "build".
+      ignored: (path) =>
+        path !== this.ownGitFolder &&
+        this.partsBelow(path).some((part) => NEVER_WATCHED.has(part) || isTemporaryFileName(part)),
+      onAdded: (path, isFolder) => this.appeared(path, !isFolder),
+      onChanged: (path) => void this.changed(path),
+      onRemoved: (path, isFolder) => this.disappeared(path, !isFolder),
+      onReady: () => void this.ready(),
+      onError: report,
+    });
   }
 
-  private watchFiles(): FSWatcher {
-    return (
-      watch(this.project, {
-        ignoreInitial: true,
-        depth: DEEPEST,
-        followSymlinks: false,
-        awaitWriteFinish: { stabilityThreshold: STILL_FOR, pollInterval: STILL_FOR },
-        // Only what lies below the project counts: it may itself be in a folder called "build".
-        ignored: (path) =>
-          path !== this.ownGitFolder &&
-          this.partsBelow(path).some((part) => NEVER_WATCHED.has(part) || isTemporaryFileName(part)),
-      })
-        // Of what the core writes and deletes itself, too: the marks in the tree are other ones now.
-        .on('all', () => this.dropMarks())
-        .on('add', (path) => this.appeared(path, true))
-        .on('addDir', (path) => this.appeared(path, false))
-        .on('change', (path) => void this.changed(path))
-        .on('unlink', (path) => this.disappeared(path, true))
-        .on('unlinkDir', (path) => this.disappeared(path, false))
-        .on('error', report)
-        .on('ready', () => void this.ready())
-    );
-  }
-
-  async close(): Promise<void> {
+  close(): void {
     this.isClosed = true;
     clearTimeout(this.gitTimer);
-    await Promise.allSettled([this.files.close(), this.gitFiles?.close()]);
+    for (const folder of [this.files, ...this.gitFolders]) folder.close();
   }
 
   /** Follows the repository that the window works with: a nested one has a git folder of its own. */
   async watchRepository(repository: string): Promise<void> {
     this.repository = repository;
-    await this.gitFiles?.close();
-    this.gitFiles = null;
-    const paths = await gitPaths(repository).catch(() => null);
-    if (!paths || this.isClosed || repository !== this.repository) return;
-    this.gitFiles = watch(paths, { ignoreInitial: true, ignored: (path) => path.endsWith('.lock') });
-    this.gitFiles.on('all', (_event, path) => this.gitChanged(path)).on('error', report);
+    const folders = await gitFoldersOf(repository).catch(() => null);
+    if (this.isClosed || repository !== this.repository) return;
+    for (const folder of this.gitFolders) folder.close();
+    const tell = (path: string) => this.gitChanged(path);
+    this.gitFolders = (folders ?? []).map(
+      ({ folder, names }) =>
+        new FolderWatcher(folder, {
+          ignored: (path) =>
+            !names.includes(relative(folder, path).split(sep)[0] ?? '') || path.endsWith('.lock'),
+          onAdded: tell,
+          onChanged: tell,
+          onRemoved: tell,
+          onError: report,
+        }),
+    );
   }
 
   private async ready(): Promise<void> {
@@ -131,6 +123,7 @@ export class ProjectWatcher {
   }
 
   private appeared(path: string, isFile: boolean): void {
+    this.dropMarks();
     if (isSuppressedNew(path)) return;
     if (isFile) this.followIgnoreFile(path);
     if (path === this.ownGitFolder) this.followNewRepository();
@@ -138,17 +131,8 @@ export class ProjectWatcher {
     if (isFile && isEnvironmentFile(path)) this.send('env:changed', path);
   }
 
-  /** A folder that was moved away, or is made anew, is another one for the system. */
-  private async awaitReturn(): Promise<void> {
-    await this.files.close();
-    while (!this.isClosed && !(await pathExists(this.project))) {
-      await wait(RETURN_CHECKED_EVERY, undefined, { ref: false });
-    }
-    if (!this.isClosed) this.files = this.watchFiles();
-  }
-
   private disappeared(path: string, isFile: boolean): void {
-    if (path === this.project) void this.awaitReturn();
+    this.dropMarks();
     if (isSuppressedDelete(path)) return;
     if (isFile) this.followIgnoreFile(path);
     this.send('file:delete', path, isFile ? 'file' : 'folder');
@@ -156,6 +140,7 @@ export class ProjectWatcher {
   }
 
   private async changed(path: string): Promise<void> {
+    this.dropMarks();
     if (path.endsWith('.pelm')) {
       if (await isOwnWrite(path)) return;
       this.send('document:changed', path);
@@ -193,6 +178,7 @@ export class ProjectWatcher {
     this.gitTimer = setTimeout(() => this.sendGitChanged(path), GIT_QUIET_FOR);
   }
 
+  /** Also after what the core writes and deletes itself: the marks in the tree are other ones now. */
   private dropMarks(): void {
     for (const folder of new Set([this.project, this.repository])) invalidateGitCache(folder);
   }
@@ -203,11 +189,13 @@ export class ProjectWatcher {
   }
 }
 
-/** The files by which a repository tells that its state changed. A worktree shares its branches with others. */
-async function gitPaths(repository: string): Promise<string[]> {
-  const own = await gitFolderOf(repository);
-  const shared = resolve(repository, (await git(repository, ['rev-parse', '--git-common-dir'])).trim());
-  return [join(own, 'HEAD'), join(own, 'index'), join(shared, 'refs'), join(shared, 'packed-refs')];
+/** What changes with a repository's state. A worktree shares its branches with others. */
+async function gitFoldersOf(repository: string): Promise<{ folder: string; names: string[] }[]> {
+  const shared = await git(repository, ['rev-parse', '--git-common-dir']);
+  return [
+    { folder: await gitFolderOf(repository), names: ['HEAD', 'index'] },
+    { folder: resolve(repository, shared.trim()), names: ['refs', 'packed-refs'] },
+  ];
 }
 
 function report(failure: unknown): void {

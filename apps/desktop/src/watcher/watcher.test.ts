@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { mkdir, rename, writeFile } from 'node:fs/promises';
+import { mkdir, rename, rm, writeFile } from 'node:fs/promises';
 import { join, relative } from 'node:path';
 import type { FileWatchEvent } from '@pelmor/contract';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
@@ -82,17 +82,29 @@ test('a document whose blocks no longer parse is told', async () => {
   expect((await warning)[0]).toMatchObject({ description: expect.stringContaining('1 of 3 block(s)') });
 });
 
-test('a project that was moved away is followed again once it is back', async () => {
+test('a folder that is replaced is followed again', async () => {
+  await writeFile(at('api/kept.txt'), 'one');
+  await expect.poll(() => heard).toContain('file:new api/kept.txt');
+  heard = [];
+  // As a change of branch does it.
+  execFileSync('sh', ['-c', 'rm -r api && mkdir api && echo two > api/kept.txt'], { cwd: project });
+  await expect.poll(() => heard).toContain('file:changed api/kept.txt');
+  await writeFile(at('api/next.txt'), '');
+  await expect.poll(() => heard).toContain('file:new api/next.txt');
+});
+
+test('a project that is deleted is followed again once it is made anew, or back', async () => {
+  const bringBack = [() => mkdir(project), () => rename(`${project}-away`, project)];
   await rename(project, `${project}-away`);
-  await expect.poll(() => heard).toContain('file:delete ');
-  await rename(`${project}-away`, project);
-  let count = 0;
-  const makeFile = async () => {
-    count += 1;
-    await writeFile(at(`back${count}.txt`), '');
-    return heard.join();
-  };
-  await expect.poll(makeFile, { timeout: 10_000, interval: 200 }).toContain('file:new back');
+  for (const [index, act] of bringBack.entries()) {
+    await expect.poll(() => heard).toContain('file:delete ');
+    heard = [];
+    await act();
+    await expect.poll(() => heard, { timeout: 5000 }).toContain('file:new ');
+    await writeFile(at(`back${index}.txt`), '');
+    await expect.poll(() => heard).toContain(`file:new back${index}.txt`);
+    if (index === 0) await rm(project, { recursive: true });
+  }
 });
 
 test('one commit is one event, also in a worktree', async () => {
