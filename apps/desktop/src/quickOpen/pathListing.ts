@@ -1,5 +1,4 @@
 import { spawn } from 'node:child_process';
-import { createInterface } from 'node:readline';
 import { appLogger } from '../log/appLogger';
 import { walkFiles } from './walkFiles';
 
@@ -65,27 +64,23 @@ async function listWithRipgrep(
   const ripgrep = await import('@vscode/ripgrep').catch(() => null);
   if (!ripgrep) return false;
   return new Promise((resolve) => {
-    const child = spawn(
-      ripgrep.rgPath,
-      ['--no-config', '--files', '--no-require-git', '--no-messages', '--', root],
-      {
-        stdio: ['ignore', 'pipe', 'ignore'],
-        windowsHide: true,
-      },
-    );
+    const options = ['--no-config', '--files', '--null', '--no-require-git', '--no-messages'];
+    const child = spawn(ripgrep.rgPath, [...options, '--', root], {
+      stdio: ['ignore', 'pipe', 'ignore'],
+      windowsHide: true,
+    });
     signal.addEventListener('abort', () => child.kill(), { once: true });
     let found = 0;
-    const lines = createInterface({ input: child.stdout });
-    lines.on('line', (path) => {
-      if (signal.aborted || !path) return;
-      found += 1;
-      add(path);
+    let unfinished = '';
+    child.stdout.setEncoding('utf8').on('data', (text: string) => {
+      // Names may hold line ends.
+      const paths = (unfinished + text).split('\0');
+      unfinished = paths.pop() ?? '';
+      if (signal.aborted) return;
+      found += paths.length;
+      paths.forEach(add);
     });
-    const drained = new Promise<void>((done) => lines.once('close', done));
     child.on('error', () => resolve(false));
-    child.on('close', async () => {
-      await drained;
-      resolve(signal.aborted || found > 0);
-    });
+    child.on('close', () => resolve(signal.aborted || found > 0));
   });
 }
