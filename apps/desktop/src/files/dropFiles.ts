@@ -4,12 +4,12 @@ import type { DropResult } from '@pelmor/contract';
 import { writeFileAtomic } from '@pelmor/engine/node';
 import type { ShellWindow } from '@pelmor/shell';
 import { shell } from '../shell';
-import { pathExists } from './pathExists';
+import { isNameTaken } from './pathExists';
 import { reasonOf } from './reasonOf';
 import { checkedName } from './uniqueNames';
 
 async function mayReplace(window: ShellWindow | null, path: string, detail: string): Promise<boolean> {
-  if (!(await pathExists(path))) return true;
+  if (!(await isNameTaken(path))) return true;
   const choice = await shell.dialogs.message(window, {
     type: 'warning',
     buttons: ['Replace', 'Cancel'],

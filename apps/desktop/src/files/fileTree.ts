@@ -110,7 +110,11 @@ export async function expandAllFolders(
   const marks = await gitMarks(project, 200);
   const levels: Record<string, FileTreeNode[]> = {};
   const expand = async (path: string): Promise<void> => {
-    const nodes = await listLevel(path, marks, ignoringCase);
+    const nodes = await listLevel(path, marks, ignoringCase).catch((failure) => {
+      if (path === folder) throw failure;
+      // Somebody else's folder, or one that was just deleted, keeps no other closed.
+      return [];
+    });
     levels[path] = nodes;
     await Promise.all(nodes.filter(({ type }) => type === 'folder').map((child) => expand(child.path)));
   };

@@ -1,6 +1,6 @@
 import { execFileSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
-import { mkdir, readdir, readFile, rm, writeFile } from 'node:fs/promises';
+import { mkdir, readdir, readFile, rm, symlink, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { startTestCore, type TestCore } from '../testing/startTestCore';
@@ -141,10 +141,30 @@ test('links follow a renamed folder, however their paths are written', async () 
   expect(await read('links.pelm')).toBe(`---\nx: 1\n---\n# Title\r\n${changed.map(link).join('text\n')}`);
 });
 
+test('pipes and links that lead nowhere hold nothing up', async () => {
+  execFileSync('mkfifo', [at('pipe.pelm')]);
+  await symlink('nowhere', at('broken.pelm'));
+  await writeFile(at('from.txt'), '');
+  await writeFile(
+    at('to it.pelm'),
+    link('from.txt').replace('linkedBlock', 'fileLink').replace('originalFile', 'filePath'),
+  );
+  core.shell.answers.push('Update references');
+  expect(await core.bridge.files.rename(at('from.txt'), 'broken.pelm')).toMatchObject({ success: false });
+  expect(await core.bridge.files.rename(at('from.txt'), 'to.txt')).toMatchObject({ success: true });
+  expect(await read('to it.pelm')).toContain('filePath: to.txt');
+  expect(await core.bridge.files.hash(at('pipe.pelm'))).toEqual({ exists: false });
+  for (const name of ['pipe.pelm', 'broken.pelm']) await rm(at(name));
+});
+
 test('moves report what is in the way, and replace it only by force', async () => {
   await mkdir(at('target/folder'), { recursive: true });
   await mkdir(at('folder'));
   for (const name of ['one', 'two', 'target/two']) await writeFile(at(name), name);
+  await mkdir(at('chosen/too'), { recursive: true });
+  expect(await core.bridge.files.move([at('chosen'), at('chosen/too')], at('target'))).toMatchObject({
+    moved: [at('chosen')],
+  });
   const result = await core.bridge.files.move([at('one'), at('two')], at('target'));
   expect(result).toMatchObject({ success: true, moved: [at('one')], conflicts: [{ fileName: 'two' }] });
   expect(await core.bridge.files.moveForce(result.conflicts)).toMatchObject({ success: true });

@@ -1,3 +1,4 @@
+import type { Dirent } from 'node:fs';
 import { lstat, mkdir, readdir, rename, rm } from 'node:fs/promises';
 import { basename, dirname, extname, join, relative } from 'node:path';
 import type { MoveConflict, MoveForceResult, MoveResult, PathMapping, RenameResult } from '@pelmor/contract';
@@ -8,7 +9,7 @@ import { windowEventBroadcaster } from '../log/windowEventBroadcaster';
 import { clearFileTreeCache } from './fileTree';
 import { followMovedTabs } from './followMovedTabs';
 import { offerReferenceUpdate } from './offerReferenceUpdate';
-import { pathExists } from './pathExists';
+import { isNameTaken } from './pathExists';
 import { reasonOf } from './reasonOf';
 import { checkedName } from './uniqueNames';
 
@@ -19,17 +20,18 @@ interface Asker {
 
 const isBelow = (folder: string, path: string) => Boolean(pathInside(folder, path));
 
-/** A file's own move, or that of every file below a folder. */
+/** A file's own move, or that of every file below a folder. What can't be looked into moves all the same. */
 export async function collectPathMappings(
   oldPath: string,
   newPath: string,
   mappings: PathMapping[] = [],
+  found: Pick<Dirent, 'isFile' | 'isDirectory'> | null = null,
 ): Promise<PathMapping[]> {
-  const found = await lstat(oldPath);
-  if (found.isFile()) mappings.push({ oldPath, newPath });
-  else if (found.isDirectory()) {
-    for (const name of await readdir(oldPath)) {
-      await collectPathMappings(join(oldPath, name), join(newPath, name), mappings);
+  const entry = found ?? (await lstat(oldPath));
+  if (entry.isFile()) mappings.push({ oldPath, newPath });
+  else if (entry.isDirectory()) {
+    for (const child of await readdir(oldPath, { withFileTypes: true }).catch(() => [])) {
+      await collectPathMappings(join(oldPath, child.name), join(newPath, child.name), mappings, child);
     }
   }
   return mappings;
@@ -54,7 +56,7 @@ export async function renamePath(path: string, newName: string, asker: Asker): P
     const name = isFolder || extname(newName) ? newName : newName + extname(path);
     const target = join(dirname(path), name);
     const isSameName = path.toLowerCase() === target.toLowerCase();
-    if (!isSameName && (await pathExists(target))) {
+    if (!isSameName && (await isNameTaken(target))) {
       return {
         success: false,
         error: `A ${isFolder ? 'folder' : 'file'} with this name already exists`,
@@ -75,10 +77,10 @@ export async function renamePath(path: string, newName: string, asker: Asker): P
 
 /** Some disks take two names that differ only in case for one, and then a direct rename does nothing. */
 async function renameCase(path: string, target: string): Promise<void> {
-  const isOther = await Promise.all([lstat(path), lstat(target).catch(() => null)]).then(
-    ([source, taken]) => taken !== null && taken.ino !== source.ino,
-  );
-  if (isOther) throw new Error(`"${basename(target)}" already exists`);
+  const names = await readdir(dirname(path));
+  if (names.includes(basename(path)) && names.includes(basename(target))) {
+    throw new Error(`"${basename(target)}" already exists`);
+  }
   const between = join(dirname(path), `.__rename_temp__${Date.now()}`);
   await rename(path, between);
   try {
@@ -95,12 +97,14 @@ export async function movePaths(sources: string[], folder: string, asker: Asker)
   const conflicts: MoveConflict[] = [];
   const pathMappings: PathMapping[] = [];
   const references: PathMapping[] = [];
+  let fileName = '';
   try {
-    for (const source of sources) {
-      const fileName = basename(source);
+    // What lies inside another chosen folder goes with it.
+    for (const source of sources.filter((path) => !sources.some((other) => isBelow(other, path)))) {
+      fileName = basename(source);
       const targetPath = join(folder, fileName);
-      refuseOwnInside(source, folder);
-      if (await pathExists(targetPath)) {
+      if (folder === source || isBelow(source, folder)) throw new Error("It can't be moved into itself.");
+      if (await isNameTaken(targetPath)) {
         if (targetPath !== source) conflicts.push({ dragId: source, targetPath, fileName });
         continue;
       }
@@ -110,7 +114,8 @@ export async function movePaths(sources: string[], folder: string, asker: Asker)
       moved.push(source);
     }
   } catch (failure) {
-    return { success: false, moved, conflicts, pathMappings, error: reasonOf(failure) };
+    const error = `"${fileName}" was not moved. ${reasonOf(failure)}`;
+    return { success: false, moved, conflicts, pathMappings, error };
   } finally {
     clearFileTreeCache();
     await followMovedTabs(pathMappings);
@@ -140,12 +145,6 @@ export async function movePathsForce(conflicts: MoveConflict[], asker: Asker): P
   }
   await followReferences(references, asker);
   return { success: true, pathMappings };
-}
-
-function refuseOwnInside(source: string, folder: string): void {
-  if (folder === source || isBelow(source, folder)) {
-    throw new Error(`"${basename(source)}" can't be moved into itself.`);
-  }
 }
 
 /** Between two disks a rename fails, so the copy is made whole beside the target first. */

@@ -1,4 +1,4 @@
-import { readdir, readFile } from 'node:fs/promises';
+import { readdir } from 'node:fs/promises';
 import { basename, join, relative } from 'node:path';
 import type { PathMapping } from '@pelmor/contract';
 import { writeFileAtomic } from '@pelmor/engine/node';
@@ -6,14 +6,15 @@ import type { ShellWindow } from '@pelmor/shell';
 import { windowEventBroadcaster } from '../log/windowEventBroadcaster';
 import { shell } from '../shell';
 import { saveUnsavedForPaths } from '../windows/unsavedTabs';
-import { readForChange } from './readFiles';
+import { readForChange, readText } from './readFiles';
 import { type ReferenceMap, rewriteDocumentReferences } from './rewriteReferences';
 
 /** Folders that hold nobody's documents, but very many files. */
 const NEVER_SEARCHED = new Set(['node_modules', '.git']);
 
+/** Nobody's links are in a folder that can't be read, such as the data of a database that runs beside the project. */
 async function documentsBelow(folder: string): Promise<string[]> {
-  const entries = await readdir(folder, { withFileTypes: true });
+  const entries = await readdir(folder, { withFileTypes: true }).catch(() => []);
   const found = await Promise.all(
     entries.map((entry) => {
       const path = join(folder, entry.name);
@@ -22,6 +23,22 @@ async function documentsBelow(folder: string): Promise<string[]> {
     }),
   );
   return found.flat();
+}
+
+const READ_AT_ONCE = 16;
+
+async function findReferring(documents: string[], moved: ReferenceMap): Promise<Map<string, number>> {
+  const referring = new Map<string, number>();
+  for (let start = 0; start < documents.length; start += READ_AT_ONCE) {
+    const read = documents.slice(start, start + READ_AT_ONCE).map(async (path) => {
+      // One that is gone by now, or a link that leads nowhere, refers to nothing.
+      const text = await readText(path).catch(() => null);
+      const { count } = rewriteDocumentReferences(text ?? '', moved);
+      if (count > 0) referring.set(path, count);
+    });
+    await Promise.all(read);
+  }
+  return referring;
 }
 
 const projectRelative = (project: string, path: string) => relative(project, path).replaceAll('\\', '/');
@@ -39,14 +56,10 @@ export async function offerReferenceUpdate(
       projectRelative(project, newPath),
     ]),
   );
-  const referring: string[] = [];
-  let count = 0;
-  for (const path of await documentsBelow(project)) {
-    const found = rewriteDocumentReferences(await readFile(path, 'utf8'), moved).count;
-    if (found > 0) referring.push(path);
-    count += found;
-  }
-  if (count === 0) return;
+  const found = await findReferring(await documentsBelow(project), moved);
+  if (found.size === 0) return;
+  const referring = [...found.keys()];
+  const count = [...found.values()].reduce((sum, of) => sum + of);
 
   const choice = await shell.dialogs.message(parent, {
     type: 'question',

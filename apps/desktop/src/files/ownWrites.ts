@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto';
-import { readFile } from 'node:fs/promises';
 import { resolve } from 'node:path';
+import { readFileBytes } from './readFiles';
 
 const digest = (text: string | Uint8Array): string => createHash('sha1').update(text).digest('base64');
 
@@ -21,7 +21,7 @@ export async function writeSilently(path: string, text: string, write: () => Pro
 export async function isOwnWrite(path: string): Promise<boolean> {
   const before = written.get(path);
   if (!before) return false;
-  const found = await readFile(path).then(digest, () => '');
+  const found = await readFileBytes(path).then(digest, () => '');
   // The next text may have come while this one was read.
   if (before.includes(found) || written.get(path)?.includes(found)) return true;
   if (written.get(path) === before) written.delete(path);

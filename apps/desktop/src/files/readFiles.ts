@@ -8,9 +8,25 @@ import { pathInside } from '@pelmor/engine/node';
 import { lookup } from 'mime-types';
 import { messageOf } from '../log/appLogger';
 
+/** Opening a pipe waits for somebody to write to it; a few of them, and nothing else would be read any more. */
+async function refusePipes(path: string): Promise<void> {
+  if (!(await stat(path)).isFile()) throw new Error(`${path} is no file that can be read.`);
+}
+
+export async function readFileBytes(path: string): Promise<Buffer> {
+  await refusePipes(path);
+  return readFile(path);
+}
+
+const isFile = (path: string): Promise<boolean> =>
+  stat(path).then(
+    (found) => found.isFile(),
+    () => false,
+  );
+
 export async function readText(path: string): Promise<string | null> {
   try {
-    return await readFile(path, 'utf8');
+    return (await readFileBytes(path)).toString('utf8');
   } catch (failure) {
     if ((failure as NodeJS.ErrnoException).code === 'ENOENT') return null;
     throw failure;
@@ -19,7 +35,7 @@ export async function readText(path: string): Promise<string | null> {
 
 /** For text that is changed and written back: what isn't UTF-8 would come out altered elsewhere, too. */
 export async function readForChange(path: string): Promise<string | null> {
-  const bytes = await readFile(path).catch((failure: NodeJS.ErrnoException) => {
+  const bytes = await readFileBytes(path).catch((failure: NodeJS.ErrnoException) => {
     if (failure.code === 'ENOENT') return null;
     throw failure;
   });
@@ -49,6 +65,7 @@ export function countTrailingPartialUtf8(bytes: Uint8Array): number {
 }
 
 export async function readChunk(path: string, offset: number, length: number): Promise<FileChunk> {
+  await refusePipes(path);
   const file = await open(path, 'r');
   try {
     const { size } = await file.stat();
@@ -78,7 +95,7 @@ export const loadFiles = (paths: string[], project: string | null, absolute = fa
       const fullPath = absolute ? path : join(project ?? '', path);
       const fileName = basename(fullPath);
       try {
-        const data = new Uint8Array(await readFile(fullPath));
+        const data = new Uint8Array(await readFileBytes(fullPath));
         return { fullPath, fileName, mimeType: lookup(fileName) || 'application/octet-stream', data };
       } catch (failure) {
         return { fullPath, fileName, mimeType: null, data: null, error: messageOf(failure) };
@@ -96,6 +113,7 @@ export async function statFile(path: string): Promise<FileStat> {
 }
 
 export async function hashFile(path: string): Promise<FileHash> {
+  if (!(await isFile(path))) return { exists: false };
   try {
     const hash = createHash('sha256');
     let size = 0;
@@ -115,7 +133,7 @@ export async function readDocuments(folder: string): Promise<DocumentText[]> {
   for (const entry of await readdir(folder, { withFileTypes: true })) {
     const filePath = join(folder, entry.name);
     if (entry.isDirectory()) documents.push(...(await readDocuments(filePath)));
-    else if (entry.name.endsWith('.pelm')) {
+    else if (entry.name.endsWith('.pelm') && (await isFile(filePath))) {
       documents.push({ filePath, filename: entry.name, content: await readFile(filePath, 'utf8') });
     }
   }
@@ -143,5 +161,5 @@ export async function readProjectText(project: string | null, path: string): Pro
   if (!folder || pathInside(folder, file) === undefined) {
     throw new Error(`${path} lies outside the project, so it is not read.`);
   }
-  return readFile(path, 'utf8');
+  return (await readFileBytes(path)).toString('utf8');
 }

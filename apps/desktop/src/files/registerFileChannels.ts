@@ -18,7 +18,7 @@ import { readWorkingTreeBlob } from './blobInfo';
 import { dropFile, dropFolder } from './dropFiles';
 import { clearFileTreeCache, expandAllFolders, expandFolder, readTree } from './fileTree';
 import { movePaths, movePathsForce, renamePath } from './moveFiles';
-import { pathExists } from './pathExists';
+import { isNameTaken } from './pathExists';
 import {
   hashFile,
   inheritedConfigOf,
@@ -82,8 +82,8 @@ export function registerFileIpc(): void {
       }));
     },
     'files:resolveInheritedChain': (_event, path, root) => resolveInheritedChain(path, root),
-    'files:getDirectoryExist': (_event, folder, name = 'untitled') => pathExists(join(folder, name)),
-    'files:getFileExist': (_event, folder, name = 'untitled') => pathExists(join(folder, name)),
+    'files:getDirectoryExist': (_event, folder, name = 'untitled') => isNameTaken(join(folder, name)),
+    'files:getFileExist': (_event, folder, name = 'untitled') => isNameTaken(join(folder, name)),
 
     'files:flatList': (_event, ...search) => flatList(...search),
     'files:flatListCloseSession': (_event, sessionId) => closeListing(sessionId),

@@ -1,11 +1,11 @@
-import { readFile } from 'node:fs/promises';
 import { basename } from 'node:path';
 import { type BlockCheck, checkPelmBlocks } from '@pelmor/document';
+import { readFileBytes } from '../files/readFiles';
 import { appLogger, messageOf } from '../log/appLogger';
 import { windowEventBroadcaster } from '../log/windowEventBroadcaster';
 
 export async function checkPelmFileBlocks(path: string): Promise<BlockCheck> {
-  return checkPelmBlocks(await readFile(path, 'utf8'));
+  return checkPelmBlocks((await readFileBytes(path)).toString('utf8'));
 }
 
 /** Another program may have left blocks that no longer parse: better told now than at the next request. */
