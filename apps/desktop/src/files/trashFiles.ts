@@ -2,9 +2,10 @@ import { basename } from 'node:path';
 import type { FileContextTarget } from '@pelmor/contract';
 import { pathInside } from '@pelmor/engine/node';
 import type { ShellWindow } from '@pelmor/shell';
-import { appLogger, messageOf } from '../log/appLogger';
+import { appLogger } from '../log/appLogger';
 import { shell } from '../shell';
 import { suppressWatcherDeletes } from '../watcher/suppressions';
+import { reasonOf } from './reasonOf';
 
 type Trashed = Pick<FileContextTarget, 'path' | 'type'>;
 
@@ -84,7 +85,7 @@ export async function trashEach(
       await trashPath(target, isTold);
       deleted.push(target);
     } catch (failure) {
-      failures.push(`"${target.name}" could not be deleted: ${messageOf(failure)}`);
+      failures.push(`"${target.name}" could not be deleted: ${reasonOf(failure)}`);
     }
   }
   return { deleted, failures };

@@ -7,7 +7,7 @@ const STILL_FOR = 50;
 const GONE_FOR = 100;
 const RETURN_CHECKED_EVERY = 1000;
 /** Others have questions for the disk, too. */
-const ASKED_AT_ONCE = 8;
+const ASKED_AT_ONCE = 50;
 
 interface Entry {
   isFolder: boolean;
