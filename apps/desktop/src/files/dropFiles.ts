@@ -1,15 +1,25 @@
-import { cp } from 'node:fs/promises';
-import { basename, join, resolve, sep } from 'node:path';
+import { copyFile, lstat, mkdir, readdir, readlink, realpath, rm, stat, symlink } from 'node:fs/promises';
+import { basename, dirname, join, resolve } from 'node:path';
 import type { DropResult } from '@pelmor/contract';
-import { writeFileAtomic } from '@pelmor/engine/node';
+import { pathInside, writeFileAtomic } from '@pelmor/engine/node';
 import type { ShellWindow } from '@pelmor/shell';
 import { shell } from '../shell';
-import { isNameTaken } from './pathExists';
 import { reasonOf } from './reasonOf';
 import { checkedName } from './uniqueNames';
 
-async function mayReplace(window: ShellWindow | null, path: string, detail: string): Promise<boolean> {
-  if (!(await isNameTaken(path))) return true;
+type Kind = 'file' | 'folder';
+
+async function mayReplace(
+  window: ShellWindow | null,
+  path: string,
+  kind: Kind,
+  detail: string,
+): Promise<boolean> {
+  const taken = await lstat(path).catch(() => null);
+  if (!taken) return true;
+  if (taken.isDirectory() !== (kind === 'folder')) {
+    throw new Error(`"${basename(path)}" already exists, and is no ${kind} that could be replaced.`);
+  }
   const choice = await shell.dialogs.message(window, {
     type: 'warning',
     buttons: ['Replace', 'Cancel'],
@@ -26,12 +36,13 @@ async function drop(
   window: ShellWindow | null,
   folder: string,
   name: string,
+  kind: Kind,
   detail: string,
   write: (path: string) => Promise<void>,
 ): Promise<DropResult> {
   try {
     const path = join(folder, checkedName(name));
-    if (!(await mayReplace(window, path, detail))) {
+    if (!(await mayReplace(window, path, kind, detail))) {
       return { success: false, error: `"${name}" was left as it is.`, isKept: true };
     }
     await write(path);
@@ -47,13 +58,39 @@ export const dropFile = (
   name: string,
   bytes: Uint8Array,
 ): Promise<DropResult> =>
-  drop(window, folder, name, 'The dropped file takes its place.', (path) => writeFileAtomic(path, bytes));
+  drop(window, folder, name, 'file', 'The dropped file takes its place.', (path) =>
+    writeFileAtomic(path, bytes),
+  );
 
-export const dropFolder = (window: ShellWindow | null, folder: string, source: string): Promise<DropResult> =>
-  drop(window, folder, basename(source), 'Its files of the same names are replaced.', async (path) => {
-    const from = resolve(source);
-    if (resolve(path) === from || resolve(path).startsWith(from + sep)) {
+/** Links to folders stay links, so that none leads round in circles, and what is no file stays where it is. */
+async function copyFolder(from: string, to: string, top = from): Promise<void> {
+  await mkdir(to, { recursive: true });
+  for (const entry of await readdir(from, { withFileTypes: true })) {
+    const source = join(from, entry.name);
+    const copy = join(to, entry.name);
+    if (entry.isDirectory()) await copyFolder(source, copy, top);
+    else if ((await stat(source).catch(() => null))?.isFile()) await copyFile(source, copy);
+    else if (entry.isSymbolicLink()) {
+      const target = await readlink(source);
+      const leadsTo = resolve(dirname(source), target);
+      await rm(copy, { force: true });
+      await symlink(pathInside(top, leadsTo) === undefined ? leadsTo : target, copy);
+    }
+  }
+}
+
+export const dropFolder = (
+  window: ShellWindow | null,
+  folder: string,
+  source: string,
+): Promise<DropResult> => {
+  const detail = 'Its files of the same names are replaced.';
+  return drop(window, folder, basename(source), 'folder', detail, async (path) => {
+    // Links may hide that one lies in the other.
+    const [from, into] = await Promise.all([realpath(source), realpath(folder)]);
+    if (pathInside(from, join(into, basename(path))) !== undefined) {
       throw new Error(`"${basename(source)}" can't be copied into itself.`);
     }
-    await cp(source, path, { recursive: true, dereference: true });
+    await copyFolder(from, path);
   });
+};

@@ -1,6 +1,6 @@
 import { execFileSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
-import { mkdir, readdir, readFile, rm, symlink, writeFile } from 'node:fs/promises';
+import { mkdir, readdir, readFile, readlink, rm, symlink, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { startTestCore, type TestCore } from '../testing/startTestCore';
@@ -114,6 +114,23 @@ test('a dropped file replaces another only when the user says so', async () => {
   expect(await read('taken.txt')).toBe('mine');
   expect(await drop()).toMatchObject({ name: 'taken.txt', path: at('taken.txt') });
   expect(await read('taken.txt')).toBe('dropped');
+});
+
+test('a dropped folder is copied with its links, and never into itself', async () => {
+  const dropped = join(core.folder, 'dropped');
+  await mkdir(join(dropped, 'inner'), { recursive: true });
+  await writeFile(join(dropped, 'inner/a.txt'), 'a');
+  for (const [name, target] of Object.entries({ broken: 'nowhere', up: '..', file: 'a.txt' })) {
+    await symlink(target, join(dropped, 'inner', name));
+  }
+  expect(await core.bridge.files.dropFolder(project, dropped)).toMatchObject({ success: true });
+  expect(await readdir(at('dropped/inner'))).toEqual(['a.txt', 'broken', 'file', 'up']);
+  expect(await readlink(at('dropped/inner/up'))).toBe('..');
+  await symlink('.', at('here'));
+  expect(await core.bridge.files.dropFolder(at('here/dropped/inner'), at('dropped'))).toMatchObject({
+    error: expect.stringContaining("can't be copied into itself"),
+  });
+  await rm(at('here'));
 });
 
 test('links follow a renamed folder, however their paths are written', async () => {
