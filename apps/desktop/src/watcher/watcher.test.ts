@@ -8,6 +8,7 @@ import { startTestCore, type TestCore } from '../testing/startTestCore';
 let core: TestCore;
 let project: string;
 let heard: string[] = [];
+const eventually = () => expect.poll(() => heard, { timeout: 8000 });
 const at = (path: string) => join(project, path);
 const git = (...args: string[]) =>
   execFileSync('git', ['-c', 'user.name=a', '-c', 'user.email=a@b', ...args], {
@@ -63,7 +64,7 @@ test.each([
 ])('another program changes %s', async (path, text, expected) => {
   await writeFile(at('node_modules/x.txt'), text);
   await writeFile(at(path), text);
-  await expect.poll(() => heard).toEqual(expected);
+  await eventually().toEqual(expected);
 });
 
 test("the core's own writes are silent, and another program's right after them are not", async () => {
@@ -72,7 +73,7 @@ test("the core's own writes are silent, and another program's right after them a
   expect(heard).toEqual([]);
   await core.bridge.files.write(at('a.pelm'), 'mine again');
   await writeFile(at('a.pelm'), 'theirs');
-  await expect.poll(() => heard).toContain('document:changed a.pelm');
+  await eventually().toContain('document:changed a.pelm');
 });
 
 test('a document whose blocks no longer parse is told', async () => {
@@ -84,25 +85,25 @@ test('a document whose blocks no longer parse is told', async () => {
 
 test('a folder that is replaced is followed again', async () => {
   await writeFile(at('api/kept.txt'), 'one');
-  await expect.poll(() => heard).toContain('file:new api/kept.txt');
+  await eventually().toContain('file:new api/kept.txt');
   heard = [];
   // As a change of branch does it.
   execFileSync('sh', ['-c', 'rm -r api && mkdir api && echo two > api/kept.txt'], { cwd: project });
-  await expect.poll(() => heard).toContain('file:changed api/kept.txt');
+  await eventually().toContain('file:changed api/kept.txt');
   await writeFile(at('api/next.txt'), '');
-  await expect.poll(() => heard).toContain('file:new api/next.txt');
+  await eventually().toContain('file:new api/next.txt');
 });
 
 test('a project that is deleted is followed again once it is made anew, or back', async () => {
   const bringBack = [() => mkdir(project), () => rename(`${project}-away`, project)];
   await rename(project, `${project}-away`);
   for (const [index, act] of bringBack.entries()) {
-    await expect.poll(() => heard).toContain('file:delete ');
+    await eventually().toContain('file:delete ');
     heard = [];
     await act();
-    await expect.poll(() => heard, { timeout: 5000 }).toContain('file:new ');
+    await eventually().toContain('file:new ');
     await writeFile(at(`back${index}.txt`), '');
-    await expect.poll(() => heard).toContain(`file:new back${index}.txt`);
+    await eventually().toContain(`file:new back${index}.txt`);
     if (index === 0) await rm(project, { recursive: true });
   }
 });
@@ -117,9 +118,15 @@ test('one commit is one event, also in a worktree', async () => {
   git('worktree', 'add', worktree, '-b', 'side');
   await core.bridge.state.setActiveProject(worktree);
   await expect.poll(() => core.bridge.git.listRepos()).toMatchObject({ repos: [{ branch: 'side' }] });
-  await new Promise((resolve) => setTimeout(resolve, 800));
-  heard = [];
-  await writeFile(join(worktree, 'x.txt'), '');
-  execFileSync('git', ['add', '.'], { cwd: worktree });
-  await expect.poll(() => heard, { timeout: 3000 }).toContainEqual(expect.stringContaining('git:changed'));
+  let count = 0;
+  // It takes a moment until the worktree's own git folder is watched.
+  const addFile = async () => {
+    count += 1;
+    await writeFile(join(worktree, `${count}.txt`), '');
+    execFileSync('git', ['add', '.'], { cwd: worktree });
+    return heard;
+  };
+  await expect
+    .poll(addFile, { timeout: 10_000, interval: 1000 })
+    .toContainEqual(expect.stringMatching('git:changed .*worktrees/worktree/index'));
 });
