@@ -1,6 +1,6 @@
 import { execFileSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
-import { mkdir, readdir, readFile, readlink, rm, symlink, writeFile } from 'node:fs/promises';
+import { mkdir, readdir, readFile, readlink, rename, rm, symlink, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { startTestCore, type TestCore } from '../testing/startTestCore';
@@ -83,6 +83,13 @@ test('a file that another program has changed is not written over', async () => 
   expect(await read('pulled.yaml')).toBe('from git');
   await write(at('pulled.yaml'), 'typed', 'tab', hash('from git'));
   expect(await read('pulled.yaml')).toBe('typed');
+  // Nor does a long text replace what comes while it is on its way to the disk.
+  const saving = write(at('pulled.yaml'), 'x'.repeat(10_000_000), 'tab', hash('typed')).catch(() => {});
+  await writeFile(at('next.yaml'), 'pulled again');
+  await new Promise((resolve) => setTimeout(resolve, 10));
+  await rename(at('next.yaml'), at('pulled.yaml'));
+  await saving;
+  expect(await read('pulled.yaml')).toBe('pulled again');
   // A file that is gone holds nothing that could be lost.
   await write(at('deleted.yaml'), 'typed', 'tab', hash('old'));
   expect(await read('deleted.yaml')).toBe('typed');
@@ -243,6 +250,7 @@ test('what the tree deletes is told once, and closes its tabs in every panel', a
     await expect.poll(make, { timeout: 10_000, interval: 200 }).toBe(true);
   };
   await watcherSees('before');
+  told.length = 0;
   core.shell.answers.push('Delete');
   await core.bridge.files.deleteItems([{ path: at('old'), name: 'old', type: 'folder' }]);
   await watcherSees('after');

@@ -1,3 +1,4 @@
+import { stat } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { queueForFile, writeFileAtomic } from '@pelmor/engine/node';
 import type { IpcEvent } from '@pelmor/shell';
@@ -20,18 +21,35 @@ import { reasonOf } from './reasonOf';
  */
 export async function writeText(path: string, text: string, loadedHash?: string): Promise<string> {
   const place = await queueForFile(path, async () => {
+    const before = await looksOf(path);
     if (loadedHash !== undefined) {
-      const found = await hashFile(path);
-      if (found.exists && found.hash !== loadedHash) throw new FileChangedError(path);
-      if (!found.exists && placeAfterMoves(path) !== path) return placeAfterMoves(path);
+      const isThere = await refuseChanged(path, loadedHash);
+      if (!isThere && placeAfterMoves(path) !== path) return placeAfterMoves(path);
     }
-    const write = () => writeFileAtomic(path, text).catch((failure) => sayWhy(path, failure));
+    // A long text takes its time, and other programs may write meanwhile.
+    const beforeReplace = async () => {
+      if (loadedHash !== undefined && (await looksOf(path)) !== before) await refuseChanged(path, loadedHash);
+    };
+    const write = () =>
+      writeFileAtomic(path, text, { beforeReplace }).catch((failure) => sayWhy(path, failure));
     await (path.endsWith('.pelm') ? writeSilently(path, text, write) : write());
     return path;
   });
   if (place !== path) return writeText(place, text, loadedHash);
   clearFileTreeCache();
   return path;
+}
+
+const looksOf = (path: string): Promise<string> =>
+  stat(path).then(
+    ({ ino, size, mtimeMs }) => [ino, size, mtimeMs].join(),
+    () => '',
+  );
+
+async function refuseChanged(path: string, loadedHash: string): Promise<boolean> {
+  const { exists, hash } = await hashFile(path);
+  if (exists && hash !== loadedHash) throw new FileChangedError(path);
+  return exists;
 }
 
 function sayWhy(path: string, failure: NodeJS.ErrnoException): never {

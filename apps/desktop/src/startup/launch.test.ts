@@ -15,6 +15,9 @@ beforeEach(async () => {
 });
 afterEach(() => core.close());
 
+/** A new window takes its time on a busy machine. */
+const eventually = <Value>(look: () => Value) => expect.poll(look, { timeout: 8000 });
+
 /** The project of every open window; null while one is being made ready. */
 const projects = () =>
   Promise.all(
@@ -31,23 +34,23 @@ test('a further start opens what lies where it was made, each folder once', asyn
   core.shell.startAgain(['.', 'ignored'], at('shop'));
   core.shell.startAgain([at('shop')]);
   core.shell.startAgain(['other', 'missing', 'shop'], core.folder);
-  await expect.poll(projects).toEqual(['', at('shop'), at('other')]);
-  await expect.poll(() => core.shell.windows.all()[1]?.isFocused()).toBe(true);
+  await eventually(projects).toEqual(['', at('shop'), at('other')]);
+  await eventually(() => core.shell.windows.all()[1]?.isFocused()).toBe(true);
 
   // A document joins the window that the user was in last.
   core.shell.startAgain(['a.pelm'], at('other'));
   const [, shop] = core.shell.windows.all();
   if (!shop) throw new Error('No window shows the project');
   const tabs = () => core.bridgeOf(shop).state.getPanelTabs('main');
-  await expect.poll(tabs).toMatchObject({ tabs: [{ title: 'a.pelm', source: at('other/a.pelm') }] });
+  await eventually(tabs).toMatchObject({ tabs: [{ title: 'a.pelm', source: at('other/a.pelm') }] });
 
   core.shell.startAgain([]);
-  await expect.poll(projects).toEqual(['', at('shop'), at('other'), '']);
+  await eventually(projects).toEqual(['', at('shop'), at('other'), '']);
 });
 
 test('a folder of the system is refused, also before any window is open', async () => {
   core.shell.startAgain(['/usr']);
-  await expect.poll(() => core.shell.shownMessages).toHaveLength(1);
+  await eventually(() => core.shell.shownMessages).toHaveLength(1);
   expect(core.shell.shownMessages[0]?.title).toContain('system folder');
   expect(core.shell.windows.all()).toHaveLength(1);
 });

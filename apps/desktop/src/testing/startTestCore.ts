@@ -67,7 +67,8 @@ export async function startTestCore({
     close: async ({ keep = false } = {}) => {
       for (const open of shell.windows.all()) open.destroy();
       await writesSettled();
-      if (!keep) await rm(folder, { recursive: true, force: true });
+      // A last answer may still be written.
+      if (!keep) await rm(folder, { recursive: true, force: true, maxRetries: 5 });
     },
   };
 }

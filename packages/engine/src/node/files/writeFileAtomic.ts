@@ -8,6 +8,8 @@ export interface FileToWrite {
   data: string | Uint8Array;
   /** Permissions of a file that doesn't exist yet; an existing file keeps its own. */
   mode?: number;
+  /** A last look at what is about to be replaced, when the new content is on disk already; its failure keeps the file. */
+  beforeReplace?: () => Promise<void>;
 }
 
 const writes = new Map<string, Promise<unknown>>();
@@ -19,7 +21,7 @@ const writes = new Map<string, Promise<unknown>>();
 export function writeFileAtomic(
   path: string,
   data: string | Uint8Array,
-  options: { mode?: number } = {},
+  options: Pick<FileToWrite, 'mode' | 'beforeReplace'> = {},
 ): Promise<void> {
   return writeFilesAtomic([{ path, data, ...options }]);
 }
@@ -32,6 +34,7 @@ export function writeFilesAtomic(files: readonly FileToWrite[]): Promise<void> {
     const staged = await Promise.allSettled(targets.map(stage));
     try {
       for (const file of staged) if (file.status === 'rejected') throw file.reason;
+      for (const file of targets) await file.beforeReplace?.();
       for (const file of staged) if (file.status === 'fulfilled') await file.value.commit();
     } finally {
       for (const file of staged) if (file.status === 'fulfilled') await file.value.discard();
