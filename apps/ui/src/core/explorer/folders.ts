@@ -121,9 +121,15 @@ const STAYS_CLOSED = /[\\/](?:node_modules|\.git)(?=[\\/]|$)/;
 export async function expandAll(folder: string): Promise<void> {
   useExplorerStore.setState({ isExpandingAll: true });
   try {
-    const lists = Object.entries(await bridge.files.expandDirAll(folder)).filter(
-      ([path]) => !STAYS_CLOSED.test(path.slice(folder.length)),
-    );
+    const isWanted = (path: string) => !STAYS_CLOSED.test(path.slice(folder.length));
+    const children = await bridge.files.expandDir(folder);
+    // One by one, since the largest ones mostly lie here, and need not even be read.
+    const inner = children.filter(({ type, path }) => type === 'folder' && isWanted(path));
+    const below = await Promise.all(inner.map(({ path }) => bridge.files.expandDirAll(path)));
+    const lists = [
+      [folder, children] as const,
+      ...below.flatMap((levels) => Object.entries(levels)).filter(([path]) => isWanted(path)),
+    ];
     useExplorerStore.setState(({ data, expanded, root }) => {
       const opened = lists.map(([path]) => path).filter((path) => path !== root?.path);
       return { data: withChildren(data, lists), expanded: [...new Set([...expanded, ...opened])] };
