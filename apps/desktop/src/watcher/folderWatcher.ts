@@ -49,6 +49,7 @@ export class FolderWatcher {
   private readonly folders = new Map<string, WatchedFolder>();
   /** What somebody touched, with how it looked last and since when. */
   private readonly touched = new Map<string, { entry: Entry | null; since: number } | undefined>();
+  private readonly failures = new Set<string>();
   private timer: NodeJS.Timeout | null = null;
   private readonly root: string;
   private isClosed = false;
@@ -96,7 +97,10 @@ export class FolderWatcher {
       // Windows says so when the folder is deleted; the one above tells of that.
       return watcher.on('error', () => watcher.close());
     } catch (failure) {
-      if ((failure as NodeJS.ErrnoException).code !== 'ENOENT') this.options.onError(failure);
+      const { code = '' } = failure as NodeJS.ErrnoException;
+      // Where the system takes no more watchers, thousands of folders would say so.
+      if (code !== 'ENOENT' && !this.failures.has(code)) this.options.onError(failure);
+      this.failures.add(code);
       return null;
     }
   }
