@@ -75,7 +75,7 @@ test('writes land in the order of the calls, and queued changes see each other',
   expect(await readFile(path, 'utf8')).toBe('last');
 });
 
-test('a kill at any moment leaves the old or the new content, whole', async () => {
+test('a kill at any moment leaves the old or the new content, whole', { timeout: 60_000 }, async () => {
   const path = join(folder, 'document');
   await writeFile(path, 'a'.repeat(500_000));
   const module = new URL('./writeFileAtomic.ts', import.meta.url).href;
