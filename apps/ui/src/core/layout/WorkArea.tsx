@@ -4,7 +4,7 @@ import { IconButton } from '../elements/Button';
 import { classes } from '../elements/classes';
 import { KeyCombo } from '../elements/KeyCombo';
 import { Tip } from '../elements/Tip';
-import { showTerminalView } from '../panels/panelActions';
+import { showBottomPanel, showTerminalView } from '../panels/panelActions';
 import { setResponsePanelPosition, useResponsePanelPosition } from '../panels/responsePanelPosition';
 import { SplitPanel } from '../panels/SplitPanel';
 import { BOTTOM_PANEL_MIN_PX, RIGHT_PANEL_MIN_PX, useMinSizePercent } from '../panels/useMinSizePercent';
@@ -184,6 +184,7 @@ function RightPanel(): ReactNode {
 export function WorkArea(): ReactNode {
   const { position } = useResponsePanelPosition();
   const bottomOpen = usePanelStore((store) => store.bottomPanelOpen);
+  const { closeBottomPanel } = usePanelStore.getState();
   const rightOpen = usePanelStore((store) => store.rightPanelOpen);
   const bottom = useMinSizePercent(BOTTOM_PANEL_MIN_PX, 28, 'vertical');
   const right = useMinSizePercent(RIGHT_PANEL_MIN_PX, 30, 'horizontal');
@@ -211,7 +212,7 @@ export function WorkArea(): ReactNode {
             orientation="vertical"
             place="after"
             open={bottomOpen}
-            onOpenChange={(open) => usePanelStore.setState({ bottomPanelOpen: open })}
+            onOpenChange={(open) => (open ? void showBottomPanel() : closeBottomPanel())}
             defaultSize={isRight ? 30 : 50}
             minSize={`${bottom.minSize}%`}
             mainMinSize="20%"

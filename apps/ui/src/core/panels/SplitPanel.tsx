@@ -126,7 +126,7 @@ export function SplitPanel({
         const size = layout[panelId];
         if (!isUserInteraction || size === undefined) return;
         if (size > 0) writeStored(storageKey(sizeName), String(size));
-        onOpenChange(size > 0);
+        if (size > 0 !== open) onOpenChange(size > 0);
       }}
     >
       {place === 'before' && [side, handle]}

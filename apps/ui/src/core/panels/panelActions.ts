@@ -5,13 +5,17 @@ import { getResponsePanelPosition } from './responsePanelPosition';
 import { usePanelStore } from './usePanelStore';
 
 /** Opens the bottom panel on what it showed last. Where only terminals live there, it has at least one. */
-export async function toggleBottomPanel(): Promise<void> {
-  const panels = usePanelStore.getState();
-  if (panels.bottomPanelOpen) return panels.closeBottomPanel();
-  panels.openBottomPanel();
+export async function showBottomPanel(): Promise<void> {
+  usePanelStore.getState().openBottomPanel();
   const isEmpty =
     getQueryClient().getQueryData<PanelTabList>(cacheKeys.panelTabs('bottom'))?.tabs?.length === 0;
   if (getResponsePanelPosition() === 'right' && isEmpty) await newTerminalTab('bottom');
+}
+
+export async function toggleBottomPanel(): Promise<void> {
+  const { bottomPanelOpen, closeBottomPanel } = usePanelStore.getState();
+  if (bottomPanelOpen) closeBottomPanel();
+  else await showBottomPanel();
 }
 
 /** Opens the bottom panel on its terminals, making one when there is none, or closes it. */
