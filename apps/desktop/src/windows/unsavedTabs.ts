@@ -48,11 +48,18 @@ async function askPages<Answer>(question: Question<Answer>): Promise<ShellWindow
     for (const window of silent) if (window.isDestroyed()) silent.delete(window);
     if (silent.size === 0 || (pageTasks.running === 0 && waited >= PATIENCE)) finish();
   }, CHECK_EVERY);
+  // The question is lost on a page that is loaded anew meanwhile.
+  const askAgain = (window: ShellWindow) => {
+    if (!silent.has(window)) return;
+    lastActivity = Date.now();
+    question.ask(window, requestId);
+  };
+  const releases = question.windows.map((window) => window.page.on('finishedLoad', () => askAgain(window)));
   for (const window of question.windows) question.ask(window, requestId);
   if (silent.size === 0) finish();
   await finished;
   clearInterval(check);
-  release();
+  for (const end of [release, ...releases]) end();
   return [...silent];
 }
 

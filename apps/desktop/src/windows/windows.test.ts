@@ -94,6 +94,19 @@ test('a page that stays silent may hold unsaved work', async () => {
   expect(core.window.isDestroyed()).toBe(false);
 }, 10_000);
 
+test('a page that is loaded anew while it is asked is asked again', async () => {
+  const { page } = core.window;
+  let asked = 0;
+  page.connection.on('files:queryUnsavedTabs', (requestId: string) => {
+    asked += 1;
+    if (asked === 1) page.reload();
+    else page.connection.send(`files:unsavedTabsReply:${requestId}`, [[]]);
+  });
+  core.window.close();
+  await expect.poll(() => core.window.isDestroyed()).toBe(true);
+  expect(core.shell.shownMessages).toEqual([]);
+});
+
 test('windows come back where they were, with their projects and drafts', async () => {
   const project = join(core.folder, 'shop');
   await mkdir(project);
