@@ -192,19 +192,69 @@ content:
       savedText,
     });
     expect(text).toContain(
-      'generatedAt: 2020-01-01T00:00:00.000Z\ntitle: Mine # yes\ntags: [a,  b]\n---\n\n',
+      'generatedAt: 2020-01-01T00:00:00.000Z\r\ntitle: Mine # yes\r\ntags: [a,  b]\r\n---\r\n\r\n',
     );
     expect(documentJsonToMarkdown(parseMarkdown(text), undefined, { now, savedText: text })).toBe(text);
+
+    const merged =
+      '---\n<<<<<<< HEAD\nversion: 1.0.0\n=======\nversion: 1.1.0\n>>>>>>> b\ntitle: Mine\n---\nx';
+    const settled = documentJsonToMarkdown(parseMarkdown(merged), undefined, { now, savedText: merged });
+    expect(settled.slice(settled.indexOf('generatedAt'))).toBe(
+      `generatedAt: ${now.toISOString()}\ntitle: Mine\n---\n\nx`,
+    );
+  });
+
+  test('leaves the text of what did not change, and adds the ids that it lacks', () => {
+    const savedText = `---
+title: Mine
+---
+
+\`\`\`pelm
+---
+type: request-separator # the first
+attrs: { label: 'A', later: 1 }
+---
+\`\`\`
+
+- one
+- two
+
+
+\`\`\`pelm
+---
+type: codeBlock
+attrs: # of the second
+  body: old
+  uid: c
+---
+\`\`\`
+***
+`;
+    const edit = (body: string) => {
+      const { content } = parseMarkdown(savedText);
+      const [separator, , , code] = content;
+      if (separator) separator.attrs = { uid: 's', label: 'A' };
+      if (code) code.attrs = { ...code.attrs, body };
+      return documentJsonToMarkdown({ type: 'doc', content }, undefined, { savedText });
+    };
+    const kept = savedText.slice(savedText.indexOf('```')).replace('{ label', '{ uid: s, label');
+    expect(edit('old').slice(-kept.length - 2)).toBe(`\n\n${kept}`);
+    const changed = 'attrs:\n  uid: c\n  language: plaintext\n  body: new\n';
+    expect(edit('new')).toContain(kept.replace(/attrs: # of[^-]+/, changed));
   });
 
   test('writes blocks that it does not understand as they were', () => {
     const raw = [
       '---\ntype: chart # mine\nattrs: {pluginId: charts, z: 1, a: 2}\n---\n',
       '---\ntype: unheard-of\nattrs: {b:  1}\n---',
+      // A merge conflict stays as git left it, also where one side ends the block and the other doesn't.
+      '---\ntype: heading\n<<<<<<< a\ncontent: x\n---\n```\n=======\ncontent: y\n>>>>>>> b\n---',
       'no header',
     ].map((body) => `\`\`\`pelm\n${body}\n\`\`\`\n`);
     const source = `# Title\n\n${raw.join('')}`;
-    expect(documentJsonToMarkdown(parseMarkdown(source))).toContain(source);
+    const document = parseMarkdown(source);
+    expect(document.content).toHaveLength(5);
+    expect(documentJsonToMarkdown(document)).toContain(source);
   });
 
   test('keeps the whole block of a disabled plugin', () => {
@@ -284,6 +334,7 @@ content:
 
 test('the roundtrip script notices what the reader and the writer overlook', () => {
   expect(checkRoundtrip('# A\n\n| a |\n|--:|\n| b |\n\n[x]: y "z"\n\n1. [ ] c\n')).toBeUndefined();
+  expect(checkRoundtrip('> | [a](b) |\n> |--:|\n')).toBeUndefined();
   expect(checkRoundtrip('a\n\n* b [^1]\n\n[^1]: c')).toBeUndefined();
   expect(checkRoundtrip('a', () => '# a')).toContain('heading');
 });

@@ -1,6 +1,6 @@
 import type { BlockNode, BlockOwner, DocumentJson } from '@pelmor/contract';
 import { parseBlockFence } from './blocks/parseBlockFence';
-import { writeBlock } from './blocks/writeBlock';
+import { pluginStamp, writeBlock } from './blocks/writeBlock';
 import { haveSameContent } from './markdown/haveSameContent';
 import { writeMarkdown } from './markdown/writeMarkdown';
 import { NotMarkdown, sourceOfParagraph } from './markdown/writeTree';
@@ -9,6 +9,7 @@ import { coreSchema, typesWithTopLevelUid } from './schema/coreSchema';
 import type { DocumentSchema } from './schema/DocumentSchema';
 import { restorePreservedNodes } from './schema/preservedBlocks';
 import { addFrontMatter, type FrontMatterOptions } from './text/addFrontMatter';
+import { type SavedBlock, SavedText } from './text/SavedText';
 
 export interface WriteOptions extends FrontMatterOptions {
   /** Which plugin owns which block type; saved blocks name their plugin. */
@@ -33,14 +34,15 @@ function isUnknownBlock(body: string, schema: DocumentSchema): boolean {
   }
 }
 
-/** The inside of the fence that a node was read from, for blocks that are kept as they were. */
-function rawBlock(node: BlockNode, schema: DocumentSchema): string | undefined {
-  if (node.type === 'missingPluginBlock') return String(node.attrs?.rawText ?? '');
+/** The text that a node was read from, for what is kept as it was. */
+function rawText(node: BlockNode, schema: DocumentSchema): string | undefined {
+  if (node.type === 'missingPluginBlock') return writeRawBlock(String(node.attrs?.rawText ?? ''));
   const source = sourceOfParagraph(node);
-  if (source?.isBlock) return source.text;
+  if (source?.isBlock) return writeRawBlock(source.text);
+  if (source?.isPassage) return `${source.text}\n`;
   const { language, body } = node.attrs ?? {};
   if (node.type !== 'codeBlock' || language !== 'pelm' || typeof body !== 'string') return undefined;
-  return isUnknownBlock(body, schema) ? body : undefined;
+  return isUnknownBlock(body, schema) ? writeRawBlock(body) : undefined;
 }
 
 function writeRawBlock(text: string): string {
@@ -62,7 +64,14 @@ function isPlain(node: BlockNode): boolean {
   const content = node.content ?? [];
   if (node.type === 'text') return !node.marks?.length && plainText.test(node.text ?? '');
   if (node.type === 'paragraph') return content.length <= 1 && content.every(isPlain);
-  if (node.type === 'listItem') return content[0]?.content?.length === 1 && content.every(isPlain);
+  if (node.type === 'listItem') {
+    const [first, ...others] = content;
+    return (
+      first?.content?.length === 1 &&
+      isPlain(first) &&
+      others.every((one) => listTypes.has(one.type) && isPlain(one))
+    );
+  }
   return listTypes.has(node.type) && content.every(isPlain);
 }
 
@@ -75,10 +84,17 @@ interface Piece {
   isBlock: boolean;
 }
 
+/** Neighbouring nodes that are written together: one block, or a stretch of markdown. */
+interface Part {
+  nodes: BlockNode[];
+  pieces: Piece[];
+  isBlock: boolean;
+}
+
 const cut: BlockNode = { type: 'paragraph', content: [{ type: 'text', text: 'PELMCUT' }] };
 
 class BodyWriter {
-  private readonly pieces: Piece[] = [];
+  private readonly parts: Part[] = [];
 
   constructor(
     private readonly schema: DocumentSchema,
@@ -86,23 +102,28 @@ class BodyWriter {
     private readonly owners?: ReadonlyMap<string, BlockOwner>,
   ) {}
 
-  write(): string {
-    const parts: (string | BlockNode[])[] = [];
+  write(saved?: SavedText): string {
     for (const node of this.nodes) {
-      const raw = rawBlock(node, this.schema);
-      const last = parts.at(-1);
-      if (raw !== undefined) parts.push(writeRawBlock(raw));
-      else if (!isMarkdown(node)) parts.push(writeBlock(node, this.schema, this.owners));
-      else if (Array.isArray(last)) last.push(node);
-      else parts.push([node]);
+      const raw = rawText(node, this.schema);
+      const last = this.parts.at(-1);
+      const isBlock = raw !== undefined || !isMarkdown(node);
+      if (!isBlock && last?.isBlock === false) last.nodes.push(node);
+      else {
+        const pieces = isBlock ? [this.blockPiece(node, raw)] : [];
+        this.parts.push({ nodes: [node], pieces, isBlock });
+      }
     }
-    const texts = this.writeTogether(parts.filter((part) => Array.isArray(part)));
-    for (const part of parts) {
-      if (!Array.isArray(part)) this.addBlock(part);
-      else if (texts) this.pieces.push({ text: texts.shift() ?? '', isBlock: false });
-      else this.addApart(part);
+    const prose = this.parts.filter(({ isBlock }) => !isBlock);
+    const texts = this.writeTogether(prose.map(({ nodes }) => nodes));
+    for (const [index, part] of prose.entries()) {
+      part.pieces = texts ? [{ text: texts[index] ?? '', isBlock: false }] : this.writeApart(part.nodes);
     }
-    return this.join();
+    const written = this.join();
+    return saved ? this.keepSaved(written, saved) : written.join('');
+  }
+
+  private blockPiece(node: BlockNode, raw = writeBlock(node, this.schema, this.owners)): Piece {
+    return { text: raw, isBlock: true };
   }
 
   /** The markdown of every run of nodes; nothing when one of them holds what markdown can't. */
@@ -110,10 +131,6 @@ class BodyWriter {
     const nodes = runs.flatMap((run, index) => (index === 0 ? run : [cut, ...run]));
     const texts = this.tryMarkdown(nodes)?.split('\n\nPELMCUT\n\n');
     return texts?.length === runs.length ? texts : undefined;
-  }
-
-  private addBlock(text: string) {
-    this.pieces.push({ text, isBlock: true });
   }
 
   /** The markdown of nodes, if reading it gives the same nodes again. */
@@ -136,7 +153,8 @@ class BodyWriter {
   }
 
   /** Writes what markdown can't hold as blocks, and the rest as markdown. */
-  private addApart(nodes: readonly BlockNode[]) {
+  private writeApart(nodes: readonly BlockNode[]): Piece[] {
+    const pieces: Piece[] = [];
     let rest = nodes;
     while (rest.length > 0) {
       let good = 0;
@@ -151,21 +169,61 @@ class BodyWriter {
           text = tried;
         }
       }
-      if (good > 0) this.pieces.push({ text, isBlock: false });
+      if (good > 0) pieces.push({ text, isBlock: false });
       const next = rest[good];
-      if (next) this.addBlock(writeBlock(next, this.schema, this.owners));
+      if (next) pieces.push(this.blockPiece(next));
       rest = rest.slice(good + 1);
     }
+    return pieces;
   }
 
-  private join(): string {
-    return this.pieces
-      .map(({ text, isBlock }, index) => {
-        // A document that begins with a block has had an empty line around it from its first version on.
-        if (isBlock) return index === 0 ? `\n${text}\n` : text;
-        return index === this.pieces.length - 1 ? text : `${text}\n\n`;
-      })
-      .join('');
+  /** The text of every part, with the line breaks that follow it. */
+  private join(): string[] {
+    const last = this.parts.at(-1)?.pieces.at(-1);
+    return this.parts.map(({ pieces }, part) =>
+      pieces
+        .map((piece, index) => {
+          const { text, isBlock } = piece;
+          // A document that begins with a block has had an empty line around it from its first version on.
+          if (isBlock) return part + index === 0 ? `\n${text}\n` : text;
+          return piece === last ? text : `${text}\n\n`;
+        })
+        .join(''),
+    );
+  }
+
+  private findSaved(saved: SavedText): (SavedBlock | undefined)[] {
+    const written = this.parts.map(({ isBlock, pieces }) =>
+      isBlock ? saved.findWritten(pieces[0]?.text.slice(0, -1) ?? '') : undefined,
+    );
+    return this.parts.map(({ isBlock, nodes: [node] }, part) => {
+      if (written[part] || !isBlock || !node) return written[part];
+      return saved.findSame(node, { ...node.attrs, ...pluginStamp(node, this.schema, this.owners) });
+    });
+  }
+
+  /** Leaves what hasn't changed as it stands in the saved text. */
+  private keepSaved(written: readonly string[], saved: SavedText): string {
+    const blocks = this.findSaved(saved);
+    let result = '';
+    let last: number | undefined = -1;
+    let between = '';
+    let nodes: BlockNode[] = [];
+    for (const [part, text] of written.entries()) {
+      const block = this.parts[part]?.isBlock ? /^(\n?)([\s\S]*?)(\n+)$/.exec(text) : undefined;
+      if (!block) {
+        between += text;
+        nodes = this.parts[part]?.nodes ?? [];
+        continue;
+      }
+      const [, before = '', own = '', after = ''] = block;
+      const index = blocks[part]?.index;
+      result += saved.between(last, index, nodes, between + before) + (blocks[part]?.text ?? own);
+      last = index;
+      between = after;
+      nodes = [];
+    }
+    return result + saved.between(last, saved.length, nodes, between);
   }
 }
 
@@ -174,8 +232,10 @@ export function writeBody(
   document: BlockNode,
   schema: DocumentSchema = coreSchema,
   owners?: ReadonlyMap<string, BlockOwner>,
+  savedText?: string,
 ): string {
-  return new BodyWriter(schema, restorePreservedNodes(document).content ?? [], owners).write();
+  const saved = savedText ? new SavedText(savedText, schema) : undefined;
+  return new BodyWriter(schema, restorePreservedNodes(document).content ?? [], owners).write(saved);
 }
 
 /** Writes the editor's JSON (or its text) as a document. */
@@ -185,7 +245,8 @@ export function documentJsonToMarkdown(
   options: WriteOptions = {},
 ): string {
   const json = typeof document === 'string' ? (JSON.parse(document) as DocumentJson) : document;
-  return addFrontMatter(writeBody(json, schema, options.owners), options);
+  const text = addFrontMatter(writeBody(json, schema, options.owners, options.savedText), options);
+  return /^[^\n]*\r\n/.test(options.savedText ?? '') ? text.replaceAll('\n', '\r\n') : text;
 }
 
 /** A serialiser for editor nodes, which give their JSON themselves, or for that JSON. */

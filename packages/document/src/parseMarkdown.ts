@@ -14,7 +14,8 @@ function keepSource(text: string, schema: DocumentSchema, attrs?: Record<string,
   return { type: 'paragraph', content: [{ type: 'text', ...(marks ? { marks } : {}), text }] };
 }
 
-function readFence({ body }: PelmFence, schema: DocumentSchema): BlockNode[] {
+function readFence({ body, isConflict }: PelmFence, schema: DocumentSchema): BlockNode[] {
+  if (isConflict) return [keepSource(body, schema, { isPassage: true })];
   try {
     const node = parseBlockFence(body, schema);
     const isRaw = node.attrs?.body === body || node.attrs?.rawText === body;
@@ -89,11 +90,23 @@ function parseProse(text: string, schema: DocumentSchema): BlockNode[] {
   return isBlankText(text) ? [] : parseBody(text, schema, 0);
 }
 
+/** Whether what a piece of a document says may depend on the rest of it. */
+export function holdsDefinitions(text: string): boolean {
+  return text.includes(']:') && definition.test(text);
+}
+
+/** Reads what stands between two blocks, or before the first. */
+export function parseBetween(text: string, followsBlock: boolean, schema: DocumentSchema): BlockNode[] {
+  const reader = new BodyReader(text, schema, followsBlock ? -1 : 0);
+  reader.read(0, text.length, []);
+  return reader.content;
+}
+
 /** Reads a document's body, from a place outside all blocks to its end. */
 export function parseBody(text: string, schema: DocumentSchema, from = findBodyStart(text)): BlockNode[] {
   const { fences, cuts } = scanDocument(text);
   const reader = new BodyReader(text, schema, from);
-  if (text.includes(']:') && definition.test(text)) reader.read(from, text.length, fences);
+  if (holdsDefinitions(text)) reader.read(from, text.length, fences);
   else reader.readApart(from, text.length, fences, cuts);
   return reader.content;
 }

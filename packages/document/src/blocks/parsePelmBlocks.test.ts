@@ -21,8 +21,8 @@ describe('the headless reader', () => {
 
   test('counts the blocks that do not parse, and none that is only shown', () => {
     const shown = `\`\`\`\`md\n${fence('type: "x')}\`\`\`\`\n`;
-    const text = `${shown}${fence('type: url')}${fence('type: "x')}`;
-    expect(checkPelmBlocks(text)).toEqual({ valid: false, totalFences: 2, parsedBlocks: 1 });
+    const text = `${shown}${fence('type: url')}${fence('type: "x')}${fence('type: a\nattrs: {b: {{c}}}')}`;
+    expect(checkPelmBlocks(text)).toEqual({ valid: false, totalFences: 3, parsedBlocks: 1 });
   });
 
   test('turns rows into table nodes', () => {

@@ -16,7 +16,12 @@ function removeMarkers(value: unknown): unknown {
 export function splitBlock(body: string): { yaml: string; rest: string } {
   const text = body.includes('\r') ? body.replaceAll('\r\n', '\n') : body;
   const header = /^(?:[ \t]*\n)*[ \t]*---[ \t]*(?:\n|$)/.exec(text);
-  if (!header) throw new Error('expected block header to start with ---');
+  if (!header) {
+    const isConflict = /^<{7}(?: |$)/m.test(text);
+    throw new Error(
+      isConflict ? 'a merge conflict is not resolved' : 'expected block header to start with ---',
+    );
+  }
   const start = header[0].length;
   let end = text.startsWith('---', start) ? start : text.indexOf('\n---', start - 1) + 1;
   while (end > 0 && end + 3 < text.length && text[end + 3] !== '\n') end = text.indexOf('\n---', end) + 1;

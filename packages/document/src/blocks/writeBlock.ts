@@ -1,10 +1,11 @@
 import type { BlockNode, BlockOwner, DocumentMark } from '@pelmor/contract';
 import { normalizeProjectPath } from '../links/projectPath';
+import { haveSameContent } from '../markdown/haveSameContent';
 import { attributesWrittenWhenSet } from '../schema/coreSchema';
 import type { AttributeSpec, DocumentSchema } from '../schema/DocumentSchema';
 import { isPlaceholderType } from '../schema/preservedBlocks';
 import { writeYaml } from '../yaml/writeYaml';
-import { tableToYamlRows } from './tableRows';
+import { rowsToTableNode, tableToYamlRows } from './tableRows';
 
 type Attributes = Record<string, unknown>;
 
@@ -39,7 +40,8 @@ function withPlainPath(node: BlockNode): BlockNode {
   return { ...node, attrs: { ...node.attrs, originalFile: normalizeProjectPath(path) ?? path } };
 }
 
-function completeNode(node: BlockNode, schema: DocumentSchema): BlockNode {
+/** A node with all attributes that its type has. */
+export function completeNode(node: BlockNode, schema: DocumentSchema): BlockNode {
   const spec = schema.nodes[node.type]?.spec;
   // What this editor doesn't know is written as it was read.
   if (!spec || isPlaceholderType(schema, node.type)) return node;
@@ -64,6 +66,25 @@ export function collapseTextContent(node: object): object {
   return { ...node, content: content.map(collapseTextContent) };
 }
 
+/** Request tables hold plain texts. One in a quote is prose, whose links and columns the rows form may not hold. */
+function writeChild(child: BlockNode, parentType: string): object {
+  if (child.type !== 'table') return child;
+  const rows = tableToYamlRows(child);
+  return parentType === 'blockquote' && !haveSameContent([rowsToTableNode(rows)], [child]) ? child : rows;
+}
+
+export type PluginStamp = Pick<BlockOwner, 'pluginId' | 'pluginVersion'>;
+
+/** The plugin that a saved block names. A block of a disabled plugin keeps the one that it has. */
+export function pluginStamp(
+  { type }: BlockNode,
+  schema: DocumentSchema,
+  owners?: ReadonlyMap<string, BlockOwner>,
+): PluginStamp | undefined {
+  const owner = isPlaceholderType(schema, type) ? undefined : owners?.get(type);
+  return owner && { pluginId: owner.pluginId, pluginVersion: owner.pluginVersion };
+}
+
 /** Writes a node as a `pelm` block that ends with a line break. */
 export function writeBlock(
   node: BlockNode,
@@ -71,11 +92,10 @@ export function writeBlock(
   owners?: ReadonlyMap<string, BlockOwner>,
 ): string {
   const complete = completeNode(node, schema);
-  const owner = isPlaceholderType(schema, node.type) ? undefined : owners?.get(node.type);
-  const stamp = owner && { pluginId: owner.pluginId, pluginVersion: owner.pluginVersion };
+  const stamp = pluginStamp(node, schema, owners);
   const stamped = stamp ? { ...complete, attrs: { ...complete.attrs, ...stamp } } : complete;
   const { type, attrs, content, ...rest } = stamped;
-  const children = content?.map((child) => (child.type === 'table' ? tableToYamlRows(child) : child));
+  const children = content?.map((child) => writeChild(child, type));
   const mapping = { type, ...(attrs ? { attrs } : {}), ...(children ? { content: children } : {}), ...rest };
   return `\`\`\`pelm\n---\n${writeYaml(collapseTextContent(mapping))}---\n\`\`\`\n`;
 }

@@ -136,8 +136,8 @@ export function readMarkdown(
   readBlockAt: (index: number) => BlockNode[] = () => [],
 ): BlockNode[] | undefined {
   if (isBlankText(aside.text)) return follows ? emptyLinesBetween(aside.text) : [];
-  if (aside.text.trim() === emptyLineMarker) {
-    const [before = '', after = ''] = aside.text.split(emptyLineMarker);
+  const [before = '', after = '', ...others] = aside.text.split(emptyLineMarker);
+  if (aside.text !== before && others.length === 0 && isBlankText(before + after)) {
     return [...(follows ? emptyLinesBetween(before) : []), emptyParagraph(), ...emptyLinesBetween(after)];
   }
   const tree: Nodes = readMarkdownTree(aside.text);

@@ -115,13 +115,19 @@ function writeTable(table: BlockNode): Table {
   };
 }
 
+interface SourceText {
+  text: string;
+  isBlock: boolean;
+  isPassage: boolean;
+}
+
 /** The source text of a paragraph that holds nothing else. */
-export function sourceOfParagraph(node: BlockNode): { text: string; isBlock: boolean } | undefined {
+export function sourceOfParagraph(node: BlockNode): SourceText | undefined {
   const only = node.type === 'paragraph' && node.content?.length === 1 ? node.content[0] : undefined;
   const mark = only?.marks?.length === 1 ? only.marks[0] : undefined;
-  return mark?.type === 'source'
-    ? { text: only?.text ?? '', isBlock: Boolean(mark.attrs?.isBlock) }
-    : undefined;
+  if (mark?.type !== 'source') return undefined;
+  const { isBlock, isPassage } = mark.attrs ?? {};
+  return { text: only?.text ?? '', isBlock: Boolean(isBlock), isPassage: Boolean(isPassage) };
 }
 
 /** Turns an editor node into markdown's syntax tree. */
@@ -130,7 +136,7 @@ export function writeNode(node: BlockNode): BlockContent {
   switch (node.type) {
     case 'paragraph': {
       const source = sourceOfParagraph(node);
-      if (source?.isBlock) throw new NotMarkdown('paragraph');
+      if (source?.isBlock || source?.isPassage) throw new NotMarkdown('paragraph');
       if (source) return { type: 'html', value: source.text };
       if (isEmptyParagraph(node)) return { type: 'html', value: emptyLineMarker };
       return { type: 'paragraph', children: writeInline(content) };

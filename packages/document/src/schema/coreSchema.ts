@@ -120,15 +120,16 @@ export const coreMarkTypes = {
   // Linked and bold code is ordinary markdown.
   code: { excludes: '' },
   // A text that is written as it stands: what this editor has no node for, such as HTML. With `isBlock` it is the
-  // inside of a `pelm` fence that can't be read, which can so be mended where it stands.
-  source: { excludes: '', attrs: { isBlock: { default: false } } },
+  // inside of a `pelm` fence that can't be read, which can so be mended where it stands. With `isPassage` it is a piece
+  // of the document's own text, blocks included: a merge conflict, which other programs must find as git left it.
+  source: { excludes: '', attrs: { isBlock: { default: false }, isPassage: { default: false } } },
 } as const satisfies Record<string, MarkTypeSpec>;
 
 /** Attributes that are only written when they are set; most documents never have them. */
 export const attributesWrittenWhenSet: Readonly<Record<string, readonly string[]>> = {
   codeBlock: ['meta'],
   link: ['title'],
-  source: ['isBlock'],
+  source: ['isBlock', 'isPassage'],
   tableCell: ['align'],
   tableHeader: ['align'],
 };

@@ -1,4 +1,5 @@
 import { htmlBlockNames } from 'micromark-util-html-tag-name';
+import { type Conflict, findConflicts } from './findConflicts';
 import { findBodyStart } from './frontMatter';
 import { isBlankText } from './isBlankText';
 
@@ -10,6 +11,8 @@ export interface PelmFence {
   body: string;
   /** Just after the closing fence's backticks. */
   end: number;
+  /** Here git left a conflict. `body` is all of it, with the blocks that it tears and their fences. */
+  isConflict?: true;
 }
 
 // What can open a region of prose in which a fence is only text, behind the marks of lists and quotes.
@@ -41,6 +44,23 @@ function readStandardFence(text: string, start: number, bodyStart: number): Pelm
   if (found < 0) return { start, body: body.replace(/\r?\n$/, ''), end: text.length };
   const closing = /^`{3,}(?=[ \t]*$)/.exec(lineAt(text, found + 1).text);
   return { start, body, end: closing ? found + 1 + closing[0].length : found };
+}
+
+/** Takes the conflicts that a place begins with from the list, and the rest of the block that they tear. */
+function readConflict(text: string, start: number, isInBlock: boolean, conflicts: Conflict[]): PelmFence {
+  let end = start;
+  let isOpen = isInBlock;
+  do {
+    const conflict = conflicts.shift();
+    end = conflict?.end ?? text.length;
+    const fence = text.indexOf('\n```', end) + 1;
+    const closing = fence > 0 ? lineAt(text, fence).text : '';
+    // A block that is still open goes on to a line of nothing but backticks.
+    isOpen =
+      /^`+[ \t]*$/.test(closing) && Boolean(conflict?.changesBlock.some((changes) => changes !== isOpen));
+    if (isOpen) end = fence + closing.length;
+  } while (conflicts[0] && conflicts[0].start < end);
+  return { start, body: text.slice(start, end), end, isConflict: true };
 }
 
 interface Region {
@@ -94,6 +114,7 @@ export interface DocumentLayout {
 export function scanDocument(text: string): DocumentLayout {
   const fences: PelmFence[] = [];
   const cuts: number[] = [];
+  const conflicts = findConflicts(text);
   let isHtmlOpen = false;
   let isInList = false;
   let isInHtml = false;
@@ -107,10 +128,18 @@ export function scanDocument(text: string): DocumentLayout {
     if (listItem.test(line.text)) isInList = true;
     if (isAfterBlank && !isHtmlOpen && freshStart.test(line.text)) cuts.push(at);
     const isNested = /[^ ]/.test(lead) || lead.length > 3 || (isInList && lead !== '');
-    if (fence && !isNested && info.trim() === 'pelm') {
+    while (conflicts[0] && conflicts[0].start < at) conflicts.shift();
+    if (conflicts[0]?.start === at) {
+      fences.push(readConflict(text, at, false, conflicts));
+      next = lineAt(text, fences.at(-1)?.end ?? next).end + 1;
+      isInList = false;
+    } else if (fence && !isNested && info.trim() === 'pelm') {
       const start = at + lead.length;
-      if (lead === '' && fence === '```') fences.push(readStandardFence(text, start, next));
-      else {
+      if (lead === '' && fence === '```') {
+        const block = readStandardFence(text, start, next);
+        const isTorn = conflicts[0] && conflicts[0].start < block.end;
+        fences.push(isTorn ? readConflict(text, start, true, conflicts) : block);
+      } else {
         const region = readRegion(text, next, fence, false);
         const body = region.body.replace(new RegExp(`^ {0,${lead.length}}`, 'gm'), '');
         fences.push({ start, body, end: region.end });

@@ -85,6 +85,12 @@ function settle(value: unknown, isText: boolean, word: string | undefined): unkn
   );
 }
 
+/** A mapping that is a key has no text; the parser calls it this. */
+function holdsMappingAsKey(value: unknown): boolean {
+  if (typeof value !== 'object' || value === null) return false;
+  return '[object Object]' in value || Object.values(value).some(holdsMappingAsKey);
+}
+
 /**
  * Reads the YAML of a block; throws the parser's error. A number or a truth value that stands where a text
  * belongs (`content`, `text`, the cells of a `row`, names) keeps its spelling, so that 1.10 keeps its last digit.
@@ -97,5 +103,7 @@ export function readYaml(text: string): unknown {
     while (text.includes(word)) word += 'X';
   }
   const value = load(word ? fillEmptyItems(text, word) : text, { schema });
+  // {{name}} without quotes is YAML for a mapping in a mapping, and would not come back as the text that is meant.
+  if (text.includes('{{') && holdsMappingAsKey(value)) throw new Error('{{…}} stands outside quotes');
   return hasSpelled || word ? settle(value, false, word) : value;
 }
