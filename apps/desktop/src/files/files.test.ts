@@ -150,11 +150,13 @@ test('links follow a renamed folder, however their paths are written', async () 
     folded,
     'api/other.pelm',
   ];
-  await writeFile(at('links.pelm'), `---\nx: 1\n---\n# Title\r\n${paths.map(link).join('text\n')}`);
+  const start = (folder: string) =>
+    `---\nx: 1\n---\n# Title\r\n* {{fileLink|api/${folder}/list.pelm|list.pelm|false}}\n`;
+  await writeFile(at('links.pelm'), start('users') + paths.map(link).join('text\n'));
   core.shell.answers.push('Update references');
   const renamed = await core.bridge.files.rename(at('api/users'), 'people');
   expect(renamed).toMatchObject({ success: true, data: { path: at('api/people') } });
-  expect(core.shell.shownMessages.at(-1)?.detail).toContain('Found 4 reference(s) in 1 file(s)');
+  expect(core.shell.shownMessages.at(-1)?.detail).toContain('Found 5 reference(s) in 1 file(s)');
   const changed = [
     'api/people/list.pelm',
     "'/api/people/list.pelm'",
@@ -162,7 +164,7 @@ test('links follow a renamed folder, however their paths are written', async () 
     '"api/people/list.pelm"',
     'api/other.pelm',
   ];
-  expect(await read('links.pelm')).toBe(`---\nx: 1\n---\n# Title\r\n${changed.map(link).join('text\n')}`);
+  expect(await read('links.pelm')).toBe(start('people') + changed.map(link).join('text\n'));
 });
 
 test('pipes and links that lead nowhere hold nothing up', async () => {

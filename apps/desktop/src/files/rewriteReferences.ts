@@ -5,6 +5,8 @@ export type ReferenceMap = Map<string, string>;
 
 /** The YAML of every `pelm` block, between its two rules. */
 const BLOCK = /(?<=^```pelm[ \t]*\r?\n---[ \t]*\r?\n)[\s\S]*?(?=^---[ \t]*\r?$)/gm;
+/** A file link in markdown, where no block holds it: in a list, say. */
+const FILE_LINK = /(?<=\{\{fileLink\|)[^|\n]*(?=\|[^|\n]*\|(?:true|false)\}\})/g;
 const PATH_FIELDS: Record<string, string> = {
   linkedBlock: 'originalFile',
   linkedFile: 'originalFile',
@@ -18,7 +20,14 @@ export function rewriteDocumentReferences(
   moved: ReferenceMap,
 ): { updatedSource: string; count: number } {
   let count = 0;
-  const updatedSource = text.replace(BLOCK, (block) => {
+  const withLinks = text.replace(FILE_LINK, (path) => {
+    const next = movedValue(path, moved);
+    // A bar would end the path.
+    if (next === null || next.includes('|')) return path;
+    count += 1;
+    return next;
+  });
+  const updatedSource = withLinks.replace(BLOCK, (block) => {
     if (!/linkedBlock|linkedFile|fileLink/.test(block)) return block;
     // From the end, so that the places before it stay true.
     const changes = findPaths(block).flatMap((path) => {

@@ -115,7 +115,8 @@ export function scanDocument(text: string): DocumentLayout {
   const fences: PelmFence[] = [];
   const cuts: number[] = [];
   const conflicts = findConflicts(text);
-  let isHtmlOpen = false;
+  // Kinds of HTML that are opened and never closed: looking for their end again and again would take too long.
+  const unclosed = new Set<string>();
   let isInList = false;
   let isInHtml = false;
   let isAfterBlank = true;
@@ -126,7 +127,7 @@ export function scanDocument(text: string): DocumentLayout {
     const [, lead = '', fence, info = '', html] = opener.exec(line.text) ?? [];
     if (!/^\s/.test(line.text) && isAfterBlank && line.text !== '') isInList = false;
     if (listItem.test(line.text)) isInList = true;
-    if (isAfterBlank && !isHtmlOpen && freshStart.test(line.text)) cuts.push(at);
+    if (isAfterBlank && unclosed.size === 0 && freshStart.test(line.text)) cuts.push(at);
     const isNested = /[^ ]/.test(lead) || lead.length > 3 || (isInList && lead !== '');
     while (conflicts[0] && conflicts[0].start < at) conflicts.shift();
     if (conflicts[0]?.start === at) {
@@ -149,8 +150,9 @@ export function scanDocument(text: string): DocumentLayout {
     } else if (fence && !isInHtml) {
       next = readRegion(text, next, fence, isNested).end + 1;
     } else if (html && !isInHtml) {
-      const end = skipHtml(text, at + lead.length + html.length + 1, html);
-      isHtmlOpen ||= end === undefined;
+      const kind = html === '!--' ? html : 'tag';
+      const end = unclosed.has(kind) ? undefined : skipHtml(text, at + lead.length + html.length + 1, html);
+      if (end === undefined) unclosed.add(kind);
       next = (end ?? line.end) + 1;
     }
     isInHtml =
