@@ -68,6 +68,30 @@ test('a save follows a file that is renamed before it ends', async () => {
   expect(await readdir(project)).not.toContain('slow.txt');
 });
 
+test('a file that is saved all the time is renamed without leaving its old name behind', async () => {
+  const hash = (text: string) => createHash('sha256').update(text).digest('hex');
+  let path = at('turn0.txt');
+  let text = '';
+  await writeFile(path, text);
+  let isSaving = true;
+  const saving = (async () => {
+    while (isSaving) {
+      const longer = `${text}x`;
+      await core.bridge.files.write(path, longer, undefined, hash(text));
+      text = longer;
+    }
+  })();
+  for (let turn = 1; turn <= 10; turn += 1) {
+    const renamed = await core.bridge.state.renameFile(path, `turn${turn}.txt`);
+    expect(renamed).toMatchObject({ success: true });
+    path = at(`turn${turn}.txt`);
+  }
+  isSaving = false;
+  await saving;
+  expect((await readdir(project)).filter((name) => name.startsWith('turn'))).toEqual(['turn10.txt']);
+  expect(await read('turn10.txt')).toBe(text);
+}, 20_000);
+
 test('a file that another program has changed is not written over', async () => {
   const hash = (text: string) => createHash('sha256').update(text).digest('hex');
   await writeFile(at('pulled.yaml'), 'from git');

@@ -2,12 +2,12 @@ import type { Dirent } from 'node:fs';
 import { lstat, mkdir, readdir, rename, rm } from 'node:fs/promises';
 import { basename, dirname, extname, join, relative } from 'node:path';
 import type { MoveConflict, MoveForceResult, MoveResult, PathMapping, RenameResult } from '@pelmor/contract';
-import { pathInside, writesSettled } from '@pelmor/engine/node';
+import { pathInside } from '@pelmor/engine/node';
 import type { ShellWindow } from '@pelmor/shell';
 import { messageOf } from '../log/appLogger';
 import { windowEventBroadcaster } from '../log/windowEventBroadcaster';
 import { clearFileTreeCache } from './fileTree';
-import { followMovedTabs } from './followMovedTabs';
+import { followMovedTabs, moveBetweenWrites } from './followMovedTabs';
 import { offerReferenceUpdate } from './offerReferenceUpdate';
 import { isNameTaken } from './pathExists';
 import { reasonOf } from './reasonOf';
@@ -62,12 +62,14 @@ export async function renamePath(path: string, newName: string, asker: Asker): P
         error: `A ${isFolder ? 'folder' : 'file'} with this name already exists`,
       };
     }
-    await writesSettled();
     const { project } = asker;
     const mappings = project && isBelow(project, path) ? await collectPathMappings(path, target) : [];
-    await (isSameName && path !== target ? renameCase(path, target) : rename(path, target));
+    const move = { oldPath: path, newPath: target };
+    await moveBetweenWrites(move, () =>
+      isSameName && path !== target ? renameCase(path, target) : rename(path, target),
+    );
     clearFileTreeCache();
-    await followMovedTabs([{ oldPath: path, newPath: target }]);
+    await followMovedTabs([move]);
     await followReferences(mappings, asker);
     return { success: true, data: { path: target, name } };
   } catch (failure) {
@@ -147,9 +149,11 @@ export async function movePathsForce(conflicts: MoveConflict[], asker: Asker): P
   return { success: true, pathMappings };
 }
 
+const moveTo = (source: string, target: string): Promise<void> =>
+  moveBetweenWrites({ oldPath: source, newPath: target }, () => renameOrCopy(source, target));
+
 /** Between two disks a rename fails, so the copy is made whole beside the target first. */
-async function moveTo(source: string, target: string): Promise<void> {
-  await writesSettled();
+async function renameOrCopy(source: string, target: string): Promise<void> {
   try {
     await rename(source, target);
   } catch (failure) {

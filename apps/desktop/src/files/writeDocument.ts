@@ -9,7 +9,7 @@ import { currentLayout, findTabById } from '../windows/layout';
 import { pageTasks } from '../windows/unsavedTabs';
 import { getAppState, windowManager } from '../windows/windowManager';
 import { clearFileTreeCache } from './fileTree';
-import { placeAfterMoves } from './followMovedTabs';
+import { moving, placeAfterMoves } from './followMovedTabs';
 import { gatherPieces } from './gatherPieces';
 import { writeSilently } from './ownWrites';
 import { hashFile } from './readFiles';
@@ -20,6 +20,7 @@ import { reasonOf } from './reasonOf';
  * was moved meanwhile is written at its new place. Gives back where that is.
  */
 export async function writeText(path: string, text: string, loadedHash?: string): Promise<string> {
+  while (moving) await moving;
   const place = await queueForFile(path, async () => {
     const before = await looksOf(path);
     if (loadedHash !== undefined) {

@@ -44,6 +44,8 @@ async function saveDraft(tab: PanelTab, draft: string, background: boolean): Pro
     return 'refused';
   }
   if (background && source && !(await bridge.files.stat(source)).exists) {
+    const now = (await allTabs()).find((listed) => listed.id === id);
+    if (now && now.source !== source) return saveDraft(now, draft, background);
     // Perhaps on purpose, so only the user brings it back.
     throw new Error('Its file has been deleted. Save it to have the file back.');
   }
