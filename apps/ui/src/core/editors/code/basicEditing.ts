@@ -5,18 +5,26 @@ import {
   closeBracketsKeymap,
   completionKeymap,
 } from '@codemirror/autocomplete';
-import { defaultKeymap, history, historyKeymap, indentWithTab } from '@codemirror/commands';
+import { defaultKeymap, history, historyKeymap, indentLess, indentMore } from '@codemirror/commands';
 import {
   bracketMatching,
   foldCode,
   foldGutter,
   foldKeymap,
   indentOnInput,
+  indentUnit,
   unfoldCode,
 } from '@codemirror/language';
 import { nextDiagnostic, previousDiagnostic } from '@codemirror/lint';
 import { highlightSelectionMatches, selectNextOccurrence, selectSelectionMatches } from '@codemirror/search';
-import { EditorState, type Extension, Prec } from '@codemirror/state';
+import {
+  countColumn,
+  EditorSelection,
+  EditorState,
+  type Extension,
+  Prec,
+  type StateCommand,
+} from '@codemirror/state';
 import {
   crosshairCursor,
   drawSelection,
@@ -30,6 +38,22 @@ import {
   rectangularSelection,
   scrollPastEnd,
 } from '@codemirror/view';
+
+/** Indents what is selected; else the cursor goes on to the next stop. */
+const pressTab: StateCommand = (target) => {
+  const { state, dispatch } = target;
+  if (state.selection.ranges.some(({ empty }) => !empty)) return indentMore(target);
+  if (state.readOnly) return false;
+  const unit = state.facet(indentUnit);
+  const changes = state.changeByRange(({ head }) => {
+    const { from, text } = state.doc.lineAt(head);
+    const column = countColumn(text, state.tabSize, head - from);
+    const insert = unit === '\t' ? unit : ' '.repeat(unit.length - (column % unit.length));
+    return { changes: { from: head, insert }, range: EditorSelection.cursor(head + insert.length) };
+  });
+  dispatch(state.update(changes, { scrollIntoView: true, userEvent: 'input' }));
+  return true;
+};
 
 function foldMark(isOpen: boolean): HTMLElement {
   const mark = document.createElement('span');
@@ -77,6 +101,6 @@ export const basicEditing = ({ isSmall }: { isSmall: boolean }): Extension => [
     { key: 'Mod-k Mod-]', run: unfoldCode, preventDefault: true },
     { key: 'F8', run: nextDiagnostic, shift: previousDiagnostic },
     // Escape lets the next Tab leave the editor.
-    indentWithTab,
+    { key: 'Tab', run: pressTab, shift: indentLess },
   ]),
 ];

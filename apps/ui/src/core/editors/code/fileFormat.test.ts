@@ -1,4 +1,5 @@
 import { history, undo } from '@codemirror/commands';
+import { indentUnit } from '@codemirror/language';
 import { EditorState, type TransactionSpec } from '@codemirror/state';
 import { expect, test } from 'vitest';
 import { fileFormat, fileTextOf, readFormat, shownText } from './fileFormat';
@@ -39,4 +40,14 @@ test('an undone deletion gives back the very same line ends', () => {
     });
   }
   expect(fileTextOf(state)).toBe(mixed);
+});
+
+test.each([
+  ['', '  '],
+  ['all:\n\tmake\n', '\t'],
+  ['def a():\n    if b:\n        c\n    d\n', '    '],
+  ['a:\n  b:\n    c: 1\n', '  '],
+  ['/**\n * One\n */\nfunction a() {\n\treturn;\n}\n', '\t'],
+])('a file goes on with its own indentation: %j', (text, indent) => {
+  expect(open(text).facet(indentUnit)).toBe(indent);
 });

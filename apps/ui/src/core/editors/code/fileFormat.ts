@@ -1,4 +1,5 @@
 import { invertedEffects } from '@codemirror/commands';
+import { indentUnit } from '@codemirror/language';
 import {
   type EditorState,
   type Extension,
@@ -24,24 +25,43 @@ class OddBreak extends RangeValue {
   }
 }
 
-/** What an editor's text doesn't show of its file, but must give back. */
+/** How a file is written: what an editor's text doesn't show of it, and how its next lines are indented. */
 export interface FileFormat {
+  indent: string;
   byteOrderMark: string;
   lineBreak: string;
   oddBreaks: RangeSet<OddBreak>;
 }
 
-const PLAIN: FileFormat = { byteOrderMark: '', lineBreak: '\n', oddBreaks: RangeSet.empty };
+const PLAIN: FileFormat = { indent: '  ', byteOrderMark: '', lineBreak: '\n', oddBreaks: RangeSet.empty };
 
 const withoutMark = (text: string): string => (text.startsWith(BYTE_ORDER_MARK) ? text.slice(1) : text);
 
 /** A file's text as an editor holds it. */
 export const shownText = (text: string): string => withoutMark(text).replace(/\r\n?/g, '\n');
 
+const LOOKED_AT = 20_000;
+
+/** By what most lines near the beginning go in from the line above. */
+function indentOf(text: string): string {
+  const counts = new Map<string, number>();
+  let above = 0;
+  for (const [, space = ''] of text.slice(0, LOOKED_AT).matchAll(/^([ \t]*)[^ \t\r\n]/gm)) {
+    const step = space.length - above;
+    above = space.length;
+    const indent = space.startsWith('\t') ? '\t' : ' '.repeat(Math.max(0, step));
+    // A single blank only lines up the stars of a comment.
+    if (step > 0 && indent !== ' ' && indent.length <= 8) counts.set(indent, (counts.get(indent) ?? 0) + 1);
+  }
+  const [[most] = [PLAIN.indent]] = [...counts].toSorted(([, one], [, other]) => other - one);
+  return most;
+}
+
 export function readFormat(text: string): FileFormat {
   const shown = withoutMark(text);
   const byteOrderMark = text === shown ? '' : BYTE_ORDER_MARK;
-  if (!shown.includes('\r')) return { ...PLAIN, byteOrderMark };
+  const indent = indentOf(shown);
+  if (!shown.includes('\r')) return { ...PLAIN, indent, byteOrderMark };
   const breaks = [...shown.matchAll(/\r\n?|\n/g)];
   const counts = new Map<string, number>();
   for (const [found] of breaks) counts.set(found, (counts.get(found) ?? 0) + 1);
@@ -53,7 +73,7 @@ export function readFormat(text: string): FileFormat {
     if (found !== lineBreak) odd.add(from, from + 1, new OddBreak(found));
     hidden += found.length - 1;
   }
-  return { byteOrderMark, lineBreak, oddBreaks: odd.finish() };
+  return { indent, byteOrderMark, lineBreak, oddBreaks: odd.finish() };
 }
 
 export const setFormat = StateEffect.define<FileFormat>();
@@ -92,6 +112,7 @@ const restoreWithUndo = invertedEffects.of(({ startState, changes }) => {
 
 export const fileFormat = (format: FileFormat): Extension => [
   formatField.init(() => format),
+  indentUnit.compute([formatField], (state) => state.field(formatField).indent),
   restoreWithUndo,
 ];
 
