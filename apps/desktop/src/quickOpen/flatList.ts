@@ -1,4 +1,5 @@
 import { basename, sep } from 'node:path';
+import { setImmediate } from 'node:timers/promises';
 import type { FlatListEntry } from '@pelmor/contract';
 import { type PathMatch, scorePathList } from '@pelmor/matching';
 import { appLogger } from '../log/appLogger';
@@ -40,7 +41,7 @@ export async function flatList(
   await (sessionId && !query ? session.firstBatchReady : session.completion);
   const { allPaths } = session;
   const entries = query
-    ? rank(allPaths, root, query.toLowerCase(), currentFolder)
+    ? await rank(allPaths, root, query.toLowerCase(), currentFolder)
     : allPaths.slice(0, QUICK_OPEN_LIMIT).map((path) => ({ name: basename(path), path }));
   appLogger.debug('filesystem', 'files:flatList', {
     rootDir: root,
@@ -71,14 +72,27 @@ function takeFirst<Item>(items: Item[], most: number, compare: (a: Item, b: Item
 // Made once: comparing thousands of paths without it takes most of the time.
 const byLocale = new Intl.Collator();
 
-function rank(paths: string[], root: string, query: string, currentFolder?: string): FlatListEntry[] {
+/** Scored without a break, a large project would hold up every window. */
+const SCORED_AT_ONCE = 2000;
+
+async function rank(
+  paths: string[],
+  root: string,
+  query: string,
+  currentFolder?: string,
+): Promise<FlatListEntry[]> {
   const prefix = root.endsWith(sep) ? root : root + sep;
   const toRelative = (path: string) =>
     (path.startsWith(prefix) ? path.slice(prefix.length) : path).replaceAll('\\', '/');
   const here = currentFolder === undefined ? undefined : toRelative(currentFolder);
-  const ranked = scorePathList(query, paths.map(toRelative), here)
-    .map((match, index) => ({ ...match, path: paths[index] ?? '' }))
-    .filter(({ score }) => score > 0);
+  const ranked: RankedPath[] = [];
+  for (let start = 0; start < paths.length; start += SCORED_AT_ONCE) {
+    const some = paths.slice(start, start + SCORED_AT_ONCE);
+    for (const [index, match] of scorePathList(query, some.map(toRelative), here).entries()) {
+      if (match.score > 0) ranked.push({ ...match, path: some[index] ?? '' });
+    }
+    await setImmediate();
+  }
   const better = (a: RankedPath, b: RankedPath) => b.score - a.score || byLocale.compare(a.path, b.path);
   return takeFirst(ranked, QUICK_OPEN_LIMIT, better).map(({ path, pathFragments, filenameFragments }) => ({
     name: basename(path),
