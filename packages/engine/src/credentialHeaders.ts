@@ -1,4 +1,5 @@
-const credentialName = /authorization|cookie|token|secret|passw|credential|session|key$/i;
+const credentialName =
+  /authorization|cookie|token|secret|passw|credential|session|jwt|auth(entication)?$|key$/i;
 const harmlessKeys = /^(idempotency-key|sec-websocket-key)$/i;
 
 /**
