@@ -10,16 +10,17 @@ const send = (url: string, body = '{}') =>
       `type: request\ncontent: [{type: url, content: ${JSON.stringify(url)}}]`,
       `type: json_body\nattrs: {body: ${JSON.stringify(body)}}`,
     ),
+    { __cliEnv: { id: '{{$faker.string.uuid}}', user: 'users/{{id}}' } },
   );
 
 test('each reference gets a value of its own, which fits into the JSON around it', async () => {
   const id = '{{ $faker.string.uuid }}';
   const { sent } = await send(
-    `http://a.test/${id}/${id}?{{x}}`,
+    `http://a.test/${id}/{{user}}?{{x}}`,
     '{"text": "{{$faker.lorem.paragraphs}}", "at": "{{$faker.date.past}}", "n": {{$faker.number.int}}}',
   );
   const [, first, second] =
-    /^http:\/\/a\.test\/([0-9a-f-]{36})\/([0-9a-f-]{36})\?\{\{x\}\}$/.exec(sent[0]?.url ?? '') ?? [];
+    /^http:\/\/a\.test\/([0-9a-f-]{36})\/users\/([0-9a-f-]{36})\?\{\{x\}\}$/.exec(sent[0]?.url ?? '') ?? [];
   expect(first).toBeDefined();
   expect(first).not.toBe(second);
   const body = JSON.parse(String(sent[0]?.body));

@@ -29,7 +29,10 @@ pelmor.test("id", pelmor.response.json()["id"] == 7)
 pelmor.test("type", check)`,
   ],
 ])('%s scripts set variables, log and test', async (language, before, after) => {
-  const variables = { __cliEnv: { KEY: 'k' }, __cliVars: { old: 'v' } as Record<string, unknown> };
+  const variables = {
+    __cliEnv: { KEY: '{{LETTER}}', LETTER: 'k' },
+    __cliVars: { old: 'v' } as Record<string, unknown>,
+  };
   const { sent, response } = await runSection(
     [restApi, scripts],
     pelm(

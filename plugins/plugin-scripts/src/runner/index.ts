@@ -1,3 +1,4 @@
+import { mapTexts, readLiteral, replaceReferences } from '@pelmor/engine';
 import { executeScript } from '@pelmor/engine/node/scripts';
 import type { RunnerPluginFactory, SectionDocument } from '@pelmor/sdk';
 import { runPostRequestScripts, runPreRequestScript, type ScriptHost } from '../shared/runScripts';
@@ -15,8 +16,10 @@ const createPlugin: RunnerPluginFactory = (context) => ({
 
 /** Variables that a script sets are seen by every later request of the run. */
 function scriptHost({ __cliEnv, __cliVars = {}, __cliProjectRoot }: SectionDocument): ScriptHost {
+  const sources = { environment: __cliEnv, runtimeVariables: __cliVars };
   return {
-    environment: __cliEnv,
+    // A variable may be made of others.
+    environment: mapTexts(__cliEnv, (text) => readLiteral(replaceReferences(text, sources))),
     variables: __cliVars,
     execute: (language, wrapper, payload) =>
       executeScript({
