@@ -40,7 +40,8 @@ const withoutBody = new Set([101, 204, 205, 304]);
 export async function exchange(sent: Exchange, dispatcher: Dispatcher): Promise<Answer> {
   const { url, method } = sent;
   const secure = url.protocol === 'https:';
-  const agent = await agentFor(secure, dispatcher);
+  const mayReuse = repeatable.has(method) || lasting.has(url.host) || dispatcher.proxy;
+  const agent = mayReuse ? await agentFor(secure, dispatcher) : false;
   const start = secure ? (await import('node:https')).request : httpRequest;
   const forward = secure ? undefined : dispatcher.proxy;
   const path = url.pathname + url.search;
@@ -72,6 +73,7 @@ export async function exchange(sent: Exchange, dispatcher: Dispatcher): Promise<
     const answer = (response: IncomingMessage, switched = false) => {
       answered = response;
       silence.refresh();
+      if (/keep-alive/i.test(response.headers.connection ?? '')) lasting.add(url.host);
       const hasBody = !switched && method !== 'HEAD' && !withoutBody.has(response.statusCode ?? 0);
       const discard = () => {
         silence.end();
@@ -116,6 +118,9 @@ export async function exchange(sent: Exchange, dispatcher: Dispatcher): Promise<
     sendContent(request, sent.content, silence);
   });
 }
+
+/** The hosts that say that they keep connections open. Many others close them after each answer without a word. */
+const lasting = new Set<string>();
 
 /** Sending these twice does no more than sending them once. */
 const repeatable = new Set(['GET', 'HEAD', 'OPTIONS', 'TRACE', 'PUT', 'DELETE']);

@@ -137,7 +137,7 @@ test('a connection that the server gave up is replaced, unless the request might
   await expect(send(`http://${server.host}/again`, { method: 'POST', headers })).rejects.toThrow('failed');
 });
 
-test('a connection that was asked to close is not used again', async () => {
+test('a connection that may be closed already gets no request that must not arrive twice', async () => {
   const server = createServer((socket) => {
     socket.once('data', () => {
       socket.write('HTTP/1.1 200 OK\r\nContent-Length: 2\r\n\r\nok');
@@ -145,8 +145,9 @@ test('a connection that was asked to close is not used again', async () => {
     });
   });
   const url = `http://127.0.0.1:${await listenLocally(server)}/`;
-  for (const method of ['POST', 'POST'])
-    expect((await send(url, { method, headers: { Connection: 'close' } })).status).toBe(200);
+  // Asked to keep it, too, a server may close it without a word.
+  for (const connection of ['close', 'close', 'keep-alive', 'keep-alive'])
+    expect((await send(url, { method: 'POST', headers: { Connection: connection } })).status).toBe(200);
 });
 
 test.each([
