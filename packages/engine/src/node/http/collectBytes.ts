@@ -2,13 +2,20 @@
 import type { Readable } from 'node:stream';
 
 const slabSize = 8 * 1024 * 1024;
+/** More than this reaches no page, and a stream without an end would take all memory. */
+const largestBody = 2 ** 31;
 
 /**
  * Joins a stream of unknown length. What has been copied is given back at once instead of at the next
  * garbage collection, so that a large response never stands in memory twice.
  */
-export async function collectBytes(stream: Readable, onPiece: () => void): Promise<Uint8Array> {
+export async function collectBytes(
+  stream: Readable,
+  onPiece: () => void,
+  limit = largestBody,
+): Promise<Uint8Array> {
   const slabs: ArrayBuffer[] = [];
+  let received = 0;
   let pieces: Uint8Array[] = [];
   let size = 0;
   const packPieces = () => {
@@ -24,6 +31,8 @@ export async function collectBytes(stream: Readable, onPiece: () => void): Promi
       onPiece();
       pieces.push(piece);
       size += piece.length;
+      received += piece.length;
+      if (received > limit) stream.destroy(new Error('the response is larger than 2 GB'));
       if (size < slabSize) return;
       try {
         packPieces();
