@@ -18,6 +18,8 @@ function reasonOf(error: unknown): string {
   let message = error instanceof Error ? error.message : String(error);
   // It was the server, not the user.
   if (message === 'aborted') message = 'the connection ended inside the response';
+  if (/^(Z_|ERR__ERROR_)/.test(codeOf(error) ?? ''))
+    message = "the response isn't packed as its Content-Encoding header says";
   // The TLS library's texts name its own source files; only their last words help.
   const text = message.replace(/^.*:SSL routines:[^:]*:([^:]+):.*$/s, 'TLS error, $1');
   const code = codeOf(error);

@@ -84,6 +84,13 @@ test('an empty body is no broken one, whatever it says it is packed with', async
     expect((await send(`http://${server.host}/${encoding}`)).body).toHaveLength(0);
 });
 
+test('a body that is not packed as it says is told', async () => {
+  const server = await recordingServer((_request, response) => {
+    response.writeHead(200, { 'content-encoding': 'gzip' }).end('plain text');
+  });
+  await expect(send(`http://${server.host}/`)).rejects.toThrow("isn't packed as its Content-Encoding");
+});
+
 test('a certificate that nobody vouches for stops the request, unless the settings allow it', async () => {
   const server = await recordingServer(undefined, await selfSignedCertificate());
   await expect(send(`https://${server.host}/`)).rejects.toMatchObject({
