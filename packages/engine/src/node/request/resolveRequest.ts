@@ -25,6 +25,7 @@ export async function resolveRequest(
   state: RequestState,
   replace: ReplaceVariables,
 ): Promise<ResolvedRequest> {
+  if (!state.url?.trim()) throw new Error('The request has no URL.');
   let url = await replace(state.url.trim());
   const headers: HeaderRecord = {};
   const headerRows = await resolveRows(state.headers, replace);
