@@ -113,7 +113,8 @@ test('plugins extend the named or the active environment', async () => {
 
 test('references are filled from runtime variables, the environment and plugins', async () => {
   await write({
-    '.pelmor/env-public.yaml': 'dev: { variables: { host: h, vault.own: mine, count: 1.10 } }',
+    '.pelmor/env-public.yaml':
+      'dev: { variables: { host: h, vault.own: mine, count: 1.10, key: "{{vault.key}}" } }',
     '.pelmor/.process.env.json':
       '{"__global__": {"id": 12345678901234567890, "a": 1}, "dev": {"a": {"b": 2}}}',
     'api/.env': 'host=api',
@@ -127,13 +128,13 @@ test('references are filled from runtime variables, the environment and plugins'
     if (key === 'broken') throw new Error('locked');
     return `${activeEnv}:${key}`;
   });
-  const text = '{{ host }} {{count}} {{process.id}} {{process.a}} {{vault.own}} {{vault.a.b}}';
+  const text = '{{ host }} {{count}} {{process.id}} {{process.a}} {{vault.own}} {{vault.a.b}} {{key}}';
   expect(await env.replaceVariables(text, path('api/a.pelm'))).toBe(
-    'api 1.10 12345678901234567890 {"b":2} mine dev:a.b',
+    'api 1.10 12345678901234567890 {"b":2} mine dev:a.b dev:key',
   );
   const unknown = '{{$faker.name}} {{ process.none }} {{vault.broken}} {{other.x}} {{none}}';
   expect(await env.replaceVariables(unknown)).toBe(unknown);
-  expect(asked).toEqual(['a.b', 'broken']);
+  expect(asked).toEqual(['a.b', 'key', 'broken']);
   variableProviders.unregisterExtension('one');
   expect(await env.replaceVariables('{{vault.a}}')).toBe('{{vault.a}}');
 });
