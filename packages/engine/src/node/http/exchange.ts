@@ -47,7 +47,7 @@ export async function exchange(sent: Exchange, dispatcher: Dispatcher): Promise<
   const path = url.pathname + url.search;
   const request = start({
     method,
-    host: forward?.host ?? url.hostname.replace(/^\[|\]$/g, ''),
+    ...(forward ? { host: forward.host } : serverOf(url, dispatcher)),
     port: forward?.port ?? (url.port || (secure ? 443 : 80)),
     path: forward ? `http://${url.host}${path}` : path,
     headers: headerList(sent.headers, forward?.credentials),
@@ -117,6 +117,12 @@ export async function exchange(sent: Exchange, dispatcher: Dispatcher): Promise<
     });
     sendContent(request, sent.content, silence);
   });
+}
+
+/** "shop.localhost" is this machine, too, though many systems can't say where it is. */
+function serverOf({ hostname }: URL, { proxy }: Dispatcher): { host: string; servername?: string } {
+  if (hostname.endsWith('.localhost') && !proxy) return { host: 'localhost', servername: hostname };
+  return { host: hostname.replace(/^\[|\]$/g, '') };
 }
 
 /** The hosts that say that they keep connections open. Many others close them after each answer without a word. */

@@ -197,6 +197,13 @@ test('silence ends a request before and inside the answer, and a broken answer i
   await expect(send('https://a.test/', {}, throughProxy)).rejects.toThrow(/no answer within 0.05 seconds/);
 });
 
+test('names below localhost lead to this machine', async () => {
+  const server = await recordingServer();
+  const host = server.host.replace('127.0.0.1', 'shop.localhost');
+  expect((await send(`http://${host}/`)).status).toBe(200);
+  expect(server.requests[0]?.headers).toContainEqual(['Host', host]);
+});
+
 test('a host name that leads nowhere on all its addresses still has a reason', async () => {
   await expect(send('http://localhost:9/')).rejects.toThrow(
     /^The request to localhost:9 failed: .*ECONNREFUSED/,
