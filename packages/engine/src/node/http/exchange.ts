@@ -36,8 +36,11 @@ const largestHeaders = 256 * 1024;
 const pieceSize = 256 * 1024;
 const withoutBody = new Set([101, 204, 205, 304]);
 
-/** Sends one request and gives the answer as soon as its headers have arrived. */
-export async function exchange(sent: Exchange, dispatcher: Dispatcher): Promise<Answer> {
+/**
+ * Sends one request and gives the answer as soon as its headers have arrived. A host with several addresses has a
+ * quarter of a second to connect on each before the next is tried; `patient` gives it longer.
+ */
+export async function exchange(sent: Exchange, dispatcher: Dispatcher, patient = false): Promise<Answer> {
   const { url, method } = sent;
   const secure = url.protocol === 'https:';
   const mayReuse = repeatable.has(method) || lasting.has(url.host) || dispatcher.proxy;
@@ -56,6 +59,7 @@ export async function exchange(sent: Exchange, dispatcher: Dispatcher): Promise<
     maxHeaderSize: largestHeaders,
     // Servers with small mistakes, such as line feeds alone, must be seen as they are.
     insecureHTTPParser: true,
+    ...(patient && { autoSelectFamilyAttemptTimeout: 10_000 }),
   });
   // Their size is limited, not their number: the rest would be missing without a word.
   request.maxHeadersCount = 0;
@@ -113,6 +117,7 @@ export async function exchange(sent: Exchange, dispatcher: Dispatcher): Promise<
       // Most likely the server had closed a connection that nobody used, and never saw the request.
       if (request.reusedSocket && isBroken(error) && repeatable.has(method))
         resolve(exchange(sent, dispatcher));
+      else if (wasHasty(error) && !patient) resolve(exchange(sent, dispatcher, true));
       else reject(new RequestFailure(error, url, dispatcher));
     });
     sendContent(request, sent.content, silence);
@@ -130,6 +135,9 @@ const lasting = new Set<string>();
 
 /** Sending these twice does no more than sending them once. */
 const repeatable = new Set(['GET', 'HEAD', 'OPTIONS', 'TRACE', 'PUT', 'DELETE']);
+/** An address that may only be far away was given up, and the others can't be reached. */
+const wasHasty = (error: Error) =>
+  error instanceof AggregateError && error.errors.some(({ code }) => code === 'ETIMEDOUT');
 const isBroken = (error: NodeJS.ErrnoException) => error.code === 'ECONNRESET' || error.code === 'EPIPE';
 
 /** A flat list keeps names as they were typed, and two that differ only in case. */
