@@ -47,7 +47,7 @@ async function readResult({ response, readBody }: Answer): Promise<Omit<HttpResu
     headers.push([response.rawHeaders[at] ?? '', readHeaderBytes(response.rawHeaders[at + 1] ?? '')]);
   return {
     status: response.statusCode ?? 0,
-    statusText: response.statusMessage ?? '',
+    statusText: readHeaderBytes(response.statusMessage ?? ''),
     headers,
     body: await readBody(),
     httpVersion: `HTTP/${response.httpVersion}`,
