@@ -46,6 +46,17 @@ test("a document's own rows replace inherited ones, and rows keep their order", 
   ]);
 });
 
+test('the lines of a cell stay apart, as in the saved document', () => {
+  const text = (line: string) => ({ type: 'text', text: line });
+  const value = [
+    { type: 'paragraph', content: [text('a'), { type: 'hardBreak' }, text('b')] },
+    { type: 'paragraph', content: [text('c')] },
+  ];
+  const row = { type: 'tableRow', content: [cell('note'), { type: 'tableCell', content: value }] };
+  const section = doc({ type: 'url-table', content: [{ type: 'table', content: [row] }] });
+  expect(getTable('url-table', section)[0]?.value).toBe('a\nb\nc');
+});
+
 test.each([
   [
     {

@@ -35,6 +35,10 @@ export function attachedFile(cell: PelmBlock | undefined): string {
 
 function rawText(node: PelmBlock | undefined): string {
   if (!node) return '';
+  if (node.type === 'hardBreak') return '\n';
   if (typeof node.content === 'string') return node.content;
-  return node.text ?? childrenOf(node).map(rawText).join('');
+  // Lines of a cell, as documents are saved with them, too.
+  const children = childrenOf(node);
+  const separator = children.some(({ type }) => type === 'paragraph') ? '\n' : '';
+  return node.text ?? children.map(rawText).join(separator);
 }
