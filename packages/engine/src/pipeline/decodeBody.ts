@@ -17,7 +17,7 @@ export function decodeBody(
   const decoder = decoderFor(contentType);
   let text: string;
   try {
-    text = decoder.encoding === 'utf-8' ? takeText(bytes) : decoder.decode(bytes);
+    text = decoder.encoding === 'utf-8' ? takeText(bytes) : decodeWhole(bytes, decoder);
   } catch {
     throw new Error('The response is too large to be read as text.');
   }
@@ -26,8 +26,12 @@ export function decodeBody(
 
 /** A response's body for those who read text: bytes of whatever type are decoded. */
 export function readableBody(body: unknown, contentType: string | null = null): unknown {
-  return body instanceof Uint8Array ? decoderFor(contentType).decode(body) : body;
+  return body instanceof Uint8Array ? decodeWhole(body, decoderFor(contentType)) : body;
 }
+
+/** Asked for all at once, Node takes windows-1252 for Latin-1, which has no "€". */
+const decodeWhole = (bytes: Uint8Array, decoder: ReturnType<typeof decoderFor>): string =>
+  decoder.decode(bytes, { stream: true }) + decoder.decode();
 
 /** For the encoding that a content type names, else for UTF-8. */
 function decoderFor(contentType: string | null) {

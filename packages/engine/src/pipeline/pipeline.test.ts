@@ -115,7 +115,7 @@ test('a window sees JSON indented with every digit, and gets unresolved variable
 });
 
 test.each([
-  ['text/html; charset=ISO-8859-1', [0xfc], 'ü'],
+  ['text/html; charset=ISO-8859-1', [0xfc, 0x80], 'ü€'],
   ['application/json;Charset="shift_jis"', [0x93, 0xfa], '日'],
   ['text/plain; charset=unheard-of', [0xc3, 0xbc], 'ü'],
 ])('%s is read in its own encoding', async (type, bytes, text) => {
