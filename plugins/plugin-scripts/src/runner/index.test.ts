@@ -1,7 +1,10 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import restApi from '../../../plugin-rest-api/src/runner';
 import { pelm, runSection } from '../../../testing/runSection';
 import scripts from '.';
+
+// The first Python of a run may start slowly.
+vi.setConfig({ testTimeout: 60_000 });
 
 const request = 'type: request\ncontent: [{type: url, content: "http://a.test/{{process.signature}}"}]';
 const script = (type: string, body: string, language = 'javascript') =>
