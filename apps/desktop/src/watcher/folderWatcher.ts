@@ -8,6 +8,8 @@ const GONE_FOR = 100;
 const RETURN_CHECKED_EVERY = 1000;
 /** Others have questions for the disk, too. */
 const ASKED_AT_ONCE = 50;
+/** The top of a disk is its own parent. */
+const NAME_OF_A_DISK = '';
 
 interface Entry {
   isFolder: boolean;
@@ -199,7 +201,8 @@ export class FolderWatcher {
     const { entries } = this.open(folder);
     const names = await readdir(folder).catch(() => []);
     if (this.isClosed) return;
-    for (const name of new Set([...entries.keys(), ...names])) this.touch(join(folder, name), true);
+    const known = [...entries.keys()].filter((name) => name !== NAME_OF_A_DISK);
+    for (const name of new Set([...known, ...names])) this.touch(join(folder, name), true);
   }
 
   /** What is there from the start is nothing new. How it looks is asked when it is touched: there may be very much. */
