@@ -2,6 +2,8 @@ import { isolateHistory } from '@codemirror/commands';
 import { Annotation, Compartment, EditorState, Text, Transaction } from '@codemirror/state';
 import { EditorView, type ViewUpdate } from '@codemirror/view';
 import { createStore } from 'zustand';
+import { bridge } from '../../bridge';
+import { followFile } from '../../file-system/followFiles';
 import { editorPlaces } from '../editorPlaces';
 import {
   hasLoadedText,
@@ -156,8 +158,10 @@ export class FileEditor {
     this.change({ from: 0, to: this.view.state.doc.length, insert: '' });
     const pieces: string[] = [];
     let isUtf8 = true;
+    const file = { id: this.options.tabId, source: this.source };
+    const before = bridge.files.stat(file.source);
     try {
-      for await (const { text, progress, notUtf8 } of readPieces(this.source)) {
+      for await (const { text, progress, notUtf8 } of readPieces(file.source)) {
         if (signal.aborted) return;
         const insert = this.view.state.toText(pieces.length === 0 ? shownText(text) : text);
         this.change({ from: this.view.state.doc.length, insert });
@@ -175,6 +179,9 @@ export class FileEditor {
     }
     if (signal.aborted) return;
     this.takeWhole(pieces.join(''), isUtf8);
+    // Pieces of two texts make none.
+    const [start, end] = await Promise.all([before, bridge.files.stat(file.source)]);
+    if (start.mtime !== end.mtime || start.size !== end.size) void followFile(file);
   }
 
   private takeWhole(text: string, isUtf8: boolean): void {
