@@ -25,6 +25,13 @@ interface WatchedFolder {
   isReplaced?: boolean;
 }
 
+/** Each touch has one of its own, so that one that comes while the disk is asked isn't missed. */
+interface Sighting {
+  /** Undefined until somebody has looked. */
+  entry?: Entry | null;
+  since: number;
+}
+
 export interface FolderWatcherOptions {
   /** How many levels of folders below the watched one are looked into. */
   depth?: number;
@@ -50,7 +57,7 @@ const isSame = (one: Entry | null, other: Entry | null): boolean =>
 export class FolderWatcher {
   private readonly folders = new Map<string, WatchedFolder>();
   /** What somebody touched, with how it looked last and since when. */
-  private readonly touched = new Map<string, { entry: Entry | null; since: number } | undefined>();
+  private readonly touched = new Map<string, Sighting>();
   private readonly failures = new Set<string>();
   private timer: NodeJS.Timeout | null = null;
   private readonly root: string;
@@ -117,7 +124,7 @@ export class FolderWatcher {
     if (path !== this.root && this.options.ignored(path)) return;
     const folder = this.folders.get(path);
     if (folder && isOther) folder.isReplaced = true;
-    this.touched.set(path, undefined);
+    this.touched.set(path, { since: Date.now() });
     this.lookAfter(0);
   }
 
@@ -139,17 +146,13 @@ export class FolderWatcher {
     this.timer = null;
     if (this.touched.size > 0) this.lookAfter(STILL_FOR);
     else if (!this.folders.has(this.root)) {
-      this.touched.set(this.root, undefined);
+      this.touched.set(this.root, { since: Date.now() });
       this.lookAfter(RETURN_CHECKED_EVERY);
     }
   }
 
-  private consider(
-    path: string,
-    before: { entry: Entry | null; since: number } | undefined,
-    entry: Entry | null,
-  ) {
-    const isStill = before !== undefined && isSame(before.entry, entry);
+  private consider(path: string, before: Sighting, entry: Entry | null): void {
+    const isStill = before.entry !== undefined && isSame(before.entry, entry);
     // What comes into a new folder is only heard once it is watched.
     if (entry?.isFolder || (isStill && Date.now() - before.since >= (entry ? STILL_FOR : GONE_FOR))) {
       this.touched.delete(path);
