@@ -52,7 +52,8 @@ export async function setUp() {
   }
   if (!hasDependencies()) {
     console.log('Installing the packages that Pelmor is built from …');
-    if (!run('npm', 'ci', '--no-audit', '--no-fund')) throw new Error('npm could not install the packages.');
+    if (!run('npm', 'ci', '--no-audit', '--no-fund', '--loglevel=error'))
+      throw new Error('npm could not install the packages.');
   }
   if (!lookForBrowser()) installBrowser();
   findBrowser();

@@ -1,6 +1,7 @@
 import { fileURLToPath } from 'node:url';
 import { build as bundle } from 'esbuild';
 import { lateImports } from '../../scripts/lateImports.mjs';
+import { removeOldParts } from '../../scripts/removeOldParts.mjs';
 
 const here = (path) => fileURLToPath(new URL(path, import.meta.url));
 
@@ -26,6 +27,7 @@ export async function build() {
     },
     logLevel: 'warning',
   });
+  removeOldParts(here('dist/chunks'));
   // The page of the shell's own small windows.
   await bundle({
     entryPoints: { box: here('../../packages/shell/src/page/box.ts') },

@@ -31,10 +31,17 @@ export default defineConfig({
   plugins: [react(), tailwindcss(), readWindowEarly],
   build: {
     outDir: 'dist',
-    emptyOutDir: true,
+    // Open windows still read the screens of their own build.
+    emptyOutDir: false,
     target: 'chrome120',
     assetsInlineLimit: 0,
     chunkSizeWarningLimit: 1000,
+    rolldownOptions: {
+      onLog(level, log, tell) {
+        // Packages that can also read files are only given texts here.
+        if (!log.message.includes('externalized for browser compatibility')) tell(level, log);
+      },
+    },
   },
   server: { host: '127.0.0.1' },
 });

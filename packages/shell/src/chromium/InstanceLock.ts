@@ -1,9 +1,7 @@
-import { createHash } from 'node:crypto';
 import { chmodSync, mkdirSync, rmSync, statSync, unlinkSync } from 'node:fs';
 import { createConnection, createServer, type Server } from 'node:net';
-import { tmpdir, userInfo } from 'node:os';
-import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
+import { isAnswered, socketFor } from './runningInstance.mjs';
 
 export interface Launch {
   argv: string[];
@@ -15,19 +13,6 @@ export interface Launch {
 const TAKEN = 'taken';
 const PATIENCE = 10_000;
 const LOOK_AGAIN = 50;
-/** Longer paths cannot name a socket. */
-const LONGEST_NAME = 100;
-
-function socketFor(userData: string): string {
-  const hash = () => createHash('sha256').update(userData).digest('hex').slice(0, 16);
-  if (process.platform === 'win32') return `\\\\.\\pipe\\pelmor-${userInfo().username}-${hash()}`;
-  const beside = join(userData, 'instance.sock');
-  if (beside.length <= LONGEST_NAME) return beside;
-  const folder = join(tmpdir(), `pelmor-${process.getuid?.()}`);
-  mkdirSync(folder, { recursive: true, mode: 0o700 });
-  if (statSync(folder).uid !== process.getuid?.()) throw new Error(`${folder} belongs to another user.`);
-  return join(folder, `${hash()}.sock`);
-}
 
 /** Null for one that ended before it had said everything. */
 function parseLaunch(text: string): Launch | null {
@@ -139,22 +124,11 @@ export class InstanceLock {
       return;
     }
     try {
-      if (!(await this.isAlive())) unlinkSync(this.path);
+      if (!(await isAnswered(this.path))) unlinkSync(this.path);
     } catch {
       // Already gone.
     } finally {
       rmSync(turn, { recursive: true, force: true });
     }
-  }
-
-  private isAlive(): Promise<boolean> {
-    return new Promise((resolve) => {
-      const socket = createConnection(this.path);
-      socket.on('connect', () => {
-        socket.destroy();
-        resolve(true);
-      });
-      socket.on('error', () => resolve(false));
-    });
   }
 }

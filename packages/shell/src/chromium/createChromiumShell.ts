@@ -6,10 +6,11 @@ import { Dialogs } from './Dialogs';
 import { LastLook } from './LastLook';
 import { Menus } from './Menus';
 import { builtFolder, developmentServer, withBoxPage } from './pageSources';
+import { profileFolder } from './profileFolder';
 import { Questions } from './Questions';
+import { userDataFolder } from './runningInstance.mjs';
 import { Secrets } from './Secrets';
 import { createSystem } from './system';
-import { profileFolder, userDataFolder } from './userDataFolder';
 import { WindowRegistry } from './WindowRegistry';
 
 export interface ChromiumShellOptions extends AppOptions {
