@@ -22,7 +22,7 @@ const SETTLES_IN = 200;
 export class ChromiumWindow extends Emitter<ShellWindowEvents> implements ShellWindow {
   private bounds: Bounds = { x: 0, y: 0, width: 0, height: 0 };
   /** Where the window is, or was before it was maximised or the like. */
-  private normalBounds: Bounds | null = null;
+  private normalPlace: Placement | null = null;
   private state: State = 'normal';
   private visible = false;
   private destroyed = false;
@@ -58,11 +58,8 @@ export class ChromiumWindow extends Emitter<ShellWindowEvents> implements ShellW
 
   /** Puts the window, which a new browser shows, where the old one had it. */
   comeBack(): void {
-    const { state, normalBounds } = this;
-    if (normalBounds) {
-      const { x, y, width, height } = normalBounds;
-      this.place({ left: x, top: y, width, height });
-    }
+    const { state, normalPlace } = this;
+    if (normalPlace) this.place(normalPlace);
     if (state !== 'normal') this.setState(state);
   }
 
@@ -81,6 +78,7 @@ export class ChromiumWindow extends Emitter<ShellWindowEvents> implements ShellW
   private place(wanted: Placement): void {
     void this.command(async (session) => {
       const { windowId, bounds } = await session.ask('Browser.getWindowForTarget');
+      if (wanted.width) this.normalPlace = wanted;
       // A window that is already there would be laid out once more for nothing.
       const keys = Object.keys(wanted) as (keyof Placement)[];
       if (keys.every((key) => wanted[key] === bounds[key])) return;
@@ -113,7 +111,7 @@ export class ChromiumWindow extends Emitter<ShellWindowEvents> implements ShellW
       const before = { ...this.bounds, state: this.state };
       this.bounds = { x: left, y: top, width, height };
       this.state = windowState;
-      if (windowState === 'normal') this.normalBounds = this.bounds;
+      if (windowState === 'normal') this.normalPlace = { left, top, width, height };
       const isResized = before.width !== width || before.height !== height || before.state !== windowState;
       if (before.x !== left || before.y !== top) this.emit('move');
       if (!isResized) return;
