@@ -5,11 +5,17 @@ import { basename, dirname, join, relative, resolve, sep } from 'node:path';
 const STILL_FOR = 50;
 /** Many programs save by deleting a file and making it anew. */
 const GONE_FOR = 100;
-const RETURN_CHECKED_EVERY = 1000;
-/** Others have questions for the disk, too. */
+/** No system tells everything that happens to the watched folder itself, such as a move of one above it. */
+const ROOT_CHECKED_EVERY = 1000;
+/** How many paths are looked at together, so that others get their turn at the disk. */
 const ASKED_AT_ONCE = 50;
-/** The top of a disk is its own parent. */
+/** What `basename` gives for the top of a disk, which is its own parent and so stands among its own entries. */
 const NAME_OF_A_DISK = '';
+/**
+ * There one watcher hears of everything below its folder, and one for each folder would do harm: Windows renames no
+ * folder in which another is watched, and macOS starts all watchers anew for each that is added.
+ */
+const HEARS_ALL_BELOW = process.platform === 'win32' || process.platform === 'darwin';
 
 interface Entry {
   isFolder: boolean;
@@ -60,6 +66,7 @@ export class FolderWatcher {
   private readonly touched = new Map<string, Sighting>();
   private readonly failures = new Set<string>();
   private timer: NodeJS.Timeout | null = null;
+  private rootCheck: NodeJS.Timeout | undefined;
   private readonly root: string;
   private isClosed = false;
 
@@ -74,6 +81,7 @@ export class FolderWatcher {
 
   close(): void {
     this.isClosed = true;
+    clearInterval(this.rootCheck);
     if (this.timer) clearTimeout(this.timer);
     for (const { watcher } of this.folders.values()) watcher?.close();
   }
@@ -83,8 +91,10 @@ export class FolderWatcher {
     if (entry && !this.isClosed) {
       this.folders.get(dirname(this.root))?.entries.set(basename(this.root), entry);
       await this.readFirst(this.root);
-    } else this.lookAfter(RETURN_CHECKED_EVERY);
-    if (!this.isClosed) this.options.onReady?.();
+    }
+    if (this.isClosed) return;
+    this.rootCheck = setInterval(() => this.touch(this.root, false), ROOT_CHECKED_EVERY);
+    this.options.onReady?.();
   }
 
   private async entryAt(path: string): Promise<Entry | null> {
@@ -101,10 +111,13 @@ export class FolderWatcher {
   }
 
   private listen(folder: string): FSWatcher | null {
+    if (HEARS_ALL_BELOW && folder !== this.root) return null;
     try {
-      const watcher = watch(folder, (event, name) => this.hear(folder, name, event === 'rename'));
-      // Windows says so when the folder is deleted; the one above tells of that.
-      return watcher.on('error', () => watcher.close());
+      const watcher = watch(folder, { recursive: HEARS_ALL_BELOW }, (event, name) =>
+        this.hear(folder, name, event === 'rename'),
+      );
+      // It hears nothing more; Windows ends it so when the folder is deleted.
+      return watcher.on('error', () => this.expectOther(folder));
     } catch (failure) {
       const { code = '' } = failure as NodeJS.ErrnoException;
       // Where the system takes no more watchers, thousands of folders would say so.
@@ -114,18 +127,23 @@ export class FolderWatcher {
     }
   }
 
-  private hear(folder: string, name: string | null, isOther: boolean): void {
+  private hear(folder: string, name: string | null, mayBeReplaced: boolean): void {
     // A folder tells of itself by its own name.
-    if (!name || (folder === this.root && name === basename(folder))) this.touch(folder, isOther || !name);
-    if (name) this.touch(join(folder, name), isOther);
+    if (!name || (folder === this.root && name === basename(folder)))
+      this.touch(folder, mayBeReplaced || !name);
+    if (name) this.touch(join(folder, name), mayBeReplaced);
   }
 
-  private touch(path: string, isOther: boolean): void {
+  private touch(path: string, mayBeReplaced: boolean): void {
     if (path !== this.root && this.options.ignored(path)) return;
-    const folder = this.folders.get(path);
-    if (folder && isOther) folder.isReplaced = true;
+    if (mayBeReplaced) this.expectOther(path);
     this.touched.set(path, { since: Date.now() });
     this.lookAfter(0);
+  }
+
+  private expectOther(path: string): void {
+    const folder = this.folders.get(path);
+    if (folder) folder.isReplaced = true;
   }
 
   private lookAfter(delay: number): void {
@@ -145,10 +163,6 @@ export class FolderWatcher {
     }
     this.timer = null;
     if (this.touched.size > 0) this.lookAfter(STILL_FOR);
-    else if (!this.folders.has(this.root)) {
-      this.touched.set(this.root, { since: Date.now() });
-      this.lookAfter(RETURN_CHECKED_EVERY);
-    }
   }
 
   private consider(path: string, before: Sighting, entry: Entry | null): void {
@@ -171,6 +185,7 @@ export class FolderWatcher {
     siblings.set(name, entry);
     if (!known) this.options.onAdded(path, entry.isFolder);
     else if (!entry.isFolder && !isSame(known, entry)) this.options.onChanged(path);
+    if (known?.inode !== undefined && known.inode !== entry.inode) this.expectOther(path);
     const isRead = this.folders.get(path)?.isReplaced === false;
     if (entry.isFolder && !isRead && this.isWithinReach(path)) void this.readAgain(path);
   }

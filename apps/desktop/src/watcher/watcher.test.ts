@@ -1,6 +1,6 @@
 import { execFileSync } from 'node:child_process';
 import { mkdir, rename, rm, writeFile } from 'node:fs/promises';
-import { join, relative } from 'node:path';
+import { dirname, join, relative } from 'node:path';
 import type { FileWatchEvent } from '@pelmor/contract';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { startTestCore, type TestCore } from '../testing/startTestCore';
@@ -106,6 +106,18 @@ test('a project that is deleted is followed again once it is made anew, or back'
     await eventually().toContain(`file:new back${index}.txt`);
     if (index === 0) await rm(project, { recursive: true });
   }
+});
+
+test('a project is followed when a folder above it is replaced', async () => {
+  const above = dirname(project);
+  await rename(above, `${above}-away`);
+  await mkdir(project, { recursive: true });
+  await eventually().toContain('file:delete a.pelm');
+  await writeFile(at('new.txt'), '');
+  await eventually().toContain('file:new new.txt');
+  await rm(above, { recursive: true });
+  await rename(`${above}-away`, above);
+  await eventually().toContain('file:new a.pelm');
 });
 
 test('one commit is one event, also in a worktree', async () => {
