@@ -1,13 +1,14 @@
 import type { Dirent } from 'node:fs';
 import { lstat, mkdir, readdir, rename, rm } from 'node:fs/promises';
-import { basename, dirname, extname, join, relative } from 'node:path';
+import { basename, dirname, extname, join } from 'node:path';
 import type { MoveConflict, MoveForceResult, MoveResult, PathMapping, RenameResult } from '@pelmor/contract';
 import { pathInside } from '@pelmor/engine/node';
 import type { ShellWindow } from '@pelmor/shell';
 import { messageOf } from '../log/appLogger';
 import { windowEventBroadcaster } from '../log/windowEventBroadcaster';
 import { clearFileTreeCache } from './fileTree';
-import { followMovedTabs, moveBetweenWrites } from './followMovedTabs';
+import { followMovedTabs } from './followMovedTabs';
+import { moveBetweenWrites } from './moveBetweenWrites';
 import { offerReferenceUpdate } from './offerReferenceUpdate';
 import { isNameTaken } from './pathExists';
 import { reasonOf } from './reasonOf';
@@ -170,13 +171,4 @@ async function renameOrCopy(source: string, target: string): Promise<void> {
     }
     await rm(source, { recursive: true });
   }
-}
-
-/** Where a path lies after a move; null when it wasn't part of it. */
-export function pathAfterMove(path: string, mappings: PathMapping[]): string | null {
-  for (const { oldPath, newPath } of mappings) {
-    if (path === oldPath) return newPath;
-    if (isBelow(oldPath, path)) return join(newPath, relative(oldPath, path));
-  }
-  return null;
 }

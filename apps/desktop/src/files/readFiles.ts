@@ -24,21 +24,18 @@ const isFile = (path: string): Promise<boolean> =>
     () => false,
   );
 
-export async function readText(path: string): Promise<string | null> {
-  try {
-    return (await readFileBytes(path)).toString('utf8');
-  } catch (failure) {
-    if ((failure as NodeJS.ErrnoException).code === 'ENOENT') return null;
-    throw failure;
-  }
-}
-
-/** For text that is changed and written back: what isn't UTF-8 would come out altered elsewhere, too. */
-export async function readForChange(path: string): Promise<string | null> {
-  const bytes = await readFileBytes(path).catch((failure: NodeJS.ErrnoException) => {
+const readIfThere = (path: string): Promise<Buffer | null> =>
+  readFileBytes(path).catch((failure: NodeJS.ErrnoException) => {
     if (failure.code === 'ENOENT') return null;
     throw failure;
   });
+
+export const readText = async (path: string): Promise<string | null> =>
+  (await readIfThere(path))?.toString('utf8') ?? null;
+
+/** For text that is changed and written back. What isn't UTF-8 would come back altered in places nobody changed. */
+export async function readForChange(path: string): Promise<string | null> {
+  const bytes = await readIfThere(path);
   if (bytes && !isUtf8(bytes))
     throw new Error(`${basename(path)} isn't UTF-8 text, so it was left as it is.`);
   return bytes?.toString('utf8') ?? null;

@@ -15,17 +15,15 @@ export const useIsNarrowWindow = (): boolean =>
   useSyncExternalStore(followWidth, () => narrowWindow().matches);
 
 /** In a narrow window the responses beside the editor take the place of the left panel while they are open. */
-export function useIsLeftPanelShown(): boolean {
-  const isNarrow = useIsNarrowWindow();
-  const { position } = useResponsePanelPosition();
-  return usePanelStore(
-    ({ leftPanelOpen, rightPanelOpen }) =>
-      leftPanelOpen && !(isNarrow && position === 'right' && rightPanelOpen),
-  );
-}
-
 const isCovered = (): boolean =>
   narrowWindow().matches && getResponsePanelPosition() === 'right' && usePanelStore.getState().rightPanelOpen;
+
+export function useIsLeftPanelShown(): boolean {
+  // Both may cover or uncover it.
+  useIsNarrowWindow();
+  useResponsePanelPosition();
+  return usePanelStore(({ leftPanelOpen }) => leftPanelOpen && !isCovered());
+}
 
 export function showLeftPanel(): void {
   const { openLeftPanel, closeRightPanel } = usePanelStore.getState();
