@@ -7,8 +7,8 @@ import type { RunResult } from './RunResult';
 const httpProtocols = new Set(['rest', 'http', 'https', 'graphql']);
 
 /**
- * Reads a response as the result of a run; a failed assertion fails the request, and one that the status met makes it
- * a good one. What a request that never left would have been is read from its blocks.
+ * Reads a response as the result of a run. A failed assertion fails the request, and so does an error status, unless
+ * an assertion asked for it. What a request that never left would have been is read from its blocks.
  */
 export function buildRunResult(
   response: ResponseObject,

@@ -32,7 +32,7 @@ export async function runSection(
     const response = await untilAborted(sending, send.signal);
     const result = buildRunResult(response, () => getRequestPreview(blocks), keepBody);
     result.secrets = findSecrets(blocks, send);
-    // The values of a response were captured as it came, for the scripts after it.
+    // With a response, they were captured as soon as it came, so that its scripts see them.
     if (response.statusCode === 0)
       applyRuntimeCaptures(readCaptureRows(blocks, send), result, result, send.runtimeVars);
     return result;

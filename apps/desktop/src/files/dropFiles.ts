@@ -62,7 +62,10 @@ export const dropFile = (
     writeFileAtomic(path, bytes),
   );
 
-/** Links to folders stay links, so that none leads round in circles, and what is no file stays where it is. */
+/**
+ * Links to files become files. Links to folders stay links, since they may lead round in circles. Pipes and the like
+ * are left out.
+ */
 async function copyFolder(from: string, to: string, top = from): Promise<void> {
   await mkdir(to, { recursive: true });
   for (const entry of await readdir(from, { withFileTypes: true })) {

@@ -112,7 +112,7 @@ export async function expandAllFolders(
   const expand = async (path: string): Promise<void> => {
     const nodes = await listLevel(path, marks, ignoringCase).catch((failure) => {
       if (path === folder) throw failure;
-      // Somebody else's folder, or one that was just deleted, keeps no other closed.
+      // The others open also when this one can't be read, or was just deleted.
       return [];
     });
     levels[path] = nodes;

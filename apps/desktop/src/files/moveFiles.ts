@@ -21,7 +21,7 @@ interface Asker {
 
 const isBelow = (folder: string, path: string) => Boolean(pathInside(folder, path));
 
-/** A file's own move, or that of every file below a folder. What can't be looked into moves all the same. */
+/** A file's own move, or that of every file below a folder. Folders that can't be read move without their list. */
 export async function collectPathMappings(
   oldPath: string,
   newPath: string,

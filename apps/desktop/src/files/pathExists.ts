@@ -6,7 +6,7 @@ export const pathExists = (path: string): Promise<boolean> =>
     () => false,
   );
 
-/** Whether a name is taken, if only by a link that leads nowhere. */
+/** True also for a link that leads nowhere, which `pathExists` doesn't see. */
 export const isNameTaken = (path: string): Promise<boolean> =>
   lstat(path).then(
     () => true,

@@ -5,7 +5,7 @@ export type ReferenceMap = Map<string, string>;
 
 /** The YAML of every `pelm` block, between its two rules. */
 const BLOCK = /(?<=^```pelm[ \t]*\r?\n---[ \t]*\r?\n)[\s\S]*?(?=^---[ \t]*\r?$)/gm;
-/** A file link in markdown, where no block holds it: in a list, say. */
+/** The path of a file link that stands in the markdown itself, such as in a list, and not in a block. */
 const FILE_LINK = /(?<=\{\{fileLink\|)[^|\n]*(?=\|[^|\n]*\|(?:true|false)\}\})/g;
 const PATH_FIELDS: Record<string, string> = {
   linkedBlock: 'originalFile',
@@ -22,7 +22,7 @@ export function rewriteDocumentReferences(
   let count = 0;
   const withLinks = text.replace(FILE_LINK, (path) => {
     const next = movedValue(path, moved);
-    // A bar would end the path.
+    // A bar within the path would end it.
     if (next === null || next.includes('|')) return path;
     count += 1;
     return next;

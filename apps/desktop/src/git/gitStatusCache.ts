@@ -32,7 +32,7 @@ export const getCachedIsRepo = shared(async (folder: string): Promise<boolean> =
   if (Date.now() - (repositories.get(folder) ?? 0) < REPOSITORY_FOR) return true;
   try {
     await access(join(folder, '.git'));
-    // With a damaged one, git takes the repository around the folder.
+    // Where `.git` is damaged, git answers for a repository around the folder.
     const up = await git(folder, ['rev-parse', '--show-cdup'], { signal: unaskedLimit() });
     if (up.trim()) return false;
   } catch {

@@ -82,7 +82,7 @@ export const gitBytes = (
 export const git = async (folder: string, args: readonly string[], options?: GitOptions): Promise<string> =>
   (await gitBytes(folder, args, options)).toString('utf8');
 
-/** Of runs that nobody asked for: others wait for them, and a git that hangs would never be tried again. */
+/** The time limit of runs that nobody asked for: while one hangs, all that need its answer wait. */
 export const unaskedLimit = (): AbortSignal => AbortSignal.timeout(30_000);
 
 /**

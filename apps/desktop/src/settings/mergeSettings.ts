@@ -14,7 +14,7 @@ export function mergeSettings<Base extends object>(base: Base, patch: object): B
   return merged as Base;
 }
 
-/** Leaves out what stands where the defaults have a section or a list and is none: people edit these files too. */
+/** Leaves out values of another kind where the defaults have a section or a list: people edit these files, too. */
 export function withoutMisfits<Stored extends object>(stored: Stored, defaults: object): Stored {
   const fitting = Object.entries(stored).flatMap(([key, value]) => {
     const standard = (defaults as Record<string, unknown>)[key];

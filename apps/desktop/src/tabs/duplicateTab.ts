@@ -42,7 +42,7 @@ export async function duplicateTab(
     id: tabId,
     title,
     source: copy?.path ?? null,
-    // A panel has one preview; a copy that somebody asked for is to stay.
+    // As a preview it would take the place of the tab that it copies.
     pending: false,
   });
   if (!added) throw new Error(`Failed to duplicate tab in panel ${panelId}`);

@@ -27,11 +27,11 @@ interface Entry {
 interface WatchedFolder {
   watcher: FSWatcher | null;
   entries: Map<string, Entry>;
-  /** Another folder may stand in its place: what is heard is still that of the first. */
+  /** Another folder may have taken its place, while its watcher still hears the first one. */
   isReplaced?: boolean;
 }
 
-/** Each touch has one of its own, so that one that comes while the disk is asked isn't missed. */
+/** What was seen at a touched path. Each touch makes a new one, which tells `look` what was touched while it looked. */
 interface Sighting {
   /** Undefined until somebody has looked. */
   entry?: Entry | null;
@@ -120,7 +120,7 @@ export class FolderWatcher {
       return watcher.on('error', () => this.expectOther(folder));
     } catch (failure) {
       const { code = '' } = failure as NodeJS.ErrnoException;
-      // Where the system takes no more watchers, thousands of folders would say so.
+      // Told once, since it may fail for thousands of folders: a system has only so many watchers.
       if (code !== 'ENOENT' && !this.failures.has(code)) this.options.onError(failure);
       this.failures.add(code);
       return null;
@@ -167,7 +167,7 @@ export class FolderWatcher {
 
   private consider(path: string, before: Sighting, entry: Entry | null): void {
     const isStill = before.entry !== undefined && isSame(before.entry, entry);
-    // What comes into a new folder is only heard once it is watched.
+    // Folders don't wait until they are still: what comes into a new one is only heard once it is watched.
     if (entry?.isFolder || (isStill && Date.now() - before.since >= (entry ? STILL_FOR : GONE_FOR))) {
       this.touched.delete(path);
       this.take(path, entry);

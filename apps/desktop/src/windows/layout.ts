@@ -141,7 +141,7 @@ export const layoutsOf = (state: WindowAppState): PanelLayout[] => [
   ...Object.values(state.directories).map(({ layout }) => layout),
 ];
 
-/** The one that a window shows first: some tabs have the same id in every project. */
+/** Looks first in the layout that the window shows, since some tabs have the same id in every project. */
 export const layoutHolding = (state: WindowAppState, tabIds: string[]): PanelLayout | undefined =>
   [currentLayout(state), ...layoutsOf(state)].find((layout) =>
     panelsOf(layout).some(({ tabs }) => tabs.some(({ id }) => tabIds.includes(id))),

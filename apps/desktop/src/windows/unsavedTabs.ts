@@ -6,7 +6,7 @@ import { shell } from '../shell';
 const PATIENCE = 3000;
 const CHECK_EVERY = 250;
 
-/** What pages have under way: while a person chooses a file, or a long text comes in pieces, nobody is late. */
+/** What keeps a page from answering in time: its user chooses a file, or it sends a long text in pieces. */
 export const pageTasks = {
   running: 0,
   lastEndedAt: 0,

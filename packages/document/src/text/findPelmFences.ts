@@ -46,7 +46,10 @@ function readStandardFence(text: string, start: number, bodyStart: number): Pelm
   return { start, body, end: closing ? found + 1 + closing[0].length : found };
 }
 
-/** Takes the conflicts that a place begins with from the list, and the rest of the block that they tear. */
+/**
+ * Reads the conflict that begins at a place, or tears the block that begins there, up to the end of the torn block. The
+ * conflicts in it are taken off the list.
+ */
 function readConflict(text: string, start: number, isInBlock: boolean, conflicts: Conflict[]): PelmFence {
   let end = start;
   let isOpen = isInBlock;

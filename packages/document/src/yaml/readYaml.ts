@@ -85,7 +85,7 @@ function settle(value: unknown, isText: boolean, word: string | undefined): unkn
   );
 }
 
-/** A mapping that is a key has no text; the parser calls it this. */
+/** The parser names a key that is itself a mapping "[object Object]". */
 function holdsMappingAsKey(value: unknown): boolean {
   if (typeof value !== 'object' || value === null) return false;
   return '[object Object]' in value || Object.values(value).some(holdsMappingAsKey);

@@ -29,7 +29,7 @@ export function readableBody(body: unknown, contentType: string | null = null): 
   return body instanceof Uint8Array ? decodeWhole(body, decoderFor(contentType)) : body;
 }
 
-/** Asked for all at once, Node takes windows-1252 for Latin-1, which has no "€". */
+/** As a stream, since in a single step Node reads windows-1252 as Latin-1, which has no "€". */
 const decodeWhole = (bytes: Uint8Array, decoder: ReturnType<typeof decoderFor>): string =>
   decoder.decode(bytes, { stream: true }) + decoder.decode();
 

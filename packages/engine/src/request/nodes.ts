@@ -37,7 +37,7 @@ function rawText(node: PelmBlock | undefined): string {
   if (!node) return '';
   if (node.type === 'hardBreak') return '\n';
   if (typeof node.content === 'string') return node.content;
-  // Lines of a cell, as documents are saved with them, too.
+  // The paragraphs of a cell are its lines, as in a saved document.
   const children = childrenOf(node);
   const separator = children.some(({ type }) => type === 'paragraph') ? '\n' : '';
   return node.text ?? children.map(rawText).join(separator);

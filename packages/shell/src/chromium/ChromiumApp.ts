@@ -14,7 +14,7 @@ export interface AppOptions {
   resources: string;
 }
 
-/** After this time a request to quit waits for an answer of the user, who may go on. */
+/** Quitting that takes longer waits for an answer of the user, who may decide to go on. */
 const DECIDED_IN = 5000;
 
 const IN_A_ROW = 3000;
@@ -77,7 +77,7 @@ export class ChromiumApp implements ShellApp {
     name: Name,
     listener: (...args: ShellAppEvents[Name]) => void,
   ): Release {
-    // Others may begin to listen in the same moment.
+    // Later, so that listeners that are added right after this one hear them, too.
     if (name === 'secondLaunch') setImmediate(() => this.tellEarly());
     return this.events.on(name, listener);
   }
@@ -85,6 +85,7 @@ export class ChromiumApp implements ShellApp {
   private tellLaunch({ argv, workingFolder, data }: Launch): void {
     this.events.emit('secondLaunch', argv, workingFolder, data);
   }
+
   private tellEarly(): void {
     const launches = this.early ?? [];
     this.early = null;

@@ -53,7 +53,7 @@ export class InstanceLock {
     throw new Error('Pelmor is already running, but does not answer.');
   }
 
-  /** What an instance takes over as it ends would be lost, so whoever starts waits for it. */
+  /** An instance that ends takes no launch over, which would be lost with it: the new one waits and takes its place. */
   refuseFor(duration: number): void {
     this.refusesUntil = Date.now() + duration;
   }

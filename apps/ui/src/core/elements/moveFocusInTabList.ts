@@ -20,7 +20,7 @@ export function moveFocusInTabList(event: KeyboardEvent<HTMLElement>): void {
   if (target === undefined) return;
   event.preventDefault();
   tabs[target]?.focus({ preventScroll: true });
-  // The browser leaves a tab alone of which it shows a part.
+  // By itself the browser doesn't scroll to a tab that is partly in sight.
   (tabs[target]?.closest('[data-tab]') ?? tabs[target])?.scrollIntoView({
     block: 'nearest',
     inline: 'nearest',

@@ -123,7 +123,7 @@ export async function expandAll(folder: string): Promise<void> {
   try {
     const isWanted = (path: string) => !STAYS_CLOSED.test(path.slice(folder.length));
     const children = await bridge.files.expandDir(folder);
-    // One by one, since the largest ones mostly lie here, and need not even be read.
+    // Folder by folder, so that the core doesn't read the large ones that stay closed here.
     const inner = children.filter(({ type, path }) => type === 'folder' && isWanted(path));
     const below = await Promise.all(inner.map(({ path }) => bridge.files.expandDirAll(path)));
     const lists = [

@@ -23,7 +23,7 @@ interface AllTabsListProps {
 
 /** A long list opens at the active tab. */
 function startAtActive(list: HTMLElement | null): void {
-  // The menu has its place and its size by then, and gives the focus to nobody else.
+  // One frame later the menu has its size, and has set its own focus.
   if (list) requestAnimationFrame(() => list.querySelector<HTMLElement>('[aria-current]')?.focus());
 }
 

@@ -16,7 +16,7 @@ interface DocumentsLayerProps {
   /** The document that shows; null while another screen covers them all. */
   active: TabContent | null;
   /** It shows only until the tab that the user went to has loaded. */
-  isLeft: boolean;
+  isOutgoing: boolean;
 }
 
 const showEditorMenu = (event: MouseEvent) => {
@@ -25,7 +25,7 @@ const showEditorMenu = (event: MouseEvent) => {
 };
 
 /** The editors of the documents shown last. Those behind keep their undo history, scroll place and selection. */
-export function DocumentsLayer({ panelId, documents, active, isLeft }: DocumentsLayerProps): ReactNode {
+export function DocumentsLayer({ panelId, documents, active, isOutgoing }: DocumentsLayerProps): ReactNode {
   const preview = useMarkdownPreview(active);
   const pane = active && preview && (
     <MarkdownPreviewPane
@@ -38,7 +38,7 @@ export function DocumentsLayer({ panelId, documents, active, isLeft }: Documents
   // A fixed order: an editor whose element moves would lose its scroll place.
   const inFixedOrder = documents.toSorted((one, other) => one.tabId.localeCompare(other.tabId));
   return (
-    <div inert={isLeft} className={classes('absolute inset-0 flex flex-col', !active && 'invisible')}>
+    <div inert={isOutgoing} className={classes('absolute inset-0 flex flex-col', !active && 'invisible')}>
       {active && <DocumentHeader document={active} />}
       <div id="code-editor-container" data-editor-scroll-container="true" className="relative min-h-0 flex-1">
         <ResizablePanelGroup>
@@ -58,8 +58,12 @@ export function DocumentsLayer({ panelId, documents, active, isLeft }: Documents
                   onContextMenu={showEditorMenu}
                 >
                   <Suspense>
-                    <DocumentEditor document={document} panelId={panelId} isActive={isActive && !isLeft} />
-                    <TakesFocus tabId={document.tabId} isShown={isShown && !isLeft} />
+                    <DocumentEditor
+                      document={document}
+                      panelId={panelId}
+                      isActive={isActive && !isOutgoing}
+                    />
+                    <TakesFocus tabId={document.tabId} isShown={isShown && !isOutgoing} />
                   </Suspense>
                 </div>
               );

@@ -113,7 +113,7 @@ export const PanelContent = memo(function PanelContent({ panelId }: { panelId: P
           panelId={panelId}
           documents={documents}
           active={active ?? last}
-          isLeft={last !== null}
+          isOutgoing={last !== null}
         />
       )}
       {!current && (

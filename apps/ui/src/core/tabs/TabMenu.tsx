@@ -32,7 +32,7 @@ function Item({ label, keys, icon: Icon, disabled, onSelect }: ItemProps): React
   );
 }
 
-/** The others show what exists once. */
+/** Tabs of the other types show something that there is only once, such as the settings. */
 const canBeTwice: PanelTabType[] = ['document', 'terminal', 'custom'];
 
 /** The menu of the tab under the pointer, or of the one with the focus. */

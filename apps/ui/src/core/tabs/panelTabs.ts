@@ -93,7 +93,7 @@ export async function promotePendingTab({ panelId, tabId }: TabAddress): Promise
 export async function addPanelTab({ panelId, tab }: { panelId: string; tab: PanelTab }): Promise<string> {
   const { tabId } = await bridge.state.addPanelTab(panelId, tab);
   await bridge.tab.activate(panelId, tabId);
-  // Its text may have been read long ago. The bar changes once, and waits for no text.
+  // Its text may have been read long ago. The tab shows without waiting for the new one.
   void refresh(cacheKeys.tabContent(panelId, tabId));
   await refresh(cacheKeys.panelTabs());
   return tabId;

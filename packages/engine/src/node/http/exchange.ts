@@ -57,13 +57,13 @@ export async function exchange(sent: Exchange, dispatcher: Dispatcher, patient =
     agent,
     rejectUnauthorized: dispatcher.verifyCertificates,
     maxHeaderSize: largestHeaders,
-    // Servers with small mistakes, such as line feeds alone, must be seen as they are.
+    // Answers with small mistakes, such as line feeds alone, are shown all the same.
     insecureHTTPParser: true,
     ...(patient && { autoSelectFamilyAttemptTimeout: 10_000 }),
   });
-  // Their size is limited, not their number: the rest would be missing without a word.
+  // Their size is limited above. Beyond a number, Node would leave out the rest without a word.
   request.maxHeadersCount = 0;
-  // A server that was told to close does so without a word, and would never see a second request.
+  // The server closes the connection after its answer, so no further request may use it.
   if (getHeader(sent.headers, 'Connection')?.toLowerCase() === 'close') request.shouldKeepAlive = false;
 
   return new Promise((resolve, reject) => {
@@ -135,7 +135,7 @@ const lasting = new Set<string>();
 
 /** Sending these twice does no more than sending them once. */
 const repeatable = new Set(['GET', 'HEAD', 'OPTIONS', 'TRACE', 'PUT', 'DELETE']);
-/** An address that may only be far away was given up, and the others can't be reached. */
+/** No address could be reached, but one of them may only need more time to connect. */
 const wasHasty = (error: Error) =>
   error instanceof AggregateError && error.errors.some(({ code }) => code === 'ETIMEDOUT');
 const isBroken = (error: NodeJS.ErrnoException) => error.code === 'ECONNRESET' || error.code === 'EPIPE';

@@ -16,7 +16,7 @@ export class RequestFailure extends Error {
 function reasonOf(error: unknown): string {
   if (error instanceof AggregateError) return [...new Set(error.errors.map(reasonOf))].join('; ');
   let message = error instanceof Error ? error.message : String(error);
-  // It was the server, not the user.
+  // Node's word for a connection that the server ended sounds as if the user had done it.
   if (message === 'aborted') message = 'the connection ended inside the response';
   if (/^(Z_|ERR__ERROR_)/.test(codeOf(error) ?? ''))
     message = "the response isn't packed as its Content-Encoding header says";

@@ -43,7 +43,7 @@ export async function resolveRequest(
     url = `${sessionProtocols.includes(protocolType) ? protocolType : 'http'}://${url.replace(/^\/\//, '')}`;
   }
   assertRequestResolved(url, headers, body);
-  // Read leniently, the first part of the path would be the host.
+  // `new URL` would take the first part of the path for the host.
   if (/^\w+:\/\/([/?#]|$)/.test(url))
     throw new Error(`The URL "${readLiteral(url)}" names no host. Is a variable at its start empty?`);
   return {

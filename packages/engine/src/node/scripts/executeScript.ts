@@ -102,7 +102,7 @@ function searchPath(): string {
 let knownPython: string | undefined;
 
 async function findPython(): Promise<string | undefined> {
-  // Windows has a python3 that only opens a shop, so there each one must run. Elsewhere a look is quicker.
+  // On Windows, python3 may only open a page to install it, so it must run to count. Elsewhere a look-up is quicker.
   const lookups =
     process.platform === 'win32'
       ? [

@@ -179,7 +179,7 @@ export class FileEditor {
     }
     if (signal.aborted) return;
     this.takeWhole(pieces.join(''), isUtf8);
-    // Pieces of two texts make none.
+    // When the file changed meanwhile, the pieces may be of two different texts.
     const [start, end] = await Promise.all([before, bridge.files.stat(file.source)]);
     if (start.mtime !== end.mtime || start.size !== end.size) void followFile(file);
   }

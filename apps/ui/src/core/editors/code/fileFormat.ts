@@ -42,7 +42,7 @@ export const shownText = (text: string): string => withoutMark(text).replace(/\r
 
 const LOOKED_AT = 20_000;
 
-/** By what most lines near the beginning go in from the line above. */
+/** The step by which most lines near the beginning stand further in than the line above. */
 function indentOf(text: string): string {
   const counts = new Map<string, number>();
   let above = 0;
