@@ -1,4 +1,4 @@
-import { mkdir, readFile, rename, writeFile } from 'node:fs/promises';
+import { mkdir, readFile, rename, symlink, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { ActiveStateTab } from '@pelmor/contract';
 import { afterAll, beforeAll, expect, test } from 'vitest';
@@ -53,6 +53,30 @@ test('a project that is missing just now is left out, and comes back with its ta
   await rename(`${folder}-away`, folder);
   expect((await state.getProjects()).projects).toContain(folder);
   expect((await state.getPanelTabs('main')).tabs).toHaveLength(1);
+});
+
+test('a folder that is opened through a link is the project that it leads to', async () => {
+  const { state } = core.bridge;
+  const folder = await makeProject('linked');
+  await state.setActiveProject(folder);
+  await symlink(folder, `${folder}-link`, 'junction');
+  await state.setActiveProject(await makeProject('between'));
+
+  core.shell.chosenPaths.push([`${folder}-link`]);
+  expect(await state.openProject()).toBe(folder);
+  expect((await state.getProjects()).projects).not.toContain(`${folder}-link`);
+});
+
+test('a file chosen just before the project changes opens in its own project', async () => {
+  const { state } = core.bridge;
+  const [before, after] = [await makeProject('before'), await makeProject('after')];
+  await state.setActiveProject(before);
+  await state.setActiveProject(after);
+  await state.addPanelTab('main', { id: 'late', type: 'document', title: 'a', source: null }, before);
+  await core.bridge.tab.activate('main', 'late');
+  expect((await state.getPanelTabs('main')).tabs).toEqual([]);
+  await state.setActiveProject(before);
+  expect(await state.getPanelTabs('main')).toMatchObject({ tabs: [{ id: 'late' }], activeTabId: 'late' });
 });
 
 test('lists what lies in the projects folder until it is removed from the list', async () => {

@@ -6,6 +6,7 @@ import { shell } from '../shell';
 import { getOnboardingFlag, setOnboardingFlag } from '../windows/initializeState';
 import { createDefaultLayout } from '../windows/layout';
 import { getAppState, windowManager } from '../windows/windowManager';
+import { knownPathOf } from './knownPathOf';
 import { listProjects } from './listProjects';
 
 /** Shows a project in the asking window, unless another shows it: then that one comes forward. */
@@ -20,17 +21,18 @@ export function registerProjectHandlers(): void {
   registerChannels(projectChannels, {
     'state:get': (event) => getAppState(event),
     'state:openProject': async (event, defaultPath) => {
-      const [path] = await shell.dialogs.open(event.window, {
+      const [chosen] = await shell.dialogs.open(event.window, {
         kind: 'folder',
         createFolders: true,
         defaultPath,
       });
-      if (!path) throw new Error('Project selection was canceled');
+      if (!chosen) throw new Error('Project selection was canceled');
+      const path = await knownPathOf(chosen);
       return (await showProject(event, path)) ? path : undefined;
     },
     'state:setActiveProject': async (event, path) => {
       if (!path) throw new Error('Project path is required');
-      await showProject(event, path);
+      await showProject(event, await knownPathOf(path));
     },
     'state:emptyActiveProject': (event) => windowManager.leaveProject(windowManager.idOfSender(event)),
     'state:removeProjectFromList': async (event, path) => {

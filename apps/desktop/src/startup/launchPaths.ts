@@ -3,6 +3,7 @@ import { stat } from 'node:fs/promises';
 import { basename, resolve } from 'node:path';
 import type { PanelTab } from '@pelmor/contract';
 import { messageOf } from '../log/appLogger';
+import { knownPathOf } from '../projects/knownPathOf';
 import { shell } from '../shell';
 import { openDocumentTab } from '../tabs/openDocumentTab';
 import { windowManager } from '../windows/windowManager';
@@ -50,7 +51,8 @@ async function openPathFromCli(path: string): Promise<void> {
   }
 }
 
-async function openFolder(path: string): Promise<void> {
+async function openFolder(folder: string): Promise<void> {
+  const path = await knownPathOf(folder);
   if (windowManager.focusWindowByProject(path)) return;
   if (isSystemFolder(path)) {
     const told = shell.dialogs.message(null, {

@@ -133,8 +133,14 @@ function addTo(layout: Layout, panelId: string, tab: PanelTab): void {
   if (!addTabToPanel(layout, panelId, tab)) throw new Error(`Panel with id ${panelId} not found.`);
 }
 
-async function addPanelTab(event: IpcEvent, panelId: string, tab: PanelTab): Promise<AddedTab> {
-  const { layout, save } = tabLayout(event, 'No layout found to add tab.');
+async function addPanelTab(
+  event: IpcEvent,
+  panelId: string,
+  tab: PanelTab,
+  project?: string,
+): Promise<AddedTab> {
+  const { state, layout: shown, save } = tabLayout(event, 'No layout found to add tab.');
+  const layout = (project && state.directories[project]?.layout) || shown;
   const existing = findTabInPanel(layout, panelId, tab);
   if (existing) {
     if (existing.pending && !tab.pending) {

@@ -41,7 +41,8 @@ export const panelTabChannels = {
   'state:getPanelTabs':
     request<(panelId: string) => { tabs: PanelTab[] | null; activeTabId: string | null }>(),
   /** Adds without activating. */
-  'state:addPanelTab': request<(panelId: string, tab: PanelTab) => AddedTab>(),
+  /** `project` is the one whose file the user chose, for the window may show the next by then. */
+  'state:addPanelTab': request<(panelId: string, tab: PanelTab, project?: string) => AddedTab>(),
   'state:activatePanelTab': request<(panelId: string, tabId: string) => TabAddress>(),
   'state:promotePendingTab': request<(panelId: string, tabId: string) => TabAddress>(),
   'state:reorder-tabs': request<(panelId: string, tabs: PanelTab[]) => void>(),

@@ -9,6 +9,7 @@ import { addPanelTab, cachedPanelTabs } from '../tabs/panelTabs';
 import { tabTypes } from '../tabs/tabTypes';
 import { focusTabContent } from '../tabs/useTabFocusStore';
 import { requestUnsavedPrompt } from '../tabs/useUnsavedPromptStore';
+import { useExplorerStore } from './useExplorerStore';
 
 const tabFor = (path: string): PanelTab => ({
   id: crypto.randomUUID(),
@@ -45,6 +46,7 @@ export async function openFileInMainTab(path: string, { isPreview = false } = {}
     const tabId = await addPanelTab({
       panelId: 'main',
       tab: { ...tabFor(path), ...(pending && { pending }) },
+      project: useExplorerStore.getState().root?.path,
     });
     if (!isPreview) focusTabContent(tabId);
   } catch (failure) {

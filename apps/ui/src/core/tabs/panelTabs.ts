@@ -89,9 +89,16 @@ export async function promotePendingTab({ panelId, tabId }: TabAddress): Promise
   await refresh(cacheKeys.panelTabs(panelId));
 }
 
+interface AddedTo {
+  panelId: string;
+  tab: PanelTab;
+  /** The one that the user sees, where that may just be changing. */
+  project?: string;
+}
+
 /** Adds a tab, or finds the one that already shows the same file or extension, and activates it. */
-export async function addPanelTab({ panelId, tab }: { panelId: string; tab: PanelTab }): Promise<string> {
-  const { tabId } = await bridge.state.addPanelTab(panelId, tab);
+export async function addPanelTab({ panelId, tab, project }: AddedTo): Promise<string> {
+  const { tabId } = await bridge.state.addPanelTab(panelId, tab, project);
   await bridge.tab.activate(panelId, tabId);
   // Its text may have been read long ago. The tab shows without waiting for the new one.
   void refresh(cacheKeys.tabContent(panelId, tabId));
