@@ -58,6 +58,16 @@ test('a long text arrives whole or not at all', async () => {
   expect(rest).toMatchObject({ content: '😀y', done: true });
 });
 
+test.each(['utf-16le', 'utf-16be'])('a long text in %s is read in whole characters', async (encoding) => {
+  const bytes = Buffer.from('\ufeffx😀ÿ', 'utf16le');
+  await writeFile(at('wide.txt'), encoding === 'utf-16le' ? bytes : bytes.swap16());
+  const first = await core.bridge.files.readChunk(at('wide.txt'), 0, 7);
+  expect(first).toMatchObject({ content: 'x', nextOffset: 4, notUtf8: true });
+  const rest = await core.bridge.files.readChunk(at('wide.txt'), 4, 100);
+  expect(rest).toMatchObject({ content: '😀ÿ', done: true });
+  expect(await core.bridge.files.read(at('wide.txt'))).toBe('x😀ÿ');
+});
+
 test('a save follows a file that is renamed before it ends', async () => {
   await writeFile(at('slow.txt'), 'old');
   const hash = createHash('sha256').update('old').digest('hex');

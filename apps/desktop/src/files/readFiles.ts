@@ -7,6 +7,7 @@ import type { DocumentText, FileChunk, FileHash, FileStat, LoadedFile } from '@p
 import { pathInside } from '@pelmor/engine/node';
 import { lookup } from 'mime-types';
 import { messageOf } from '../log/appLogger';
+import { countTrailingPartialUtf16, decodeText, encodingOf } from './decodeText';
 
 /** Opening a pipe waits for somebody to write to it; a few of them, and nothing else would be read any more. */
 async function refusePipes(path: string): Promise<void> {
@@ -30,8 +31,10 @@ const readIfThere = (path: string): Promise<Buffer | null> =>
     throw failure;
   });
 
-export const readText = async (path: string): Promise<string | null> =>
-  (await readIfThere(path))?.toString('utf8') ?? null;
+export async function readText(path: string): Promise<string | null> {
+  const bytes = await readIfThere(path);
+  return bytes && decodeText(bytes);
+}
 
 /** For text that is changed and written back. What isn't UTF-8 would come back altered in places nobody changed. */
 export async function readForChange(path: string): Promise<string | null> {
@@ -70,16 +73,19 @@ export async function readChunk(path: string, offset: number, length: number): P
     if (wanted <= 0) return { content: '', done: true };
     const { buffer, bytesRead } = await file.read(Buffer.alloc(wanted), 0, wanted, offset);
     const bytes = buffer.subarray(0, bytesRead);
-    const held = offset + bytesRead >= size ? 0 : countTrailingPartialUtf8(bytes);
+    const encoding = await encodingOf(file);
+    const countPartial = () =>
+      encoding === 'utf-8' ? countTrailingPartialUtf8(bytes) : countTrailingPartialUtf16(bytes, encoding);
+    const held = offset + bytesRead >= size ? 0 : countPartial();
     const kept = held === bytesRead ? bytesRead : bytesRead - held;
     const nextOffset = offset + kept;
     return {
-      content: bytes.toString('utf8', 0, kept),
+      content: new TextDecoder(encoding, { ignoreBOM: encoding === 'utf-8' }).decode(bytes.subarray(0, kept)),
       bytesRead: kept,
       nextOffset,
       done: nextOffset >= size,
       totalSize: size,
-      ...(!isUtf8(bytes.subarray(0, kept)) && { notUtf8: true }),
+      ...((encoding !== 'utf-8' || !isUtf8(bytes.subarray(0, kept))) && { notUtf8: true }),
     };
   } finally {
     await file.close();

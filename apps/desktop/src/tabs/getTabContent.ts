@@ -3,6 +3,7 @@ import { open, readFile, stat } from 'node:fs/promises';
 import { basename, extname } from 'node:path';
 import type { ExtensionRecord, FileContent, PanelTab, TabContent } from '@pelmor/contract';
 import { isBinaryExtension } from '@pelmor/engine';
+import { decodeText, utf16Of } from '../files/decodeText';
 import { BLOB_SNIFF_BYTES, containsNulByte } from '../files/fileKind';
 import { messageOf } from '../log/appLogger';
 import { readAutosave } from '../windows/autosave';
@@ -56,7 +57,7 @@ export async function getTabContent(
 type Loaded = Omit<FileContent, 'type' | 'tabId' | 'title' | 'source'>;
 
 function decode(bytes: Buffer): Loaded & { content: string } {
-  const content = bytes.toString('utf8');
+  const content = decodeText(bytes);
   return isUtf8(bytes) ? { content } : { content, notUtf8: true };
 }
 
@@ -74,7 +75,7 @@ async function readDocument(path: string): Promise<Loaded> {
     if (!found.isFile()) return { content: null, problem: 'It is a device, not a file that can be edited.' };
     if (extension === '.pelm') return decode(await readFile(path));
     if (basename(path).includes('.') && isBinaryExtension(path)) return { content: null, unsupported: true };
-    if (await holdsZeroByte(path)) return { content: null, unsupported: true };
+    if (await isBinary(path)) return { content: null, unsupported: true };
     const streamable = { content: null, streamable: true, fullSize: found.size } as const;
     if (found.size > MOST_BYTES) return streamable;
     const loaded = decode(await readFile(path));
@@ -85,11 +86,12 @@ async function readDocument(path: string): Promise<Loaded> {
   }
 }
 
-async function holdsZeroByte(path: string): Promise<boolean> {
+async function isBinary(path: string): Promise<boolean> {
   const handle = await open(path);
   try {
     const { buffer, bytesRead } = await handle.read(Buffer.alloc(BLOB_SNIFF_BYTES), 0, BLOB_SNIFF_BYTES, 0);
-    return containsNulByte(buffer.subarray(0, bytesRead));
+    const start = buffer.subarray(0, bytesRead);
+    return utf16Of(start) === null && containsNulByte(start);
   } finally {
     await handle.close();
   }

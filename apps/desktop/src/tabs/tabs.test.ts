@@ -200,6 +200,7 @@ test.each<[name: string, bytes: string | Buffer, expected: object]>([
   ['wide.txt', 'x'.repeat(20_001), { content: null, streamable: true, fullSize: 20_001 }],
   ['scan.PDF', 'text', { content: null, unsupported: true }],
   ['latin.txt', Buffer.from([65, 0xe4, 66]), { content: 'A\ufffdB', notUtf8: true }],
+  ['utf16.txt', Buffer.from('\ufeffÄ 😀', 'utf16le'), { content: 'Ä 😀', notUtf8: true }],
   ['data.bin', Buffer.from([65, 0, 66]), { content: null, unsupported: true }],
   ['app', 'a script', { content: 'a script' }],
 ])('shows %s as fits it', async (name, bytes, expected) => {
