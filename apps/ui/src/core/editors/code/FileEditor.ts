@@ -248,7 +248,7 @@ export class FileEditor {
       if (delay === 0) this.keepDraft();
       else this.draftTimer = setTimeout(() => this.keepDraft(), delay);
     }
-    if (this.leaveFindBar) tellFindBar(update, this.sizeClass === 'small');
+    if (this.leaveFindBar) tellFindBar(update);
   }
 
   private keepDraft(): void {

@@ -14,7 +14,14 @@ import { EditorSelection, type Extension, Prec } from '@codemirror/state';
 import { type Command, EditorView, keymap, type Panel, type ViewUpdate } from '@codemirror/view';
 import { isValidRegex } from '../../search/regexTokens';
 import { useFindReplaceStore } from '../../search/useFindReplaceStore';
-import { activeSearchMatchHighlight, countMatches, matchesOf, searchMatchMarkers } from './searchMatches';
+import {
+  activeSearchMatchHighlight,
+  countMatches,
+  findAll,
+  isLong,
+  matchesOf,
+  searchMatchMarkers,
+} from './searchMatches';
 
 const find = useFindReplaceStore;
 
@@ -82,14 +89,53 @@ export const findSupport: Extension = [
   activeSearchMatchHighlight,
 ];
 
-function selectFirstMatch(view: EditorView): void {
-  const first = matchesOf(view.state).next();
-  if (first.done) return;
-  const { from, to } = first.value;
+function selectMatch(view: EditorView, from: number, to: number): void {
   view.dispatch({
     selection: { anchor: from, head: to },
     effects: EditorView.scrollIntoView(EditorSelection.range(from, to), { y: 'center' }),
   });
+}
+
+function selectFirstMatch(view: EditorView): void {
+  if (isLong(view.state)) {
+    findInTurns(view, { selectsFirst: true });
+    return;
+  }
+  const first = matchesOf(view.state).next();
+  if (!first.done) selectMatch(view, first.value.from, first.value.to);
+}
+
+const TURN_MS = 8;
+const turns = new WeakMap<EditorView, ReturnType<typeof setTimeout>>();
+
+function stopFinding(view: EditorView): void {
+  clearTimeout(turns.get(view));
+  turns.delete(view);
+}
+
+/** Looks through a long text, and has the bar read the number at the end. Keys and frames come between the turns. */
+function findInTurns(view: EditorView, { selectsFirst = false, delay = 0 } = {}): void {
+  stopFinding(view);
+  const pieces = findAll(view.state);
+  let isToSelect = selectsFirst;
+  const takeTurn = () => {
+    const until = performance.now() + TURN_MS;
+    do {
+      const piece = pieces.next();
+      if (piece.done) {
+        stopFinding(view);
+        return find.getState().bumpStatusTick();
+      }
+      const [from] = piece.value.starts;
+      const [to] = piece.value.ends;
+      if (isToSelect && from !== undefined && to !== undefined) {
+        isToSelect = false;
+        selectMatch(view, from, to);
+      }
+    } while (performance.now() < until);
+    turns.set(view, setTimeout(takeTurn));
+  };
+  turns.set(view, setTimeout(takeTurn, delay));
 }
 
 interface ShownFile {
@@ -119,8 +165,14 @@ function jumpToTarget(view: EditorView, file: ShownFile): void {
 /** Has the bar find in this editor; gives back what ends it. */
 export function connectFindBar(view: EditorView, file: ShownFile): () => void {
   const showMatches = (isOpen: boolean) => (isOpen ? openSearchPanel(view) : closeSearchPanel(view));
+  let status = '';
   const callbacks = {
-    getStatus: () => countMatches(view.state),
+    getStatus: () => {
+      const counted = countMatches(view.state);
+      if (counted === null && !turns.has(view)) findInTurns(view);
+      status = counted ?? status;
+      return status;
+    },
     onFindNext: () => void findNext(view),
     onFindPrevious: () => void findPrevious(view),
     onClose: () => void closeBar(view),
@@ -145,20 +197,20 @@ export function connectFindBar(view: EditorView, file: ShownFile): () => void {
   });
   return () => {
     release();
+    stopFinding(view);
     if (find.getState().callbacks === callbacks) find.getState().unregisterSearchCallbacks();
   };
 }
 
+/** While a long text is being changed, its matches are not looked for at every key. */
 const RECOUNT_DELAY_MS = 200;
-let recount: ReturnType<typeof setTimeout> | undefined;
 
-/** The matches have changed, or which of them is the current one. Counting them in a large text takes a while. */
-export function tellFindBar(update: ViewUpdate, isSmall: boolean): void {
+/** The matches have changed, or which of them is the current one. */
+export function tellFindBar({ view, startState, state, docChanged, selectionSet }: ViewUpdate): void {
   const { isOpen, bumpStatusTick } = find.getState();
   if (!isOpen) return;
-  const hasNewQuery = !getSearchQuery(update.startState).eq(getSearchQuery(update.state));
-  if (!update.docChanged && !update.selectionSet && !hasNewQuery) return;
-  clearTimeout(recount);
-  if (isSmall) bumpStatusTick();
-  else recount = setTimeout(bumpStatusTick, RECOUNT_DELAY_MS);
+  const hasNewQuery = !getSearchQuery(startState).eq(getSearchQuery(state));
+  if (isLong(state) && (docChanged || hasNewQuery)) {
+    findInTurns(view, { delay: docChanged ? RECOUNT_DELAY_MS : 0 });
+  } else if (docChanged || selectionSet || hasNewQuery) bumpStatusTick();
 }

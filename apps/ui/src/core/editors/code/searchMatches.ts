@@ -23,30 +23,70 @@ export function* matchesOf(state: EditorState, from = 0, to = state.doc.length):
   for (let found = cursor.next(); !found.done; found = cursor.next()) yield found.value;
 }
 
-const counted = new WeakMap<Text, { query: SearchQuery; starts: number[]; ends: number[] }>();
+interface Found {
+  query: SearchQuery;
+  starts: number[];
+  ends: number[];
+}
 
-function countAll(state: EditorState) {
+const counted = new WeakMap<Text, Found>();
+
+/** All matches, if they have been looked for. */
+function knownMatches(state: EditorState): Found | undefined {
+  const found = counted.get(state.doc);
+  return found?.query.eq(getSearchQuery(state)) ? found : undefined;
+}
+
+const PIECE_LENGTH = 64 * 1024;
+/** What may match a line break, and then a text of any length. */
+const SPANS_LINES = /\\[sWDnr]|\n|\r|\[\^/;
+
+/** Looks for all matches, and gives those found so far after each piece of the text. */
+export function* findAll(state: EditorState): Generator<Found> {
+  const { doc } = state;
   const query = getSearchQuery(state);
-  const known = counted.get(state.doc);
-  if (known?.query.eq(query)) return known;
-  const found = { query, starts: [] as number[], ends: [] as number[] };
-  for (const { from, to } of matchesOf(state)) {
-    found.starts.push(from);
-    found.ends.push(to);
+  const { search, regexp } = query;
+  const found: Found = { query, starts: [], ends: [] };
+  for (let from = 0, end = -1; end < doc.length; ) {
+    end = Math.min(doc.length, from + PIECE_LENGTH);
+    if (regexp) end = SPANS_LINES.test(search) ? doc.length : doc.lineAt(end).to;
+    // A match may begin in one piece and end in the next, and be longer than what was typed.
+    const reach = regexp ? end : Math.min(doc.length, end + 4 * search.length);
+    let next = regexp ? end + 1 : end;
+    for (const match of matchesOf(state, from, reach)) {
+      if (match.from >= next && end < doc.length) break;
+      found.starts.push(match.from);
+      found.ends.push(match.to);
+      next = Math.max(next, match.to);
+    }
+    from = next;
+    yield found;
   }
-  counted.set(state.doc, found);
-  return found;
+  counted.set(doc, found);
+}
+
+/** Texts longer than this are looked through in turns, between which keys are heard. */
+const LONG_TEXT = 512 * 1024;
+export const isLong = ({ doc }: EditorState): boolean => doc.length > LONG_TEXT;
+
+function matchesAtOnce(state: EditorState): Found | undefined {
+  const known = knownMatches(state);
+  if (known || isLong(state)) return known;
+  for (const _ of findAll(state));
+  return knownMatches(state);
 }
 
 const INVALID = 'Invalid regex';
 
-/** "2 of 7" with the cursor on a match, else "7 results". */
-export function countMatches(state: EditorState): string {
+/** "2 of 7" with the cursor on a match, else "7 results"; null while a long text is looked through. */
+export function countMatches(state: EditorState): string | null {
   const { term, useRegex } = useFindReplaceStore.getState();
   if (useRegex && term && !isValidRegex(term)) return INVALID;
   if (!getSearchQuery(state).search) return '';
   try {
-    const { starts, ends } = countAll(state);
+    const found = matchesAtOnce(state);
+    if (!found) return null;
+    const { starts, ends } = found;
     if (starts.length === 0) return 'No results';
     const { from, to } = state.selection.main;
     const next = starts.findIndex((start) => start > from);
