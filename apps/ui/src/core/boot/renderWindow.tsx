@@ -34,7 +34,11 @@ export async function renderWindow(connection: PageConnection): Promise<void> {
       </AppErrorBoundary>,
     ),
   );
-  requestIdleCallback(() => void publishEditorFramework());
+  requestIdleCallback(async () => {
+    // Read only when the first document opens, it would miss the first letters that are typed there.
+    await import('../editors/CodeEditor').catch(() => {});
+    await publishEditorFramework();
+  });
 }
 
 function Failed({ reason }: { reason: unknown }): ReactNode {
