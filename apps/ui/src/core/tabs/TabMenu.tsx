@@ -1,4 +1,4 @@
-import type { PanelTab, PanelTabType } from '@pelmor/contract';
+import type { PanelTab } from '@pelmor/contract';
 import { ContextMenu } from 'radix-ui';
 import { type ReactElement, type ReactNode, useState } from 'react';
 import { type ContextMenuItem, getContextMenuItems } from '../../plugins/usePluginStore';
@@ -6,6 +6,7 @@ import { KeyCombo } from '../elements/KeyCombo';
 import { menuClasses } from '../elements/menuClasses';
 import { duplicateTab, type PanelId, reloadTabContent } from './panelTabs';
 import { closePanelTab, closePanelTabs } from './tabActions';
+import { tabTypes } from './tabTypes';
 
 interface TabMenuProps {
   panelId: PanelId;
@@ -31,9 +32,6 @@ function Item({ label, keys, icon: Icon, disabled, onSelect }: ItemProps): React
     </ContextMenu.Item>
   );
 }
-
-/** Tabs of the other types show something that there is only once, such as the settings. */
-const canBeTwice: PanelTabType[] = ['document', 'terminal', 'custom'];
 
 /** The menu of the tab under the pointer, or of the one with the focus. */
 export function TabMenu({ panelId, tabs, children }: TabMenuProps): ReactNode {
@@ -62,7 +60,7 @@ export function TabMenu({ panelId, tabs, children }: TabMenuProps): ReactNode {
             <Item label="Close Tab" keys="⌘W" onSelect={() => closePanelTab(panelId, tab.id)} />
             <Item
               label="Duplicate Tab"
-              disabled={!canBeTwice.includes(tab.type)}
+              disabled={!tabTypes[tab.type].canBeDuplicated}
               onSelect={() => duplicateTab({ panelId, tabId: tab.id })}
             />
             <Item label="Close All" onSelect={close(tabs)} />

@@ -33,6 +33,8 @@ interface TabTypeDescription {
   screen?: ComponentType<TabScreenProps>;
   /** The editors of open documents stay mounted below this screen, with all their state. */
   keepsDocuments?: boolean;
+  /** The other types show something that there is only once, such as the settings. */
+  canBeDuplicated?: boolean;
   /** For a type in which something can be typed and lost. */
   drafts?: TabDrafts;
 }
@@ -41,7 +43,7 @@ const later = (name: string) => () => <NotAvailable name={name} />;
 
 /** Every type of tab, once: the tab bars, the panels and the questions about unsaved work read it. */
 export const tabTypes: Record<PanelTabType, TabTypeDescription> = {
-  document: { title: 'Document', icon: File, drafts: documentDrafts },
+  document: { title: 'Document', icon: File, canBeDuplicated: true, drafts: documentDrafts },
   welcome: { title: 'Start', icon: BookOpen, screen: later('Start'), keepsDocuments: true },
   settings: { title: 'Settings', icon: Settings, screen: later('Settings'), keepsDocuments: true },
   projectSetup: {
@@ -52,10 +54,10 @@ export const tabTypes: Record<PanelTabType, TabTypeDescription> = {
   },
   changelog: { title: 'Changelog', icon: ScrollText, screen: later('Changelog'), keepsDocuments: true },
   logs: { title: 'System Logs', icon: SquareTerminal, screen: later('System Logs'), keepsDocuments: true },
-  terminal: { title: 'Terminal', icon: SquareTerminal, screen: later('Terminal') },
+  terminal: { title: 'Terminal', icon: SquareTerminal, canBeDuplicated: true, screen: later('Terminal') },
   environmentEditor: { title: 'Environments', icon: Layers, screen: later('Environments') },
   extensionDetails: { title: 'Extension', icon: Blocks, screen: later('Extension details') },
   diff: { title: 'Changes', icon: GitCompare, screen: later('Changes') },
   conflict: { title: 'Conflict', icon: GitMerge, screen: later('Conflict') },
-  custom: { title: 'Plugin', icon: PanelsTopLeft, screen: CustomTab },
+  custom: { title: 'Plugin', icon: PanelsTopLeft, canBeDuplicated: true, screen: CustomTab },
 };

@@ -1,4 +1,5 @@
 import { type ClientRequest, request as httpRequest, type IncomingMessage } from 'node:http';
+import type { RequestOptions } from 'node:https';
 import { pipeline } from 'node:stream';
 import type { TlsInfo } from '@pelmor/contract';
 import { agentFor, basicCredentials } from './agentFor';
@@ -46,22 +47,12 @@ export async function exchange(sent: Exchange, dispatcher: Dispatcher, patient =
   const mayReuse = repeatable.has(method) || lasting.has(url.host) || dispatcher.proxy;
   const agent = mayReuse ? await agentFor(secure, dispatcher) : false;
   const start = secure ? (await import('node:https')).request : httpRequest;
-  const forward = secure ? undefined : dispatcher.proxy;
-  const path = url.pathname + url.search;
   const request = start({
-    method,
-    ...(forward ? { host: forward.host } : serverOf(url, dispatcher)),
-    port: forward?.port ?? (url.port || (secure ? 443 : 80)),
-    path: forward ? `http://${url.host}${path}` : path,
-    headers: headerList(sent.headers, forward?.credentials),
+    ...requestOptions(sent, dispatcher),
     agent,
-    rejectUnauthorized: dispatcher.verifyCertificates,
-    maxHeaderSize: largestHeaders,
-    // Answers with small mistakes, such as line feeds alone, are shown all the same.
-    insecureHTTPParser: true,
     ...(patient && { autoSelectFamilyAttemptTimeout: 10_000 }),
   });
-  // Their size is limited above. Beyond a number, Node would leave out the rest without a word.
+  // Their size is limited. Beyond a number, Node would leave out the rest without a word.
   request.maxHeadersCount = 0;
   // The server closes the connection after its answer, so no further request may use it.
   if (getHeader(sent.headers, 'Connection')?.toLowerCase() === 'close') request.shouldKeepAlive = false;
@@ -122,6 +113,23 @@ export async function exchange(sent: Exchange, dispatcher: Dispatcher, patient =
     });
     sendContent(request, sent.content, silence);
   });
+}
+
+function requestOptions({ url, method, headers }: Exchange, dispatcher: Dispatcher): RequestOptions {
+  const secure = url.protocol === 'https:';
+  const forward = secure ? undefined : dispatcher.proxy;
+  const path = url.pathname + url.search;
+  return {
+    method,
+    ...(forward ? { host: forward.host } : serverOf(url, dispatcher)),
+    port: forward?.port ?? (url.port || (secure ? 443 : 80)),
+    path: forward ? `http://${url.host}${path}` : path,
+    headers: headerList(headers, forward?.credentials),
+    rejectUnauthorized: dispatcher.verifyCertificates,
+    maxHeaderSize: largestHeaders,
+    // Answers with small mistakes, such as line feeds alone, are shown all the same.
+    insecureHTTPParser: true,
+  };
 }
 
 /** "shop.localhost" is this machine, too, though many systems can't say where it is. */
