@@ -7,7 +7,7 @@ import type { DocumentText, FileChunk, FileHash, FileStat, LoadedFile } from '@p
 import { pathInside } from '@pelmor/engine/node';
 import { lookup } from 'mime-types';
 import { messageOf } from '../log/appLogger';
-import { countTrailingPartialUtf16, decodeText, encodingOf } from './decodeText';
+import { countTrailingPartial, decodeText, encodingOf } from './decodeText';
 
 /** Opening a pipe waits for somebody to write to it; a few of them, and nothing else would be read any more. */
 async function refusePipes(path: string): Promise<void> {
@@ -44,26 +44,6 @@ export async function readForChange(path: string): Promise<string | null> {
   return bytes?.toString('utf8') ?? null;
 }
 
-/** How many bytes at the end begin a character whose rest is still to come. */
-export function countTrailingPartialUtf8(bytes: Uint8Array): number {
-  for (let fromEnd = 1; fromEnd <= Math.min(4, bytes.length); fromEnd += 1) {
-    const byte = bytes[bytes.length - fromEnd] ?? 0;
-    if ((byte & 0b1100_0000) === 0b1000_0000) continue;
-    const length =
-      byte >= 0b1111_1000
-        ? 1
-        : byte >= 0b1111_0000
-          ? 4
-          : byte >= 0b1110_0000
-            ? 3
-            : byte >= 0b1100_0000
-              ? 2
-              : 1;
-    return length > fromEnd ? fromEnd : 0;
-  }
-  return 0;
-}
-
 export async function readChunk(path: string, offset: number, length: number): Promise<FileChunk> {
   await refusePipes(path);
   const file = await open(path, 'r');
@@ -74,9 +54,7 @@ export async function readChunk(path: string, offset: number, length: number): P
     const { buffer, bytesRead } = await file.read(Buffer.alloc(wanted), 0, wanted, offset);
     const bytes = buffer.subarray(0, bytesRead);
     const encoding = await encodingOf(file);
-    const countPartial = () =>
-      encoding === 'utf-8' ? countTrailingPartialUtf8(bytes) : countTrailingPartialUtf16(bytes, encoding);
-    const held = offset + bytesRead >= size ? 0 : countPartial();
+    const held = offset + bytesRead >= size ? 0 : countTrailingPartial(bytes, encoding);
     const kept = held === bytesRead ? bytesRead : bytesRead - held;
     const nextOffset = offset + kept;
     return {

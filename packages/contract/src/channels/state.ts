@@ -40,8 +40,7 @@ export const projectChannels = {
 export const panelTabChannels = {
   'state:getPanelTabs':
     request<(panelId: string) => { tabs: PanelTab[] | null; activeTabId: string | null }>(),
-  /** Adds without activating. */
-  /** `project` is the one whose file the user chose, for the window may show the next by then. */
+  /** Adds without activating. `project` is the one whose file the user chose: the window may show the next by now. */
   'state:addPanelTab': request<(panelId: string, tab: PanelTab, project?: string) => AddedTab>(),
   'state:activatePanelTab': request<(panelId: string, tabId: string) => TabAddress>(),
   'state:promotePendingTab': request<(panelId: string, tabId: string) => TabAddress>(),
