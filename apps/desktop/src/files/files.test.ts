@@ -9,6 +9,7 @@ let core: TestCore;
 let project: string;
 const at = (...parts: string[]) => join(project, ...parts);
 const read = (path: string) => readFile(at(path), 'utf8');
+const hash = (text: string) => createHash('sha256').update(text).digest('hex');
 
 beforeAll(async () => {
   core = await startTestCore();
@@ -70,16 +71,14 @@ test.each(['utf-16le', 'utf-16be'])('a long text in %s is read in whole characte
 
 test('a save follows a file that is renamed before it ends', async () => {
   await writeFile(at('slow.txt'), 'old');
-  const hash = createHash('sha256').update('old').digest('hex');
-  await core.bridge.files.appendChunk(at('slow.txt'), 'ty', true, false, hash);
+  await core.bridge.files.appendChunk(at('slow.txt'), 'ty', true, false, hash('old'));
   await core.bridge.state.renameFile(at('slow.txt'), 'renamed.txt');
-  await core.bridge.files.appendChunk(at('slow.txt'), 'ped', false, true, hash);
+  await core.bridge.files.appendChunk(at('slow.txt'), 'ped', false, true, hash('old'));
   expect(await read('renamed.txt')).toBe('typed');
   expect(await readdir(project)).not.toContain('slow.txt');
 });
 
 test('a file that is saved all the time is renamed without leaving its old name behind', async () => {
-  const hash = (text: string) => createHash('sha256').update(text).digest('hex');
   let path = at('turn0.txt');
   let text = '';
   await writeFile(path, text);
@@ -103,7 +102,6 @@ test('a file that is saved all the time is renamed without leaving its old name 
 }, 20_000);
 
 test('a file that another program has changed is not written over', async () => {
-  const hash = (text: string) => createHash('sha256').update(text).digest('hex');
   await writeFile(at('pulled.yaml'), 'from git');
   const { write, appendChunk } = core.bridge.files;
   const refused = {
