@@ -19,7 +19,8 @@ for (const file of files) {
   console.log(`\n${file}`);
   const { default: measure } = await import(pathToFileURL(file).href);
   for (const { what, measured, limit, unit } of await measure()) {
-    const isOver = measured > limit;
+    // What could not be measured is no number, and keeps no limit.
+    const isOver = !(measured <= limit);
     if (isOver) missed += 1;
     console.log(
       `  ${isOver ? 'OVER' : 'ok  '} ${what}: ${measured.toFixed(2)} ${unit} (at most ${limit} ${unit})`,

@@ -59,7 +59,10 @@ async function start(profile: string, run: () => ChildProcess): Promise<Started>
   // Whoever asks the page earlier takes part of its time.
   await wait(SETTLED);
   const page = await pageIn(profile);
-  return { milliseconds: Number(await evaluate(page, DRAWN_AT)) - from, core, page };
+  // On a busy machine the page may still be loading, and takes the question with it.
+  let drawnAt: unknown;
+  while (typeof drawnAt !== 'number') drawnAt = await evaluate(page, DRAWN_AT);
+  return { milliseconds: drawnAt - from, core, page };
 }
 
 async function end({ core }: Started): Promise<void> {
