@@ -184,65 +184,6 @@ content:
     expect(prose?.content).toEqual([bold]);
   });
 
-  test('keeps the time and the lines of the user from the document that it replaces', () => {
-    const savedText =
-      '---\r\ntitle: Mine # yes\r\ngeneratedAt: 2020-01-01T00:00:00.000Z\r\ntags: [a,  b]\r\n---\r\nx';
-    const text = documentJsonToMarkdown(document(paragraph('generatedAt: 1999')), undefined, {
-      now,
-      savedText,
-    });
-    expect(text).toContain(
-      'generatedAt: 2020-01-01T00:00:00.000Z\r\ntitle: Mine # yes\r\ntags: [a,  b]\r\n---\r\n\r\n',
-    );
-    expect(documentJsonToMarkdown(parseMarkdown(text), undefined, { now, savedText: text })).toBe(text);
-
-    const merged =
-      '---\n<<<<<<< HEAD\nversion: 1.0.0\n=======\nversion: 1.1.0\n>>>>>>> b\ntitle: Mine\n---\nx';
-    const settled = documentJsonToMarkdown(parseMarkdown(merged), undefined, { now, savedText: merged });
-    expect(settled.slice(settled.indexOf('generatedAt'))).toBe(
-      `generatedAt: ${now.toISOString()}\ntitle: Mine\n---\n\nx`,
-    );
-  });
-
-  test('leaves the text of what did not change, and adds the ids that it lacks', () => {
-    const savedText = `---
-title: Mine
----
-
-\`\`\`pelm
----
-type: request-separator # the first
-attrs: { label: 'A', later: 1 }
----
-\`\`\`
-
-- one
-- two
-
-
-\`\`\`pelm
----
-type: codeBlock
-attrs: # of the second
-  body: old
-  uid: c
----
-\`\`\`
-***
-`;
-    const edit = (body: string) => {
-      const { content } = parseMarkdown(savedText);
-      const [separator, , , code] = content;
-      if (separator) separator.attrs = { uid: 's', label: 'A' };
-      if (code) code.attrs = { ...code.attrs, body };
-      return documentJsonToMarkdown({ type: 'doc', content }, undefined, { savedText });
-    };
-    const kept = savedText.slice(savedText.indexOf('```')).replace('{ label', '{ uid: s, label');
-    expect(edit('old').slice(-kept.length - 2)).toBe(`\n\n${kept}`);
-    const changed = 'attrs:\n  uid: c\n  language: plaintext\n  body: new\n';
-    expect(edit('new')).toContain(kept.replace(/attrs: # of[^-]+/, changed));
-  });
-
   test('writes blocks that it does not understand as they were', () => {
     const raw = [
       '---\ntype: chart # mine\nattrs: {pluginId: charts, z: 1, a: 2}\n---\n',

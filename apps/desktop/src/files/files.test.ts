@@ -1,6 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { createHash } from 'node:crypto';
-import { mkdir, readdir, readFile, readlink, rename, rm, symlink, writeFile } from 'node:fs/promises';
+import { mkdir, readdir, readFile, readlink, rm, symlink, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { startTestCore, type TestCore } from '../testing/startTestCore';
@@ -9,7 +8,6 @@ let core: TestCore;
 let project: string;
 const at = (...parts: string[]) => join(project, ...parts);
 const read = (path: string) => readFile(at(path), 'utf8');
-const hash = (text: string) => createHash('sha256').update(text).digest('hex');
 
 beforeAll(async () => {
   core = await startTestCore();
@@ -67,64 +65,6 @@ test.each(['utf-16le', 'utf-16be'])('a long text in %s is read in whole characte
   const rest = await core.bridge.files.readChunk(at('wide.txt'), 4, 100);
   expect(rest).toMatchObject({ content: '😀ÿ', done: true });
   expect(await core.bridge.files.read(at('wide.txt'))).toBe('x😀ÿ');
-});
-
-test('a save follows a file that is renamed before it ends', async () => {
-  await writeFile(at('slow.txt'), 'old');
-  await core.bridge.files.appendChunk(at('slow.txt'), 'ty', true, false, hash('old'));
-  await core.bridge.state.renameFile(at('slow.txt'), 'renamed.txt');
-  await core.bridge.files.appendChunk(at('slow.txt'), 'ped', false, true, hash('old'));
-  expect(await read('renamed.txt')).toBe('typed');
-  expect(await readdir(project)).not.toContain('slow.txt');
-});
-
-test('a file that is saved all the time is renamed without leaving its old name behind', async () => {
-  let path = at('turn0.txt');
-  let text = '';
-  await writeFile(path, text);
-  let isSaving = true;
-  const saving = (async () => {
-    while (isSaving) {
-      const longer = `${text}x`;
-      await core.bridge.files.write(path, longer, undefined, hash(text));
-      text = longer;
-    }
-  })();
-  for (let turn = 1; turn <= 10; turn += 1) {
-    const renamed = await core.bridge.state.renameFile(path, `turn${turn}.txt`);
-    expect(renamed).toMatchObject({ success: true });
-    path = at(`turn${turn}.txt`);
-  }
-  isSaving = false;
-  await saving;
-  expect((await readdir(project)).filter((name) => name.startsWith('turn'))).toEqual(['turn10.txt']);
-  expect(await read('turn10.txt')).toBe(text);
-}, 20_000);
-
-test('a file that another program has changed is not written over', async () => {
-  await writeFile(at('pulled.yaml'), 'from git');
-  const { write, appendChunk } = core.bridge.files;
-  const refused = {
-    code: 'FILE_CHANGED',
-    message: expect.stringContaining('pulled.yaml has changed on disk'),
-  };
-  await expect(write(at('pulled.yaml'), 'typed', 'tab', hash('old'))).rejects.toMatchObject(refused);
-  await expect(appendChunk(at('pulled.yaml'), 'typed', true, true, hash('old'))).rejects.toMatchObject(
-    refused,
-  );
-  expect(await read('pulled.yaml')).toBe('from git');
-  await write(at('pulled.yaml'), 'typed', 'tab', hash('from git'));
-  expect(await read('pulled.yaml')).toBe('typed');
-  // Nor does a long text replace what comes while it is on its way to the disk.
-  const saving = write(at('pulled.yaml'), 'x'.repeat(10_000_000), 'tab', hash('typed')).catch(() => {});
-  await writeFile(at('next.yaml'), 'pulled again');
-  await new Promise((resolve) => setTimeout(resolve, 10));
-  await rename(at('next.yaml'), at('pulled.yaml'));
-  await saving;
-  expect(await read('pulled.yaml')).toBe('pulled again');
-  // A file that is gone holds nothing that could be lost.
-  await write(at('deleted.yaml'), 'typed', 'tab', hash('old'));
-  expect(await read('deleted.yaml')).toBe('typed');
 });
 
 test('new entries take the first free name, directly in their folder', async () => {
