@@ -1,4 +1,5 @@
 import { writesSettled } from '@pelmor/engine/node';
+import type { ShellWindow } from '@pelmor/shell';
 import { shell } from '../shell';
 import { markQuitting } from '../windows/closeGuard';
 import { confirmUnsavedBeforeClose } from '../windows/confirmUnsaved';
@@ -6,6 +7,8 @@ import { markRestoreWindowsOnRelaunch } from './restoreFlag';
 
 let approved = false;
 let asking = false;
+/** The window that shows the question. */
+let askedIn: ShellWindow | null = null;
 const lastThings: (() => unknown)[] = [];
 
 /** Work that must be done before the process ends; run once quitting is approved. */
@@ -19,6 +22,7 @@ export function installQuitGuard(): void {
     if (approved) return;
     event.prevent();
     if (!asking) void approveQuit().then((agreed) => agreed && shell.app.quit());
+    else if (askedIn && !askedIn.isDestroyed()) askedIn.focus();
   });
 }
 
@@ -26,8 +30,8 @@ async function approveQuit(): Promise<boolean> {
   asking = true;
   try {
     const windows = shell.windows.all();
-    const parent = shell.windows.focused() ?? windows[0] ?? null;
-    if (!(await confirmUnsavedBeforeClose(windows, parent, 'quit'))) return false;
+    askedIn = shell.windows.focused() ?? windows[0] ?? null;
+    if (!(await confirmUnsavedBeforeClose(windows, askedIn, 'quit'))) return false;
     await Promise.allSettled(lastThings.map(async (task) => task()));
     await writesSettled();
     markQuitting();

@@ -29,6 +29,7 @@ interface RegistryEvents {
 
 /** What crashes twice within this time would crash again. */
 const CRASH_PAUSE = 30_000;
+const STEP_ASIDE = 32;
 const OPENS_IN = 60_000;
 
 /** Every open window, the browser that draws it and the line to its page. */
@@ -96,13 +97,26 @@ export class WindowRegistry extends Emitter<RegistryEvents> implements ShellWind
   }
 
   async create(options: WindowOptions): Promise<ChromiumWindow> {
+    const place = this.placeBesideLast(options);
     const readyMade = await this.readyMade?.catch(() => null);
     this.readyMade = null;
     const window = readyMade && !readyMade.isDestroyed() ? readyMade : await this.openWindow('/');
     this.apart.delete(window);
-    window.begin(options);
+    window.begin({ ...place, ...options });
     this.emit('pageCreated', window.page);
     return window;
+  }
+
+  /** The browser puts each new window exactly over the last one, which then seems to be gone. */
+  private placeBesideLast({ width, height }: WindowOptions): { x: number; y: number } | null {
+    const last = this.focused() ?? this.all().at(-1);
+    if (!last || last.isMaximized() || last.isMinimized() || last.isFullScreen()) return null;
+    const bounds = last.getBounds();
+    const [x, y] = [bounds.x + STEP_ASIDE, bounds.y + STEP_ASIDE];
+    const area = this.workArea(bounds);
+    const fits = x + width <= area.x + area.width && y + height <= area.y + area.height;
+    // The desktop's frame stands around this place.
+    return fits ? { x, y } : { x: area.x + STEP_ASIDE, y: area.y + STEP_ASIDE };
   }
 
   /** A small window for a question that no page can show. */
