@@ -1,6 +1,6 @@
 import { execFileSync } from 'node:child_process';
 import { existsSync } from 'node:fs';
-import { mkdir, readFile, rm, writeFile } from 'node:fs/promises';
+import { mkdir, readFile, rm, symlink, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { startTestCore, type TestCore } from '../testing/startTestCore';
@@ -71,6 +71,16 @@ test('a project keeps private files out of git and shares the public ones', asyn
   await writeFile(at('.gitignore'), latin1);
   await core.bridge.git.updateGitignore(['z'], project);
   expect(await readFile(at('.gitignore'))).toEqual(latin1);
+
+  // Our rules in a start-up file of the user's shell would run programs of the project.
+  const outside = join(core.folder, '.profile');
+  await writeFile(outside, 'echo\n');
+  await rm(at('.gitignore'));
+  await symlink('../.profile', at('.gitignore'));
+  await core.bridge.git.initialize();
+  await core.bridge.git.updateGitignore(['z'], project);
+  expect(await readFile(outside, 'utf8')).toBe('echo\n');
+  await rm(at('.gitignore'));
 });
 
 test('repositories inside the project are found and one of them is chosen', async () => {

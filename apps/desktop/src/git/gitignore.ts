@@ -1,5 +1,5 @@
 import { basename, join } from 'node:path';
-import { queueForFile, writeFileAtomic } from '@pelmor/engine/node';
+import { queueForFile, refuseLinkOut, writeFileAtomic } from '@pelmor/engine/node';
 import { readForChange } from '../files/readFiles';
 import { appLogger, messageOf } from '../log/appLogger';
 import { invalidateGitCache } from './gitStatusCache';
@@ -39,7 +39,9 @@ const changeGitignore = (folder: string, change: (text: string | null) => string
   return queueForFile(path, async () => {
     const before = await readForChange(path);
     const after = change(before);
-    if (after !== null && after !== before) await writeFileAtomic(path, after);
+    if (after === null || after === before) return;
+    await refuseLinkOut(folder, path);
+    await writeFileAtomic(path, after);
   });
 };
 

@@ -1,6 +1,6 @@
 import { mkdir, readFile } from 'node:fs/promises';
 import { basename, dirname, join, resolve, sep } from 'node:path';
-import { pathInside, queueForFile, writeFileAtomic } from '@pelmor/engine/node';
+import { pathInside, queueForFile, refuseLinkOut, writeFileAtomic } from '@pelmor/engine/node';
 
 /** What makes a folder a project of the workbench. */
 export interface ProjectMarker {
@@ -23,6 +23,7 @@ export async function readProjectMarker(project: string): Promise<ProjectMarker 
 
 export async function writeProjectMarker(project: string, marker: ProjectMarker): Promise<void> {
   await mkdir(dirname(markerFile(project)), { recursive: true });
+  await refuseLinkOut(project, markerFile(project));
   await writeFileAtomic(markerFile(project), JSON.stringify(marker));
 }
 

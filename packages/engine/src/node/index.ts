@@ -1,6 +1,7 @@
 export * from './environment';
 export { queueForFile, realTarget, writesSettled } from './files/fileQueue';
 export { pathInside } from './files/pathInside';
+export { refuseLinkOut } from './files/refuseLinkOut';
 export {
   isTemporaryFileName,
   removeAbandoned,

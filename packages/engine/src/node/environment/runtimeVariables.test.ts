@@ -1,3 +1,5 @@
+import { symlink } from 'node:fs/promises';
+import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { temporaryProject } from '../testing/temporaryProject';
 import {
@@ -51,4 +53,12 @@ test('a file that can not be read counts as empty and is kept as a copy before i
   const { keptCopy } = await changeRuntimeVariables(project.root, 'dev', () => ({ a: 1 }));
   expect(await project.read(keptCopy?.slice(project.root.length) ?? '')).toBe(broken);
   expect(JSON.parse(await project.read(file))).toEqual({ dev: { a: 1 } });
+});
+
+test('captured values never reach a file outside the project', async () => {
+  const project = await temporaryProject({ 'inner/.pelmor/a': '', '.profile': 'echo' });
+  const inner = join(project.root, 'inner');
+  await symlink('../../.profile', join(inner, file));
+  await expect(changeRuntimeVariables(inner, 'dev', () => ({ a: '$(date)' }))).rejects.toThrow('leads out');
+  expect(await project.read('.profile')).toBe('echo');
 });

@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import type { RuntimeVariables } from '@pelmor/contract';
 import { parseExactJson, stringifyExactJson } from '../../capture/exactJson';
 import { isMissing, queueForFile } from '../files/fileQueue';
+import { refuseLinkOut } from '../files/refuseLinkOut';
 import { writeFileAtomic } from '../files/writeFileAtomic';
 
 /** The section of variables that were captured while no environment was active. */
@@ -69,6 +70,7 @@ export function changeRuntimeVariables(
     const { sections, problem } = await readRuntimeVariables(folder);
     const variables = change(sectionOf(sections, key), sections);
     if (!variables) return {};
+    await refuseLinkOut(folder, path);
     const keptCopy = problem && (await keepCopy(path));
     await writeFileAtomic(path, stringifyExactJson({ ...sections, [key]: variables }, 2));
     return { keptCopy };
