@@ -22,6 +22,11 @@ const unreadable = (body: string) => ({
   content: [{ type: 'text', marks: [{ type: 'source', attrs: { isBlock: true } }], text: body }],
 });
 
+const endless = Array.from({ length: 12 }, (_, index) => {
+  const before = index === 0 ? 'x' : `*a${index - 1}`;
+  return `a${index}: &a${index} [${Array(9).fill(before).join(', ')}]`;
+}).join('\n');
+
 const cases: [what: string, source: string, content: BlockNode[]][] = [
   ['an empty text', '', [paragraph()]],
   ['front matter alone', '---\nversion: 1.0.0\n---\n', [paragraph()]],
@@ -56,6 +61,11 @@ const cases: [what: string, source: string, content: BlockNode[]][] = [
     'broken YAML and a mistyped key',
     block('type: "x') + block('type: paragraph\ncontnet: lost?'),
     [unreadable('---\ntype: "x\n---'), unreadable('---\ntype: paragraph\ncontnet: lost?\n---')],
+  ],
+  [
+    'aliases that stand for billions of values, and one in itself',
+    block(endless) + block('type: &a [*a]'),
+    [unreadable(`---\n${endless}\n---`), unreadable('---\ntype: &a [*a]\n---')],
   ],
   [
     'a block of a missing plugin, and one of nobody',

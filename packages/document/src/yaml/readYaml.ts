@@ -85,6 +85,25 @@ function settle(value: unknown, isText: boolean, word: string | undefined): unkn
   );
 }
 
+/** Far more than anybody writes; a few lines whose aliases repeat each other stand for billions. */
+const mostValues = 5_000_000;
+
+/** Whoever reads a value walks through each of its aliases anew. */
+function refuseEndless(value: unknown): void {
+  const counts = new Map<object, number>();
+  const count = (part: unknown): number => {
+    if (typeof part !== 'object' || part === null) return 1;
+    const known = counts.get(part);
+    if (known !== undefined) return known;
+    // Until it is counted, only a part of its own leads back to it.
+    counts.set(part, Number.POSITIVE_INFINITY);
+    const total = Object.values(part).reduce<number>((sum, child) => sum + count(child), 1);
+    counts.set(part, total);
+    return total;
+  };
+  if (count(value) > mostValues) throw new Error('The aliases (*name) in it repeat each other without end');
+}
+
 /** The parser names a key that is itself a mapping "[object Object]". */
 function holdsMappingAsKey(value: unknown): boolean {
   if (typeof value !== 'object' || value === null) return false;
@@ -103,6 +122,8 @@ export function readYaml(text: string): unknown {
     while (text.includes(word)) word += 'X';
   }
   const value = load(word ? fillEmptyItems(text, word) : text, { schema });
+  const anchor = text.indexOf('&');
+  if (anchor >= 0 && text.includes('*', anchor)) refuseEndless(value);
   // {{name}} without quotes is YAML for a mapping in a mapping, and would not come back as the text that is meant.
   if (text.includes('{{') && holdsMappingAsKey(value)) throw new Error('{{…}} stands outside quotes');
   return hasSpelled || word ? settle(value, false, word) : value;

@@ -2,7 +2,8 @@ import { getValueAtPath } from '../capture/getValueAtPath';
 import { valueToText } from '../capture/valueToText';
 import { keepLiteral } from './literalText';
 
-const reference = /\{\{([^}]+)\}\}/g;
+/** One without its end is matched, too, or every brace of a long row of them would search the rest of the text. */
+const reference = /\{\{([^}]+)(\}\})?/g;
 
 /** Where the value of a `{{name}}` comes from. A plain object's own keys count, never inherited ones. */
 export interface ReferenceSources {
@@ -14,37 +15,52 @@ export interface ReferenceSources {
   providerValues?: ReadonlyMap<string, string>;
 }
 
+/** Variables that are made of each other many times over would grow without end. */
+const mostNested = 10_000;
+
 /**
  * Fills every `{{name}}` of a text. The user's own variables may be made of others, at any depth; what came from
  * outside is never searched for references: a response could otherwise ask for a secret. Unknown names stay as
- * written, and so do those that lead back to themselves. `filling` lists the names whose values are being filled.
+ * written, and so do those that lead back to themselves.
  */
-export function replaceReferences(
+export function replaceReferences(text: string, sources: ReferenceSources): string {
+  return fill(text, sources, []);
+}
+
+/** `filling` lists the names whose values are being filled, `filled` counts those within the outermost. */
+function fill(
   text: string,
   sources: ReferenceSources,
-  filling: readonly string[] = [],
+  filling: readonly string[],
+  filled = { count: 0 },
 ): string {
   if (!text.includes('{{')) return text;
-  return text.replace(reference, (whole, inner: string, at: number) => {
+  return text.replace(reference, (whole, inner: string, end: string | undefined, at: number) => {
+    if (!end) return whole;
     const name = inner.trim();
     const outside = outsideValue(name, sources);
     if (outside !== undefined) return keepLiteral(outside, text[at - 1], text[at + whole.length]);
-    const isKnown = !isRuntimeName(name) && !filling.includes(name);
+    if (filling.length === 0) filled.count = 0;
+    const isKnown = !isRuntimeName(name) && !filling.includes(name) && filled.count < mostNested;
     const value = isKnown ? ownValue(sources.environment, name) : undefined;
-    return value === undefined ? whole : replaceReferences(valueToText(value), sources, [...filling, name]);
+    if (value === undefined) return whole;
+    filled.count += 1;
+    return fill(valueToText(value), sources, [...filling, name], filled);
   });
 }
 
 /** The trimmed names of all references in a text, each once, in order. */
 export function referenceNames(text: string): string[] {
   if (!text.includes('{{')) return [];
-  return [...new Set(Array.from(text.matchAll(reference), (match) => (match[1] ?? '').trim()))];
+  const names = Array.from(text.matchAll(reference), ([, inner = '', end]) => (end ? [inner.trim()] : []));
+  return [...new Set(names.flat())];
 }
 
 /** Fills `{{name}}` from one flat map; a missing or null entry leaves the reference as written. */
 export function replaceTemplateVariables(text: string, values: Readonly<Record<string, unknown>>): string {
   if (!text.includes('{{')) return text;
-  return text.replace(reference, (whole, inner: string) => {
+  return text.replace(reference, (whole, inner: string, end: string | undefined) => {
+    if (!end) return whole;
     const name = inner.trim();
     const value = ownValue(values, name);
     return value === undefined || value === null ? whole : valueToText(value);

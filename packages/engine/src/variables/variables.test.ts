@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { readLiteral } from './literalText';
-import { replaceReferences, replaceTemplateVariables } from './replaceReferences';
+import { referenceNames, replaceReferences, replaceTemplateVariables } from './replaceReferences';
 import { checkUnresolvedVariables, resolveRequestRow } from './unresolvedVariables';
 import { VariableProviders } from './VariableProviders';
 
@@ -39,6 +39,20 @@ test.each([
   ['{{$faker.person.firstName}} {{$res.body}}', '{{$faker.person.firstName}} {{$res.body}}'],
 ])('%s becomes %s', (text, expected) => {
   expect(readLiteral(replaceReferences(text, sources))).toBe(expected);
+});
+
+test('variables that repeat each other without end are given up', () => {
+  const names = Array.from({ length: 40 }, (_, index) => [`v${index}`, `{{v${index + 1}}}{{v${index + 1}}}`]);
+  const filled = replaceReferences('{{v0}}', { environment: Object.fromEntries(names) });
+  expect(filled).toContain('{{v');
+});
+
+test('a long row of braces takes no time', () => {
+  const braces = '{'.repeat(200_000);
+  const start = performance.now();
+  expect(replaceReferences(`${braces}} {{host}}`, sources)).toBe(`${braces}} a.test`);
+  expect(referenceNames(braces)).toEqual([]);
+  expect(performance.now() - start).toBeLessThan(2000);
 });
 
 test('plain templates keep what they do not know', () => {
