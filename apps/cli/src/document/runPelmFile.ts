@@ -3,6 +3,7 @@ import type { BlockSection } from '@pelmor/contract';
 import { eachSection, mergeInheritedBlocks } from '@pelmor/document';
 import { applyBlockSchemaDefaults } from '../plugins/blockSchemas';
 import { loadActivePlugins } from '../plugins/loadActivePlugins';
+import { plainText } from '../report/plainText';
 import { findProjectRoot } from './findProjectRoot';
 import { followLinks } from './followLinks';
 import type { RunResult } from './RunResult';
@@ -82,7 +83,9 @@ export async function runPelmFile(path: string, options: RunFileOptions = {}): P
     const requests = countOwnRequests(own);
     if (requests > 1) {
       const section = label ? `The section "${label}" of ${path}` : path;
-      console.warn(`  ${section} holds ${requests} requests without a request-separator between them.`);
+      console.warn(
+        `  ${plainText(section)} holds ${requests} requests without a request-separator between them.`,
+      );
       console.warn('  Only the first of them is sent.');
     }
     const merged = applyBlockSchemaDefaults(mergeInheritedBlocks(own, inherited));

@@ -1,18 +1,15 @@
 import { basename } from 'node:path';
-import { stripVTControlCharacters } from 'node:util';
 import { stringifyExactJson } from '@pelmor/engine';
 import type { ReportEntry } from '@pelmor/sdk';
 import type { RunResult } from '../document/RunResult';
 import { formatDuration, formatSize } from './formatMeasures';
+import { plainText } from './plainText';
 import type { Paint } from './terminalPaint';
 
 export interface ReportOptions {
   showReq?: boolean;
   showRes?: boolean;
 }
-
-/** Texts from documents and servers may not steer the terminal. */
-const plain = (text: string) => stripVTControlCharacters(text).replace(/[^\P{Cc}\n\t]/gu, '');
 
 /** One result as the lines of the console report. Credentials must be masked before. */
 export function formatResult(
@@ -25,7 +22,7 @@ export function formatResult(
   const request = (title: string) => [paint.dim(`       ↳ ${title}:`), ...formatRequest(result, paint)];
   return [
     '',
-    `${paint.dim(`[${place.number}/${place.total}]`)} ${paint.strong(basename(place.file))}`,
+    `${paint.dim(`[${place.number}/${place.total}]`)} ${paint.strong(plainText(basename(place.file)))}`,
     formatResultLine(result, paint),
     ...(error && !success ? indent(error, 7).map(paint.red) : []),
     ...(success ? [] : request('request sent')),
@@ -43,12 +40,12 @@ export function formatResult(
 
 function formatResultLine(result: RunResult, paint: Paint): string {
   const verdict = result.success ? paint.green : paint.red;
-  const method = result.method ? `${paint.strong(result.method.padEnd(6))} ` : ' '.repeat(7);
+  const method = result.method ? `${paint.strong(plainText(result.method).padEnd(6))} ` : ' '.repeat(7);
   const status = [result.status, result.statusText].filter(Boolean).join(' ');
   return [
     `  ${verdict(result.success ? '✓' : '✗')}`,
-    `${paint.cyan(result.protocol.toUpperCase().padEnd(4))} ${method}${paint.strong(plain(result.url) || '—')}`,
-    ...(result.status ? [verdict(plain(status))] : []),
+    `${paint.cyan(result.protocol.toUpperCase().padEnd(4))} ${method}${paint.strong(plainText(result.url) || '—')}`,
+    ...(result.status ? [verdict(plainText(status))] : []),
     paint.dim(formatDuration(result.durationMs)),
     ...(result.size ? [paint.dim(formatSize(result.size))] : []),
   ].join('  ');
@@ -56,8 +53,8 @@ function formatResultLine(result: RunResult, paint: Paint): string {
 
 function formatRequest(result: RunResult, paint: Paint): string[] {
   return [
-    paint.dim(`           url:    ${plain(result.url) || '—'}`),
-    ...(result.method ? [paint.dim(`           method: ${result.method}`)] : []),
+    paint.dim(`           url:    ${plainText(result.url) || '—'}`),
+    ...(result.method ? [paint.dim(`           method: ${plainText(result.method)}`)] : []),
     ...formatHeaders(result.requestHeaders, paint),
     ...formatBody(result.requestBody, paint),
   ];
@@ -75,7 +72,7 @@ function formatBody(body: string | undefined, paint: Paint): string[] {
 }
 
 function indent(text: string, blanks: number): string[] {
-  return plain(text)
+  return plainText(text)
     .split('\n')
     .map((line) => ' '.repeat(blanks) + line);
 }
@@ -98,5 +95,5 @@ function formatAssertions(entries: ReportEntry[], paint: Paint): string[] {
 
 function formatDifference({ passed, actual, expected, operator = '==' }: ReportEntry): string {
   if (passed || actual === undefined || expected === undefined) return '';
-  return `  (got ${stringifyExactJson(actual)}, expected ${operator} ${stringifyExactJson(expected)})`;
+  return `  (got ${plainText(stringifyExactJson(actual))}, expected ${operator} ${plainText(stringifyExactJson(expected))})`;
 }
