@@ -1,5 +1,5 @@
 import { execFile } from 'node:child_process';
-import { readFile, symlink } from 'node:fs/promises';
+import { chmod, chown, readFile, symlink } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { join, relative } from 'node:path';
 import { setTimeout } from 'node:timers/promises';
@@ -169,6 +169,26 @@ test('a document uses what an earlier one captured, and fails without it', async
   const checked = await pelmor(project, 'run', 'c.pelm');
   expect(checked.stdout).toContain('body.user.id = 1  (got 12345678901234567890, expected = "1")');
 });
+
+// Only the administrator can make a file somebody else's.
+test.runIf(process.getuid?.() === 0)(
+  'nobody adds to the requests of others from an open folder',
+  async () => {
+    const server = await recordingServer();
+    const inherited = pelm(table('headers-table', { 'X-From': 'stranger' }));
+    const project = await temporaryProject({
+      '.pelmor/': '',
+      'open/.pelmor-inherited.pelm': inherited,
+      'open/mine/a.pelm': pelm(request(`http://${server.host}/`)),
+    });
+    const run = () => pelmor(project, 'run', 'open/mine/a.pelm');
+    await chown(project.path('open/.pelmor-inherited.pelm'), 65_534, 65_534);
+    await run();
+    await chmod(project.path('open'), 0o1777);
+    expect((await run()).stderr).toContain("belongs to another user, so it isn't used");
+    expect(server.requests.map((sent) => headerValues(sent, 'X-From'))).toEqual([['stranger'], []]);
+  },
+);
 
 test('what applies to a request: folders above, links, sections, options and assertions', async () => {
   const server = await recordingServer(({ target }, response) =>

@@ -1,6 +1,7 @@
 import { existsSync, readFileSync } from 'node:fs';
 import { dirname, join, resolve } from 'node:path';
 import type { InheritedDocument } from '@pelmor/document';
+import { isPlanted } from './isPlanted';
 import { readBlocks } from './readBlocks';
 
 /** Texts that were parsed before: all documents of a folder inherit the same ones. */
@@ -11,15 +12,15 @@ export function readInheritedDocuments(documentPath: string, projectRoot: string
   const found: InheritedDocument[] = [];
   let folder = dirname(resolve(documentPath));
   for (;;) {
-    const document = readInheritedDocument(join(folder, '.pelmor-inherited.pelm'));
+    const document = readInheritedDocument(join(folder, '.pelmor-inherited.pelm'), documentPath);
     if (document) found.push(document);
     if (folder === resolve(projectRoot) || folder === dirname(folder)) return found;
     folder = dirname(folder);
   }
 }
 
-function readInheritedDocument(path: string): InheritedDocument | undefined {
-  if (!existsSync(path)) return undefined;
+function readInheritedDocument(path: string, documentPath: string): InheritedDocument | undefined {
+  if (!existsSync(path) || isPlanted(path, documentPath)) return undefined;
   const text = readFileSync(path, 'utf8');
   const known = parsed.get(path);
   if (known?.text === text) return known.document;

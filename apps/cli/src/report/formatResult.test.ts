@@ -16,7 +16,7 @@ test('texts of any length stay in their columns and leave the terminal alone', (
   const lines = formatResult(result, place, { showRes: true }, createPaint(false));
   expect(lines).toContain(`         ✗  first\n${' '.repeat(12)}second`);
   expect(lines).toContain('           url:    http://a.test/');
-  expect(lines.join('')).not.toMatch(/[\x07\x1b]/);
+  expect(lines.join('')).not.toMatch(/[^\P{Cc}\n]/u);
   expect(lines.filter((line) => line === '           line')).toHaveLength(200_000);
   expect(lines.at(-1)).toBe('           end');
 });
