@@ -58,6 +58,7 @@ export function* findAll(state: EditorState): Generator<Found> {
       found.starts.push(match.from);
       found.ends.push(match.to);
       next = Math.max(next, match.to);
+      if (found.starts.length % 1000 === 0) yield found;
     }
     from = next;
     yield found;
