@@ -177,6 +177,15 @@ test('saving over a file asks first, and a typed path leads into its folder', as
   expect(await chosen).toBe(inFolder('files/requests/login.pelm'));
 });
 
+test('a path that is typed into the list of folders is chosen without Enter', async () => {
+  const chosen = shell.dialogs.open(window, { kind: 'folder', defaultPath: inFolder('files') });
+  const chooser = page.getByRole('dialog', { name: 'Open Folder' });
+  await chooser.getByRole('option', { name: 'requests' }).waitFor();
+  await page.keyboard.type(inFolder('files/requests'));
+  await chooser.getByRole('button', { name: 'Choose' }).click();
+  expect(await chosen).toEqual([inFolder('files/requests')]);
+});
+
 test('the window of a page that hangs is asked about in a window of its own', async () => {
   const begins = once((listener) => shell.ipc.on('hangs', listener));
   const hanging = page.evaluate(() => {

@@ -139,15 +139,15 @@ class FileChooser {
     this.failure.textContent = reason instanceof Error ? reason.message : String(reason);
   }
 
-  /** Opens what a path leads to; a file is the answer, or the name to save under. */
-  private async goTo(path: string): Promise<void> {
+  /** Opens what a path leads to; a file is the answer, or the name to save under. True when a folder shows. */
+  private async goTo(path: string): Promise<boolean> {
     try {
       const found = await this.folders.list(path, this.listing.path);
       this.failure.textContent = '';
       const { file } = found;
       if (file && !this.isSaving && !this.wantsFolder) {
         this.finish([this.folders.join(found.path, file)]);
-        return;
+        return false;
       }
       this.listing = found;
       this.location.show(found.path);
@@ -155,8 +155,10 @@ class FileChooser {
       this.places.mark(found.path);
       this.redraw();
       if (file) this.list.selectByName(file);
+      return true;
     } catch (reason) {
       this.complain(reason);
+      return false;
     }
   }
 
@@ -190,6 +192,9 @@ class FileChooser {
   }
 
   private async accept(): Promise<void> {
+    // A path may have been typed without Enter.
+    const path = this.location.input.value;
+    if (this.list.selected.length === 0 && path !== this.listing.path && !(await this.goTo(path))) return;
     const { selected } = this.list;
     const [first] = selected;
     const typed = this.name.value.trim();
@@ -240,6 +245,12 @@ class FileChooser {
   onKey(event: KeyboardEvent): void {
     const isIn = (field: HTMLElement) => field.matches(':focus');
     const withMain = event.ctrlKey || event.metaKey;
+    if (!event.isComposing && isIn(this.list.root) && (event.key === '/' || event.key === '~')) {
+      // A path that is typed without looking; the key itself goes into the field, too.
+      this.location.show('');
+      this.location.input.focus();
+      return;
+    }
     if (event.isComposing || this.location.onKey(event) || this.list.onKey(event)) return;
     if (event.key === 'Enter' && isIn(this.newFolder)) this.createFolder();
     else if (event.key === 'Enter' && isIn(this.location.input)) void this.goTo(this.location.input.value);
