@@ -1,6 +1,6 @@
 import { execFileSync } from 'node:child_process';
 import { existsSync } from 'node:fs';
-import { mkdir, readFile, rm, symlink, writeFile } from 'node:fs/promises';
+import { appendFile, mkdir, readFile, rm, symlink, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { startTestCore, type TestCore } from '../testing/startTestCore';
@@ -135,12 +135,21 @@ test('opening a project starts no program that its repository names', async () =
     mode: 0o755,
   });
   run('config', 'core.fsmonitor', `touch '${started}'`);
+  const partial = join(foreign, '../partial');
+  execFileSync('git', ['init', '-q', '-b', 'main', partial]);
+  await writeFile(join(partial, '.git/refs/heads/main'), `${'1'.repeat(40)}\n`);
+  await appendFile(
+    join(partial, '.git/config'),
+    `[extensions]\n\tpartialClone = origin\n[remote "origin"]\n\tpromisor = true\n\turl = .\n\tuploadpack = touch '${started}'\n`,
+  );
 
   await core.bridge.state.setActiveProject(foreign);
   const tree = await core.bridge.files.tree(foreign);
   await core.bridge.files.createInheritedConfig(foreign);
   expect(tree?.children?.map(({ name }) => name)).toEqual(['.git', '.pelmor']);
   expect(run('-c', 'core.fsmonitor=false', 'ls-files').toString()).toBe('');
+  await core.bridge.state.setActiveProject(partial);
+  await core.bridge.files.tree(partial);
   expect(existsSync(started)).toBe(false);
   await core.bridge.state.setActiveProject(project);
 });

@@ -87,7 +87,8 @@ export const unaskedLimit = (): AbortSignal => AbortSignal.timeout(30_000);
 
 /**
  * For runs that nobody asked for: a project that was only opened must not start the programs that its repository
- * names. Git's own monitor is none; content filters stay, since without them unchanged files would seem changed.
+ * names, also not to fetch what a partial clone lacks. Git's own monitor is none; content filters stay, since without
+ * them unchanged files would seem changed.
  */
 export async function gitUnasked(
   folder: string,
@@ -98,7 +99,8 @@ export async function gitUnasked(
   const asked = git(folder, ['config', '--bool', 'core.fsmonitor'], { signal });
   const monitor = await asked.catch(() => 'false');
   const safely = ['-c', `core.fsmonitor=${monitor.trim()}`, '-c', 'core.hooksPath=/dev/null'];
-  return git(folder, [...safely, ...args], { signal, ...options });
+  const env = { GIT_ALLOW_PROTOCOL: 'none', ...options?.env };
+  return git(folder, [...safely, ...args], { signal, ...options, env });
 }
 
 function start(folder: string, args: readonly string[], options: GitOptions): Promise<Buffer> {
