@@ -21,10 +21,10 @@ export function maskCredentialHeaders({ secrets = [], ...result }: RunResult): R
   return {
     ...result,
     url: hide(maskUrl(result.url, isCredential)),
-    // Errors name the address that failed.
+    // Errors name the address that failed. They may hold an answer of any length, so each search has its limit.
     error:
       result.error &&
-      hide(result.error.replace(/[a-z][a-z0-9+.-]*:\/\/\S+/gi, (url) => maskUrl(url, isCredential))),
+      hide(result.error.replace(/[a-z][a-z0-9+.-]{0,30}:\/\/\S+/gi, (url) => maskUrl(url, isCredential))),
     requestHeaders: mapTexts(maskHeaders(result.requestHeaders, isCredential), hide),
     requestBody: result.requestBody && hide(result.requestBody),
     responseHeaders: maskHeaders(result.responseHeaders, isCredential),
@@ -48,7 +48,7 @@ function maskUrl(url: string, isCredential: IsCredential): string {
     .replace(/^([a-z][a-z0-9+.-]*:\/\/)([^/?#:@]*)(:[^/?#@]*)?@/i, (_, scheme, user, password = ':') =>
       password === ':' ? `${scheme}${mask}@` : `${scheme}${user}:${mask}@`,
     )
-    .replace(/([?&])([^=&#]*)=([^&#]+)/g, (pair, start, name) =>
+    .replace(/([?&])([^=&#]{0,1000})=([^&#]+)/g, (pair, start, name) =>
       isCredential(decoded(name)) || /signature|^(sig|code|jwt|pwd|pass)$/i.test(name)
         ? `${start}${name}=${mask}`
         : pair,

@@ -1,6 +1,6 @@
 import { execFileSync } from 'node:child_process';
 import { existsSync } from 'node:fs';
-import { appendFile, mkdir, readFile, rm, symlink, writeFile } from 'node:fs/promises';
+import { appendFile, mkdir, readFile, rename, rm, symlink, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { startTestCore, type TestCore } from '../testing/startTestCore';
@@ -66,21 +66,24 @@ test('a project keeps private files out of git and shares the public ones', asyn
   // The project's watcher may have added our own rules by now.
   expect(await readFile(at('.gitignore'), 'utf8')).toMatch(/^\/x\n+y\n/);
 
+  // Put in place in one step: the watcher would add our rules to a file that is still empty.
+  const replace = () => rename(at('new'), at('.gitignore'));
   // Text in another encoding would be written back altered.
   const latin1 = Buffer.from('/caf\xe9\n', 'latin1');
-  await writeFile(at('.gitignore'), latin1);
+  await writeFile(at('new'), latin1);
+  await replace();
   await core.bridge.git.updateGitignore(['z'], project);
   expect(await readFile(at('.gitignore'))).toEqual(latin1);
 
   // Our rules in a start-up file of the user's shell would run programs of the project.
   const outside = join(core.folder, '.profile');
   await writeFile(outside, 'echo\n');
-  await rm(at('.gitignore'));
-  await symlink('../.profile', at('.gitignore'));
+  await symlink('../.profile', at('new'));
+  await replace();
   await core.bridge.git.initialize();
   await core.bridge.git.updateGitignore(['z'], project);
   expect(await readFile(outside, 'utf8')).toBe('echo\n');
-  await rm(at('.gitignore'));
+  await rm(at('.gitignore'), { force: true });
 });
 
 test('repositories inside the project are found and one of them is chosen', async () => {
