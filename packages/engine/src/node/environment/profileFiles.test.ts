@@ -1,3 +1,5 @@
+import { symlink } from 'node:fs/promises';
+import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { temporaryProject } from '../testing/temporaryProject';
 import { createProfile, deleteProfile, renameProfile } from './changeProfiles';
@@ -186,4 +188,15 @@ test('profiles are listed, created, renamed and deleted with all their files', a
   await deleteProfile(root, 'beta');
   expect(await listProfiles(root)).toEqual(['default', 'new']);
   await expect(saveYamlTrees(root, '../../x', {}, {})).rejects.toThrow("isn't the name of a profile");
+});
+
+test('a link that leads out of the project makes no new file there', async () => {
+  const project = await temporaryProject({
+    'inner/.pelmor/a': '',
+    'inner/env-public.yaml': 'dev: {variables: {a: $(date)}}',
+  });
+  const inner = project.path('inner');
+  await symlink('../../.bash_login', join(inner, '.pelmor/env-public.yaml'));
+  await expect(changeYamlTrees(inner, undefined, (trees) => trees)).rejects.toThrow('leads out');
+  await expect(project.read('.bash_login')).rejects.toThrow('ENOENT');
 });

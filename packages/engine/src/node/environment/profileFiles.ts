@@ -1,8 +1,10 @@
+import { existsSync } from 'node:fs';
 import { mkdir, readdir, readFile, rm } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import type { EnvFileProblem, EnvTree, EnvYamlTrees } from '@pelmor/contract';
 import { DEFAULT_PROFILE } from '../../environment/profileName';
 import { isMissing, queueForFile } from '../files/fileQueue';
+import { refuseLinkOut } from '../files/refuseLinkOut';
 import { writeFilesAtomic } from '../files/writeFileAtomic';
 import { type Environments, flattenEnvTree, mergeEnvTrees, toEnvTree } from './envTree';
 import { isMapping, type Mapping, parseEnvYaml, stringifyEnvYaml, toMapping, YamlProblem } from './envYaml';
@@ -143,6 +145,9 @@ export async function changeYamlTrees(
       stringifyEnvYaml(trees.private),
     ]);
     await mkdir(join(folder, PELMOR_FOLDER), { recursive: true });
+    // People keep environments elsewhere and link to them, but a link to nothing would make a file of any name.
+    for (const path of Object.values(names).map((name) => join(folder, name)))
+      if (!existsSync(path)) await refuseLinkOut(folder, path);
     await writeFilesAtomic([
       { path: join(folder, names.publicFile), data: publicText },
       { path: join(folder, names.privateFile), data: privateText },
