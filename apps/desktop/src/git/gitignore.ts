@@ -37,11 +37,24 @@ export function withPelmorRules(text: string): string {
 const changeGitignore = (folder: string, change: (text: string | null) => string | null): Promise<void> => {
   const path = join(folder, '.gitignore');
   return queueForFile(path, async () => {
-    const before = await readForChange(path);
-    const after = change(before);
-    if (after === null || after === before) return;
-    await refuseLinkOut(folder, path);
-    await writeFileAtomic(path, after);
+    let now = await readForChange(path);
+    for (;;) {
+      const before = now;
+      const after = change(before);
+      if (after === null || after === before) return;
+      await refuseLinkOut(folder, path);
+      const beforeReplace = async () => {
+        now = await readForChange(path);
+        if (now !== before) throw new Error(`${path} was changed meanwhile.`);
+      };
+      try {
+        await writeFileAtomic(path, after, { beforeReplace });
+        return;
+      } catch (failure) {
+        // What the user saved meanwhile gets the rules instead.
+        if (now === before) throw failure;
+      }
+    }
   });
 };
 
