@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto';
 import { mkdir, readdir, readFile, rename, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import { isTemporaryFileName } from '@pelmor/engine/node';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { startTestCore, type TestCore } from '../testing/startTestCore';
 
@@ -65,11 +66,12 @@ test('a file that another program has changed is not written over', async () => 
   await write(at('pulled.yaml'), 'typed', 'tab', hash('from git'));
   expect(await read('pulled.yaml')).toBe('typed');
   // Nor does a long text replace what comes while it is on its way to the disk.
-  const saving = write(at('pulled.yaml'), 'x'.repeat(10_000_000), 'tab', hash('typed')).catch(() => {});
   await writeFile(at('next.yaml'), 'pulled again');
-  await new Promise((resolve) => setTimeout(resolve, 10));
+  const saving = write(at('pulled.yaml'), 'x'.repeat(30_000_000), 'tab', hash('typed'));
+  const isRefused = expect(saving).rejects.toMatchObject(refused);
+  while (!(await readdir(project)).some(isTemporaryFileName));
   await rename(at('next.yaml'), at('pulled.yaml'));
-  await saving;
+  await isRefused;
   expect(await read('pulled.yaml')).toBe('pulled again');
   // A file that is gone holds nothing that could be lost.
   await write(at('deleted.yaml'), 'typed', 'tab', hash('old'));
