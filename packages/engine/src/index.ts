@@ -8,6 +8,7 @@ export { valueToText } from './capture/valueToText';
 export { isCredentialHeader } from './credentialHeaders';
 export { DEFAULT_PROFILE, PROFILE_NAME_PATTERN } from './environment/profileName';
 export { isBinaryExtension } from './files/isBinaryExtension';
+export { formatJsonWithTemplates, maskJsonTemplates, restoreJsonTemplates } from './json/jsonTemplates';
 export { captureRuntimeVariables } from './pipeline/captureRuntimeVariables';
 export { readableBody } from './pipeline/decodeBody';
 export { HookRegistry, type RegisteredHook } from './pipeline/HookRegistry';

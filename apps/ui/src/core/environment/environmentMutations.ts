@@ -1,0 +1,75 @@
+import type { EnvTreesToSave } from '@pelmor/contract';
+import { useMutation } from '@tanstack/react-query';
+import { toast } from 'sonner';
+import { emitPluginEvent } from '../../plugins/pluginEvents';
+import { bridge } from '../bridge';
+import { cacheKeys } from '../cache/cacheKeys';
+import { refresh } from '../cache/refresh';
+
+export const invalidateEnvironmentQueries = (): Promise<void> =>
+  refresh(
+    cacheKeys.environments(),
+    cacheKeys.environmentKeys(),
+    cacheKeys.fileEnvironment(),
+    cacheKeys.envProfiles(),
+    cacheKeys.envProfileFiles(),
+    cacheKeys.yamlEnvironments(),
+    cacheKeys.nestedEnvSources(),
+  );
+
+export const invalidateRuntimeVariables = (): Promise<void> =>
+  refresh(cacheKeys.variableKeys(), cacheKeys.variableData());
+
+async function setActiveEnvironment(key: string): Promise<void> {
+  await bridge.env.setActive(key);
+  // Every environment has runtime variables of its own.
+  await Promise.all([
+    refresh(cacheKeys.environments(), cacheKeys.environmentKeys()),
+    invalidateRuntimeVariables(),
+  ]);
+}
+
+export const useSetActiveEnvironment = () =>
+  useMutation({
+    mutationFn: setActiveEnvironment,
+    onSuccess: (_, key) => emitPluginEvent('environment:changed', { envPath: key }),
+  });
+
+/** For a choice that the application makes by itself: plugins aren't told. */
+export const useSetActiveEnvironmentSilent = () => useMutation({ mutationFn: setActiveEnvironment });
+
+export const useSetActiveProfile = () =>
+  useMutation({
+    mutationFn: (name: string) => bridge.env.setActiveProfile(name),
+    onSuccess: () => Promise.all([invalidateEnvironmentQueries(), invalidateRuntimeVariables()]),
+  });
+
+export const useCreateProfile = () =>
+  useMutation({
+    mutationFn: (name: string) => bridge.env.createProfile(name),
+    onSuccess: invalidateEnvironmentQueries,
+  });
+
+export const useDeleteProfile = () =>
+  useMutation({
+    mutationFn: (name: string) => bridge.env.deleteProfile(name),
+    onSuccess: invalidateEnvironmentQueries,
+    onError: ({ message }, name) =>
+      toast.error(`Couldn't delete profile "${name}"`, { description: message }),
+  });
+
+export const useRenameProfile = () =>
+  useMutation({
+    mutationFn: ({ oldName, newName }: { oldName: string; newName: string }) =>
+      bridge.env.renameProfile(oldName, newName),
+    onSuccess: () => refresh(cacheKeys.envProfiles()),
+  });
+
+/** Saves into `boundProfile` unless the trees name another; without either, into "default". */
+export const useSaveYamlTrees = (boundProfile?: string) =>
+  useMutation({
+    mutationFn: ({ publicTree, privateTree, profile, projectPath }: EnvTreesToSave) =>
+      bridge.env.saveYamlTrees(publicTree, privateTree, profile ?? boundProfile, projectPath),
+    onSuccess: invalidateEnvironmentQueries,
+    onError: ({ message }) => toast.error("Couldn't save environment changes", { description: message }),
+  });

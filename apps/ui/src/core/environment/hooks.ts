@@ -1,0 +1,2 @@
+export * from './environmentMutations';
+export * from './environmentQueries';
