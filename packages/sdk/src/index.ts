@@ -12,4 +12,5 @@ export {
   type RequestDraft,
   type SectionDocument,
 } from '@pelmor/engine';
+export * from './requestHelpers';
 export * from './runner/runnerPluginContext';

@@ -1,5 +1,10 @@
-import { mapTexts, replaceReferences } from '@pelmor/engine';
-import type { RequestState, RunnerPluginFactory, SectionDocument } from '@pelmor/sdk';
+import {
+  mapTexts,
+  type RequestState,
+  type RunnerPluginFactory,
+  replaceReferences,
+  type SectionDocument,
+} from '@pelmor/sdk';
 import { fillFakerReferences } from '../shared/fillFakerReferences';
 
 const createPlugin: RunnerPluginFactory = (context) => ({

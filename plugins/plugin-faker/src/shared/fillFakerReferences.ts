@@ -1,5 +1,4 @@
-import { mapTexts, someText, valueToText } from '@pelmor/engine';
-import type { RequestState } from '@pelmor/sdk';
+import { mapTexts, type RequestState, someText, valueToText } from '@pelmor/sdk';
 
 const reference = /\{\{\s*\$faker\.([^}]+?)\s*\}\}/g;
 

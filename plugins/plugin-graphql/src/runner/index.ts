@@ -1,5 +1,4 @@
-import { replaceReferences } from '@pelmor/engine';
-import type { RunnerPluginFactory } from '@pelmor/sdk';
+import { type RunnerPluginFactory, replaceReferences } from '@pelmor/sdk';
 import { fillQuery, readGraphqlRequest } from '../shared/readGraphqlRequest';
 
 const createPlugin: RunnerPluginFactory = (context) => ({

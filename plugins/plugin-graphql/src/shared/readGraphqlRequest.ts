@@ -1,5 +1,4 @@
-import { findNode, findNodes, textAttribute, textOf } from '@pelmor/engine';
-import type { PelmBlock } from '@pelmor/sdk';
+import { findNode, findNodes, type PelmBlock, textAttribute, textOf } from '@pelmor/sdk';
 
 export interface GraphqlRequest {
   method: 'POST';

@@ -1,5 +1,4 @@
-import { replaceReferences, toSharedState } from '@pelmor/engine';
-import type { RunnerPluginFactory } from '@pelmor/sdk';
+import { type RunnerPluginFactory, replaceReferences, toSharedState } from '@pelmor/sdk';
 import { checkAssertions } from '../shared/checkAssertions';
 import { readSharedBlocks } from '../shared/readSharedBlocks';
 import { useTokenAtHand } from './useTokenAtHand';

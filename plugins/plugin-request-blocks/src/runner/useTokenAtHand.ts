@@ -1,5 +1,4 @@
-import { parseAuthNode } from '@pelmor/engine';
-import type { PipelineHookContexts } from '@pelmor/sdk';
+import { type PipelineHookContexts, parseAuthNode } from '@pelmor/sdk';
 
 /**
  * OAuth 2 tokens stand in the runtime variables, which a run starts without. One that nobody captured is taken from

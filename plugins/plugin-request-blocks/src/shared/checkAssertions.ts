@@ -1,12 +1,14 @@
 import {
   getTable,
   getValueAtPath,
+  type PelmBlock,
+  type ReportEntry,
+  type ResponseState,
   readableBody,
   readLeniently,
   readLiteral,
   valueToText,
-} from '@pelmor/engine';
-import type { PelmBlock, ReportEntry, ResponseState } from '@pelmor/sdk';
+} from '@pelmor/sdk';
 
 type Check = (actual: unknown, expected: string) => boolean;
 

@@ -1,5 +1,4 @@
-import { getTable, parseAuthNode, rowsToRecord } from '@pelmor/engine';
-import type { PelmBlock } from '@pelmor/sdk';
+import { getTable, type PelmBlock, parseAuthNode, rowsToRecord } from '@pelmor/sdk';
 
 /** What the tables and the authentication of a section give to a request of any protocol. */
 export function readSharedBlocks(section: PelmBlock) {

@@ -4,10 +4,11 @@ import {
   findNode,
   findNodes,
   getTable,
+  type KeyValueRow,
+  type PelmBlock,
   textAttribute,
   textOf,
-} from '@pelmor/engine';
-import type { KeyValueRow, PelmBlock } from '@pelmor/sdk';
+} from '@pelmor/sdk';
 
 /** The block types that make a section an HTTP request, in the order in which they are looked for. */
 export const requestContainers = ['api', 'request'];

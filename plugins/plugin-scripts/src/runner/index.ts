@@ -1,6 +1,11 @@
-import { mapTexts, readLiteral, replaceReferences } from '@pelmor/engine';
-import { executeScript } from '@pelmor/engine/node/scripts';
-import type { RunnerPluginFactory, SectionDocument } from '@pelmor/sdk';
+import {
+  mapTexts,
+  type RunnerPluginFactory,
+  readLiteral,
+  replaceReferences,
+  type SectionDocument,
+} from '@pelmor/sdk';
+import { executeScript } from '@pelmor/sdk/node';
 import { runPostRequestScripts, runPreRequestScript, type ScriptHost } from '../shared/runScripts';
 
 const createPlugin: RunnerPluginFactory = (context) => ({

@@ -1,5 +1,12 @@
-import { findNodes, readableBody, textAttribute } from '@pelmor/engine';
-import type { PelmBlock, ReportEntry, RequestState, ResponseState } from '@pelmor/sdk';
+import {
+  findNodes,
+  type PelmBlock,
+  type ReportEntry,
+  type RequestState,
+  type ResponseState,
+  readableBody,
+  textAttribute,
+} from '@pelmor/sdk';
 import { nodeHostWrapper } from './nodeHostWrapper';
 import { pythonWrapper } from './pythonWrapper';
 

@@ -1,0 +1,39 @@
+// Plain functions that read blocks and requests; they run in the page, the core and the command line alike.
+export {
+  /** The path of the file that a table cell or a block holds, or the empty text. */
+  attachedFile,
+  /** The child nodes of a node; none for a text or an absent node. */
+  childrenOf,
+  /** The first direct child of a type. */
+  findNode,
+  /** All direct children of a type. */
+  findNodes,
+  /** The enabled rows of a section's tables of one type; its own rows replace inherited ones of the same key. */
+  getTable,
+  /** The value at a path such as `items[0].id` in a response's data. */
+  getValueAtPath,
+  /** A copy of a record or list in which every text has gone through a function. */
+  mapTexts,
+  /** The credentials that a section's `auth` block describes. */
+  parseAuthNode,
+  /** A response's body as data or text, for assertions and scripts. */
+  readableBody,
+  /** A text as the JSON it holds, or else as it stands. */
+  readLeniently,
+  /** A finished text without the marks that keep a server's `{{name}}` from being filled. */
+  readLiteral,
+  /** Fills the `{{name}}` references of a text; unknown names stay as written. */
+  replaceReferences,
+  /** Table rows as one record, in which a later row of the same key wins. */
+  rowsToRecord,
+  /** Whether any text inside a record or list passes a test. */
+  someText,
+  /** A node's attribute as text, empty when it is absent. */
+  textAttribute,
+  /** All text inside a node, trimmed. */
+  textOf,
+  /** Turns the tables and credentials that every protocol shares into the fields of a request. */
+  toSharedState,
+  /** Any value as the text that it is sent as; records and lists become JSON. */
+  valueToText,
+} from '@pelmor/engine';
