@@ -1,87 +1,75 @@
-import type { SidebarId } from '@pelmor/contract';
-import type { ComponentType } from 'react';
+import type { CoreUpdateInfo, SidebarId } from '@pelmor/contract';
+import type {
+  ContextMenuItem,
+  EditorAction,
+  HelpCommand,
+  PluginCommand,
+  PluginPanel,
+  PluginSettingsSection,
+  PluginSidebarTab,
+  ResponsePanelSection,
+  StatusBarItem,
+  TopBarItem,
+} from '@pelmor/sdk/ui';
 import { create } from 'zustand';
 
-export interface PluginPanel {
-  id: string;
-  title?: string;
-  /** Shown in place of `component` when both are given. */
-  content?: ComponentType;
-  component?: ComponentType;
-}
-export type PluginSidebarTab = PluginPanel & { icon?: string };
+export type { ContextMenuItem, EditorAction };
 
-export interface EditorAction {
-  id: string;
-  predicate?: (tab: unknown) => boolean;
-  component: ComponentType<{ tab: unknown }>;
+/** Stands for the plugin in an error of the loader as a whole. */
+export const PLUGIN_SYSTEM = '__plugin_system__';
+
+export interface PluginError {
+  extensionId: string;
+  error: string;
+  kind?: 'permission' | 'load';
 }
 
-export interface StatusBarItem {
-  id: string;
-  /** A name of the icon set, or a component. */
-  icon: string | ComponentType<{ size?: number }>;
-  label?: string;
-  tooltip?: string;
-  onClick: () => void;
-  position?: string;
-}
+export type PluginSettingsRegistration = PluginSettingsSection & { pluginId: string };
 
-export interface TopBarItem {
-  id: string;
-  icon: ComponentType<{ size?: number }>;
-  tooltip?: string;
-  onClick: () => void;
-  position?: 'left' | 'right';
-}
-
-export interface HelpCommand {
-  id: string;
-  label: string;
-  description?: string;
-  component: ComponentType;
-}
-
-export interface PluginCommand {
-  id: string;
-  label: string;
-  description?: string;
-  icon?: ComponentType<{ size?: number }>;
-  shortcut?: string;
-  when?: () => boolean;
-  action: () => unknown;
-}
-
-export interface ContextMenuItem {
-  id: string;
-  surface: 'file' | 'block' | 'tab';
-  label: string;
-  icon?: ComponentType<{ size?: number }>;
-  when?: (context: unknown) => boolean;
-  action: (context: unknown) => unknown;
-}
-
-/** What plugins add to the window. Every list is replaced on a change, never changed in place. */
-interface PluginStore {
-  /** False again while plugins are loaded anew. */
-  isInitialized: boolean;
-  hasEverInitialized: boolean;
-  initialize: () => void;
-  sidebar: Record<SidebarId, PluginSidebarTab[]>;
-  panels: Record<string, PluginPanel[]>;
+export interface ContributionLists {
   editorActions: EditorAction[];
   statusBarItems: StatusBarItem[];
   topBarItems: TopBarItem[];
   helpCommands: HelpCommand[];
   pluginCommands: PluginCommand[];
   contextMenuItems: ContextMenuItem[];
+  settingsPageSections: PluginSettingsRegistration[];
+  responsePanelSections: ResponsePanelSection[];
 }
 
-export const usePluginStore = create<PluginStore>()((set) => ({
-  // No plugin is loaded by this version, so nothing has to be waited for.
-  isInitialized: true,
-  hasEverInitialized: true,
-  initialize: () => set({ isInitialized: true, hasEverInitialized: true }),
+interface Contributions extends ContributionLists {
+  sidebar: Record<SidebarId, PluginSidebarTab[]>;
+  panels: Record<string, PluginPanel[]>;
+}
+
+/** What plugins add to the window. Every list is replaced on a change, never changed in place. */
+export interface PluginStoreState extends Contributions {
+  /** False again while plugins are reloaded. */
+  isInitialized: boolean;
+  hasEverInitialized: boolean;
+  pluginErrors: PluginError[];
+  coreUpdateInfo: Record<string, CoreUpdateInfo>;
+  installingCorePlugins: Record<string, true>;
+  initialize(): void;
+  addPluginError(extensionId: string, error: string, kind?: PluginError['kind']): void;
+  clearPluginErrors(): void;
+  setCoreUpdateInfo(updates: CoreUpdateInfo[]): void;
+  setInstallingPlugin(id: string, isInstalling: boolean): void;
+  addSidebarTab(sidebarId: SidebarId, tab: PluginSidebarTab): void;
+  registerPanel(panelId: string, panel: PluginPanel): void;
+  /** The first action of an id stays. */
+  addEditorAction(action: EditorAction): void;
+  addStatusBarItem(item: StatusBarItem): void;
+  addTopBarItem(item: TopBarItem): void;
+  addHelpCommand(command: HelpCommand): void;
+  addPluginCommand(command: PluginCommand): void;
+  addContextMenuItem(item: ContextMenuItem): void;
+  addSettingsSection(section: PluginSettingsRegistration): void;
+  /** The last section of an id stays. */
+  addResponsePanelSection(section: ResponsePanelSection): void;
+}
+
+export const noContributions = (): Contributions => ({
   sidebar: { left: [], right: [] },
   panels: { main: [], bottom: [] },
   editorActions: [],
@@ -90,7 +78,58 @@ export const usePluginStore = create<PluginStore>()((set) => ({
   helpCommands: [],
   pluginCommands: [],
   contextMenuItems: [],
-}));
+  settingsPageSections: [],
+  responsePanelSections: [],
+});
+
+export const usePluginStore = create<PluginStoreState>()((set, get) => {
+  const appendTo =
+    <List extends keyof ContributionLists>(list: List) =>
+    (item: ContributionLists[List][number]) =>
+      set({ [list]: [...get()[list], item] });
+  return {
+    ...noContributions(),
+    // No plugin is loaded by this version, so nothing has to be waited for.
+    isInitialized: true,
+    hasEverInitialized: true,
+    pluginErrors: [],
+    coreUpdateInfo: {},
+    installingCorePlugins: {},
+    initialize: () => set({ isInitialized: true, hasEverInitialized: true }),
+    addPluginError: (extensionId, error, kind) =>
+      set({ pluginErrors: [...get().pluginErrors, { extensionId, error, kind }] }),
+    clearPluginErrors: () => set({ pluginErrors: [] }),
+    setCoreUpdateInfo: (updates) =>
+      set({ coreUpdateInfo: Object.fromEntries(updates.map((update) => [update.pluginId, update])) }),
+    setInstallingPlugin(id, isInstalling) {
+      const { [id]: _, ...others } = get().installingCorePlugins;
+      set({ installingCorePlugins: isInstalling ? { ...others, [id]: true } : others });
+    },
+    addSidebarTab(sidebarId, tab) {
+      if (sidebarId !== 'left' && sidebarId !== 'right')
+        throw new Error(`There is no sidebar "${sidebarId}". Use "left" or "right".`);
+      set(({ sidebar }) => ({ sidebar: { ...sidebar, [sidebarId]: [...sidebar[sidebarId], tab] } }));
+    },
+    registerPanel: (panelId, panel) =>
+      set(({ panels }) => ({ panels: { ...panels, [panelId]: [...(panels[panelId] ?? []), panel] } })),
+    addEditorAction(action) {
+      if (!get().editorActions.some(({ id }) => id === action.id)) appendTo('editorActions')(action);
+    },
+    addStatusBarItem: appendTo('statusBarItems'),
+    addTopBarItem: appendTo('topBarItems'),
+    addHelpCommand: appendTo('helpCommands'),
+    addPluginCommand: appendTo('pluginCommands'),
+    addContextMenuItem: appendTo('contextMenuItems'),
+    addSettingsSection: appendTo('settingsPageSections'),
+    addResponsePanelSection: (section) =>
+      set({
+        responsePanelSections: [
+          ...get().responsePanelSections.filter(({ id }) => id !== section.id),
+          section,
+        ],
+      }),
+  };
+});
 
 /** The plugins' items for a menu, in the order they were registered. */
 export function getContextMenuItems(

@@ -1,0 +1,68 @@
+import type {
+  BlockOutlineMeta,
+  TableSuggestion,
+  TableSuggestionContext,
+  TableSuggestions,
+} from '@pelmor/sdk/ui';
+import type { Node } from '@tiptap/pm/model';
+import type { ComponentType } from 'react';
+import { productLinks } from '../core/productLinks';
+import { Registry } from './Registry';
+
+const DEFAULT_LINKABLE_NODE_TYPES = ['runtime-variables', 'paragraph', 'heading', 'codeBlock', 'blockquote'];
+
+const DEFAULT_NODE_DISPLAY_NAMES = {
+  'runtime-variables': 'Runtime Variables',
+  paragraph: 'Paragraph',
+  heading: 'Heading',
+  codeBlock: 'Code Block',
+  blockquote: 'Quote',
+};
+
+const featureDocs = `${productLinks.documentation}/core-features-section`;
+const basicBlockDocs = `${featureDocs}/pelmor-blocks/pelmor-basic-blocks`;
+
+const DEFAULT_BLOCK_OUTLINE_META: Record<string, BlockOutlineMeta> = {
+  codeBlock: { label: 'Code Block', icon: 'Code', docsUrl: basicBlockDocs },
+  heading: { label: 'Heading', icon: 'Heading', docsUrl: basicBlockDocs },
+  paragraph: { label: 'Paragraph', icon: 'Pilcrow', docsUrl: basicBlockDocs },
+  blockquote: { label: 'Quote', icon: 'Quote', docsUrl: basicBlockDocs },
+  'runtime-variables': {
+    label: 'Runtime Variables',
+    icon: 'Variable',
+    docsUrl: `${featureDocs}/variables/runtime-variables`,
+  },
+};
+
+export const linkableNodeTypes = new Registry(
+  Object.fromEntries(DEFAULT_LINKABLE_NODE_TYPES.map((type) => [type, true])),
+);
+export const nodeDisplayNames = new Registry<string>(DEFAULT_NODE_DISPLAY_NAMES);
+export const blockOutlineMeta = new Registry(DEFAULT_BLOCK_OUTLINE_META);
+/** The editor hands in the help of its own blocks with `setDefault`. */
+export const blockHelpRegistry = new Registry<ComponentType>();
+export const tableSuggestions = new Registry<TableSuggestions>();
+
+/** The node types whose blocks other documents may link to. */
+export const getLinkableNodeTypes = () => linkableNodeTypes.keys();
+export const getNodeDisplayName = (type: string) => nodeDisplayNames.get(type);
+export const getBlockOutlineMeta = (type: string) => blockOutlineMeta.get(type);
+export const getBlockHelp = (type: string) => blockHelpRegistry.get(type);
+
+export function getBlockDocsUrl(
+  type: string,
+  attributes: Record<string, unknown> = {},
+  block?: Node,
+): string | undefined {
+  const docsUrl = blockOutlineMeta.get(type)?.docsUrl;
+  return typeof docsUrl === 'function' ? docsUrl(attributes, block) : docsUrl;
+}
+
+export function getTableSuggestions(
+  tableType: string,
+  column: number,
+  context: TableSuggestionContext = { rowContext: {} },
+): TableSuggestion[] {
+  const entry = tableSuggestions.get(tableType)?.[column];
+  return (typeof entry === 'function' ? entry(context) : entry) ?? [];
+}

@@ -1,0 +1,2 @@
+export type * from './contributions';
+export type * from './editorContributions';
