@@ -4,8 +4,10 @@ import { eachSection, mergeInheritedBlocks } from '@pelmor/document';
 import { applyBlockSchemaDefaults } from '../plugins/blockSchemas';
 import { loadActivePlugins } from '../plugins/loadActivePlugins';
 import { plainText } from '../report/plainText';
+import { collectPelmFiles } from './collectPelmFiles';
 import { findProjectRoot } from './findProjectRoot';
 import { followLinks } from './followLinks';
+import { getRequestPreview } from './getRequestPreview';
 import type { RunResult } from './RunResult';
 import { readBlocks } from './readBlocks';
 import { readInheritedDocuments } from './readInheritedDocuments';
@@ -46,11 +48,15 @@ export interface RunFileOutcome {
   activePlugins: string[];
 }
 
-/** Sends the requests of one document in turn. Throws only when the document or the plugins can't be read. */
+/** What runner plugins get to run documents of their own. */
+export const runnerPrimitives = { collectPelmFiles, runPelmFile, getRequestPreview };
+
+/** Sends the requests of one document in order. Throws only when the document or the plugins can't be read. */
 export async function runPelmFile(path: string, options: RunFileOptions = {}): Promise<RunFileOutcome> {
   const { env = {}, runtimeVars = {}, sectionLabel, projectRoot = findProjectRoot(path) } = options;
   const activePlugins =
-    options.activePlugins ?? (await loadActivePlugins(options.verbose, options.skipPlugins));
+    options.activePlugins ??
+    (await loadActivePlugins(runnerPrimitives, options.verbose, options.skipPlugins));
   const failed = (error: string): RunFileOutcome => ({
     results: [{ result: { protocol: 'unknown', url: '', success: false, durationMs: 0, error } }],
     activePlugins,

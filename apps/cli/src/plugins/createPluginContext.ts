@@ -1,14 +1,17 @@
 import { childrenOf, HookRegistry, RequestOrchestrator, replaceTemplateVariables } from '@pelmor/engine';
 import { probeGrpcChannel, probeWebSocket } from '@pelmor/engine/node';
 import type { RunnerPluginContext } from '@pelmor/sdk';
-import { getRequestPreview } from '../document/getRequestPreview';
-import { runPelmFile } from '../document/runPelmFile';
-import { collectPelmFiles } from '../run/collectPelmFiles';
 import { registerBlockSchema, registerRequestContainer } from './blockSchemas';
 
 const ignore = () => {};
 
-export function createPluginContext(id: string, verbose: boolean): RunnerPluginContext {
+export type RunnerPrimitives = RunnerPluginContext['runnerPrimitives'];
+
+export function createPluginContext(
+  id: string,
+  verbose: boolean,
+  runnerPrimitives: RunnerPrimitives,
+): RunnerPluginContext {
   return {
     pipeline: {
       registerHook: (stage, handler, priority = 100) =>
@@ -33,7 +36,7 @@ export function createPluginContext(id: string, verbose: boolean): RunnerPluginC
         probeGrpcChannel({ ...request, url: replaceTemplateVariables(url, values) }),
     },
     verbose,
-    runnerPrimitives: { collectPelmFiles, runPelmFile, getRequestPreview },
+    runnerPrimitives,
     report: { add: ignore, getEntries: () => [] },
     registerPelmorExtension: ignore,
     registerCodeEditorExtension: ignore,

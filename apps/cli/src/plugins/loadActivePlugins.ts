@@ -3,7 +3,7 @@ import { HookRegistry, RequestOrchestrator } from '@pelmor/engine';
 import type { RunnerPlugin, RunnerPluginFactory } from '@pelmor/sdk';
 import { clearBlockRegistrations } from './blockSchemas';
 import { listCommunityPlugins, listCoreRunners } from './coreRunners';
-import { createPluginContext } from './createPluginContext';
+import { createPluginContext, type RunnerPrimitives } from './createPluginContext';
 import { isRecord } from './pluginFiles';
 import { listInstalledPlugins } from './pluginsState';
 import { knownRegistryEntries } from './registryEntries';
@@ -11,6 +11,7 @@ import { baseRunnerId, findRunnerPart, forgetRunnerParts, isCorePluginEnabled } 
 
 /** Replaces all that plugins have registered in this process, so no request may be running. */
 export async function loadActivePlugins(
+  primitives: RunnerPrimitives,
   verbose = false,
   skip: ReadonlySet<string> = new Set(),
 ): Promise<string[]> {
@@ -52,7 +53,7 @@ export async function loadActivePlugins(
   const modules = await Promise.allSettled(toLoad.map(({ path }) => import(pathToFileURL(path).href)));
   const loaded: string[] = [];
   for (const [index, { id }] of toLoad.entries()) {
-    if (await loadRunnerPlugin(id, modules[index], verbose)) loaded.push(id);
+    if (await loadRunnerPlugin(id, modules[index], primitives, verbose)) loaded.push(id);
   }
   return loaded;
 }
@@ -60,6 +61,7 @@ export async function loadActivePlugins(
 async function loadRunnerPlugin(
   id: string,
   module: PromiseSettledResult<unknown> | undefined,
+  primitives: RunnerPrimitives,
   verbose: boolean,
 ): Promise<boolean> {
   try {
@@ -69,7 +71,7 @@ async function loadRunnerPlugin(
       if (verbose) console.warn(`  [plugins] "${id}" export is not a factory function — skipping`);
       return false;
     }
-    const plugin: RunnerPlugin | undefined = await factory(createPluginContext(id, verbose));
+    const plugin: RunnerPlugin | undefined = await factory(createPluginContext(id, verbose, primitives));
     await plugin?.onload?.();
     if (verbose) console.log(`  [plugins] Loaded plugin: ${id}`);
     return true;

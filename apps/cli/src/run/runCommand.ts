@@ -1,14 +1,14 @@
 import { constants } from 'node:os';
 import { unresolvedMessagePrefix } from '@pelmor/engine';
 import { loadEnvFile } from '@pelmor/engine/node';
+import { collectDocuments } from '../document/collectPelmFiles';
 import { maskCredentialHeaders } from '../document/maskCredentialHeaders';
 import type { RunResult } from '../document/RunResult';
-import { runPelmFile } from '../document/runPelmFile';
+import { runnerPrimitives, runPelmFile } from '../document/runPelmFile';
 import { loadActivePlugins } from '../plugins/loadActivePlugins';
 import { formatResult, type ReportOptions } from '../report/formatResult';
 import { formatSummary } from '../report/formatSummary';
 import { createPaint, showsColour } from '../report/terminalPaint';
-import { collectDocuments } from './collectPelmFiles';
 
 export interface RunOptions extends ReportOptions {
   env?: string;
@@ -55,7 +55,7 @@ export async function runCommand(paths: string[], options: RunOptions): Promise<
   }
 
   const skipPlugins = new Set(options.scripts === false ? ['pelmor-scripts'] : []);
-  const activePlugins = await loadActivePlugins(false, skipPlugins);
+  const activePlugins = await loadActivePlugins(runnerPrimitives, false, skipPlugins);
   const runtimeVars = {};
   const signal = listenForInterruption();
   const start = performance.now();

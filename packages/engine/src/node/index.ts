@@ -23,12 +23,8 @@ export { probeGrpcChannel } from './probes/probeGrpcChannel';
 export { probeWebSocket } from './probes/probeWebSocket';
 export { type FormPart, multipartContent } from './request/multipartContent';
 export { requestFileReader } from './request/requestFileReader';
-export {
-  type Handoff,
-  type SendSecureAdapter,
-  type SendSecureResult,
-  sendSecureRequest,
-} from './request/sendSecureRequest';
+export { sendSecureRequest } from './request/sendSecureRequest';
+export type { Handoff, SendSecureAdapter, SendSecureResult } from './request/sendTypes';
 export {
   executeScript,
   SCRIPT_TIMEOUT_MS,

@@ -3,7 +3,7 @@ import { readLiteral } from '../../variables/literalText';
 import { assertRequestResolved, type ReplaceVariables } from '../../variables/unresolvedVariables';
 import { jsonReply } from '../request/jsonReply';
 import type { ResolvedRequest } from '../request/resolveRequest';
-import type { HttpKindResult } from '../request/sendSecureRequest';
+import type { HttpKindResult } from '../request/sendTypes';
 import { runMcpOperationWithRetry } from './runMcpOperation';
 
 export async function mcpReply(

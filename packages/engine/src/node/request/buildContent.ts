@@ -7,7 +7,7 @@ import { mimeTypeForPath } from './mimeTypeForPath';
 import { type FormPart, multipartContent } from './multipartContent';
 import type { ResolvedRequest } from './resolveRequest';
 import { resolveRows } from './resolveRequest';
-import type { SendSecureAdapter } from './sendSecureRequest';
+import type { SendSecureAdapter } from './sendTypes';
 
 export interface BuiltContent {
   content?: RequestContent;

@@ -1,6 +1,6 @@
 import type { HttpReply } from '@pelmor/contract';
 import { stringifyExactJson } from '../../capture/exactJson';
-import type { HttpKindResult } from './sendSecureRequest';
+import type { HttpKindResult } from './sendTypes';
 
 type Parts = Pick<HttpReply, 'status' | 'statusText' | 'protocol' | 'requestMeta'> & { body: object };
 

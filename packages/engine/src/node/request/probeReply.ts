@@ -3,7 +3,7 @@ import { probeGrpcChannel } from '../probes/probeGrpcChannel';
 import { probeWebSocket } from '../probes/probeWebSocket';
 import { jsonReply } from './jsonReply';
 import type { ResolvedRequest } from './resolveRequest';
-import type { HttpKindResult } from './sendSecureRequest';
+import type { HttpKindResult } from './sendTypes';
 
 type ProbedProtocol = 'ws' | 'wss' | 'grpc' | 'grpcs';
 

@@ -5,7 +5,8 @@ import { replaceReferences } from '../../variables/replaceReferences';
 import { headerValues, recordingServer } from '../testing/recordingServer';
 import { temporaryProject } from '../testing/temporaryProject';
 import { requestFileReader } from './requestFileReader';
-import { type HttpKindResult, type SendSecureAdapter, sendSecureRequest } from './sendSecureRequest';
+import { sendSecureRequest } from './sendSecureRequest';
+import type { HttpKindResult, SendSecureAdapter } from './sendTypes';
 
 const environment = { name: 'Ada', API_KEY: 'secret', long: '12345678901234567890' };
 const runtimeVariables = { answer: 'got {{API_KEY}}' };

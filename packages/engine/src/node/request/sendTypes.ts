@@ -1,0 +1,34 @@
+import type { HttpReply, RequestState } from '@pelmor/contract';
+import type { ReplaceVariables } from '../../variables/unresolvedVariables';
+import type { DispatcherChoice } from '../http/buildDispatcher';
+import type { StreamedContent } from '../http/exchange';
+import type { HeaderRecord } from '../http/headers';
+
+/** What the sender needs from the program that it runs in. */
+export interface SendSecureAdapter {
+  /** Fills `{{name}}`, and leaves what it doesn't know as written. */
+  replaceVar: ReplaceVariables;
+  /** Opens a file that the request names. */
+  readFile?(path: string): Promise<StreamedContent>;
+  getDispatcher?(url: string): DispatcherChoice;
+  followRedirects?: boolean;
+  /** True for a run of many requests, which would otherwise spend most of its time on new connections. */
+  keepConnections?: boolean;
+  /** False where nothing can hold a session open: WebSocket and gRPC servers are then only tried once. */
+  isDesktopApp?: boolean;
+}
+
+export type SessionProtocol = 'ws' | 'wss' | 'grpc' | 'grpcs' | 'graphql-subscription';
+
+/** A request that its session manager goes on with. */
+export interface Handoff {
+  kind: 'handoff';
+  protocol: SessionProtocol;
+  resolvedUrl: string;
+  resolvedHeaders: HeaderRecord;
+  resolvedBody?: string;
+  requestState: RequestState;
+}
+
+export type HttpKindResult = HttpReply & { kind: 'http' };
+export type SendSecureResult = HttpKindResult | Handoff;
