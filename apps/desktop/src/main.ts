@@ -17,10 +17,10 @@ const shell = await createChromiumShell({
 });
 // The browser starts while the rest of the core is read.
 const { startCore } = await import('./startup/startCore');
-const { tellFailure } = await import('./log/tellFailure');
+const { reportFailure } = await import('./log/reportFailure');
 // Without these, one failed action would end the process, and every window with its unsaved work.
-process.on('unhandledRejection', tellFailure);
-process.on('uncaughtException', tellFailure);
+process.on('unhandledRejection', reportFailure);
+process.on('uncaughtException', reportFailure);
 try {
   if (!(await startCore(shell))) shell.app.exit(0);
 } catch (failure) {

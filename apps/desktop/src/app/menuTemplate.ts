@@ -1,7 +1,7 @@
 import type { MenuItem, ShellWindow } from '@pelmor/shell';
+import { openFolderInWindow } from '../projects/openFolder';
 import { shell } from '../shell';
 import { createNewDocumentTab } from '../tabs/createNewDocumentTab';
-import { openFolderInWindow } from '../windows/openFolder';
 import { reloadPage } from '../windows/reloadPage';
 import { windowManager } from '../windows/windowManager';
 import { zoomIn, zoomOut } from '../windows/zoom';

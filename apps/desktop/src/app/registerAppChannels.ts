@@ -1,9 +1,9 @@
 import { appChannels, contextMenuChannels } from '@pelmor/contract';
 import type { MenuItem, ShellWindow } from '@pelmor/shell';
 import { registerChannels } from '../ipc/registerChannels';
+import { openFolderInWindow } from '../projects/openFolder';
 import { shell } from '../shell';
 import { createNewDocumentTab } from '../tabs/createNewDocumentTab';
-import { openFolderInWindow } from '../windows/openFolder';
 import { reloadPage } from '../windows/reloadPage';
 import { zoomIn, zoomOut } from '../windows/zoom';
 

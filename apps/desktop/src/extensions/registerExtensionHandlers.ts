@@ -6,11 +6,12 @@ import { activateTabInLayout, addTabToPanel, findTabInPanel } from '../windows/l
 import { getAppState } from '../windows/windowManager';
 
 /** No plugin can be installed yet, so the lists are those of the windows' states, which are empty. */
-export function registerPluginsListIpc(): void {
+function registerPluginsListIpc(): void {
   registerChannels(pluginListChannels, { 'plugins:list': () => [], 'plugins:get': () => [] });
 }
 
 export function registerExtensionHandlers(): void {
+  registerPluginsListIpc();
   registerUnavailable(extensionChannels, 'Installing and changing plugins', {
     'extensions:getAll': (event) => getAppState(event).extensions,
     'extensions:openDetails': openExtensionDetails,

@@ -3,9 +3,9 @@ import { basename, dirname, join, resolve } from 'node:path';
 import type { DropResult } from '@pelmor/contract';
 import { pathInside, writeFileAtomic } from '@pelmor/engine/node';
 import type { ShellWindow } from '@pelmor/shell';
+import { checkedName } from '../disk/uniqueNames';
+import { reasonOf } from '../log/reasonOf';
 import { shell } from '../shell';
-import { reasonOf } from './reasonOf';
-import { checkedName } from './uniqueNames';
 
 type Kind = 'file' | 'folder';
 

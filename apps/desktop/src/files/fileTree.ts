@@ -2,9 +2,9 @@ import { readdir } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import type { FileTreeNode, GitPathStatus } from '@pelmor/contract';
 import { isTemporaryFileName, removeAbandoned } from '@pelmor/engine/node';
-import { aggregateGitStatus, getCachedGitStatus, tellNewMarks } from '../git/gitStatusCache';
+import { pathExists } from '../disk/pathExists';
+import { aggregateGitStatus, emitNewMarks, getCachedGitStatus } from '../git/gitStatusCache';
 import { appLogger } from '../log/appLogger';
-import { pathExists } from './pathExists';
 
 const FRESH_FOR = 3000;
 
@@ -32,7 +32,7 @@ async function gitMarks(folder: string | null, patience: number): Promise<Status
         `files:tree — git status timed out (>${patience}ms), rendering without decorations`,
         { folder },
       );
-      void reading.then((marks) => marks.size > 0 && tellNewMarks(folder));
+      void reading.then((marks) => marks.size > 0 && emitNewMarks(folder));
       resolve(new Map());
     }, patience);
   });

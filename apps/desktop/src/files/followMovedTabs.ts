@@ -1,8 +1,8 @@
 import { basename } from 'node:path';
 import type { PathMapping } from '@pelmor/contract';
+import { pathAfterMove } from '../disk/moveBetweenWrites';
 import { layoutsOf, panelsOf } from '../windows/layout';
 import { windowManager } from '../windows/windowManager';
-import { pathAfterMove } from './moveBetweenWrites';
 
 /** Every open tab of a moved file, or of one below a moved folder, goes on with the file's new place. */
 export async function followMovedTabs(mappings: PathMapping[]): Promise<void> {

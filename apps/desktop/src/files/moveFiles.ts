@@ -4,15 +4,15 @@ import { basename, dirname, extname, join } from 'node:path';
 import type { MoveConflict, MoveForceResult, MoveResult, PathMapping, RenameResult } from '@pelmor/contract';
 import { pathInside } from '@pelmor/engine/node';
 import type { ShellWindow } from '@pelmor/shell';
+import { moveBetweenWrites } from '../disk/moveBetweenWrites';
+import { isNameTaken } from '../disk/pathExists';
+import { checkedName } from '../disk/uniqueNames';
 import { messageOf } from '../log/appLogger';
+import { reasonOf } from '../log/reasonOf';
 import { windowEventBroadcaster } from '../log/windowEventBroadcaster';
 import { clearFileTreeCache } from './fileTree';
 import { followMovedTabs } from './followMovedTabs';
-import { moveBetweenWrites } from './moveBetweenWrites';
 import { offerReferenceUpdate } from './offerReferenceUpdate';
-import { isNameTaken } from './pathExists';
-import { reasonOf } from './reasonOf';
-import { checkedName } from './uniqueNames';
 
 interface Asker {
   project: string | null;

@@ -3,10 +3,10 @@ import { basename, join, relative } from 'node:path';
 import type { PathMapping } from '@pelmor/contract';
 import { writeFileAtomic } from '@pelmor/engine/node';
 import type { ShellWindow } from '@pelmor/shell';
+import { readForChange, readText } from '../disk/readFiles';
 import { windowEventBroadcaster } from '../log/windowEventBroadcaster';
 import { shell } from '../shell';
 import { saveUnsavedForPaths } from '../windows/unsavedTabs';
-import { readForChange, readText } from './readFiles';
 import { type ReferenceMap, rewriteDocumentReferences } from './rewriteReferences';
 
 /** Folders that hold nobody's documents, but very many files. */

@@ -1,24 +1,9 @@
 import { readdir, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
-import { documentTextChannels, fileChannels } from '@pelmor/contract';
+import { documentTextChannels, fileChannels, renameChannels } from '@pelmor/contract';
 import type { IpcEvent } from '@pelmor/shell';
-import { ensurePelmorGitignore } from '../git/gitignore';
-import { registerChannels } from '../ipc/registerChannels';
-import { scanProjectSetup } from '../projects/scanProjectSetup';
-import {
-  createEmptyProject,
-  createPlaygroundProject,
-  createSampleProject,
-} from '../projects/starterProjects';
-import { closeListing, flatList } from '../quickOpen/flatList';
-import { getDefaultProjectsDirectory, getUserSettings } from '../settings/userSettings';
-import { shell } from '../shell';
-import { getAppState } from '../windows/windowManager';
-import { readWorkingTreeBlob } from './blobInfo';
-import { dropFile, dropFolder } from './dropFiles';
-import { clearFileTreeCache, expandAllFolders, expandFolder, readTree } from './fileTree';
-import { movePaths, movePathsForce, renamePath } from './moveFiles';
-import { isNameTaken } from './pathExists';
+import { readWorkingTreeBlob } from '../disk/blobInfo';
+import { isNameTaken } from '../disk/pathExists';
 import {
   hashFile,
   inheritedConfigOf,
@@ -29,10 +14,25 @@ import {
   readText,
   resolveInheritedChain,
   statFile,
-} from './readFiles';
-import { reasonOf } from './reasonOf';
+} from '../disk/readFiles';
+import { createUniqueDocument, createUniqueFile, createUniqueFolder } from '../disk/uniqueNames';
+import { ensurePelmorGitignore } from '../git/gitignore';
+import { registerChannels } from '../ipc/registerChannels';
+import { reasonOf } from '../log/reasonOf';
+import { scanProjectSetup } from '../projects/scanProjectSetup';
+import {
+  createEmptyProject,
+  createPlaygroundProject,
+  createSampleProject,
+} from '../projects/starterProjects';
+import { closeListing, flatList } from '../quickOpen/flatList';
+import { getDefaultProjectsDirectory, getUserSettings } from '../settings/userSettings';
+import { shell } from '../shell';
+import { getAppState } from '../windows/windowManager';
+import { dropFile, dropFolder } from './dropFiles';
+import { clearFileTreeCache, expandAllFolders, expandFolder, readTree } from './fileTree';
+import { movePaths, movePathsForce, renamePath } from './moveFiles';
 import { confirmAndTrash, trashItems } from './trashFiles';
-import { createUniqueDocument, createUniqueFile, createUniqueFolder } from './uniqueNames';
 import { appendChunk, writeDocument } from './writeDocument';
 
 const projectOf = (event: IpcEvent): string | null => getAppState(event).activeDirectory || null;
@@ -49,12 +49,22 @@ async function changing<Result>(change: Promise<Result>): Promise<Result> {
   }
 }
 
-/** Answered from the very start, before calls are timed. */
 export function registerDocumentTextHandlers(): void {
   registerChannels(documentTextChannels, {
     'pelmor-wrapper:getDocuments': (_event, folder) => readDocuments(folder),
     'pelmor-wrapper:getBlockContent': (event, path) => readProjectText(projectOf(event), path),
     'utils:pathJoin': (_event, ...parts) => join(...parts),
+  });
+}
+
+export function registerRenameHandlers(): void {
+  registerChannels(renameChannels, {
+    'state:renameFile': (event, path, name) => renamePath(path, name, askerOf(event)),
+    'file:duplicate': async (event, path, name) => {
+      const renamed = await renamePath(path, name, askerOf(event));
+      if (renamed.success) event.page.send('file:duplicate', renamed.data);
+      return renamed;
+    },
   });
 }
 

@@ -2,6 +2,8 @@ import { existsSync } from 'node:fs';
 import { parse } from 'node:path';
 import { type FileContextMenuRequest, type FileContextTarget, fileMenuChannels } from '@pelmor/contract';
 import type { IpcEvent, MenuItem } from '@pelmor/shell';
+import { inheritedConfigOf } from '../disk/readFiles';
+import { copyFileUnique } from '../disk/uniqueNames';
 import { registerChannels } from '../ipc/registerChannels';
 import { messageOf } from '../log/appLogger';
 import { shell } from '../shell';
@@ -9,8 +11,6 @@ import { getAppState } from '../windows/windowManager';
 import { bulkDeleteItems, deleteItem } from './deleteItems';
 import { clearFileTreeCache } from './fileTree';
 import { setFocusedTreeItem } from './focusedTreeItem';
-import { inheritedConfigOf } from './readFiles';
-import { copyFileUnique } from './uniqueNames';
 
 const separator: MenuItem = { type: 'separator' };
 

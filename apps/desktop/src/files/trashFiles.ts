@@ -3,9 +3,9 @@ import type { FileContextTarget } from '@pelmor/contract';
 import { pathInside } from '@pelmor/engine/node';
 import type { ShellWindow } from '@pelmor/shell';
 import { appLogger } from '../log/appLogger';
+import { reasonOf } from '../log/reasonOf';
 import { shell } from '../shell';
 import { suppressWatcherDeletes } from '../watcher/suppressions';
-import { reasonOf } from './reasonOf';
 
 type Trashed = Pick<FileContextTarget, 'path' | 'type'>;
 
@@ -33,13 +33,13 @@ export async function confirmDelete(
 /** By then the watcher has seen what is gone. */
 const SEEN_WITHIN = 500;
 
-/** The watcher stays silent meanwhile, and altogether where whoever asked tells the pages. */
-async function trashPath({ path, type }: Trashed, isTold = false): Promise<void> {
+/** The watcher stays silent meanwhile, and altogether where the caller notifies the pages. */
+async function trashPath({ path, type }: Trashed, isReported = false): Promise<void> {
   suppressWatcherDeletes(path, true);
   try {
     await shell.system.trashItem(path);
   } finally {
-    if (isTold) setTimeout(suppressWatcherDeletes, SEEN_WITHIN, path, false).unref();
+    if (isReported) setTimeout(suppressWatcherDeletes, SEEN_WITHIN, path, false).unref();
     else suppressWatcherDeletes(path, false);
   }
   const what = type === 'folder' ? 'Folder' : 'File';
@@ -76,13 +76,13 @@ export async function trashItems(window: ShellWindow | null, targets: FileContex
 /** Goes on after a failure, and says what stayed. */
 export async function trashEach(
   targets: FileContextTarget[],
-  isTold = false,
+  isReported = false,
 ): Promise<{ deleted: FileContextTarget[]; failures: string[] }> {
   const deleted: FileContextTarget[] = [];
   const failures: string[] = [];
   for (const target of outermost(targets)) {
     try {
-      await trashPath(target, isTold);
+      await trashPath(target, isReported);
       deleted.push(target);
     } catch (failure) {
       failures.push(`"${target.name}" could not be deleted: ${reasonOf(failure)}`);

@@ -1,77 +1,20 @@
-import { stat } from 'node:fs/promises';
 import { basename, join } from 'node:path';
-import { queueForFile, writeFileAtomic } from '@pelmor/engine/node';
 import type { IpcEvent } from '@pelmor/shell';
+import { writeText } from '../disk/writeText';
+import { gatherPieces } from '../ipc/gatherPieces';
 import { windowEventBroadcaster } from '../log/windowEventBroadcaster';
 import { shell } from '../shell';
 import { deleteAutosave } from '../windows/autosave';
 import { currentLayout, findTabById } from '../windows/layout';
 import { pageTasks } from '../windows/unsavedTabs';
 import { getAppState, windowManager } from '../windows/windowManager';
-import { clearFileTreeCache } from './fileTree';
-import { gatherPieces } from './gatherPieces';
-import { moving, placeAfterMoves } from './moveBetweenWrites';
-import { writeSilently } from './ownWrites';
-import { hashFile } from './readFiles';
-import { reasonOf } from './reasonOf';
-
-/**
- * With the hash of the text that was loaded, a file that another program has changed since is left alone, and one that
- * was moved meanwhile is written at its new place. Gives back where that is.
- */
-export async function writeText(path: string, text: string, loadedHash?: string): Promise<string> {
-  while (moving) await moving;
-  const place = await queueForFile(path, async () => {
-    const before = await looksOf(path);
-    if (loadedHash !== undefined) {
-      const isThere = await refuseChanged(path, loadedHash);
-      if (!isThere && placeAfterMoves(path) !== path) return placeAfterMoves(path);
-    }
-    // A long text takes its time, and other programs may write meanwhile.
-    const beforeReplace = async () => {
-      if (loadedHash !== undefined && (await looksOf(path)) !== before) await refuseChanged(path, loadedHash);
-    };
-    const write = () =>
-      writeFileAtomic(path, text, { beforeReplace }).catch((failure) => sayWhy(path, failure));
-    await (path.endsWith('.pelm') ? writeSilently(path, text, write) : write());
-    return path;
-  });
-  if (place !== path) return writeText(place, text, loadedHash);
-  clearFileTreeCache();
-  return path;
-}
-
-const looksOf = (path: string): Promise<string> =>
-  stat(path).then(
-    ({ ino, size, mtimeMs }) => [ino, size, mtimeMs].join(),
-    () => '',
-  );
-
-async function refuseChanged(path: string, loadedHash: string): Promise<boolean> {
-  const { exists, hash } = await hashFile(path);
-  if (exists && hash !== loadedHash) throw new FileChangedError(path);
-  return exists;
-}
-
-function sayWhy(path: string, failure: NodeJS.ErrnoException): never {
-  const reason = failure.code === 'ENOENT' ? 'Its folder does not exist any more.' : reasonOf(failure);
-  if (reason !== failure.message) failure.message = `${path} could not be written. ${reason}`;
-  throw failure;
-}
-
-class FileChangedError extends Error {
-  readonly code = 'FILE_CHANGED';
-  constructor(path: string) {
-    super(`${basename(path)} has changed on disk since it was opened, so it was not written over.`);
-  }
-}
 
 /** The watcher is silent about documents that the core writes, but other windows may show them, too. */
-function tellOtherWindows(event: IpcEvent, path: string): void {
+function notifyOtherWindows(event: IpcEvent, path: string): void {
   if (!path.endsWith('.pelm')) return;
   const { id, activeDirectory } = getAppState(event);
   const changed = { path, project: activeDirectory ?? '', watcherId: id ?? '' };
-  windowEventBroadcaster.tellOthers(event.window, 'document:changed', changed);
+  windowEventBroadcaster.emitToOthers(event.window, 'document:changed', changed);
 }
 
 const tabOf = (event: IpcEvent, tabId?: string) =>
@@ -90,7 +33,7 @@ export async function writeDocument(
   const chosen = path || (await askForPath(event, tabId));
   if (!chosen) return null;
   const target = await writeText(chosen, text, loadedHash);
-  tellOtherWindows(event, target);
+  notifyOtherWindows(event, target);
 
   const tab = tabOf(event, tabId);
   if (!tab) return target;
@@ -126,6 +69,6 @@ export const appendChunk = (
     const text = gatherPieces(event, path, chunk, { isFirst, isLast });
     if (text === null) return path;
     const target = await writeText(path, text, loadedHash);
-    tellOtherWindows(event, target);
+    notifyOtherWindows(event, target);
     return target;
   });

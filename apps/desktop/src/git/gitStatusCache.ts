@@ -128,13 +128,13 @@ export const onNewMarks = (follower: (folder: string) => void): void => {
   followers.push(follower);
 };
 
-export function tellNewMarks(folder: string): void {
+export function emitNewMarks(folder: string): void {
   for (const follower of followers) follower(folder);
 }
 
 function dropMarks(folder: string): void {
   statuses.delete(folder);
-  tellNewMarks(folder);
+  emitNewMarks(folder);
 }
 
 /**

@@ -1,6 +1,6 @@
 import { basename, join } from 'node:path';
 import { queueForFile, refuseLinkOut, writeFileAtomic } from '@pelmor/engine/node';
-import { readForChange } from '../files/readFiles';
+import { readForChange } from '../disk/readFiles';
 import { appLogger, messageOf } from '../log/appLogger';
 import { invalidateGitCache } from './gitStatusCache';
 import { gitUnasked } from './runGit';

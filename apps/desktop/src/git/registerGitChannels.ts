@@ -1,10 +1,11 @@
 import { gitBranchChannels, gitChannels, gitRepoChannels } from '@pelmor/contract';
 import type { IpcEvent } from '@pelmor/shell';
-import { getBlobAtRef, readWorkingTreeBlob } from '../files/blobInfo';
+import { readWorkingTreeBlob } from '../disk/blobInfo';
 import { registerChannels, registerUnavailable } from '../ipc/registerChannels';
 import { appLogger, messageOf } from '../log/appLogger';
 import { getAppState } from '../windows/windowManager';
 import { getBranches } from './branchList';
+import { getBlobAtRef } from './getBlobAtRef';
 import { ensurePelmorGitignore, updateGitignore } from './gitignore';
 import { getCachedIsRepo, invalidateRepoCache } from './gitStatusCache';
 import {
@@ -25,7 +26,6 @@ export async function requireRepository(event: IpcEvent, explicit?: string): Pro
   return repository;
 }
 
-/** Answered from the very start, before calls are timed. */
 export function registerGitBranchHandlers(): void {
   registerUnavailable(gitBranchChannels, FEATURE, {
     'git:getBranches': async (event) => {

@@ -1,7 +1,7 @@
 import type { ArgsOf, ChannelGroup, MessageNames, RequestNames, ResultOf } from '@pelmor/contract';
 import type { IpcEvent } from '@pelmor/shell';
-import { trackActivity } from '../log/ipcActivityTracker';
 import { shell } from '../shell';
+import { trackActivity } from './ipcActivityTracker';
 
 type AnswerOf<C> = C extends { kind: 'request' } ? ResultOf<C> | Promise<ResultOf<C>> : unknown;
 

@@ -1,10 +1,15 @@
 import type { LogEntry } from '@pelmor/contract';
 import { logChannels, processChannels } from '@pelmor/contract';
+import { ipcActivityTracker } from '../ipc/ipcActivityTracker';
 import { registerChannels } from '../ipc/registerChannels';
 import { appLogger } from './appLogger';
-import { ipcActivityTracker } from './ipcActivityTracker';
 
-export function registerLoggerIpc(): void {
+export function registerLog(): void {
+  registerLoggerIpc();
+  registerProcessMonitorHandlers();
+}
+
+function registerLoggerIpc(): void {
   /** One listener a page, however often it subscribes. */
   const listeners = new Map<number, (entry: LogEntry) => void>();
   const unsubscribe = (pageId: number) => {
@@ -34,7 +39,7 @@ export function registerLoggerIpc(): void {
   });
 }
 
-export function registerProcessMonitorHandlers(): void {
+function registerProcessMonitorHandlers(): void {
   registerChannels(processChannels, {
     'process:getActive': () => ipcActivityTracker.getAll(),
     'process:clearHistory': () => {

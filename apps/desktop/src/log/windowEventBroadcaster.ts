@@ -2,19 +2,19 @@ import { EventEmitter } from 'node:events';
 import type { ArgsOf, Events, ToastPayload } from '@pelmor/contract';
 import type { ShellWindow } from '@pelmor/shell';
 
-/** Tells an event to the core's own listeners and to every open window. */
+/** Sends an event to the core's own listeners and to every open window. */
 export class WindowEventBroadcaster extends EventEmitter {
   private windows: ShellWindow[] = [];
-  private untold: ToastPayload[] = [];
+  private pendingWarnings: ToastPayload[] = [];
 
   registerWindow(window: ShellWindow): void {
     this.windows.push(window);
-    for (const warning of this.untold.splice(0)) window.page.send('toast:warning', warning);
+    for (const warning of this.pendingWarnings.splice(0)) window.page.send('toast:warning', warning);
   }
 
-  /** What goes wrong before there is a window is told in the first. */
+  /** What goes wrong before there is a window is shown in the first. */
   warn(warning: ToastPayload): void {
-    if (this.windows.length === 0) this.untold.push(warning);
+    if (this.windows.length === 0) this.pendingWarnings.push(warning);
     else this.emitEvent('toast:warning', warning);
   }
 
@@ -24,11 +24,11 @@ export class WindowEventBroadcaster extends EventEmitter {
 
   emitEvent<Name extends keyof Events & string>(channel: Name, ...payload: ArgsOf<Events[Name]>): void {
     this.emit(channel, ...payload);
-    this.tellOthers(null, channel, ...payload);
+    this.emitToOthers(null, channel, ...payload);
   }
 
-  /** Tells every window but the one that knows already. */
-  tellOthers<Name extends keyof Events & string>(
+  /** Sends to every window but the one that knows already. */
+  emitToOthers<Name extends keyof Events & string>(
     knowing: ShellWindow | null,
     channel: Name,
     ...payload: ArgsOf<Events[Name]>

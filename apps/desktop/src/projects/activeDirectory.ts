@@ -1,16 +1,11 @@
-import type { ShellWindow } from '@pelmor/shell';
-import { refreshApplicationMenu } from '../app/applicationMenu';
+import { windowManager } from '../windows/windowManager';
 import { setActiveFolder } from './activeState';
 import { addRecentPath } from './recentPaths';
 
-/** Tells everybody who keeps track of projects that a window now shows this one. */
-export async function applyActiveDirectory(
-  folder: string,
-  window: ShellWindow,
-  windowId: string,
-): Promise<void> {
+/** Records which project a window now shows, and notifies its page. */
+export async function applyActiveDirectory(windowId: string, folder: string | null): Promise<void> {
   await setActiveFolder(windowId, folder);
-  window.page.send('directory:changed', folder);
+  if (!folder) return;
+  windowManager.getWindow(windowId)?.page.send('directory:changed', folder);
   await addRecentPath(folder);
-  await refreshApplicationMenu();
 }

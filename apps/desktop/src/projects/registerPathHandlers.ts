@@ -1,6 +1,6 @@
 import { dirname, isAbsolute, join, relative, resolve, sep } from 'node:path';
 import { pathChannels } from '@pelmor/contract';
-import { pathExists } from '../files/pathExists';
+import { pathExists } from '../disk/pathExists';
 import { registerChannels } from '../ipc/registerChannels';
 
 /** The nearest folder above a file that is a project. */

@@ -1,7 +1,7 @@
 import { cp } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { CreatedProject } from '@pelmor/contract';
-import { createUniqueFolder } from '../files/uniqueNames';
+import { createUniqueFolder } from '../disk/uniqueNames';
 import { shell } from '../shell';
 import { ensureProjectMarker } from './projectMarker';
 

@@ -1,7 +1,7 @@
 import type { UserSettings } from '@pelmor/contract';
 import type { ShellWindow } from '@pelmor/shell';
 import { shell } from '../shell';
-import { restartApplication } from '../startup/quitGuard';
+import { restartApplication } from '../windows/quitGuard';
 import { updateUserSettings } from './userSettings';
 
 /** Other releases come with another start, so this asks first. */

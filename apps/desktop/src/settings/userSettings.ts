@@ -14,7 +14,7 @@ let current: UserSettings | null = null;
 let changes: Promise<unknown> = Promise.resolve();
 
 /** One change after the other, each over the result of the one before. */
-function inTurn<Result>(change: () => Promise<Result>): Promise<Result> {
+function enqueue<Result>(change: () => Promise<Result>): Promise<Result> {
   const result = changes.then(change);
   changes = result.catch(() => {});
   return result;
@@ -28,7 +28,7 @@ export function getUserSettings(): UserSettings {
 export const getDefaultProjectsDirectory = (): string => join(shell.app.paths.home, 'Pelmor');
 
 export const loadUserSettings = (): Promise<UserSettings> =>
-  inTurn(async () => {
+  enqueue(async () => {
     const defaults = await readDefaults();
     const stored = withoutMisfits(await readStored(), defaults);
     const settings = clamp(normalise(mergeSettings(defaults, await revealPasswords(stored))));
@@ -41,10 +41,10 @@ export const loadUserSettings = (): Promise<UserSettings> =>
   });
 
 export const updateUserSettings = (patch: UserSettingsPatch): Promise<UserSettings> =>
-  inTurn(() => replace(clamp(normalise(mergeSettings(getUserSettings(), patch)))));
+  enqueue(() => replace(clamp(normalise(mergeSettings(getUserSettings(), patch)))));
 
 export const resetUserSettings = (): Promise<UserSettings> =>
-  inTurn(async () => replace(normalise(await readDefaults())));
+  enqueue(async () => replace(normalise(await readDefaults())));
 
 async function replace(settings: UserSettings): Promise<UserSettings> {
   await writeJson(settingsFile(), await protectPasswords(settings), 2);

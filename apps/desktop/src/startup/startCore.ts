@@ -1,18 +1,17 @@
 import type { Shell } from '@pelmor/shell';
 import { refreshApplicationMenu } from '../app/applicationMenu';
+import { installIpcActivityTracking } from '../ipc/ipcActivityTracker';
 import { appLogger, messageOf } from '../log/appLogger';
-import { installIpcActivityTracking } from '../log/ipcActivityTracker';
-import { registerAllChannels, registerUntimedChannels } from '../registerAllChannels';
-import { loadUserSettings } from '../settings/userSettings';
+import { registerAllChannels } from '../registerAllChannels';
+import { getUserSettings, loadUserSettings } from '../settings/userSettings';
 import { provideShell, shell } from '../shell';
-import { watchShownProjects } from '../watcher/fileWatchers';
 import { cleanUpAutosaves } from '../windows/initializeState';
+import { installQuitGuard } from '../windows/quitGuard';
+import { getRestoreMode } from '../windows/restoreFlag';
 import { loadAllWindows } from '../windows/restoreWindows';
 import { windowManager } from '../windows/windowManager';
 import { isDeepLink, openDeepLink, registerDeepLinkHandlers } from './deepLinks';
 import { getLaunchArgs, installOpenFileHandler, openLaunchPaths } from './launchPaths';
-import { installQuitGuard } from './quitGuard';
-import { getRestoreMode } from './restoreFlag';
 
 /** From nothing to the first windows. False when another instance has taken over. */
 export async function startCore(provided: Shell): Promise<boolean> {
@@ -23,13 +22,11 @@ export async function startCore(provided: Shell): Promise<boolean> {
   const args = getLaunchArgs();
   if (!(await shell.app.lock({ args }))) return false;
 
-  registerUntimedChannels();
   installIpcActivityTracking();
   const askedToOpen = queueOpenedFiles();
   shell.app.registerProtocol('pelmor');
   installQuitGuard();
   followWindows();
-  watchShownProjects();
 
   appLogger.info('system', 'STARTUP: app:ready fired — registering IPC handlers', { t: start });
   await loadUserSettings();
@@ -44,7 +41,7 @@ export async function startCore(provided: Shell): Promise<boolean> {
   });
   registerDeepLinkHandlers();
 
-  const mode = getRestoreMode();
+  const mode = getRestoreMode(getUserSettings().startup?.restore_windows);
   const paths = [...args.filter((argument) => !isDeepLink(argument)), ...askedToOpen()];
   if (paths.length > 0) await openLaunchPaths(paths);
   else await loadAllWindows(mode);

@@ -7,11 +7,11 @@ import { deleteAutosave, readAutosave } from '../windows/autosave';
 import { removeTabFromPanel } from '../windows/layout';
 import { isBlankDraft, saveTabDocument, type UnsavedText } from './saveTabDocument';
 
-const followers: ((tab: PanelTab) => void)[] = [];
+const listeners: ((tab: PanelTab) => void)[] = [];
 
-/** Told of every tab that has closed for good: what ran for it ends. */
-export const onTabClosed = (follower: (tab: PanelTab) => void): void => {
-  followers.push(follower);
+/** Called with every tab that has closed for good: what ran for it ends. */
+export const onTabClosed = (listener: (tab: PanelTab) => void): void => {
+  listeners.push(listener);
 };
 
 /** Whether a tab's file lies in a locked project, the innermost one counting. */
@@ -46,7 +46,7 @@ export async function closeTab(
     throw new Error(`Failed to remove tab with id ${tab.id} from panel ${panelId}.`);
   }
   if (tab.type === 'document') await deleteAutosave(tab.id);
-  for (const follower of followers) follower(tab);
+  for (const listener of listeners) listener(tab);
   return true;
 }
 

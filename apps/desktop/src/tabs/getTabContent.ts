@@ -3,8 +3,8 @@ import { open, readFile, stat } from 'node:fs/promises';
 import { basename, extname } from 'node:path';
 import type { ExtensionRecord, FileContent, PanelTab, TabContent } from '@pelmor/contract';
 import { isBinaryExtension } from '@pelmor/engine';
-import { decodeText, utf16Of } from '../files/decodeText';
-import { BLOB_SNIFF_BYTES, containsNulByte } from '../files/fileKind';
+import { decodeText, utf16Of } from '../disk/decodeText';
+import { BLOB_SNIFF_BYTES, containsNulByte } from '../disk/fileKind';
 import { messageOf } from '../log/appLogger';
 import { readAutosave } from '../windows/autosave';
 

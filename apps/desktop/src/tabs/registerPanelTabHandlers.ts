@@ -1,15 +1,7 @@
 import { randomUUID } from 'node:crypto';
-import {
-  type AddedTab,
-  duplicateFileChannels,
-  type PanelTab,
-  panelTabChannels,
-  type RenameResult,
-  type TabAddress,
-} from '@pelmor/contract';
+import { type AddedTab, type PanelTab, panelTabChannels, type TabAddress } from '@pelmor/contract';
 import type { IpcEvent, ShellWindow } from '@pelmor/shell';
-import { renamePath } from '../files/moveFiles';
-import { pathExists } from '../files/pathExists';
+import { pathExists } from '../disk/pathExists';
 import { registerChannels } from '../ipc/registerChannels';
 import { shell } from '../shell';
 import {
@@ -87,7 +79,6 @@ export function registerPanelTabHandlers(): void {
       if (copy) event.page.send('file:duplicate', copy);
       return { panelId, tabId: newId };
     },
-    'state:renameFile': renameFile,
     'tab:add': async (event, panelId, { id: key, title, extensionId }) => {
       const { layout, save } = tabLayout(event, 'No layout found to add tab.');
       const existing = findCustomTabInPanel(layout, panelId, key);
@@ -111,20 +102,6 @@ export function registerPanelTabHandlers(): void {
     'fileLink:open': openFileLink,
     'fileLink:exists': (_event, path) => pathExists(path),
   });
-
-  registerChannels(duplicateFileChannels, {
-    'file:duplicate': async (event, path, newName) => {
-      const renamed = await renameFile(event, path, newName);
-      if (renamed.success) event.page.send('file:duplicate', renamed.data);
-      return renamed;
-    },
-  });
-}
-
-/** Open tabs of the file, or of what lies below the folder, go on with its new name. */
-async function renameFile(event: IpcEvent, path: string, newName: string): Promise<RenameResult> {
-  const { activeDirectory } = getAppState(event);
-  return renamePath(path, newName, { project: activeDirectory, window: event.window });
 }
 
 type Layout = ReturnType<typeof tabLayout>['layout'];
@@ -225,7 +202,7 @@ async function openFileLink(event: IpcEvent, path: string, title = 'Untitled') {
 
 const parentOf = (event: IpcEvent): ShellWindow | null => event.window ?? shell.windows.focused();
 
-/** A box has taken the keyboard away from the page. */
+/** A dialog has taken the keyboard away from the page. */
 function refocus(window: ShellWindow | null): void {
   if (!window || window.isDestroyed()) return;
   window.focus();

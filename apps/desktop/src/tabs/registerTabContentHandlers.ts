@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { type PanelTab, tabContentChannels, terminalTabChannels } from '@pelmor/contract';
 import type { IpcEvent, ShellWindow } from '@pelmor/shell';
-import { gatherPieces } from '../files/gatherPieces';
+import { gatherPieces } from '../ipc/gatherPieces';
 import { registerChannels } from '../ipc/registerChannels';
 import { shell } from '../shell';
 import { deleteAutosave, readAutosave, writeAutosave } from '../windows/autosave';

@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import type { BlockOwner, DocumentJson, ExtensionRecord, PanelTab, WindowAppState } from '@pelmor/contract';
 import type { ShellWindow } from '@pelmor/shell';
-import { writeText } from '../files/writeDocument';
+import { writeText } from '../disk/writeText';
 import { messageOf } from '../log/appLogger';
 import { shell } from '../shell';
 

@@ -1,7 +1,7 @@
 import { copyFile, mkdir, readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { type ThemeSummary, themeChannels } from '@pelmor/contract';
-import { checkedName } from '../files/uniqueNames';
+import { checkedName } from '../disk/uniqueNames';
 import { registerChannels } from '../ipc/registerChannels';
 import { shell } from '../shell';
 

@@ -1,6 +1,6 @@
 import { basename } from 'node:path';
 import { type BlockCheck, checkPelmBlocks } from '@pelmor/document';
-import { readFileBytes } from '../files/readFiles';
+import { readFileBytes } from '../disk/readFiles';
 import { appLogger, messageOf } from '../log/appLogger';
 import { windowEventBroadcaster } from '../log/windowEventBroadcaster';
 
@@ -8,7 +8,7 @@ export async function checkPelmFileBlocks(path: string): Promise<BlockCheck> {
   return checkPelmBlocks((await readFileBytes(path)).toString('utf8'));
 }
 
-/** Another program may have left blocks that no longer parse: better told now than at the next request. */
+/** Another program may have left blocks that no longer parse: better reported now than at the next request. */
 export async function validateExternalDocChange(path: string): Promise<void> {
   try {
     const { valid, totalFences, parsedBlocks } = await checkPelmFileBlocks(path);

@@ -1,17 +1,21 @@
 import { setTimeout as wait } from 'node:timers/promises';
-import { clearFileTreeCache } from '../files/fileTree';
-import { onNewMarks } from '../git/gitStatusCache';
-import { onRepositorySelected } from '../git/repositories';
 import { appLogger, messageOf } from '../log/appLogger';
-import { windowEventBroadcaster } from '../log/windowEventBroadcaster';
-import { beforeQuit } from '../startup/quitGuard';
+import { beforeQuit } from '../windows/quitGuard';
 import { windowManager } from '../windows/windowManager';
-import { ProjectWatcher } from './projectWatcher';
+import { type ProjectListener, ProjectWatcher } from './projectWatcher';
 
 /** One watcher a window, on the project that it shows. */
 const watchers = new Map<string, { watcher: ProjectWatcher; project: string }>();
 /** What each window was last sent to: a watcher takes a moment to close, and the next change may come first. */
 const wanted = new Map<string, string | null>();
+
+type ListenerFactory = (project: string, windowId: string) => ProjectListener;
+const listenerFactories: ListenerFactory[] = [];
+
+/** `create` is called whenever a window's project begins to be watched. */
+export const onProjectWatched = (create: ListenerFactory): void => {
+  listenerFactories.push(create);
+};
 
 export async function stopFileWatcher(windowId: string): Promise<void> {
   const running = watchers.get(windowId);
@@ -21,7 +25,7 @@ export async function stopFileWatcher(windowId: string): Promise<void> {
 }
 
 /** Looking at a large project for the first time keeps the disk busy; what the window shows first is read before. */
-const FIRST_LOOK_AFTER = 400;
+const START_DELAY = 400;
 
 /** Follows a window to another project, or to none. */
 export async function updateFileWatcher(project: string | null, windowId: string): Promise<void> {
@@ -31,11 +35,10 @@ export async function updateFileWatcher(project: string | null, windowId: string
     const stopped = stopFileWatcher(windowId);
     wanted.set(windowId, project);
     await stopped;
-    if (project) await wait(FIRST_LOOK_AFTER, undefined, { ref: false });
+    if (project) await wait(START_DELAY, undefined, { ref: false });
     if (!project || watchers.has(windowId) || wanted.get(windowId) !== project) return;
-    const repository =
-      windowManager.getWindowState(windowId).directories[project]?.selectedGitRepo ?? project;
-    watchers.set(windowId, { watcher: new ProjectWatcher(project, windowId, repository), project });
+    const listeners = listenerFactories.map((create) => create(project, windowId));
+    watchers.set(windowId, { watcher: new ProjectWatcher(project, windowId, listeners), project });
   } catch (failure) {
     appLogger.warn('system', 'FileWatcher: init error', { error: messageOf(failure), path: project });
   }
@@ -48,12 +51,5 @@ export const closeAllFileWatchers = async (): Promise<void> => {
 /** From here on, every window's project is watched while it is shown. */
 export function watchShownProjects(): void {
   windowManager.onProjectShown((windowId, project) => void updateFileWatcher(project, windowId));
-  onRepositorySelected((windowId, repository) => {
-    if (windowId) void watchers.get(windowId)?.watcher.watchRepository(repository);
-  });
-  onNewMarks(() => {
-    clearFileTreeCache();
-    windowEventBroadcaster.emitEvent('files:tree:changed');
-  });
   beforeQuit(closeAllFileWatchers);
 }

@@ -1,12 +1,7 @@
-import { basename, dirname, join, relative, resolve, sep } from 'node:path';
+import { basename, join, relative, sep } from 'node:path';
 import type { FileWatchEvent } from '@pelmor/contract';
 import { isTemporaryFileName } from '@pelmor/engine/node';
-import { clearFileTreeCache } from '../files/fileTree';
-import { isOwnWrite } from '../files/ownWrites';
-import { ensurePelmorGitignore } from '../git/gitignore';
-import { getCachedIsRepo, invalidateGitCache } from '../git/gitStatusCache';
-import { gitFolderOf } from '../git/repositories';
-import { git } from '../git/runGit';
+import { isOwnWrite } from '../disk/ownWrites';
 import { appLogger, messageOf } from '../log/appLogger';
 import { windowEventBroadcaster } from '../log/windowEventBroadcaster';
 import { validateExternalDocChange } from './checkDocument';
@@ -14,7 +9,6 @@ import { FolderWatcher } from './folderWatcher';
 import { isSuppressedDelete, isSuppressedNew } from './suppressions';
 
 const DEEPEST = 5;
-const GIT_QUIET_FOR = 500;
 const NEVER_WATCHED = new Set([
   'node_modules',
   'dist',
@@ -37,17 +31,25 @@ type WatchedChannel =
 const isEnvironmentFile = (path: string) => /^\.env(\.|$)/.test(basename(path));
 const isProfileFile = (path: string) => path.includes(`${sep}.pelmor${sep}`) && path.endsWith('.yaml');
 
+export type PathChange = 'added' | 'changed' | 'removed';
+
+/** What a feature keeps for one watched project. */
+export interface ProjectListener {
+  onReady(): Promise<void>;
+  /** Also for the core's own writes and deletes, which pages don't get. */
+  onChange(path: string, change: PathChange): void;
+  close(): void;
+}
+
 /** Turns what other programs change in one window's project into events for the pages. */
 export class ProjectWatcher {
   private readonly files: FolderWatcher;
-  private gitFolders: FolderWatcher[] = [];
-  private gitTimer: NodeJS.Timeout | undefined;
   private isClosed = false;
 
   constructor(
     private readonly project: string,
     private readonly watcherId: string,
-    private repository: string,
+    private readonly listeners: ProjectListener[],
   ) {
     appLogger.info('system', 'FileWatcher: startWatching', { project, watcherId });
     this.files = new FolderWatcher(project, {
@@ -60,50 +62,23 @@ export class ProjectWatcher {
       onChanged: (path) => void this.changed(path),
       onRemoved: (path, isFolder) => this.disappeared(path, !isFolder),
       onReady: () => void this.ready(),
-      onError: report,
+      onError: logWatchFailure,
     });
   }
 
   close(): void {
     this.isClosed = true;
-    clearTimeout(this.gitTimer);
-    for (const folder of [this.files, ...this.gitFolders]) folder.close();
-  }
-
-  /** Follows the repository that the window works with: a nested one has a git folder of its own. */
-  async watchRepository(repository: string): Promise<void> {
-    this.repository = repository;
-    const folders = await gitFoldersOf(repository).catch(() => null);
-    if (this.isClosed || repository !== this.repository) return;
-    for (const folder of this.gitFolders) folder.close();
-    const tell = (path: string) => this.gitChanged(path);
-    this.gitFolders = (folders ?? []).map(
-      ({ folder, names }) =>
-        new FolderWatcher(folder, {
-          ignored: (path) =>
-            !names.includes(relative(folder, path).split(sep)[0] ?? '') || path.endsWith('.lock'),
-          onAdded: tell,
-          onChanged: tell,
-          onRemoved: tell,
-          onError: report,
-        }),
-    );
+    for (const part of [this.files, ...this.listeners]) part.close();
   }
 
   private async ready(): Promise<void> {
     appLogger.info('system', 'FileWatcher: ready — adding git/env paths', { project: this.project });
-    await this.watchRepository(this.repository);
-    if (this.isClosed) return;
-    // What changed before it watched was not told.
-    clearFileTreeCache();
-    windowEventBroadcaster.emitEvent('files:tree:changed');
-    if (!(await getCachedIsRepo(this.project))) return;
-    await ensurePelmorGitignore(this.project).catch((failure) =>
-      appLogger.warn('git', 'The .gitignore could not be brought up to date', messageOf(failure)),
-    );
+    await Promise.all(this.listeners.map((listener) => listener.onReady()));
+    // Changes made before the watch began raised no event.
+    if (!this.isClosed) windowEventBroadcaster.emitEvent('files:tree:changed');
   }
 
-  /** Watched itself, without what it holds: it tells when the project becomes a repository. */
+  /** Watched itself, without what it holds: it shows when the project becomes a repository. */
   private get ownGitFolder(): string {
     return join(this.project, '.git');
   }
@@ -118,29 +93,25 @@ export class ProjectWatcher {
 
   private send(channel: WatchedChannel, path: string, type?: FileWatchEvent['type']): void {
     appLogger.debug('system', `FileWatcher: ${channel}`, { path });
-    if (channel === 'file:new' || channel === 'file:delete') clearFileTreeCache();
     windowEventBroadcaster.emitEvent(channel, { ...this.event(path), ...(type && { type }) });
   }
 
   private appeared(path: string, isFile: boolean): void {
-    this.dropMarks();
+    this.notify(path, 'added');
     if (isSuppressedNew(path)) return;
-    if (isFile) this.followIgnoreFile(path);
-    if (path === this.ownGitFolder) this.followNewRepository();
     this.send('file:new', path, isFile ? 'file' : 'folder');
     if (isFile && isEnvironmentFile(path)) this.send('env:changed', path);
   }
 
   private disappeared(path: string, isFile: boolean): void {
-    this.dropMarks();
+    this.notify(path, 'removed');
     if (isSuppressedDelete(path)) return;
-    if (isFile) this.followIgnoreFile(path);
     this.send('file:delete', path, isFile ? 'file' : 'folder');
     if (isFile && isEnvironmentFile(path)) this.send('env:changed', path);
   }
 
   private async changed(path: string): Promise<void> {
-    this.dropMarks();
+    this.notify(path, 'changed');
     if (path.endsWith('.pelm')) {
       if (await isOwnWrite(path)) return;
       this.send('document:changed', path);
@@ -152,53 +123,16 @@ export class ProjectWatcher {
     } else if (isEnvironmentFile(path)) {
       this.send('env:changed', path);
     } else {
-      this.followIgnoreFile(path);
       this.send('file:changed', path);
     }
   }
 
-  private followNewRepository(): void {
-    clearTimeout(this.gitTimer);
-    this.gitTimer = setTimeout(async () => {
-      await this.watchRepository(this.repository);
-      this.sendGitChanged(this.ownGitFolder);
-    }, GIT_QUIET_FOR);
-  }
-
-  /** The rules decide which files are shown as new. */
-  private followIgnoreFile(path: string): void {
-    if (basename(path) !== '.gitignore' || dirname(path) !== resolve(this.project)) return;
-    clearFileTreeCache();
-    this.sendGitChanged(path);
-  }
-
-  /** A commit touches many files in a row; one event tells of all. */
-  private gitChanged(path: string): void {
-    clearTimeout(this.gitTimer);
-    this.gitTimer = setTimeout(() => this.sendGitChanged(path), GIT_QUIET_FOR);
-  }
-
-  /** Also after what the core writes and deletes itself: the marks in the tree are other ones now. */
-  private dropMarks(): void {
-    for (const folder of new Set([this.project, this.repository])) invalidateGitCache(folder);
-  }
-
-  private sendGitChanged(path: string): void {
-    this.dropMarks();
-    windowEventBroadcaster.emitEvent('git:changed', this.event(path));
+  private notify(path: string, change: PathChange): void {
+    for (const listener of this.listeners) listener.onChange(path, change);
   }
 }
 
-/** What changes with a repository's state. A worktree shares its branches with others. */
-async function gitFoldersOf(repository: string): Promise<{ folder: string; names: string[] }[]> {
-  const shared = await git(repository, ['rev-parse', '--git-common-dir']);
-  return [
-    { folder: await gitFolderOf(repository), names: ['HEAD', 'index'] },
-    { folder: resolve(repository, shared.trim()), names: ['refs', 'packed-refs'] },
-  ];
-}
-
-function report(failure: unknown): void {
+export function logWatchFailure(failure: unknown): void {
   const isLimit = /EMFILE|ENOSPC/.test((failure as NodeJS.ErrnoException).code ?? '');
   appLogger.warn(
     'system',

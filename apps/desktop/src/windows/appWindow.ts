@@ -3,7 +3,6 @@ import { windowEventBroadcaster } from '../log/windowEventBroadcaster';
 import { shell } from '../shell';
 import { installWindowCloseGuard } from './closeGuard';
 import type { WindowBounds } from './windowFiles';
-import { handleWindowKeys } from './windowKeys';
 
 /** A workbench window where it last stood, not loaded yet. */
 export async function openAppWindow(saved: WindowBounds | null): Promise<ShellWindow> {
@@ -21,6 +20,5 @@ export async function openAppWindow(saved: WindowBounds | null): Promise<ShellWi
   });
   windowEventBroadcaster.registerWindow(window);
   installWindowCloseGuard(window);
-  handleWindowKeys(window);
   return window;
 }

@@ -5,11 +5,11 @@ import { queryUnsavedTabs, saveUnsavedForPaths } from './unsavedTabs';
 const VERBS = { close: 'Close', quit: 'Quit', reload: 'Reload' };
 export type UnsavedMode = keyof typeof VERBS;
 
-const followers: ((windows: ShellWindow[]) => Promise<void>)[] = [];
+const listeners: ((windows: ShellWindow[]) => Promise<void>)[] = [];
 
-/** Told of windows whose unsaved work the user has given up, before they go. */
-export const onUnsavedDiscarded = (follower: (windows: ShellWindow[]) => Promise<void>): void => {
-  followers.push(follower);
+/** Called with windows whose unsaved work the user has given up, before they go. */
+export const onUnsavedDiscarded = (listener: (windows: ShellWindow[]) => Promise<void>): void => {
+  listeners.push(listener);
 };
 
 const list = (titles: string[]) => titles.map((title) => `• ${title}`).join('\n');
@@ -38,7 +38,7 @@ export async function confirmUnsavedBeforeClose(
   if (choice === 1) {
     // Nobody was asked about what a silent window holds.
     const answered = windows.filter((window) => !silent.includes(window));
-    await Promise.all(followers.map((follower) => follower(answered)));
+    await Promise.all(listeners.map((listener) => listener(answered)));
   }
   if (choice !== 0) return choice === 1;
   const { cancelled, failed } = await saveUnsavedForPaths([], { windows, includeUntitled: true });

@@ -1,12 +1,12 @@
 import { resolve } from 'node:path';
 import type { WindowAppState } from '@pelmor/contract';
-import { pathExists } from '../files/pathExists';
+import { pathExists } from '../disk/pathExists';
 import { appLogger } from '../log/appLogger';
-import type { RestoreMode } from '../startup/restoreFlag';
 import { readJsonOrSetAside } from '../storage/jsonFile';
 import { listAutosaveIds } from './autosave';
 import { toAppState } from './defaultState';
 import { documentTabs } from './layout';
+import type { RestoreMode } from './restoreFlag';
 import { windowFiles } from './windowFiles';
 import { windowManager } from './windowManager';
 

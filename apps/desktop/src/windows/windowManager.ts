@@ -4,8 +4,6 @@ import type { WindowAppState } from '@pelmor/contract';
 import type { IpcEvent, ShellWindow } from '@pelmor/shell';
 import { appLogger } from '../log/appLogger';
 import { windowEventBroadcaster } from '../log/windowEventBroadcaster';
-import { applyActiveDirectory } from '../projects/activeDirectory';
-import { setActiveFolder } from '../projects/activeState';
 import { openAppWindow } from './appWindow';
 import { askAndClose } from './closeGuard';
 import { initializeState, saveAppState } from './initializeState';
@@ -19,7 +17,7 @@ interface OpenWindow {
   state: WindowAppState | null;
 }
 
-type ProjectFollower = (windowId: string, project: string | null) => void;
+type ProjectListener = (windowId: string, project: string | null) => unknown;
 
 const holdsNothing = (state: WindowAppState): boolean =>
   Object.keys(state.directories).length === 0 &&
@@ -30,8 +28,10 @@ export class WindowManager {
   private readonly open = new Map<string, OpenWindow>();
   /** Newest first, so that after a close the one focused before it is active. */
   private focusOrder: string[] = [];
-  private readonly followers: ((id: string, state: WindowAppState) => void)[] = [];
-  private readonly projectFollowers: ProjectFollower[] = [];
+  private readonly openedListeners: ((window: ShellWindow) => void)[] = [];
+  private readonly stateListeners: ((id: string, state: WindowAppState) => void)[] = [];
+  private readonly shownListeners: ProjectListener[] = [];
+  private readonly chosenListeners: ProjectListener[] = [];
 
   getActiveWindowId = (): string | null => this.focusOrder[0] ?? null;
 
@@ -70,18 +70,33 @@ export class WindowManager {
     if (state) await saveAppState(state, id);
   }
 
-  /** Told once for every window whose state is ready: watchers and plugin lists start from here. */
-  onStateReady(follower: (id: string, state: WindowAppState) => void): void {
-    this.followers.push(follower);
+  /** Called for every new window before its page loads. */
+  onWindowOpened(listener: (window: ShellWindow) => void): void {
+    this.openedListeners.push(listener);
   }
 
-  /** Told which project each window shows, at every change; null when it shows none or has closed. */
-  onProjectShown(follower: ProjectFollower): void {
-    this.projectFollowers.push(follower);
+  /** Called once for every window whose state is ready: plugin lists start from here. */
+  onStateReady(listener: (id: string, state: WindowAppState) => void): void {
+    this.stateListeners.push(listener);
   }
 
-  private tellProject(id: string, project: string | null): void {
-    for (const follower of this.projectFollowers) follower(id, project);
+  /** Called with the project that a window shows, also a restored one; null when it shows none or has closed. */
+  onProjectShown(listener: ProjectListener): void {
+    this.shownListeners.push(listener);
+  }
+
+  /** Called, and awaited, when the user opens a project in a window or leaves it (null). */
+  onProjectChosen(listener: ProjectListener): void {
+    this.chosenListeners.push(listener);
+  }
+
+  private emitProjectShown(id: string, project: string | null): void {
+    for (const listener of this.shownListeners) listener(id, project);
+  }
+
+  private async emitProjectChosen(id: string, project: string | null): Promise<void> {
+    this.emitProjectShown(id, project);
+    for (const listener of this.chosenListeners) await listener(id, project);
   }
 
   async createWindow(
@@ -99,13 +114,14 @@ export class WindowManager {
     this.setActiveWindowId(id);
     this.follow(window, id);
     trackBounds(window, id, saved);
+    for (const listener of this.openedListeners) listener(window);
     try {
       const state = await reading;
       entry.state = state;
       if (project) await this.setActiveDirectory(id, project);
-      else if (state.activeDirectory) this.tellProject(id, state.activeDirectory);
+      else if (state.activeDirectory) this.emitProjectShown(id, state.activeDirectory);
       window.page.on('finishedLoad', () => window.page.send('state:ready'));
-      for (const follower of this.followers) follower(id, state);
+      for (const listener of this.stateListeners) listener(id, state);
     } catch (failure) {
       appLogger.error('state', 'A window has no state', { id }, failure);
       this.forgetWindow(id);
@@ -131,7 +147,7 @@ export class WindowManager {
 
   private forgetWindow(id: string): void {
     this.open.delete(id);
-    this.tellProject(id, null);
+    this.emitProjectShown(id, null);
     this.focusOrder = this.focusOrder.filter((other) => other !== id);
   }
 
@@ -174,8 +190,7 @@ export class WindowManager {
     await this.saveWindowState(state.id);
     const window = this.getWindow(state.id);
     if (!window || !state.id) return;
-    this.tellProject(state.id, project);
-    await applyActiveDirectory(project, window, state.id);
+    await this.emitProjectChosen(state.id, project);
   }
 
   /** The window goes on without a project; the one it showed keeps its tabs. */
@@ -184,8 +199,7 @@ export class WindowManager {
     state.activeDirectory = '';
     await this.saveWindowState(state.id);
     if (!state.id) return;
-    this.tellProject(state.id, null);
-    await setActiveFolder(state.id, null);
+    await this.emitProjectChosen(state.id, null);
   }
 }
 

@@ -23,10 +23,10 @@ import { nodeScriptChannels, pythonScriptChannels } from './scripts';
 import { searchChannels } from './search';
 import { settingsChannels } from './settings';
 import {
-  duplicateFileChannels,
   duplicateFileEvents,
   panelTabChannels,
   projectChannels,
+  renameChannels,
   sidebarChannels,
   tabContentChannels,
 } from './state';
@@ -77,7 +77,7 @@ export const channelGroups = {
   coreExtension: coreExtensionChannels,
   project: projectChannels,
   panelTab: panelTabChannels,
-  duplicateFile: duplicateFileChannels,
+  rename: renameChannels,
   tabContent: tabContentChannels,
   sidebar: sidebarChannels,
   extension: extensionChannels,

@@ -64,7 +64,6 @@ export const panelTabChannels = {
       ) => { panelId: string; closedTabs: TabAddress[]; canceledTabs: TabAddress[]; allClosed: boolean }
     >(),
   'state:duplicatePanelTab': request<(panelId: string, tabId: string) => TabAddress>(),
-  'state:renameFile': request<(oldPath: string, newName: string) => RenameResult>(),
   'tab:add': request<(panelId: string, tab: PluginTabRequest) => TabAddress & { alreadyExists?: boolean }>(),
   'tab:activate': request<(panelId: string, tabId: string) => TabAddress>(),
   'tab:getActiveTab': request<() => PanelTab | null>(),
@@ -73,7 +72,8 @@ export const panelTabChannels = {
   'file:newTab': pushed<[added: { tab: PanelTab }]>(),
 };
 
-export const duplicateFileChannels = {
+export const renameChannels = {
+  'state:renameFile': request<(oldPath: string, newName: string) => RenameResult>(),
   'file:duplicate': request<(path: string, newName: string) => RenameResult>(),
 };
 export const duplicateFileEvents = {

@@ -17,11 +17,11 @@ export async function writesSettled(): Promise<void> {
  * another `queueForFile` of it.
  */
 export function queueForFile<Result>(path: string, task: () => Promise<Result>): Promise<Result> {
-  return runInTurn(tasks, [realTarget(path)], task);
+  return runQueued(tasks, [realTarget(path)], task);
 }
 
 /** All keys are taken in one synchronous step, so tasks that share files can't wait for each other. */
-export function runInTurn<Result>(
+export function runQueued<Result>(
   tails: Tails,
   keys: readonly string[],
   task: () => Promise<Result>,

@@ -1,7 +1,7 @@
 import { constants } from 'node:fs';
 import { access, type FileHandle, open, readdir, rename, rm, stat, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
-import { isMissing, realTarget, runInTurn } from './fileQueue';
+import { isMissing, realTarget, runQueued } from './fileQueue';
 
 export interface FileToWrite {
   path: string;
@@ -30,7 +30,7 @@ export function writeFileAtomic(
 export function writeFilesAtomic(files: readonly FileToWrite[]): Promise<void> {
   const targets = files.map((file) => ({ ...file, path: realTarget(file.path) }));
   const paths = targets.map((file) => file.path);
-  return runInTurn(writes, paths, async () => {
+  return runQueued(writes, paths, async () => {
     const staged = await Promise.allSettled(targets.map(stage));
     try {
       for (const file of staged) if (file.status === 'rejected') throw file.reason;

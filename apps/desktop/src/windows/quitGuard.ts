@@ -1,8 +1,8 @@
 import { writesSettled } from '@pelmor/engine/node';
 import type { ShellWindow } from '@pelmor/shell';
 import { shell } from '../shell';
-import { markQuitting } from '../windows/closeGuard';
-import { confirmUnsavedBeforeClose } from '../windows/confirmUnsaved';
+import { markQuitting } from './closeGuard';
+import { confirmUnsavedBeforeClose } from './confirmUnsaved';
 import { markRestoreWindowsOnRelaunch } from './restoreFlag';
 
 let approved = false;

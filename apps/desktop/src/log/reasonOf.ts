@@ -1,4 +1,4 @@
-import { messageOf } from '../log/appLogger';
+import { messageOf } from './appLogger';
 
 const REASONS: Record<string, string> = {
   EACCES: 'You may not change it.',

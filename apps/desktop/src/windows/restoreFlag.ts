@@ -1,6 +1,5 @@
 import { rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { getUserSettings } from '../settings/userSettings';
 import { shell } from '../shell';
 
 export type RestoreMode = 'all' | 'last' | 'none';
@@ -16,12 +15,11 @@ export function markRestoreWindowsOnRelaunch(): void {
   }
 }
 
-export function getRestoreMode(): RestoreMode {
+export function getRestoreMode(setting?: string): RestoreMode {
   try {
     rmSync(flagFile());
     return 'all';
   } catch {
-    const mode = getUserSettings().startup?.restore_windows;
-    return mode === 'last' || mode === 'none' ? mode : 'all';
+    return setting === 'last' || setting === 'none' ? setting : 'all';
   }
 }

@@ -1,7 +1,7 @@
 import type { ShellWindow } from '@pelmor/shell';
-import { knownPathOf } from '../projects/knownPathOf';
 import { shell } from '../shell';
-import { windowManager } from './windowManager';
+import { windowManager } from '../windows/windowManager';
+import { knownPathOf } from './knownPathOf';
 
 /** Has the user choose a folder and shows it in this window. */
 export async function openFolderInWindow(window: ShellWindow): Promise<void> {

@@ -1,11 +1,11 @@
 import type { KeyPushes, PageKey, ShellWindow } from '@pelmor/shell';
 import { getFocusedTreeItem } from '../files/focusedTreeItem';
+import { openFolderInWindow } from '../projects/openFolder';
 import { shell } from '../shell';
 import { createNewDocumentTab } from '../tabs/createNewDocumentTab';
-import { openFolderInWindow } from './openFolder';
-import { reloadPage } from './reloadPage';
-import { windowManager } from './windowManager';
-import { zoomIn, zoomOut } from './zoom';
+import { reloadPage } from '../windows/reloadPage';
+import { windowManager } from '../windows/windowManager';
+import { zoomIn, zoomOut } from '../windows/zoom';
 
 interface WindowKey {
   keys: string[];

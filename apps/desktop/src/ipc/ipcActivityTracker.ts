@@ -104,6 +104,14 @@ export function installIpcActivityTracking(): void {
   installed = true;
 }
 
+/** For channels that are called too often to be timed. */
+export function registerUntimed(register: () => void): void {
+  const before = installed;
+  installed = false;
+  register();
+  installed = before;
+}
+
 type Handler = (...args: unknown[]) => unknown;
 
 export function trackActivity(channel: string, handler: Handler): Handler {

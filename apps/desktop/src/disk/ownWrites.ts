@@ -7,7 +7,7 @@ const digest = (text: string | Uint8Array): string => createHash('sha1').update(
 /** What the core last wrote to each document, until something else is found there. */
 const written = new Map<string, string[]>();
 
-/** Writes a document's text in silence: the watcher tells only of what others write. */
+/** Writes a document's text in silence: the watcher reports only what others write. */
 export async function writeSilently(path: string, text: string, write: () => Promise<void>): Promise<void> {
   const key = resolve(path);
   const own = digest(text);

@@ -1,10 +1,14 @@
 import { open, readFile, stat } from 'node:fs/promises';
 import { resolve, sep } from 'node:path';
 import type { FileBlobInfo } from '@pelmor/contract';
-import { git, gitBytes } from '../git/runGit';
 import { BLOB_SNIFF_BYTES, classifyFileKind, isBinaryFileKind, labelOf, pictureTypeOf } from './fileKind';
 
-function describe(path: string, size: number | null, sample?: Uint8Array, isWhole = false): FileBlobInfo {
+export function describeBlob(
+  path: string,
+  size: number | null,
+  sample?: Uint8Array,
+  isWhole = false,
+): FileBlobInfo {
   const category = classifyFileKind(path, sample);
   const picture = isWhole && pictureTypeOf(path, size ?? 0);
   return {
@@ -23,9 +27,9 @@ export async function readWorkingTreeBlob(root: string, path: string): Promise<F
   const file = resolve(folder, path);
   const found = await stat(file).catch(() => null);
   const isInside = file.startsWith(folder.endsWith(sep) ? folder : folder + sep);
-  if (!isInside || !found?.isFile()) return describe(path, null);
-  if (pictureTypeOf(path, found.size)) return describe(path, found.size, await readFile(file), true);
-  return describe(path, found.size, await readStart(file));
+  if (!isInside || !found?.isFile()) return describeBlob(path, null);
+  if (pictureTypeOf(path, found.size)) return describeBlob(path, found.size, await readFile(file), true);
+  return describeBlob(path, found.size, await readStart(file));
 }
 
 async function readStart(path: string): Promise<Uint8Array> {
@@ -36,18 +40,4 @@ async function readStart(path: string): Promise<Uint8Array> {
   } finally {
     await file.close();
   }
-}
-
-/** The same of a file at a commit, a branch or a side of a merge. */
-export async function getBlobAtRef(topFolder: string, ref: string, path: string): Promise<FileBlobInfo> {
-  const object = `${ref}:${path.replaceAll('\\', '/')}`;
-  const size = object.startsWith('-')
-    ? null
-    : await git(topFolder, ['cat-file', '-s', object]).then(Number, () => null);
-  if (size === null) return describe(path, null);
-  const isWhole = pictureTypeOf(path, size) !== null;
-  const bytes = await gitBytes(topFolder, ['cat-file', 'blob', object], {
-    ...(!isWhole && { atMost: BLOB_SNIFF_BYTES }),
-  }).catch(() => Buffer.alloc(0));
-  return describe(path, size, bytes, isWhole);
 }

@@ -1,0 +1,65 @@
+import { stat } from 'node:fs/promises';
+import { basename } from 'node:path';
+import { queueForFile, writeFileAtomic } from '@pelmor/engine/node';
+import { reasonOf } from '../log/reasonOf';
+import { moving, placeAfterMoves } from './moveBetweenWrites';
+import { writeSilently } from './ownWrites';
+import { hashFile } from './readFiles';
+
+const listeners: ((path: string) => void)[] = [];
+
+export const onTextWritten = (listener: (path: string) => void): void => {
+  listeners.push(listener);
+};
+
+/**
+ * With the hash of the text that was loaded, a file that another program has changed since is left alone, and one that
+ * was moved meanwhile is written at its new place. Gives back where that is.
+ */
+export async function writeText(path: string, text: string, loadedHash?: string): Promise<string> {
+  while (moving) await moving;
+  const place = await queueForFile(path, async () => {
+    const before = await fingerprintOf(path);
+    if (loadedHash !== undefined) {
+      const isThere = await refuseChanged(path, loadedHash);
+      if (!isThere && placeAfterMoves(path) !== path) return placeAfterMoves(path);
+    }
+    // A long text takes its time, and other programs may write meanwhile.
+    const beforeReplace = async () => {
+      if (loadedHash !== undefined && (await fingerprintOf(path)) !== before)
+        await refuseChanged(path, loadedHash);
+    };
+    const write = () =>
+      writeFileAtomic(path, text, { beforeReplace }).catch((failure) => rethrowWithReason(path, failure));
+    await (path.endsWith('.pelm') ? writeSilently(path, text, write) : write());
+    return path;
+  });
+  if (place !== path) return writeText(place, text, loadedHash);
+  for (const listener of listeners) listener(path);
+  return path;
+}
+
+const fingerprintOf = (path: string): Promise<string> =>
+  stat(path).then(
+    ({ ino, size, mtimeMs }) => [ino, size, mtimeMs].join(),
+    () => '',
+  );
+
+async function refuseChanged(path: string, loadedHash: string): Promise<boolean> {
+  const { exists, hash } = await hashFile(path);
+  if (exists && hash !== loadedHash) throw new FileChangedError(path);
+  return exists;
+}
+
+function rethrowWithReason(path: string, failure: NodeJS.ErrnoException): never {
+  const reason = failure.code === 'ENOENT' ? 'Its folder does not exist any more.' : reasonOf(failure);
+  if (reason !== failure.message) failure.message = `${path} could not be written. ${reason}`;
+  throw failure;
+}
+
+class FileChangedError extends Error {
+  readonly code = 'FILE_CHANGED';
+  constructor(path: string) {
+    super(`${basename(path)} has changed on disk since it was opened, so it was not written over.`);
+  }
+}

@@ -1,0 +1,118 @@
+import { join, relative, resolve, sep } from 'node:path';
+import { appLogger, messageOf } from '../log/appLogger';
+import { windowEventBroadcaster } from '../log/windowEventBroadcaster';
+import { onProjectWatched } from '../watcher/fileWatchers';
+import { FolderWatcher } from '../watcher/folderWatcher';
+import { logWatchFailure, type PathChange, type ProjectListener } from '../watcher/projectWatcher';
+import { windowManager } from '../windows/windowManager';
+import { ensurePelmorGitignore } from './gitignore';
+import { getCachedIsRepo, invalidateGitCache } from './gitStatusCache';
+import { gitFolderOf, onRepositorySelected } from './repositories';
+import { git } from './runGit';
+
+const DEBOUNCE = 500;
+
+const watchers = new Map<string, RepositoryWatcher>();
+
+export function watchRepositories(): void {
+  onProjectWatched((project, windowId) => {
+    const selected = windowManager.getWindowState(windowId).directories[project]?.selectedGitRepo;
+    const watcher = new RepositoryWatcher(project, windowId, selected ?? project);
+    watchers.set(windowId, watcher);
+    return watcher;
+  });
+  onRepositorySelected((windowId, repository) => {
+    if (windowId) void watchers.get(windowId)?.watchRepository(repository);
+  });
+}
+
+/** Keeps the status of one window's repository current, and sends `git:changed`. */
+class RepositoryWatcher implements ProjectListener {
+  private gitFolders: FolderWatcher[] = [];
+  private timer: NodeJS.Timeout | undefined;
+  private isClosed = false;
+
+  constructor(
+    private readonly project: string,
+    private readonly windowId: string,
+    private repository: string,
+  ) {}
+
+  async onReady(): Promise<void> {
+    await this.watchRepository(this.repository);
+    if (!this.isClosed) void this.updateGitignore();
+  }
+
+  onChange(path: string, change: PathChange): void {
+    this.invalidate();
+    // The rules decide which files are shown as new.
+    if (path === join(this.project, '.gitignore')) this.sendChanged(path);
+    if (path !== join(this.project, '.git') || change !== 'added') return;
+    this.debounce(async () => {
+      await this.watchRepository(this.repository);
+      this.sendChanged(path);
+    });
+  }
+
+  close(): void {
+    this.isClosed = true;
+    watchers.delete(this.windowId);
+    clearTimeout(this.timer);
+    for (const folder of this.gitFolders) folder.close();
+  }
+
+  /** Follows the repository that the window works with: a nested one has a git folder of its own. */
+  async watchRepository(repository: string): Promise<void> {
+    this.repository = repository;
+    const folders = await gitFoldersOf(repository).catch(() => null);
+    if (this.isClosed || repository !== this.repository) return;
+    for (const folder of this.gitFolders) folder.close();
+    const changed = (path: string) => this.debounce(() => this.sendChanged(path));
+    this.gitFolders = (folders ?? []).map(
+      ({ folder, names }) =>
+        new FolderWatcher(folder, {
+          ignored: (path) =>
+            !names.includes(relative(folder, path).split(sep)[0] ?? '') || path.endsWith('.lock'),
+          onAdded: changed,
+          onChanged: changed,
+          onRemoved: changed,
+          onError: logWatchFailure,
+        }),
+    );
+  }
+
+  private async updateGitignore(): Promise<void> {
+    if (!(await getCachedIsRepo(this.project))) return;
+    await ensurePelmorGitignore(this.project).catch((failure) =>
+      appLogger.warn('git', 'The .gitignore could not be brought up to date', messageOf(failure)),
+    );
+  }
+
+  /** A commit touches many files in a row; one event stands for all. */
+  private debounce(action: () => unknown): void {
+    clearTimeout(this.timer);
+    this.timer = setTimeout(action, DEBOUNCE);
+  }
+
+  private invalidate(): void {
+    for (const folder of new Set([this.project, this.repository])) invalidateGitCache(folder);
+  }
+
+  private sendChanged(path: string): void {
+    this.invalidate();
+    windowEventBroadcaster.emitEvent('git:changed', {
+      path,
+      project: this.project,
+      watcherId: this.windowId,
+    });
+  }
+}
+
+/** What changes with a repository's state. A worktree shares its branches with others. */
+async function gitFoldersOf(repository: string): Promise<{ folder: string; names: string[] }[]> {
+  const shared = await git(repository, ['rev-parse', '--git-common-dir']);
+  return [
+    { folder: await gitFolderOf(repository), names: ['HEAD', 'index'] },
+    { folder: resolve(repository, shared.trim()), names: ['refs', 'packed-refs'] },
+  ];
+}

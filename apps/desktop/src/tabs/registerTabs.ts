@@ -1,0 +1,7 @@
+import { registerPanelTabHandlers } from './registerPanelTabHandlers';
+import { registerTabContentHandlers } from './registerTabContentHandlers';
+
+export function registerTabs(): void {
+  registerPanelTabHandlers();
+  registerTabContentHandlers();
+}

@@ -1,0 +1,80 @@
+import { readdirSync, readFileSync } from 'node:fs';
+import { join, posix } from 'node:path';
+import { describe, expect, it } from 'vitest';
+
+interface Side {
+  root: string;
+  /** Folders whose subfolders count as folders of their own. A file that lies beside those counts as one too. */
+  split: string[];
+  /** Every folder that isn't named here is a feature. */
+  base: string[];
+  frame: string[];
+  start: string[];
+}
+
+const sides: Side[] = [
+  {
+    root: 'desktop/src',
+    split: [],
+    base: ['shell', 'ipc', 'log', 'storage', 'disk'],
+    frame: ['windows', 'settings', 'projects', 'tabs', 'sidebars', 'watcher'],
+    start: ['main', 'startup', 'registerAllChannels', 'testing'],
+  },
+];
+
+const FLOORS = ['base', 'frame', 'features', 'start'] as const;
+const IMPORT = /(?:from|import) ?\(?'(\.[^']*)'/g;
+
+function folderOf(path: string, { split }: Side): string {
+  const names = path.replace(/\.tsx?$/, '').split('/');
+  let depth = 1;
+  while (depth < names.length && split.includes(names.slice(0, depth).join('/'))) depth += 1;
+  return names.slice(0, depth).join('/');
+}
+
+const floorOf = (folder: string, side: Side) =>
+  FLOORS.find((floor) => floor !== 'features' && side[floor].includes(folder)) ?? 'features';
+
+/** For each folder the folders that it imports, each with one of the imports as the example. */
+function readImports(side: Side): Map<string, Map<string, string>> {
+  const root = join(import.meta.dirname, side.root);
+  const imports = new Map<string, Map<string, string>>();
+  for (const name of readdirSync(root, { recursive: true, encoding: 'utf8' })) {
+    if (!/\.tsx?$/.test(name) || /\.(test|bench)\./.test(name)) continue;
+    const file = name.replaceAll('\\', '/');
+    const from = folderOf(file, side);
+    for (const [, specifier = ''] of readFileSync(join(root, file), 'utf8').matchAll(IMPORT)) {
+      const target = posix.join(posix.dirname(file), specifier);
+      const to = folderOf(target, side);
+      if (to === from || /^\.\.|\.(css|json|svg)$/.test(target)) continue;
+      imports.set(from, (imports.get(from) ?? new Map()).set(to, `${file} imports ${target}`));
+    }
+  }
+  return imports;
+}
+
+describe.each(sides)('the folders of $root', (side) => {
+  const imports = readImports(side);
+
+  it('import nothing from a higher floor', () => {
+    const height = (folder: string) => FLOORS.indexOf(floorOf(folder, side));
+    const upwards = [...imports].flatMap(([from, targets]) =>
+      [...targets].filter(([to]) => height(to) > height(from)).map(([, example]) => example),
+    );
+    expect(upwards).toEqual([]);
+  });
+
+  it('import each other in no loop', () => {
+    const loops: string[][] = [];
+    const visited = new Set<string>();
+    const visit = (folder: string, path: string[], examples: string[]) => {
+      if (path.includes(folder)) loops.push(examples.slice(path.indexOf(folder)));
+      if (visited.has(folder)) return;
+      visited.add(folder);
+      for (const [to, example] of imports.get(folder) ?? [])
+        visit(to, [...path, folder], [...examples, example]);
+    };
+    for (const folder of imports.keys()) visit(folder, [], []);
+    expect(loops).toEqual([]);
+  });
+});
