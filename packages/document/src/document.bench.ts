@@ -1,6 +1,7 @@
 import type { BlockNode, DocumentJson } from '@pelmor/contract';
 import { createDocumentSchema, documentJsonToMarkdown, parseMarkdown } from './index';
 import { haveSameContent } from './markdown/haveSameContent';
+import { hostileTexts } from './scripts/hostileTexts';
 
 const schema = createDocumentSchema({
   json_body: { group: 'block', attrs: { uid: { default: null }, body: { default: '' } } },
@@ -96,5 +97,14 @@ export default async function measureDocuments() {
       limit: 8,
       unit: 'times as long',
     },
+    ...Object.entries(hostileTexts).map(([what, savedText]) => ({
+      what: `reading and saving ${what}`,
+      measured: measure(() =>
+        documentJsonToMarkdown(parseMarkdown(savedText, schema), schema, { savedText }),
+      ),
+      // The window has 500 ms for opening and saving.
+      limit: 250,
+      unit: 'ms',
+    })),
   ];
 }

@@ -81,6 +81,8 @@ function readOne(
       return readImage(node, marks, context);
     case 'break':
       return context.schema.nodes.hardBreak ? [{ type: 'hardBreak' }] : textNode('\n', marks);
+    case 'html':
+      return sourceText(node.position ? context.sourceOf(node) : node.value, marks, context);
     default:
       return sourceText(context.sourceOf(node), marks, context);
   }

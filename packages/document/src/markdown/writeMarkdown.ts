@@ -7,11 +7,9 @@ import { gfmTableToMarkdown } from 'mdast-util-gfm-table';
 import { defaultHandlers, type Info, type Options, type State, toMarkdown } from 'mdast-util-to-markdown';
 import { writeNode } from './writeTree';
 
-const taskBox = /^([ \t]*\S+[ \t]+)\\\[([ xX])\](?=[ \t]|$)/;
-
-/** Numbers stand right-aligned; a box at the start of an item stays the box of a task. */
+/** Numbers stand right-aligned. */
 function listItem(node: ListItem, parent: Parents | undefined, state: State, info: Info): string {
-  const value = defaultHandlers.listItem(node, parent, state, info).replace(taskBox, '$1[$2]');
+  const value = defaultHandlers.listItem(node, parent, state, info);
   if (parent?.type !== 'list' || !parent.ordered) return value;
   const { start, children } = parent as List;
   const digits = (index: number) => String((start ?? 1) + index).length;

@@ -1,6 +1,8 @@
 import type { BlockNode, DocumentMark } from '@pelmor/contract';
 import type { BlockContent, ListItem, PhrasingContent, Table } from 'mdast';
 import { emptyLineMarker } from '../blocks/readBlock';
+import { hasTooManyDelimiters } from './overloadedPassages';
+import { writeTaskBox } from './taskBoxes';
 
 /** Thrown for a node that markdown has no form for; it is written as a `pelm` block instead. */
 export class NotMarkdown extends Error {}
@@ -81,6 +83,7 @@ function nest(nodes: readonly BlockNode[], applied: readonly DocumentMark[]): Ph
 }
 
 function writeInline(content: readonly BlockNode[] = []): PhrasingContent[] {
+  if (hasTooManyDelimiters(content.map(({ text }) => text ?? '').join(''))) throw new NotMarkdown('text');
   const lastText = content.findLastIndex((node) => node.type !== 'hardBreak');
   return nest(content.slice(0, lastText + 1), []);
 }
@@ -93,7 +96,9 @@ function writeItem(item: BlockNode, spread: boolean): ListItem {
   const blocks = item.content ?? [];
   // The editor wants a paragraph first in an item; markdown doesn't.
   const content = blocks.length > 1 && isEmptyParagraph(blocks[0]) ? blocks.slice(1) : blocks;
-  return { type: 'listItem', spread, children: content.map(writeNode) };
+  const children = content.map(writeNode);
+  if (children[0]?.type === 'paragraph') writeTaskBox(children[0]);
+  return { type: 'listItem', spread, children };
 }
 
 function writeTable(table: BlockNode): Table {

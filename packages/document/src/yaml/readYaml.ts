@@ -85,23 +85,29 @@ function settle(value: unknown, isText: boolean, word: string | undefined): unkn
   );
 }
 
-/** Far more than anybody writes; a few lines whose aliases repeat each other stand for billions. */
-const mostValues = 5_000_000;
+/** How many times its own length a text may stand for: a few lines whose aliases repeat each other make billions. */
+const mostGrowth = 10;
+/** What a value counts beside its letters: in the editor, even an empty one may become several nodes. */
+const valueSize = 8;
 
 /** Whoever reads a value walks through each of its aliases anew. */
-function refuseEndless(value: unknown): void {
+function refuseEndless(value: unknown, textLength: number): void {
   const counts = new Map<object, number>();
   const count = (part: unknown): number => {
-    if (typeof part !== 'object' || part === null) return 1;
+    if (typeof part !== 'object' || part === null) return valueSize + String(part).length;
     const known = counts.get(part);
     if (known !== undefined) return known;
     // Until it is counted, only a part of its own leads back to it.
     counts.set(part, Number.POSITIVE_INFINITY);
-    const total = Object.values(part).reduce<number>((sum, child) => sum + count(child), 1);
+    const total = Object.entries(part).reduce(
+      (sum, [key, child]) => sum + (Array.isArray(part) ? 0 : key.length) + count(child),
+      valueSize,
+    );
     counts.set(part, total);
     return total;
   };
-  if (count(value) > mostValues) throw new Error('The aliases (*name) in it repeat each other without end');
+  if (count(value) > mostGrowth * textLength)
+    throw new Error('The aliases (*name) in it repeat each other without end');
 }
 
 /** The parser names a key that is itself a mapping "[object Object]". */
@@ -123,7 +129,7 @@ export function readYaml(text: string): unknown {
   }
   const value = load(word ? fillEmptyItems(text, word) : text, { schema });
   const anchor = text.indexOf('&');
-  if (anchor >= 0 && text.includes('*', anchor)) refuseEndless(value);
+  if (anchor >= 0 && text.includes('*', anchor)) refuseEndless(value, text.length);
   // {{name}} without quotes is YAML for a mapping in a mapping, and would not come back as the text that is meant.
   if (text.includes('{{') && holdsMappingAsKey(value)) throw new Error('{{…}} stands outside quotes');
   return hasSpelled || word ? settle(value, false, word) : value;

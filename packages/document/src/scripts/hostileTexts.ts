@@ -1,0 +1,22 @@
+const block = (yaml: string) => `\`\`\`pelm\n---\n${yaml}\n---\n\`\`\``;
+const times = (item: string, count: number) => `[${Array(count).fill(item).join(',')}]`;
+
+const levels = Array.from({ length: 6 }, (_, level) => {
+  return `    - &a${level} ${times(level === 0 ? 'x' : `*a${level - 1}`, 9)}`;
+});
+
+/** Short texts that would take seconds to read or save, or stand for megabytes; for tests and benches. */
+export const hostileTexts: Readonly<Record<string, string>> = {
+  'a letter between 20,000 asterisks': `${'*'.repeat(10_000)}a${'*'.repeat(10_000)}`,
+  'emphasis nested 3,000 times': `${'*a '.repeat(3000)}b${' a*'.repeat(3000)}`,
+  'a list nested 6,000 times': `${'1. '.repeat(6000)}a`,
+  '10,000 nested brackets': `${'['.repeat(10_000)}a${']'.repeat(10_000)}`,
+  'brackets over many lines of a quote': `> a\n>\n${'> [[[[[[[[[[\n'.repeat(1000)}> b`,
+  'six levels of nine aliases': block(`type: codeBlock\nattrs:\n  body:\n${levels.join('\n')}`),
+  'aliases of a long text': block(
+    `type: codeBlock\nattrs:\n  meta: &a ${'x'.repeat(5000)}\n  body: ${times('*a', 2000)}`,
+  ),
+  'aliased table rows': block(
+    `type: table\nrows: [&r {row: ${times('a', 500)}},${times('*r', 600).slice(1)}`,
+  ),
+};
