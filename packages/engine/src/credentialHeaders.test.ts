@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { isCredentialHeader } from './credentialHeaders';
+import { isCredentialHeader, isSecretName } from './credentialHeaders';
 
 test('credentials are told from other headers by name, in any case', () => {
   const credentials =
@@ -7,4 +7,11 @@ test('credentials are told from other headers by name, in any case', () => {
   const others = 'Accept,Content-Type,Idempotency-Key,X-Request-Id,Keep-Alive,WWW-Authenticate'.split(',');
   expect(credentials.filter((name) => !isCredentialHeader(name))).toEqual([]);
   expect(others.filter(isCredentialHeader)).toEqual([]);
+});
+
+test.each([
+  [true, ['DB_PASS', 'pwd', 'API_KEY_PROD', 'apiKeyProd', 'DBPass2', 'process.token']],
+  [false, ['passenger', 'KEYWORD', 'bypass_cache', 'host']],
+])('a secret name: %s for %j', (expected, names) => {
+  expect(names.filter((name) => isSecretName(name) !== expected)).toEqual([]);
 });

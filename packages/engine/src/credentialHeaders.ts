@@ -8,3 +8,12 @@ const harmlessKeys = /^(idempotency-key|sec-websocket-key)$/i;
  */
 export const isCredentialHeader = (name: string): boolean =>
   credentialName.test(name) && !harmlessKeys.test(name);
+
+/** The same for the name of a variable or field, where `DB_PASS`, `pwd` and `apiKeyProd` are secret too. */
+export const isSecretName = (name: string): boolean =>
+  isCredentialHeader(name) || name.split(wordBorder).some((word) => /^(pass|pwd|key)$/i.test(word));
+
+const wordBorder = /[^A-Za-z]+|(?<=[a-z])(?=[A-Z])|(?<=[A-Z])(?=[A-Z][a-z])/;
+
+/** What is shown in a credential's place. */
+export const credentialMask = '••••••';

@@ -4,6 +4,8 @@ export {
   attachedFile,
   /** The child nodes of a node; none for a text or an absent node. */
   childrenOf,
+  /** What is shown in a credential's place. */
+  credentialMask,
   /** The first direct child of a type. */
   findNode,
   /** All direct children of a type. */
@@ -12,6 +14,10 @@ export {
   getTable,
   /** The value at a path such as `items[0].id` in a response's data. */
   getValueAtPath,
+  /** Whether the name of a header, variable or field says that its value is secret. */
+  isSecretName,
+  /** Marks a server's text, so that a `{{name}}` in it is never filled. */
+  keepLiteral,
   /** A copy of a record or list in which every text has gone through a function. */
   mapTexts,
   /** The credentials that a section's `auth` block describes. */
@@ -22,10 +28,16 @@ export {
   readLeniently,
   /** A finished text without the marks that keep a server's `{{name}}` from being filled. */
   readLiteral,
+  /** The names of all `{{name}}` references in a text, each once. */
+  referenceNames,
   /** Fills the `{{name}}` references of a text; unknown names stay as written. */
   replaceReferences,
+  /** Fills `{{name}}` from one flat record, once; unknown names stay as written. */
+  replaceTemplateVariables,
   /** Table rows as one record, in which a later row of the same key wins. */
   rowsToRecord,
+  /** The variables of one request of a run, for `replaceReferences`. */
+  runnerSources,
   /** Whether any text inside a record or list passes a test. */
   someText,
   /** A node's attribute as text, empty when it is absent. */

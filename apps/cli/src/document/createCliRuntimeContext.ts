@@ -63,8 +63,10 @@ export async function cliSendSecure(
   { env, runtimeVars, projectRoot, keepConnections }: CliSendOptions,
 ): Promise<SecureRequestReply> {
   try {
+    const { scriptVariables } = request.metadata ?? {};
+    const sources = { environment: env, runtimeVariables: runtimeVars, scriptVariables };
     const result = await sendSecureRequest(request, {
-      replaceVar: (text) => replaceReferences(text, { environment: env, runtimeVariables: runtimeVars }),
+      replaceVar: (text) => replaceReferences(text, sources),
       readFile: requestFileReader(projectRoot),
       keepConnections,
       followRedirects: request.metadata?.follow_redirects,

@@ -17,6 +17,7 @@ export async function createVariableReplacer(
   root: string,
   documentPath?: string | null,
   event?: IpcEvent | null,
+  scriptVariables?: Record<string, unknown>,
 ): Promise<(text: string) => Promise<string>> {
   const activeEnv = getAppState(event).directories[root]?.activeEnv || null;
   const [{ variables: environment, problems }, { sections }] = await Promise.all([
@@ -30,7 +31,7 @@ export async function createVariableReplacer(
       // A public value may stand where the private one can't be read: the request would go to the wrong place.
       throw new Error(`${problem.message}. The active environment needs this file, so mend it first.`);
     }
-    const filled = replaceReferences(text, { environment, runtimeVariables });
+    const filled = replaceReferences(text, { environment, runtimeVariables, scriptVariables });
     // The values of the environment may refer to a provider, too.
     const context = { projectPath: root, activeEnv, env: environment };
     const providerValues = await variableProviders.resolve(filled, context);

@@ -14,11 +14,13 @@ export async function sendSecure(
 ): Promise<SecureRequestReply> {
   if (signalState?.aborted) return { ok: false, status: 0, statusText: 'aborted', error: 'Request aborted' };
   const settings = getUserSettings();
-  const { follow_redirects, requestFilePath } = requestState.metadata ?? {};
+  const { follow_redirects, requestFilePath, scriptVariables } = requestState.metadata ?? {};
   try {
     const root = windowProject(event)?.root;
     const result = await sendSecureRequest(requestState, {
-      replaceVar: root ? await createVariableReplacer(root, requestFilePath, event) : (text) => text,
+      replaceVar: root
+        ? await createVariableReplacer(root, requestFilePath, event, scriptVariables)
+        : (text) => text,
       readFile: requestFileReader(root),
       getDispatcher: (url) => buildDispatcher(settings, url),
       followRedirects: follow_redirects ?? settings.requests?.follow_redirects ?? true,

@@ -153,6 +153,8 @@ export interface RequestMetadata {
   requestFilePath?: string;
   scriptCancelled?: boolean;
   preScriptError?: string;
+  /** What the pre-request script has set; in this request `{{name}}` is that value, taken literally. */
+  scriptVariables?: Record<string, unknown>;
   [name: string]: unknown;
 }
 

@@ -47,6 +47,15 @@ test.each([
     'tR3%2BTy81lMeYAr%2FFid0kMTYa%2FWM%3D',
   ],
   [
+    'the host that is sent',
+    { ...photos, ...photosToken, signatureMethod: 'HMAC-SHA1' },
+    get('http://10.0.0.1:8080/photos?file=vacation.jpg&size=original', {
+      headers: { host: 'Photos.example.net:80' },
+    }),
+    { timestamp: '1191242096', nonce: 'kllo9940pd9333jh' },
+    'tR3%2BTy81lMeYAr%2FFid0kMTYa%2FWM%3D',
+  ],
+  [
     'a form whose fields are signed',
     {
       consumerKey: 'xvz1evFS4wEEPTGEFPHBog',
@@ -74,6 +83,14 @@ test.each([
   expect(await oauth1Header(credentials, request, moment)).toContain(`oauth_signature="${signature}"`);
 });
 
+test('the nonce of OAuth 1 has the length that validators take', async () => {
+  const header = await oauth1Header(
+    { ...photos, ...photosToken, signatureMethod: '' },
+    get('http://a.test/'),
+  );
+  expect(header).toMatch(/oauth_nonce="[a-z\d]{20,30}"/i);
+});
+
 test('OAuth 1 signs with a private key, also when its lines were joined in a table cell', async () => {
   const { privateKey, publicKey } = generateKeyPairSync('rsa', { modulusLength: 2048 });
   const pem = `${privateKey.export({ type: 'pkcs8', format: 'pem' })}`.replaceAll('\n', ' ');
@@ -93,6 +110,12 @@ test('OAuth 1 signs with a private key, also when its lines were joined in a tab
 // The signature test suite that the service publishes, for 2015-08-30T12:36:00Z.
 test.each([
   ['GET', '/', {}, '5fa00fa31553b73ebf1942676e86291e8372ff2a2260956d9b8aae1d763fbf31'],
+  [
+    'GET',
+    ':8443/',
+    { Host: 'example.amazonaws.com' },
+    '5fa00fa31553b73ebf1942676e86291e8372ff2a2260956d9b8aae1d763fbf31',
+  ],
   ['POST', '/', {}, '5da7c1a2acd57cee7505fc6676e4e544621c30862966e37dddb68e92efbe5d6b'],
   [
     'GET',

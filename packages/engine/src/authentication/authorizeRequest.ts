@@ -1,5 +1,6 @@
 import type { RequestAuth, RequestAuthConfigs } from '@pelmor/contract';
 import { AwsV4Signer } from 'aws4fetch';
+import { getHeader } from '../request/getHeader';
 import { readLiteral } from '../variables/literalText';
 import { assertResolved, type ReplaceVariables } from '../variables/unresolvedVariables';
 import { oauth1Header } from './oauth1';
@@ -16,7 +17,6 @@ export interface OutgoingRequest {
 }
 
 const refusals: Partial<Record<RequestAuth['type'], string>> = {
-  'digest-auth': 'Digest',
   ntlm: 'NTLM',
   hawk: 'Hawk',
   'atlassian-asap': 'Atlassian ASAP',
@@ -39,14 +39,15 @@ export async function fillCredentials(auth: RequestAuth, replace: ReplaceVariabl
 
 /**
  * The headers that carry the filled credentials of a finished request. A request that already has an
- * `Authorization` header keeps it. A kind that can't be sent is refused with the reason.
+ * `Authorization` header keeps it. A kind that can't be sent is refused with the reason. Digest has no header yet: the
+ * sender makes it from the server's challenge.
  */
 export async function authorizeRequest(
   auth: RequestAuth,
   request: OutgoingRequest,
 ): Promise<Record<string, string>> {
   if (!auth.enabled || !auth.config) return {};
-  if (Object.keys(request.headers).some((name) => name.toLowerCase() === 'authorization')) return {};
+  if (getHeader(request.headers, 'Authorization') !== undefined) return {};
   switch (auth.type) {
     case 'basic-auth':
       return { Authorization: `Basic ${base64(`${auth.config.username}:${auth.config.password}`)}` };
@@ -86,6 +87,9 @@ async function signForAws(
     headers: given,
     body,
   });
+  // The signer knows only the URL's host, but the server checks the `Host` header as it arrives.
+  const host = getHeader(headers, 'Host');
+  if (host) signer.canonicalHeaders = signer.canonicalHeaders.replace(/^host:.*/m, () => `host:${host}`);
   const signed = await signer.sign();
   // Those that the request has, such as the token of temporary credentials, must not arrive twice.
   const present = Object.keys(headers).map((name) => name.toLowerCase());

@@ -1,4 +1,5 @@
 import type { RequestAuthConfigs } from '@pelmor/contract';
+import { getHeader } from '../request/getHeader';
 import type { OutgoingRequest } from './authorizeRequest';
 
 type Credentials = RequestAuthConfigs['oauth1'];
@@ -44,7 +45,8 @@ export async function oauth1Header(
 function now(): OAuth1Moment {
   return {
     timestamp: String(Math.floor(Date.now() / 1000)),
-    nonce: crypto.randomUUID().replaceAll('-', ''),
+    // Common validators take 20 to 30 letters and digits.
+    nonce: crypto.randomUUID().replaceAll('-', '').slice(0, 30),
   };
 }
 
@@ -55,12 +57,18 @@ function baseString(request: OutgoingRequest, parameters: Pair[]): string {
     .sort(([a, x], [b, y]) => compare(a, b) || compare(x, y))
     .map((pair) => pair.join('='))
     .join('&');
-  return [request.method.toUpperCase(), `${url.origin}${url.pathname}`, all].map(percentEncode).join('&');
+  // The server rebuilds the address from the `Host` header, in lower case and without the scheme's own port.
+  const host = (getHeader(request.headers, 'Host') || url.host)
+    .toLowerCase()
+    .replace(url.protocol === 'https:' ? /:443$/ : /:80$/, '');
+  return [request.method.toUpperCase(), `${url.protocol}//${host}${url.pathname}`, all]
+    .map(percentEncode)
+    .join('&');
 }
 
 /** The fields of a url-encoded form are signed, those of any other body are not. */
 function formFields({ headers, body }: OutgoingRequest): Pair[] {
-  const contentType = Object.entries(headers).find(([name]) => name.toLowerCase() === 'content-type')?.[1];
+  const contentType = getHeader(headers, 'Content-Type');
   if (!contentType?.toLowerCase().startsWith('application/x-www-form-urlencoded') || !body) return [];
   return [...new URLSearchParams(typeof body === 'string' ? body : new TextDecoder().decode(body))];
 }

@@ -11,6 +11,8 @@ export interface ReferenceSources {
   environment?: Readonly<Record<string, unknown>>;
   /** `{{process.name}}`, also `{{process.name.field}}` into a record or JSON text. */
   runtimeVariables?: Readonly<Record<string, unknown>>;
+  /** `{{name}}`, before the environment: what the request's own pre-request script has set. */
+  scriptVariables?: Readonly<Record<string, unknown>>;
   /** `{{namespace.key}}`, by its whole name. */
   providerValues?: ReadonlyMap<string, string>;
 }
@@ -38,7 +40,9 @@ function fill(
   return text.replace(reference, (whole, inner: string, end: string | undefined, at: number) => {
     if (!end) return whole;
     const name = inner.trim();
-    const outside = outsideValue(name, sources);
+    const scripted = ownValue(sources.scriptVariables, name);
+    if (scripted === null) return whole;
+    const outside = scripted === undefined ? outsideValue(name, sources) : valueToText(scripted);
     if (outside !== undefined) return keepLiteral(outside, text[at - 1], text[at + whole.length]);
     if (filling.length === 0) filled.count = 0;
     const isKnown = !isRuntimeName(name) && !filling.includes(name) && filled.count < mostNested;

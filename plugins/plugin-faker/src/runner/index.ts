@@ -1,10 +1,5 @@
-import {
-  mapTexts,
-  type RequestState,
-  type RunnerPluginFactory,
-  replaceReferences,
-  type SectionDocument,
-} from '@pelmor/sdk';
+import type { RequestState, RunnerPluginFactory, SectionDocument } from '@pelmor/sdk';
+import { mapTexts, referenceNames, replaceReferences, someText } from '@pelmor/sdk';
 import { fillFakerReferences } from '../shared/fillFakerReferences';
 
 const createPlugin: RunnerPluginFactory = (context) => ({
@@ -22,15 +17,20 @@ const createPlugin: RunnerPluginFactory = (context) => ({
 
 /** Variables may ask for made-up values, too. A window has filled them by now; a run fills them while it sends. */
 function fillVariablesWithFaker(request: RequestState, { __cliEnv = {} }: SectionDocument): void {
-  const asksFaker = (value: string) => value.includes('$faker.');
-  if (!Object.values(__cliEnv).some(asksFaker)) return;
-  const filled = Object.entries(
-    mapTexts(__cliEnv, (text) => replaceReferences(text, { environment: __cliEnv })),
-  );
-  const environment = Object.fromEntries(filled.filter(([, value]) => asksFaker(value)));
+  const { metadata, ...texts } = request;
+  const sources = { environment: __cliEnv, scriptVariables: metadata?.scriptVariables };
+  const environment: Record<string, string> = {};
+  someText(texts, (text) => {
+    for (const name of referenceNames(text)) {
+      const value = Object.hasOwn(__cliEnv, name) ? replaceReferences(`{{${name}}}`, sources) : '';
+      if (value.includes('$faker.')) environment[name] = value;
+    }
+    return false;
+  });
+  if (Object.keys(environment).length === 0) return;
   Object.assign(
     request,
-    mapTexts(request, (text) => replaceReferences(text, { environment })),
+    mapTexts(texts, (text) => replaceReferences(text, { environment })),
   );
 }
 

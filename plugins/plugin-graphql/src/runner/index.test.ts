@@ -45,6 +45,9 @@ test.each([
   ['# subscription\nquery { a }', '', 'query'],
   ['fragment F on T { a }\nmutation M { b { ...F } }', '', 'mutation'],
   ['subscription { subscription }', ', operationType: query', 'subscription'],
+  ['{ account { id } subscription { plan } }', '', 'query'],
+  ['{ a(b: "} subscription", c: """\n} mutation""") }', '', 'query'],
+  ['fragment subscription on T { a(b: "#") } mutation { b }', '', 'mutation'],
   ['{ query }', ', operationType: mutation', 'mutation'],
 ])('%s (%s) is a %s', async (body, attrs, operationType) => {
   expect(await build(query(body, attrs))).toMatchObject({ operationType });

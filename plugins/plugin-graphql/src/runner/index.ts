@@ -1,4 +1,5 @@
-import { type RunnerPluginFactory, replaceReferences } from '@pelmor/sdk';
+import type { RunnerPluginFactory } from '@pelmor/sdk';
+import { replaceReferences, runnerSources } from '@pelmor/sdk';
 import { fillQuery, readGraphqlRequest } from '../shared/readGraphqlRequest';
 
 const createPlugin: RunnerPluginFactory = (context) => ({
@@ -18,7 +19,7 @@ const createPlugin: RunnerPluginFactory = (context) => ({
       ({ editor, requestState }) => {
         const { body, protocolType } = requestState;
         if (protocolType !== 'graphql' || typeof body !== 'string') return;
-        const sources = { environment: editor.__cliEnv, runtimeVariables: editor.__cliVars };
+        const sources = runnerSources(editor, requestState);
         requestState.body = fillQuery(body, (text) => replaceReferences(text, sources));
       },
       200,

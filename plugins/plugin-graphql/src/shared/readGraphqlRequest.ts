@@ -42,10 +42,23 @@ function readVariables(blocks: PelmBlock[]): string {
   }
 }
 
-/** The kind of the first operation that the query names. */
+const queryToken = /"""(?:\\"""|[\s\S])*?"""|"(?:[^"\\\n]|\\.)*"|#.*|\{\{[^{}]*\}\}|[{}()]|[$@]?\w+/g;
+
+/** The kind of the first operation that the query names: the first word of a definition, never one inside it. */
 function readOperationType(query: string): string | undefined {
-  const withoutComments = query.replace(/#.*$/gm, '');
-  return /(?:^|\})\s*(query|mutation|subscription)\b/.exec(withoutComments)?.[1];
+  let depth = 0;
+  let startsDefinition = true;
+  for (const [token] of query.matchAll(queryToken)) {
+    if (token === '{' || token === '(') depth += 1;
+    else if (token === '}' || token === ')') {
+      depth -= 1;
+      startsDefinition = token === '}';
+    } else if (depth === 0 && /^\w/.test(token)) {
+      if (startsDefinition && /^(query|mutation|subscription)$/.test(token)) return token;
+      startsDefinition = false;
+    }
+  }
+  return undefined;
 }
 
 const encodedQuery = /^\{"query":("(?:[^"\\]|\\.)*")/;

@@ -76,7 +76,7 @@ test('an OAuth 2 token that no request captured comes from the variables of the 
   expect(await value({ oauth2_access_token: 'captured' })).toBe('Bearer {{process.oauth2_access_token}}');
 });
 
-test.each(['digest', 'ntlm', 'hawk', 'atlassianAsap', 'netrc', 'Basic'])(
+test.each(['ntlm', 'hawk', 'atlassianAsap', 'netrc', 'Basic'])(
   '%s is refused, unless the request brings its own header',
   async (kind) => {
     const block = auth(kind, { username: 'a' });

@@ -1,6 +1,7 @@
-import { type RunnerPluginFactory, replaceReferences, toSharedState } from '@pelmor/sdk';
-import { checkAssertions } from '../shared/checkAssertions';
+import type { RunnerPluginFactory } from '@pelmor/sdk';
+import { replaceReferences, runnerSources, toSharedState } from '@pelmor/sdk';
 import { readSharedBlocks } from '../shared/readSharedBlocks';
+import { reportAssertions } from '../shared/reportAssertions';
 import { useTokenAtHand } from './useTokenAtHand';
 
 const createPlugin: RunnerPluginFactory = (context) => ({
@@ -10,19 +11,11 @@ const createPlugin: RunnerPluginFactory = (context) => ({
       ...toSharedState(readSharedBlocks({ type: 'doc', content: blocks })),
     }));
     context.pipeline.registerHook('request-compilation', useTokenAtHand);
-    context.pipeline.registerHook('post-processing', ({ editor, responseState }) => {
-      const entries = checkAssertions(editor.getJSON(), responseState, (text) =>
-        replaceReferences(text, { environment: editor.__cliEnv, runtimeVariables: editor.__cliVars }),
-      );
-      if (entries.length === 0) return;
-      responseState.metadata ??= {};
-      // A document that asks for a 404 is content with one.
-      responseState.metadata.isStatusExpected = entries.some(
-        ({ passed, message }) => passed && /^status (?!exists)/i.test(message),
-      );
-      const earlier = responseState.metadata.reportEntries;
-      responseState.metadata.reportEntries = [...(Array.isArray(earlier) ? earlier : []), ...entries];
-    });
+    context.pipeline.registerHook('post-processing', ({ editor, requestState, responseState }) =>
+      reportAssertions(editor.getJSON(), responseState, (text) =>
+        replaceReferences(text, runnerSources(editor, requestState)),
+      ),
+    );
   },
 });
 

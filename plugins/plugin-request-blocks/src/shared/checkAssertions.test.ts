@@ -1,26 +1,35 @@
+import type { ResponseState } from '@pelmor/sdk';
+import { replaceReferences } from '@pelmor/sdk';
 import { expect, test } from 'vitest';
 import { checkAssertions } from './checkAssertions';
+import { reportAssertions } from './reportAssertions';
 
 const response = {
   status: 200,
   statusText: 'OK',
-  headers: [{ key: 'content-type', value: 'application/json' }],
+  headers: [
+    { key: 'content-type', value: 'application/json' },
+    { key: 'set-cookie', value: 'sid=s3cret' },
+  ],
   contentType: 'application/json',
-  body: '{"items":[{"id":12345678901234567890,"name":"Ada","none":null,"price":10.50,"tags":["a",{"b":1}]}]}',
+  body: '{"token":"s3cret","empty":"","items":[{"id":12345678901234567890,"name":"Ada","none":null,"price":10.50,"tags":["a",{"b":1}]}]}',
   timing: { start: 0, end: 12, duration: 12 },
   bytesContent: 60,
   url: 'http://a.test/',
   error: null,
 };
 
-function check(key: string, value: string) {
+const environment = { NAME: 'Ada', empty: '', field: 'items', answer: '!= x', known: 's3cret' };
+const check = (key: string, value: string) =>
+  checkAssertions(sectionOf(key, value), response, (text) => replaceReferences(text, { environment }))[0];
+
+function sectionOf(key: string, value: string) {
   const cell = (text: string) => ({ type: 'tableCell', content: [{ type: 'paragraph', content: text }] });
   const row = { type: 'tableRow', content: [cell(key), cell(value)] };
-  const section = {
+  return {
     type: 'doc',
     content: [{ type: 'assertions-table', content: [{ type: 'table', content: [row] }] }],
   };
-  return checkAssertions(section, response, (text) => text.replace('{{NAME}}', 'Ada'))[0];
 }
 
 test.each([
@@ -46,6 +55,13 @@ test.each([
     '{}',
   ],
   ['body', 'contains Ada', 'contains Eve'],
+  ['body.{{field}}', 'exists', 'not exists'],
+  ['{{$res.body.{{field}}.length}}', '1', '2'],
+  ['status', '{{$res.status}}', '!= {{$res.status}}'],
+  ['body.items[0].name', '!= {{empty}}', '{{empty}}'],
+  ['body.items[0].name', '!= {{answer}}', '{{answer}}'],
+  ['body.empty', '=', '!= {{empty}}'],
+  ['headers.x-none', 'not exists', 'exists'],
 ])('%s is %s and not %s', (key, holds, fails) => {
   expect(check(key, holds)).toMatchObject({ passed: true });
   expect(check(key, fails)).toMatchObject({ passed: false });
@@ -60,4 +76,39 @@ test('an entry says what was expected and what came', () => {
     actual: 200,
     expected: '200',
   });
+});
+
+test.each([
+  ['body', 'not contains {{nothing}}', 'no value for `nothing`'],
+  ['body.{{nothing}}', 'not exists', 'no value for `nothing`'],
+  ['status', '!= {{$res.body.nothing}}', 'no value for `$res.body.nothing`'],
+  ['body.{{empty}}', 'not exists', 'a name in "body." is empty'],
+  ['status', '!=', 'belong in one cell'],
+  ['body', 'contains', 'belong in one cell'],
+  ['body', 'matches', 'belong in one cell'],
+  ['body', 'contains {{empty}}', 'the value is empty'],
+  ['stauts', '!= 500', 'no "stauts". Begin with status, statusText, headers, body'],
+  ['header.x', 'not exists', 'no "header"'],
+])("%s %s can't be checked and fails", (key, value, reason) => {
+  expect(check(key, value)).toMatchObject({ passed: false, message: expect.stringContaining(reason) });
+});
+
+test.each([
+  ['headers.set-cookie', 'contains other', false],
+  ['body.token', 'other', false],
+  ['body.token', '{{known}}', true],
+])('the entry of %s %s holds no credential', (key, value, passed) => {
+  expect(check(key, value)).toMatchObject({ passed, actual: '••••••' });
+  expect(JSON.stringify(check(key, value))).not.toContain('s3cret');
+});
+
+test.each([
+  [true, ['404', '>= 400', '< 500', 'matches ^4']],
+  [false, ['!= 500', '>= 200', '> 199', 'not contains 5', 'exists', '403']],
+])('a 404 is expected: %s with %j', (expected, cells) => {
+  for (const cell of cells) {
+    const missing: ResponseState = { ...response, status: 404 };
+    reportAssertions(sectionOf('status', cell), missing);
+    expect(missing.metadata?.isStatusExpected, cell).toBe(expected);
+  }
 });

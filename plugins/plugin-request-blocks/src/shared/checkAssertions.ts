@@ -1,102 +1,101 @@
+import type { PelmBlock, ReportEntry, ResponseState } from '@pelmor/sdk';
 import {
+  credentialMask,
   getTable,
   getValueAtPath,
-  type PelmBlock,
-  type ReportEntry,
-  type ResponseState,
+  isSecretName,
+  keepLiteral,
   readableBody,
   readLeniently,
   readLiteral,
+  referenceNames,
+  replaceTemplateVariables,
   valueToText,
 } from '@pelmor/sdk';
+import { checks, isMissing, readOperator } from './assertionOperators';
 
-type Check = (actual: unknown, expected: string) => boolean;
-
-const isMissing = (value: unknown) => value === undefined || value === null;
-const text = (value: unknown) => (isMissing(value) ? '' : valueToText(value));
-const compareNumbers =
-  (holds: (actual: number | bigint, expected: number | bigint) => boolean): Check =>
-  (actual, expected) =>
-    text(actual).trim() !== '' && expected !== '' && holds(toNumber(text(actual)), toNumber(expected));
-
-/** Long ids and amounts keep all of their digits. */
-const toNumber = (written: string) => (/^\s*-?\d+\s*$/.test(written) ? BigInt(written) : Number(written));
-
-/** A number may be written as the response has it, 10.50 for 10.5, and JSON with other blanks and another order. */
-function equals(actual: unknown, expected: string): boolean {
-  if (isMissing(actual)) return expected === 'null';
-  if (text(actual) === expected) return true;
-  if (typeof actual === 'number') return expected !== '' && Number(expected) === actual;
-  const wanted = /^[[{]/.test(expected) ? readLeniently(expected) : undefined;
-  return typeof wanted === 'object' && text(inOrder(readLeniently(actual))) === text(inOrder(wanted));
-}
-
-function inOrder(value: unknown): unknown {
-  if (Array.isArray(value)) return value.map(inOrder);
-  if (typeof value !== 'object' || value === null) return value;
-  const entries = Object.entries(value).map(([key, part]) => [key, inOrder(part)]);
-  return Object.fromEntries(entries.sort(([left], [right]) => (String(left) < String(right) ? -1 : 1)));
-}
-
-/** How a value cell may begin; without one of these the value must be equal. Longer names stand first. */
-const checks: Record<string, Check> = {
-  'not exists': isMissing,
-  exists: (actual) => !isMissing(actual),
-  'not contains': (actual, expected) => !text(actual).includes(expected),
-  contains: (actual, expected) => text(actual).includes(expected),
-  matches: (actual, expected) => new RegExp(expected).test(text(actual)),
-  '!=': (actual, expected) => !equals(actual, expected) && text(actual) !== expected,
-  '>=': compareNumbers((actual, expected) => actual >= expected),
-  '<=': compareNumbers((actual, expected) => actual <= expected),
-  '==': equals,
-  '=': equals,
-  '>': compareNumbers((actual, expected) => actual > expected),
-  '<': compareNumbers((actual, expected) => actual < expected),
-};
+/** Fills `{{name}}`, and leaves what it doesn't know as written. */
+export type Fill = (text: string) => string;
+type ValueAt = (path: string) => unknown;
 
 /**
  * Checks the rows of a section's assertion tables against the response. The first column names a value as
  * capture expressions do (`status`, `headers.content-type`, `body.items[0].id`, `time`), the second says what
- * it must be: `200`, `!= 0`, `< 500`, `contains abc`, `matches ^a`, `exists`.
+ * it must be: `200`, `!= 0`, `< 500`, `contains abc`, `matches ^a`, `exists`. A row that can't be checked fails.
  */
 export function checkAssertions(
   section: PelmBlock,
   response: ResponseState,
-  fill: (text: string) => string = (value) => value,
+  fill: Fill = (value) => value,
 ): ReportEntry[] {
   const rows = getTable('assertions-table', section);
   if (rows.length === 0) return [];
-  const body = readableBody(response.body, response.contentType);
-  const source = { ...response, body, time: response.timing.duration, size: response.bytesContent };
-  // Parsed once for all rows; the whole body is compared as it came.
-  let parsed: { body: unknown } | undefined;
-  const valueAt = (path: string) => {
-    if (!/^body[.[]/.test(path)) return getValueAtPath(source, path);
-    parsed ??= { body: readLeniently(body) };
-    return getValueAtPath(parsed, path);
-  };
-  return rows.map(({ key, value }) => {
-    const path = key.replace(/^\{\{\s*|\s*\}\}$/g, '').replace(/^\$?res\./, '');
-    const actual = valueAt(path);
-    const filled = readLiteral(fill(value)).trim();
-    const written = Object.keys(checks).find((name) => startsWithOperator(filled, name));
-    const operator = written ?? (filled === '' ? 'exists' : '=');
-    const expected = written ? filled.slice(written.length).trim() : filled;
-    const entry = { type: 'assertion' as const, message: `${path} ${operator} ${expected}`.trim(), operator };
-    try {
-      return { ...entry, passed: checks[operator]?.(actual, expected) ?? false, actual, expected };
-    } catch (error) {
-      return {
-        ...entry,
-        passed: false,
-        message: `${entry.message}: ${error instanceof Error ? error.message : error}`,
-      };
-    }
-  });
+  const valueAt = createValueReader(response);
+  return rows.map(({ key, value }) => checkRow(key, value, valueAt, fill));
 }
 
-function startsWithOperator(value: string, operator: string): boolean {
-  if (!value.startsWith(operator)) return false;
-  const rest = value.slice(operator.length);
-  return !/\w$/.test(operator) || rest === '' || /^\s/.test(rest);
+function checkRow(key: string, cell: string, valueAt: ValueAt, fill: Fill): ReportEntry {
+  const writtenPath = key.replace(/^\{\{\s*(\$?res\..*?)\s*\}\}$/, '$1').replace(/^\$?res\./, '');
+  const { operator, operand } = readOperator(cell);
+  const entry = (path: string, expected: string) => ({
+    type: 'assertion' as const,
+    message: `${path} ${operator} ${expected}`.trim(),
+    operator,
+  });
+  try {
+    const path = fillCell(writtenPath, valueAt, fill);
+    const expected = fillCell(operand, valueAt, fill);
+    refuseEmptyOperand(operator, operand, expected);
+    const actual = valueAt(path);
+    const passed = checks[operator]?.(actual, expected) ?? false;
+    if (!path.split(/[.[]/).some(isSecretName)) return { ...entry(path, expected), passed, actual, expected };
+    // What a credential is compared with is one, too.
+    const masked = isMissing(actual) ? actual : credentialMask;
+    return { ...entry(path, operand), passed, actual: masked, expected: operand };
+  } catch (error) {
+    const failed = entry(writtenPath, operand);
+    const reason = error instanceof Error ? error.message : error;
+    return { ...failed, passed: false, message: `${failed.message}: ${reason}` };
+  }
+}
+
+function fillCell(cell: string, valueAt: ValueAt, fill: Fill): string {
+  const filled = fill(cell);
+  const responseValues: Record<string, string> = {};
+  const unresolved = referenceNames(filled).filter((name) => {
+    const value = name.startsWith('$res.') ? valueAt(name.slice('$res.'.length)) : undefined;
+    if (!isMissing(value)) responseValues[name] = keepLiteral(valueToText(value));
+    return isMissing(value);
+  });
+  if (unresolved.length > 0)
+    throw new Error(`no value for ${unresolved.map((name) => `\`${name}\``).join(', ')}`);
+  return readLiteral(replaceTemplateVariables(filled, responseValues));
+}
+
+/** Every text contains and matches the empty one, and nearly every text differs from it. */
+function refuseEmptyOperand(operator: string, operand: string, expected: string): void {
+  if (expected !== '' || /exists$|^=/.test(operator) || (operator === '!=' && operand !== '')) return;
+  const lack = operand === '' ? 'nothing stands behind the operator' : 'the value is empty';
+  throw new Error(`${lack}. Operator and value belong in one cell, as in "${operator} 200"`);
+}
+
+function createValueReader(response: ResponseState): ValueAt {
+  const source = { ...response, time: response.timing.duration, size: response.bytesContent };
+  const names = Object.keys(source).map((name) => name.toLowerCase());
+  // Read and parsed once for all rows; the whole body is compared as it came.
+  let whole: { body: unknown } | undefined;
+  let parsed: { body: unknown } | undefined;
+  return (path) => {
+    const [first = ''] = path.split(/[.[]/);
+    if (!names.includes(first.toLowerCase()))
+      throw new Error(
+        `the response has no "${first}". Begin with status, statusText, headers, body, contentType, url, time or size`,
+      );
+    if (path.split('.').includes('')) throw new Error(`a name in "${path}" is empty`);
+    if (first.toLowerCase() !== 'body') return getValueAtPath(source, path);
+    whole ??= { body: readableBody(response.body, response.contentType) };
+    if (path === first) return getValueAtPath(whole, path);
+    parsed ??= { body: readLeniently(whole.body) };
+    return getValueAtPath(parsed, path);
+  };
 }

@@ -88,3 +88,22 @@ test('a post-request script that fails shows in the response', async () => {
   );
   expect(response).toMatchObject({ statusCode: 200, error: 'Post-request script error: bad (line 1)' });
 });
+
+test.each([
+  [
+    'javascript',
+    ['() => {}', '() => 1', 'async () => "a"'],
+    ['() => null', '() => 0', 'async () => ""', '() => false'],
+  ],
+  ['python', ['lambda: None', '1', 'lambda: [0]'], ['None', '0', '""', '[]', 'lambda: 0', 'False']],
+])('in %s, the checks %j pass and %j fail', async (language, passing, failing) => {
+  const body = [...passing, ...failing].map((check) => `pelmor.test("t", ${check})`).join('\n');
+  const { response } = await runSection(
+    [restApi, scripts],
+    pelm(request, script('post_request_block', body, language)),
+  );
+  expect(response.metadata?.reportEntries).toMatchObject([
+    ...passing.map(() => ({ passed: true })),
+    ...failing.map(() => ({ passed: false })),
+  ]);
+});

@@ -24,7 +24,7 @@ function scriptHost({ __cliEnv, __cliVars = {}, __cliProjectRoot }: SectionDocum
   const sources = { environment: __cliEnv, runtimeVariables: __cliVars };
   return {
     // A variable may be made of others.
-    environment: mapTexts(__cliEnv, (text) => readLiteral(replaceReferences(text, sources))),
+    readEnvironment: () => mapTexts(__cliEnv, (text) => readLiteral(replaceReferences(text, sources))),
     variables: __cliVars,
     execute: (language, wrapper, payload) =>
       executeScript({

@@ -37,7 +37,9 @@ process.stdin.on('end', async () => {
       tests.push(entry);
       const run = async () => {
         try {
-          if (await check() === false) entry.passed = false;
+          // A check that gives nothing is one that throws when it fails.
+          const outcome = await check();
+          entry.passed = outcome === undefined || Boolean(outcome);
         } catch (error) {
           Object.assign(entry, { passed: false, error: String(error?.message ?? error) });
         }

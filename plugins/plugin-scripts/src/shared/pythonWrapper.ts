@@ -43,8 +43,9 @@ class Pelmor:
         entry = {"name": str(name), "passed": True}
         tests.append(entry)
         try:
-            if (check() if callable(check) else check) is False:
-                entry["passed"] = False
+            outcome = check() if callable(check) else check
+            # A function that returns nothing is one that raises when it fails.
+            entry["passed"] = bool(outcome) or (outcome is None and callable(check))
         except Exception as error:
             entry.update(passed=False, error=str(error) or type(error).__name__)
 

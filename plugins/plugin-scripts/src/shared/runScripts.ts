@@ -23,7 +23,8 @@ export interface ScriptResult {
 
 /** What the place that runs the scripts offers: an interpreter, and the variables they read and change. */
 export interface ScriptHost {
-  environment?: Record<string, unknown>;
+  /** Asked only when a script runs: filling all of it would slow down every request. */
+  readEnvironment(): Record<string, unknown> | undefined;
   variables: Record<string, unknown>;
   execute(language: Language, wrapper: string, payload: Record<string, unknown>): Promise<ScriptResult>;
   saveVariables(changed: Record<string, unknown>): void | Promise<void>;
@@ -46,6 +47,8 @@ export async function runPreRequestScript(
   for (const script of readScripts([...own, ...blocks].slice(0, 1))) {
     const result = await run(script, { request }, host);
     addEntries(metadata, result);
+    if (result.modifiedVariables)
+      request.metadata = { ...request.metadata, scriptVariables: result.modifiedVariables };
     if (result.success) continue;
     metadata.scriptCancelled = result.cancelled === true;
     metadata.preScriptError = result.error || (result.cancelled ? '' : 'The script failed.');
@@ -106,7 +109,8 @@ async function run(
   seen: { request: RequestState; response?: object },
   host: ScriptHost,
 ): Promise<ScriptResult> {
-  const { environment, variables } = host;
+  const { variables } = host;
+  const environment = host.readEnvironment();
   const wrapper = language === 'python' ? pythonWrapper : nodeHostWrapper;
   const result = await host.execute(language, wrapper, { script: text, ...seen, environment, variables });
   if (result.error?.endsWith('exited with code null'))

@@ -21,6 +21,9 @@ export interface EnvProfileInfo {
 
 /** The file of the option `--env`: YAML by its extension, else `.env` lines. */
 export async function loadEnvFile(path: string, environment?: string): Promise<VariableMap> {
+  // An unset variable of a build server gives this, and all environments merged would send the last one's values.
+  if (environment?.trim() === '')
+    throw new Error('The name after --environment is empty. Name an environment, or leave the option out.');
   const text = await readFile(path, 'utf8').catch((error) => {
     // The system's text for a folder doesn't name it.
     if (!error.message.includes(path)) error.message += ` '${path}'`;

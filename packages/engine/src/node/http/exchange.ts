@@ -2,11 +2,11 @@ import { type ClientRequest, request as httpRequest, type IncomingMessage } from
 import type { RequestOptions } from 'node:https';
 import { pipeline } from 'node:stream';
 import type { TlsInfo } from '@pelmor/contract';
+import { getHeader } from '../../request/getHeader';
 import { agentFor, basicCredentials } from './agentFor';
 import type { Dispatcher } from './buildDispatcher';
 import { collectBytes } from './collectBytes';
 import { decodeContent } from './decodeContent';
-import { getHeader } from './headers';
 import { RequestFailure } from './requestFailure';
 import { SilenceLimit } from './silenceLimit';
 
@@ -50,6 +50,7 @@ export async function exchange(sent: Exchange, dispatcher: Dispatcher, patient =
   const request = start({
     ...requestOptions(sent, dispatcher),
     agent,
+    ...(secure && dispatcher.proxy && (await identityCheck(url))),
     ...(patient && { autoSelectFamilyAttemptTimeout: 10_000 }),
   });
   // Their size is limited. Beyond a number, Node would leave out the rest without a word.
@@ -93,6 +94,14 @@ export async function exchange(sent: Exchange, dispatcher: Dispatcher, patient =
       resolve({ response, tlsInfo: readTlsInfo(response), readBody, discard });
     };
 
+    // The agent would hand on the proxy's refusal as if the server had sent it.
+    request.once('proxyConnect', ({ statusCode, statusText }: { statusCode: number; statusText: string }) => {
+      if (statusCode === 200) return;
+      silence.end();
+      const refusal = `the proxy refused the tunnel with ${statusCode} ${statusText}`.trim();
+      reject(new RequestFailure(refusal, url, dispatcher));
+      request.destroy();
+    });
     request.once('response', (response) => answer(response));
     request.once('upgrade', (response, socket) => {
       answer(response, true);
@@ -132,10 +141,20 @@ function requestOptions({ url, method, headers }: Exchange, dispatcher: Dispatch
   };
 }
 
+/** Inside a tunnel the agent drops a host that is an IP address, and Node would check against "localhost". */
+async function identityCheck({ hostname }: URL): Promise<RequestOptions> {
+  const { checkServerIdentity } = await import('node:tls');
+  return {
+    checkServerIdentity: (_, certificate) => checkServerIdentity(withoutBrackets(hostname), certificate),
+  };
+}
+
+const withoutBrackets = (hostname: string) => hostname.replace(/^\[|\]$/g, '');
+
 /** "shop.localhost" is this machine, too, though many systems can't say where it is. */
 function serverOf({ hostname }: URL, { proxy }: Dispatcher): { host: string; servername?: string } {
   if (hostname.endsWith('.localhost') && !proxy) return { host: 'localhost', servername: hostname };
-  return { host: hostname.replace(/^\[|\]$/g, '') };
+  return { host: withoutBrackets(hostname) };
 }
 
 /** The hosts that say that they keep connections open. Many others close them after each answer without a word. */

@@ -1,19 +1,13 @@
+import { getHeader } from '../../request/getHeader';
 import type { RequestContent } from './exchange';
 
 export type HeaderRecord = Record<string, string>;
 
-const matching = (headers: HeaderRecord, name: string) =>
-  Object.keys(headers).filter((key) => key.toLowerCase() === name.toLowerCase());
-
-export const hasHeader = (headers: HeaderRecord, name: string): boolean => matching(headers, name).length > 0;
-
-export function getHeader(headers: HeaderRecord, name: string): string | undefined {
-  const [key] = matching(headers, name);
-  return key === undefined ? undefined : headers[key];
-}
+export const hasHeader = (headers: HeaderRecord, name: string): boolean =>
+  getHeader(headers, name) !== undefined;
 
 export function deleteHeader(headers: HeaderRecord, name: string): void {
-  for (const key of matching(headers, name)) delete headers[key];
+  for (const key of Object.keys(headers)) if (key.toLowerCase() === name.toLowerCase()) delete headers[key];
 }
 
 export function applyDefaultRequestHeaders(headers: HeaderRecord, url: URL, connection = 'close'): void {

@@ -5,6 +5,7 @@ import { forwardProxy } from '../testing/forwardProxy';
 import { listenLocally } from '../testing/listenLocally';
 import { headerValues, recordingServer } from '../testing/recordingServer';
 import { selfSignedCertificate } from '../testing/selfSignedCertificate';
+import { agentFor } from './agentFor';
 import { buildDispatcher, type TransportSettings } from './buildDispatcher';
 import type { Exchange } from './exchange';
 import { sendHttp } from './sendHttp';
@@ -130,6 +131,36 @@ test('a proxy gets its credentials, and the server and the environment never do'
   expect(JSON.stringify(process.env)).not.toContain(String(proxy.port));
 });
 
+const through = (port: number): TransportSettings => ({
+  proxy: {
+    enabled: true,
+    activeProxyId: 'p',
+    proxies: [{ id: 'p', name: 'Office', host: '127.0.0.1', port, auth: false }],
+  },
+});
+
+test.each([
+  ['IP:127.0.0.1', { tlsInfo: { isSecure: true } }],
+  ['DNS:localhost', { code: 'ERR_TLS_CERT_ALTNAME_INVALID' }],
+])('through a proxy, a certificate for %s is checked against the address', async (name, outcome) => {
+  const certificate = await selfSignedCertificate(name);
+  const url = `https://${(await recordingServer(undefined, certificate)).host}/`;
+  const settings = through((await forwardProxy()).port);
+  const agent = await agentFor(true, buildDispatcher(settings, url).dispatcher);
+  Object.assign(agent, { options: { ca: certificate.cert } });
+  expect(await send(url, {}, settings).catch((error) => error)).toMatchObject(outcome);
+});
+
+test("a proxy's refusal of a tunnel is a failure, and that of a plain request a response", async () => {
+  const refusal = 'HTTP/1.1 407 Who Are You\r\nConnection: close\r\nContent-Length: 2\r\n\r\nno';
+  const port = await listenLocally(createServer((socket) => socket.once('data', () => socket.end(refusal))));
+  await expect(send('https://a.test/', {}, through(port))).rejects.toMatchObject({
+    name: 'RequestFailure',
+    message: `The request to a.test through the proxy 127.0.0.1:${port} failed: the proxy refused the tunnel with 407 Who Are You`,
+  });
+  expect((await send('http://a.test/', {}, through(port))).status).toBe(407);
+});
+
 test('a connection that the server gave up is replaced, unless the request might then arrive twice', async () => {
   const used = new Set<unknown>();
   const server = await recordingServer(({ target }, response) => {
@@ -192,8 +223,7 @@ test('silence ends a request before and inside the answer, and a broken answer i
   ])
     await expect(send(url, {}, settings)).rejects.toThrow(reason);
 
-  const proxy = { id: 'p', name: 'Office', host: '127.0.0.1', port: Number(new URL(url).port), auth: false };
-  const throughProxy = { ...settings, proxy: { enabled: true, activeProxyId: 'p', proxies: [proxy] } };
+  const throughProxy = { ...settings, ...through(Number(new URL(url).port)) };
   await expect(send('https://a.test/', {}, throughProxy)).rejects.toThrow(/no answer within 0.05 seconds/);
 });
 

@@ -10,7 +10,11 @@ export interface SendHttpOptions {
   credentialNames?: readonly string[];
   /** Asked again for every address that a redirect names; absent, connections are direct. */
   dispatcherFor?(url: string): Dispatcher;
+  answerChallenge?: AnswerChallenge | undefined;
 }
+
+/** The `Authorization` header for the `WWW-Authenticate` header of a 401, with which the request is repeated once. */
+export type AnswerChallenge = (challenges: string, sent: Exchange) => string | undefined;
 
 export interface HttpResult {
   status: number;
@@ -20,6 +24,8 @@ export interface HttpResult {
   httpVersion: string;
   /** Of the connection to the first address. */
   tlsInfo?: TlsInfo;
+  /** What answered the last challenge. */
+  authorization?: string;
 }
 
 const mostRedirects = 20;
@@ -29,11 +35,28 @@ export async function sendHttp(sent: Exchange, options: SendHttpOptions): Promis
   const dispatcherFor = options.dispatcherFor ?? ((url) => buildDispatcher({}, url).dispatcher);
   let current = sent;
   let tlsInfo: TlsInfo | undefined;
+  let authorization: string | undefined;
+  let { answerChallenge } = options;
   for (let count = 0; ; count++) {
-    const answer = await exchange(current, dispatcherFor(current.url.href));
+    const dispatcher = dispatcherFor(current.url.href);
+    let answer = await exchange(current, dispatcher);
     if (count === 0) tlsInfo = answer.tlsInfo;
+    // Also on the way back: another server must not choose what is asked for in the user's name.
+    if (count > 0 && current.url.origin !== sent.url.origin) answerChallenge = undefined;
+    const { statusCode, headers } = answer.response;
+    const answered =
+      statusCode === 401 && answerChallenge?.(readHeaderBytes(headers['www-authenticate'] ?? ''), current);
+    if (answered) {
+      answer.discard();
+      authorization = answered;
+      // The answer holds for this address alone, so a redirect goes on without it.
+      answer = await exchange(
+        { ...current, headers: { ...current.headers, Authorization: answered } },
+        dispatcher,
+      );
+    }
     const next = options.followRedirects ? redirected(current, answer, options.credentialNames) : undefined;
-    if (!next) return { ...(await readResult(answer)), tlsInfo };
+    if (!next) return { ...(await readResult(answer)), tlsInfo, authorization };
     answer.discard();
     if (count === mostRedirects)
       throw new Error(`${sent.url.host} redirected the request more than ${mostRedirects} times.`);

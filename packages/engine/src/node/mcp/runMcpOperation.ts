@@ -2,7 +2,8 @@ import { Client } from '@modelcontextprotocol/sdk/client/index.js';
 import { StreamableHTTPClientTransport } from '@modelcontextprotocol/sdk/client/streamableHttp.js';
 import { ResultSchema } from '@modelcontextprotocol/sdk/types.js';
 import type { McpRequest } from '@pelmor/contract';
-import { getHeader, type HeaderRecord } from '../http/headers';
+import { getHeader } from '../../request/getHeader';
+import type { HeaderRecord } from '../http/headers';
 import { discoverMcpAuthorizeUrl } from './discoverMcpAuthorizeUrl';
 import { getMcpOAuthToken } from './mcpOAuthTokens';
 

@@ -2,8 +2,10 @@ import { createHash } from 'node:crypto';
 import type { RequestAuth } from '@pelmor/contract';
 import { authorizeRequest, fillCredentials } from '../../authentication/authorizeRequest';
 import type { ReplaceVariables } from '../../variables/unresolvedVariables';
+import { digestAuthorization } from '../http/digestAuthorization';
 import type { RequestContent } from '../http/exchange';
-import type { HeaderRecord } from '../http/headers';
+import { type HeaderRecord, hasHeader } from '../http/headers';
+import type { AnswerChallenge } from '../http/sendHttp';
 
 export interface FinishedRequest {
   method: string;
@@ -12,13 +14,21 @@ export interface FinishedRequest {
   content?: RequestContent;
 }
 
-/** Adds the headers of credentials that are encoded or signed, which needs the request as it goes out. */
+/**
+ * Adds the headers of credentials that are encoded or signed, which needs the request as it goes out. Digest
+ * credentials wait for the server's challenge: what answers it is given back.
+ */
 export async function addCredentials(
   auth: RequestAuth,
   { content, ...request }: FinishedRequest,
   replace: ReplaceVariables,
-): Promise<void> {
+): Promise<AnswerChallenge | undefined> {
   const filled = await fillCredentials(auth, replace);
+  if (filled.type === 'digest-auth') {
+    const { enabled, config } = filled;
+    if (!enabled || !config || hasHeader(request.headers, 'Authorization')) return undefined;
+    return (challenges, sent) => digestAuthorization(config, challenges, sent);
+  }
   const body = content instanceof Uint8Array ? content : undefined;
   const hashBody = async () => {
     const hash = createHash('sha256');
@@ -27,4 +37,5 @@ export async function addCredentials(
     return hash.digest('hex');
   };
   Object.assign(request.headers, await authorizeRequest(filled, { ...request, body, hashBody }));
+  return undefined;
 }

@@ -1,8 +1,9 @@
 import type { KeyValueRow, RequestState } from '@pelmor/contract';
+import { getHeader } from '../../request/getHeader';
 import { readLiteral } from '../../variables/literalText';
 import { assertRequestResolved } from '../../variables/unresolvedVariables';
 import type { RequestContent } from '../http/exchange';
-import { deleteHeader, getHeader, type HeaderRecord, hasHeader } from '../http/headers';
+import { deleteHeader, type HeaderRecord, hasHeader } from '../http/headers';
 import { mimeTypeForPath } from './mimeTypeForPath';
 import { type FormPart, multipartContent } from './multipartContent';
 import type { ResolvedRequest } from './resolveRequest';

@@ -95,5 +95,14 @@ function addQuery(url: string, rows: readonly KeyValueRow[]): string {
 /** Fills the first `{key}` of the URL; the braces of a `{{key}}` belong to a variable. */
 function fillSegment(url: string, key: string, value: string): string {
   const name = key.replace(/[.*+?^${}()|[\]\\]/g, '\\$&');
-  return url.replace(new RegExp(`(?<!\\{)\\{${name}\\}(?!\\})`), () => encode(value));
+  return url.replace(new RegExp(`(?<!\\{)\\{${name}\\}(?!\\})`), (place, at: number) => {
+    const [before, after] = [url.slice(0, at), url.slice(at + place.length)];
+    const segment = `${before.split(/[/\\]/).at(-1)}${encode(value)}${after.split(/[/\\?#]/)[0]}`;
+    // `URL` resolves these, encoded or not, and the request would go to another address than the one shown.
+    if (!/[?#]/.test(before) && /^(\.|%2e){1,2}$/i.test(segment))
+      throw new Error(
+        `The path parameter "${readLiteral(key)}" makes its segment "${segment}", which would send the request to another address. Give it another value.`,
+      );
+    return encode(value);
+  });
 }

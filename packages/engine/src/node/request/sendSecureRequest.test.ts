@@ -179,3 +179,52 @@ test('credentials are encoded after their variables are filled, and signed over 
   );
   expect(server.requests).toHaveLength(2);
 });
+
+test.each([
+  ['/users/7/{id}', '..', undefined],
+  ['/users/7/{id}/more?a=1', '.', undefined],
+  ['/users/7/%2E{id}', '.', undefined],
+  ['/users/7/{id}', '...', '/users/7/...'],
+  ['/users/7/{id}.json', '..', '/users/7/...json'],
+  ['/users/7?from=/{id}', '..', '/users/7?from=/..'],
+])('%s with the path value %s goes to %s', async (path, value, target) => {
+  const server = await recordingServer();
+  const sending = send({ url: server.host + path, pathParams: rows(['id', value]) });
+  await (target ? sending : expect(sending).rejects.toThrow('The path parameter "id"'));
+  expect(server.requests[0]?.target).toBe(target);
+});
+
+const digest: RequestState['auth'] = {
+  enabled: true,
+  type: 'digest-auth',
+  config: { username: '{{name}}', password: '{{API_KEY}}', realm: '', algorithm: 'MD5' },
+};
+const challenge = { 'www-authenticate': 'Digest realm="r", nonce="n", qop="auth"' };
+
+test('a digest challenge is answered once, with the file sent again', async () => {
+  const project = await temporaryProject({ 'data.bin': 'abc' });
+  const server = await recordingServer((_request, response) => response.writeHead(401, challenge).end());
+  const { status, requestMeta } = await send(
+    { method: 'PUT', url: `${server.host}/a?b=1`, binary: 'data.bin', auth: digest },
+    { readFile: requestFileReader(project.root) },
+  );
+  expect(status).toBe(401);
+  expect(server.requests.map((sent) => [`${sent.body}`, ...headerValues(sent, 'Authorization')])).toEqual([
+    ['abc'],
+    ['abc', expect.stringMatching(/^Digest username="Ada", .*uri="\/a\?b=1"/)],
+  ]);
+  expect(requestMeta.headers.at(-1)?.key).toBe('Authorization');
+});
+
+test('digest credentials answer their own origin alone, and no session goes without them', async () => {
+  const other = await recordingServer((_request, response) => response.writeHead(401, challenge).end());
+  const server = await recordingServer((sent, response) => {
+    const location = sent.target === '/' ? '/moved' : `http://${other.host}/`;
+    const isAnswered = headerValues(sent, 'Authorization').join().includes(`uri="${sent.target}"`);
+    response.writeHead(isAnswered ? 302 : 401, { ...challenge, location }).end();
+  });
+  expect((await send({ url: server.host, auth: digest })).status).toBe(401);
+  expect(server.requests.map(({ target }) => target)).toEqual(['/', '/', '/moved', '/moved']);
+  expect(other.requests.map((sent) => headerValues(sent, 'Authorization'))).toEqual([[]]);
+  await expect(send({ url: `ws://${server.host}`, auth: digest })).rejects.toThrow('Digest authentication');
+});

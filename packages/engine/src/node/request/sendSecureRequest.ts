@@ -24,8 +24,13 @@ export async function sendSecureRequest(
   const scheme = url.protocol.slice(0, -1);
   const isSubscription = state.protocolType === 'graphql' && state.operationType === 'subscription';
   const isHttp = scheme === 'http' || scheme === 'https';
-  if (!isHttp || isSubscription || state.protocolType === 'mcp')
-    await authorize(state, { method: 'GET', url: resolved.url, headers: resolved.headers }, adapter);
+  if (!isHttp || isSubscription || state.protocolType === 'mcp') {
+    const opening = { method: 'GET', url: resolved.url, headers: resolved.headers };
+    if (await authorize(state, opening, adapter))
+      throw new Error(
+        "Digest authentication can't open a WebSocket, gRPC, subscription or MCP session. Choose another kind in the auth block.",
+      );
+  }
 
   // Before the scheme is looked at: most subscriptions have a ws address, which would give a plain WebSocket.
   if (isSubscription) return handoff('graphql-subscription', resolved, state);
@@ -39,9 +44,9 @@ export async function sendSecureRequest(
 }
 
 async function authorize(state: RequestState, request: FinishedRequest, adapter: SendSecureAdapter) {
-  if (!state.auth) return;
+  if (!state.auth) return undefined;
   const { addCredentials } = await import('./addCredentials');
-  await addCredentials(state.auth, request, adapter.replaceVar);
+  return addCredentials(state.auth, request, adapter.replaceVar);
 }
 
 const handoff = (
@@ -66,21 +71,23 @@ async function sendOverHttp(
   const { headers, credentialNames } = resolved;
   const method = (state.method || 'GET').trim().toUpperCase();
   const { content, summary, summaryType } = await buildContent(state, method, resolved, adapter);
-  await authorize(state, { method, url: resolved.url, headers, content }, adapter);
-  addUrlCredentials(headers, url);
+  const answerChallenge = await authorize(state, { method, url: resolved.url, headers, content }, adapter);
+  if (!answerChallenge) addUrlCredentials(headers, url);
   applyDefaultRequestHeaders(headers, url, adapter.keepConnections ? 'keep-alive' : 'close');
   addContentLength(headers, method, content);
 
   const { getDispatcher } = adapter;
   const proxyInfo = getDispatcher?.(resolved.url).proxyInfo;
-  const { httpVersion, tlsInfo, ...answer } = await sendHttp(
+  const { httpVersion, tlsInfo, authorization, ...answer } = await sendHttp(
     { method, url, headers, content },
     {
       followRedirects: adapter.followRedirects !== false,
       credentialNames,
+      answerChallenge,
       ...(getDispatcher && { dispatcherFor: (target) => getDispatcher(target).dispatcher }),
     },
   );
+  if (authorization) headers.Authorization = authorization;
   return {
     kind: 'http',
     ...answer,
