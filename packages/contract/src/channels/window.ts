@@ -1,5 +1,5 @@
 import { message, pushed, request } from '../channel';
-import type { UnsavedSaveAck } from '../records/windowState';
+import type { ClosingDraft, UnsavedSaveAck } from '../records/windowState';
 
 export const windowChannels = {
   'mainwindow:minimize': request<() => void>(),
@@ -16,7 +16,9 @@ export const windowChannels = {
 export const unsavedChannels = {
   'files:queryUnsavedTabs': pushed<[requestId: string]>(),
   'files:saveUnsavedForPaths':
-    pushed<[requestId: string, paths: string[], options: { includeUntitled?: boolean }]>(),
+    pushed<
+      [requestId: string, paths: string[], options: { includeUntitled?: boolean; closing?: ClosingDraft }]
+    >(),
 };
 export const unsavedReplyPrefixes = {
   'files:unsavedTabsReply:': message<[titles: string[]]>(),

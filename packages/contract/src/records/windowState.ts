@@ -83,6 +83,14 @@ export interface WindowAppState {
   extensions: ExtensionRecord[];
 }
 
+/** The draft of a tab that closes once its page has saved it. */
+export interface ClosingDraft {
+  tab: PanelTab;
+  text: string;
+  /** As for `files:write`. */
+  loadedHash?: string;
+}
+
 /** The answer of a page that was asked to save its unsaved tabs. */
 export interface UnsavedSaveAck {
   cancelled: boolean;

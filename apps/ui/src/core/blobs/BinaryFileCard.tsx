@@ -12,7 +12,7 @@ import {
   SquareTerminal,
 } from 'lucide-react';
 import type { ReactNode } from 'react';
-import { fileName } from '../file-system/paths';
+import { fileName } from '../helpers/paths';
 import { formatBytes } from './formatBytes';
 
 const icons: Record<FileCategory, LucideIcon> = {

@@ -4,6 +4,7 @@ import { useCommandKeys } from '../commands/useCommandKeys';
 import { HelpModal } from '../elements/HelpModal';
 import { TipLayer } from '../elements/TipLayer';
 import { useAppState } from '../project/useAppState';
+import { Slot } from '../slots/Slot';
 
 /** Holds the window back until its state is known. */
 function AppStateGate({ children }: { children: ReactNode }): ReactNode {
@@ -20,6 +21,7 @@ export function RootRouteComponent(): ReactNode {
   return (
     <AppStateGate>
       <Outlet />
+      <Slot name="window" />
       <HelpModal />
       <TipLayer />
     </AppStateGate>

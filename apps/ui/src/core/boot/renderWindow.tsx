@@ -4,10 +4,11 @@ import { RouterProvider } from '@tanstack/react-router';
 import type { ReactNode } from 'react';
 import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
+import { followExtensionHook, publishEditorFramework, publishPageGlobals } from '../../plugins/pageGlobals';
+import { getQueryClient } from '../cache/queryClient';
 import { AppErrorBoundary } from '../elements/ErrorBoundary';
 import { Toaster } from '../elements/Toaster';
-import { followExtensionHook, publishEditorFramework, publishPageGlobals } from './pageGlobals';
-import { getQueryClient } from './queryClient';
+import { features } from './features';
 import { router } from './router';
 import { startPage } from './startPage';
 
@@ -35,8 +36,7 @@ export async function renderWindow(connection: PageConnection): Promise<void> {
     ),
   );
   requestIdleCallback(async () => {
-    // Read only when the first document opens, it would miss the first letters that are typed there.
-    await import('../editors/CodeEditor').catch(() => {});
+    await Promise.allSettled(features.map(({ whenIdle }) => whenIdle?.()));
     await publishEditorFramework();
   });
 }

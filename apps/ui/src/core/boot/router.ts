@@ -5,8 +5,8 @@ import {
   createRoute,
   createRouter,
 } from '@tanstack/react-router';
+import { getQueryClient } from '../cache/queryClient';
 import { AppLayout } from '../layout/AppLayout';
-import { getQueryClient } from './queryClient';
 import { RootRouteComponent } from './RootRouteComponent';
 
 export const rootRoute = createRootRouteWithContext<{ queryClient: QueryClient }>()({

@@ -1,5 +1,5 @@
 import { hashKey, type QueryClient, type QueryKey } from '@tanstack/react-query';
-import { getQueryClient } from '../boot/queryClient';
+import { getQueryClient } from './queryClient';
 
 /** Has everything below these keys read again from the core, once, however often a burst of events names a key. */
 export async function refresh(...keys: QueryKey[]): Promise<void> {

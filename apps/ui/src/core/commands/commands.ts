@@ -1,11 +1,8 @@
-import { windowCommands } from '../layout/windowCommands';
-import { sidebarCommands } from '../sidebar/sidebarCommands';
-import { tabCommands } from '../tabs/tabCommands';
 import type { Command } from './command';
 import { runCommand } from './runCommand';
 
-/** Every command of the window; keys, menus and the command palette read this one list. */
-export const commands: Command[] = [...windowCommands, ...tabCommands, ...sidebarCommands];
+/** Every command that the features handed in; keys, menus and the command palette read this one list. */
+export const commands: Command[] = [];
 
 export const commandNamed = (name: string): Command | undefined =>
   commands.find((command) => command.name === name);

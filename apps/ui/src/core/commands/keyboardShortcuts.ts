@@ -1,5 +1,4 @@
-/** The user agent tells the system before the core is connected. */
-export const isMac = /mac/i.test(globalThis.navigator?.userAgent ?? '');
+import { isMac } from '../helpers/isMac';
 
 const ALT = 1;
 const CTRL = 2;

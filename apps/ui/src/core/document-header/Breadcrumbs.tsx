@@ -1,9 +1,9 @@
 import { ChevronRight, Folder } from 'lucide-react';
 import { DropdownMenu } from 'radix-ui';
 import { Fragment, type ReactNode, useEffect, useRef } from 'react';
-import { openFileInMainTab } from '../explorer/openFileInMainTab';
-import { cachedPanelTabs } from '../tabs/panelTabs';
-import { focusTabContent } from '../tabs/useTabFocusStore';
+import { cachedPanelTabs } from '../cache/cachedTabs';
+import { focusTabContent } from '../focus/useTabFocusStore';
+import { openFileInMainTab } from '../tabs/openFileInMainTab';
 import type { breadcrumbPath } from './breadcrumbPath';
 import { FolderMenuItems, folderMenuClasses } from './FolderMenuItems';
 

@@ -2,6 +2,7 @@ import type { TabContent } from '@pelmor/contract';
 import type { ReactNode } from 'react';
 import { useActiveProject } from '../project/useAppState';
 import { FindReplaceBar } from '../search/FindReplaceBar';
+import { Slot } from '../slots/Slot';
 import { Breadcrumbs } from './Breadcrumbs';
 import { breadcrumbPath } from './breadcrumbPath';
 import { EditorActionsMenu } from './EditorActionsMenu';
@@ -21,6 +22,7 @@ export function DocumentHeader({ document }: { document: TabContent }): ReactNod
         <div className="flex h-6 shrink-0 items-center gap-2 pr-1 pl-3 text-xs text-text-muted">
           {path && <Breadcrumbs path={path} />}
           <div className="ml-auto flex shrink-0 items-center gap-0.5">
+            <Slot name="documentActions" document={document} />
             {runsAsScript && <RunScriptButton source={source} />}
             {isRequestDocument ? (
               <EditorActionsMenu actionsToDisplay={actions} tab={tab} />

@@ -5,8 +5,8 @@ import type { ReactNode } from 'react';
 import { bridge } from '../bridge';
 import { cacheKeys } from '../cache/cacheKeys';
 import { classes } from '../elements/classes';
+import { renderFileTreeIcon } from '../elements/FileIcon';
 import { menuClasses } from '../elements/menuClasses';
-import { renderFileTreeIcon } from '../explorer/FileIcon';
 
 export const folderMenuClasses = classes(menuClasses.panel, 'max-h-72 max-w-80 min-w-45');
 

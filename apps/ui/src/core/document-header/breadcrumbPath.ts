@@ -1,4 +1,4 @@
-import { withSlashes } from '../file-system/paths';
+import { withSlashes } from '../helpers/paths';
 
 interface BreadcrumbPath {
   projectName: string;

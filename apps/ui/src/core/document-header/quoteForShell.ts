@@ -1,4 +1,4 @@
-import { fileName } from '../file-system/paths';
+import { fileName } from '../helpers/paths';
 
 /** A path as one word of a shell's command line, whatever stands in it. */
 export function quoteForShell(path: string, shellPath: string): string {

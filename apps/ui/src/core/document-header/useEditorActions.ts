@@ -1,7 +1,7 @@
 import type { TabContent } from '@pelmor/contract';
 import { type EditorAction, usePluginStore } from '../../plugins/usePluginStore';
+import { useEditorStore } from '../drafts/useEditorStore';
 import { useActiveEditorStore } from '../editors/useActiveEditorStore';
-import { useEditorStore } from '../editors/useEditorStore';
 
 /** The plugins' actions for a document as it reads now. Without any, typing redraws nothing here. */
 export function useEditorActions(document: TabContent): { tab: TabContent; actions: EditorAction[] } {

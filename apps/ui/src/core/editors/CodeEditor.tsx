@@ -1,8 +1,8 @@
 import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react';
-import { followFile, takeFile } from '../file-system/followFiles';
+import { followFile, takeFile } from '../drafts/followFiles';
+import { useEditorStore } from '../drafts/useEditorStore';
 import { FileEditor } from './code/FileEditor';
 import { EditorNotices } from './EditorNotices';
-import { useEditorStore } from './useEditorStore';
 
 export interface CodeEditorProps {
   tabId: string;

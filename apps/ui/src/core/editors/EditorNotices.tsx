@@ -1,8 +1,8 @@
 import { LoaderCircle, TriangleAlert } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { useStore } from 'zustand';
+import { decideOnChangedFile, useChangedFilesStore } from '../drafts/followFiles';
 import { Button } from '../elements/Button';
-import { decideOnChangedFile, useChangedFilesStore } from '../file-system/followFiles';
 import type { FileEditor } from './code/FileEditor';
 
 interface NoticeProps {

@@ -1,6 +1,6 @@
 import type { EditorView } from '@codemirror/view';
 import { create } from 'zustand';
-import { without } from './useEditorStore';
+import { without } from '../drafts/useEditorStore';
 
 export interface ActiveCodeEditor {
   tabId: string | null;

@@ -1,7 +1,7 @@
 import { X } from 'lucide-react';
 import { Dialog as Primitive } from 'radix-ui';
 import { type ComponentProps, type ReactNode, useRef } from 'react';
-import { focusMainPanel } from '../tabs/focusMainPanel';
+import { focusMainPanel } from '../focus/focusMainPanel';
 import { classes } from './classes';
 
 export const overlayClasses =

@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import { isMac } from '../commands/keyboardShortcuts';
+import { isMac } from '../helpers/isMac';
 import { classes } from './classes';
 import { keyName, splitKeyCombo } from './splitKeyCombo';
 

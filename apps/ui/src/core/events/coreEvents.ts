@@ -1,9 +1,8 @@
 import type { ArgsOf, Events } from '@pelmor/contract';
 import type { QueryKey } from '@tanstack/react-query';
+import { tabContentKeysOf } from '../cache/cachedTabs';
 import { cacheKeys } from '../cache/cacheKeys';
-import { withSlashes } from '../file-system/paths';
-import { useFileRenameStore } from '../project/useFileRenameStore';
-import { tabContentKeysOf } from '../tabs/panelTabs';
+import { withSlashes } from '../helpers/paths';
 
 export type CoreEventName = keyof Events & string;
 export type CoreEventPayload<Name extends CoreEventName> = ArgsOf<Events[Name]>[0];
@@ -12,12 +11,14 @@ export type CoreEventPayload<Name extends CoreEventName> = ArgsOf<Events[Name]>[
 export interface Reaction<Name extends CoreEventName> {
   /** Once, before anything is read again. */
   before?: 'dropGitQueries';
-  /** Milliseconds after the last event of a burst until `refreshes` are read again. */
+  /** Debounce: milliseconds after the last event of a burst until `refreshes` are read again. */
   settle?: number;
   refreshes?: QueryKey[] | ((payload: CoreEventPayload<Name>) => QueryKey[]);
   /** Passed on to `useCoreEvent`: at once, or every event of the burst once it has settled. */
   relayed?: 'atOnce' | 'whenSettled';
 }
+
+export type Reactions = { [Name in CoreEventName]?: Reaction<Name> };
 
 const environmentKeys = [cacheKeys.environmentKeys(), cacheKeys.fileEnvironment()];
 const deletion: Reaction<'file:delete'> & Reaction<'directory:delete'> = {
@@ -27,11 +28,8 @@ const deletion: Reaction<'file:delete'> & Reaction<'directory:delete'> = {
 };
 const relayed = { relayed: 'atOnce' } as const;
 
-/** A tree that is read again would take away the name being typed into it. */
-const fileTree = () => (useFileRenameStore.getState().isRenaming ? [] : [cacheKeys.fileTree()]);
-
-/** Every event that the page as a whole reacts to. A component hears a relayed one through `useCoreEvent`. */
-export const coreEvents: { [Name in CoreEventName]?: Reaction<Name> } = {
+/** The frame's own reactions; features hand in theirs. A component hears a relayed event through `useCoreEvent`. */
+export const coreEvents: Reactions = {
   'state:ready': {
     refreshes: [cacheKeys.appState(), cacheKeys.extensions(), cacheKeys.sidebarTabs(), cacheKeys.projects()],
   },
@@ -78,18 +76,11 @@ export const coreEvents: { [Name in CoreEventName]?: Reaction<Name> } = {
     refreshes: [cacheKeys.panelTabs(), cacheKeys.tabContent(), cacheKeys.appState(), cacheKeys.env()],
     relayed: 'atOnce',
   },
-  'file:create': relayed,
-  'file:create-pelm': relayed,
-  'file:create-inherited-config': relayed,
-  'directory:create': relayed,
-  'file:delete-start': relayed,
   'file:delete': deletion,
   'directory:delete': deletion,
-  'file:delete-complete': relayed,
-  'file:bulk-delete-complete': relayed,
   'files:tree:changed': {
     settle: 400,
-    refreshes: () => [...fileTree(), cacheKeys.env(), ...environmentKeys],
+    refreshes: [cacheKeys.env(), ...environmentKeys],
   },
   'file:changed': {
     refreshes: ({ path }) => [
@@ -109,7 +100,7 @@ export const coreEvents: { [Name in CoreEventName]?: Reaction<Name> } = {
 
   'git:changed': {
     settle: 400,
-    refreshes: () => [...fileTree(), cacheKeys.gitBranches(), cacheKeys.gitStatus(), cacheKeys.gitLog()],
+    refreshes: [cacheKeys.gitBranches(), cacheKeys.gitStatus(), cacheKeys.gitLog()],
     relayed: 'whenSettled',
   },
   'git:clone:progress': relayed,

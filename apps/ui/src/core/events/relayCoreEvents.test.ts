@@ -1,9 +1,9 @@
 import { createBridge, type Listener, type PageConnection } from '@pelmor/contract';
 import type { QueryKey } from '@tanstack/react-query';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
-import { getQueryClient } from '../boot/queryClient';
 import { provideBridge } from '../bridge';
 import { cacheKeys } from '../cache/cacheKeys';
+import { getQueryClient } from '../cache/queryClient';
 import { onCoreEvent, relayCoreEvents } from './relayCoreEvents';
 
 const listeners = new Map<string, Listener>();

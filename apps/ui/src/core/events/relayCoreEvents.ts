@@ -1,6 +1,12 @@
 import { bridge } from '../bridge';
 import { refresh, removeGitQueries } from '../cache/refresh';
-import { type CoreEventName, type CoreEventPayload, coreEvents, type Reaction } from './coreEvents';
+import {
+  type CoreEventName,
+  type CoreEventPayload,
+  coreEvents,
+  type Reaction,
+  type Reactions,
+} from './coreEvents';
 
 type Handler = (payload: never) => void;
 const handlers = new Map<CoreEventName, Set<Handler>>();
@@ -25,7 +31,7 @@ function relay(name: CoreEventName, payload: unknown): void {
   }
 }
 
-/** Answers one event as its row in `coreEvents` says. */
+/** Answers one event as one row says. */
 function reactTo<Name extends CoreEventName>(name: Name, reaction: Reaction<Name>) {
   let burst: CoreEventPayload<Name>[] = [];
   let timer: ReturnType<typeof setTimeout> | undefined;
@@ -49,9 +55,19 @@ function reactTo<Name extends CoreEventName>(name: Name, reaction: Reaction<Name
 }
 
 /** The page's one subscription to these events; at boot, before anything else listens. */
-export function relayCoreEvents(): void {
-  for (const [name, reaction] of Object.entries(coreEvents)) {
-    const react = reactTo(name as CoreEventName, reaction as Reaction<CoreEventName>);
-    bridge.ipc.on(name, (_event, payload) => react(payload));
+export function relayCoreEvents(ofFeatures: Reactions[] = []): void {
+  const rows = [coreEvents, ...ofFeatures].flatMap((table) => Object.entries(table));
+  for (const name of new Set(rows.map(([name]) => name as CoreEventName))) {
+    const reactions = rows
+      .filter(([named]) => named === name)
+      .map(([, row]) => row as Reaction<CoreEventName>);
+    // However many features ask for an event, its handlers hear it once.
+    const relaying = reactions.find(({ relayed }) => relayed);
+    const listeners = reactions.map((row) =>
+      reactTo(name, row === relaying ? row : { ...row, relayed: undefined }),
+    );
+    bridge.ipc.on(name, (_event, ...[payload]) => {
+      for (const listener of listeners) listener(payload);
+    });
   }
 }

@@ -2,12 +2,12 @@ import type { FileTreeNode } from '@pelmor/contract';
 import { ChevronRight, ChevronsDownUp, ChevronsUpDown } from 'lucide-react';
 import { memo, type ReactNode, useState } from 'react';
 import { classes } from '../elements/classes';
+import { renderFileTreeIcon } from '../elements/FileIcon';
 import { Tip } from '../elements/Tip';
-import { isInside } from '../file-system/paths';
-import { renderFileTreeIcon } from './FileIcon';
+import { INHERITED_CONFIG_FILE_NAME } from '../helpers/inheritedConfig';
+import { isInside } from '../helpers/paths';
 import { collapseAll, expandAll } from './folders';
 import { rowGitStatusClass } from './gitStatusColor';
-import { INHERITED_CONFIG_FILE_NAME } from './inheritedConfig';
 import { NodeRenameInput } from './NodeRenameInput';
 import { type Naming, useExplorerStore } from './useExplorerStore';
 

@@ -1,7 +1,7 @@
 import { type ReactNode, useState } from 'react';
 import { bridge } from '../bridge';
 import { Button } from '../elements/Button';
-import { fileName } from '../file-system/paths';
+import { fileName } from '../helpers/paths';
 import { useOpenProject, useSetActiveProject } from '../project/useProjects';
 
 function NewProjectInput({ onDone }: { onDone: () => void }): ReactNode {

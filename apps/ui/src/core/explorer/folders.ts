@@ -2,7 +2,7 @@ import type { FileTreeNode } from '@pelmor/contract';
 import { bridge } from '../bridge';
 import { cacheKeys } from '../cache/cacheKeys';
 import { refresh } from '../cache/refresh';
-import { isInside, parentFolder } from '../file-system/paths';
+import { isInside, parentFolder } from '../helpers/paths';
 import { rootLogger } from '../log/Logger';
 import { foldersAbove, withChildren, withoutEntries } from './treeData';
 import { startExplorer, useExplorerStore } from './useExplorerStore';

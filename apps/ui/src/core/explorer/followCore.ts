@@ -4,21 +4,20 @@ import { getContextMenuItems } from '../../plugins/usePluginStore';
 import { bridge } from '../bridge';
 import { cacheKeys } from '../cache/cacheKeys';
 import { refresh } from '../cache/refresh';
+import { followFile } from '../drafts/followFiles';
+import { allTabs } from '../drafts/tabDrafts';
 import { onCoreEvent } from '../events/relayCoreEvents';
-import { followFile } from '../file-system/followFiles';
-import { fileName } from '../file-system/paths';
+import { fileName } from '../helpers/paths';
 import { rootLogger } from '../log/Logger';
-import { closeProject } from '../project/closeProject';
-import { allTabs } from '../tabs/tabDrafts';
+import { openFileInMainTab } from '../tabs/openFileInMainTab';
 import { closeFolder, refreshFolders, removeEntry } from './folders';
 import { startCreating, startRenaming, startRenamingCopy } from './naming';
-import { openFileInMainTab } from './openFileInMainTab';
 import { nearestLoadedFolder } from './treeData';
 import { useExplorerStore } from './useExplorerStore';
 
 type Entry = Pick<FileWatchEvent, 'path' | 'type'> & { name?: string };
 
-const tellPlugins = (what: 'created' | 'deleted', { path, type, name = fileName(path) }: Entry): void => {
+const notifyPlugins = (what: 'created' | 'deleted', { path, type, name = fileName(path) }: Entry): void => {
   const isFolder = type === 'folder';
   emitPluginEvent(isFolder ? `directory:${what}` : `file:${what}`, {
     filePath: path,
@@ -30,7 +29,7 @@ const tellPlugins = (what: 'created' | 'deleted', { path, type, name = fileName(
 function showNew(entry: FileWatchEvent): void {
   const folder = nearestLoadedFolder(useExplorerStore.getState().data, entry.path);
   if (folder) void refreshFolders(folder);
-  tellPlugins('created', entry);
+  notifyPlugins('created', entry);
 }
 
 function removeDeleted(entry: FileWatchEvent | FileContextTarget): void {
@@ -38,7 +37,7 @@ function removeDeleted(entry: FileWatchEvent | FileContextTarget): void {
   const type = data.entries.get(entry.path)?.type ?? entry.type;
   if (entry.path === root?.path) void refresh(cacheKeys.fileTree());
   removeEntry(entry.path);
-  tellPlugins('deleted', { ...entry, type });
+  notifyPlugins('deleted', { ...entry, type });
 }
 
 async function openInheritedConfig(folder: string): Promise<void> {
@@ -97,7 +96,6 @@ export function followCore(): void {
     'file:create-inherited-config',
     logged('The inherited configuration could not be opened', ({ path }) => openInheritedConfig(path)),
   );
-  onCoreEvent('directory:close-project', logged('The project could not be closed', closeProject));
   bridge.files.onPluginFileContextAction(({ id, target }) => {
     logged('A plugin action failed', runPluginAction)(id, target);
   });

@@ -3,8 +3,8 @@ import { toast } from 'sonner';
 import { bridge } from '../bridge';
 import { cacheKeys } from '../cache/cacheKeys';
 import { refresh } from '../cache/refresh';
-import { isInside, parentFolder } from '../file-system/paths';
 import { moveFiles } from '../file-system/projectFiles';
+import { isInside, parentFolder } from '../helpers/paths';
 import { openFolder, refreshFolders } from './folders';
 import { followPaths, useExplorerStore } from './useExplorerStore';
 

@@ -1,11 +1,11 @@
 import { bridge } from '../bridge';
 import { cacheKeys } from '../cache/cacheKeys';
 import { refresh } from '../cache/refresh';
-import { isInside, parentFolder } from '../file-system/paths';
-import { useFileRenameStore } from '../project/useFileRenameStore';
+import { isInside, parentFolder } from '../helpers/paths';
+import { openFileInMainTab } from '../tabs/openFileInMainTab';
 import { openFolder, openFoldersAbove, refreshFolders } from './folders';
-import { openFileInMainTab } from './openFileInMainTab';
 import { followPaths, type Naming, useExplorerStore } from './useExplorerStore';
+import { useFileRenameStore } from './useFileRenameStore';
 
 const messageOf = (failure: unknown, otherwise: string): string =>
   (failure instanceof Error && failure.message) || otherwise;

@@ -1,5 +1,5 @@
 import type { FileTreeNode } from '@pelmor/contract';
-import { isInside, parentFolder } from '../file-system/paths';
+import { isInside, parentFolder } from '../helpers/paths';
 
 /** What the explorer has read of the project. A folder without a list in `folders` isn't loaded. */
 export interface TreeData {

@@ -1,12 +1,12 @@
 import type { TreeInstance } from '@headless-tree/core';
 import type { FileTreeNode } from '@pelmor/contract';
 import type { KeyboardEvent } from 'react';
-import { isMac } from '../commands/keyboardShortcuts';
-import { isInside, parentFolder } from '../file-system/paths';
+import { isMac } from '../helpers/isMac';
+import { isInside, parentFolder } from '../helpers/paths';
+import { openFileInMainTab } from '../tabs/openFileInMainTab';
 import { closeFolder, openFolder, toggleFolder } from './folders';
 import { moveEntries } from './moveEntries';
 import { startRenaming } from './naming';
-import { openFileInMainTab } from './openFileInMainTab';
 import { useExplorerStore } from './useExplorerStore';
 import { indexOfRow } from './useTreeRows';
 

@@ -1,6 +1,6 @@
 import { useEffect } from 'react';
 import { bridge } from '../bridge';
-import { isMac } from '../commands/keyboardShortcuts';
+import { isMac } from '../helpers/isMac';
 import { targetsOf } from './showFileMenu';
 import { useExplorerStore } from './useExplorerStore';
 

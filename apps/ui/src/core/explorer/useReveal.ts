@@ -1,7 +1,7 @@
 import { useEffect } from 'react';
+import { useRevealStore } from '../sidebar/useRevealStore';
 import { openFoldersAbove } from './folders';
 import { useExplorerStore } from './useExplorerStore';
-import { useRevealStore } from './useRevealStore';
 
 /** Opens the folders above a file that was asked for, once it is the active document, and scrolls to it. */
 export function useReveal(activeFile: string | null): void {

@@ -11,7 +11,7 @@ import {
 import { useTree } from '@headless-tree/react';
 import type { FileTreeNode } from '@pelmor/contract';
 import { useMemo } from 'react';
-import { fileName, isInside, parentFolder } from '../file-system/paths';
+import { fileName, isInside, parentFolder } from '../helpers/paths';
 import { dropFiles, isOsFilesDrag, TREE_ROWS_TYPE } from './dropFiles';
 import { closeFolder, openFolder } from './folders';
 import { moveEntries } from './moveEntries';

@@ -4,6 +4,7 @@ import { type ShortcutName, shortcutLabel } from '../commands/keyboardShortcuts'
 import { classes } from '../elements/classes';
 import { KeyCombo } from '../elements/KeyCombo';
 import { Tip } from '../elements/Tip';
+import { Slot } from '../slots/Slot';
 
 interface StatusBarProps {
   version: string;
@@ -60,7 +61,9 @@ export function StatusBar(properties: StatusBarProps): ReactNode {
       >
         <PanelLeft size={14} />
       </PanelToggle>
+      <Slot name="statusBarLeft" />
       <div className="ml-auto flex h-full items-center">
+        <Slot name="statusBarRight" />
         {version && <span className="px-1.5 tabular-nums">v{version}</span>}
         <PanelToggle
           label="Toggle terminal"

@@ -1,12 +1,13 @@
 import { FolderOpen, Settings } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { runNamed } from '../commands/commands';
-import { isMac } from '../commands/keyboardShortcuts';
 import { IconButton } from '../elements/Button';
 import { Logo } from '../elements/Logo';
 import { Tip } from '../elements/Tip';
-import { fileName } from '../file-system/paths';
+import { isMac } from '../helpers/isMac';
+import { fileName } from '../helpers/paths';
 import { useActiveProject } from '../project/useAppState';
+import { Slot } from '../slots/Slot';
 import { WindowMenu } from './WindowMenu';
 
 export function TitleBar(): ReactNode {
@@ -33,7 +34,9 @@ export function TitleBar(): ReactNode {
           <span className="truncate">{project ? fileName(project) : 'Open a folder'}</span>
         </button>
       </Tip>
+      <Slot name="titleBarLeft" />
       <div className="no-drag ml-auto flex items-center gap-0.5">
+        <Slot name="titleBarRight" />
         <Tip label="Settings" side="bottom" align="end">
           <IconButton label="Settings" onClick={() => runNamed('openSettings')}>
             <Settings size={14} />

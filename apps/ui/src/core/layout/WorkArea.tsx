@@ -4,7 +4,7 @@ import { IconButton } from '../elements/Button';
 import { classes } from '../elements/classes';
 import { KeyCombo } from '../elements/KeyCombo';
 import { Tip } from '../elements/Tip';
-import { showBottomPanel, showTerminalView } from '../panels/panelActions';
+import { focusTabContent } from '../focus/useTabFocusStore';
 import { setResponsePanelPosition, useResponsePanelPosition } from '../panels/responsePanelPosition';
 import { SplitPanel } from '../panels/SplitPanel';
 import { BOTTOM_PANEL_MIN_PX, RIGHT_PANEL_MIN_PX, useMinSizePercent } from '../panels/useMinSizePercent';
@@ -16,8 +16,8 @@ import { activateTab, addPanelTab, newTerminalTab } from '../tabs/panelTabs';
 import { TabsBar } from '../tabs/TabsBar';
 import { closePanelTab } from '../tabs/tabActions';
 import { usePanelTabs } from '../tabs/usePanelTabs';
-import { focusTabContent } from '../tabs/useTabFocusStore';
 import { PanelView } from './PanelView';
+import { showBottomPanel, showTerminalView } from './panelActions';
 
 async function openUntitled(): Promise<void> {
   focusTabContent(await addPanelTab({ panelId: 'main', tab: nextUntitledTab() }));

@@ -1,5 +1,6 @@
+import { cachedPanelTabs } from '../cache/cachedTabs';
 import { useSettingsStore } from '../settings/settingsStore';
-import { cachedPanelTabs, closeTab } from '../tabs/panelTabs';
+import { closeTab } from '../tabs/panelTabs';
 
 /** The system log's tab goes when the log is switched off. */
 export function closeLogsWhenOff(): void {

@@ -1,16 +1,17 @@
 import type { PanelTabType } from '@pelmor/contract';
 import { bridge } from '../bridge';
+import { cachedActiveTab } from '../cache/cachedTabs';
 import type { Command } from '../commands/command';
-import { isMac } from '../commands/keyboardShortcuts';
+import { isMac } from '../helpers/isMac';
 import { toggleLeftPanel } from '../panels/leftPanel';
-import { toggleBottomPanel, toggleResponsePanel } from '../panels/panelActions';
 import { productLinks } from '../productLinks';
 import { cachedProject } from '../project/useAppState';
 import { useFindReplaceStore } from '../search/useFindReplaceStore';
 import { useSettingsStore } from '../settings/settingsStore';
-import { cachedActiveTab, showTab } from '../tabs/panelTabs';
+import { showTab } from '../tabs/panelTabs';
 import { saveActiveTab } from '../tabs/saveActiveTab';
 import { tabTypes } from '../tabs/tabTypes';
+import { toggleBottomPanel, toggleResponsePanel } from './panelActions';
 import { useAboutStore } from './useAboutStore';
 
 const showOnce = (type: PanelTabType) => showTab(type, tabTypes[type].title);

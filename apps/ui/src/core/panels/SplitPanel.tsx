@@ -1,8 +1,8 @@
 import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { Group, Panel, type PanelImperativeHandle } from 'react-resizable-panels';
 import { Later } from '../elements/Later';
+import { focusMainPanel } from '../focus/focusMainPanel';
 import { readStoredJson, writeStored } from '../storage';
-import { focusMainPanel } from '../tabs/focusMainPanel';
 import { PanelResizeHandle } from './PanelResizeHandle';
 
 interface SidePanelProps {

@@ -1,6 +1,6 @@
 import type { SidebarId, SidebarTab } from '@pelmor/contract';
-import { getQueryClient } from '../boot/queryClient';
 import { cacheKeys } from '../cache/cacheKeys';
+import { getQueryClient } from '../cache/queryClient';
 import { activateSidebarTab } from '../sidebar/useSidebarTabs';
 import { readStoredJson, writeStored } from '../storage';
 import { usePanelStore } from './usePanelStore';

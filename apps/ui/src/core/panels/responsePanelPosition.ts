@@ -1,6 +1,6 @@
 import { useQuery } from '@tanstack/react-query';
-import { getQueryClient } from '../boot/queryClient';
 import { cacheKeys } from '../cache/cacheKeys';
+import { getQueryClient } from '../cache/queryClient';
 import { readStored, writeStored } from '../storage';
 import { usePanelStore } from './usePanelStore';
 

@@ -1,7 +1,7 @@
 import { useQuery } from '@tanstack/react-query';
-import { getQueryClient } from '../boot/queryClient';
 import { bridge } from '../bridge';
 import { cacheKeys } from '../cache/cacheKeys';
+import { getQueryClient } from '../cache/queryClient';
 
 type AppState = Awaited<ReturnType<typeof bridge.state.get>>;
 

@@ -1,8 +1,8 @@
 import { useMutation, useQuery } from '@tanstack/react-query';
 import { useEffect } from 'react';
-import { getQueryClient } from '../boot/queryClient';
 import { bridge } from '../bridge';
 import { cacheKeys } from '../cache/cacheKeys';
+import { getQueryClient } from '../cache/queryClient';
 import { useActiveProject } from './useAppState';
 
 const setCachedLock = (projectRoot: string, locked: boolean): void => {

@@ -10,9 +10,9 @@ import {
   X,
 } from 'lucide-react';
 import type { KeyboardEvent, ReactNode, Ref } from 'react';
-import { isMac } from '../commands/keyboardShortcuts';
 import { Button, IconButton } from '../elements/Button';
 import { Tip } from '../elements/Tip';
+import { isMac } from '../helpers/isMac';
 import { FindField } from './FindField';
 
 export interface FindReplaceWidgetProps {

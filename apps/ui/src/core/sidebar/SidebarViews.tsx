@@ -1,9 +1,10 @@
 import type { SidebarId } from '@pelmor/contract';
-import type { ReactNode } from 'react';
+import { type ReactNode, Suspense } from 'react';
 import { usePluginStore } from '../../plugins/usePluginStore';
 import { ErrorBoundary } from '../elements/ErrorBoundary';
 import { Later } from '../elements/Later';
-import { SearchView, sidebarTabTypes } from './sidebarTabTypes';
+import { Slot } from '../slots/Slot';
+import { sidebarTabTypes } from './sidebarTabTypes';
 import { useShownSidebarTabs } from './useShownSidebarTabs';
 
 /** Keeps every view of a side mounted, so that switching between them loses nothing. */
@@ -27,7 +28,9 @@ export function SidebarViews({ side }: { side: SidebarId }): ReactNode {
         <div key={key} className="h-full" hidden={!isActive || showsSearch}>
           <Later isShown={isActive}>
             <ErrorBoundary>
-              <View />
+              <Suspense>
+                <View />
+              </Suspense>
             </ErrorBoundary>
           </Later>
         </div>
@@ -35,7 +38,7 @@ export function SidebarViews({ side }: { side: SidebarId }): ReactNode {
       {side === 'left' && (
         <div className="h-full" hidden={!showsSearch}>
           <Later isShown={showsSearch}>
-            <SearchView />
+            <Slot name="searchView" />
           </Later>
         </div>
       )}

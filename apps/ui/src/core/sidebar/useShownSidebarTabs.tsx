@@ -20,7 +20,9 @@ export function useShownSidebarTabs(side: SidebarId) {
 
   const tabs = (data?.tabs ?? []).flatMap((tab): ShownSidebarTab | [] => {
     if (tab.type !== 'custom') {
-      const { title, icon: Icon } = sidebarTabTypes[tab.type];
+      const type = sidebarTabTypes[tab.type];
+      if (!type) return [];
+      const { title, icon: Icon } = type;
       return { tab, title, icon: (size) => <Icon size={size} strokeWidth={size > 16 ? 1.5 : 2} /> };
     }
     const plugin = pluginTabs.find(({ id }) => id === tab.meta?.customTabKey);

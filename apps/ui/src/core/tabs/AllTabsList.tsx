@@ -2,13 +2,13 @@ import type { PanelTab } from '@pelmor/contract';
 import { ChevronDown } from 'lucide-react';
 import { DropdownMenu } from 'radix-ui';
 import type { ReactNode } from 'react';
+import type { PanelId } from '../cache/cachedTabs';
 import { IconButton } from '../elements/Button';
 import { classes } from '../elements/classes';
 import { menuClasses } from '../elements/menuClasses';
 import { Tip } from '../elements/Tip';
 import { UnsavedDot } from './EditorTab';
 import { getTabTitle } from './getTabTitle';
-import type { PanelId } from './panelTabs';
 import { getTabIcon } from './TabIcon';
 import { showTabOf } from './tabActions';
 

@@ -1,12 +1,10 @@
 import type { TabContent } from '@pelmor/contract';
 import { type MouseEvent, type ReactNode, Suspense } from 'react';
 import { bridge } from '../bridge';
-import { DocumentHeader } from '../document-header/DocumentHeader';
-import { DocumentEditor } from '../editors/DocumentEditor';
 import { classes } from '../elements/classes';
 import { ResizableHandle, ResizablePanel, ResizablePanelGroup } from '../elements/Resizable';
-import { MarkdownPreviewPane } from '../markdown/MarkdownPreviewPane';
-import { useMarkdownPreview } from '../markdown/markdownPreview';
+import { Slot } from '../slots/Slot';
+import { documentViews, editorFor } from './documentViews';
 import type { KeptDocuments } from './keptDocuments';
 import { TakesFocus } from './TakesFocus';
 
@@ -26,26 +24,19 @@ const showEditorMenu = (event: MouseEvent) => {
 
 /** The editors of the documents shown last. Those behind keep their undo history, scroll place and selection. */
 export function DocumentsLayer({ panelId, documents, active, isOutgoing }: DocumentsLayerProps): ReactNode {
-  const preview = useMarkdownPreview(active);
-  const pane = active && preview && (
-    <MarkdownPreviewPane
-      key={active.tabId}
-      document={active}
-      Preview={preview.Preview}
-      follows={preview.mode === 'split'}
-    />
-  );
+  const preview = documentViews.usePreview(active);
   // A fixed order: an editor whose element moves would lose its scroll place.
   const inFixedOrder = documents.toSorted((one, other) => one.tabId.localeCompare(other.tabId));
   return (
     <div inert={isOutgoing} className={classes('absolute inset-0 flex flex-col', !active && 'invisible')}>
-      {active && <DocumentHeader document={active} />}
+      {active && <Slot name="documentHeader" document={active} />}
       <div id="code-editor-container" data-editor-scroll-container="true" className="relative min-h-0 flex-1">
         <ResizablePanelGroup>
           <ResizablePanel id="text" minSize="20%" className="relative">
             {inFixedOrder.map((document) => {
               const isActive = document.tabId === active?.tabId;
               const isShown = isActive && preview?.mode !== 'preview';
+              const Editor = editorFor(document);
               return (
                 <div
                   key={document.tabId}
@@ -58,11 +49,9 @@ export function DocumentsLayer({ panelId, documents, active, isOutgoing }: Docum
                   onContextMenu={showEditorMenu}
                 >
                   <Suspense>
-                    <DocumentEditor
-                      document={document}
-                      panelId={panelId}
-                      isActive={isActive && !isOutgoing}
-                    />
+                    {Editor && (
+                      <Editor document={document} panelId={panelId} isActive={isActive && !isOutgoing} />
+                    )}
                     <TakesFocus tabId={document.tabId} isShown={isShown && !isOutgoing} />
                   </Suspense>
                 </div>
@@ -72,11 +61,11 @@ export function DocumentsLayer({ panelId, documents, active, isOutgoing }: Docum
           {preview?.mode === 'split' && <ResizableHandle withHandle className="border-l border-border" />}
           {preview?.mode === 'split' && (
             <ResizablePanel id="preview" defaultSize="50%" minSize="20%">
-              {pane}
+              {preview.pane}
             </ResizablePanel>
           )}
         </ResizablePanelGroup>
-        {preview?.mode === 'preview' && <div className="absolute inset-0">{pane}</div>}
+        {preview?.mode === 'preview' && <div className="absolute inset-0">{preview.pane}</div>}
       </div>
     </div>
   );

@@ -1,12 +1,13 @@
 import type { PanelTab } from '@pelmor/contract';
 import { Lock, X } from 'lucide-react';
 import type { ComponentProps, KeyboardEvent, MouseEvent, ReactNode } from 'react';
+import type { PanelId } from '../cache/cachedTabs';
 import { shortcutLabel } from '../commands/keyboardShortcuts';
 import { classes } from '../elements/classes';
 import { KeyCombo } from '../elements/KeyCombo';
 import { Tip } from '../elements/Tip';
 import { getTabTitle } from './getTabTitle';
-import { type PanelId, promotePendingTab } from './panelTabs';
+import { promotePendingTab } from './panelTabs';
 import { getTabIcon } from './TabIcon';
 import { clickTab, closePanelTab } from './tabActions';
 import type { DropSide } from './useTabDragging';

@@ -1,9 +1,9 @@
 import type { PanelTab } from '@pelmor/contract';
 import { BookOpen } from 'lucide-react';
 import type { ReactNode } from 'react';
+import { FileIcon } from '../elements/FileIcon';
 import { Logo } from '../elements/Logo';
-import { FileIcon } from '../explorer/FileIcon';
-import { fileName } from '../file-system/paths';
+import { fileName } from '../helpers/paths';
 import { tabTypes } from './tabTypes';
 
 const SIZE = 14;

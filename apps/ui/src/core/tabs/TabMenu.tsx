@@ -2,9 +2,10 @@ import type { PanelTab } from '@pelmor/contract';
 import { ContextMenu } from 'radix-ui';
 import { type ReactElement, type ReactNode, useState } from 'react';
 import { type ContextMenuItem, getContextMenuItems } from '../../plugins/usePluginStore';
+import type { PanelId } from '../cache/cachedTabs';
 import { KeyCombo } from '../elements/KeyCombo';
 import { menuClasses } from '../elements/menuClasses';
-import { duplicateTab, type PanelId, reloadTabContent } from './panelTabs';
+import { duplicateTab, reloadTabContent } from './panelTabs';
 import { closePanelTab, closePanelTabs } from './tabActions';
 import { tabTypes } from './tabTypes';
 

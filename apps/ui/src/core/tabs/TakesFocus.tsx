@@ -1,5 +1,5 @@
 import { type ReactNode, useEffect, useRef } from 'react';
-import { focusTabContent, useTabFocusStore } from './useTabFocusStore';
+import { focusTabContent, useTabFocusStore } from '../focus/useTabFocusStore';
 
 const TYPED_INTO = '[contenteditable="true"], textarea, input:not([type="hidden"])';
 

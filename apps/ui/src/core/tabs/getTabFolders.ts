@@ -1,5 +1,5 @@
 import type { PanelTab } from '@pelmor/contract';
-import { parentFolder, withSlashes } from '../file-system/paths';
+import { parentFolder, withSlashes } from '../helpers/paths';
 import { getTabTitle } from './getTabTitle';
 
 type NamedTab = Pick<PanelTab, 'id' | 'source' | 'title'>;

@@ -1,6 +1,6 @@
 import type { PanelTab } from '@pelmor/contract';
-import { INHERITED_CONFIG_FILE_NAME, inheritedConfigTitle } from '../explorer/inheritedConfig';
-import { fileName, withSlashes } from '../file-system/paths';
+import { INHERITED_CONFIG_FILE_NAME, inheritedConfigTitle } from '../helpers/inheritedConfig';
+import { fileName, withSlashes } from '../helpers/paths';
 
 /** A folder's inherited settings are named after the folder, since all such files have one name. */
 export function getTabTitle({ source, title }: Pick<PanelTab, 'source' | 'title'>): string {

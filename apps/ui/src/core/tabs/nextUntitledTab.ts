@@ -1,5 +1,5 @@
 import type { PanelTab } from '@pelmor/contract';
-import { cachedPanelTabs } from './panelTabs';
+import { cachedPanelTabs } from '../cache/cachedTabs';
 
 /** "untitled.pelm", then "untitled-1.pelm" and so on, taking the first number that is free. */
 export function nextUntitledTitle(titles: string[]): string {

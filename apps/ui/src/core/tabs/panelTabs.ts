@@ -1,8 +1,8 @@
-import type { Channels, PanelTab, PanelTabType, ResultOf } from '@pelmor/contract';
-import type { QueryKey } from '@tanstack/react-query';
-import { getQueryClient } from '../boot/queryClient';
+import type { PanelTab, PanelTabType } from '@pelmor/contract';
 import { bridge } from '../bridge';
+import { cachedPanelTabs, type PanelTabList } from '../cache/cachedTabs';
 import { cacheKeys } from '../cache/cacheKeys';
+import { getQueryClient } from '../cache/queryClient';
 import { refresh } from '../cache/refresh';
 import {
   draftOf,
@@ -11,35 +11,9 @@ import {
   loadedHash,
   loadedText,
   setLoadedText,
-} from '../editors/openTexts';
-import { useActiveEditorStore } from '../editors/useActiveEditorStore';
-import { useEditorStore } from '../editors/useEditorStore';
-import { withSlashes } from '../file-system/paths';
-import { focusTabContent } from './useTabFocusStore';
-
-export type PanelId = 'main' | 'bottom';
-export type PanelTabList = ResultOf<Channels['state:getPanelTabs']>;
-
-/** The tab list as the page last had it; empty before that. */
-export function cachedPanelTabs(panelId: string): { tabs: PanelTab[]; activeTabId: string | null } {
-  const list = getQueryClient().getQueryData<PanelTabList>(cacheKeys.panelTabs(panelId));
-  return { tabs: list?.tabs ?? [], activeTabId: list?.activeTabId ?? null };
-}
-
-export function cachedActiveTab(panelId: string): PanelTab | null {
-  const { tabs, activeTabId } = cachedPanelTabs(panelId);
-  return tabs.find(({ id }) => id === activeTabId) ?? null;
-}
-
-/** The cached contents, in every panel, of tabs that show this file. */
-export function tabContentKeysOf(path: string): QueryKey[] {
-  const lists = getQueryClient().getQueriesData<PanelTabList>({ queryKey: cacheKeys.panelTabs() });
-  return lists.flatMap(([[, panelId], list]) =>
-    (list?.tabs ?? [])
-      .filter(({ source }) => source !== null && withSlashes(source) === withSlashes(path))
-      .map(({ id }) => cacheKeys.tabContent(String(panelId), id)),
-  );
-}
+} from '../drafts/openTexts';
+import { useEditorStore } from '../drafts/useEditorStore';
+import { focusTabContent } from '../focus/useTabFocusStore';
 
 const changeCachedTabs = (panelId: string, change: (list: PanelTabList) => PanelTabList): void => {
   getQueryClient().setQueryData<PanelTabList>(cacheKeys.panelTabs(panelId), (list) => list && change(list));
@@ -163,10 +137,6 @@ export async function duplicateTab({ panelId, tabId }: TabAddress): Promise<void
     // The copy's draft rests on the same text.
     if (hasLoadedText(tabId)) setLoadedText(copy.tabId, loadedText(tabId) ?? null, await loadedHash(tabId));
     useEditorStore.getState().setUnsaved(copy.tabId, draft);
-  }
-  const { activeEditor, setActiveEditor } = useActiveEditorStore.getState();
-  if (activeEditor.tabId === tabId) {
-    setActiveEditor(copy.tabId, activeEditor.content, activeEditor.source ?? '', activeEditor.panelId ?? '');
   }
   await refresh(cacheKeys.panelTabs(panelId));
 }

@@ -1,19 +1,12 @@
 import type { PanelTab } from '@pelmor/contract';
 import { emitPluginEvent } from '../../plugins/pluginEvents';
-import { focusedPanel } from '../panels/focusedPanel';
+import { cachedActiveTab, cachedPanelTabs, type PanelId } from '../cache/cachedTabs';
+import { focusedPanel } from '../focus/focusedPanel';
+import { focusMainPanel } from '../focus/focusMainPanel';
+import { focusTabContent } from '../focus/useTabFocusStore';
 import { forgetPanelStateOfTab } from '../panels/panelStates';
 import { usePanelStore } from '../panels/usePanelStore';
-import { focusMainPanel } from './focusMainPanel';
-import {
-  activateTab,
-  cachedActiveTab,
-  cachedPanelTabs,
-  closeTab,
-  closeTabs,
-  type PanelId,
-  reorderTabs,
-} from './panelTabs';
-import { focusTabContent } from './useTabFocusStore';
+import { activateTab, closeTab, closeTabs, reorderTabs } from './panelTabs';
 
 // What the tab bars and their keys do. The keyboard always goes where the tab went.
 

@@ -1,7 +1,8 @@
+import { cachedActiveTab } from '../cache/cachedTabs';
 import type { Command } from '../commands/command';
-import { isMac } from '../commands/keyboardShortcuts';
-import { focusedPanel } from '../panels/focusedPanel';
-import { cachedActiveTab, reloadTabContent } from './panelTabs';
+import { focusedPanel } from '../focus/focusedPanel';
+import { isMac } from '../helpers/isMac';
+import { reloadTabContent } from './panelTabs';
 import { closePanelTab, moveActiveTab, showNeighbour } from './tabActions';
 
 async function closeActiveTab(): Promise<void> {

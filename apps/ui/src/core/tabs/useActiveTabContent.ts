@@ -1,9 +1,9 @@
 import type { PanelTab, TabContent } from '@pelmor/contract';
 import { keepPreviousData, useQuery } from '@tanstack/react-query';
-import { getQueryClient } from '../boot/queryClient';
 import { bridge } from '../bridge';
 import { cacheKeys } from '../cache/cacheKeys';
-import { useEditorStore } from '../editors/useEditorStore';
+import { getQueryClient } from '../cache/queryClient';
+import { useEditorStore } from '../drafts/useEditorStore';
 import { useActiveTab } from './usePanelTabs';
 
 export const TAB_LOAD_TIMEOUT = 'TAB_LOAD_TIMEOUT';

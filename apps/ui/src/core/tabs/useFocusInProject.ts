@@ -1,6 +1,6 @@
 import { useEffect, useRef } from 'react';
+import { focusMainPanel } from '../focus/focusMainPanel';
 import { useActiveProject } from '../project/useAppState';
-import { focusMainPanel } from './focusMainPanel';
 import { usePanelTabs } from './usePanelTabs';
 
 /** Whoever starts the application or goes to another project can type at once into what shows there. */

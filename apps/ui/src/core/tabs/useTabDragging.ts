@@ -1,6 +1,7 @@
 import type { PanelTab } from '@pelmor/contract';
 import { type DragEvent, useState } from 'react';
-import { activateTab, type PanelId, reorderTabs } from './panelTabs';
+import type { PanelId } from '../cache/cachedTabs';
+import { activateTab, reorderTabs } from './panelTabs';
 
 export type DropSide = 'left' | 'right';
 

@@ -3,8 +3,7 @@ import { Annotation, Compartment, EditorState, Text, Transaction } from '@codemi
 import { EditorView, type ViewUpdate } from '@codemirror/view';
 import { createStore } from 'zustand';
 import { bridge } from '../../bridge';
-import { followFile } from '../../file-system/followFiles';
-import { editorPlaces } from '../editorPlaces';
+import { followFile } from '../../drafts/followFiles';
 import {
   hasLoadedText,
   keepText,
@@ -12,9 +11,10 @@ import {
   registerTextEditor,
   type ShownText,
   setLoadedText,
-} from '../openTexts';
+} from '../../drafts/openTexts';
+import { useEditorStore } from '../../drafts/useEditorStore';
+import { editorPlaces } from '../editorPlaces';
 import { useActiveEditorStore } from '../useActiveEditorStore';
-import { useEditorStore } from '../useEditorStore';
 import { basicEditing } from './basicEditing';
 import { changesBetween } from './changesBetween';
 import { codeEditorTheme } from './codeEditorTheme';
@@ -102,8 +102,11 @@ export class FileEditor {
       }),
     });
     if (place && !place.scroll) this.view.dispatch({ scrollIntoView: true });
-    const editor = { keepDraft: () => this.keepDraft(), show: (shown: ShownText) => this.show(shown) };
-    this.release = registerTextEditor(tabId, editor);
+    this.release = registerTextEditor(tabId, {
+      keepDraft: () => this.keepDraft(),
+      show: (shown) => this.show(shown),
+      cursor: () => this.view.state.selection.main.head,
+    });
     useActiveEditorStore.getState().registerEditorView(tabId, this.view);
     if (!isUtf8) this.status.setState({ problem: NOT_UTF8 });
     if (text === null) void this.load();

@@ -1,0 +1,30 @@
+import type { PanelTabType } from '@pelmor/contract';
+import { blobsFeature } from '../blobs/feature';
+import { documentHeaderFeature } from '../document-header/feature';
+import { codeEditorFeature } from '../editors/feature';
+import { environmentFeature } from '../environment/feature';
+import { explorerFeature } from '../explorer/feature';
+import type { Feature } from '../feature/Feature';
+import { findInFilesFeature } from '../find-in-files/feature';
+import { frameFeature } from '../layout/feature';
+import { markdownFeature } from '../markdown/feature';
+import { unbuiltFeature } from '../unbuilt/feature';
+
+const listed = [
+  frameFeature,
+  unbuiltFeature,
+  explorerFeature,
+  blobsFeature,
+  codeEditorFeature,
+  documentHeaderFeature,
+  markdownFeature,
+  environmentFeature,
+  findInFilesFeature,
+] as const;
+
+type TabTypesOf<Listed> = Listed extends { tabTypes: infer Rows } ? keyof Rows : never;
+type WithoutRow = Exclude<PanelTabType, TabTypesOf<(typeof listed)[number]>>;
+
+/** Every feature of the window, in the order of their start. It doesn't compile while a tab type has no row. */
+export const features: [WithoutRow] extends [never] ? readonly Feature[] : { withoutRow: WithoutRow } =
+  listed;

@@ -1,0 +1,29 @@
+import type { Channels, PanelTab, ResultOf } from '@pelmor/contract';
+import type { QueryKey } from '@tanstack/react-query';
+import { withSlashes } from '../helpers/paths';
+import { cacheKeys } from './cacheKeys';
+import { getQueryClient } from './queryClient';
+
+export type PanelId = 'main' | 'bottom';
+export type PanelTabList = ResultOf<Channels['state:getPanelTabs']>;
+
+/** The tab list as the page last had it; empty before that. */
+export function cachedPanelTabs(panelId: string): { tabs: PanelTab[]; activeTabId: string | null } {
+  const list = getQueryClient().getQueryData<PanelTabList>(cacheKeys.panelTabs(panelId));
+  return { tabs: list?.tabs ?? [], activeTabId: list?.activeTabId ?? null };
+}
+
+export function cachedActiveTab(panelId: string): PanelTab | null {
+  const { tabs, activeTabId } = cachedPanelTabs(panelId);
+  return tabs.find(({ id }) => id === activeTabId) ?? null;
+}
+
+/** The cached contents, in every panel, of tabs that show this file. */
+export function tabContentKeysOf(path: string): QueryKey[] {
+  const lists = getQueryClient().getQueriesData<PanelTabList>({ queryKey: cacheKeys.panelTabs() });
+  return lists.flatMap(([[, panelId], list]) =>
+    (list?.tabs ?? [])
+      .filter(({ source }) => source !== null && withSlashes(source) === withSlashes(path))
+      .map(({ id }) => cacheKeys.tabContent(String(panelId), id)),
+  );
+}

@@ -1,0 +1,122 @@
+import type { PanelTab } from '@pelmor/contract';
+import { create } from 'zustand';
+import { bridge } from '../bridge';
+import { tabContentKeysOf } from '../cache/cachedTabs';
+import { refresh } from '../cache/refresh';
+import { onCoreEvent } from '../events/relayCoreEvents';
+import { enqueue } from '../helpers/enqueue';
+import { withSlashes } from '../helpers/paths';
+import { copyDraftSoon } from './keepDrafts';
+import { draftOf, hashOf, loadedHash, loadedText, setLoadedText, textEditorOf } from './openTexts';
+import { allTabs } from './tabDrafts';
+import { useEditorStore } from './useEditorStore';
+
+interface ChangedFile {
+  text: string;
+  hash: string;
+  isUtf8: boolean;
+}
+
+/**
+ * By tab id: what another program wrote to a file while its tab has a draft, so that the user decides which text stays;
+ * null for a file that has been deleted.
+ */
+export const useChangedFilesStore = create<Record<string, ChangedFile | null>>()(() => ({}));
+
+export function settleChangedFile(tabId: string): void {
+  if (!(tabId in useChangedFilesStore.getState())) return;
+  useChangedFilesStore.setState(({ [tabId]: _settled, ...others }) => others, true);
+}
+
+const STILL_FOR_MS = 50;
+
+type FileTab = Pick<PanelTab, 'id' | 'source'>;
+
+/** Shows what another program wrote to a tab's file. What the user typed is never replaced unasked. */
+export const followFile = (tab: FileTab): Promise<void> => enqueue(tab.id, () => compareWithFile(tab));
+
+/** For a task that already runs in the tab's queue. */
+export async function compareWithFile({ id, source }: FileTab, attempts = 5): Promise<void> {
+  // While it is still being loaded there is nothing to compare.
+  if (!source || (loadedText(id) === undefined && draftOf(id) === undefined)) return;
+  const found = await bridge.files.hash(source);
+  if (!found.exists) return useChangedFilesStore.setState({ [id]: null });
+  const { hash } = found;
+  const before = await loadedHash(id);
+  if (hash === before && loadedText(id) !== undefined) return settleChangedFile(id);
+  // The user has been asked already.
+  if (hash === useChangedFilesStore.getState()[id]?.hash) return;
+  const text = await bridge.files.read(source);
+  if (text === null) return;
+  // Some programs write their files bit by bit; half a text must not be taken for all of it.
+  await new Promise((resolve) => setTimeout(resolve, STILL_FOR_MS));
+  if ((await bridge.files.hash(source)).hash !== hash) {
+    return attempts > 1 ? compareWithFile({ id, source }, attempts - 1) : undefined;
+  }
+
+  const changed = { text, hash, isUtf8: (await hashOf(text)) === hash };
+  const draft = draftOf(id);
+  if (draft === undefined || draft === text) return takeText(id, changed);
+  // A draft that came without its file's text was made from what the file holds now, unless it knows better.
+  if (loadedText(id) !== undefined || (before ?? hash) !== hash) {
+    return useChangedFilesStore.setState({ [id]: changed });
+  }
+  setLoadedText(id, text, hash);
+  settleChangedFile(id);
+}
+
+function takeText(id: string, { text, hash, isUtf8 }: ChangedFile): void {
+  const hadDraft = draftOf(id) !== undefined;
+  setLoadedText(id, text, hash);
+  if (hadDraft) useEditorStore.getState().clearUnsaved(id);
+  textEditorOf(id)?.show({ text, isUtf8 });
+  settleChangedFile(id);
+}
+
+/** Shows what the file holds, whatever was typed; that can be had back with undo. */
+export const takeFile = ({ id, source }: FileTab): Promise<void> =>
+  enqueue(id, async () => {
+    const text = source && (await bridge.files.read(source));
+    if (typeof text !== 'string') return;
+    const hash = await hashOf(text);
+    takeText(id, { text, hash, isUtf8: (await bridge.files.hash(source ?? '')).hash === hash });
+  });
+
+/** The user's answer to a file that changed below a draft; queued, since a save may be under way. */
+export const decideOnChangedFile = (tabId: string, answer: 'keepDraft' | 'takeFile'): Promise<void> =>
+  enqueue(tabId, async () => {
+    const changed = useChangedFilesStore.getState()[tabId];
+    if (!changed) return;
+    if (answer === 'takeFile') return takeText(tabId, changed);
+    setLoadedText(tabId, changed.text, changed.hash);
+    settleChangedFile(tabId);
+    copyDraftSoon(tabId);
+  });
+
+const BURST_MS = 50;
+/** Many programs delete a file only to write it anew. */
+const GONE_FOR_MS = 300;
+
+/** Follows every change that the core sees in the files of open tabs. */
+export function followChangedFiles(): void {
+  let paths = new Set<string>();
+  const follow = async () => {
+    const changed = paths;
+    paths = new Set();
+    for (const tab of await allTabs()) {
+      if (!tab.source || !changed.has(withSlashes(tab.source))) continue;
+      if (loadedText(tab.id) !== undefined) void followFile(tab);
+      // Its file may have been missing until now.
+      else void refresh(...tabContentKeysOf(tab.source));
+    }
+  };
+  const note = ({ path }: { path: string }) => {
+    if (paths.size === 0) setTimeout(() => void follow(), BURST_MS);
+    paths.add(withSlashes(path));
+  };
+  onCoreEvent('file:changed', note);
+  onCoreEvent('document:changed', note);
+  onCoreEvent('env:changed', note);
+  onCoreEvent('file:new', note);
+  onCoreEvent('file:delete', (deleted) => void setTimeout(() => note(deleted), GONE_FOR_MS));
+}

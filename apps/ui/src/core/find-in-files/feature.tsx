@@ -1,0 +1,35 @@
+import type { Command } from '../commands/command';
+import { NotAvailable } from '../elements/NotAvailable';
+import type { Feature } from '../feature/Feature';
+import { showLeftPanel } from '../panels/leftPanel';
+import { useSearchPanelStore } from '../search/useSearchPanelStore';
+import { activateSidebarTab, fetchSidebarTabs } from '../sidebar/useSidebarTabs';
+
+async function showSearch(open: () => void): Promise<void> {
+  showLeftPanel();
+  open();
+  const [first] = (await fetchSidebarTabs('left')).tabs;
+  if (first) await activateSidebarTab({ sidebarId: 'left', tabId: first.id });
+}
+
+const commands: Command[] = [
+  {
+    name: 'findInFiles',
+    label: 'Find in Files',
+    shortcut: 'FindInFiles',
+    keyWorksIn: ['editor', 'terminal'],
+    action: () => showSearch(() => useSearchPanelStore.getState().setIsSearching(true)),
+  },
+  {
+    name: 'replaceInFiles',
+    label: 'Replace in Files',
+    shortcut: 'ReplaceInFiles',
+    keyWorksIn: ['editor', 'terminal'],
+    action: () => showSearch(() => useSearchPanelStore.getState().openWithReplace()),
+  },
+];
+
+export const findInFilesFeature = {
+  commands,
+  items: [{ slot: 'searchView', View: () => <NotAvailable name="Find in Files" /> }],
+} satisfies Feature;

@@ -1,0 +1,15 @@
+import { expect, test } from 'vitest';
+import { matchesFileMask } from './fileMask';
+
+test.each([
+  ['Dockerfile', 'dockerfile', true],
+  ['readme.md', 'readme', false],
+  ['api/users.json', '*.json', true],
+  ['a.json', '!*.json', false],
+  ['a.yaml', '!*.json', true],
+  ['a.spec.json', '*.json; !*.spec.*', false],
+  ['a.txt', ' ,; ', true],
+  ['a+b.txt', 'a+?.txt', true],
+])('%s and the mask "%s"', (name, mask, isMatched) => {
+  expect(matchesFileMask(name, mask)).toBe(isMatched);
+});

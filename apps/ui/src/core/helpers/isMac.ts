@@ -1,0 +1,2 @@
+/** The user agent tells the system before the core is connected. */
+export const isMac = /mac/i.test(globalThis.navigator?.userAgent ?? '');

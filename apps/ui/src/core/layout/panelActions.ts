@@ -1,0 +1,59 @@
+import { cachedPanelTabs, type PanelTabList } from '../cache/cachedTabs';
+import { cacheKeys } from '../cache/cacheKeys';
+import { getQueryClient } from '../cache/queryClient';
+import { getResponsePanelPosition } from '../panels/responsePanelPosition';
+import { usePanelStore } from '../panels/usePanelStore';
+import { activateTab, newTerminalTab } from '../tabs/panelTabs';
+
+/** Opens the bottom panel on what it showed last. Where only terminals live there, it has at least one. */
+export async function showBottomPanel(): Promise<void> {
+  usePanelStore.getState().openBottomPanel();
+  const isEmpty =
+    getQueryClient().getQueryData<PanelTabList>(cacheKeys.panelTabs('bottom'))?.tabs?.length === 0;
+  if (getResponsePanelPosition() === 'right' && isEmpty) await newTerminalTab('bottom');
+}
+
+export async function toggleBottomPanel(): Promise<void> {
+  const { bottomPanelOpen, closeBottomPanel } = usePanelStore.getState();
+  if (bottomPanelOpen) closeBottomPanel();
+  else await showBottomPanel();
+}
+
+/** Opens the bottom panel on its terminals, making one when there is none, or closes it. */
+export async function toggleTerminal(): Promise<void> {
+  const panels = usePanelStore.getState();
+  const showsTerminal = getResponsePanelPosition() === 'right' || panels.bottomActiveView === 'terminal';
+  if (panels.bottomPanelOpen && showsTerminal) {
+    panels.setBottomOpenedByTerminal(false);
+    panels.closeBottomPanel();
+    return;
+  }
+  panels.setBottomOpenedByTerminal(true);
+  await showTerminalView();
+}
+
+export async function showTerminalView(): Promise<void> {
+  const panels = usePanelStore.getState();
+  panels.setBottomActiveView('terminal');
+  panels.openBottomPanel();
+  const { tabs, activeTabId } = cachedPanelTabs('bottom');
+  const [first] = tabs;
+  if (!first) await newTerminalTab('bottom');
+  else if (activeTabId === null) await activateTab({ panelId: 'bottom', tabId: first.id });
+}
+
+/** Shows or hides the responses, wherever they sit. */
+export function toggleResponsePanel(): void {
+  const panels = usePanelStore.getState();
+  if (getResponsePanelPosition() === 'right') {
+    if (panels.rightPanelOpen) panels.closeRightPanel();
+    else panels.openRightPanel();
+    return;
+  }
+  if (panels.bottomPanelOpen && panels.bottomActiveView === 'sidebar') {
+    panels.closeBottomPanel();
+    return;
+  }
+  panels.setBottomActiveView('sidebar');
+  panels.openBottomPanel();
+}

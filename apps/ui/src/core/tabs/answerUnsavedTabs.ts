@@ -1,0 +1,64 @@
+import type { ClosingDraft, PanelTab, UnsavedSaveAck } from '@pelmor/contract';
+import { bridge } from '../bridge';
+import { copyWaitingDrafts } from '../drafts/keepDrafts';
+import { draftOf, hasLoadedText, setLoadedText } from '../drafts/openTexts';
+import { allTabs, type SaveOutcome } from '../drafts/tabDrafts';
+import { useEditorStore } from '../drafts/useEditorStore';
+import { rootLogger } from '../log/Logger';
+import { tabTypes } from './tabTypes';
+
+const unsavedTabs = async (): Promise<PanelTab[]> =>
+  (await allTabs()).filter((tab) => tabTypes[tab.type].drafts?.has(tab));
+
+async function save(tab: PanelTab, background: boolean): Promise<SaveOutcome> {
+  try {
+    return (await tabTypes[tab.type].drafts?.save(tab, { background })) ?? 'saved';
+  } catch (failure) {
+    rootLogger.error('Failed to save tab:', tab.title, failure);
+    return 'failed';
+  }
+}
+
+/** Saves for the core, before files change or a window closes. Whatever isn't saved is named. */
+async function saveFor(paths: string[], includeUntitled: boolean): Promise<UnsavedSaveAck> {
+  const unsaved = await unsavedTabs();
+  const named = unsaved.filter(({ source }) =>
+    paths.length > 0 ? source !== null && paths.includes(source) : source !== null,
+  );
+  const outcomes = await Promise.all(named.map((tab) => save(tab, true)));
+  const failed = named.filter((_, index) => outcomes[index] !== 'saved').map(({ title }) => title);
+  if (!includeUntitled || paths.length > 0) return { cancelled: false, failed };
+  // One after the other: each may ask for a path.
+  for (const tab of unsaved.filter(({ source }) => source === null)) {
+    const outcome = await save(tab, false);
+    if (outcome === 'cancelled') return { cancelled: true, failed };
+    if (outcome !== 'saved') failed.push(tab.title);
+  }
+  return { cancelled: false, failed };
+}
+
+/** The user answered "Save" about a closing tab. The core brings the draft, since this page may never have shown it. */
+async function saveClosing({ tab, text, loadedHash }: ClosingDraft): Promise<UnsavedSaveAck> {
+  if (draftOf(tab.id) === undefined && !hasLoadedText(tab.id)) {
+    setLoadedText(tab.id, tab.source ? null : '', loadedHash);
+    useEditorStore.getState().setUnsaved(tab.id, text);
+  }
+  const outcome = await save(tab, false);
+  return { cancelled: outcome === 'cancelled', failed: outcome === 'saved' ? [] : [tab.title] };
+}
+
+/** Answers the core's questions about unsaved tabs. Without an answer the core takes it that there may be some. */
+export function answerUnsavedTabs(): void {
+  bridge.ipc.on('files:queryUnsavedTabs', async (_event, requestId) => {
+    const tabs = await unsavedTabs();
+    await copyWaitingDrafts();
+    bridge.files.replyUnsavedTabs(
+      requestId,
+      tabs.map(({ title }) => title),
+    );
+  });
+  bridge.files.onSaveUnsavedForPaths(async (requestId, paths, { includeUntitled = false, closing }) => {
+    const saving = closing ? saveClosing(closing) : saveFor(paths, includeUntitled);
+    bridge.files.acknowledgeUnsavedSaved(requestId, await saving);
+  });
+}

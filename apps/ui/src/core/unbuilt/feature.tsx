@@ -1,0 +1,64 @@
+import {
+  Blocks,
+  BookOpen,
+  FolderCog,
+  GitBranch,
+  GitCompare,
+  GitMerge,
+  History,
+  Layers,
+  MessageSquareReply,
+  ScrollText,
+  Settings,
+  SquareTerminal,
+} from 'lucide-react';
+import { NotAvailable } from '../elements/NotAvailable';
+import type { Feature } from '../feature/Feature';
+
+const later = (name: string) => () => <NotAvailable name={name} />;
+
+/** Stand-ins for screens that aren't built. A feature that brings one moves its row from here. */
+export const unbuiltFeature = {
+  tabTypes: {
+    welcome: { title: 'Start', icon: BookOpen, screen: later('Start'), keepsDocuments: true },
+    projectSetup: {
+      title: 'Project Setup',
+      icon: FolderCog,
+      screen: later('Project Setup'),
+      keepsDocuments: true,
+    },
+
+    settings: { title: 'Settings', icon: Settings, screen: later('Settings'), keepsDocuments: true },
+    changelog: { title: 'Changelog', icon: ScrollText, screen: later('Changelog'), keepsDocuments: true },
+    logs: { title: 'System Logs', icon: SquareTerminal, screen: later('System Logs'), keepsDocuments: true },
+
+    terminal: { title: 'Terminal', icon: SquareTerminal, canBeDuplicated: true, screen: later('Terminal') },
+
+    environmentEditor: { title: 'Environments', icon: Layers, screen: later('Environments') },
+
+    extensionDetails: { title: 'Extension', icon: Blocks, screen: later('Extension details') },
+
+    diff: { title: 'Changes', icon: GitCompare, screen: later('Changes') },
+    conflict: { title: 'Conflict', icon: GitMerge, screen: later('Conflict') },
+  },
+  sidebarViews: {
+    gitSourceControl: {
+      title: 'Source Control',
+      icon: GitBranch,
+      side: 'left',
+      view: later('Source Control'),
+    },
+
+    extensionBrowser: { title: 'Extensions', icon: Blocks, side: 'left', view: later('Extensions') },
+
+    responsePanel: {
+      title: 'Response Panel',
+      icon: MessageSquareReply,
+      side: 'right',
+      view: later('Response Panel'),
+    },
+
+    globalHistory: { title: 'Global History', icon: History, side: 'left', view: later('Global History') },
+    history: { title: 'History', icon: History, side: 'right', view: later('History') },
+  },
+} satisfies Feature;
