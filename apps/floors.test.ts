@@ -4,8 +4,8 @@ import { describe, expect, it } from 'vitest';
 
 interface Side {
   root: string;
-  /** Folders whose subfolders count as folders of their own. A file that lies beside those counts as one too. */
-  split: string[];
+  /** Folders that count apart from the folder that they lie in. Those of the page's `core` are named without it. */
+  nested: string[];
   /** Every folder that isn't named here is a feature. */
   base: string[];
   frame: string[];
@@ -15,21 +15,41 @@ interface Side {
 const sides: Side[] = [
   {
     root: 'desktop/src',
-    split: [],
+    nested: [],
     base: ['shell', 'ipc', 'log', 'storage', 'disk'],
     frame: ['windows', 'settings', 'projects', 'tabs', 'sidebars', 'watcher'],
     start: ['main', 'startup', 'registerAllChannels', 'testing'],
+  },
+  {
+    root: 'ui/src',
+    nested: ['editors/pelmor', 'plugins/host'],
+    base: ['bridge', 'storage', 'productLinks', 'helpers', 'cache', 'log', 'theme', 'focus', 'elements'],
+    frame: [
+      'plugins',
+      'commands',
+      'events',
+      'slots',
+      'settings',
+      'search',
+      'project',
+      'drafts',
+      'file-system',
+      'sidebar',
+      'panels',
+      'tabs',
+      'feature',
+      'layout',
+    ],
+    start: ['main', 'boot'],
   },
 ];
 
 const FLOORS = ['base', 'frame', 'features', 'start'] as const;
 const IMPORT = /(?:from|import) ?\(?'(\.[^']*)'/g;
 
-function folderOf(path: string, { split }: Side): string {
-  const names = path.replace(/\.tsx?$/, '').split('/');
-  let depth = 1;
-  while (depth < names.length && split.includes(names.slice(0, depth).join('/'))) depth += 1;
-  return names.slice(0, depth).join('/');
+function folderOf(path: string, { nested }: Side): string {
+  const name = path.replace(/^core\/|\.tsx?$/g, '');
+  return nested.find((folder) => name.startsWith(`${folder}/`)) ?? name.replace(/\/.*/, '');
 }
 
 const floorOf = (folder: string, side: Side) =>
