@@ -1,5 +1,6 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
+import { readFileSync } from 'node:fs';
 import { mkdir, mkdtemp, readFile, readlink, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { basename, dirname, join } from 'node:path';
@@ -33,6 +34,8 @@ async function until<Value>(
 
 function isRunning(processId: number): boolean {
   try {
+    // A process whose parent was killed stays a zombie until the system reaps it, which may take seconds.
+    if (process.platform === 'linux') return !/\) Z /.test(readFileSync(`/proc/${processId}/stat`, 'utf8'));
     return process.kill(processId, 0);
   } catch {
     return false;

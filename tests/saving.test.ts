@@ -222,3 +222,23 @@ test('the first of nine files comes back with its place, and with what was typed
   await page.keyboard.type('!');
   await shows(first, 'HERE!');
 });
+
+test('closing saves a draft as typed, also JSON that looks like a document, and fails as a save by key does', async () => {
+  const json = '{"type":"doc","content":[{"type":"paragraph"}]}';
+  await start({ 'comment.json': json, 'b.txt': 'b' });
+  await type(await application.open('comment.json'), '');
+  await page.keyboard.press('End');
+  await page.keyboard.type(' ');
+  await page.keyboard.press('Control+w');
+  await application.answer('Save');
+  await holds('comment.json', `${json} `);
+
+  await type(await application.open('b.txt'), 'typed ');
+  await page.keyboard.press('Control+w');
+  await page.getByText('Do you want to save changes made to b.txt?').waitFor();
+  await writeFile(at('b.txt'), 'from outside');
+  await application.answer('Save');
+  await page.getByText('b.txt is not saved').waitFor();
+  expect(await onDisk('b.txt')).toBe('from outside');
+  await shows(page.getByRole('textbox', { name: 'Text' }), 'typed b');
+});

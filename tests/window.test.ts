@@ -147,3 +147,22 @@ test('an error that takes the whole window tells of itself, and the window comes
   await button('Reload Application').click();
   await button('Toggle left panel').waitFor();
 });
+
+test('markup that slips into the page runs nothing, while a plugin from memory does', async () => {
+  const ran = await inPage(`(async () => {
+    globalThis.ran = [];
+    const refused = new Promise((resolve) => {
+      let count = 0;
+      document.addEventListener('securitypolicyviolation', () => ++count === 4 && resolve());
+    });
+    const markup = '<img src="x.png" onerror="ran.push(1)"><script>ran.push(2)</script><base href="https://example.com/">';
+    const holder = Object.assign(document.createElement('div'), { hidden: true });
+    holder.append(document.createRange().createContextualFragment(markup));
+    document.body.append(holder);
+    const plugin = "try { eval('ran.push(3)') } catch { ran.push('plugin') }";
+    await import(URL.createObjectURL(new Blob([plugin], { type: 'text/javascript' })));
+    await Promise.race([refused, new Promise((resolve) => setTimeout(resolve, 5000))]);
+    return [...ran, document.baseURI === location.href];
+  })()`);
+  expect(ran).toEqual(['plugin', true]);
+});

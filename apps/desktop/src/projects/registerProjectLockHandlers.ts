@@ -2,7 +2,8 @@ import { projectLockChannels } from '@pelmor/contract';
 import { registerChannels } from '../ipc/registerChannels';
 import { windowEventBroadcaster } from '../log/windowEventBroadcaster';
 import { getAppState } from '../windows/windowManager';
-import { isPathLocked, isProjectLocked, setProjectLocked } from './projectMarker';
+import { isLockedInWindow } from './isLockedInWindow';
+import { isProjectLocked, setProjectLocked } from './projectMarker';
 
 export function registerProjectLockHandlers(): void {
   registerChannels(projectLockChannels, {
@@ -13,9 +14,6 @@ export function registerProjectLockHandlers(): void {
       windowEventBroadcaster.emitEvent('project:locked-changed', { projectRoot, locked });
       return locked;
     },
-    'project:isPathInsideLocked': (event, path) => {
-      const project = getAppState(event).activeDirectory;
-      return Boolean(path && project) && isPathLocked(project ?? '', path);
-    },
+    'project:isPathInsideLocked': (event, path) => isLockedInWindow(getAppState(event), path),
   });
 }

@@ -1,11 +1,12 @@
-import type { PanelLayout, PanelTab, WindowAppState } from '@pelmor/contract';
-import { pathInside } from '@pelmor/engine/node';
+import type { ClosingDraft, PanelLayout, PanelTab, WindowAppState } from '@pelmor/contract';
 import type { ShellWindow } from '@pelmor/shell';
-import { isPathLocked } from '../projects/projectMarker';
+import { isLockedInWindow } from '../projects/isLockedInWindow';
 import { shell } from '../shell';
 import { deleteAutosave, readAutosave } from '../windows/autosave';
 import { removeTabFromPanel } from '../windows/layout';
-import { isBlankDraft, saveTabDocument, type UnsavedText } from './saveTabDocument';
+import { saveClosingDraft } from '../windows/unsavedTabs';
+
+export type UnsavedText = Omit<ClosingDraft, 'tab'>;
 
 const listeners: ((tab: PanelTab) => void)[] = [];
 
@@ -13,18 +14,6 @@ const listeners: ((tab: PanelTab) => void)[] = [];
 export const onTabClosed = (listener: (tab: PanelTab) => void): void => {
   listeners.push(listener);
 };
-
-/** Whether a tab's file lies in a locked project, the innermost one counting. */
-export async function isTabInLockedProject(
-  { directories, activeDirectory }: WindowAppState,
-  { source }: PanelTab,
-): Promise<boolean> {
-  if (!source) return false;
-  const projects = [...Object.keys(directories), activeDirectory ?? ''];
-  const around = projects.filter((project) => project && pathInside(project, source) !== undefined);
-  const [project] = around.sort((a, b) => b.length - a.length);
-  return project !== undefined && isPathLocked(project, source);
-}
 
 /** Asks about unsaved text and closes the tab; false when the user keeps it. */
 export async function closeTab(
@@ -37,9 +26,9 @@ export async function closeTab(
 ): Promise<boolean> {
   const unsaved = tab.type === 'document' ? (given ?? (await unseenDraft(tab))) : undefined;
   if (unsaved !== undefined) {
-    const mayClose = (await isTabInLockedProject(state, tab))
+    const mayClose = (await isLockedInWindow(state, tab.source))
       ? await confirmDiscard(tab, parent)
-      : await offerSave(state, tab, unsaved, parent);
+      : await offerSave(tab, unsaved, parent);
     if (!mayClose) return false;
   }
   if (!removeTabFromPanel(layout, panelId, tab.id)) {
@@ -53,7 +42,7 @@ export async function closeTab(
 /** A page only knows the drafts that it has shown since it was opened. */
 async function unseenDraft(tab: PanelTab): Promise<UnsavedText | undefined> {
   const draft = await readAutosave(tab);
-  return draft && (tab.source || !isBlankDraft(draft.text)) ? draft : undefined;
+  return draft && (tab.source || draft.text.trim() !== '') ? draft : undefined;
 }
 
 async function confirmDiscard({ title }: PanelTab, parent: ShellWindow | null): Promise<boolean> {
@@ -69,12 +58,7 @@ async function confirmDiscard({ title }: PanelTab, parent: ShellWindow | null): 
   return choice === 0;
 }
 
-async function offerSave(
-  state: WindowAppState,
-  tab: PanelTab,
-  unsaved: UnsavedText,
-  parent: ShellWindow | null,
-): Promise<boolean> {
+async function offerSave(tab: PanelTab, unsaved: UnsavedText, parent: ShellWindow | null): Promise<boolean> {
   const choice = await shell.dialogs.message(parent, {
     type: 'warning',
     buttons: ['Save', "Don't Save", 'Cancel'],
@@ -84,5 +68,6 @@ async function offerSave(
     message: `Do you want to save changes made to ${tab.title}?`,
     detail: "Your changes will be lost if you don't save them.",
   });
-  return choice === 0 ? saveTabDocument(state, tab, unsaved, parent) : choice === 1;
+  if (choice !== 0) return choice === 1;
+  return parent !== null && saveClosingDraft(parent, { tab, ...unsaved });
 }

@@ -18,9 +18,8 @@ import {
   reorderTabs,
 } from '../windows/layout';
 import { getAppState, windowManager } from '../windows/windowManager';
-import { closeTab } from './closeTab';
+import { closeTab, type UnsavedText } from './closeTab';
 import { duplicateTab } from './duplicateTab';
-import type { UnsavedText } from './saveTabDocument';
 import { tabLayout } from './tabLayout';
 
 export function registerPanelTabHandlers(): void {

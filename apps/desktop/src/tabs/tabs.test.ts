@@ -2,7 +2,6 @@ import { execFileSync } from 'node:child_process';
 import { mkdir, readdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { PanelTab } from '@pelmor/contract';
-import { parsePelmBlocks } from '@pelmor/document';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { startTestCore, type TestCore } from '../testing/startTestCore';
 
@@ -11,6 +10,14 @@ let project: string;
 let number = 0;
 beforeAll(async () => {
   core = await startTestCore();
+  // The page's part in closing a tab: it writes the draft.
+  const { files } = core.bridge;
+  files.onSaveUnsavedForPaths(async (requestId, _paths, { closing }) => {
+    const writing =
+      closing && files.write(closing.tab.source, closing.text, closing.tab.id, closing.loadedHash);
+    const path = await writing?.catch(() => null);
+    files.acknowledgeUnsavedSaved(requestId, { cancelled: false, failed: path ? [] : ['the tab'] });
+  });
 });
 afterAll(() => core.close());
 beforeEach(async () => {
@@ -87,11 +94,10 @@ test('closing several tabs asks for each, and keeps what was cancelled or could 
   expect(await Promise.all(texts)).toEqual(['new a', 'b', 'c', 'e']);
 });
 
-test('a draft that no page has shown since the start is asked about, and saved as a document', async () => {
+test('a draft that no page has shown since the start is asked about, and saved', async () => {
   const { state, autosave } = core.bridge;
   const draft = tab('untitled.pelm', { source: null, directory: project });
-  const separator = { type: 'request-separator', attrs: { uid: 'a', colorIndex: 0, label: 'The only copy' } };
-  const content = JSON.stringify({ type: 'doc', content: [separator] });
+  const content = 'The only copy';
   await state.addPanelTab('main', draft);
   await autosave.save(draft.id, content);
 
@@ -103,7 +109,7 @@ test('a draft that no page has shown since the start is asked about, and saved a
   core.shell.answers.push('Save');
   core.shell.chosenPaths.push([join(project, 'kept.pelm')]);
   expect(await state.closePanelTab('main', draft.id)).toEqual({ panelId: 'main', tabId: draft.id });
-  expect(parsePelmBlocks(await readFile(join(project, 'kept.pelm'), 'utf8'))).toEqual([separator]);
+  expect(await readFile(join(project, 'kept.pelm'), 'utf8')).toBe(content);
   expect(await autosave.load(draft.id)).toEqual({ content: null });
 });
 
@@ -125,23 +131,10 @@ test("a file's draft ends with its tab, also one that no page has shown", async 
   expect(copies).not.toContain(`${first}.json`);
 });
 
-test('a document saved from its draft keeps what its front matter says', async () => {
-  const path = join(project, 'titled.pelm');
-  const front = 'generatedAt: 2020-01-01T00:00:00.000Z\ntitle: Mine\n';
-  await writeFile(path, `---\n${front}---\n\nold`);
-  const open = tab('titled.pelm', { source: path });
-  const content = [{ type: 'paragraph', content: [{ type: 'text', text: 'new' }] }];
-  await core.bridge.state.addPanelTab('main', open);
-  core.shell.answers.push('Save');
-  const unsavedContent = JSON.stringify({ type: 'doc', content });
-  await core.bridge.state.closePanelTabs('main', [{ tabId: open.id, unsavedContent }]);
-  expect(await readFile(path, 'utf8')).toContain(`${front}---\n\nnew`);
-});
-
 test('a draft with nothing in it closes without a question', async () => {
   const draft = tab('untitled.pelm', { source: null });
   await core.bridge.state.addPanelTab('main', draft);
-  await core.bridge.autosave.save(draft.id, '{"type":"doc","content":[{"type":"paragraph"}]}');
+  await core.bridge.autosave.save(draft.id, ' \n');
   const asked = core.shell.shownMessages.length;
   expect(await core.bridge.state.closePanelTab('main', draft.id)).toHaveProperty('tabId');
   expect(core.shell.shownMessages).toHaveLength(asked);

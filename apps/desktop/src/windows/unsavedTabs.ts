@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import type { UnsavedSaveAck } from '@pelmor/contract';
+import type { ClosingDraft, UnsavedSaveAck } from '@pelmor/contract';
 import type { IpcEvent, ShellWindow } from '@pelmor/shell';
 import { shell } from '../shell';
 
@@ -108,4 +108,18 @@ export async function saveUnsavedForPaths(
   });
   result.failed.push(...silent.map(() => 'A window that does not answer'));
   return result;
+}
+
+/** Has a page save a tab that is about to close, as it saves by key. It reports a failure itself. */
+export async function saveClosingDraft(window: ShellWindow, closing: ClosingDraft): Promise<boolean> {
+  let isSaved = false;
+  await askPages<UnsavedSaveAck>({
+    windows: listening([window], 'files:saveUnsavedForPaths'),
+    ask: ({ page }, requestId) => page.send('files:saveUnsavedForPaths', requestId, [], { closing }),
+    replyChannel: 'files:unsavedSavedAck:',
+    onAnswer: ({ cancelled, failed }) => {
+      isSaved = !cancelled && failed.length === 0;
+    },
+  });
+  return isSaved;
 }

@@ -1,7 +1,9 @@
+import { createHash } from 'node:crypto';
 import { createReadStream } from 'node:fs';
 import { readFile, stat } from 'node:fs/promises';
 import { type IncomingMessage, request as passOn, type ServerResponse } from 'node:http';
 import { extname, join, sep } from 'node:path';
+import { text } from 'node:stream/consumers';
 import { WORKBENCH_ORIGIN } from '../wire';
 import type { PageSource } from './PageServer';
 
@@ -22,6 +24,27 @@ const TYPES: Record<string, string> = {
   '.webp': 'image/webp',
   '.woff2': 'font/woff2',
 };
+
+/**
+ * Script in the page holds the bridge, so markup that slips in from a document or a response must run nothing. Plugins
+ * are imported from `blob:`. The policy goes with pages only: a worker has none, and the OpenAPI lint needs `eval` in its.
+ */
+const contentSecurityPolicy = (scriptHashes: string[] = []): string =>
+  [
+    ["script-src 'self' blob:", ...scriptHashes].join(' '),
+    "worker-src 'self' blob:",
+    "img-src 'self' data: blob: https:",
+    'frame-src blob:',
+    'object-src blob:',
+    "base-uri 'none'",
+    "form-action 'none'",
+  ].join('; ');
+
+/** Live reload starts with a script in the page's own text. */
+const inlineScriptHashes = (page: string): string[] =>
+  [...page.matchAll(/<script[^>]*>([^<]+)<\/script>/g)].map(
+    ([, script = '']) => `'sha256-${createHash('sha256').update(script).digest('base64')}'`,
+  );
 
 async function fileFor(folder: string, url: string): Promise<string | null> {
   const { pathname } = new URL(url, WORKBENCH_ORIGIN);
@@ -47,6 +70,7 @@ export function builtFolder(folder: string, head: () => string): PageSource {
     response.setHeader('Cache-Control', isHashed ? 'max-age=31536000, immutable' : 'no-cache');
     if (path.endsWith('.html')) {
       const page = await readFile(path, 'utf8');
+      response.setHeader('Content-Security-Policy', contentSecurityPolicy());
       response.end(page.replace('<head>', () => `<head>${head()}`));
       return;
     }
@@ -69,9 +93,14 @@ export function developmentServer(address: string): PageSource {
   });
   return {
     serve(request, response) {
-      const passed = passOn(target(request), (answer) => {
+      const passed = passOn(target(request), async (answer) => {
+        const isPage = answer.headers['content-type']?.startsWith('text/html');
+        const page = isPage ? await text(answer).catch(() => '') : null;
+        if (page !== null)
+          response.setHeader('Content-Security-Policy', contentSecurityPolicy(inlineScriptHashes(page)));
         response.writeHead(answer.statusCode ?? 502, answer.headers);
-        answer.pipe(response);
+        if (page === null) answer.pipe(response);
+        else response.end(page);
       });
       passed.on('error', () => response.writeHead(502).end('The development server does not answer.'));
       request.pipe(passed);
@@ -112,6 +141,7 @@ export function withBoxPage(source: PageSource, script: string): PageSource {
       const [path] = (request.url ?? '').split('?');
       if (path === BOX_PATH) {
         response.setHeader('Content-Type', 'text/html; charset=utf-8');
+        response.setHeader('Content-Security-Policy', contentSecurityPolicy());
         response.end(BOX_PAGE);
       } else if (path === `${BOX_PATH}.js`) {
         response.setHeader('Content-Type', 'text/javascript; charset=utf-8');
