@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto';
 import { resolve } from 'node:path';
-import { readFileBytes } from './readFiles';
+import { readFileBytes } from '@pelmor/engine/node';
 
 const digest = (text: string | Uint8Array): string => createHash('sha1').update(text).digest('base64');
 

@@ -4,20 +4,10 @@ import { createReadStream } from 'node:fs';
 import { open, readdir, readFile, realpath, stat } from 'node:fs/promises';
 import { basename, join, resolve } from 'node:path';
 import type { DocumentText, FileChunk, FileHash, FileStat, LoadedFile } from '@pelmor/contract';
-import { pathInside } from '@pelmor/engine/node';
+import { pathInside, readFileBytes, requireRegularFile } from '@pelmor/engine/node';
 import { lookup } from 'mime-types';
 import { messageOf } from '../log/appLogger';
 import { countTrailingPartial, decodeText, encodingOf } from './decodeText';
-
-/** Opening a pipe waits for somebody to write to it; a few of them, and nothing else would be read any more. */
-async function refusePipes(path: string): Promise<void> {
-  if (!(await stat(path)).isFile()) throw new Error(`${path} is no file that can be read.`);
-}
-
-export async function readFileBytes(path: string): Promise<Buffer> {
-  await refusePipes(path);
-  return readFile(path);
-}
 
 const isFile = (path: string): Promise<boolean> =>
   stat(path).then(
@@ -25,7 +15,7 @@ const isFile = (path: string): Promise<boolean> =>
     () => false,
   );
 
-const readIfThere = (path: string): Promise<Buffer | null> =>
+export const readIfThere = (path: string): Promise<Buffer | null> =>
   readFileBytes(path).catch((failure: NodeJS.ErrnoException) => {
     if (failure.code === 'ENOENT') return null;
     throw failure;
@@ -45,7 +35,7 @@ export async function readForChange(path: string): Promise<string | null> {
 }
 
 export async function readChunk(path: string, offset: number, length: number): Promise<FileChunk> {
-  await refusePipes(path);
+  await requireRegularFile(path);
   const file = await open(path, 'r');
   try {
     const { size } = await file.stat();

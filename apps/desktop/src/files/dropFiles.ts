@@ -52,15 +52,21 @@ async function drop(
   }
 }
 
+/** What is dropped replaces a link itself, not the file that it leads to. */
+async function removeLink(path: string): Promise<void> {
+  if ((await lstat(path).catch(() => null))?.isSymbolicLink()) await rm(path);
+}
+
 export const dropFile = (
   window: ShellWindow | null,
   folder: string,
   name: string,
   bytes: Uint8Array,
 ): Promise<DropResult> =>
-  drop(window, folder, name, 'file', 'The dropped file takes its place.', (path) =>
-    writeFileAtomic(path, bytes),
-  );
+  drop(window, folder, name, 'file', 'The dropped file takes its place.', async (path) => {
+    await removeLink(path);
+    await writeFileAtomic(path, bytes);
+  });
 
 /**
  * Links to files become files. Links to folders stay links, since they may lead round in circles. Pipes and the like
@@ -71,6 +77,7 @@ async function copyFolder(from: string, to: string, top = from): Promise<void> {
   for (const entry of await readdir(from, { withFileTypes: true })) {
     const source = join(from, entry.name);
     const copy = join(to, entry.name);
+    await removeLink(copy);
     if (entry.isDirectory()) await copyFolder(source, copy, top);
     else if ((await stat(source).catch(() => null))?.isFile()) await copyFile(source, copy);
     else if (entry.isSymbolicLink()) {

@@ -1,7 +1,7 @@
 import { readdir } from 'node:fs/promises';
 import { basename, join, relative } from 'node:path';
 import type { PathMapping } from '@pelmor/contract';
-import { writeFileAtomic } from '@pelmor/engine/node';
+import { leadsOutOf, writeFileAtomic } from '@pelmor/engine/node';
 import type { ShellWindow } from '@pelmor/shell';
 import { readForChange, readText } from '../disk/readFiles';
 import { windowEventBroadcaster } from '../log/windowEventBroadcaster';
@@ -13,13 +13,14 @@ import { type ReferenceMap, rewriteDocumentReferences } from './rewriteReference
 const NEVER_SEARCHED = new Set(['node_modules', '.git']);
 
 /** Nobody's links are in a folder that can't be read, such as the data of a database that runs beside the project. */
-async function documentsBelow(folder: string): Promise<string[]> {
+async function documentsBelow(project: string, folder = project): Promise<string[]> {
   const entries = await readdir(folder, { withFileTypes: true }).catch(() => []);
   const found = await Promise.all(
     entries.map((entry) => {
       const path = join(folder, entry.name);
-      if (entry.isDirectory()) return NEVER_SEARCHED.has(entry.name) ? [] : documentsBelow(path);
-      return entry.name.endsWith('.pelm') ? [path] : [];
+      if (entry.isDirectory()) return NEVER_SEARCHED.has(entry.name) ? [] : documentsBelow(project, path);
+      if (!entry.name.endsWith('.pelm')) return [];
+      return entry.isSymbolicLink() && leadsOutOf(project, path) ? [] : [path];
     }),
   );
   return found.flat();

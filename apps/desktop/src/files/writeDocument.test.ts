@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto';
 import { mkdir, readdir, readFile, rename, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import { isTemporaryFileName } from '@pelmor/engine/node';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { startTestCore, type TestCore } from '../testing/startTestCore';
@@ -26,6 +27,21 @@ test('a save follows a file that is renamed before it ends', async () => {
   await core.bridge.files.appendChunk(at('slow.txt'), 'ped', false, true, hash('old'));
   expect(await read('renamed.txt')).toBe('typed');
   expect(await readdir(project)).not.toContain('slow.txt');
+});
+
+test('a save that begins during a move waits for its end', async () => {
+  const { moveBetweenWrites } = await import('../disk/moveBetweenWrites');
+  const [oldPath, newPath] = [at('before.txt'), at('after.txt')];
+  await writeFile(oldPath, 'old');
+  let saving: Promise<unknown> | undefined;
+  await moveBetweenWrites({ oldPath, newPath }, async () => {
+    await rename(oldPath, newPath);
+    saving = core.bridge.files.write(oldPath, 'typed', undefined, hash('old'));
+    await Promise.race([saving, wait(200)]);
+  });
+  await saving;
+  expect(await read('after.txt')).toBe('typed');
+  expect(await readdir(project)).not.toContain('before.txt');
 });
 
 test('a file that is saved all the time is renamed without leaving its old name behind', async () => {

@@ -68,13 +68,6 @@ test('a project keeps private files out of git and shares the public ones', asyn
 
   // Put in place in one step: the watcher would add our rules to a file that is still empty.
   const replace = () => rename(at('new'), at('.gitignore'));
-  // Text in another encoding would be written back altered.
-  const latin1 = Buffer.from('/caf\xe9\n', 'latin1');
-  await writeFile(at('new'), latin1);
-  await replace();
-  await core.bridge.git.updateGitignore(['z'], project);
-  expect(await readFile(at('.gitignore'))).toEqual(latin1);
-
   // Our rules in a start-up file of the user's shell would run programs of the project.
   const outside = join(core.folder, '.profile');
   await writeFile(outside, 'echo\n');

@@ -1,6 +1,7 @@
 import { basename, join } from 'node:path';
 import { queueForFile, refuseLinkOut, writeFileAtomic } from '@pelmor/engine/node';
-import { readForChange } from '../disk/readFiles';
+import { utf16Of } from '../disk/decodeText';
+import { readIfThere } from '../disk/readFiles';
 import { appLogger, messageOf } from '../log/appLogger';
 import { invalidateGitCache } from './gitStatusCache';
 import { gitUnasked } from './runGit';
@@ -33,22 +34,29 @@ export function withPelmorRules(text: string): string {
   return [...own, ...(own.length > 0 ? [''] : []), ...block, ''].join(lineEnd);
 }
 
+/** One character for each byte, as git reads it: the user's lines keep their bytes, whatever their encoding. */
+async function readGitignore(path: string): Promise<string | null> {
+  const bytes = await readIfThere(path);
+  if (bytes && utf16Of(bytes)) throw new Error(`${path} is UTF-16 text, which git can't read.`);
+  return bytes?.toString('latin1') ?? null;
+}
+
 /** Changes a `.gitignore`. One that can't be read is left alone: only a missing one is empty. */
 const changeGitignore = (folder: string, change: (text: string | null) => string | null): Promise<void> => {
   const path = join(folder, '.gitignore');
   return queueForFile(path, async () => {
-    let now = await readForChange(path);
+    let now = await readGitignore(path);
     for (;;) {
       const before = now;
       const after = change(before);
       if (after === null || after === before) return;
       await refuseLinkOut(folder, path);
       const beforeReplace = async () => {
-        now = await readForChange(path);
+        now = await readGitignore(path);
         if (now !== before) throw new Error(`${path} was changed meanwhile.`);
       };
       try {
-        await writeFileAtomic(path, after, { beforeReplace });
+        await writeFileAtomic(path, Buffer.from(after, 'latin1'), { beforeReplace });
         return;
       } catch (failure) {
         // What the user saved meanwhile gets the rules instead.
@@ -91,6 +99,7 @@ export async function updateGitignore(patterns: string | string[], folder: strin
       const present = new Set(text.split(/\r?\n/).map((line) => line.trim().replace(/^\//, '')));
       const missing = [patterns]
         .flat()
+        .map((pattern) => Buffer.from(pattern).toString('latin1'))
         .filter((pattern) => !/[\r\n]/.test(pattern) && !present.has(pattern.replace(/^\//, '')));
       if (missing.length === 0) return null;
       const separator = text === '' || text.endsWith('\n') ? '' : '\n';

@@ -1,7 +1,7 @@
-import { readdir, readFile, stat } from 'node:fs/promises';
+import { readdir, stat } from 'node:fs/promises';
 import { basename, join, relative, resolve } from 'node:path';
 import type { GitRepoInfo, GitRepoList } from '@pelmor/contract';
-import { pathInside } from '@pelmor/engine/node';
+import { pathInside, readFileBytes } from '@pelmor/engine/node';
 import type { IpcEvent } from '@pelmor/shell';
 import { appLogger } from '../log/appLogger';
 import { getAppState, windowManager } from '../windows/windowManager';
@@ -92,14 +92,14 @@ export function clearGitRepoListCache(project?: string): void {
 export async function gitFolderOf(repository: string): Promise<string> {
   const entry = join(repository, '.git');
   if ((await stat(entry)).isDirectory()) return entry;
-  const target = /^gitdir: *(.+)$/m.exec(await readFile(entry, 'utf8'))?.[1]?.trim();
+  const target = /^gitdir: *(.+)$/m.exec(String(await readFileBytes(entry)))?.[1]?.trim();
   if (!target) throw new Error(`${entry} names no git folder.`);
   return resolve(repository, target);
 }
 
 export async function readRepoBranch(repository: string): Promise<string | null> {
   try {
-    const head = (await readFile(join(await gitFolderOf(repository), 'HEAD'), 'utf8')).trim();
+    const head = String(await readFileBytes(join(await gitFolderOf(repository), 'HEAD'))).trim();
     return /^ref: refs\/heads\/(.+)$/.exec(head)?.[1] ?? head.slice(0, 7);
   } catch {
     return null;

@@ -1,6 +1,6 @@
-import { mkdir, readFile } from 'node:fs/promises';
+import { mkdir } from 'node:fs/promises';
 import { basename, dirname, join, resolve, sep } from 'node:path';
-import { pathInside, queueForFile, refuseLinkOut, writeFileAtomic } from '@pelmor/engine/node';
+import { pathInside, queueForFile, readFileBytes, refuseLinkOut, writeFileAtomic } from '@pelmor/engine/node';
 
 /** What makes a folder a project of the workbench. */
 export interface ProjectMarker {
@@ -14,7 +14,7 @@ export const markerFile = (project: string): string => join(project, OWN_FOLDER,
 /** Null for a folder without a marker, or with one that can't be read. */
 export async function readProjectMarker(project: string): Promise<ProjectMarker | null> {
   try {
-    const marker = JSON.parse(await readFile(markerFile(project), 'utf8'));
+    const marker = JSON.parse((await readFileBytes(markerFile(project))).toString('utf8'));
     return typeof marker?.project === 'string' ? marker : null;
   } catch {
     return null;
@@ -22,8 +22,8 @@ export async function readProjectMarker(project: string): Promise<ProjectMarker 
 }
 
 export async function writeProjectMarker(project: string, marker: ProjectMarker): Promise<void> {
-  await mkdir(dirname(markerFile(project)), { recursive: true });
   await refuseLinkOut(project, markerFile(project));
+  await mkdir(dirname(markerFile(project)), { recursive: true });
   await writeFileAtomic(markerFile(project), JSON.stringify(marker));
 }
 

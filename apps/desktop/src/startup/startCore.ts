@@ -5,7 +5,7 @@ import { appLogger, messageOf } from '../log/appLogger';
 import { registerAllChannels } from '../registerAllChannels';
 import { getUserSettings, loadUserSettings } from '../settings/userSettings';
 import { provideShell, shell } from '../shell';
-import { cleanUpAutosaves } from '../windows/initializeState';
+import { cleanUpAutosaves } from '../tabs/cleanUpAutosaves';
 import { installQuitGuard } from '../windows/quitGuard';
 import { getRestoreMode } from '../windows/restoreFlag';
 import { loadAllWindows } from '../windows/restoreWindows';
@@ -92,8 +92,7 @@ function followWindows(): void {
 
 /** What no window waits for. */
 function afterStart(): void {
-  const states = windowManager.getAllWindows().flatMap(({ state }) => state ?? []);
-  cleanUpAutosaves(states).catch((failure) =>
+  cleanUpAutosaves().catch((failure) =>
     appLogger.warn('state', 'Old drafts could not be cleaned up', messageOf(failure)),
   );
 }

@@ -18,14 +18,17 @@ function freeTitle(titles: string[]): string {
 }
 
 /** Opens an empty document that no file holds yet, in the given window or the last focused one. */
-export async function createNewDocumentTab(window?: ShellWindow | null): Promise<void> {
+export async function createNewDocumentTab(
+  window?: ShellWindow | null,
+  id: string = randomUUID(),
+): Promise<void> {
   const target = window ?? windowManager.lastFocused();
   if (!target) return;
   const state = windowManager.getWindowState(windowManager.idOf(target));
   const layout = currentLayout(state);
   if (!layout) return;
   const tab: PanelTab = {
-    id: randomUUID(),
+    id,
     type: 'document',
     title: freeTitle((findPanelTabs(layout, 'main') ?? []).map(({ title }) => title)),
     source: null,

@@ -6,6 +6,7 @@ import { registerChannels } from '../ipc/registerChannels';
 import { shell } from '../shell';
 import { deleteAutosave, readAutosave, writeAutosave } from '../windows/autosave';
 import { onUnsavedDiscarded } from '../windows/confirmUnsaved';
+import { hasSaveFailed } from '../windows/initializeState';
 import { activateTabInLayout, addTabToPanel, documentTabs } from '../windows/layout';
 import { pageTasks } from '../windows/unsavedTabs';
 import { getAppState, windowManager } from '../windows/windowManager';
@@ -35,6 +36,9 @@ export function registerTabContentHandlers(): void {
         const text = piece ? gatherPieces(event, `autosave:${tabId}`, content, piece) : content;
         if (text !== null) await writeAutosave(tab, { text, ...origin });
       });
+      // After a crash, a copy comes back only with its tab.
+      const { id } = getAppState(event);
+      if (id && hasSaveFailed(id)) await windowManager.saveWindowState(id);
       return { success: true };
     },
     'autosave:load': async (event, tabId) => {

@@ -34,17 +34,13 @@ export function getActiveEnvKey(event?: IpcEvent | null): string {
   }
 }
 
-/** The project's folder with `.pelmor` in it, or nothing without a project. */
-async function projectFolder(event?: IpcEvent | null): Promise<string | undefined> {
-  const { activeDirectory } = getAppState(event);
-  if (!activeDirectory) return undefined;
-  await mkdir(join(activeDirectory, '.pelmor'), { recursive: true });
-  return activeDirectory;
-}
+const createOwnFolder = (project: string) => mkdir(join(project, '.pelmor'), { recursive: true });
 
 export async function readSections(event?: IpcEvent | null): Promise<RuntimeSections> {
-  const folder = await projectFolder(event);
+  const folder = getAppState(event).activeDirectory;
   if (!folder) return {};
+  // A read-only project is read without it.
+  await createOwnFolder(folder).catch(() => {});
   const { sections, problem } = await readRuntimeVariables(folder);
   if (problem) appLogger.warn('filesystem', 'Error reading variables file:', problem.message);
   return sections;
@@ -57,14 +53,15 @@ export const readMergedForEnv = async (
 
 export const loadVariablesForActive = (): Promise<RuntimeVariables> => readMergedForEnv(getActiveEnvKey());
 
-/** Changes one section and tells the windows that show the project. */
+/** Changes one section and notifies the windows that show the project. */
 export async function changeSection(
   event: IpcEvent | null | undefined,
   key: string,
   change: (variables: RuntimeVariables, sections: RuntimeSections) => RuntimeVariables | undefined,
 ): Promise<void> {
-  const folder = await projectFolder(event);
+  const folder = getAppState(event).activeDirectory;
   if (!folder) return;
+  await createOwnFolder(folder);
   let names: string[] | undefined;
   const { keptCopy } = await changeRuntimeVariables(folder, key, (variables, sections) => {
     const changed = change(variables, sections);

@@ -1,6 +1,6 @@
 import { basename } from 'node:path';
 import { type BlockCheck, checkPelmBlocks } from '@pelmor/document';
-import { readFileBytes } from '../disk/readFiles';
+import { readFileBytes } from '@pelmor/engine/node';
 import { appLogger, messageOf } from '../log/appLogger';
 import { windowEventBroadcaster } from '../log/windowEventBroadcaster';
 

@@ -1,11 +1,13 @@
 import { randomUUID } from 'node:crypto';
-import type {
-  PanelLayout,
-  PanelTab,
-  ProjectState,
-  SidebarState,
-  SidebarTabType,
-  WindowAppState,
+import {
+  PANEL_TAB_TYPES,
+  type PanelLayout,
+  type PanelTab,
+  type ProjectState,
+  SIDEBAR_TAB_TYPES,
+  type SidebarState,
+  type SidebarTabType,
+  type WindowAppState,
 } from '@pelmor/contract';
 import { createDefaultLayout, panelsOf } from './layout';
 
@@ -68,10 +70,11 @@ function mergeIntoDefaultState(damaged: unknown, state = createDefaultAppState()
 
 const isTab = (value: unknown): value is PanelTab =>
   isObject(value) &&
-  ['id', 'type', 'title'].every((key) => typeof value[key] === 'string') &&
+  PANEL_TAB_TYPES.some((type) => type === value.type) &&
+  ['id', 'title'].every((key) => typeof value[key] === 'string') &&
   (typeof value.source === 'string' || !value.source);
 
-/** Leaves out what is no tab, and a tab that came twice. */
+/** Leaves out what is no tab, a tab of a type that this version can't show, and a tab that came twice. */
 function usableTabs(tabs: unknown): PanelTab[] {
   const found = Array.isArray(tabs) ? tabs.filter(isTab) : [];
   return [...new Map(found.map((tab) => [tab.id, tab])).values()];
@@ -102,7 +105,11 @@ export function toAppState(stored: unknown): WindowAppState {
     else delete directories[path];
   }
   unsaved.layout = usableLayout(unsaved.layout);
-  for (const sidebar of Object.values(sidebars)) sidebar.tabs = sidebar.tabs.filter(isObject);
+  for (const sidebar of [sidebars.left, sidebars.right]) {
+    sidebar.tabs = sidebar.tabs.filter((tab) => isObject(tab) && SIDEBAR_TAB_TYPES.includes(tab.type));
+    if (!sidebar.tabs.some(({ id }) => id === sidebar.activeTabId))
+      sidebar.activeTabId = sidebar.tabs[0]?.id ?? null;
+  }
   state.extensions = Array.isArray(extensions) ? extensions : [];
   return state;
 }
@@ -112,7 +119,7 @@ export function repairSidebars({ sidebars: { left, right } }: WindowAppState): v
   const has = (side: SidebarState, type: SidebarTabType) => side.tabs.some((tab) => tab.type === type);
   if (!has(left, 'gitSourceControl')) left.tabs.splice(1, 0, { id: randomUUID(), type: 'gitSourceControl' });
   if (!has(right, 'history')) right.tabs.push({ id: randomUUID(), type: 'history' });
-  right.tabs = right.tabs.filter(({ type }) => !['globalHistory', 'blockOverview'].includes(type));
+  right.tabs = right.tabs.filter(({ type }) => type !== 'globalHistory');
   if (!has(left, 'globalHistory')) left.tabs.push({ id: randomUUID(), type: 'globalHistory' });
   if (!right.tabs.some(({ id }) => id === right.activeTabId)) right.activeTabId = right.tabs[0]?.id ?? null;
 }

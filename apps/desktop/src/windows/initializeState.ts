@@ -6,9 +6,7 @@ import { reasonOf } from '../log/reasonOf';
 import { windowEventBroadcaster } from '../log/windowEventBroadcaster';
 import { shell } from '../shell';
 import { readJsonOrSetAside, writeJson } from '../storage/jsonFile';
-import { deleteAutosave, listAutosaveIds } from './autosave';
-import { isValidAppState, repairSidebars, toAppState } from './defaultState';
-import { documentTabs } from './layout';
+import { repairSidebars, toAppState } from './defaultState';
 import { windowFiles } from './windowFiles';
 
 const onboardingFile = () => join(shell.app.paths.userData, 'onboarding.json');
@@ -51,7 +49,10 @@ export async function initializeState(windowId: string): Promise<WindowAppState>
   return state;
 }
 
-let lastSaveFailed = false;
+const failedSaves = new Set<string>();
+
+/** Whether a window's file lacks its latest changes. */
+export const hasSaveFailed = (windowId: string): boolean => failedSaves.has(windowId);
 
 /**
  * What a window shows holds without its file too, so nothing that changes it fails with the file. The user hears of a
@@ -60,28 +61,15 @@ let lastSaveFailed = false;
 export async function saveAppState(state: WindowAppState, windowId: string): Promise<void> {
   try {
     await writeJson(windowFiles.state(windowId), state, 2);
-    lastSaveFailed = false;
+    failedSaves.delete(windowId);
   } catch (failure) {
     appLogger.error('state', 'The state of a window could not be saved', { windowId }, failure);
-    if (lastSaveFailed) return;
-    lastSaveFailed = true;
+    if (failedSaves.has(windowId)) return;
+    failedSaves.add(windowId);
     windowEventBroadcaster.warn({
       title: 'Open tabs may not come back after a restart',
       description: `They could not be noted in ${shell.app.paths.userData}. ${reasonOf(failure)}`,
       duration: 15_000,
     });
   }
-}
-
-/** Removes drafts whose tabs are gone, as long as every saved window can be read and asked. */
-export async function cleanUpAutosaves(openStates: WindowAppState[]): Promise<void> {
-  const drafts = await listAutosaveIds();
-  if (drafts.length === 0 || windowFiles.hasUnreadable()) return;
-  const held = new Set(openStates.flatMap(documentTabs).map(({ id }) => id));
-  for (const id of windowFiles.savedIds()) {
-    const saved = await readJsonOrSetAside(windowFiles.state(id));
-    if (!isValidAppState(saved)) return;
-    for (const tab of documentTabs(saved)) held.add(tab.id);
-  }
-  await Promise.all(drafts.filter((id) => !held.has(id)).map(deleteAutosave));
 }

@@ -1,4 +1,4 @@
-import { mkdir, readdir, readFile, rename, stat, writeFile } from 'node:fs/promises';
+import { mkdir, readdir, readFile, rename, rm, stat, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { WindowAppState } from '@pelmor/contract';
 import type { MemoryWindow } from '@pelmor/shell/memory';
@@ -186,4 +186,80 @@ test('a state that cannot be read is set aside, and a damaged one keeps its proj
   const { getPanelTabs } = core.bridge.state;
   expect(await getPanelTabs('main')).toEqual({ tabs: [tab], activeTabId: 'kept' });
   expect(await getPanelTabs('bottom')).toEqual({ tabs: [], activeTabId: null });
+});
+
+const stateFile = async () =>
+  join(core.folder, `user-data/window-states/pelmor-state-${(await core.bridge.state.get()).id}.json`);
+
+test('drafts whose window state was cut off reopen as untitled tabs', async () => {
+  await openDrafts();
+  const file = await stateFile();
+  await core.close({ keep: true });
+  await writeFile(file, '{"id":"x","directories":');
+  core = await restartTestCore(core);
+  const { state, autosave } = core.bridge;
+  await expect
+    .poll(async () => (await state.getPanelTabs('main')).tabs)
+    .toMatchObject([
+      { id: 'file', source: null },
+      { id: 'untitled', source: null },
+    ]);
+  for (const id of ['file', 'untitled']) expect(await autosave.load(id)).toEqual({ content: 'typed' });
+});
+
+test('a state that could not be saved is saved with the next copy of a draft', async () => {
+  const file = await stateFile();
+  await rm(file);
+  await mkdir(file);
+  await openDrafts();
+  await rm(file, { recursive: true });
+  await core.bridge.autosave.save('file', 'typed on');
+  expect(await readFile(file, 'utf8')).toContain('a.pelm');
+});
+
+test('tabs of unknown types are left out of a saved state', async () => {
+  await openDrafts();
+  const file = await stateFile();
+  await core.close({ keep: true });
+  const text = await readFile(file, 'utf8');
+  await writeFile(file, text.replace('"document"', '"future"').replace('"fileExplorer"', '"future"'));
+  core = await restartTestCore(core);
+  expect((await core.bridge.state.getPanelTabs('main')).tabs).toMatchObject([{ id: 'untitled' }]);
+  const { left } = (await core.bridge.state.get()).sidebars;
+  expect(left.tabs[0]).toEqual({ id: left.activeTabId, type: 'gitSourceControl' });
+});
+
+test('the id of a tab cannot name a file outside the folder of copies', async () => {
+  const other = join(core.folder, 'user-data/other.json');
+  await writeFile(other, 'mine');
+  await core.bridge.autosave.delete('../other');
+  expect(await readFile(other, 'utf8')).toBe('mine');
+});
+
+test('quitting waits for writes that are under way', async () => {
+  const { queueForFile } = await import('@pelmor/engine/node');
+  let finish = () => {};
+  void queueForFile(
+    join(core.folder, 'a'),
+    () =>
+      new Promise<void>((resolve) => {
+        finish = resolve;
+      }),
+  );
+  core.shell.app.quit();
+  await settled();
+  const early = core.shell.exitCode;
+  finish();
+  expect(early).toBeNull();
+  await expect.poll(() => core.shell.exitCode).toBe(0);
+});
+
+test('a file whose draft cannot be saved is not deleted', async () => {
+  await openDrafts();
+  answerAsPage(core.window, ['a.pelm'], { cancelled: false, failed: ['a.pelm'] });
+  core.shell.trash = async () => {};
+  core.shell.answers.push('Delete');
+  await core.bridge.files.deleteItems([{ path: join(core.folder, 'a.pelm'), name: 'a.pelm', type: 'file' }]);
+  expect(core.shell.trashed).toEqual([]);
+  expect(core.shell.shownMessages.at(-1)?.message).toBe('Nothing was deleted.');
 });

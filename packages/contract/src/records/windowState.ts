@@ -1,18 +1,20 @@
 import type { ExtensionRecord } from './extension';
 
-export type PanelTabType =
-  | 'welcome'
-  | 'changelog'
-  | 'projectSetup'
-  | 'logs'
-  | 'document'
-  | 'terminal'
-  | 'settings'
-  | 'extensionDetails'
-  | 'custom'
-  | 'diff'
-  | 'conflict'
-  | 'environmentEditor';
+export const PANEL_TAB_TYPES = [
+  'welcome',
+  'changelog',
+  'projectSetup',
+  'logs',
+  'document',
+  'terminal',
+  'settings',
+  'extensionDetails',
+  'custom',
+  'diff',
+  'conflict',
+  'environmentEditor',
+] as const;
+export type PanelTabType = (typeof PANEL_TAB_TYPES)[number];
 
 export interface PanelTab {
   id: string;
@@ -52,14 +54,16 @@ export interface ProjectState {
 }
 
 export type SidebarId = 'left' | 'right';
-export type SidebarTabType =
-  | 'fileExplorer'
-  | 'gitSourceControl'
-  | 'extensionBrowser'
-  | 'globalHistory'
-  | 'responsePanel'
-  | 'history'
-  | 'custom';
+export const SIDEBAR_TAB_TYPES = [
+  'fileExplorer',
+  'gitSourceControl',
+  'extensionBrowser',
+  'globalHistory',
+  'responsePanel',
+  'history',
+  'custom',
+] as const;
+export type SidebarTabType = (typeof SIDEBAR_TAB_TYPES)[number];
 
 export interface SidebarTab {
   id: string;

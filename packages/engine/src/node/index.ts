@@ -1,7 +1,8 @@
 export * from './environment';
 export { queueForFile, realTarget, writesSettled } from './files/fileQueue';
 export { pathInside } from './files/pathInside';
-export { refuseLinkOut } from './files/refuseLinkOut';
+export { readFileBytes, requireRegularFile } from './files/readFileBytes';
+export { leadsOutOf, refuseLinkOut } from './files/refuseLinkOut';
 export {
   isTemporaryFileName,
   removeAbandoned,

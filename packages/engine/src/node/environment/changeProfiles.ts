@@ -1,12 +1,13 @@
 import { access, mkdir, rename, rm, writeFile } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { isMissing, queueForFile } from '../files/fileQueue';
-import { PELMOR_FOLDER, profileFileNames } from './profileFiles';
+import { PELMOR_FOLDER, profileFileNames, refuseLinkedPelmorFolder } from './profileFiles';
 
 // Each half may also have a copy of an earlier version in the folder's root; it belongs to the profile as well.
 
 /** Creates a profile's two files, empty. Files that exist are kept. */
 export async function createProfile(folder: string, name: string): Promise<void> {
+  await refuseLinkedPelmorFolder(folder);
   await mkdir(join(folder, PELMOR_FOLDER), { recursive: true });
   for (const file of Object.values(profileFileNames(name))) {
     // An empty file beside an older copy would hide what the copy holds.
@@ -20,6 +21,7 @@ export async function createProfile(folder: string, name: string): Promise<void>
 export async function deleteProfile(folder: string, name: string): Promise<void> {
   const files = profileFiles(folder, name);
   return queueForFile(files[0], async () => {
+    await refuseLinkedPelmorFolder(folder);
     for (const file of files) await rm(file, { force: true });
   });
 }
@@ -30,6 +32,7 @@ export async function renameProfile(folder: string, oldName: string, newName: st
   const targets = profileFiles(folder, newName);
   const pairs = files.map((file, index) => [file, targets[index] ?? file] as const);
   return queueForFile(files[0], async () => {
+    await refuseLinkedPelmorFolder(folder);
     for (const target of targets) {
       if (await exists(target)) throw new Error(`There is already a profile "${newName}".`);
     }

@@ -98,6 +98,16 @@ export function toEnvTree(tree: Mapping): EnvTree {
   );
 }
 
+const NODE_FIELDS = ['variables', 'children', 'displayName', 'intermediate'];
+
+/** Distinguishes an environment file from other YAML; an empty file could be anything. */
+export function holdsOnlyEnvironments(tree: Mapping): boolean {
+  const isEnvironment = (node: unknown) =>
+    node === null || (isMapping(node) && [...node.keys()].every((key) => NODE_FIELDS.includes(key)));
+  const nodes = [...tree.values()];
+  return nodes.some(isMapping) && nodes.every(isEnvironment);
+}
+
 /** A name with nothing after it is an empty environment; a plain value is none. */
 export function envNodes(tree: Mapping): [string, Mapping][] {
   return [...tree].flatMap(([name, node]): [string, Mapping][] => {

@@ -15,7 +15,7 @@ export class YamlProblem extends Error {
 
 /** Mappings come back as maps whose keys are texts; a text that isn't valid YAML throws a `YamlProblem`. */
 export async function parseEnvYaml(text: string): Promise<unknown> {
-  const { isMap, isScalar, LineCounter, parseDocument, Scalar, visit } = await import('yaml');
+  const { isCollection, isMap, isScalar, LineCounter, parseDocument, Scalar, visit } = await import('yaml');
   const lineCounter = new LineCounter();
   // The library's pretty errors quote the line, which may hold a secret.
   const document = parseDocument(text, { lineCounter, prettyErrors: false });
@@ -27,6 +27,13 @@ export async function parseEnvYaml(text: string): Promise<unknown> {
     throw new YamlProblem(reason, line, col);
   }
   visit(document, {
+    Alias(_key, alias, ancestors) {
+      // It would make the tree endless.
+      const anchored = ancestors.findLast((node) => isCollection(node) && node.anchor === alias.source);
+      if (!anchored || anchored !== alias.resolve(document)) return;
+      const { line, col } = lineCounter.linePos(alias.range?.[0] ?? 0);
+      throw new YamlProblem('An alias refers to what contains it', line, col);
+    },
     Map(key, { flow, items, range }) {
       // {{name}} without quotes reads as a mapping whose only key is a mapping.
       const [first] = items;

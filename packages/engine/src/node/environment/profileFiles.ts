@@ -1,15 +1,26 @@
+import { isUtf8 } from 'node:buffer';
 import { existsSync } from 'node:fs';
-import { mkdir, readdir, readFile, rm } from 'node:fs/promises';
+import { lstat, mkdir, readdir, rm } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import type { EnvFileProblem, EnvTree, EnvYamlTrees } from '@pelmor/contract';
 import { DEFAULT_PROFILE } from '../../environment/profileName';
-import { isMissing, queueForFile } from '../files/fileQueue';
+import { isMissing, queueForFile, realTarget } from '../files/fileQueue';
+import { readFileBytes } from '../files/readFileBytes';
 import { refuseLinkOut } from '../files/refuseLinkOut';
 import { writeFilesAtomic } from '../files/writeFileAtomic';
-import { type Environments, flattenEnvTree, mergeEnvTrees, toEnvTree } from './envTree';
+import {
+  type Environments,
+  flattenEnvTree,
+  holdsOnlyEnvironments,
+  mergeEnvTrees,
+  toEnvTree,
+} from './envTree';
 import { isMapping, type Mapping, parseEnvYaml, stringifyEnvYaml, toMapping, YamlProblem } from './envYaml';
 
 export const PELMOR_FOLDER = '.pelmor';
+
+export const refuseLinkedPelmorFolder = (folder: string): Promise<void> =>
+  refuseLinkOut(folder, join(folder, PELMOR_FOLDER));
 
 /** Paths relative to the folder that owns the profile. */
 export function profileFileNames(profile: string = DEFAULT_PROFILE): {
@@ -58,7 +69,9 @@ export async function readEnvYamlTree(folder: string, relativePath: string): Pro
 async function readTreeFile(folder: string, usedPath: string): Promise<EnvTreeFile | undefined> {
   const path = join(folder, usedPath);
   try {
-    const tree = (await parseEnvYaml(await readFile(path, 'utf8'))) ?? new Map();
+    const bytes = await readFileBytes(path);
+    if (!isUtf8(bytes)) throw new Error("It isn't UTF-8 text");
+    const tree = (await parseEnvYaml(bytes.toString('utf8'))) ?? new Map();
     if (!isMapping(tree)) throw new YamlProblem('Names of environments are expected', 1, 1);
     return { tree, usedPath };
   } catch (error) {
@@ -144,21 +157,29 @@ export async function changeYamlTrees(
       stringifyEnvYaml(trees.public),
       stringifyEnvYaml(trees.private),
     ]);
+    await refuseLinkedPelmorFolder(folder);
+    await refuseForeignTarget(folder, names.publicFile, publicFile.tree);
+    await refuseForeignTarget(folder, names.privateFile, privateFile.tree);
     await mkdir(join(folder, PELMOR_FOLDER), { recursive: true });
-    // People keep environments elsewhere and link to them, but a link to nothing would make a file of any name.
-    for (const path of Object.values(names).map((name) => join(folder, name)))
-      if (!existsSync(path)) await refuseLinkOut(folder, path);
     await writeFilesAtomic([
       { path: join(folder, names.publicFile), data: publicText },
       { path: join(folder, names.privateFile), data: privateText },
     ]);
-    await Promise.all(
-      [names.publicFile, names.privateFile].map((name) => removeLegacyCopy(folder, basename(name))),
-    );
+    await Promise.all([publicFile, privateFile].map((file) => removeLegacyCopy(folder, file)));
   });
 }
 
-async function removeLegacyCopy(folder: string, name: string): Promise<void> {
-  const copy = await readTreeFile(folder, name);
-  if (copy && !copy.problem) await rm(join(folder, name), { force: true }).catch(() => {});
+/** People keep environments elsewhere and link to them, but a stranger's link may name any file, or a missing one. */
+async function refuseForeignTarget(folder: string, name: string, loaded: Mapping): Promise<void> {
+  const path = join(folder, name);
+  if (!existsSync(path)) return refuseLinkOut(folder, path);
+  if (!(await lstat(path)).isSymbolicLink()) return;
+  const target = realTarget(path);
+  if (/^env(-.+)?-(public|private)\.yaml$/.test(basename(target)) || holdsOnlyEnvironments(loaded)) return;
+  throw new Error(`${name} is a link to ${target}, which is no environment file, so nothing was saved.`);
+}
+
+/** Only a copy that was loaded has its values in the new file. */
+async function removeLegacyCopy(folder: string, { usedPath }: EnvTreeFile): Promise<void> {
+  if (usedPath === basename(usedPath)) await rm(join(folder, usedPath), { force: true }).catch(() => {});
 }

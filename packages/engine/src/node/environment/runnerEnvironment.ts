@@ -1,6 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import { extname, join } from 'node:path';
 import { isMissing } from '../files/fileQueue';
+import { readFileBytes } from '../files/readFileBytes';
 import { listDotenvFiles, readDotenvLines } from './dotenv';
 import { mappingOf, mergeEnvTrees } from './envTree';
 import { isMapping, type Mapping, parseEnvYaml } from './envYaml';
@@ -129,7 +130,7 @@ async function readProfile(project: string, name: string): Promise<{ info: EnvPr
 }
 
 const readIfPresent = (path: string): Promise<string | undefined> =>
-  readFile(path, 'utf8').catch((error) => {
+  readFileBytes(path).then(String, (error) => {
     if (isMissing(error)) return undefined;
     throw error;
   });

@@ -1,10 +1,11 @@
 import { constants } from 'node:fs';
-import { copyFile, readFile } from 'node:fs/promises';
+import { copyFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { RuntimeVariables } from '@pelmor/contract';
 import { parseExactJson, stringifyExactJson } from '../../capture/exactJson';
 import { isMissing, queueForFile } from '../files/fileQueue';
-import { refuseLinkOut } from '../files/refuseLinkOut';
+import { readFileBytes } from '../files/readFileBytes';
+import { leadsOutOf, refuseLinkOut } from '../files/refuseLinkOut';
 import { writeFileAtomic } from '../files/writeFileAtomic';
 
 /** The section of variables that were captured while no environment was active. */
@@ -27,8 +28,11 @@ interface RuntimeFile {
 /** A missing file is an empty one; what can't be read comes back as empty with a problem. */
 export async function readRuntimeVariables(folder: string): Promise<RuntimeFile> {
   try {
+    // Any JSON file of the user would become variables, which a request can send anywhere.
+    if (leadsOutOf(folder, filePath(folder)))
+      throw new Error(`${filePath(folder)} leads out of the project, so it is not read.`);
     // Some editors put a byte-order mark in front, which no JSON may begin with.
-    const text = (await readFile(filePath(folder), 'utf8')).trim();
+    const text = (await readFileBytes(filePath(folder))).toString('utf8').trim();
     const content: unknown = text ? parseExactJson(text) : {};
     if (!isRecord(content)) return { sections: {}, problem: new Error('The file holds no JSON object.') };
     const isFlat =

@@ -4,34 +4,40 @@ import type { EditorView } from '@codemirror/view';
 import type { LintRequest } from './lintOpenApi.worker';
 import type { TextProblem } from './lintOpenApiText';
 
-type Waiting = (problems: TextProblem[]) => void;
+/** A few lines of YAML aliases can expand without end; long descriptions get more time. */
+const timeLimit = (text: string): number => 8000 + text.length / 20;
+const START = { line: 0, character: 0 };
+const TIMED_OUT: TextProblem = {
+  message: 'Checking this file took too long and was stopped.',
+  start: START,
+  end: START,
+};
 
 /** The rules take a while to load and to run, so they live beside the page. */
 let worker: Worker | null = null;
-let lastId = 0;
-const waiting = new Map<number, Waiting>();
+/** One text at a time, so that a timeout hits the one that caused it. */
+let queue: Promise<unknown> = Promise.resolve();
 
-function startWorker(): Worker {
-  const started = new Worker(new URL('./lintOpenApi.worker.ts', import.meta.url), { type: 'module' });
-  started.onmessage = ({ data: { id, problems } }: MessageEvent<{ id: number; problems: TextProblem[] }>) => {
-    waiting.get(id)?.(problems);
-    waiting.delete(id);
-  };
-  started.onerror = ({ message }) => {
-    console.error('API descriptions are not checked:', message);
-    for (const finish of waiting.values()) finish([]);
-    waiting.clear();
-  };
-  return started;
-}
-
-function lint(text: string, knownTargets: string[]): Promise<TextProblem[]> {
-  worker ??= startWorker();
-  lastId += 1;
-  const request: LintRequest = { id: lastId, text, knownTargets };
+function lint(request: LintRequest): Promise<TextProblem[]> {
+  worker ??= new Worker(new URL('./lintOpenApi.worker.ts', import.meta.url), { type: 'module' });
+  const running = worker;
   return new Promise((resolve) => {
-    waiting.set(request.id, resolve);
-    worker?.postMessage(request);
+    const finish = (problems: TextProblem[]) => {
+      clearTimeout(timer);
+      resolve(problems);
+    };
+    const abort = (problems: TextProblem[]) => {
+      running.terminate();
+      worker = null;
+      finish(problems);
+    };
+    const timer = setTimeout(abort, timeLimit(request.text), [TIMED_OUT]);
+    running.onmessage = ({ data }: MessageEvent<TextProblem[]>) => finish(data);
+    running.onerror = ({ message }) => {
+      console.error('API descriptions are not checked:', message);
+      abort([]);
+    };
+    running.postMessage(request);
   });
 }
 
@@ -44,7 +50,11 @@ function offsetOf(doc: Text, { line, character }: TextProblem['start']): number 
 /** What is wrong with the API description in an editor. */
 export async function lintOpenApiDocument(view: EditorView, knownTargets: string[]): Promise<Diagnostic[]> {
   const { doc } = view.state;
-  const problems = await lint(doc.toString(), knownTargets);
+  const linting = queue.then(() =>
+    view.state.doc === doc ? lint({ text: doc.toString(), knownTargets }) : [],
+  );
+  queue = linting.catch(() => {});
+  const problems = await linting;
   return problems.map(({ message, start, end }) => ({
     from: offsetOf(doc, start),
     to: end ? offsetOf(doc, end) : doc.length,
