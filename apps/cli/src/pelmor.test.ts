@@ -236,6 +236,62 @@ test('what applies to a request: folders above, links, sections, options and ass
   }
 });
 
+test('a request that is not sent fails, and so does one whose linked block is unreadable', async () => {
+  const server = await recordingServer();
+  const to = (path: string) => request(`http://${server.host}/${path}`);
+  const link = (file: string) => `type: linkedFile\nattrs: {originalFile: ${file}}`;
+  const graphql = `type: gqlquery\ncontent: [{type: gqlurl, content: "http://${server.host}/never"}]`;
+  const project = await temporaryProject({
+    '.pelmor/': '',
+    'linked.pelm': pelm(to('linked')),
+    'broken.pelm': pelm(to('never'), 'type: "x', separator('Whole'), to('whole')),
+    'a.pelm': pelm(
+      ...[separator('Two'), to('first'), graphql],
+      ...[separator('Behind'), link('linked.pelm'), to('never')],
+      ...[separator('Broken'), link('broken.pelm')],
+    ),
+  });
+  const { stdout, code } = await pelmor(project, 'run', 'a.pelm', '--json');
+  const unsent = expect.stringContaining('Add a request-separator');
+  expect(JSON.parse(stdout)).toMatchObject([
+    { label: 'Two', success: true },
+    { label: 'Two', success: false, error: unsent },
+    { label: 'Behind', success: true },
+    { label: 'Behind', success: false, error: unsent },
+    { label: 'Broken', error: expect.stringContaining("broken.pelm: The block in line 10 can't be read") },
+    { label: 'Whole', success: true },
+  ]);
+  expect(code).toBe(1);
+  expect(server.requests.map(({ target }) => target)).toEqual(['/first', '/linked', '/whole']);
+});
+
+test("a script's value holds for its own request, and a failed request shows no secret, old or new", async () => {
+  const server = await recordingServer((_, response) =>
+    response.writeHead(500).end('{"token": "secret-new"}'),
+  );
+  const post = (body: string) => [
+    request(`http://${server.host}/`, 'POST'),
+    `type: json_body\nattrs: {body: "${body}"}`,
+  ];
+  const project = await temporaryProject({
+    'a.pelm': pelm(
+      ...post('{{v}} {{NESTED}} {{token}} {{DB_PASS}}'),
+      `type: pre_request_block\nattrs: {body: "pelmor.env.set('v', '{' + '{NAME}}'); pelmor.env.set('token', 'secret-set')"}`,
+      separator('Later'),
+      ...post('{{v}} {{process.token}}'),
+      table('runtime-variables', { token: '{{$res.body.token}}' }),
+    ),
+    '.env': 'v=old\nNAME=Ada\nNESTED=/{{v}}\nDB_PASS=secret-pass',
+  });
+  const { stdout } = await pelmor(project, 'run', 'a.pelm', '--env', '.env');
+  expect(server.requests.map(({ body }) => `${body}`)).toEqual([
+    '{{NAME}} /{{NAME}} secret-set secret-pass',
+    'old secret-set',
+  ]);
+  expect(stdout).toContain('old ••••••');
+  expect(stdout).not.toContain('secret');
+});
+
 test('the console report tells what happened without credentials, and --bail ends it at the first failure', async () => {
   const server = await recordingServer((sent, response) => {
     response.statusCode = sent.target.startsWith('/bad') ? 500 : 200;
@@ -276,7 +332,11 @@ test.each([
   [['run', 'empty'], 2, '✗  No .pelm files found at: empty'],
   [['run', 'ok.pelm', '--env', 'broken.env'], 2, 'Malformed line 3 in .env file: missing "="'],
   [['run', 'refused.pelm'], 1, 'ECONNREFUSED'],
-  [['run', 'two.pelm'], 1, 'two.pelm holds 2 requests without a request-separator'],
+  [
+    ['run', 'ok.pelm', '--env', 'broken.env', '--environment', ''],
+    2,
+    'The name after --environment is empty',
+  ],
   [['run', 'graphql.pelm'], 1, '404 Not Found'],
   [['run', 'expected.pelm'], 0, '404 Not Found'],
   [['run', 'variable.pelm'], 1, 'from the file of --env'],
@@ -297,7 +357,6 @@ test.each([
     'empty/.pelmor-inherited.pelm': '',
     'broken.env': '# names\n\nword',
     'ok.pelm': pelm(request('http://127.0.0.1:9/')),
-    'two.pelm': pelm(request('http://127.0.0.1:9/'), request('http://127.0.0.1:9/')),
     'refused.pelm': pelm(request('http://127.0.0.1:9/')),
     'graphql.pelm': pelm(
       `type: gqlquery\ncontent:\n  - {type: gqlurl, content: "http://${server.host}/"}\n  - {type: gqlbody, attrs: {body: "{ a }"}}`,

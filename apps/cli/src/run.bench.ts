@@ -4,21 +4,33 @@ import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { finished } from 'node:stream/promises';
 import { promisify } from 'node:util';
 import { largeSize, sendLargeAnswer } from '@pelmor/engine/node/testing/sendLargeAnswer';
 import { build } from '../build.mjs';
 
 const run = promisify(execFile);
 const workspace = join(import.meta.dirname, '../../..');
-const rounds = 9;
+const bare = join(workspace, 'packages/engine/src/node/testing/bareProgram.mjs');
+const body = '{"name": "Ada", "active": true, "tags": ["a", "b"]}';
 
-/** Whole programs side by side, start-up included; the quickest of some rounds counts. */
+/** As many variables as a build server has. */
+const buildEnvironment = {
+  PATH: process.env.PATH,
+  HOME: process.env.HOME,
+  ...Object.fromEntries(
+    Array.from({ length: 148 }, (_, index) => [`BUILD_${index}`, `/builds/value-${index}`]),
+  ),
+};
+
+const median = (values: number[]) => values.sort((a, b) => a - b)[values.length >> 1] ?? Number.NaN;
+
+/** Whole programs side by side, start-up included; the medians of alternating rounds count. */
 export default async function measureRun() {
   await build();
   const folder = await mkdtemp(join(tmpdir(), 'pelmor-bench-'));
-  let headers: string[] = [];
   const server = createServer(async (request, response) => {
-    headers = request.rawHeaders;
+    await finished(request.resume());
     response.setHeader('Content-Type', 'application/json');
     if (request.url?.startsWith('/large/')) await sendLargeAnswer(response);
     else response.end('{"ok":true}');
@@ -39,32 +51,36 @@ export default async function measureRun() {
     };
     const time = async (program: string, ...args: string[]) => {
       const start = performance.now();
-      await run(program, args);
+      await run(program, args, { env: buildEnvironment });
       return performance.now() - start;
     };
-    const ratio = async (requests: number) => {
+    const ratio = async (requests: number, rounds: number) => {
       const document = join(folder, `${requests}.pelm`);
       await writeFile(
         document,
         Array.from({ length: requests }, (_, index) => section(url, index)).join('\n'),
       );
-      const quickest = { bare: Number.POSITIVE_INFINITY, pelmor: Number.POSITIVE_INFINITY };
+      const ours: number[] = [];
+      const floor: number[] = [];
       for (let round = 0; round < rounds; round++) {
-        const bare = join(workspace, 'packages/engine/src/node/testing/bareProgram.mjs');
-        quickest.pelmor = Math.min(quickest.pelmor, await time(launcher, 'run', document));
-        const same = [url, String(requests), JSON.stringify(headers)];
-        quickest.bare = Math.min(quickest.bare, await time('node', bare, ...same));
+        ours.push(await time(launcher, 'run', document));
+        floor.push(await time('node', bare, url, String(requests), body));
       }
-      return quickest.pelmor / quickest.bare;
+      return median(ours) / median(floor);
     };
     return [
       {
         what: 'pelmor run, one request, against a bare program',
-        measured: await ratio(1),
-        limit: 2.5,
+        measured: await ratio(1, 21),
+        limit: 1.6,
         unit: 'times',
       },
-      { what: 'pelmor run, 1,000 requests in turn', measured: await ratio(1000), limit: 2.5, unit: 'times' },
+      {
+        what: 'pelmor run, 1,000 requests in turn',
+        measured: await ratio(1000, 9),
+        limit: 2.2,
+        unit: 'times',
+      },
       {
         what: 'memory of pelmor run for a response of 100 MB',
         measured: ((await memory(`${url}large/`)) - (await memory(url))) / largeSize,
@@ -98,7 +114,7 @@ attrs:
   pluginVersion: "1.0.0"
 content:
   - type: method
-    content: "GET"
+    content: "POST"
   - type: url
     content: "${url}items/${index}"
 ---
@@ -106,15 +122,13 @@ content:
 
 \`\`\`pelm
 ---
-type: headers-table
+type: json_body
 attrs:
-  uid: "h${index}"
-  pluginId: "pelmor-request-blocks"
+  uid: "b${index}"
+  pluginId: "pelmor-rest-api"
   pluginVersion: "1.0.0"
-content:
-  - type: table
-    rows:
-      - row: ["X-Number", "${index}", ""]
+  body: |-
+    ${body}
 ---
 \`\`\`
 `;

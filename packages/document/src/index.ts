@@ -8,6 +8,7 @@ export {
   parsePelmBlockYaml,
 } from './blocks/parsePelmBlocks';
 export { readBlock } from './blocks/readBlock';
+export { brokenBlock, describeBrokenBlock, readBlocks } from './blocks/readBlocks';
 export { eachSection, splitSections } from './blocks/splitSections';
 export {
   rowsToTableNode,

@@ -24,12 +24,22 @@ export interface CliSendOptions extends CliVariables {
 }
 
 /** Lets the request engine send without a window: no sessions, no proxy, and captured values only in memory. */
-export function createCliRuntimeContext(options: CliSendOptions): RequestEngineContext {
+export function createCliRuntimeContext(
+  options: CliSendOptions,
+  onSend: (request: RequestState) => void,
+): RequestEngineContext {
+  let scriptVariables: Record<string, unknown> | undefined;
   return {
     isApp: false,
-    request: { sendSecure: (request) => cliSendSecure(request, options) },
+    request: {
+      sendSecure: (request) => {
+        scriptVariables = request.metadata?.scriptVariables;
+        onSend(request);
+        return cliSendSecure(request, options);
+      },
+    },
     runtime: {
-      getRuntimeVariables: (document) => readCaptureRows(childrenOf(document), options),
+      getRuntimeVariables: (document) => readCaptureRows(childrenOf(document), options, scriptVariables),
       saveRuntimeVariables: (request, { requestMeta, ...response }, rows) => {
         const { url, method, headers = [], body } = requestMeta ?? {};
         const requestHeaders = Object.fromEntries(headers.map(({ key, value }) => [key, value]));
@@ -50,8 +60,12 @@ export function createCliRuntimeContext(options: CliSendOptions): RequestEngineC
 }
 
 /** What a section wants to keep of its response, with the variables of the rows filled. */
-export function readCaptureRows(blocks: PelmBlock[], { env, runtimeVars }: CliVariables): KeyValueRow[] {
-  const sources = { environment: env, runtimeVariables: runtimeVars };
+export function readCaptureRows(
+  blocks: PelmBlock[],
+  { env, runtimeVars }: CliVariables,
+  scriptVariables?: Record<string, unknown>,
+): KeyValueRow[] {
+  const sources = { environment: env, runtimeVariables: runtimeVars, scriptVariables };
   return collectRuntimeVariableRows(blocks).map((row) => ({
     ...row,
     value: replaceReferences(row.value, sources),

@@ -1,15 +1,34 @@
-import { isCredentialHeader, readLiteral, referenceNames, replaceReferences, someText } from '@pelmor/engine';
+import { isSecretName, readLiteral, referenceNames, replaceReferences, someText } from '@pelmor/engine';
 import type { PelmBlock } from '@pelmor/sdk';
 import type { CliVariables } from './createCliRuntimeContext';
-
-/** Shorter values, such as "true", would be found everywhere in a report. */
-const shortestSecret = 5;
 
 /** How scripts read variables. */
 const readByScript = /\benv\.get\(\s*(["'`])(.+?)\1/g;
 
+export interface FoundSecrets {
+  secrets: string[];
+  /** Adds the values that the variables have now. */
+  collect(scriptVariables?: Record<string, unknown>): void;
+}
+
 /** The values that a section takes from variables whose names say that they are secret: `{{password}}`, `{{API_KEY}}`. */
-export function findSecrets(blocks: PelmBlock[], { env, runtimeVars }: CliVariables): string[] {
+export function findSecrets(blocks: PelmBlock[], { env, runtimeVars }: CliVariables): FoundSecrets {
+  const references = usedNames(blocks, env)
+    .filter(isSecretName)
+    .map((name) => `{{${name}}}`);
+  const secrets: string[] = [];
+  const collect: FoundSecrets['collect'] = (scriptVariables) => {
+    const sources = { environment: env, runtimeVariables: runtimeVars, scriptVariables };
+    for (const reference of references) {
+      const value = readLiteral(replaceReferences(reference, sources));
+      if (value !== reference && !secrets.includes(value)) secrets.push(value);
+    }
+  };
+  collect();
+  return { secrets, collect };
+}
+
+function usedNames(blocks: PelmBlock[], env: CliVariables['env']): string[] {
   const names = new Set<string>();
   const collect = (text: string) => {
     for (const name of referenceNames(text)) {
@@ -23,12 +42,5 @@ export function findSecrets(blocks: PelmBlock[], { env, runtimeVars }: CliVariab
     return false;
   };
   someText(blocks, collect);
-  return [...names]
-    .filter(isCredentialHeader)
-    .map((name) => {
-      const reference = `{{${name}}}`;
-      const value = replaceReferences(reference, { environment: env, runtimeVariables: runtimeVars });
-      return value === reference ? '' : readLiteral(value);
-    })
-    .filter((value) => value.length >= shortestSecret);
+  return [...names];
 }

@@ -1,9 +1,13 @@
 import { readFileSync, realpathSync } from 'node:fs';
-import { expandLinkedBlockNodes, expandLinkedFileNodes, type LinkProblem } from '@pelmor/document';
+import {
+  brokenBlock,
+  expandLinkedBlockNodes,
+  expandLinkedFileNodes,
+  type LinkProblem,
+} from '@pelmor/document';
 import { createProjectFileReader } from '@pelmor/document/node';
 import { childrenOf } from '@pelmor/engine';
 import type { PelmBlock } from '@pelmor/sdk';
-import { brokenBlock } from './readBlocks';
 
 /** The detour through the thread pool takes milliseconds on a busy machine. */
 const files = { readFile: readFileSync, realpath: realpathSync.native };

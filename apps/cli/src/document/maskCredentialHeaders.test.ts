@@ -9,3 +9,22 @@ test('a long answer within an error is masked in no time', () => {
   expect(masked.error?.slice(-50)).toContain('1https://ann:••••••@a.test/?api-key=••••••');
   expect(performance.now() - start).toBeLessThan(3000);
 });
+
+test.each([
+  ['an echoed token', 'you sent t0ken-value', 'you sent ••••••'],
+  ['an echoed cookie', { seen: ['c00kie-value'] }, '{"seen":["••••••"]}'],
+  ['a secret that is a number', 123456, '••••••'],
+  ['a field of the body', '{"id": "7", "token": "fresh"}', '{"id": "7", "token": "••••••"}'],
+  ['a list of headers', [{ key: 'Set-Cookie', value: 'a=b' }], '[{"key":"Set-Cookie","value":"••••••"}]'],
+  ['an address', 'http://a.test/?api_key=k', 'http://a.test/?api_key=••••••'],
+  ['a token at the cut', `${'a'.repeat(296)}t0ken-value!`, `${'a'.repeat(296)}••••… (308 characters)`],
+  ['a plain value', { id: 7 }, { id: 7 }],
+])('what an assertion got: %s', (_, actual, shown) => {
+  const { reportEntries, error } = maskCredentialHeaders({
+    ...{ protocol: 'rest', url: '', success: false, durationMs: 1, error: 'no t0ken-value' },
+    secrets: ['123456'],
+    requestHeaders: { Authorization: 'Bearer t0ken-value', Cookie: 'a=1; sid=c00kie-value' },
+    reportEntries: [{ type: 'assertion', passed: false, message: '', actual }],
+  });
+  expect([reportEntries?.[0]?.actual, error]).toEqual([shown, 'no ••••••']);
+});

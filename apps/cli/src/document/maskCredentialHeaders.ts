@@ -1,9 +1,8 @@
-import { isCredentialHeader, mapTexts } from '@pelmor/engine';
+import { isCredentialHeader, mapTexts, credentialMask as mask } from '@pelmor/engine';
+import { echoesOf, hiderOf, maskActual } from './maskEchoes';
 import type { RunResult } from './RunResult';
 
 type IsCredential = (name: string) => boolean;
-
-const mask = '••••••';
 
 /**
  * A copy that can be shown, sent or stored. The response's body stays as it is: whoever asks for it wants to see what
@@ -12,23 +11,25 @@ const mask = '••••••';
 export function maskCredentialHeaders({ secrets = [], ...result }: RunResult): RunResult {
   const isCredential: IsCredential = (name) =>
     isCredentialHeader(name) || result.credentialNames?.includes(name) === true;
-  const forms = secrets.flatMap((secret) => [
-    secret,
-    encodeURIComponent(secret),
-    JSON.stringify(secret).slice(1, -1),
-  ]);
-  const hide = (text: string) => forms.reduce((masked, form) => masked.replaceAll(form, mask), text);
+  const hide = hiderOf(secrets);
+  const echoes = Object.entries(result.requestHeaders ?? {})
+    .filter(([name]) => isCredential(name))
+    .flatMap(echoesOf);
+  const hideEchoes = hiderOf([...secrets, ...echoes]);
+  // Errors name the address that failed. They may hold an answer of any length, so each search has its limit.
+  const maskUrls = (text: string) =>
+    text.replace(/[a-z][a-z0-9+.-]{0,30}:\/\/\S+/gi, (url) => maskUrl(url, isCredential));
   return {
     ...result,
     url: hide(maskUrl(result.url, isCredential)),
-    // Errors name the address that failed. They may hold an answer of any length, so each search has its limit.
-    error:
-      result.error &&
-      hide(result.error.replace(/[a-z][a-z0-9+.-]{0,30}:\/\/\S+/gi, (url) => maskUrl(url, isCredential))),
+    error: result.error && hideEchoes(maskUrls(result.error)),
     requestHeaders: mapTexts(maskHeaders(result.requestHeaders, isCredential), hide),
     requestBody: result.requestBody && hide(result.requestBody),
     responseHeaders: maskHeaders(result.responseHeaders, isCredential),
-    reportEntries: mapTexts(result.reportEntries, hide),
+    reportEntries: result.reportEntries?.map(({ actual, ...entry }) => ({
+      ...mapTexts(entry, hideEchoes),
+      actual: maskActual(actual, hideEchoes, maskUrls),
+    })),
   };
 }
 

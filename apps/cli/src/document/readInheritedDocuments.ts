@@ -1,8 +1,7 @@
 import { existsSync, readFileSync } from 'node:fs';
 import { dirname, join, resolve } from 'node:path';
-import type { InheritedDocument } from '@pelmor/document';
+import { type InheritedDocument, readBlocks } from '@pelmor/document';
 import { isPlanted } from './isPlanted';
-import { readBlocks } from './readBlocks';
 
 /** Texts that were parsed before: all documents of a folder inherit the same ones. */
 const parsed = new Map<string, { text: string; document: InheritedDocument }>();

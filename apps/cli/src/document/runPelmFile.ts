@@ -1,17 +1,16 @@
 import { readFileSync } from 'node:fs';
 import type { BlockSection } from '@pelmor/contract';
-import { eachSection, mergeInheritedBlocks } from '@pelmor/document';
+import { eachSection, mergeInheritedBlocks, readBlocks } from '@pelmor/document';
 import { applyBlockSchemaDefaults } from '../plugins/blockSchemas';
 import { loadActivePlugins } from '../plugins/loadActivePlugins';
-import { plainText } from '../report/plainText';
 import { collectPelmFiles } from './collectPelmFiles';
 import { findProjectRoot } from './findProjectRoot';
 import { followLinks } from './followLinks';
 import { getRequestPreview } from './getRequestPreview';
 import type { RunResult } from './RunResult';
-import { readBlocks } from './readBlocks';
 import { readInheritedDocuments } from './readInheritedDocuments';
-import { countOwnRequests, runSection } from './runSection';
+import { runSection } from './runSection';
+import { separateRequests } from './separateRequests';
 
 export interface RunFileOptions {
   /** Variables by name, for `{{name}}`. */
@@ -86,26 +85,20 @@ export async function runPelmFile(path: string, options: RunFileOptions = {}): P
   let following = reading.next();
   while (!current.done) {
     const { label, blocks: own } = current.value;
-    const requests = countOwnRequests(own);
-    if (requests > 1) {
-      const section = label ? `The section "${label}" of ${path}` : path;
-      console.warn(
-        `  ${plainText(section)} holds ${requests} requests without a request-separator between them.`,
-      );
-      console.warn('  Only the first of them is sent.');
-    }
     const merged = applyBlockSchemaDefaults(mergeInheritedBlocks(own, inherited));
     const keepConnections = options.keepConnections || !following.done;
+    const { blocks: sent, unsent } = separateRequests(merged);
     const running = runSection(
-      merged,
+      sent,
       { env, runtimeVars, projectRoot, keepConnections, signal: options.signal },
       options.keepBodies,
     );
     // While the server works there is time to read on.
     const ahead = new Promise<typeof following>((resolve) => setImmediate(() => resolve(reading.next())));
-    const result = await running;
-    if (result) results.push({ ...(label !== undefined && { label }), result });
-    if (options.signal?.aborted || (options.bail && result?.success === false)) break;
+    const first = await running;
+    const outcomes = first ? [first, ...unsent] : unsent;
+    for (const result of outcomes) results.push(label === undefined ? { result } : { label, result });
+    if (options.signal?.aborted || (options.bail && outcomes.some(({ success }) => !success))) break;
     current = following;
     following = await ahead;
   }

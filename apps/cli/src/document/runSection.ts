@@ -1,13 +1,13 @@
+import { describeBrokenBlock } from '@pelmor/document';
 import { applyRuntimeCaptures, RequestOrchestrator } from '@pelmor/engine';
 import type { PelmBlock, SectionDocument } from '@pelmor/sdk';
-import { findRequestContainerBlock } from '../plugins/blockSchemas';
+import { isRequestBlock } from '../plugins/blockSchemas';
 import { buildRunResult } from './buildRunResult';
 import { checkBlockPlugins } from './checkBlockPlugins';
 import { type CliSendOptions, createCliRuntimeContext, readCaptureRows } from './createCliRuntimeContext';
 import { findSecrets } from './findSecrets';
 import { getRequestPreview } from './getRequestPreview';
 import type { RunResult } from './RunResult';
-import { assertWhole } from './readBlocks';
 
 /** Builds and sends the request of one section; gives nothing when it holds none. */
 export async function runSection(
@@ -22,16 +22,20 @@ export async function runSection(
     __cliVars: send.runtimeVars,
     __cliProjectRoot: send.projectRoot,
   };
+  // Scripts and captures change the variables, so their values are noted before, at and after sending.
+  const { secrets, collect } = findSecrets(blocks, send);
   try {
-    assertWhole(blocks);
+    const broken = describeBrokenBlock(blocks);
+    if (broken) throw new Error(broken);
     await checkBlockPlugins(blocks);
-    if (!holdsRequest(blocks)) return undefined;
+    if (!blocks.some(isRequestBlock)) return undefined;
     send.signal?.throwIfAborted();
-    const context = createCliRuntimeContext(send);
+    const context = createCliRuntimeContext(send, (request) => collect(request.metadata?.scriptVariables));
     const sending = RequestOrchestrator.getInstance().executeRequest(section, context);
     const response = await untilAborted(sending, send.signal);
     const result = buildRunResult(response, () => getRequestPreview(blocks), keepBody);
-    result.secrets = findSecrets(blocks, send);
+    collect();
+    result.secrets = secrets;
     // With a response, they were captured as soon as it came, so that its scripts see them.
     if (response.statusCode === 0)
       applyRuntimeCaptures(readCaptureRows(blocks, send), result, result, send.runtimeVars);
@@ -45,6 +49,7 @@ export async function runSection(
       success: false,
       durationMs: performance.now() - start,
       error: error instanceof Error ? error.message : String(error),
+      secrets,
       ...(Object.keys(headers).length > 0 && { requestHeaders: headers }),
       ...(body !== undefined && { requestBody: body }),
     };
@@ -58,16 +63,4 @@ function untilAborted<Value>(work: Promise<Value>, signal?: AbortSignal): Promis
     signal.addEventListener('abort', abort, { once: true });
     work.then(resolve, reject).finally(() => signal.removeEventListener('abort', abort));
   });
-}
-
-const requestTypes = ['request', 'api', 'gqlquery', 'socket-request'];
-
-/** Also when the plugin that reads its kind isn't loaded: then the request must fail, not vanish. */
-function holdsRequest(blocks: PelmBlock[]): boolean {
-  return Boolean(findRequestContainerBlock(blocks)) || blocks.some(({ type }) => requestTypes.includes(type));
-}
-
-/** A section is one request. Whoever writes by hand may forget the separator before the next. */
-export function countOwnRequests(blocks: PelmBlock[]): number {
-  return blocks.filter(({ type, attrs }) => requestTypes.includes(type) && !attrs?.importedFrom).length;
 }

@@ -29,6 +29,12 @@ export function applyBlockSchemaDefaults(blocks: PelmBlock[]): PelmBlock[] {
   });
 }
 
+const requestTypes = new Set(['request', 'api', 'gqlquery', 'socket-request']);
+
+/** Also when the plugin that reads its kind isn't loaded: then the request must fail, not vanish. */
+export const isRequestBlock = ({ type }: PelmBlock): boolean =>
+  requestTypes.has(type) || requestContainers.has(type);
+
 export interface FoundRequestContainer {
   block: PelmBlock;
   container: RequestContainer;

@@ -25,6 +25,19 @@ describe('the headless reader', () => {
     expect(checkPelmBlocks(text)).toEqual({ valid: false, totalFences: 3, parsedBlocks: 1 });
   });
 
+  test.each([
+    ['{type: table, rows: [{status: 404}]}', 0],
+    ['{type: table, rows: [{row: status}]}', 0],
+    ['{type: table, rows: [{attrs: {disabled: false}}]}', 0],
+    ['{type: table, rows: [status]}', 0],
+    ['{type: table, rows: {status: 404}}', 0],
+    ['{type: assertions-table, rows: [{row: [status, 404]}]}', 0],
+    ['{type: table, rows: [[status, 404], {row: []}, null]}', 1],
+    ['{type: table, rows: null}', 1],
+  ])('reads %s as %i blocks', (yaml, count) => {
+    expect(parsePelmBlocks(fence(yaml))).toHaveLength(count);
+  });
+
   test('turns rows into table nodes', () => {
     const yaml = `type: headers-table
 content:

@@ -62,11 +62,27 @@ const proseAttributes = new Set(['uid', 'level', 'importedFrom', 'pluginId', 'pl
 
 /** What stands under a mistyped key would be lost with the next save, so such a block counts as unreadable. */
 function findUnknownKey(node: Record<string, unknown>): string | undefined {
-  const key = Object.keys(node).find((name) => !nodeKeys.has(name));
+  const key = Object.keys(node).find(
+    (name) => !nodeKeys.has(name) || (name === 'rows' && node.type !== 'table'),
+  );
   if (key !== undefined || !proseTypes.has(String(node.type)) || !isMapping(node.attrs)) return key;
   return Object.entries(node.attrs).find(
     ([name, value]) => value !== null && !proseAttributes.has(name),
   )?.[0];
+}
+
+/** A row in another form would be read as empty: lost with the next save, and an assertion in it never checked. */
+function refuseMistypedRows(rows: unknown): void {
+  const form = 'write it as "- row: [name, value]"';
+  if (rows === null) return;
+  if (!Array.isArray(rows)) throw new Error(`the rows of a table must be a list; for each, ${form}`);
+  for (const entry of rows) {
+    const key = isMapping(entry) && Object.keys(entry).find((name) => name !== 'row' && name !== 'attrs');
+    if (key) throw new Error(`a table row has no "${key}"; ${form}`);
+    const cells = isMapping(entry) ? entry.row : entry;
+    if (cells !== null && !Array.isArray(cells))
+      throw new Error(`a table row needs a list of cells; ${form}`);
+  }
 }
 
 function withTextNames(attrs: Record<string, unknown>): Record<string, unknown> {
@@ -90,6 +106,7 @@ function readNode(value: unknown, keepsTexts: boolean): PelmBlock {
   const unknownKey = findUnknownKey(value);
   if (unknownKey !== undefined) throw new Error(`a ${value.type} has no "${unknownKey}"`);
   if (value.type === 'table' && value.rows !== undefined) {
+    refuseMistypedRows(value.rows);
     return rowsToTableNode(value, (node) => readNode(node, keepsTexts) as BlockNode) as PelmBlock;
   }
   const { content, text, ...rest } = value;

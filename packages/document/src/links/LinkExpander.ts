@@ -1,3 +1,4 @@
+import { describeBrokenBlock, readBlocks } from '../blocks/readBlocks';
 import {
   childrenOf,
   findBlockByUid,
@@ -12,7 +13,7 @@ export interface ProjectFileReader {
   readFile(path: string): Promise<string | null>;
 }
 
-/** A link that brought nothing, and why. */
+/** A link that brought nothing, or not all that it names, and why. */
 export interface LinkProblem {
   type: 'linkedBlock' | 'linkedFile';
   originalFile: string;
@@ -52,9 +53,30 @@ function holdsLinkedBlock(node: LinkableNode): boolean {
   return node.type === 'linkedBlock' || childrenOf(node).some(holdsLinkedBlock);
 }
 
+function takenByLink<Node extends LinkableNode>(nodes: readonly Node[], sectionUid: unknown): Node[] {
+  return sectionUid ? getSectionBlocksByUid(nodes, String(sectionUid)) : withoutLeadingSeparator(nodes);
+}
+
+function problemOf({ type, attrs }: LinkableNode, message: string): LinkProblem {
+  const uid = attrs?.blockUid ?? attrs?.sectionUid;
+  const originalFile = String(attrs?.originalFile ?? '');
+  return { type: type as LinkProblem['type'], originalFile, ...(uid ? { uid: String(uid) } : {}), message };
+}
+
+interface Source<Node> {
+  text: string;
+  nodes: Node[];
+}
+
+/** What a link names may stand in a block that can't be read. */
+function notFound(message: string, { text }: Source<unknown>): BrokenLink {
+  const broken = describeBrokenBlock([...readBlocks(text)]);
+  return new BrokenLink(broken ? `${message.replace(/\.$/, '')}. ${broken}` : message);
+}
+
 /** Replaces links by copies of what they point to, for one document. Every source is read once. */
 export class LinkExpander<Node extends LinkableNode> {
-  private readonly sources = new Map<string, Promise<Node[]>>();
+  private readonly sources = new Map<string, Promise<Source<Node>>>();
   private followed = 0;
 
   constructor(
@@ -64,13 +86,13 @@ export class LinkExpander<Node extends LinkableNode> {
     private readonly cache?: BlockCache<Node>,
   ) {}
 
-  private async read(file: string): Promise<Node[]> {
+  private async read(file: string): Promise<Source<Node>> {
     const text = await this.reader.readFile(file).catch(() => null);
     if (text === null) throw new BrokenLink(`Failed to load linked file blocks for "${file}"`);
-    return this.parse(text);
+    return { text, nodes: this.parse(text) };
   }
 
-  private load(file: string): Promise<Node[]> {
+  private load(file: string): Promise<Source<Node>> {
     const source = this.sources.get(file) ?? this.read(file);
     this.sources.set(file, source);
     return source;
@@ -97,9 +119,7 @@ export class LinkExpander<Node extends LinkableNode> {
       }
       return await target(file, [...trail, key]);
     } catch (error) {
-      const message = error instanceof Error ? error.message : String(error);
-      const type = link.type as LinkProblem['type'];
-      this.options.onProblem?.({ type, originalFile, ...(uid ? { uid: String(uid) } : {}), message });
+      this.options.onProblem?.(problemOf(link, error instanceof Error ? error.message : String(error)));
       return otherwise;
     }
   }
@@ -120,14 +140,18 @@ export class LinkExpander<Node extends LinkableNode> {
       link,
       trail,
       async (file, next) => {
-        const blocks = await this.load(file);
-        const taken = sectionUid
-          ? getSectionBlocksByUid(blocks, String(sectionUid))
-          : withoutLeadingSeparator(blocks);
+        const source = await this.load(file);
+        const taken = takenByLink(source.nodes, sectionUid);
         if (sectionUid && taken.length === 0) {
-          throw new BrokenLink(
+          throw notFound(
             `Section "${sectionUid}" not found in linked file "${file}" — the source section may have been renamed, deleted, or reordered since this link was created.`,
+            source,
           );
+        }
+        // The editor's nodes hold an unreadable block as mere text, and its request would go out without it.
+        if (this.options.onProblem && !describeBrokenBlock(taken)) {
+          const broken = describeBrokenBlock(takenByLink([...readBlocks(source.text)], sectionUid));
+          if (broken) this.options.onProblem(problemOf(link, `${file}: ${broken}`));
         }
         const own = taken.map((node) => (node.type === 'linkedFile' ? node : markImported(node, file)));
         return this.expandFiles(own, next);
@@ -164,8 +188,10 @@ export class LinkExpander<Node extends LinkableNode> {
     const key = linkedBlockKey(file, blockUid);
     const cached = this.cache?.get(key);
     if (cached) return cached;
-    const found = blockUid === '' ? null : findBlockByUid(await this.load(file), blockUid);
-    if (!found) throw new BrokenLink(`Block with uid ${blockUid || '(none)'} not found in "${file}"`);
+    if (blockUid === '') throw new BrokenLink(`Block with uid (none) not found in "${file}"`);
+    const source = await this.load(file);
+    const found = findBlockByUid(source.nodes, blockUid);
+    if (!found) throw notFound(`Block with uid ${blockUid} not found in "${file}"`, source);
     this.cache?.set(key, found);
     return found;
   }

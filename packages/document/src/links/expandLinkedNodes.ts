@@ -1,12 +1,15 @@
 import type { PelmBlock } from '@pelmor/contract';
-import { parsePelmBlocks } from '../blocks/parsePelmBlocks';
+import { readBlocks } from '../blocks/readBlocks';
 import { LinkExpander, type LinkOptions, type ProjectFileReader } from './LinkExpander';
 
 function expander(reader: ProjectFileReader, options: LinkOptions): LinkExpander<PelmBlock> {
-  return new LinkExpander<PelmBlock>(reader, parsePelmBlocks, options);
+  return new LinkExpander<PelmBlock>(reader, (text) => [...readBlocks(text)], options);
 }
 
-/** Replaces each top-level linked file of a block list by the blocks it brings. Comes before linked blocks. */
+/**
+ * Replaces each top-level linked file of a block list by the blocks it brings, with a `brokenBlock` in the place of one
+ * that can't be read. Comes before linked blocks.
+ */
 export async function expandLinkedFileNodes(
   blocks: PelmBlock[],
   reader: ProjectFileReader,

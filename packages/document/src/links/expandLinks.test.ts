@@ -5,6 +5,7 @@ import type { BlockNode, PelmBlock } from '@pelmor/contract';
 import { expect, onTestFinished, test } from 'vitest';
 import {
   coreSchema,
+  describeBrokenBlock,
   documentJsonToMarkdown,
   expandLinkedBlockNodes,
   expandLinkedBlocksInDoc,
@@ -95,6 +96,34 @@ test('linked blocks are found by file and uid, and read again when asked', async
   const broken = [linkedBlock('b.pelm', 'gone'), linkedBlock('none.pelm', 'x')];
   expect(await expandLinkedBlockNodes(broken, reader, { onProblem })).toEqual(broken);
   expect(problems.map(({ originalFile }) => originalFile)).toEqual(['b.pelm', 'none.pelm']);
+});
+
+test.each([
+  ['broken YAML', '```pelm\n---\ntype: "x\n---\n```\n'],
+  ['a merge conflict', '<<<<<<< ours\na\n=======\nb\n>>>>>>> theirs\n'],
+])('%s in a linked file is told to the links that would have taken it', async (_, broken) => {
+  const { root, reader, problems, onProblem } = await project({});
+  const whole = documentJsonToMarkdown({
+    type: 'doc',
+    content: [separator('s1'), code('one'), separator('s2')],
+  });
+  await writeFile(join(root, 'a.pelm'), `${whole}\n${broken}`);
+  const reason = `The block in line ${whole.split('\n').length + 1} can't be read`;
+  const links = [linkedFile('a.pelm', 's1'), linkedFile('a.pelm', 's2'), linkedFile('a.pelm')];
+
+  const brought = await Promise.all(
+    links.map((link) => expandLinkedFileNodes([link], reader, { onProblem })),
+  );
+  const told = expect.stringContaining(`a.pelm: ${reason}`);
+  expect(brought.map(describeBrokenBlock)).toEqual([undefined, told, told]);
+
+  await expandLinkedFilesInDoc({ type: 'doc', content: links }, { reader, schema: coreSchema, onProblem });
+  await expandLinkedBlockNodes([linkedBlock('a.pelm', 'x')], reader, { onProblem });
+  expect(problems.map(({ uid, message }) => [uid, message])).toEqual([
+    ['s2', told],
+    [undefined, told],
+    ['x', expect.stringContaining(reason)],
+  ]);
 });
 
 test('nothing outside the project is read', async () => {

@@ -1,8 +1,14 @@
-// The floor that sending is measured against: `node bareProgram.mjs <url> <times> [headers]`.
+// The floor that sending is measured against: `node bareProgram.mjs <url> <times> [JSON to post]`.
+// Node keeps its one connection open.
 import { request } from 'node:http';
 
-const [, , url, times, headers = '{}'] = process.argv;
-const options = { headers: JSON.parse(headers) };
+const [, , url, times, body] = process.argv;
+const options = body
+  ? {
+      method: 'POST',
+      headers: { 'Content-Type': 'application/json', 'Content-Length': Buffer.byteLength(body) },
+    }
+  : {};
 
 const send = () =>
   new Promise((resolve, reject) => {
@@ -12,7 +18,7 @@ const send = () =>
       response.on('end', () => resolve(Buffer.concat(pieces)));
     });
     sent.on('error', reject);
-    sent.end();
+    sent.end(body);
   });
 
 for (let sent = 0; sent < Number(times); sent++) await send();

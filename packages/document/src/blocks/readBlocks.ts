@@ -1,5 +1,6 @@
-import { findPelmFences, readBlock } from '@pelmor/document';
-import type { PelmBlock } from '@pelmor/sdk';
+import type { PelmBlock } from '@pelmor/contract';
+import { findPelmFences } from '../text/findPelmFences';
+import { readBlock } from './readBlock';
 
 const broken = 'broken-block';
 
@@ -9,13 +10,15 @@ const broken = 'broken-block';
  */
 export const brokenBlock = (problem: string): PelmBlock => ({ type: broken, attrs: { problem } });
 
-export function assertWhole(blocks: PelmBlock[]): void {
+/** Why the first broken block of a list can't be had. */
+export function describeBrokenBlock(
+  blocks: readonly Pick<PelmBlock, 'type' | 'attrs'>[],
+): string | undefined {
   const attrs = blocks.find(({ type }) => type === broken)?.attrs;
-  if (attrs)
-    throw new Error(attrs.importedFrom ? `${attrs.importedFrom}: ${attrs.problem}` : String(attrs.problem));
+  return attrs && (attrs.importedFrom ? `${attrs.importedFrom}: ${attrs.problem}` : String(attrs.problem));
 }
 
-/** The blocks of a document, each read when it is asked for. */
+/** The blocks of a document, each read when it is asked for; a `brokenBlock` stands for one that can't be read. */
 export function* readBlocks(text: string): Generator<PelmBlock> {
   for (const { start, body } of findPelmFences(text)) {
     try {

@@ -1,0 +1,42 @@
+import { credentialMask, isSecretName, valueToText } from '@pelmor/engine';
+
+type Hide = (text: string) => string;
+
+/** Shorter values, such as "true", would be found everywhere in a report. */
+const shortestSecret = 5;
+const longestActual = 300;
+
+/** Masks the given values, also where they are encoded for an address or for JSON. */
+export function hiderOf(secrets: readonly string[]): Hide {
+  const forms = secrets
+    .filter((secret) => secret.length >= shortestSecret)
+    .flatMap((secret) => [
+      secret,
+      encodeURIComponent(`${Buffer.from(secret)}`),
+      JSON.stringify(secret).slice(1, -1),
+    ])
+    // One that begins with another would keep its end.
+    .sort((left, right) => right.length - left.length);
+  return (text) => forms.reduce((masked, form) => masked.replaceAll(form, credentialMask), text);
+}
+
+/** What a server may echo of a header: all of it, the token behind its scheme, or one cookie's value. */
+export function echoesOf([name, value]: [string, string]): string[] {
+  if (name.toLowerCase() !== 'cookie') return [value, value.replace(/^\S+\s+/, '')];
+  return [value, ...value.split(';').map((cookie) => cookie.slice(cookie.indexOf('=') + 1).trim())];
+}
+
+/** A header of a list, or a field of JSON; the cut may have taken its closing quote. */
+const namedText = /("key":"([^"]*)","value":|"([^"]*)"\s*:\s*)"(?:[^"\\]|\\.)*"?/g;
+
+/** What an assertion got, short and without credentials. It is cut after masking, which finds only whole values. */
+export function maskActual(actual: unknown, hide: Hide, maskUrls: Hide): unknown {
+  if (actual === undefined) return undefined;
+  const text = valueToText(actual);
+  const hidden = hide(text);
+  const masked = maskUrls(hidden.slice(0, longestActual)).replace(namedText, (whole, start, header, field) =>
+    isSecretName(header ?? field) ? `${start}"${credentialMask}"` : whole,
+  );
+  if (hidden.length > longestActual) return `${masked}… (${text.length} characters)`;
+  return masked === text ? actual : masked;
+}
