@@ -1,6 +1,6 @@
 export * from './authentication/authorizeRequest';
 export { authQueryRow, buildAuthHeaders, lateAuth } from './authentication/buildAuthHeaders';
-export { formatExactJson, parseExactJson, stringifyExactJson } from './capture/exactJson';
+export { parseExactJson, stringifyExactJson } from './capture/exactJson';
 export { getValueAtPath, readLeniently } from './capture/getValueAtPath';
 export { type Cookie, parseCookies } from './capture/parseCookies';
 export * from './capture/runtimeCaptures';
@@ -10,7 +10,7 @@ export { DEFAULT_PROFILE, PROFILE_NAME_PATTERN } from './environment/profileName
 export { isBinaryExtension } from './files/isBinaryExtension';
 export { formatJsonWithTemplates, maskJsonTemplates, restoreJsonTemplates } from './json/jsonTemplates';
 export { captureRuntimeVariables } from './pipeline/captureRuntimeVariables';
-export { readableBody } from './pipeline/decodeBody';
+export { decoderFor, readableBody } from './pipeline/decodeBody';
 export { HookRegistry, type RegisteredHook } from './pipeline/HookRegistry';
 export type { HookContext, PipelineHookContexts, SectionDocument } from './pipeline/hookContexts';
 export { PipelineStage } from './pipeline/pipelineStage';

@@ -176,6 +176,11 @@ export interface ShellPage {
    */
   takeKeys(accelerators: string[], pushes?: KeyPushes): void;
   send(channel: string, ...args: unknown[]): void;
+  /**
+   * An address at which the page can `fetch` these bytes, once and soon. In a message, 50 MB would stall it for
+   * seconds.
+   */
+  offerBytes(bytes: Uint8Array): string;
   /** Whether the page has a listener on that pushed channel. */
   listensTo(channel: string): boolean;
   getZoomLevel(): number;

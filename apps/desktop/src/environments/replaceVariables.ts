@@ -1,5 +1,10 @@
 import { referenceNames, replaceReferences } from '@pelmor/engine';
-import { getRequestEnvironment, mergedSection, readRuntimeVariables } from '@pelmor/engine/node';
+import {
+  type EnvironmentChoice,
+  getRequestEnvironment,
+  mergedSection,
+  readRuntimeVariables,
+} from '@pelmor/engine/node';
 import type { IpcEvent } from '@pelmor/shell';
 import { getAppState } from '../windows/windowManager';
 import { variableProviders } from './variableProviders';
@@ -15,13 +20,13 @@ export const requestEnvironment = (root: string, documentPath?: string | null, e
  */
 export async function createVariableReplacer(
   root: string,
-  documentPath?: string | null,
-  event?: IpcEvent | null,
+  documentPath: string | null | undefined,
+  choice: EnvironmentChoice,
   scriptVariables?: Record<string, unknown>,
 ): Promise<(text: string) => Promise<string>> {
-  const activeEnv = getAppState(event).directories[root]?.activeEnv || null;
+  const activeEnv = choice.activeEnv || null;
   const [{ variables: environment, problems }, { sections }] = await Promise.all([
-    requestEnvironment(root, documentPath, event),
+    getRequestEnvironment(root, documentPath, choice),
     readRuntimeVariables(root),
   ]);
   const runtimeVariables = mergedSection(sections, activeEnv);
@@ -48,6 +53,10 @@ export async function replaceVariables(
   event?: IpcEvent | null,
 ): Promise<string> {
   if (!text.includes('{{')) return text;
-  const replace = await createVariableReplacer(root, documentPath, event);
+  const replace = await createVariableReplacer(
+    root,
+    documentPath,
+    getAppState(event).directories[root] ?? {},
+  );
   return replace(text);
 }

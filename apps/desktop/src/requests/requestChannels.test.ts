@@ -64,6 +64,49 @@ test('whatever stops a request is told in the reply', async () => {
   });
 });
 
+test.each([
+  ['before the answer', false],
+  ['inside an endless body', true],
+])('cancelling %s closes the connection', async (_, answers) => {
+  const { request } = core.bridge;
+  const { scope } = await request.readVariables();
+  let isClosed = false;
+  const server = await recordingServer((_request, response) => {
+    response.on('close', () => {
+      isClosed = true;
+    });
+    if (answers) response.write('first', () => setImmediate(() => request.cancel('run')));
+    else request.cancel('run');
+  });
+  const reply = await request.sendSecure({ url: `http://${server.host}` }, undefined, { id: 'run', scope });
+  expect(reply.status).toBe(0);
+  await expect.poll(() => isClosed).toBe(true);
+});
+
+test('a run keeps its environment, and gets a large body apart from the reply', async () => {
+  const { env, request, variables } = core.bridge;
+  await writeFile(
+    join(core.folder, 'project/.pelmor/env-public.yaml'),
+    'one:\n  variables:\n    v: first\ntwo:\n  variables:\n    v: second\n',
+  );
+  await env.setActive('one');
+  const { scope } = await request.readVariables();
+  await env.setActive('two');
+  const body = Buffer.alloc(2_000_000, 'x');
+  const server = await recordingServer((_request, response) => response.end(body));
+  const reply = await request.sendSecure({ url: `http://${server.host}/{{v}}` }, undefined, {
+    id: 'a',
+    scope,
+  });
+  expect(server.requests[0]?.target).toBe('/first');
+  expect(reply.body).toBeNull();
+  expect(body.equals(Buffer.from(await (await fetch(reply.largeBody?.address ?? '')).arrayBuffer()))).toBe(
+    true,
+  );
+  await request.saveVariables({ token: 't' }, scope);
+  expect([await variables.read('one'), await variables.read('two')]).toEqual([{ token: 't' }, {}]);
+});
+
 test('a prepared request goes out as it is', async () => {
   const server = await recordingServer();
   const url = `http://${server.host}/{{name}}`;

@@ -2,33 +2,53 @@ import type { SecureRequestPayload, SecureRequestReply } from '@pelmor/contract'
 import { buildDispatcher, requestFileReader, sendSecureRequest } from '@pelmor/engine/node';
 import type { IpcEvent } from '@pelmor/shell';
 import { createVariableReplacer } from '../environments/replaceVariables';
-import { windowProject } from '../environments/windowProject';
 import { getUserSettings } from '../settings/userSettings';
 import { failedReply } from './failedReply';
+import { currentScope } from './requestScope';
 import { startSession } from './startSession';
 
-/** Sends a request that a page has built, with the settings, project and variables of its window. */
+/** A longer message would stall the page while it is decoded. */
+const LARGEST_BODY_IN_REPLY = 1024 * 1024;
+
+const underWay = new Map<string, AbortController>();
+
+export const cancelRequest = (runId: string): void => underWay.get(runId)?.abort();
+
+/** Sends a request that a page has built, with the project and variables of its run, or else of its window. */
 export async function sendSecure(
-  { requestState, signalState }: SecureRequestPayload,
+  { requestState, signalState, run }: SecureRequestPayload,
   event: IpcEvent,
 ): Promise<SecureRequestReply> {
   if (signalState?.aborted) return { ok: false, status: 0, statusText: 'aborted', error: 'Request aborted' };
   const settings = getUserSettings();
   const { follow_redirects, requestFilePath, scriptVariables } = requestState.metadata ?? {};
+  const controller = new AbortController();
+  if (run) underWay.set(run.id, controller);
+  // Nobody is left to stop a request whose page was closed or loaded again.
+  const listening = (['destroyed', 'finishedLoad'] as const).map((name) =>
+    event.page.on(name, () => controller.abort()),
+  );
   try {
-    const root = windowProject(event)?.root;
+    const scope = run?.scope ?? currentScope(event);
+    const root = scope.projectFolder ?? undefined;
     const result = await sendSecureRequest(requestState, {
       replaceVar: root
-        ? await createVariableReplacer(root, requestFilePath, event, scriptVariables)
+        ? await createVariableReplacer(root, requestFilePath, scope, scriptVariables)
         : (text) => text,
       readFile: requestFileReader(root),
       getDispatcher: (url) => buildDispatcher(settings, url),
       followRedirects: follow_redirects ?? settings.requests?.follow_redirects ?? true,
+      signal: controller.signal,
     });
     if (result.kind === 'handoff') return await startSession(result, settings, root);
     const { kind: _, ...reply } = result;
-    return reply;
+    const { body } = reply;
+    if (!run || !body || body.length <= LARGEST_BODY_IN_REPLY) return reply;
+    return { ...reply, body: null, largeBody: { address: event.page.offerBytes(body), size: body.length } };
   } catch (error) {
     return failedReply(requestState, error);
+  } finally {
+    if (run) underWay.delete(run.id);
+    for (const release of listening) release();
   }
 }

@@ -53,14 +53,19 @@ export const readMergedForEnv = async (
 
 export const loadVariablesForActive = (): Promise<RuntimeVariables> => readMergedForEnv(getActiveEnvKey());
 
-/** Changes one section and notifies the windows that show the project. */
+type SectionChange = (variables: RuntimeVariables, sections: RuntimeSections) => RuntimeVariables | undefined;
+
 export async function changeSection(
   event: IpcEvent | null | undefined,
   key: string,
-  change: (variables: RuntimeVariables, sections: RuntimeSections) => RuntimeVariables | undefined,
+  change: SectionChange,
 ): Promise<void> {
   const folder = getAppState(event).activeDirectory;
-  if (!folder) return;
+  if (folder) await changeSectionOfProject(folder, key, change);
+}
+
+/** Changes one section and notifies the windows that show the project. */
+async function changeSectionOfProject(folder: string, key: string, change: SectionChange): Promise<void> {
   await createOwnFolder(folder);
   let names: string[] | undefined;
   const { keptCopy } = await changeRuntimeVariables(folder, key, (variables, sections) => {
@@ -80,15 +85,21 @@ export async function changeSection(
   }
 }
 
+const merging =
+  (key: string, values: RuntimeVariables): SectionChange =>
+  (variables, sections) => {
+    pruneFlatSiblings(sections, key, Object.keys(values));
+    return { ...variables, ...values };
+  };
+
+export const mergeIntoProject = (folder: string, key: string, values: RuntimeVariables): Promise<void> =>
+  changeSectionOfProject(folder, key, merging(key, values));
+
 export const mergeIntoSection = (
   event: IpcEvent | null | undefined,
   key: string,
   values: RuntimeVariables,
-): Promise<void> =>
-  changeSection(event, key, (variables, sections) => {
-    pruneFlatSiblings(sections, key, Object.keys(values));
-    return { ...variables, ...values };
-  });
+): Promise<void> => changeSection(event, key, merging(key, values));
 
 export const mergeWriteVariablesForActive = (values: RuntimeVariables): Promise<void> =>
   changeSection(null, getActiveEnvKey(), (variables) => ({ ...variables, ...values }));

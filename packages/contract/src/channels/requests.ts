@@ -3,6 +3,8 @@ import type {
   GrpcCallType,
   RawRequestPayload,
   RawRequestReply,
+  RequestScope,
+  RequestVariables,
   SecureRequestPayload,
   SecureRequestReply,
 } from '../records/request';
@@ -19,6 +21,13 @@ import type {
 export const requestChannels = {
   'send-request': request<(payload: RawRequestPayload) => RawRequestReply>(),
   'send-secure-request': request<(payload: SecureRequestPayload) => SecureRequestReply>(),
+  /** Closes the connection of the request that was sent with this run's id. */
+  'request:cancel': message<[runId: string]>(),
+  /** Without a scope, for what the window has chosen now. */
+  'request:readVariables': request<(documentPath?: string, scope?: RequestScope) => RequestVariables>(),
+  'request:saveVariables': request<(values: Record<string, unknown>, scope: RequestScope) => void>(),
+  /** Asks where, proposing the name; null when that was cancelled. */
+  'request:saveBody': request<(name: string, bytes: Uint8Array) => string | null>(),
 };
 
 export const webSocketChannels = {

@@ -1,11 +1,16 @@
-import { ask, tell } from '../bridge';
-import type { RequestState, SignalState } from '../records/request';
+import { ask, askAll, tell } from '../bridge';
+import type { RequestState, SecureRequestPayload, SignalState } from '../records/request';
 import { listenBeside } from './ipc';
 
 export const requestMembers = {
-  sendSecure: ask('send-secure-request', (requestState: RequestState, signalState?: SignalState) => [
-    { requestState, signalState },
-  ]),
+  sendSecure: ask(
+    'send-secure-request',
+    (requestState: RequestState, signalState?: SignalState, run?: SecureRequestPayload['run']) => [
+      { requestState, signalState, ...(run && { run }) },
+    ],
+  ),
+  cancel: tell('request:cancel'),
+  ...askAll('request:', 'readVariables', 'saveVariables', 'saveBody'),
   connectWss: ask('ws-connect'),
   sendMessage: tell('ws-send', (wsId: string, data: string | Uint8Array) => [{ wsId, data }]),
   pauseWss: tell('ws-pause'),

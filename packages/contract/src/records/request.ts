@@ -187,6 +187,21 @@ export interface SignalState {
 export interface SecureRequestPayload {
   requestState: RequestState;
   signalState?: SignalState;
+  /** Such a request can be cancelled by its id, and a large body comes as `largeBody`. */
+  run?: { id: string; scope: RequestScope };
+}
+
+/** Where a run takes its variables and files from: fixed when it starts, whatever the window shows later. */
+export interface RequestScope {
+  projectFolder: string | null;
+  activeEnv: string | null;
+  activeProfile: string | null;
+}
+
+export interface RequestVariables {
+  scope: RequestScope;
+  environment: Record<string, string>;
+  runtimeVariables: Record<string, unknown>;
 }
 
 /** All that is told about a proxy; its credentials stay with the connection. */
@@ -227,6 +242,8 @@ export interface HttpReply {
   statusText: string;
   headers: [name: string, value: string][];
   body: Uint8Array | null;
+  /** In place of `body`: the page fetches it from this address, which is good for one use. */
+  largeBody?: { address: string; size: number };
   protocol: ProtocolType;
   operationType?: string;
   requestMeta: RequestMeta;
@@ -289,6 +306,8 @@ export interface ResponseState {
   operationType?: string;
   contentType: string | null;
   body: unknown;
+  /** In a window: the body as it was received, until somebody replaces `body`. */
+  bodyBytes?: Uint8Array;
   timing: ResponseTiming;
   bytesContent: number;
   url: string;
@@ -307,6 +326,8 @@ export interface ResponseObject {
   operationType?: string;
   contentType: string | null;
   body: unknown;
+  /** In a window: the body as it was received, until somebody replaces `body`. */
+  bodyBytes?: Uint8Array;
   url: string;
   elapsedTime: number;
   bytesContent: number;

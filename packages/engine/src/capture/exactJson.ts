@@ -17,15 +17,6 @@ export function stringifyExactJson(value: unknown, space?: number): string {
   return holdsBigInt(value) ? (stringify(value, undefined, space) ?? '') : JSON.stringify(value, null, space);
 }
 
-/** A JSON text indented for reading with its long numbers intact; text that doesn't parse stays as it is. */
-export function formatExactJson(text: string): string {
-  try {
-    return stringifyExactJson(parseExactJson(text), 2);
-  } catch {
-    return text;
-  }
-}
-
 function exactNumber(digits: string): number | bigint {
   const value = Number(digits);
   return /^-?\d+$/.test(digits) && !Number.isSafeInteger(value) ? BigInt(digits) : value;

@@ -104,10 +104,13 @@ test.each<[PreSend, string]>([
   expect(sent).toEqual([]);
 });
 
-test('a window sees JSON indented with every digit, and gets unresolved variables thrown', async () => {
-  const body = '{"id":12345678901234567890,"n":1.50}';
+test('a window sees JSON as it came, and gets unresolved variables thrown', async () => {
+  const body = '{"id":12345678901234567890,"n":1.50,"n":1e400}';
   const { run } = answering(json(body), { isApp: true });
-  expect((await run()).body).toBe('{\n  "id": 12345678901234567890,\n  "n": 1.5\n}');
+  const response = await run();
+  expect([response.body, new TextDecoder().decode(response.bodyBytes)]).toEqual([body, body]);
+  response.body = 'replaced';
+  expect(response.bodyBytes).toBeUndefined();
 
   const failed = { status: 0 as const, statusText: 'x', error: 'Cannot send request: unresolved y' };
   await expect(answering(failed, { isApp: true }).run()).rejects.toThrow(failed.error);

@@ -30,5 +30,7 @@ export interface RequestEngineContext {
       rows: KeyValueRow[],
       projectFolder: string,
     ): Awaitable<void>;
+    /** The response is kept all the same. */
+    onCaptureFailed?(error: unknown): void;
   };
 }

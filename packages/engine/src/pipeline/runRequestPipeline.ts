@@ -9,7 +9,7 @@ import type {
 import { toResponseObject } from '../request/toResponseObject';
 import { UnresolvedVariablesError, unresolvedMessagePrefix } from '../variables/unresolvedVariables';
 import { captureRuntimeVariables } from './captureRuntimeVariables';
-import { contentTypeOf, decodeBody } from './decodeBody';
+import { contentTypeOf, decodeBody, setLazyBody } from './decodeBody';
 import { HookRegistry } from './HookRegistry';
 import type { SectionDocument } from './hookContexts';
 import { PipelineStage } from './pipelineStage';
@@ -52,19 +52,22 @@ export async function runRequestPipeline(
     if (!reply.ok && !reply.status) return failedReply(reply, start, options);
 
     const response = readReply(reply, request, start, context.isApp);
-    await capture(context, section, request, response);
+    // The server has acted: a failure here must not look as if the request had to be sent again.
+    await captureRuntimeVariables(context, section, request, response).catch((error) =>
+      context.runtime?.onCaptureFailed?.(error),
+    );
     await hooks.executeHooks(PipelineStage.PostProcessing, {
       editor: section,
       requestState: request,
       responseState: response,
       metadata,
     });
-    return {
-      ...toResponseObject(response, options.preRequestResult),
+    // Not spread, which would read a lazy body.
+    return Object.assign(toResponseObject(response, options.preRequestResult), {
       requestHeaders: reply.requestMeta?.headers ?? sentHeaders(request.headers),
       requestBody: reply.requestMeta?.body ?? request.body,
       ...sessionOf(reply),
-    };
+    });
   } catch (error) {
     if (context.isApp && error instanceof UnresolvedVariablesError) throw error;
     return {
@@ -127,23 +130,24 @@ async function prepare(
   if (preScriptError) throw new Error(`Pre-request script error: ${preScriptError}`);
 
   const { requestFilePath } = options;
-  return requestFilePath ? { ...request, metadata: { ...request.metadata, requestFilePath } } : request;
+  if (requestFilePath) request.metadata = { ...request.metadata, requestFilePath };
+  return request;
 }
 
 function readReply(
   reply: SecureRequestReply,
   request: RequestState,
   start: number,
-  indentJson: boolean,
+  isApp: boolean,
 ): ResponseState {
   const headers = (reply.headers ?? []).map(([key, value]) => ({ key, value }));
   const contentType = contentTypeOf(headers);
   const bytesContent = reply.body?.length ?? 0;
-  const body = decodeBody(reply.body, contentType, indentJson);
+  const body = isApp ? null : decodeBody(reply.body, contentType);
   // A large body must not be held twice, as bytes and as text.
   if (typeof body === 'string' && reply.body) reply.body = null;
   const end = performance.now();
-  return {
+  const response: ResponseState = {
     status: reply.status ?? 0,
     statusText: reply.statusText ?? '',
     headers,
@@ -158,14 +162,10 @@ function readReply(
     requestMeta: reply.requestMeta,
     metadata: {},
   };
-}
-
-async function capture(...[context, ...details]: Parameters<typeof captureRuntimeVariables>): Promise<void> {
-  try {
-    await captureRuntimeVariables(context, ...details);
-  } catch (error) {
-    if (context.isApp) throw error;
-  }
+  const bytes = reply.body;
+  // A window shows and saves the bytes as they came.
+  if (isApp && bytes) setLazyBody(response, bytes, () => decodeBody(bytes, contentType, true));
+  return response;
 }
 
 function failedReply(reply: SecureRequestReply, start: number, options: PipelineOptions): PipelineResponse {

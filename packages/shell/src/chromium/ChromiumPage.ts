@@ -39,6 +39,7 @@ export class ChromiumPage extends Emitter<PageEvents> implements ShellPage {
   constructor(
     readonly id: number,
     requests: PageRequests,
+    readonly offerBytes: (bytes: Uint8Array) => string,
   ) {
     super();
     this.socket = new PageSocket(requests, () => {

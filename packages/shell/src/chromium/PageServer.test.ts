@@ -81,3 +81,16 @@ test('the page is served with its theme, and nothing beside its folder', async (
   pages.close();
   await rm(folder, { recursive: true });
 });
+
+test('offered bytes are served once, and not after their page is gone', async () => {
+  const statusOf = (path: string) =>
+    new Promise((resolve) => {
+      request({ port, host: '127.0.0.1', path, headers: WORKBENCH }, (answer) =>
+        resolve(answer.resume().statusCode),
+      ).end();
+    });
+  const bytes = new Uint8Array(3);
+  const [kept, withdrawn] = [server.offered.offer('open', bytes), server.offered.offer('closed', bytes)];
+  server.offered.withdraw('closed');
+  expect([await statusOf(kept), await statusOf(kept), await statusOf(withdrawn)]).toEqual([200, 404, 404]);
+});

@@ -4,6 +4,7 @@ import type { AddressInfo } from 'node:net';
 import type { Duplex } from 'node:stream';
 import type { WebSocket, WebSocketServer } from 'ws';
 import { BRIDGE_PATH, WORKBENCH_ORIGIN } from '../wire';
+import { OfferedBytes } from './OfferedBytes';
 
 const HOST = new URL(WORKBENCH_ORIGIN).host;
 
@@ -23,6 +24,7 @@ export class PageServer<Owner> {
   private readonly http = createServer((request, response) => this.respond(request, response));
   private sockets: Promise<{ server: WebSocketServer; codec: Codec }> | null = null;
   private readonly tickets = new Map<string, Owner>();
+  readonly offered = new OfferedBytes<Owner>();
 
   constructor(
     private readonly source: PageSource,
@@ -76,7 +78,7 @@ export class PageServer<Owner> {
     response.setHeader('Cross-Origin-Resource-Policy', 'same-origin');
     response.setHeader('X-Frame-Options', 'DENY');
     response.setHeader('X-Content-Type-Options', 'nosniff');
-    this.source.serve(request, response);
+    if (!this.offered.serve(request, response)) this.source.serve(request, response);
   }
 
   private upgrade(request: IncomingMessage, socket: Duplex, head: Buffer): void {

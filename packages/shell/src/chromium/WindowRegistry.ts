@@ -134,14 +134,18 @@ export class WindowRegistry extends Emitter<RegistryEvents> implements ShellWind
     const browser = await this.browser;
     this.lastId += 1;
     const id = this.lastId;
-    const page: ChromiumPage = new ChromiumPage(id, {
-      answer: async (channel, args) => {
-        const handler = this.handlers.get(channel);
-        if (!handler) throw new Error(`No handler for ${channel}`);
-        return handler(this.eventOf(page), ...(args as never[]));
+    const page: ChromiumPage = new ChromiumPage(
+      id,
+      {
+        answer: async (channel, args) => {
+          const handler = this.handlers.get(channel);
+          if (!handler) throw new Error(`No handler for ${channel}`);
+          return handler(this.eventOf(page), ...(args as never[]));
+        },
+        hear: (channel, args) => this.messages.emit(channel, this.eventOf(page), ...(args as never[])),
       },
-      hear: (channel, args) => this.messages.emit(channel, this.eventOf(page), ...(args as never[])),
-    });
+      (bytes) => this.server.offered.offer(page, bytes),
+    );
     const window = new ChromiumWindow(page);
     this.open.set(id, window);
     page.on('needsTicket', () => void page.giveTicket(this.server.issueTicket(page)));
@@ -214,6 +218,7 @@ export class WindowRegistry extends Emitter<RegistryEvents> implements ShellWind
     if (!wasApart) this.options.look.keep(window.getBounds());
     this.open.delete(window.page.id);
     this.server.revokeTickets(window.page);
+    this.server.offered.withdraw(window.page);
     if (this.open.size === 0) void browser.close();
     if (!wasApart && this.all().length === 0) this.emit('allWindowsClosed');
   }

@@ -23,6 +23,7 @@ export interface Exchange {
   url: URL;
   headers: Readonly<Record<string, string>>;
   content?: RequestContent;
+  signal?: AbortSignal | undefined;
 }
 
 export interface Answer {
@@ -50,6 +51,7 @@ export async function exchange(sent: Exchange, dispatcher: Dispatcher, patient =
   const request = start({
     ...requestOptions(sent, dispatcher),
     agent,
+    signal: sent.signal,
     ...(secure && dispatcher.proxy && (await identityCheck(url))),
     ...(patient && { autoSelectFamilyAttemptTimeout: 10_000 }),
   });

@@ -108,5 +108,6 @@ function redirected(
     url,
     headers,
     content: dropsContent ? undefined : sent.content,
+    signal: sent.signal,
   };
 }

@@ -79,7 +79,7 @@ async function sendOverHttp(
   const { getDispatcher } = adapter;
   const proxyInfo = getDispatcher?.(resolved.url).proxyInfo;
   const { httpVersion, tlsInfo, authorization, ...answer } = await sendHttp(
-    { method, url, headers, content },
+    { method, url, headers, content, signal: adapter.signal },
     {
       followRedirects: adapter.followRedirects !== false,
       credentialNames,
