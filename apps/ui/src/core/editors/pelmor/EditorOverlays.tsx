@@ -1,0 +1,10 @@
+import type { Editor } from '@tiptap/core';
+import type { ComponentType, ReactNode } from 'react';
+
+const overlays: ComponentType<{ editor: Editor }>[] = [];
+
+/** What is drawn beside the active document, in its column: a block would clip it. */
+export function EditorOverlays({ editor }: { editor: Editor }): ReactNode {
+  // biome-ignore lint/suspicious/noArrayIndexKey: the list never changes
+  return overlays.map((Overlay, index) => <Overlay key={index} editor={editor} />);
+}

@@ -1,0 +1,66 @@
+import type { BlockNode } from '@pelmor/contract';
+import type { AnyExtension, Editor } from '@tiptap/core';
+import { EditorContent } from '@tiptap/react';
+import { type ReactNode, useEffect, useLayoutEffect, useState } from 'react';
+import { createEditor, loadDocument, setEditorSource } from './createEditor';
+import { proseClasses } from './proseClasses';
+import { buildDocument } from './schema/buildDocument';
+import { usePelmorExtensionsAndSchema } from './usePelmorExtensionsAndSchema';
+
+interface PreviewEditorProps {
+  /** A `doc`. It is loaded anew whenever it is another object. */
+  content: BlockNode;
+  /** The document whose variables count. */
+  source?: string | null;
+  /** On top of those of core and plugins. Another list makes another editor. */
+  extensions?: AnyExtension[];
+  className?: string;
+  /** Hears of the editor when it holds the content, and null when it goes. */
+  onEditor?: (editor: Editor | null) => void;
+}
+
+/** Shows blocks as a document does, read-only. */
+export function PreviewEditor(properties: PreviewEditorProps): ReactNode {
+  const { content, source = null, extensions, className, onEditor } = properties;
+  const { finalExtensions } = usePelmorExtensionsAndSchema();
+  const [editor, setEditor] = useState<Editor | null>(null);
+  const [problem, setProblem] = useState<string | null>(null);
+
+  useLayoutEffect(() => {
+    const made = createEditor({
+      extensions: [...finalExtensions, ...(extensions ?? [])],
+      editable: false,
+      attributes: { class: `pelmor-preview ${proseClasses}`, role: 'document' },
+      storage: { source: null },
+    });
+    setEditor(made);
+    return () => made.destroy();
+  }, [finalExtensions, extensions]);
+
+  useLayoutEffect(() => {
+    if (editor && !editor.isDestroyed) setEditorSource(editor, source);
+  }, [editor, source]);
+
+  useLayoutEffect(() => {
+    if (!editor || editor.isDestroyed) return;
+    try {
+      loadDocument(editor, buildDocument(content, editor.schema));
+      setProblem(null);
+    } catch (failure) {
+      setProblem((failure as Error).message);
+    }
+  }, [editor, content]);
+
+  useEffect(() => {
+    if (!editor || editor.isDestroyed) return;
+    onEditor?.(editor);
+    return () => onEditor?.(null);
+  }, [editor, onEditor]);
+
+  return (
+    <div className={className}>
+      {problem && <p className="p-3 text-ui text-error">These blocks can't be shown: {problem}</p>}
+      {editor && <EditorContent key={editor.storage.instanceId} editor={editor} hidden={problem !== null} />}
+    </div>
+  );
+}

@@ -1,0 +1,39 @@
+import { type AnyExtension, Editor, type Storage } from '@tiptap/core';
+import type { Node } from '@tiptap/pm/model';
+import { EditorState, type Selection } from '@tiptap/pm/state';
+import './document.css';
+
+interface EditorOptions {
+  extensions: AnyExtension[];
+  editable: boolean;
+  attributes: Record<string, string>;
+  storage: Pick<Storage, 'tabId' | 'panelId' | 'source'>;
+}
+
+/** An editor that is still empty: `EditorContent` draws all blocks anew when it mounts, so they come after that. */
+export function createEditor({ extensions, editable, attributes, storage }: EditorOptions): Editor {
+  return new Editor({
+    extensions,
+    editable,
+    injectCSS: false,
+    // It compares the documents after every key, for an event that nothing hears.
+    enableCoreExtensions: { delete: false },
+    editorProps: { attributes: { ...attributes, class: `pelmor-document ${attributes.class}` } },
+    onBeforeCreate: ({ editor }) => {
+      Object.assign(editor.storage, storage, { instanceId: crypto.randomUUID() });
+    },
+  });
+}
+
+/** Starts an editor afresh on a document. That is no edit and no undo step. */
+export function loadDocument({ view }: Editor, doc: Node, selection?: Selection): void {
+  view.updateState(EditorState.create({ doc, selection, plugins: view.state.plugins }));
+  view.dispatch(view.state.tr.setMeta('fromFile', true).setMeta('addToHistory', false));
+}
+
+/** A file that was moved has other variables and other neighbours. */
+export function setEditorSource(editor: Editor, source: string | null): void {
+  if (editor.storage.source === source) return;
+  editor.storage.source = source;
+  editor.view.dispatch(editor.state.tr.setMeta('forceHighlightUpdate', true));
+}

@@ -1,0 +1,35 @@
+import type { AnyExtension } from '@tiptap/core';
+import { codeBlock } from './nodes/codeBlock';
+import { inlineCode } from './nodes/inlineCode';
+import { link } from './nodes/link';
+import { prose } from './nodes/prose';
+import { sourceText } from './nodes/sourceText';
+import { documentPreserver } from './schema/documentPreserver';
+import { plainNodes } from './schema/plainNodes';
+import { uniqueId } from './schema/uniqueId';
+import { cursorBlocks } from './views/cursorBlocks';
+
+// At equal priority, the handlers of a later extension run first.
+
+/** The core of every document editor and preview. The extensions of plugins follow it. */
+export const pelmorExtensions: AnyExtension[] = [
+  ...prose,
+  inlineCode,
+  sourceText,
+  ...plainNodes,
+  codeBlock,
+  link,
+];
+
+/** What follows the extensions of plugins. */
+export const afterPluginExtensions: AnyExtension[] = [
+  uniqueId,
+  // Whoever wraps `getJSON` after it gets the restored blocks.
+  documentPreserver,
+];
+
+/** What only the editor of a tab has, and no preview. */
+export const tabExtensions: AnyExtension[] = [
+  // Far blocks aren't laid out.
+  cursorBlocks,
+];

@@ -1,0 +1,56 @@
+import { InputRule, Node } from '@tiptap/core';
+import { NodeSelection } from '@tiptap/pm/state';
+import { coreAttributes } from '../schema/coreAttributes';
+
+const FENCE = /^(?:`{3,}|~{3,})([a-z]*)\s$/i;
+const WITHOUT_FENCES = new Set(['heading', 'tableCell', 'tableHeader']);
+
+const languageOf = (element: HTMLElement): string =>
+  element.dataset.language ??
+  /language-(\S+)/.exec(element.querySelector('code')?.className ?? '')?.[1] ??
+  'plaintext';
+
+/** A leaf: its code stands in the attribute `body`. */
+export const codeBlock = Node.create({
+  name: 'codeBlock',
+  group: 'block',
+  atom: true,
+  addAttributes: () =>
+    coreAttributes('codeBlock', {
+      language: { parseHTML: languageOf, renderHTML: ({ language }) => ({ 'data-language': language }) },
+      body: {
+        rendered: false,
+        parseHTML: (element) => (element.querySelector('code') ?? element).textContent,
+      },
+      meta: { rendered: false, parseHTML: () => null },
+    }),
+  parseHTML: () => [{ tag: 'pre', preserveWhitespace: 'full' }],
+  renderHTML: ({ node: { attrs }, HTMLAttributes }) => [
+    'pre',
+    { ...HTMLAttributes, class: 'code-block' },
+    ['code', attrs.language ? { class: `language-${attrs.language}` } : {}, String(attrs.body ?? '')],
+  ],
+  renderText: ({ node }) => String(node.attrs.body ?? ''),
+  addInputRules() {
+    return [
+      new InputRule({
+        find: FENCE,
+        handler: ({ state: { tr }, range, match: [, language] }) => {
+          const $from = tr.doc.resolve(range.from);
+          for (let depth = $from.depth; depth > 0; depth--) {
+            if (WITHOUT_FENCES.has($from.node(depth).type.name)) return null;
+          }
+          // What stood after the cursor becomes the code, or it would be lost.
+          const body = tr.doc.textBetween(range.to, $from.end());
+          const block = this.type.create({ language: language || 'plaintext', body });
+          const at = $from.index(-1);
+          const fits = $from.node(-1).canReplaceWith(at, at + 1, this.type);
+          // A list item begins with a paragraph.
+          if (fits) tr.replaceWith($from.before(), $from.after(), block);
+          else tr.insert($from.after(), block).delete($from.start(), $from.end());
+          tr.setSelection(NodeSelection.create(tr.doc, fits ? $from.before() : $from.start() + 1));
+        },
+      }),
+    ];
+  },
+});

@@ -1,0 +1,28 @@
+import type { Editor } from '@tiptap/core';
+import { create } from 'zustand';
+
+declare module '@tiptap/core' {
+  interface Storage {
+    /** Absent in a preview. */
+    tabId?: string;
+    panelId?: string;
+    /** The document's file; it changes when the file is saved for the first time or moved. */
+    source?: string | null;
+    instanceId?: string;
+  }
+}
+
+/** The document editor of the active tab: requests, the outline and plugins work on it. */
+interface PelmorEditorStore {
+  editor: Editor | null;
+  setEditor: (editor: Editor | null) => void;
+  filePath: string | null;
+  setFilePath: (filePath: string | null) => void;
+}
+
+export const usePelmorEditorStore = create<PelmorEditorStore>()((set) => ({
+  editor: null,
+  setEditor: (editor) => set({ editor }),
+  filePath: null,
+  setFilePath: (filePath) => set({ filePath }),
+}));

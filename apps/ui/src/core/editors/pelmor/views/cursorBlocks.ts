@@ -1,0 +1,39 @@
+import { Extension } from '@tiptap/core';
+import type { ResolvedPos } from '@tiptap/pm/model';
+import { type EditorState, Plugin, PluginKey } from '@tiptap/pm/state';
+import { Decoration, DecorationSet } from '@tiptap/pm/view';
+
+const key = new PluginKey<DecorationSet>('cursorBlocks');
+
+function decorate({ doc, selection: { $from, $to } }: EditorState): DecorationSet {
+  const indexOf = ($pos: ResolvedPos) => Math.min($pos.index(0), doc.childCount - 1);
+  const [first, last] = [indexOf($from), indexOf($to)];
+  const near = new Set([first - 1, first, first + 1, last - 1, last, last + 1]);
+  const decorations = [...near].flatMap((index) => {
+    const block = doc.maybeChild(index);
+    if (!block) return [];
+    const pos = $from.posAtIndex(index, 0);
+    const names = index === first ? 'is-near-cursor has-cursor' : 'is-near-cursor';
+    return Decoration.node(pos, pos + block.nodeSize, { class: names });
+  });
+  return DecorationSet.create(doc, decorations);
+}
+
+/**
+ * The browser lays out only the blocks that show (`content-visibility`). Those at the selection's ends and beside them
+ * are exempt: a letter typed right after a jump would land in another block.
+ */
+export const cursorBlocks = Extension.create({
+  name: 'cursorBlocks',
+  addProseMirrorPlugins: () => [
+    new Plugin({
+      key,
+      state: {
+        init: (_config, state) => decorate(state),
+        apply: ({ docChanged, selectionSet }, decorations, _before, state) =>
+          docChanged || selectionSet ? decorate(state) : decorations,
+      },
+      props: { decorations: (state) => key.getState(state) },
+    }),
+  ],
+});
