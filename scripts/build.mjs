@@ -5,11 +5,28 @@ import { fileURLToPath, pathToFileURL } from 'node:url';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
 
-/** Each part builds itself: its `build.mjs` exports `build()`. */
+/** Each part builds itself: its script exports `build()`. */
 const parts = [
-  { name: 'desktop', output: 'apps/desktop/dist/main.js', sources: ['apps/desktop/src', 'packages'] },
-  { name: 'ui', output: 'apps/ui/dist/index.html', sources: ['apps/ui', 'packages', 'plugins'] },
-  { name: 'cli', output: 'apps/cli/dist/pelmor.mjs', sources: ['apps/cli', 'packages', 'plugins'] },
+  {
+    script: 'plugins/plugin-registry/buildPlugins.mjs',
+    output: 'apps/desktop/bundled-plugins/pelmor-request-blocks.js',
+    sources: ['plugins', 'packages'],
+  },
+  {
+    script: 'apps/desktop/build.mjs',
+    output: 'apps/desktop/dist/main.js',
+    sources: ['apps/desktop/src', 'packages'],
+  },
+  {
+    script: 'apps/ui/build.mjs',
+    output: 'apps/ui/dist/index.html',
+    sources: ['apps/ui', 'packages', 'plugins'],
+  },
+  {
+    script: 'apps/cli/build.mjs',
+    output: 'apps/cli/dist/pelmor.mjs',
+    sources: ['apps/cli', 'packages', 'plugins'],
+  },
 ];
 
 const skipped = new Set(['node_modules', 'dist']);
@@ -33,8 +50,8 @@ export const hasStaleParts = () => parts.some(isStale);
 
 export async function buildStale({ all = false } = {}) {
   for (const part of parts) {
-    const script = join(root, 'apps', part.name, 'build.mjs');
-    if (!existsSync(script) || !(all || isStale(part))) continue;
+    const script = join(root, part.script);
+    if (!all && !isStale(part)) continue;
     const start = Date.now();
     const { build } = await import(pathToFileURL(script).href);
     try {

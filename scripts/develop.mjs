@@ -3,6 +3,7 @@ import { watch } from 'node:fs';
 import { fileURLToPath } from 'node:url';
 import { createServer } from 'vite';
 import { build } from '../apps/desktop/build.mjs';
+import { build as buildPlugins } from '../plugins/plugin-registry/buildPlugins.mjs';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
 
@@ -15,7 +16,7 @@ export async function develop(args) {
   let core;
   let restarts = false;
   const start = async () => {
-    await build();
+    await Promise.all([build(), buildPlugins()]);
     core = spawn(process.execPath, ['--enable-source-maps', `${root}/apps/desktop/dist/main.js`, ...args], {
       stdio: 'inherit',
       env: { ...process.env, PELMOR_PAGE_SERVER: pageServer },
@@ -32,14 +33,16 @@ export async function develop(args) {
   process.on('exit', () => core.kill());
 
   let timer;
-  const changed = (_event, name) => {
-    if (!name || /(^|\/)(page|node_modules|dist)\/|\.test\.ts$/.test(name)) return;
+  const changed = (folder) => (_event, name) => {
+    if (!name || /(^|\/)(node_modules|dist)\/|\.test\.ts$/.test(name)) return;
+    // The page part of a plugin is a built bundle, which the page's server doesn't know.
+    if (folder !== 'plugins' && /(^|\/)page\//.test(name)) return;
     clearTimeout(timer);
     timer = setTimeout(() => {
       restarts = true;
       core.kill();
     }, 300);
   };
-  for (const folder of ['apps/desktop/src', 'packages'])
-    watch(`${root}/${folder}`, { recursive: true }, changed);
+  for (const folder of ['apps/desktop/src', 'packages', 'plugins'])
+    watch(`${root}/${folder}`, { recursive: true }, changed(folder));
 }

@@ -4,6 +4,11 @@ import { fileURLToPath } from 'node:url';
 const plugins = new URL('../', import.meta.url);
 const registry = new URL('extensions.json', import.meta.url);
 
+const entryOf = (folder, part) =>
+  ['ts', 'tsx']
+    .map((ending) => fileURLToPath(new URL(`src/${part}/index.${ending}`, folder)))
+    .find(existsSync);
+
 /** Our own plugins: each folder's manifest, and which parts it has. */
 export function listPlugins() {
   return readdirSync(plugins)
@@ -12,6 +17,8 @@ export function listPlugins() {
     .map((folder) => ({
       folder: fileURLToPath(folder),
       manifest: JSON.parse(readFileSync(new URL('manifest.json', folder), 'utf8')),
+      pageEntry: entryOf(folder, 'page'),
+      coreEntry: entryOf(folder, 'core'),
       hasRunner: existsSync(new URL('src/runner/index.ts', folder)),
     }))
     .sort((left, right) => (left.manifest.priority ?? 100) - (right.manifest.priority ?? 100));
@@ -19,10 +26,11 @@ export function listPlugins() {
 
 /** Writes the registry that ships with the application from the manifests, so that they can't disagree. */
 export function buildRegistry() {
-  const entries = listPlugins().map(({ manifest, hasRunner }) => ({
+  const entries = listPlugins().map(({ manifest, hasRunner, coreEntry }) => ({
     ...manifest,
     type: 'core',
     bundled: true,
+    ...(coreEntry && { mainProcess: true }),
     hasRunner,
   }));
   const text = `${JSON.stringify(entries, null, 2)}\n`;

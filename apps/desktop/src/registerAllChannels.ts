@@ -1,10 +1,8 @@
 import {
   cliChannels,
-  coreExtensionChannels,
   fontChannels,
   mcpChannels,
   nodeScriptChannels,
-  pluginSettingsChannels,
   pythonScriptChannels,
   searchChannels,
   skillChannels,
@@ -53,12 +51,10 @@ export function registerAllChannels(): void {
   registerTerminalTabHandlers(async () => undefined);
   registerUnavailable(fontChannels, 'The terminal font');
   registerUnavailable(updaterChannels, 'Updating');
-  registerUnavailable(pluginSettingsChannels, 'The settings of plugins');
   registerUnavailable(searchChannels, 'Searching in files');
   registerUnavailable(cliChannels, 'The pelmor command');
   registerUnavailable(skillChannels, 'Agent skills');
   registerUnavailable(mcpChannels, 'The MCP server');
   registerUnavailable(pythonScriptChannels, 'Running Python scripts');
   registerUnavailable(nodeScriptChannels, 'Running scripts');
-  registerUnavailable(coreExtensionChannels, 'Updating plugins');
 }

@@ -12,5 +12,7 @@ export {
   type RequestDraft,
   type SectionDocument,
 } from '@pelmor/engine';
+export type * from './core/mainProcessContext';
 export * from './requestHelpers';
 export * from './runner/runnerPluginContext';
+export { UIExtension } from './UIExtension';

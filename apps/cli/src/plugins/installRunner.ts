@@ -1,9 +1,10 @@
 import { mkdirSync } from 'node:fs';
 import { dirname } from 'node:path';
+import { isPlainName } from '@pelmor/engine';
 import { writeFileAtomic } from '@pelmor/engine/node';
 import type { CommunityPlugin, CoreRunner } from './coreRunners';
 import { fetchHttps } from './fetchHttps';
-import { downloadedRunnerPath, isPlainName, isRecord } from './pluginFiles';
+import { downloadedRunnerPath, isRecord } from './pluginFiles';
 import { recordPluginVersion } from './pluginsState';
 import { digestOf, forgetRunnerParts } from './runnerParts';
 import { releaseServer } from './serverAddresses';

@@ -42,8 +42,3 @@ export function readJsonFile(path: string): unknown {
 export function isRecord(value: unknown): value is Record<string, unknown> {
   return typeof value === 'object' && value !== null && !Array.isArray(value);
 }
-
-/** Ids and versions become names of files and folders, so they may not lead anywhere else. */
-export function isPlainName(name: unknown): name is string {
-  return typeof name === 'string' && /^[\w@+-][\w.@+-]*$/.test(name);
-}

@@ -1,21 +1,11 @@
+import type { RegistryEntry } from '@pelmor/contract';
+import { readRegistryEntries } from '@pelmor/engine';
 import { writeFileAtomic } from '@pelmor/engine/node';
 import snapshot from '../../../../plugins/plugin-registry/extensions.json';
-import { isPlainName, isRecord, readJsonFile, runnerFolder } from './pluginFiles';
+import { isRecord, readJsonFile, runnerFolder } from './pluginFiles';
 import { registryAddress } from './serverAddresses';
 
-export interface RegistryEntry {
-  id: string;
-  type: 'core' | 'community';
-  name?: string;
-  description?: string;
-  author?: string;
-  /** The latest published version. */
-  version?: string;
-  /** Owner and name of the repository whose releases hold the runner part. */
-  repo?: string;
-  hasRunner?: boolean;
-  runnerAsset?: string;
-}
+export type { RegistryEntry };
 
 const cacheMilliseconds = 24 * 60 * 60 * 1000;
 const cachePath = () => runnerFolder('registry-cache.json');
@@ -40,7 +30,7 @@ async function readFreshRegistry(): Promise<RegistryEntry[]> {
   try {
     const { fetchHttps } = await import('./fetchHttps');
     const text = await fetchHttps(registryAddress, { Accept: 'application/vnd.github.v3+json' });
-    const entries = readEntries(JSON.parse(text.toString()));
+    const entries = readRegistryEntries(JSON.parse(text.toString()));
     const content = JSON.stringify({ fetchedAt: Date.now(), entries }, null, 2);
     await writeFileAtomic(cachePath(), content).catch(() => {});
     return withShipped(entries);
@@ -52,21 +42,11 @@ async function readFreshRegistry(): Promise<RegistryEntry[]> {
 function readCache(): { fetchedAt: number; entries: RegistryEntry[] } | undefined {
   const cache = readJsonFile(cachePath());
   if (!isRecord(cache) || typeof cache.fetchedAt !== 'number') return undefined;
-  return { fetchedAt: cache.fetchedAt, entries: readEntries(cache.entries) };
-}
-
-/** The document is a list of entries, or a record whose `plugins` holds core entries by id. */
-function readEntries(document: unknown): RegistryEntry[] {
-  const entries = Array.isArray(document)
-    ? document
-    : Object.entries(isRecord(document) && isRecord(document.plugins) ? document.plugins : {}).map(
-        ([id, entry]) => ({ ...(isRecord(entry) ? entry : {}), id, type: 'core' }),
-      );
-  return entries.filter((entry): entry is RegistryEntry => isRecord(entry) && isPlainName(entry.id));
+  return { fetchedAt: cache.fetchedAt, entries: readRegistryEntries(cache.entries) };
 }
 
 function withShipped(entries: RegistryEntry[]): RegistryEntry[] {
-  const byId = new Map(readEntries(snapshot).map((entry) => [entry.id, entry]));
+  const byId = new Map(readRegistryEntries(snapshot).map((entry) => [entry.id, entry]));
   for (const entry of entries) {
     const shipped = byId.get(entry.id);
     // What we ship stays ours, whatever a registry says about its kind.

@@ -1,8 +1,8 @@
 import { readFileSync, statSync } from 'node:fs';
 import { join } from 'node:path';
+import { isPlainName } from '@pelmor/engine';
 import {
   downloadedRunnerPath,
-  isPlainName,
   isRecord,
   readJsonFile,
   shippedRunnerPath,

@@ -1,5 +1,7 @@
 import type { Shell } from '@pelmor/shell';
 import { refreshApplicationMenu } from '../app/applicationMenu';
+import { extensionManager } from '../extensions/extensionManager';
+import { loadMainProcessExtensions } from '../extensions/mainProcessExtensions';
 import { installIpcActivityTracking } from '../ipc/ipcActivityTracker';
 import { appLogger, messageOf } from '../log/appLogger';
 import { registerAllChannels } from '../registerAllChannels';
@@ -29,7 +31,7 @@ export async function startCore(provided: Shell): Promise<boolean> {
   followWindows();
 
   appLogger.info('system', 'STARTUP: app:ready fired — registering IPC handlers', { t: start });
-  await loadUserSettings();
+  await Promise.all([loadUserSettings(), extensionManager.load()]);
   registerAllChannels();
   await refreshApplicationMenu();
   appLogger.info('system', 'STARTUP: all IPC handlers registered — creating windows');
@@ -92,6 +94,7 @@ function followWindows(): void {
 
 /** What no window waits for. */
 function afterStart(): void {
+  void loadMainProcessExtensions(extensionManager.extensions);
   cleanUpAutosaves().catch((failure) =>
     appLogger.warn('state', 'Old drafts could not be cleaned up', messageOf(failure)),
   );

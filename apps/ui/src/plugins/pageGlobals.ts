@@ -20,12 +20,6 @@ export function publishPageGlobals(): void {
   window.pelmorLog = pelmorLog;
 }
 
-/** Large, and needed by plugins and documents alone; whoever loads plugins waits for it. */
-export async function publishEditorFramework(): Promise<void> {
-  const { editorFramework } = await import('./editorFramework');
-  window.tiptap = editorFramework;
-}
-
 /** Keeps what the page last told itself under the hook's name. Frames and other windows can't set it. */
 export function followExtensionHook(): void {
   window.addEventListener('message', ({ source, data }: MessageEvent) => {

@@ -89,9 +89,8 @@ export const usePluginStore = create<PluginStoreState>()((set, get) => {
       set({ [list]: [...get()[list], item] });
   return {
     ...noContributions(),
-    // No plugin is loaded by this version, so nothing has to be waited for.
-    isInitialized: true,
-    hasEverInitialized: true,
+    isInitialized: false,
+    hasEverInitialized: false,
     pluginErrors: [],
     coreUpdateInfo: {},
     installingCorePlugins: {},

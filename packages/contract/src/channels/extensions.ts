@@ -53,6 +53,8 @@ export const extensionChannels = {
   'extensions:reinstallCore': request<(id: string) => { success: true }>(),
   'extensions:setEnabled':
     request<(id: string, enabled: boolean) => { extensionId: string; enabled: boolean }>(),
+  /** The list of plugins, which all windows share, has changed. */
+  'extensions:changed': pushed(),
   'extensions:openDetails':
     request<(extension: ExtensionRecord) => { tabId: string; alreadyExists: boolean }>(),
   'extensions:update': request<(id: string) => { success: true; updatedExtension: ExtensionRecord }>(),

@@ -65,6 +65,28 @@ export interface ExtensionRecord {
   requiredPelmorVersion?: string;
 }
 
+/** One plugin in the registry, or in the snapshot of it that ships with the application. */
+export interface RegistryEntry extends Partial<ExtensionRecord> {
+  id: string;
+  type: 'core' | 'community';
+  hasRunner?: boolean;
+  runnerAsset?: string;
+}
+
+/** The plugin that every request needs: it loads first and can't be disabled. */
+export const BASE_PLUGIN_ID = 'pelmor-request-blocks';
+
+/** The modules that a community bundle may import, and the file beside the bundle that stands for each. */
+export const SHIM_FILE_NAMES = {
+  'react/jsx-dev-runtime': '__pelmor_shim_react_jsx_dev_runtime__.js',
+  'react/jsx-runtime': '__pelmor_shim_react_jsx_runtime__.js',
+  'react-dom/client': '__pelmor_shim_react_dom_client__.js',
+  'react-dom': '__pelmor_shim_react_dom__.js',
+  react: '__pelmor_shim_react__.js',
+  '@pelmor/sdk/ui': '__pelmor_shim_sdk_ui__.js',
+  '@pelmor/sdk': '__pelmor_shim_sdk__.js',
+};
+
 export interface ExtensionRelease {
   version: string;
   title?: string;

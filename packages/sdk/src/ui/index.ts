@@ -1,2 +1,10 @@
+export type { Bridge } from '@pelmor/contract';
 export type * from './contributions';
 export type * from './editorContributions';
+export type * from './editorMembers';
+export type * from './history';
+export type * from './pluginContext';
+export type * from './pluginEvents';
+export type * from './projectMembers';
+export type * from './requestMembers';
+export type * from './windowMembers';

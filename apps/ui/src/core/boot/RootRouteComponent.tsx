@@ -1,5 +1,6 @@
 import { Outlet } from '@tanstack/react-router';
 import type { ReactNode } from 'react';
+import { PluginProvider } from '../../plugins/host/PluginProvider';
 import { useCommandKeys } from '../commands/useCommandKeys';
 import { HelpModal } from '../elements/HelpModal';
 import { TipLayer } from '../elements/TipLayer';
@@ -20,10 +21,12 @@ export function RootRouteComponent(): ReactNode {
   useCommandKeys();
   return (
     <AppStateGate>
-      <Outlet />
-      <Slot name="window" />
-      <HelpModal />
-      <TipLayer />
+      <PluginProvider>
+        <Outlet />
+        <Slot name="window" />
+        <HelpModal />
+        <TipLayer />
+      </PluginProvider>
     </AppStateGate>
   );
 }

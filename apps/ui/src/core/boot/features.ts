@@ -1,4 +1,5 @@
 import type { PanelTabType } from '@pelmor/contract';
+import { pluginHostFeature } from '../../plugins/host/feature';
 import { blobsFeature } from '../blobs/feature';
 import { documentHeaderFeature } from '../document-header/feature';
 import { codeEditorFeature } from '../editors/feature';
@@ -12,6 +13,7 @@ import { unbuiltFeature } from '../unbuilt/feature';
 
 const listed = [
   frameFeature,
+  pluginHostFeature,
   unbuiltFeature,
   explorerFeature,
   blobsFeature,

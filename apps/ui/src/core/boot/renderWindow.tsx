@@ -4,7 +4,7 @@ import { RouterProvider } from '@tanstack/react-router';
 import type { ReactNode } from 'react';
 import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
-import { followExtensionHook, publishEditorFramework, publishPageGlobals } from '../../plugins/pageGlobals';
+import { followExtensionHook, publishPageGlobals } from '../../plugins/pageGlobals';
 import { getQueryClient } from '../cache/queryClient';
 import { AppErrorBoundary } from '../elements/ErrorBoundary';
 import { Toaster } from '../elements/Toaster';
@@ -35,10 +35,7 @@ export async function renderWindow(connection: PageConnection): Promise<void> {
       </AppErrorBoundary>,
     ),
   );
-  requestIdleCallback(async () => {
-    await Promise.allSettled(features.map(({ whenIdle }) => whenIdle?.()));
-    await publishEditorFramework();
-  });
+  requestIdleCallback(() => Promise.allSettled(features.map(({ whenIdle }) => whenIdle?.())));
 }
 
 function Failed({ reason }: { reason: unknown }): ReactNode {

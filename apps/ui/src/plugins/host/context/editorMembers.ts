@@ -1,0 +1,91 @@
+import type { EditorMembers, SlashGroup } from '@pelmor/sdk/ui';
+import {
+  blockHelpRegistry,
+  blockOutlineMeta,
+  linkableNodeTypes,
+  nodeDisplayNames,
+  tableSuggestions,
+} from '../../blockRegistries';
+import {
+  curlAuthParsers,
+  curlHeaderExtenders,
+  curlImporters,
+  getCurlAuthParsers,
+  getCurlHeaderExtenders,
+} from '../../curlRegistries';
+import type { Registry } from '../../Registry';
+import { useEditorEnhancementStore } from '../../useEditorEnhancementStore';
+import { withoutItem } from './addContribution';
+import type { PluginScope } from './PluginScope';
+
+const store = useEditorEnhancementStore.getState;
+
+const changeSlashGroups = (change: (groups: SlashGroup[]) => SlashGroup[]) =>
+  useEditorEnhancementStore.setState({ pelmorSlashGroups: change(store().pelmorSlashGroups) });
+
+export function editorMembers(scope: PluginScope): EditorMembers {
+  const { id } = scope;
+  function setAll<Value>(what: string, registry: Registry<Value>, entries: Record<string, Value>): void {
+    for (const [key, value] of Object.entries(entries))
+      scope.register(`${what} for "${key}"`, () => registry.set(key, value));
+  }
+  const isOwnGroup = ({ name }: SlashGroup) => name === id;
+
+  return {
+    addPelmorSlashGroup(group) {
+      scope.register(`the slash group "${group.name}"`, () => {
+        store().addPelmorSlashGroup(group);
+        return () => changeSlashGroups((groups) => withoutItem(groups, group));
+      });
+    },
+    getPelmorSlashGroups: () => store().pelmorSlashGroups,
+    addPelmorSlashCommand(command) {
+      scope.register(`the slash command "${command.name}"`, () => {
+        const own = store().pelmorSlashGroups.find(isOwnGroup);
+        if (!own) store().addPelmorSlashGroup({ name: id, title: id, commands: [command] });
+        else
+          changeSlashGroups((groups) =>
+            groups.with(groups.indexOf(own), { ...own, commands: [...own.commands, command] }),
+          );
+        return () => changeSlashGroups((groups) => groups.filter((group) => !isOwnGroup(group)));
+      });
+    },
+    registerPelmorExtension(extension) {
+      scope.register(`the editor extension "${extension.name}"`, () => {
+        store().addPelmorExtension(extension);
+        return () =>
+          useEditorEnhancementStore.setState({
+            pelmorExtensions: withoutItem(store().pelmorExtensions, extension),
+          });
+      });
+    },
+    unregisterPelmorExtension: store().removePelmorExtension,
+    registerCodeEditorExtension(extension) {
+      scope.register('a code editor extension', () => {
+        store().addCodeEditorExtension(extension);
+        return () => store().removeCodeEditorExtension(extension);
+      });
+    },
+    unregisterCodeEditorExtension: store().removeCodeEditorExtension,
+    registerLinkableNodeTypes: (types) =>
+      setAll('linking', linkableNodeTypes, Object.fromEntries(types.map((type) => [type, true]))),
+    registerNodeDisplayNames: (names) => setAll('a display name', nodeDisplayNames, names),
+    registerBlockOutlineMeta: (meta) => setAll('an outline entry', blockOutlineMeta, meta),
+    registerBlockHelp: (help) => setAll('help', blockHelpRegistry, help),
+    registerTableSuggestions: (type, suggestions) =>
+      setAll('table suggestions', tableSuggestions, { [type]: suggestions }),
+    paste: {
+      registerCurlImporter(importer) {
+        scope.register('a curl importer', () => {
+          curlImporters.add(importer);
+          return () => curlImporters.delete(importer);
+        });
+      },
+      registerCurlHeaderExtender: (extender) =>
+        setAll('curl headers', curlHeaderExtenders, { [id]: extender }),
+      registerCurlAuthParser: (parser) => setAll('curl credentials', curlAuthParsers, { [id]: parser }),
+      getCurlHeaderExtenders,
+      getCurlAuthParsers,
+    },
+  };
+}

@@ -1,0 +1,90 @@
+import type { ProjectMembers } from '@pelmor/sdk/ui';
+import { bridge } from '../../../core/bridge';
+import { cacheKeys } from '../../../core/cache/cacheKeys';
+import { refresh } from '../../../core/cache/refresh';
+import { enqueue } from '../../../core/helpers/enqueue';
+import { fileName, isInside, parentFolder } from '../../../core/helpers/paths';
+import { fetchProjects } from '../../../core/project/useProjects';
+import type { PluginScope } from './PluginScope';
+
+const getActiveProject = async () => (await fetchProjects()).activeProject ?? undefined;
+
+/** The absolute form of a path that stays in the active project. */
+async function resolveInProject(path: string): Promise<string> {
+  const project = await getActiveProject();
+  if (!project) throw new Error('No active project');
+  const isAbsolute = /^([\\/]|[a-z]:)/i.test(path);
+  const joined = await bridge.utils.pathJoin(...(isAbsolute ? [path] : [project, path]));
+  if (!isInside(project, joined)) throw new Error('Failed to resolve path');
+  return joined.replace(/(?<=.)[\\/]$/, '');
+}
+
+const pathExists = (path: string) => bridge.files.getDirectoryExist(parentFolder(path), fileName(path));
+
+/** Queued, since the core gives a second folder of the same name a number. */
+const makeFolder = (path: string) =>
+  enqueue('plugin folders', async () => {
+    if (!(await pathExists(path))) await bridge.files.createDirectory(parentFolder(path), fileName(path));
+  });
+
+const readText = async (path: string) => (await bridge.files.read(path)) ?? '';
+const writeText = async (path: string, content = '') => void (await bridge.files.write(path, content));
+
+async function openFile(path: string, absolute = false): Promise<void> {
+  const project = await getActiveProject();
+  if (!project) throw new Error('No active project found');
+  const absolutePath = absolute ? path : await bridge.utils.pathJoin(project, path);
+  if (!absolutePath) throw new Error('Failed to compute absolute path');
+  const { tabId } = await bridge.ipc.invoke('fileLink:open', absolutePath, fileName(path));
+  await refresh(cacheKeys.panelTabs('main'), cacheKeys.tabContent('main', tabId));
+}
+
+export function projectMembers(scope: PluginScope): ProjectMembers {
+  /** Throws a refused permission at once, so that no `catch` of the promise swallows it. */
+  const inProject = (path: string) => {
+    scope.require('filesystem');
+    return resolveInProject(path);
+  };
+  const anywhereForOurs = (path: string) => (scope.options.isCore ? path : inProject(path));
+  const write = async (path: string, content?: string) => writeText(await inProject(path), content);
+
+  return {
+    project: {
+      getActiveProject,
+      getPath: getActiveProject,
+      getPelmFiles: () => bridge.files.getPelmFiles(),
+      createFile: async (path, content) => writeText(await anywhereForOurs(path), content),
+      createFolder: async (path) => makeFolder(await anywhereForOurs(path)),
+      openFile,
+    },
+    files: { read: async (path) => readText(await anywhereForOurs(path)) },
+    fs: {
+      read: async (path) => readText(await inProject(path)),
+      write,
+      create: write,
+      createDirectory: async (path) => makeFolder(await inProject(path)),
+      delete: async (path) => bridge.files.delete(await inProject(path)),
+      async move(from, to) {
+        const source = await inProject(from);
+        const folder = await inProject(parentFolder(to));
+        await makeFolder(folder);
+        const { success, error, conflicts } = await bridge.files.move([source], folder);
+        if (!success) throw new Error(error || 'Move failed');
+        if (conflicts.length > 0) throw new Error(`Move failed: "${fileName(source)}" already exists there.`);
+      },
+      exists: async (path) =>
+        inProject(path)
+          .then(pathExists)
+          .catch(() => false),
+      async list(folder = '') {
+        const path = await inProject(folder).catch(() => null);
+        const entries = path ? await bridge.files.expandDir(path) : [];
+        return entries.map(({ name, path, type }) => ({
+          name,
+          path,
+          type: type === 'folder' ? 'directory' : 'file',
+        }));
+      },
+    },
+  };
+}

@@ -1,0 +1,52 @@
+import { withPluginTimeout } from '@pelmor/engine';
+import type { PluginContext, PluginFactory, PluginInstance } from '@pelmor/sdk/ui';
+import { editorMembers } from './context/editorMembers';
+import { type PluginOptions, PluginScope } from './context/PluginScope';
+import { projectMembers } from './context/projectMembers';
+import { requestMembers } from './context/requestMembers';
+import { windowMembers } from './context/windowMembers';
+
+export interface PluginHandle {
+  onload(): Promise<void>;
+  onunload(): Promise<void>;
+}
+
+function createContext(scope: PluginScope): PluginContext {
+  const [window, project, editor, request] = [
+    windowMembers(scope),
+    projectMembers(scope),
+    editorMembers(scope),
+    requestMembers(scope),
+  ];
+  return { ...window, ...project, ...editor, ...request };
+}
+
+/** Calls the factory with a new context. Nothing stays registered after a failure or after `onunload`. */
+export function createPlugin(factory: PluginFactory, id: string, options: PluginOptions = {}): PluginHandle {
+  const scope = new PluginScope(id, options);
+  const context = createContext(scope);
+  let instance: PluginInstance;
+  try {
+    instance = factory(context);
+  } catch (failure) {
+    scope.end();
+    throw failure;
+  }
+  return {
+    async onload() {
+      try {
+        await withPluginTimeout('load', instance.onload(context));
+      } catch (failure) {
+        scope.end();
+        throw failure;
+      }
+    },
+    async onunload() {
+      try {
+        await withPluginTimeout('unload', instance.onunload?.());
+      } finally {
+        scope.end();
+      }
+    },
+  };
+}

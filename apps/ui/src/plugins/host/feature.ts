@@ -1,0 +1,13 @@
+import { cacheKeys } from '../../core/cache/cacheKeys';
+import type { Feature } from '../../core/feature/Feature';
+import { startPlugins } from './reloadPlugins';
+
+export const pluginHostFeature = {
+  // The first paint doesn't wait: `PluginProvider` shows the splash meanwhile.
+  start: () => void startPlugins(),
+  coreEvents: {
+    'extensions:changed': {
+      refreshes: [cacheKeys.extensions(), cacheKeys.panelTabs(), cacheKeys.sidebarTabs()],
+    },
+  },
+} satisfies Feature;

@@ -1,0 +1,88 @@
+import type { ExtensionManifest, ExtensionRecord } from '@pelmor/contract';
+import { registerBlockOwnership } from '@pelmor/document';
+import { withPluginTimeout } from '@pelmor/engine';
+import { bridge } from '../../core/bridge';
+import { extensionLogger } from '../../core/log/Logger';
+import { historyAdapterRegistry } from '../historyRegistries';
+import { useEditorEnhancementStore } from '../useEditorEnhancementStore';
+import { noContributions, usePluginStore } from '../usePluginStore';
+import { createPlugin, type PluginHandle } from './createPlugin';
+import { type ImportedBundle, importBundle } from './importBundle';
+import { publishModuleMap } from './moduleMap';
+import type { BundleTexts } from './readBundles';
+import { showPluginFailure } from './showPluginFailure';
+
+declare global {
+  interface Window {
+    /** The manifests that the loaded bundles of our own plugins carry, by id. */
+    __pelmor_ota_manifests__: Record<string, ExtensionManifest>;
+  }
+}
+
+window.__pelmor_ota_manifests__ = {};
+publishModuleMap();
+
+const loadedPlugins = new Map<string, PluginHandle>();
+
+/** Unloads every plugin and loads the enabled ones, in the order of the list. One that fails is reported and left out. */
+export async function getPlugins(list: ExtensionRecord[], bundles: Map<string, BundleTexts>): Promise<void> {
+  usePluginStore.getState().clearPluginErrors();
+  await unloadPlugins();
+  for (const record of list) claimBlocks(record);
+
+  const enabled = list.filter((record) => record.enabled);
+  extensionLogger.info(`Loading ${enabled.length} enabled extension(s)`);
+  const importOf = async (record: ExtensionRecord) =>
+    withPluginTimeout('load', importBundle(record, (await bundles.get(record.id)) ?? []));
+  // Ours are imported side by side. A community bundle may use an earlier plugin's helpers as it is evaluated.
+  const imports = enabled.map((record) => (record.type === 'core' ? importOf(record) : undefined));
+  void Promise.allSettled(imports);
+  for (const [index, record] of enabled.entries())
+    await loadPlugin(record, imports[index] ?? importOf(record));
+  console.debug(`[Plugin Loader] Done. ${loadedPlugins.size} plugins loaded.`);
+}
+
+async function unloadPlugins(): Promise<void> {
+  for (const [id, plugin] of loadedPlugins)
+    await plugin
+      .onunload()
+      .catch((failure) => extensionLogger.error(`Error unloading plugin ${id}:`, failure));
+  loadedPlugins.clear();
+  // A plugin reaches these through the module map too, where no context keeps track.
+  useEditorEnhancementStore.getState().clearAllExtensions();
+  usePluginStore.setState(noContributions());
+  historyAdapterRegistry.clear();
+}
+
+function claimBlocks({ id, name, version, capabilities }: ExtensionRecord): void {
+  const owned = capabilities?.blocks?.owns;
+  if (!Array.isArray(owned)) return;
+  for (const type of owned) registerBlockOwnership(type, id, name, version);
+}
+
+async function loadPlugin(
+  record: ExtensionRecord,
+  importing: Promise<ImportedBundle | undefined>,
+): Promise<void> {
+  const { id, name, type, permissions } = record;
+  const start = performance.now();
+  const elapsed = () => `${(performance.now() - start).toFixed(2)}ms`;
+  try {
+    const bundle = await importing;
+    if (!bundle) return;
+    if (bundle.manifest) {
+      window.__pelmor_ota_manifests__[id] = bundle.manifest;
+      // Not waited for: the core answers in order, so the list that is read after the load has it.
+      void bridge.extensions.updateCoreMeta(id, bundle.manifest);
+    }
+    const plugin = createPlugin(bundle.factory, id, { isCore: type === 'core', permissions });
+    await plugin.onload();
+    loadedPlugins.set(id, plugin);
+    console.debug(`[Plugin Loader] ✓ Loaded ${id} in ${elapsed()}`);
+  } catch (failure) {
+    console.error(`[Plugin Loader] ✗ Failed to load ${id} after ${elapsed()}`, failure);
+    const { message, stack } = failure instanceof Error ? failure : { message: String(failure), stack: '' };
+    usePluginStore.getState().addPluginError(id, stack ? `${message}\n\nStack:\n${stack}` : message, 'load');
+    showPluginFailure(name || id, message);
+  }
+}

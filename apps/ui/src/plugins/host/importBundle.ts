@@ -1,0 +1,90 @@
+import { type ExtensionManifest, type ExtensionRecord, SHIM_FILE_NAMES } from '@pelmor/contract';
+import type { PluginFactory } from '@pelmor/sdk/ui';
+import { extensionLogger } from '../../core/log/Logger';
+import { loadModulesNamedIn } from './moduleMap';
+import { readPluginFile } from './readBundles';
+
+/** The oldest module map that a bundle of ours may have been built for. */
+const REQUIRED_BUNDLE_VERSION = 2;
+
+interface BundleExports {
+  default?: unknown;
+  __pelmor_bundle_version__?: number;
+  __pelmor_manifest__?: ExtensionManifest;
+}
+
+export interface ImportedBundle {
+  factory: PluginFactory;
+  manifest?: ExtensionManifest;
+}
+
+/** `shims` are the texts of the files that the bundle imports, by file name. */
+async function importText(
+  id: string,
+  bundle: string,
+  shims = new Map<string, string>(),
+): Promise<BundleExports> {
+  await loadModulesNamedIn(bundle);
+  const addresses: string[] = [];
+  const addressOf = (text: string) => {
+    const address = URL.createObjectURL(new Blob([text], { type: 'application/javascript' }));
+    addresses.push(address);
+    return address;
+  };
+  let linked = bundle;
+  for (const [name, text] of shims) linked = linked.replaceAll(`./${name}`, addressOf(text));
+  try {
+    // The name shows in the stack of an error, for its reader and for `findCulpritPlugins`.
+    return await import(/* @vite-ignore */ addressOf(`${linked}\n//# sourceURL=plugins/${id}.js`));
+  } finally {
+    for (const address of addresses) URL.revokeObjectURL(address);
+  }
+}
+
+/** Tries the cached bundle, then the shipped one. Undefined when there is none, or only ones that are too old. */
+async function importCoreBundle(id: string, texts: string[]): Promise<ImportedBundle | undefined> {
+  for (const [index, text] of texts.entries()) {
+    try {
+      const {
+        default: factory,
+        __pelmor_bundle_version__: version = 0,
+        __pelmor_manifest__: manifest,
+      } = await importText(id, text);
+      if (version >= REQUIRED_BUNDLE_VERSION && typeof factory === 'function')
+        return { factory: factory as PluginFactory, manifest };
+      console.warn(
+        `[Plugin Loader] Bundle rejected for ${id}: version=${version}, hasDefault=${typeof factory}`,
+      );
+    } catch (failure) {
+      // With nothing to fall back to, the user has to hear why the plugin's blocks are gone.
+      if (index === texts.length - 1) throw failure;
+      console.error(`[Plugin Loader] Failed to import cached bundle for ${id}:`, failure);
+    }
+  }
+  console.warn(`[Plugin Loader] Core extension ${id} not available locally, skipping`);
+  return undefined;
+}
+
+async function importCommunityBundle(
+  { id, installedPath }: ExtensionRecord,
+  text?: string,
+): Promise<ImportedBundle> {
+  if (!installedPath) throw new Error(`External extension ${id} missing installedPath`);
+  if (!text) throw new Error(`External extension ${id} main.js not found or empty`);
+  const shims = new Map<string, string>();
+  for (const name of Object.values(SHIM_FILE_NAMES)) {
+    const shim = text.includes(name) && (await readPluginFile(`${installedPath}/${name}`));
+    if (shim) shims.set(name, shim);
+  }
+  const { default: factory } = await importText(id, text, shims);
+  if (factory === undefined) throw new Error(`External extension ${id} does not export a default function`);
+  if (typeof factory !== 'function')
+    throw new Error(`External extension ${id} default export is not a function (got ${typeof factory})`);
+  return { factory: factory as PluginFactory };
+}
+
+export function importBundle(record: ExtensionRecord, texts: string[]): Promise<ImportedBundle | undefined> {
+  const isCore = record.type === 'core';
+  extensionLogger.info(`Loading ${isCore ? 'core' : 'external'} extension: ${record.id}`);
+  return isCore ? importCoreBundle(record.id, texts) : importCommunityBundle(record, texts[0]);
+}

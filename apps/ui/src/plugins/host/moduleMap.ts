@@ -1,0 +1,85 @@
+// A bundle is imported from memory, where no module name resolves: it takes the page's modules from this map.
+import * as sdk from '@pelmor/sdk';
+import type sharedLibraries from '@pelmor/sdk/sharedLibraries.json';
+import * as reactQuery from '@tanstack/react-query';
+import * as React from 'react';
+import * as jsxRuntime from 'react/jsx-runtime';
+import * as reactDom from 'react-dom';
+import * as reactDomClient from 'react-dom/client';
+import * as zustand from 'zustand';
+import { editorFramework } from '../editorFramework';
+import { pluginHelpers } from '../pluginHelpers';
+import { applicationModules } from './applicationModules';
+
+declare global {
+  interface Window {
+    __pelmor_shims__: Record<string, unknown>;
+    /** What `import('name')` of a shared library becomes in our own bundles. */
+    __pelmor_load_shim__(lateName: string): Promise<unknown>;
+  }
+}
+
+const { core, react, pm } = editorFramework;
+
+const libraries = {
+  react: React,
+  'react/jsx-runtime': jsxRuntime,
+  'react-dom': reactDom,
+  'react-dom/client': reactDomClient,
+  '@pelmor/sdk': sdk,
+  '@tanstack/react-query': reactQuery,
+  zustand,
+  '@tiptap/core': core,
+  '@tiptap/react': react,
+  '@tiptap/pm/model': pm.model,
+  '@tiptap/pm/state': pm.state,
+  '@tiptap/pm/tables': pm.tables,
+  '@tiptap/pm/transform': pm.transform,
+  '@tiptap/pm/view': pm.view,
+};
+
+/** These would slow every start, so each joins the map only for a bundle that names it. */
+const largeLibraries: Record<
+  Exclude<keyof typeof sharedLibraries, keyof typeof libraries> | 'lucide-react',
+  () => Promise<unknown>
+> = {
+  '@tiptap/suggestion': () => import('@tiptap/suggestion'),
+  '@codemirror/state': () => import('@codemirror/state'),
+  '@codemirror/view': () => import('@codemirror/view'),
+  '@codemirror/autocomplete': () => import('@codemirror/autocomplete'),
+  '@codemirror/language': () => import('@codemirror/language'),
+  '@codemirror/lint': () => import('@codemirror/lint'),
+  '@lezer/common': () => import('@lezer/common'),
+  '@lezer/highlight': () => import('@lezer/highlight'),
+  '@floating-ui/react-dom': () => import('@floating-ui/react-dom'),
+  yaml: () => import('yaml'),
+  'lucide-react': async () => {
+    const { icons } = await import('../../core/elements/iconSet');
+    return { ...icons, icons };
+  },
+  'react-dnd': () => import('react-dnd'),
+  'react-dnd-html5-backend': () => import('react-dnd-html5-backend'),
+  'react-markdown': () => import('react-markdown'),
+  'remark-gfm': () => import('remark-gfm'),
+};
+
+const loaders: Record<string, () => Promise<unknown>> = largeLibraries;
+
+async function loadModule(name: string): Promise<unknown> {
+  window.__pelmor_shims__[name] ??= await loaders[name]?.();
+  return window.__pelmor_shims__[name];
+}
+
+export function publishModuleMap(): void {
+  window.__pelmor_shims__ ??= { ...libraries, ...applicationModules };
+  window.__pelmor_load_shim__ = (lateName) => loadModule(lateName.slice(lateName.indexOf(':') + 1));
+  window.__pelmorHelpers__ = pluginHelpers;
+  window.tiptap = editorFramework;
+}
+
+/** Completes the map for a bundle, before that is evaluated. */
+export async function loadModulesNamedIn(bundle: string): Promise<void> {
+  const quoted = new RegExp(`["'\`](${Object.keys(loaders).join('|')})["'\`]|__pelmor_shims__\\.(yaml)`, 'g');
+  const names = new Set([...bundle.matchAll(quoted)].flatMap(([, name, member]) => name ?? member ?? []));
+  await Promise.all([...names].map(loadModule));
+}

@@ -1,0 +1,86 @@
+import type { ExtensionRecord } from '@pelmor/contract';
+import { QueryObserver } from '@tanstack/react-query';
+import { bridge } from '../../core/bridge';
+import { cacheKeys } from '../../core/cache/cacheKeys';
+import { getQueryClient } from '../../core/cache/queryClient';
+import { refresh } from '../../core/cache/refresh';
+import { extensionsQuery } from '../../core/extensions/useExtensions';
+import { extensionLogger } from '../../core/log/Logger';
+import { PLUGIN_SYSTEM, usePluginStore } from '../usePluginStore';
+import { checkCoreUpdates, followCoreParts } from './followCore';
+import { readBundles } from './readBundles';
+import { showPluginFailure } from './showPluginFailure';
+
+const LIST_DEBOUNCE_MS = 100;
+/** The editors go in this time, and hand over their drafts while their block types still exist. */
+const UNMOUNT_MS = 10;
+
+const cachedList = () => getQueryClient().getQueryData<ExtensionRecord[]>(cacheKeys.extensions()) ?? [];
+
+/** A new version or a new entry of the registry changes nothing that runs. */
+const signatureOf = (list: ExtensionRecord[]) =>
+  list
+    .flatMap(({ id, enabled }) => (enabled === undefined ? [] : `${id}:${Number(enabled)}`))
+    .sort()
+    .join('|');
+
+const importLoader = () => import('./getPlugins');
+
+let loadedSignature: string | undefined;
+let isRunning = false;
+let isRequested = false;
+
+async function loadOnce(): Promise<void> {
+  const list = cachedList();
+  loadedSignature = signatureOf(list);
+  try {
+    const bundles = readBundles(list);
+    await (await importLoader()).getPlugins(list, bundles);
+  } catch (failure) {
+    extensionLogger.error('Error reloading extensions:', failure);
+    usePluginStore.getState().addPluginError(PLUGIN_SYSTEM, String(failure));
+    showPluginFailure('Plugin Loader', String(failure));
+  }
+}
+
+/** Never two loads at once; a request that comes during one is served by one more. */
+export async function reloadPlugins(): Promise<void> {
+  isRequested = true;
+  if (isRunning) return;
+  isRunning = true;
+  if (usePluginStore.getState().isInitialized) {
+    usePluginStore.setState({ isInitialized: false });
+    await new Promise((done) => setTimeout(done, UNMOUNT_MS));
+  }
+  while (isRequested) {
+    isRequested = false;
+    await loadOnce();
+  }
+  isRunning = false;
+  usePluginStore.getState().initialize();
+  // The bundles have brought their manifests.
+  void refresh(cacheKeys.extensions());
+}
+
+/** Loads the plugins, and again whenever one is switched on or off, added or removed. */
+export async function startPlugins(): Promise<void> {
+  importLoader().catch(() => {});
+  await getQueryClient().prefetchQuery(extensionsQuery);
+  const firstLoad = reloadPlugins();
+
+  let debounce: ReturnType<typeof setTimeout> | undefined;
+  new QueryObserver(getQueryClient(), extensionsQuery).subscribe(() => {
+    clearTimeout(debounce);
+    debounce = setTimeout(() => {
+      if (signatureOf(cachedList()) !== loadedSignature) void reloadPlugins();
+    }, LIST_DEBOUNCE_MS);
+  });
+  bridge.ipc.on('coreExtensions:bundledPluginsChanged', reloadPlugins);
+  window.addEventListener('pelmor:reloadPlugins', reloadPlugins);
+
+  await firstLoad;
+  await Promise.all([
+    followCoreParts((id) => cachedList().find((record) => record.id === id)),
+    checkCoreUpdates(),
+  ]);
+}

@@ -1,0 +1,19 @@
+import type { RegistryEntry } from '@pelmor/contract';
+
+const isRecord = (value: unknown): value is Record<string, unknown> =>
+  typeof value === 'object' && value !== null && !Array.isArray(value);
+
+/** Ids and versions become names of files and folders, so they may not lead anywhere else. */
+export function isPlainName(name: unknown): name is string {
+  return typeof name === 'string' && /^[\w@+-][\w.@+-]*$/.test(name);
+}
+
+/** The document is a list of entries, or a record whose `plugins` holds core entries by id. */
+export function readRegistryEntries(document: unknown): RegistryEntry[] {
+  const entries = Array.isArray(document)
+    ? document
+    : Object.entries(isRecord(document) && isRecord(document.plugins) ? document.plugins : {}).map(
+        ([id, entry]) => ({ ...(isRecord(entry) ? entry : {}), id, type: 'core' }),
+      );
+  return entries.filter((entry): entry is RegistryEntry => isRecord(entry) && isPlainName(entry.id));
+}

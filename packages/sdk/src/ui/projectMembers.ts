@@ -1,0 +1,42 @@
+import type { ProjectDocument } from '@pelmor/contract';
+
+/** The members of the context that reach the project's files. */
+export interface ProjectMembers {
+  project: {
+    /** The folder of the active project, if there is one. */
+    getActiveProject(): Promise<string | undefined>;
+    /** The same as `getActiveProject`. */
+    getPath(): Promise<string | undefined>;
+    /** Every `.pelm` document of the project, with its text. */
+    getPelmFiles(): Promise<ProjectDocument[]>;
+    /** Writes a file; a community plugin only inside the project. Permission `filesystem`. */
+    createFile(path: string, content: string): Promise<void>;
+    /** Makes a folder with its parents; a community plugin only inside the project. Permission `filesystem`. */
+    createFolder(path: string): Promise<void>;
+    /** Shows a file in a tab; the path is relative to the project unless `absolute` is set. */
+    openFile(path: string, absolute?: boolean): Promise<void>;
+  };
+  files: {
+    /** A file's text, empty when it is missing; a community plugin only inside the project. Permission `filesystem`. */
+    read(path: string): Promise<string>;
+  };
+  /** Paths are relative to the project, and one that leads out of it is refused. Permission `filesystem`. */
+  fs: {
+    /** A file's text, empty when it is missing. */
+    read(path: string): Promise<string>;
+    /** Writes a file into a folder that exists. */
+    write(path: string, content: string): Promise<void>;
+    /** As `write`, with an empty text unless one is given. */
+    create(path: string, content?: string): Promise<void>;
+    /** Makes a folder with its parents, and leaves an existing one alone. */
+    createDirectory(path: string): Promise<void>;
+    /** Asks the user, and moves the file to the trash if they agree. */
+    delete(path: string): Promise<void>;
+    /** Moves an entry into the folder of `to`, which is made if needed; the entry keeps its name. */
+    move(from: string, to: string): Promise<void>;
+    /** Whether a file or a folder is there. */
+    exists(path: string): Promise<boolean>;
+    /** The entries of a folder, or of the project's. */
+    list(folder?: string): Promise<{ name: string; path: string; type: 'file' | 'directory' }[]>;
+  };
+}

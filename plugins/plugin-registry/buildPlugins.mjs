@@ -1,0 +1,98 @@
+// Builds the page bundles and core parts of our own plugins, and the snapshot that lists them.
+import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { build as bundle } from 'esbuild';
+import { buildRegistry, listPlugins } from './buildRegistry.mjs';
+
+const root = join(import.meta.dirname, '../..');
+const resources = join(root, 'apps/desktop');
+const sharedLibraries = JSON.parse(readFileSync(join(root, 'packages/sdk/sharedLibraries.json'), 'utf8'));
+
+const LATE = 'late-shim:';
+/** A second copy of one of these fails in ways that are hard to trace: their objects are told apart by identity. */
+const SINGLE_COPY = /node_modules\/(react|react-dom|prosemirror-[\w-]+|@codemirror\/(state|view|language))\//;
+
+/** Takes the libraries that the page shares from its module map. */
+const fromModuleMap = {
+  name: 'from-module-map',
+  setup(build) {
+    build.onResolve({ filter: /^[^./]/ }, ({ path, kind, namespace }) => {
+      if (!Object.hasOwn(sharedLibraries, path)) return undefined;
+      if (kind === 'dynamic-import') return { path: LATE + path, external: true };
+      return { path, namespace: namespace === 'shared' ? 'map-entry' : 'shared' };
+    });
+    const entry = (path) => `window.__pelmor_shims__[${JSON.stringify(path)}]`;
+    build.onLoad({ filter: /./, namespace: 'shared' }, ({ path }) => ({
+      contents: `export * from '${path}'; export default ${entry(path)}.default ?? ${entry(path)};`,
+    }));
+    build.onLoad({ filter: /./, namespace: 'map-entry' }, ({ path }) => ({
+      contents: `module.exports = ${entry(path)};`,
+    }));
+  },
+};
+
+const common = { bundle: true, minify: true, legalComments: 'none', write: false, logLevel: 'warning' };
+
+/** One file. What it imports with `import()` is in it too, but is evaluated only then. */
+async function buildPageBundle({ pageEntry, manifest, folder }) {
+  const { outputFiles, metafile } = await bundle({
+    ...common,
+    stdin: {
+      contents: `export { default } from ${JSON.stringify(pageEntry)};
+        export const __pelmor_bundle_version__ = 2;
+        export const __pelmor_manifest__ = ${JSON.stringify(manifest)};`,
+      resolveDir: folder,
+    },
+    format: 'esm',
+    target: 'chrome120',
+    jsx: 'automatic',
+    plugins: [fromModuleMap],
+    metafile: true,
+  });
+  const copy = Object.keys(metafile.inputs).find((input) => SINGLE_COPY.test(input));
+  if (copy)
+    throw new Error(
+      `${manifest.id} would carry its own ${copy}. Import it by a name of sharedLibraries.json.`,
+    );
+  return outputFiles[0].text.replaceAll(`import("${LATE}`, `window.__pelmor_load_shim__("${LATE}`);
+}
+
+async function buildCorePart({ coreEntry }) {
+  const { outputFiles } = await bundle({
+    ...common,
+    entryPoints: [coreEntry],
+    format: 'cjs',
+    platform: 'node',
+    target: 'node20.19',
+    mainFields: ['module', 'main'],
+  });
+  return outputFiles[0].text;
+}
+
+/** A running application may read a file at any moment, so each is replaced whole. */
+function replaceFiles(folder, files) {
+  mkdirSync(folder, { recursive: true });
+  for (const [name, text] of files) {
+    writeFileSync(join(folder, `${name}.new`), text);
+    renameSync(join(folder, `${name}.new`), join(folder, name));
+  }
+  for (const name of readdirSync(folder)) if (!files.has(name)) rmSync(join(folder, name));
+}
+
+export async function build() {
+  buildRegistry();
+  const [pageFiles, coreFiles] = [new Map(), new Map()];
+  await Promise.all(
+    listPlugins().map(async (plugin) => {
+      const { id } = plugin.manifest;
+      if (plugin.pageEntry) pageFiles.set(`${id}.js`, await buildPageBundle(plugin));
+      if (plugin.coreEntry) coreFiles.set(`${id}-main.cjs`, await buildCorePart(plugin));
+      for (const name of ['skill.md', 'changelog.json']) {
+        const path = join(plugin.folder, name);
+        if (existsSync(path)) pageFiles.set(`${id}-${name}`, readFileSync(path));
+      }
+    }),
+  );
+  replaceFiles(join(resources, 'bundled-main-plugins'), coreFiles);
+  replaceFiles(join(resources, 'bundled-plugins'), pageFiles);
+}
