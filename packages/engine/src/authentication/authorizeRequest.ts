@@ -85,7 +85,7 @@ async function signForAws(
     method,
     url,
     headers: given,
-    body,
+    body: body as string | Uint8Array<ArrayBuffer> | undefined,
   });
   // The signer knows only the URL's host, but the server checks the `Host` header as it arrives.
   const host = getHeader(headers, 'Host');
