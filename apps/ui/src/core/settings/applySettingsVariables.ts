@@ -13,6 +13,7 @@ export function applySettingsVariables({ appearance }: UserSettings): void {
     '--prose-max-width': content_width === 0 ? '100%' : content_width ? `${content_width}px` : '',
     '--content-align-ml': separator_alignment === 'left' ? '0' : 'auto',
     '--content-align-mr': separator_alignment === 'right' ? '0' : 'auto',
+    '--separator-alignment': separator_alignment ?? '',
     // Empty gives the style sheet's own value back.
     '--cm-whitespace': code_wrap ? 'pre-wrap' : '',
     '--cm-wordbreak': code_wrap ? 'break-word' : '',

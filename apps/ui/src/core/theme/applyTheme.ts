@@ -1,5 +1,6 @@
 import { bridge } from '../bridge';
 import { readStored, writeStored } from '../storage';
+import { contrastTextColor } from './contrastTextColor';
 import { themeCssVariables } from './themeCssVariables';
 
 /** A theme file. `colors` maps the names of `themeCssVariables`, without their dashes, to colours. */
@@ -41,6 +42,7 @@ export async function applyTheme(id: string): Promise<void> {
     const name = variable.slice(2);
     root.style.setProperty(variable, theme.colors[name] ?? base?.colors[name] ?? '');
   }
+  root.style.setProperty('--accent-contrast', contrastTextColor(root.style.getPropertyValue('--accent')));
 }
 
 async function loadTheme(id: string): Promise<Theme | null> {

@@ -7,6 +7,9 @@ import { sourceText } from './nodes/sourceText';
 import { documentPreserver } from './schema/documentPreserver';
 import { plainNodes } from './schema/plainNodes';
 import { uniqueId } from './schema/uniqueId';
+import { reqSuggestion, resSuggestion } from './suggestions/referenceSuggestions';
+import { tableCellAutocomplete } from './suggestions/tableCellAutocomplete';
+import { tableExtensions } from './tables/tableExtensions';
 import { cursorBlocks } from './views/cursorBlocks';
 
 // At equal priority, the handlers of a later extension run first.
@@ -16,6 +19,8 @@ export const pelmorExtensions: AnyExtension[] = [
   ...prose,
   inlineCode,
   sourceText,
+  ...tableExtensions,
+  tableCellAutocomplete,
   ...plainNodes,
   codeBlock,
   link,
@@ -24,6 +29,8 @@ export const pelmorExtensions: AnyExtension[] = [
 /** What follows the extensions of plugins. */
 export const afterPluginExtensions: AnyExtension[] = [
   uniqueId,
+  reqSuggestion,
+  resSuggestion,
   // Whoever wraps `getJSON` after it gets the restored blocks.
   documentPreserver,
 ];

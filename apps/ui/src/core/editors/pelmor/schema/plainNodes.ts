@@ -19,11 +19,6 @@ function plainNode(name: keyof typeof coreNodeTypes, tag = 'div'): Node {
 
 /** Core types that have no view of their own. */
 export const plainNodes = [
-  plainNode('table', 'table'),
-  plainNode('tableRow', 'tr'),
-  plainNode('tableCell', 'td'),
-  plainNode('tableHeader', 'th'),
-
   plainNode('runtime-variables'),
   plainNode('request-separator'),
   plainNode('missingPluginBlock'),

@@ -1,0 +1,40 @@
+import type { ReactNode } from 'react';
+import { getBlockHelp } from '../../../../plugins/blockRegistries';
+import { inheritedConfigFolderName } from '../../../helpers/inheritedConfig';
+import { BlockHelpTooltip } from './BlockHelpTooltip';
+
+export interface RequestBlockHeaderProps {
+  title: string;
+  actions?: ReactNode;
+  /** The block's `importedFrom`. */
+  importedDocumentId?: string | null;
+  helpContent?: ReactNode;
+  /** Without `helpContent`, the help that is registered for this node type is shown. */
+  blockType?: string;
+}
+
+/** The title bar of a block. */
+export function RequestBlockHeader(props: RequestBlockHeaderProps): ReactNode {
+  const { title, actions, importedDocumentId, helpContent, blockType } = props;
+  const folder = inheritedConfigFolderName(String(importedDocumentId ?? ''));
+  const Help = blockType ? getBlockHelp(blockType) : undefined;
+  return (
+    <div
+      contentEditable={false}
+      className="flex h-8 items-center gap-2 border-b border-line bg-block-header-bg pr-1.5 pl-3 font-sans whitespace-nowrap select-none"
+    >
+      <span className="truncate text-xs font-semibold tracking-[.06em] text-syntax-tag uppercase">
+        {title}
+      </span>
+      {folder && (
+        <span className="truncate rounded-[3px] bg-line px-1.5 text-2xs/4 text-text-muted">
+          inherited from {folder}
+        </span>
+      )}
+      <div className="ml-auto flex shrink-0 items-center gap-1 text-sm text-text-muted">
+        {actions}
+        <BlockHelpTooltip helpContent={helpContent ?? (Help && <Help />)} />
+      </div>
+    </div>
+  );
+}

@@ -1,0 +1,96 @@
+import type { Middleware } from '@floating-ui/dom';
+import type { Editor, Range } from '@tiptap/core';
+import { type EditorState, Plugin, type PluginKey, type Transaction } from '@tiptap/pm/state';
+import type { ComponentType, Ref } from 'react';
+import { type SuggestionKeys, SuggestionPopup } from './SuggestionPopup';
+
+export interface Suggestion {
+  /** The trigger and the query; it ends at the cursor. */
+  range: Range;
+  query: string;
+}
+
+export interface SuggestionListProps extends Suggestion {
+  editor: Editor;
+  /** Ends the suggestion until the user types on. */
+  close(): void;
+  ref: Ref<SuggestionKeys>;
+}
+
+interface SuggestionOptions {
+  editor: Editor;
+  key: PluginKey<Suggestion | null>;
+  /** Tried on the text block up to the cursor. It ends with `$`, and its first group is the query. */
+  trigger: RegExp;
+  allow?(state: EditorState, range: Range): boolean;
+  /** Draws the entries for the query, or nothing. */
+  List: ComponentType<SuggestionListProps>;
+  /** Places the popup; by default it is below the trigger, or above it where there is no room. */
+  middleware?: Middleware[];
+}
+
+/** Stands for an inline node, so that offsets in the text are offsets in the block. */
+const INLINE_NODE = '\uFFFC';
+
+/** Opens a list at the cursor without a trigger. The next edit or move of the cursor ends it. */
+export function openSuggestion(transaction: Transaction, key: SuggestionOptions['key']): Transaction {
+  const { from } = transaction.selection;
+  return transaction.setMeta(key, { range: { from, to: from }, query: '' } satisfies Suggestion);
+}
+
+/** Shows a list while a trigger is being typed. Moving the cursor into such a text opens nothing. */
+export function suggestionPlugin({
+  editor,
+  key,
+  trigger,
+  allow,
+  List,
+  middleware,
+}: SuggestionOptions): Plugin {
+  function findSuggestion(state: EditorState): Suggestion | null {
+    const { $from, empty } = state.selection;
+    if (!empty || !$from.parent.isTextblock) return null;
+    const match = trigger.exec($from.parent.textBetween(0, $from.parentOffset, undefined, INLINE_NODE));
+    if (!match) return null;
+    const range = { from: $from.start() + match.index, to: $from.pos };
+    return allow?.(state, range) === false ? null : { range, query: match[1] ?? '' };
+  }
+
+  return new Plugin<Suggestion | null>({
+    key,
+    state: {
+      init: () => null,
+      apply(transaction, previous, before, state) {
+        const forced: Suggestion | null | undefined = transaction.getMeta(key);
+        if (forced !== undefined) return forced;
+        if (transaction.getMeta('fromFile')) return null;
+        if (transaction.docChanged) return findSuggestion(state);
+        if (!previous || state.selection.eq(before.selection)) return previous;
+        const moved = findSuggestion(state);
+        return moved?.range.from === previous.range.from ? moved : null;
+      },
+    },
+    view(view) {
+      let popup: SuggestionPopup | null = null;
+      const close = () => {
+        if (popup) view.dispatch(view.state.tr.setMeta(key, null));
+      };
+      const destroy = () => {
+        popup?.destroy();
+        popup = null;
+      };
+      return {
+        update(_, before) {
+          const suggestion = key.getState(view.state);
+          if (suggestion === key.getState(before)) return;
+          if (!suggestion || !view.editable) return destroy();
+          popup ??= new SuggestionPopup(view, close, middleware);
+          popup.show(suggestion.range.from, (ref) => (
+            <List {...suggestion} editor={editor} close={close} ref={ref} />
+          ));
+        },
+        destroy,
+      };
+    },
+  });
+}

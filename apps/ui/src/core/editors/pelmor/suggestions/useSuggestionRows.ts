@@ -1,0 +1,43 @@
+import { type Ref, useImperativeHandle, useState } from 'react';
+import { flushSync } from 'react-dom';
+import { isSuggestionAcceptKey } from './openSuggestions';
+import type { SuggestionKeys } from './SuggestionPopup';
+
+const STEPS: Record<string, number> = { ArrowDown: 1, ArrowUp: -1 };
+
+const scrollIntoView = (row: HTMLElement | null) => {
+  row?.scrollIntoView({ block: 'nearest' });
+};
+
+/**
+ * The keys and the highlight of a list, which is on the first row again for each new query. `choose` answers false
+ * for a row that can't be chosen. Gives the properties of the row with a number.
+ */
+export function useSuggestionRows(
+  ref: Ref<SuggestionKeys>,
+  query: string,
+  count: number,
+  choose: (index: number) => boolean,
+) {
+  const [highlight, setHighlight] = useState({ query, index: 0 });
+  if (highlight.query !== query) setHighlight({ query, index: 0 });
+  const active = highlight.index < count ? highlight.index : 0;
+
+  useImperativeHandle(ref, () => ({
+    onKeyDown(event) {
+      if (count === 0) return false;
+      if (isSuggestionAcceptKey(event)) return choose(active);
+      const step = STEPS[event.key];
+      if (step) flushSync(() => setHighlight({ query, index: (active + step + count) % count }));
+      return step !== undefined;
+    },
+  }));
+
+  return (index: number) => ({
+    role: 'option',
+    'aria-selected': index === active,
+    'data-highlighted': index === active ? '' : undefined,
+    ref: index === active ? scrollIntoView : undefined,
+    onClick: () => choose(index),
+  });
+}
