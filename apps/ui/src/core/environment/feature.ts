@@ -1,4 +1,20 @@
+import { cacheKeys } from '../cache/cacheKeys';
 import type { Feature } from '../feature/Feature';
 import { clearDeletedEnvironment } from './clearDeletedEnvironment';
 
-export const environmentFeature = { start: clearDeletedEnvironment } satisfies Feature;
+/** Their keys don't name the project, and no timer reads them again. */
+const ofAnotherProject = {
+  refreshes: [
+    cacheKeys.environments(),
+    cacheKeys.environmentKeys(),
+    cacheKeys.envProfiles(),
+    cacheKeys.envProfileFiles(),
+    cacheKeys.variableKeys(),
+    cacheKeys.variableData(),
+  ],
+};
+
+export const environmentFeature = {
+  start: clearDeletedEnvironment,
+  coreEvents: { 'folder:opened': ofAnotherProject, 'directory:close-project': ofAnotherProject },
+} satisfies Feature;

@@ -2,7 +2,7 @@ import type { UserSettings } from '@pelmor/contract';
 import { codeFontStack, fontStack, SYSTEM_DEFAULT_FONT } from './fonts';
 
 /** Brings the settings that only change how things look to the style sheet. */
-export function applySettingsVariables({ appearance }: UserSettings): void {
+export function applySettingsVariables({ appearance, editor }: UserSettings): void {
   const family = appearance.font_family ?? SYSTEM_DEFAULT_FONT;
   const { font_size, ui_font_size, content_width, separator_alignment, code_wrap } = appearance;
   const variables: Record<string, string> = {
@@ -18,6 +18,8 @@ export function applySettingsVariables({ appearance }: UserSettings): void {
     '--cm-whitespace': code_wrap ? 'pre-wrap' : '',
     '--cm-wordbreak': code_wrap ? 'break-word' : '',
     '--cm-wrapwidth': code_wrap ? 'calc(100% - 35px)' : '',
+    '--code-block-max-height':
+      editor.code_block_max_lines === 0 ? '' : `${(editor.code_block_max_lines ?? 50) * 21}px`,
   };
   for (const [name, value] of Object.entries(variables)) {
     document.documentElement.style.setProperty(name, value);

@@ -31,7 +31,7 @@ const hiddenSearchPanel = (): Panel => {
   return { dom, top: true };
 };
 
-function queryOfBar(): SearchQuery {
+export function queryOfBar(): SearchQuery {
   const { term, replaceTerm, matchCase, matchWholeWord, useRegex } = find.getState();
   return new SearchQuery({
     search: term,

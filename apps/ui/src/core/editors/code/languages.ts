@@ -64,3 +64,9 @@ export function languageForFile(path: string): LanguageDescription | null {
   const extension = extensionOf(path);
   return ['md', 'markdown', 'pelm'].includes(extension) ? markdown : named(NAMES[extension]);
 }
+
+/** The language of a block, by any name that the table knows it by. */
+export function languageByName(name: string): LanguageDescription | null {
+  if (['md', 'markdown'].includes(name.toLowerCase())) return markdown;
+  return languageFromFenceInfo(name) ?? named(name);
+}

@@ -9,7 +9,7 @@ const OPENAPI_YAML_MAX_SIZE = 500 * 1024;
 const QUIET = { delay: 1000 };
 
 /** A problem shows as a mark in the gutter and as text when pointed at; the text itself stays as it is. */
-const lintTheme = EditorView.theme({
+export const lintTheme = EditorView.theme({
   '.cm-gutter-lint': { width: '18px', backgroundColor: 'var(--editor-bg)' },
   '.cm-gutter-lint .cm-gutterElement': {
     display: 'flex',

@@ -1,4 +1,5 @@
 import type { AnyExtension } from '@tiptap/core';
+import { findHighlight } from './find/findHighlight';
 import { codeBlock } from './nodes/codeBlock';
 import { inlineCode } from './nodes/inlineCode';
 import { link } from './nodes/link';
@@ -10,6 +11,8 @@ import { uniqueId } from './schema/uniqueId';
 import { reqSuggestion, resSuggestion } from './suggestions/referenceSuggestions';
 import { tableCellAutocomplete } from './suggestions/tableCellAutocomplete';
 import { tableExtensions } from './tables/tableExtensions';
+import { inlineVarSuggestion } from './variables/inlineVarSuggestion';
+import { variableHighlighter } from './variables/variableHighlighter';
 import { cursorBlocks } from './views/cursorBlocks';
 
 // At equal priority, the handlers of a later extension run first.
@@ -28,6 +31,8 @@ export const pelmorExtensions: AnyExtension[] = [
 
 /** What follows the extensions of plugins. */
 export const afterPluginExtensions: AnyExtension[] = [
+  variableHighlighter,
+  findHighlight,
   uniqueId,
   reqSuggestion,
   resSuggestion,
@@ -39,4 +44,5 @@ export const afterPluginExtensions: AnyExtension[] = [
 export const tabExtensions: AnyExtension[] = [
   // Far blocks aren't laid out.
   cursorBlocks,
+  inlineVarSuggestion,
 ];

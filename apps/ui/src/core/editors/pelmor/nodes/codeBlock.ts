@@ -1,5 +1,6 @@
 import { InputRule, Node } from '@tiptap/core';
 import { NodeSelection } from '@tiptap/pm/state';
+import { codeBlockView } from '../code/codeBlockView';
 import { coreAttributes } from '../schema/coreAttributes';
 
 const FENCE = /^(?:`{3,}|~{3,})([a-z]*)\s$/i;
@@ -31,6 +32,7 @@ export const codeBlock = Node.create({
     ['code', attrs.language ? { class: `language-${attrs.language}` } : {}, String(attrs.body ?? '')],
   ],
   renderText: ({ node }) => String(node.attrs.body ?? ''),
+  addNodeView: () => codeBlockView,
   addInputRules() {
     return [
       new InputRule({

@@ -1,0 +1,202 @@
+import { isolateHistory } from '@codemirror/commands';
+import { Annotation, Compartment, type Extension, Transaction } from '@codemirror/state';
+import { EditorView, type ViewUpdate } from '@codemirror/view';
+import type { CodeEditorProps } from '@pelmor/sdk/ui';
+import { useEditorEnhancementStore } from '../../../../plugins/useEditorEnhancementStore';
+import { changesBetween } from '../../code/changesBetween';
+import { languageByName } from '../../code/languages';
+import { askForFindMarks } from '../find/askForFindMarks';
+import {
+  BLOCK_EDITOR_NO_HIGHLIGHT_SIZE,
+  BLOCK_EDITOR_NO_LINT_SIZE,
+  blockCodeBasics,
+  blockCodeFeatures,
+} from './blockCodeSetup';
+import { type Block, boundToBlock, isCursorAt, locate, writeBody } from './boundToBlock';
+import { codeEditorMakers } from './codeEditors';
+import { followFindBar } from './followFindBar';
+import { jsonWithTemplates } from './jsonWithTemplates';
+import './blockCode.css';
+
+const EMPTY_JSON = '{\n \n}';
+/** How many edits a `value` may lag behind. */
+const MOST_UNANSWERED = 20;
+const fromOutside = Annotation.define<true>();
+
+const isJson = (lang: string) => lang === 'json' || lang === 'jsonc';
+
+/**
+ * The code editor of a block, or of a plugin's view. It is only a `<pre>` of the same size until `ensure` is called:
+ * making an editor for each block of a long document would take most of the time for opening it.
+ */
+export class BlockCode {
+  readonly dom = document.createElement('div');
+  private view: EditorView | null = null;
+  private readonly features = new Compartment();
+  /** What `features` were last made from. */
+  private madeFrom: unknown[] = [];
+  /** The text that the owner has, as far as known here. */
+  private given: string;
+  /** What `onChange` was told and `value` hasn't yet brought back. */
+  private unanswered: string[] = [];
+  private hasOwnHistory = false;
+  private stopFollowingPlugins: (() => void) | undefined;
+
+  constructor(
+    private properties: CodeEditorProps,
+    private readonly isInResponsePanel = false,
+  ) {
+    const { tiptapProps, value, autofocus } = properties;
+    this.given = String((tiptapProps ? tiptapProps.node.attrs.body : value) ?? '');
+    this.dom.className = 'block-code';
+    this.dom.addEventListener('click', ({ target }) => {
+      if (target instanceof Element && !target.closest('.cm-content')) this.ensure().focus();
+    });
+    codeEditorMakers.set(this.dom, () => this.ensure());
+    this.showStandIn();
+    // The transaction that makes a block is still under way.
+    if (autofocus) queueMicrotask(() => this.autofocus());
+  }
+
+  private get lang(): string {
+    return this.properties.lang ?? 'json';
+  }
+
+  private get isReadOnly(): boolean {
+    const { readOnly = false, tiptapProps } = this.properties;
+    return readOnly || tiptapProps?.editor.options.editable === false;
+  }
+
+  /** An empty JSON body shows braces; they become its text only with the first edit. */
+  private get shownText(): string {
+    return this.given === '' && isJson(this.lang) && !this.isReadOnly ? EMPTY_JSON : this.given;
+  }
+
+  private showStandIn(): void {
+    const standIn = document.createElement('pre');
+    // Without it, an empty last line would have no height.
+    standIn.textContent = `${this.shownText}\n`;
+    this.dom.replaceChildren(standIn);
+  }
+
+  private autofocus(): void {
+    const { tiptapProps } = this.properties;
+    if (!this.dom.isConnected || this.isReadOnly || (tiptapProps && !isCursorAt(tiptapProps))) return;
+    const view = this.ensure();
+    const { doc } = view.state;
+    const isEmptyJson = isJson(this.lang) && doc.lines > 2 && /^\{\s*\}$/.test(doc.toString());
+    view.focus();
+    view.dispatch({ selection: { anchor: isEmptyJson ? doc.line(2).to : doc.length }, scrollIntoView: true });
+  }
+
+  ensure(): EditorView {
+    if (this.view) return this.view;
+    const { tiptapProps } = this.properties;
+    const block = (): Block => this.properties.tiptapProps ?? (tiptapProps as Block);
+    const doc = this.shownText;
+    const view = new EditorView({
+      doc,
+      extensions: [
+        blockCodeBasics(),
+        tiptapProps ? boundToBlock(block, () => this.hasOwnHistory) : [],
+        tiptapProps || this.isInResponsePanel ? [] : followFindBar,
+        this.features.of(this.changedFeatures(doc.length) ?? []),
+        EditorView.updateListener.of((update) => this.report(update)),
+      ],
+    });
+    this.view = view;
+    this.dom.replaceChildren(view.dom);
+    this.stopFollowingPlugins = useEditorEnhancementStore.subscribe(() => this.reconfigure());
+    askForFindMarks(this.dom);
+    return view;
+  }
+
+  private language(): Extension | undefined {
+    if (isJson(this.lang)) return jsonWithTemplates;
+    const language = languageByName(this.lang);
+    if (language && !language.support) void language.load().then(() => this.reconfigure());
+    return language?.support;
+  }
+
+  /** Null when nothing that they depend on has changed. */
+  private changedFeatures(length: number): Extension | null {
+    const { lang, isReadOnly } = this;
+    const { validateFn, forceHighlight, extensions } = this.properties;
+    const isLarge = length > BLOCK_EDITOR_NO_LINT_SIZE;
+    const language = length <= BLOCK_EDITOR_NO_HIGHLIGHT_SIZE || forceHighlight ? this.language() : undefined;
+    const { codeEditorExtensions } = useEditorEnhancementStore.getState();
+    const from = [lang, isReadOnly, isLarge, !validateFn, language, extensions, codeEditorExtensions];
+    if (from.every((part, index) => part === this.madeFrom[index])) return null;
+    this.madeFrom = from;
+    const validate = validateFn ? (text: string) => this.properties.validateFn?.(text) ?? [] : null;
+    return [
+      extensions ?? [],
+      language ?? [],
+      blockCodeFeatures({ lang, isReadOnly, isLarge, validate }),
+      codeEditorExtensions,
+    ];
+  }
+
+  private reconfigure(): void {
+    const features = this.view && this.changedFeatures(this.view.state.doc.length);
+    if (features) this.view?.dispatch({ effects: this.features.reconfigure(features) });
+  }
+
+  private report({ docChanged, transactions, view }: ViewUpdate): void {
+    if (!docChanged || transactions.some((transaction) => transaction.annotation(fromOutside))) return;
+    this.hasOwnHistory = true;
+    // The document would update this editor in the middle of its own update.
+    queueMicrotask(() => {
+      const { tiptapProps, onChange } = this.properties;
+      const text = view.state.doc.toString();
+      if (tiptapProps) {
+        this.given = text;
+        writeBody(tiptapProps, text);
+      } else this.unanswered = [...this.unanswered.slice(-MOST_UNANSWERED), text];
+      onChange?.(text);
+      this.reconfigure();
+    });
+  }
+
+  update(properties: CodeEditorProps): void {
+    const wasEmpty = this.given === '' && this.lang !== (properties.lang ?? 'json');
+    this.properties = properties;
+    const { tiptapProps, value } = properties;
+    const node = tiptapProps && (locate(tiptapProps)?.node ?? tiptapProps.node);
+    const text = String((node ? node.attrs.body : value) ?? '');
+    const answered = this.unanswered.indexOf(text);
+    const isNew = text !== this.given;
+    this.given = text;
+    if (isNew) this.unanswered = answered < 0 ? [] : this.unanswered.slice(answered + 1);
+    if ((isNew && answered < 0) || wasEmpty) this.showGivenText();
+    this.reconfigure();
+  }
+
+  /** After undo, Replace All or a reload; without this, the next key would write the old text back. */
+  private showGivenText(): void {
+    const { view, shownText } = this;
+    if (!view) {
+      this.showStandIn();
+      return;
+    }
+    const { doc } = view.state;
+    const insert = view.state.toText(shownText);
+    const isLarge = Math.max(doc.length, insert.length) > BLOCK_EDITOR_NO_LINT_SIZE;
+    view.dispatch({
+      changes: isLarge
+        ? { from: 0, to: doc.length, insert }
+        : changesBetween(doc.toString(), insert.toString()),
+      annotations: [
+        fromOutside.of(true),
+        this.hasOwnHistory ? isolateHistory.of('full') : Transaction.addToHistory.of(false),
+      ],
+    });
+    askForFindMarks(this.dom);
+  }
+
+  destroy(): void {
+    this.stopFollowingPlugins?.();
+    this.view?.destroy();
+    this.view = null;
+  }
+}

@@ -1,0 +1,123 @@
+import { EditorState, type Extension, Prec } from '@codemirror/state';
+import { type EditorView as CodeView, EditorView, keymap } from '@codemirror/view';
+import type { CodeEditorProps } from '@pelmor/sdk/ui';
+import { NodeSelection, Selection, TextSelection } from '@tiptap/pm/state';
+import { useFindReplaceStore } from '../../../search/useFindReplaceStore';
+import { focusCodeEditor, isCodeEditorBlock } from './codeEditors';
+
+export type Block = NonNullable<CodeEditorProps['tiptapProps']>;
+
+/** On transactions that a code editor sends for its own block: nobody needs to move the focus for them. */
+export const FROM_CODE_EDITOR = 'fromCodeEditor';
+
+/** The block as the document has it now; the properties that React hands down may be an edit behind. */
+export function locate({ editor, getPos }: Block) {
+  const pos = editor.isDestroyed ? undefined : getPos();
+  const node = pos === undefined ? null : editor.state.doc.nodeAt(pos);
+  return pos === undefined || !node ? null : { pos, node, view: editor.view };
+}
+
+export function writeBody(block: Block, body: string): void {
+  const place = locate(block);
+  if (!place || !block.editor.isEditable || place.node.attrs.body === body) return;
+  const { pos, node, view } = place;
+  const { tr, selection } = view.state;
+  // Unlike a step that sets one attribute, this one joins the keys of a word into one undo step.
+  tr.setNodeMarkup(pos, null, { ...node.attrs, body });
+  if (selection instanceof NodeSelection && selection.from === pos)
+    tr.setSelection(NodeSelection.create(tr.doc, pos));
+  view.dispatch(tr.setMeta(FROM_CODE_EDITOR, true));
+}
+
+/** The document's cursor tells which section is sent, and where a new block goes. */
+function selectBlock(block: Block): void {
+  const place = locate(block);
+  if (!place || !block.editor.isEditable) return;
+  const { state, dispatch } = place.view;
+  const selection = NodeSelection.create(state.doc, place.pos);
+  if (!selection.eq(state.selection))
+    dispatch(state.tr.setSelection(selection).setMeta(FROM_CODE_EDITOR, true));
+}
+
+export function isCursorAt(block: Block): boolean {
+  const place = locate(block);
+  if (!place?.view.hasFocus()) return false;
+  const { from, to } = place.view.state.selection;
+  return from >= place.pos - 1 && to <= place.pos + place.node.nodeSize + 1;
+}
+
+function leave(block: Block, direction: -1 | 1): boolean {
+  const place = locate(block);
+  if (!place || !block.editor.isEditable) return false;
+  const { pos, node, view } = place;
+  const { tr, doc, schema } = view.state;
+  const next = Selection.findFrom(doc.resolve(direction < 0 ? pos : pos + node.nodeSize), direction);
+  const isCode = next instanceof NodeSelection && isCodeEditorBlock(next.node);
+  if (isCode && focusCodeEditor(view, next.from, direction < 0 ? 'end' : 'start')) return true;
+  if (next) tr.setSelection(next);
+  else if (direction < 0) return false;
+  else {
+    tr.insert(doc.content.size, schema.node('paragraph'));
+    tr.setSelection(TextSelection.create(tr.doc, doc.content.size + 1));
+  }
+  view.focus();
+  view.dispatch(tr.scrollIntoView());
+  return true;
+}
+
+function isAtEdge(code: CodeView, unit: 'line' | 'character', direction: -1 | 1): boolean {
+  const { doc, selection } = code.state;
+  if (!selection.main.empty || selection.ranges.length > 1) return false;
+  const edge = direction < 0 ? 0 : doc.length;
+  if (selection.main.head === edge) return true;
+  if (unit === 'character' || doc.lineAt(edge).number !== doc.lineAt(selection.main.head).number)
+    return false;
+  // A wrapped line has several rows.
+  return code.moveToLineBoundary(selection.main, direction > 0).head === edge;
+}
+
+/** Escape closes the find bar, or hands the keys to the document, which can then copy or delete the whole block. */
+function pressEscape(block: Block): boolean {
+  const { isOpen, callbacks } = useFindReplaceStore.getState();
+  if (isOpen && callbacks) callbacks.onClose();
+  else if (block.editor.isEditable) block.editor.view.focus();
+  else return false;
+  return true;
+}
+
+/** Makes a code editor a part of the document around it. */
+export function boundToBlock(block: () => Block, hasOwnHistory: () => boolean): Extension {
+  const arrow = (key: string, unit: 'line' | 'character', direction: -1 | 1) => ({
+    key,
+    run: (code: CodeView) => isAtEdge(code, unit, direction) && leave(block(), direction),
+  });
+  // Until something is typed here, the step to undo is the document's: the one that made this block, perhaps.
+  const inDocument = (key: string, command: 'undo' | 'redo') => ({
+    key,
+    run: () => {
+      const { editor } = block();
+      if (hasOwnHistory() || !editor.isEditable) return false;
+      editor.view.focus();
+      editor.commands[command]();
+      return true;
+    },
+  });
+  return [
+    // A carriage return in a body is sent, so it is a character here as well.
+    EditorState.lineSeparator.of('\n'),
+    EditorView.clipboardInputFilter.of((text) => text.replace(/\r\n?/g, '\n')),
+    EditorView.domEventObservers({ focus: () => queueMicrotask(() => selectBlock(block())) }),
+    Prec.high(
+      keymap.of([
+        arrow('ArrowUp', 'line', -1),
+        arrow('ArrowDown', 'line', 1),
+        arrow('ArrowLeft', 'character', -1),
+        arrow('ArrowRight', 'character', 1),
+        inDocument('Mod-z', 'undo'),
+        inDocument('Mod-y', 'redo'),
+        inDocument('Mod-Shift-z', 'redo'),
+      ]),
+    ),
+    Prec.low(keymap.of([{ key: 'Escape', run: () => pressEscape(block()) }])),
+  ];
+}

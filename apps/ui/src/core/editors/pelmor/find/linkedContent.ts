@@ -1,0 +1,3 @@
+import type { LinkedContent } from './findMatchesInDocument';
+
+export const linkedContent: LinkedContent = () => [];
