@@ -1,11 +1,10 @@
 import { join, relative, resolve, sep } from 'node:path';
-import { appLogger, messageOf } from '../log/appLogger';
 import { windowEventBroadcaster } from '../log/windowEventBroadcaster';
 import { onProjectWatched } from '../watcher/fileWatchers';
 import { FolderWatcher } from '../watcher/folderWatcher';
 import { logWatchFailure, type PathChange, type ProjectListener } from '../watcher/projectWatcher';
 import { windowManager } from '../windows/windowManager';
-import { ensurePelmorGitignore } from './gitignore';
+import { tryEnsurePelmorGitignore } from './gitignore';
 import { getCachedIsRepo, invalidateGitCache } from './gitStatusCache';
 import { gitFolderOf, onRepositorySelected } from './repositories';
 import { git } from './runGit';
@@ -83,9 +82,7 @@ class RepositoryWatcher implements ProjectListener {
 
   private async updateGitignore(): Promise<void> {
     if (!(await getCachedIsRepo(this.project))) return;
-    await ensurePelmorGitignore(this.project).catch((failure) =>
-      appLogger.warn('git', 'The .gitignore could not be brought up to date', messageOf(failure)),
-    );
+    await tryEnsurePelmorGitignore(this.project);
   }
 
   /** A commit touches many files in a row; one event stands for all. */

@@ -1,6 +1,6 @@
 import type { GitBranchList } from '@pelmor/contract';
 import { type BranchSummary, getCachedBranchSummary } from './gitStatusCache';
-import { git } from './runGit';
+import { listRemotes } from './remotes';
 
 /** A branch as people name it, wherever it lies. */
 export function stripRemotePrefix(name: string, remotes: string[]): string {
@@ -18,6 +18,6 @@ export function listBranches({ current, all }: BranchSummary, remotes: string[])
 export async function getBranches(repository: string): Promise<GitBranchList | null> {
   const summary = await getCachedBranchSummary(repository);
   if (!summary) return null;
-  const remotes = (await git(repository, ['remote'])).split('\n').filter(Boolean);
+  const remotes = await listRemotes(repository);
   return listBranches(summary, remotes);
 }

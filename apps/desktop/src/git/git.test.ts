@@ -211,6 +211,7 @@ test('the status of git is read with its renames, conflicts and branch', () => {
     conflicted: ['a'],
     current: 'main',
     tracking: 'origin/main',
+    isUpstreamGone: false,
     ahead: 2,
     behind: 1,
   });

@@ -2,8 +2,10 @@ import { access } from 'node:fs/promises';
 import { join, sep } from 'node:path';
 import type { FileTreeNode, GitPathStatus } from '@pelmor/contract';
 import { appLogger } from '../log/appLogger';
+import { dedupeInFlight } from './dedupeInFlight';
+import { unaskedLimit } from './gitUnasked';
 import { readStatus } from './readStatus';
-import { git, unaskedLimit } from './runGit';
+import { git } from './runGit';
 
 const REPOSITORY_FOR = 5 * 60_000;
 const STATUS_FOR = 30_000;
@@ -13,22 +15,10 @@ const SLOW = 1000;
 
 type StatusMap = Map<string, GitPathStatus>;
 
-/** One run at a time a folder; those who ask meanwhile share it. */
-function shared<Value>(run: (folder: string) => Promise<Value>): (folder: string) => Promise<Value> {
-  const running = new Map<string, Promise<Value>>();
-  return (folder) => {
-    const current = running.get(folder);
-    if (current) return current;
-    const started = run(folder).finally(() => running.delete(folder));
-    running.set(folder, started);
-    return started;
-  };
-}
-
 const repositories = new Map<string, number>();
 
 /** Whether the folder itself is the top of a repository. Only a yes is kept: a "no" ends with `git init`. */
-export const getCachedIsRepo = shared(async (folder: string): Promise<boolean> => {
+export const getCachedIsRepo = dedupeInFlight(async (folder: string): Promise<boolean> => {
   if (Date.now() - (repositories.get(folder) ?? 0) < REPOSITORY_FOR) return true;
   try {
     await access(join(folder, '.git'));
@@ -53,7 +43,7 @@ const reading = new Map<string, { isOutdated: boolean }>();
 
 const withOwnSeparator = (path: string) => (sep === '/' ? path : path.replaceAll('/', sep));
 
-const readMarks = shared(async (folder: string): Promise<StatusMap> => {
+const readMarks = dedupeInFlight(async (folder: string): Promise<StatusMap> => {
   if (!(await getCachedIsRepo(folder))) return new Map();
   const start = Date.now();
   const run = { isOutdated: false };

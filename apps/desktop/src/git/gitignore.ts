@@ -4,7 +4,7 @@ import { utf16Of } from '../disk/decodeText';
 import { readIfThere } from '../disk/readFiles';
 import { appLogger, messageOf } from '../log/appLogger';
 import { invalidateGitCache } from './gitStatusCache';
-import { gitUnasked } from './runGit';
+import { gitUnasked } from './gitUnasked';
 
 const HEADER = '# Pelmor';
 /** In this order: git takes the last rule that fits, so the exceptions must follow what they except. */
@@ -110,3 +110,9 @@ export async function updateGitignore(patterns: string | string[], folder: strin
     console.error('Error updating .gitignore:', messageOf(failure));
   }
 }
+
+/** For what goes on whether the rules could be written or not. */
+export const tryEnsurePelmorGitignore = (folder: string): Promise<void> =>
+  ensurePelmorGitignore(folder).catch((failure) => {
+    appLogger.warn('git', 'The .gitignore could not be brought up to date', messageOf(failure));
+  });

@@ -1,11 +1,13 @@
 import type { GitPathStatus } from '@pelmor/contract';
-import { gitUnasked } from './runGit';
+import { gitUnasked } from './gitUnasked';
 
 export interface WorkingTreeStatus {
   files: GitPathStatus[];
   conflicted: string[];
   current: string | null;
   tracking: string | null;
+  /** The upstream is configured, but there is no such branch. */
+  isUpstreamGone: boolean;
   ahead: number;
   behind: number;
 }
@@ -44,7 +46,7 @@ export function parseStatus(output: string): WorkingTreeStatus {
   return status;
 }
 
-function parseHeader(header: string): Pick<WorkingTreeStatus, 'current' | 'tracking' | 'ahead' | 'behind'> {
+function parseHeader(header: string): Omit<WorkingTreeStatus, 'files' | 'conflicted'> {
   const text = header.replace(/^## /, '').replace(/^(No commits yet on|Initial commit on) /, '');
   const [names = '', counts = ''] = text.split(' [');
   const [current, tracking] = names.split('...');
@@ -52,6 +54,7 @@ function parseHeader(header: string): Pick<WorkingTreeStatus, 'current' | 'track
   return {
     current: current && !current.startsWith('HEAD (no branch)') ? current : null,
     tracking: tracking ?? null,
+    isUpstreamGone: counts.startsWith('gone'),
     ahead: count('ahead'),
     behind: count('behind'),
   };

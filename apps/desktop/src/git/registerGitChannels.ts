@@ -1,13 +1,22 @@
-import { gitBranchChannels, gitChannels, gitRepoChannels } from '@pelmor/contract';
+import { type GitBranchList, gitBranchChannels, gitChannels, gitRepoChannels } from '@pelmor/contract';
 import type { IpcEvent } from '@pelmor/shell';
 import { readWorkingTreeBlob } from '../disk/blobInfo';
 import { registerChannels, registerUnavailable } from '../ipc/registerChannels';
 import { appLogger, messageOf } from '../log/appLogger';
 import { getAppState } from '../windows/windowManager';
+import { resolveAuthorAvatar } from './authorAvatar';
 import { getBranches } from './branchList';
+import { checkoutBranch, createBranch } from './checkout';
+import { cloneRepository } from './cloneRepository';
+import { commitStaged, listStashes, popStash, stashChanges, undoLastCommit } from './commits';
+import { diffBranches, diffFile, getCommitFiles } from './diffs';
 import { getBlobAtRef } from './getBlobAtRef';
-import { ensurePelmorGitignore, updateGitignore } from './gitignore';
-import { getCachedIsRepo, invalidateRepoCache } from './gitStatusCache';
+import { tryEnsurePelmorGitignore, updateGitignore } from './gitignore';
+import { invalidateRepoCache } from './gitStatusCache';
+import { gitUnasked } from './gitUnasked';
+import { getCommitDetails, getLog } from './history';
+import { changeRepository, findRepository, logged, readRepository, requireRepository } from './inRepository';
+import { addOrigin, getOriginUrl, getRemoteUrl, removeOrigin, setOriginUrl } from './remotes';
 import {
   clearGitRepoListCache,
   getRepoRoot,
@@ -16,28 +25,47 @@ import {
   selectRepository,
 } from './repositories';
 import { checkedArgument, git } from './runGit';
+import { discardPaths, stagePaths, unstagePaths } from './staging';
+import { getStatusSummary } from './statusSummary';
+import { fetchAutomatically, fetchRemotes, pullBranch, pushBranch } from './transfer';
 
-const FEATURE = 'This part of git';
+type Change = (repository: string) => Promise<unknown>;
 
-/** For what changes or names a repository: there must be one. */
-export async function requireRepository(event: IpcEvent, explicit?: string): Promise<string> {
-  const repository = await resolveGitRepoPath(event, explicit);
-  if (!repository) throw new Error('No active project selected.');
-  return repository;
+const change = (event: IpcEvent, doing: string, action: Change): Promise<true> =>
+  changeRepository(event, doing, action).then(() => true);
+
+async function changeBranch(event: IpcEvent, doing: string, action: Change): Promise<GitBranchList> {
+  await changeRepository(event, doing, action);
+  const list = await getBranches(await requireRepository(event));
+  if (!list) throw new Error('Not a git repository');
+  return list;
 }
 
+/** Answered from the very start, before calls are timed. */
 export function registerGitBranchHandlers(): void {
-  registerUnavailable(gitBranchChannels, FEATURE, {
-    'git:getBranches': async (event) => {
-      const repository = await resolveGitRepoPath(event);
-      return repository ? getBranches(repository).catch(() => null) : null;
-    },
+  registerChannels(gitBranchChannels, {
+    'git:getBranches': (event) => readRepository(event, 'getting branches', getBranches),
+    'git:checkout': (event, _project, branch) =>
+      changeBranch(event, 'switching branch', async (path) => {
+        await checkoutBranch(path, branch);
+        if (!event.page.isDestroyed()) event.page.send('git:changed', { path });
+      }),
+    'git:createBranch': (event, _project, name) =>
+      changeBranch(event, 'creating branch', (repository) => createBranch(repository, name)),
+    'git:createBranchFrom': (event, _project, name, source) =>
+      changeBranch(event, 'creating branch', (repository) => createBranch(repository, name, source)),
     'git:updateGitignore': (_event, patterns, folder = '.') => updateGitignore(patterns, folder),
+    'git:diffBranches': async (event, base, compare, explicit) =>
+      logged(
+        'getting diff between branches',
+        diffBranches(await requireRepository(event, explicit), base, compare),
+      ),
+    'git:diffFile': async (event, base, compare, file, explicit) =>
+      logged('getting file diff', diffFile(await requireRepository(event, explicit), base, compare, file)),
     'git:getFileBlob': async (event, ref, path, explicit) => {
       try {
-        const repository = await resolveGitRepoPath(event, explicit);
-        if (!repository || !(await getCachedIsRepo(repository))) return null;
-        const top = (await git(repository, ['rev-parse', '--show-toplevel'])).trim();
+        const top = await getRepoRoot(event, explicit);
+        if (!top) return null;
         return ref ? await getBlobAtRef(top, ref, path) : await readWorkingTreeBlob(top, path);
       } catch (failure) {
         appLogger.warn('git', 'getFileBlob failed', { ref, filePath: path, error: messageOf(failure) });
@@ -46,27 +74,77 @@ export function registerGitBranchHandlers(): void {
     },
     'git:getFileAtBranch': async (event, ref, path, explicit) => {
       const repository = await requireRepository(event, explicit);
-      return git(repository, ['show', `${checkedArgument(ref)}:${path.replaceAll('\\', '/')}`]).catch(
-        () => null,
-      );
+      const object = `${checkedArgument(ref)}:${path.replaceAll('\\', '/')}`;
+      return gitUnasked(repository, ['cat-file', 'blob', object]).catch(() => null);
     },
   });
 }
 
+async function initializeRepository(event: IpcEvent): Promise<true> {
+  const project = getAppState(event).activeDirectory;
+  if (!project) throw new Error('No active project selected.');
+  await logged('initializing git repository', git(project, ['init']));
+  invalidateRepoCache(project);
+  clearGitRepoListCache(project);
+  await tryEnsurePelmorGitignore(project);
+  return true;
+}
+
 export function registerGitHandlers(): void {
-  registerUnavailable(gitChannels, FEATURE, {
+  registerUnavailable(gitChannels, 'Resolving conflicts', {
     'git:getRepoRoot': (event, explicit) => getRepoRoot(event, explicit),
-    'git:initialize': async (event) => {
-      const project = getAppState(event).activeDirectory;
-      if (!project) throw new Error('No active project selected.');
-      await git(project, ['init']);
-      invalidateRepoCache(project);
-      clearGitRepoListCache(project);
-      await ensurePelmorGitignore(project).catch((failure) =>
-        appLogger.warn('git', 'The .gitignore could not be brought up to date', messageOf(failure)),
-      );
-      return true as const;
+    'git:initialize': initializeRepository,
+    'git:clone': (event, url, options) => cloneRepository(event, url, options ?? {}),
+
+    'git:getStatus': async (event) => {
+      const folder = await resolveGitRepoPath(event);
+      return folder ? logged('getting git status', getStatusSummary(folder)) : null;
     },
+    'git:stage': (event, paths) =>
+      change(event, 'staging files', (repository) => stagePaths(repository, paths)),
+    'git:unstage': (event, paths) =>
+      change(event, 'unstaging files', (repository) => unstagePaths(repository, paths)),
+    'git:discard': (event, paths) =>
+      changeRepository(event, 'discarding changes', (repository) =>
+        discardPaths(event.window, repository, paths),
+      ),
+    'git:commit': (event, message) =>
+      change(event, 'committing changes', (repository) => commitStaged(repository, message)),
+    'git:uncommit': (event) => change(event, 'undoing the last commit', undoLastCommit),
+    'git:stash': (event, message) =>
+      change(event, 'stashing changes', (repository) => stashChanges(repository, message)),
+    'git:stashList': async (event) => (await readRepository(event, 'listing stashes', listStashes)) ?? [],
+    'git:stashPop': (event, index) =>
+      change(event, 'popping a stash', (repository) => popStash(repository, index)),
+
+    'git:getLog': (event, count) =>
+      readRepository(event, 'getting git log', (repository) => getLog(repository, count ?? 50)),
+    'git:getCommitFiles': async (event, hash) =>
+      (await readRepository(event, 'getting commit files', (repository) =>
+        getCommitFiles(repository, hash),
+      )) ?? [],
+    'git:getCommitDetails': (event, hash) =>
+      readRepository(event, 'getting commit details', (repository) => getCommitDetails(repository, hash)),
+    'git:getAuthorAvatar': async (event, email, hash) =>
+      getAppState(event).activeDirectory
+        ? resolveAuthorAvatar(email, hash, await findRepository(event))
+        : null,
+
+    'git:getRemoteUrl': (event) => readRepository(event, 'getting the remote URL', getRemoteUrl),
+    'git:get-remote': (event) => readRepository(event, 'getting git remote', getOriginUrl),
+    'git:setRemoteUrl': (event, url) =>
+      change(event, 'setting remote URL', (repository) => setOriginUrl(repository, url)),
+    'git:add-remote': async (event, _name, url) => {
+      await changeRepository(event, 'adding git remote', (repository) => addOrigin(repository, url));
+    },
+    'git:removeRemote': (event) => change(event, 'removing remote', removeOrigin),
+    'git:fetch': async (event, options) => {
+      const repository = await findRepository(event);
+      if (!repository) return null;
+      return options?.automatic ? fetchAutomatically(repository) : fetchRemotes(repository);
+    },
+    'git:pull': (event) => change(event, 'pulling from remote', pullBranch),
+    'git:pushBranch': (event) => changeRepository(event, 'pushing branch', pushBranch),
   });
 }
 

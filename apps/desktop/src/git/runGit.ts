@@ -1,4 +1,5 @@
-import { spawn } from 'node:child_process';
+import { type ChildProcess, spawn } from 'node:child_process';
+import { maskUrlSecrets } from './maskUrlSecrets';
 
 const AT_ONCE = 3;
 
@@ -23,20 +24,28 @@ function gitEnvironment(): NodeJS.ProcessEnv {
 
 export class GitError extends Error {
   constructor(
-    readonly args: readonly string[],
+    args: readonly string[],
     readonly exitCode: number | null,
-    readonly output: string,
+    output: string,
   ) {
-    super(output.trim() || `git ${args[0]} failed${exitCode === null ? '' : ` (code ${exitCode})`}`);
+    super(
+      maskUrlSecrets(output.trim()) ||
+        `git ${args[0]} failed${exitCode === null ? '' : ` (code ${exitCode})`}`,
+    );
     this.name = 'GitError';
   }
 }
 
 export interface GitOptions {
   input?: string | Uint8Array;
-  env?: Record<string, string>;
-  /** Paths are patterns for this run, not names. */
+  /** A variable without a value is removed. */
+  env?: NodeJS.ProcessEnv;
+  /** Paths are patterns for this run, not names. Set it where hooks run: their own git commands inherit the choice. */
   pathPatterns?: boolean;
+  /** Waits for a server: it takes none of the folder's three places, and has no terminal on which ssh could ask. */
+  isRemote?: boolean;
+  /** Takes none of the folder's three places. */
+  isUnqueued?: boolean;
   /** Stops git when this many bytes have come, and gives back what there is. */
   atMost?: number;
   signal?: AbortSignal;
@@ -77,37 +86,51 @@ export const gitBytes = (
   folder: string,
   args: readonly string[],
   options: GitOptions = {},
-): Promise<Buffer> => inTurn(folder, () => start(folder, args, options));
+): Promise<Buffer> =>
+  options.isRemote || options.isUnqueued
+    ? start(folder, args, options)
+    : inTurn(folder, () => start(folder, args, options));
 
 export const git = async (folder: string, args: readonly string[], options?: GitOptions): Promise<string> =>
   (await gitBytes(folder, args, options)).toString('utf8');
 
-/** The time limit of runs that nobody asked for: while one hangs, all that need its answer wait. */
-export const unaskedLimit = (): AbortSignal => AbortSignal.timeout(30_000);
+/** Git talks to servers through programs of its own, which would outlive it and keep their connections. */
+function stopGroup({ pid }: ChildProcess): void {
+  try {
+    if (pid) process.kill(process.platform === 'win32' ? pid : -pid);
+  } catch {
+    // It has ended by itself.
+  }
+}
 
-/**
- * For runs that nobody asked for: a project that was only opened must not start the programs that its repository
- * names, also not to fetch what a partial clone lacks. Git's own monitor is none; content filters stay, since without
- * them unchanged files would seem changed.
- */
-export async function gitUnasked(
-  folder: string,
-  args: readonly string[],
-  options?: GitOptions,
-): Promise<string> {
-  const signal = unaskedLimit();
-  const asked = git(folder, ['config', '--bool', 'core.fsmonitor'], { signal });
-  const monitor = await asked.catch(() => 'false');
-  const safely = ['-c', `core.fsmonitor=${monitor.trim()}`, '-c', 'core.hooksPath=/dev/null'];
-  const env = { GIT_ALLOW_PROTOCOL: 'none', ...options?.env };
-  return git(folder, [...safely, ...args], { signal, ...options, env });
+const remoteRuns = new Set<ChildProcess>();
+const stopRemoteRuns = () => remoteRuns.forEach(stopGroup);
+
+function followRemoteRun(child: ChildProcess, signal?: AbortSignal): void {
+  const stop = () => stopGroup(child);
+  if (remoteRuns.size === 0) process.on('exit', stopRemoteRuns);
+  remoteRuns.add(child);
+  signal?.addEventListener('abort', stop);
+  child.on('close', () => {
+    signal?.removeEventListener('abort', stop);
+    remoteRuns.delete(child);
+    if (remoteRuns.size === 0) process.off('exit', stopRemoteRuns);
+  });
 }
 
 function start(folder: string, args: readonly string[], options: GitOptions): Promise<Buffer> {
   return new Promise((resolve, reject) => {
     const env = { ...gitEnvironment(), ...options.env };
     if (options.pathPatterns) delete env.GIT_LITERAL_PATHSPECS;
-    const child = spawn('git', args, { cwd: folder, env, signal: options.signal, windowsHide: true });
+    const detached = options.isRemote === true && process.platform !== 'win32';
+    const child = spawn('git', args, {
+      cwd: folder,
+      env,
+      signal: options.signal,
+      detached,
+      windowsHide: true,
+    });
+    if (options.isRemote) followRemoteRun(child, options.signal);
     const output: Buffer[] = [];
     let size = 0;
     let errors = '';
@@ -130,10 +153,13 @@ function start(folder: string, args: readonly string[], options: GitOptions): Pr
     child.on('close', (code) => {
       const isEnough = options.atMost !== undefined && size >= options.atMost;
       if (code === 0 || isEnough) resolve(Buffer.concat(output));
-      else reject(new GitError(args, code, errors || Buffer.concat(output).toString('utf8')));
+      // A merge names its conflicts on standard output.
+      else reject(new GitError(args, code, `${Buffer.concat(output).toString('utf8').trim()}\n${errors}`));
     });
     // Git may end before it has read everything.
     child.stdin.on('error', () => {});
     child.stdin.end(options.input);
   });
 }
+
+export const linesOf = (output: string): string[] => output.split('\n').filter(Boolean);

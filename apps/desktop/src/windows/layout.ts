@@ -39,12 +39,19 @@ export const findTabById = (
   tabId: string,
 ): PanelTab | null => findPanelTabs(layout, panelId)?.find(({ id }) => id === tabId) ?? null;
 
+/** One path has a diff in every commit and repository, and a conflict besides. */
+const gitViewOf = ({ type, meta }: PanelTab): string =>
+  type === 'diff' || type === 'conflict'
+    ? JSON.stringify([type, meta?.repoPath, meta?.baseBranch, meta?.compareBranch])
+    : '';
+
 /** The tab that already stands for the given one. */
 export function findTabInPanel(layout: PanelLayout, panelId: string, tab: PanelTab): PanelTab | null {
   const isSame =
     tab.type === 'extensionDetails' && tab.meta?.extensionId
       ? ({ type, meta }: PanelTab) => type === tab.type && meta?.extensionId === tab.meta?.extensionId
-      : ({ source }: PanelTab) => Boolean(tab.source) && source === tab.source;
+      : (open: PanelTab) =>
+          Boolean(tab.source) && open.source === tab.source && gitViewOf(open) === gitViewOf(tab);
   return findPanelTabs(layout, panelId)?.find(isSame) ?? null;
 }
 

@@ -32,10 +32,11 @@ export const gitChannels = {
   'git:getRepoRoot': request<(repoPath?: string) => string | null>(),
   'git:clone': request<(url: string, options?: GitCloneOptions) => GitCloneResult>(),
   'git:initialize': request<() => true>(),
+  /** Null where there is no repository; fails with git's reason where there is one that git can't read. */
   'git:getStatus': request<() => GitStatusSummary | null>(),
   'git:stage': request<(paths: string[]) => true>(),
   'git:unstage': request<(paths: string[]) => true>(),
-  'git:commit': request<(message: string) => unknown>(),
+  'git:commit': request<(message: string) => true>(),
   'git:uncommit': request<() => true>(),
   'git:discard': request<(paths: string[]) => true | { canceled: true }>(),
   'git:getLog': request<(count?: number) => GitLogResult | null>(),
@@ -45,8 +46,10 @@ export const gitChannels = {
   'git:get-remote': request<() => string | null>(),
   'git:add-remote': request<(name: string, url: string) => void>(),
   'git:pushBranch': request<() => { branch: string }>(),
-  'git:pull': request<() => unknown>(),
-  'git:fetch': request<() => true | null>(),
+  'git:pull': request<() => true>(),
+  /** An automatic fetch answers null for a repository whose own configuration names programs to run. */
+  'git:fetch': request<(options?: { automatic?: boolean }) => true | null>(),
+  /** Without its password or token. */
   'git:getRemoteUrl': request<() => string | null>(),
   'git:setRemoteUrl': request<(url: string) => true>(),
   'git:removeRemote': request<() => true>(),

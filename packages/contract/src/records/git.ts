@@ -45,6 +45,8 @@ export interface GitStatusSummary {
   ahead: number;
   behind: number;
   outgoing: boolean;
+  /** A merge waits for its commit, even if nothing is staged. */
+  merging: boolean;
 }
 
 export interface GitStashEntry {

@@ -1,0 +1,34 @@
+import type { GitStashEntry } from '@pelmor/contract';
+import { dedupeNextRun } from './dedupeInFlight';
+import { tryEnsurePelmorGitignore } from './gitignore';
+import { gitUnasked } from './gitUnasked';
+import { git, linesOf } from './runGit';
+
+export async function commitStaged(repository: string, message: string): Promise<void> {
+  await tryEnsurePelmorGitignore(repository);
+  await git(repository, ['commit', '--file=-'], { input: message, pathPatterns: true });
+}
+
+export const undoLastCommit = (repository: string): Promise<string> =>
+  git(repository, ['reset', '--soft', 'HEAD~1'], { pathPatterns: true });
+
+export async function stashChanges(repository: string, message?: string): Promise<void> {
+  const output = await git(repository, ['stash', 'push', ...(message ? ['-m', message] : [])], {
+    pathPatterns: true,
+  });
+  // Git counts that as a success.
+  if (output.startsWith('No local changes to save')) throw new Error(output.trim());
+}
+
+export async function popStash(repository: string, index: number): Promise<void> {
+  if (!Number.isInteger(index) || index < 0) throw new Error(`There is no stash number ${index}.`);
+  await git(repository, ['stash', 'pop', `stash@{${index}}`], { pathPatterns: true });
+}
+
+export const listStashes = dedupeNextRun(async (repository): Promise<GitStashEntry[]> => {
+  const output = await gitUnasked(repository, ['stash', 'list', '--format=%gd%x00%s%x00%cr']);
+  return linesOf(output).map((line, index) => {
+    const [ref = '', message = '', date = ''] = line.split('\0');
+    return { index, ref, message: message.trim(), date };
+  });
+});

@@ -1,0 +1,84 @@
+import { GitError, type GitOptions, git, gitBytes } from './runGit';
+
+/** The time limit of runs that nobody asked for: while one hangs, all that need its answer wait. */
+export const unaskedLimit = (): AbortSignal => AbortSignal.timeout(30_000);
+
+interface Setting {
+  key: string;
+  value: string;
+  /** It came with the repository, so a stranger may have written it. */
+  isOwn: boolean;
+}
+
+/** The settings whose keys match, weakest first. Section and variable names come in lower case. */
+export async function readSettings(folder: string, pattern: string): Promise<Setting[]> {
+  const args = ['config', '--show-scope', '-z', '--get-regexp', pattern];
+  const output = await git(folder, args, { signal: unaskedLimit() }).catch((failure) => {
+    if (failure instanceof GitError && failure.exitCode === 1) return '';
+    throw failure;
+  });
+  return [...output.matchAll(/([^\0]*)\0([^\n\0]*)(?:\n([^\0]*))?\0/g)].map(([, scope, key = '', value]) => ({
+    key,
+    value: value ?? 'true',
+    isOwn: scope === 'local' || scope === 'worktree',
+  }));
+}
+
+const NO_DIFF_PROGRAMS = ['--no-ext-diff', '--no-textconv', '--no-color', '--submodule=short'];
+/** Looking into a submodule's files would run the filters of its configuration. */
+const NOT_INTO_SUBMODULES = '--ignore-submodules=dirty';
+const SAFE_OPTIONS: Record<string, string[]> = {
+  status: [NOT_INTO_SUBMODULES],
+  diff: [...NO_DIFF_PROGRAMS, NOT_INTO_SUBMODULES],
+  log: NO_DIFF_PROGRAMS,
+  show: NO_DIFF_PROGRAMS,
+};
+
+/** As variables, not as `-c`: a filter's name may hold "=". */
+async function safeSettings(folder: string): Promise<NodeJS.ProcessEnv> {
+  const found = await readSettings(folder, '^(filter\\.|core\\.fsmonitor$)');
+  const monitor = found.findLast(({ key }) => key === 'core.fsmonitor')?.value ?? '';
+  const settings = new Map([
+    // "true" is git's own monitor, which is no program of the repository.
+    ['core.fsmonitor', String(/^(true|yes|on|1)$/i.test(monitor))],
+    ['core.hooksPath', '/dev/null'],
+    ['log.showSignature', 'false'],
+  ]);
+  for (const { key, isOwn } of found) {
+    if (!isOwn || !key.startsWith('filter.')) continue;
+    settings.set(key, found.findLast((other) => other.key === key && !other.isOwn)?.value ?? '');
+  }
+  const inherited = Number(process.env.GIT_CONFIG_COUNT) || 0;
+  const variables = [...settings].flatMap(([key, value], index) => [
+    [`GIT_CONFIG_KEY_${inherited + index}`, key],
+    [`GIT_CONFIG_VALUE_${inherited + index}`, value],
+  ]);
+  return { ...Object.fromEntries(variables), GIT_CONFIG_COUNT: String(inherited + settings.size) };
+}
+
+/**
+ * For runs that nobody asked for, and every read: a project that was only opened must not start the programs that its
+ * repository names, also not to fetch what a partial clone lacks. The user's own filters, such as LFS, go on working.
+ */
+export async function gitUnaskedBytes(
+  folder: string,
+  [command = '', ...args]: readonly string[],
+  options?: GitOptions,
+): Promise<Buffer> {
+  const env = { GIT_ALLOW_PROTOCOL: 'none', ...(await safeSettings(folder)), ...options?.env };
+  const all = [command, ...(SAFE_OPTIONS[command] ?? []), ...args];
+  return gitBytes(folder, all, { signal: unaskedLimit(), ...options, env });
+}
+
+export const gitUnasked = async (
+  folder: string,
+  args: readonly string[],
+  options?: GitOptions,
+): Promise<string> => (await gitUnaskedBytes(folder, args, options)).toString('utf8');
+
+/** The hash that a name stands for; null when it stands for nothing. */
+export const resolveRef = (folder: string, ref: string): Promise<string | null> =>
+  gitUnasked(folder, ['rev-parse', '--verify', '--quiet', ref]).then(
+    (hash) => hash.trim(),
+    () => null,
+  );

@@ -1,0 +1,143 @@
+import { once } from 'node:events';
+import { existsSync } from 'node:fs';
+import { type AddressInfo, createServer, type Socket } from 'node:net';
+import { join } from 'node:path';
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { startTestCore, type TestCore } from '../testing/startTestCore';
+import { TestRepository } from '../testing/TestRepository';
+import { withPelmorRules } from './gitignore';
+
+let core: TestCore;
+let git: TestCore['bridge']['git'];
+let remote: TestRepository;
+let mine: TestRepository;
+let colleague: TestRepository;
+let count = 0;
+
+beforeAll(async () => {
+  core = await startTestCore();
+  git = core.bridge.git;
+});
+afterAll(() => core.close());
+
+const newFolder = () => join(core.folder, `folder-${count++}`);
+
+beforeEach(async () => {
+  remote = TestRepository.create(newFolder(), '--bare');
+  mine = TestRepository.create(newFolder());
+  mine.commit('first', { '.gitignore': withPelmorRules(''), 'docs/a': 'first\n' });
+  await core.bridge.state.setActiveProject(mine.folder);
+  await expect(git.push()).rejects.toThrow('No remote configured for push');
+  await git.setRemoteUrl(remote.folder);
+  expect(await git.push()).toEqual({ branch: 'main' });
+  colleague = remote.cloneTo(newFolder());
+});
+
+test('a refused push is followed by a pull, a merge that keeps our side, and a push', async () => {
+  colleague.commit('theirs', { 'docs/a': 'theirs\n' });
+  colleague.git('push');
+  mine.commit('ours', { 'docs/a': 'ours\n' });
+  await expect(git.push()).rejects.toThrow('(fetch first)');
+  await git.fetchRemote({ automatic: true });
+  expect(await git.getStatus()).toMatchObject({
+    tracking: 'origin/main',
+    ahead: 1,
+    behind: 1,
+    merging: false,
+  });
+  await expect(git.pull()).rejects.toThrow('CONFLICT (');
+  expect(await git.getStatus()).toMatchObject({ conflicted: ['docs/a'], files: [] });
+  mine.write({ 'docs/a': 'ours\n' });
+  await git.stage(['docs/a']);
+  expect(await git.getStatus()).toMatchObject({ staged: [], conflicted: [], merging: true });
+  await git.commit('Merge');
+  await git.push();
+  expect(await git.getStatus()).toMatchObject({ published: true, ahead: 0, behind: 0, outgoing: false });
+});
+
+test('branches of a remote are checked out and branched from without losing or misdirecting anything', async () => {
+  const theirs = colleague.commit('theirs');
+  colleague.git('push', 'origin', 'HEAD:feature/x', 'HEAD:source');
+  await git.fetchRemote();
+  expect(await git.checkout('', 'feature/x')).toEqual({
+    activeBranch: 'feature/x',
+    branches: ['feature/x', 'main', 'source'],
+  });
+  expect((await git.getStatus())?.tracking).toBe('origin/feature/x');
+  const unpushed = mine.commit('unpushed');
+
+  await git.createBranchFrom('', 'topic', 'source');
+  expect(await git.push()).toEqual({ branch: 'topic' });
+  expect(remote.git('rev-parse', 'topic')).toBe(theirs);
+  await git.checkout('', 'origin/feature/x');
+  expect(mine.git('rev-parse', 'HEAD')).toBe(unpushed);
+
+  mine.write({ 'docs/a': 'edited' });
+  await expect(git.checkout('', 'docs')).rejects.toThrow('invalid reference');
+  await expect(git.checkout('', '-f')).rejects.toThrow('no name that git can take');
+  expect(mine.read('docs/a')).toBe('edited');
+  await expect(git.createBranch('', 'topic')).rejects.toThrow('already exists');
+
+  await git.checkout('', theirs);
+  await expect(git.push()).rejects.toThrow('detached HEAD');
+  await expect(git.pull()).rejects.toThrow('detached HEAD');
+});
+
+test('a branch stands against the remote branch of its name, and against nothing once that is gone', async () => {
+  mine.git('branch', '--unset-upstream');
+  mine.commit('second');
+  expect(await git.getStatus()).toMatchObject({ published: true, tracking: 'origin/main', ahead: 1 });
+  await git.pull();
+  await git.createBranch('', 'topic');
+  await git.push();
+  remote.git('branch', '-D', 'topic');
+  await git.fetchRemote();
+  expect(await git.getStatus()).toMatchObject({ published: false, outgoing: true, ahead: 1 });
+});
+
+test('a fetch completes a shallow clone of a single branch, and the automatic one runs no hook', async () => {
+  colleague.commit('second');
+  colleague.git('push', 'origin', 'HEAD', 'HEAD:other');
+  const shallow = remote.cloneTo(newFolder(), '--depth=1');
+  shallow.write({ '.git/hooks/reference-transaction': '#!/bin/sh\ntouch marker\n' }, 0o755);
+  await core.bridge.state.setActiveProject(shallow.folder);
+  expect(await git.fetchRemote({ automatic: true })).toBe(true);
+  expect((await git.getLog())?.all).toHaveLength(2);
+  expect((await git.getBranches())?.branches).toEqual(['main', 'other']);
+  expect(existsSync(join(shallow.folder, 'marker'))).toBe(false);
+});
+
+test.each([
+  ['remote.origin.uploadpack', 'touch marker; git-upload-pack'],
+  ['remote.origin.url', 'ext::touch marker'],
+])('a repository that names a program in %s runs it only when the user fetches', async (key, value) => {
+  mine.git('config', 'protocol.ext.allow', 'always');
+  mine.git('config', key, value);
+  await git.fetchRemote({ automatic: true }).catch(() => {});
+  expect(existsSync(join(mine.folder, 'marker'))).toBe(false);
+  await git.fetchRemote().catch(() => {});
+  expect(existsSync(join(mine.folder, 'marker'))).toBe(true);
+});
+
+test('servers that never answer hold up neither status nor commit, and their password is never told', async () => {
+  const sockets: Socket[] = [];
+  const server = createServer((socket) => sockets.push(socket.resume())).listen(0, '127.0.0.1');
+  await once(server, 'listening');
+  const host = `127.0.0.1:${(server.address() as AddressInfo).port}`;
+  await git.setRemoteUrl(`http://ada:s3cret@${host}/x.git`);
+  expect(await git.getRemoteUrl()).toBe(`http://***:***@${host}/x.git`);
+  const automatic = git.fetchRemote({ automatic: true }).catch(() => 'ended');
+  await expect.poll(() => sockets.length, { timeout: 10_000 }).toBe(1);
+  const hanging = Promise.allSettled([git.fetchRemote(), git.pull(), git.push()]);
+  expect(await automatic).toBe('ended');
+  await expect
+    .poll(() => sockets.map(({ closed }) => closed), { timeout: 10_000 })
+    .toEqual([true, false, false, false]);
+  mine.write({ b: '' });
+  await git.stage(['b']);
+  await git.commit('meanwhile');
+  expect((await git.getStatus())?.ahead).toBe(1);
+  for (const socket of sockets) socket.destroy();
+  server.close();
+  await hanging;
+});

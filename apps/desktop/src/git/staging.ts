@@ -1,0 +1,134 @@
+import { unlink } from 'node:fs/promises';
+import { basename, join } from 'node:path';
+import type { IpcEvent } from '@pelmor/shell';
+import { isNameTaken } from '../disk/pathExists';
+import { messageOf } from '../log/appLogger';
+import { reasonOf } from '../log/reasonOf';
+import { shell } from '../shell';
+import { gitUnasked } from './gitUnasked';
+import { readStatus } from './readStatus';
+import { git } from './runGit';
+
+const MOST_NAMED = 5;
+
+interface Refusal {
+  path: string;
+  reason: string;
+}
+
+const isLocked = (failure: unknown): boolean => messageOf(failure).includes('index.lock');
+
+/** On standard input: thousands of paths don't fit a command line. Without any, git would take all. */
+async function gitOnPaths(repository: string, args: string[], paths: string[]): Promise<void> {
+  if (paths.length === 0) return;
+  await git(repository, [...args, '--pathspec-from-file=-', '--pathspec-file-nul'], {
+    input: paths.join('\0'),
+  });
+}
+
+/** One path that git refuses stops it for all; halving the list finds that path and does the rest. */
+async function gitOnEachPath(repository: string, args: string[], paths: string[]): Promise<Refusal[]> {
+  try {
+    await gitOnPaths(repository, args, paths);
+    return [];
+  } catch (failure) {
+    if (isLocked(failure)) throw failure;
+    if (paths.length === 1) {
+      const lines = messageOf(failure).split('\n');
+      const reason = lines.find((line) => /^(error|fatal):/.test(line)) ?? lines[0] ?? '';
+      return paths.map((path) => ({ path, reason: reason.replace(/^(error|fatal): |:$/g, '') }));
+    }
+    const half = paths.length >> 1;
+    const first = await gitOnEachPath(repository, args, paths.slice(0, half));
+    return [...first, ...(await gitOnEachPath(repository, args, paths.slice(half)))];
+  }
+}
+
+function failNaming(verb: 'stage' | 'discard', refusals: Refusal[]): void {
+  const [first] = refusals;
+  if (!first) return;
+  const names = refusals.slice(0, MOST_NAMED).map(({ path }) => `"${path}"`);
+  const more = refusals.length > MOST_NAMED ? ` and ${refusals.length - MOST_NAMED} more` : '';
+  throw new Error(`Couldn't ${verb} ${names.join(', ')}${more}: ${first.reason}`);
+}
+
+export async function stagePaths(repository: string, paths: string[]): Promise<void> {
+  const exists = await Promise.all(paths.map((path) => isNameTaken(join(repository, path))));
+  const deleted = exists.includes(false) ? await gitUnasked(repository, ['ls-files', '-z', '--deleted']) : '';
+  const isDeleted = new Set(deleted.split('\0'));
+  const known = paths.filter((path, index) => exists[index] || isDeleted.has(path));
+  failNaming('stage', await gitOnEachPath(repository, ['add'], known));
+}
+
+export async function unstagePaths(repository: string, paths: string[]): Promise<void> {
+  const asked = new Set(paths);
+  const { files } = await readStatus(repository);
+  const oldPaths = files.flatMap(({ path, index, from }) =>
+    from && index === 'R' && asked.has(path) ? [from] : [],
+  );
+  await gitOnPaths(repository, ['reset', '--quiet'], [...paths, ...oldPaths]);
+}
+
+interface Discarding {
+  tracked: string[];
+  untracked: string[];
+  /** Git lists one as a single untracked path; deleting it would take its whole history. */
+  repositories: string[];
+}
+
+function questionOf({ tracked, untracked, repositories }: Discarding) {
+  const [only = '', ...others] = [...tracked, ...untracked];
+  const isSingle = others.length === 0;
+  const kept = repositories.map((path) => `"${path}" is a repository of its own and stays.`);
+  if (isSingle && untracked.length === 1) {
+    const detail = ['This untracked file will be permanently deleted.', ...kept].join('\n');
+    return { message: `Delete "${basename(only)}"?`, detail, buttons: ['Cancel', 'Delete'] };
+  }
+  const deleted =
+    untracked.length > 0 ? [`${untracked.length} untracked file(s) will be permanently deleted.`] : [];
+  return {
+    message: `Discard changes in ${isSingle ? `"${basename(only)}"` : `${others.length + 1} file(s)`}?`,
+    detail: ['This action cannot be undone.', ...deleted, ...kept].join('\n'),
+    buttons: ['Cancel', 'Discard'],
+  };
+}
+
+async function discard(repository: string, { tracked, untracked }: Discarding): Promise<Refusal[]> {
+  // First, so that nothing is deleted while the index is locked.
+  const refusals = await gitOnEachPath(repository, ['restore'], tracked).catch(() => {
+    throw new Error(
+      'Git index is locked. Another git process may be running. If not, remove .git/index.lock manually and try again.',
+    );
+  });
+  for (const path of untracked) {
+    await unlink(join(repository, path)).catch((failure: NodeJS.ErrnoException) => {
+      if (failure.code !== 'ENOENT') refusals.push({ path, reason: reasonOf(failure) });
+    });
+  }
+  return refusals;
+}
+
+export async function discardPaths(
+  window: IpcEvent['window'],
+  repository: string,
+  paths: string[],
+): Promise<true | { canceled: true }> {
+  const { files } = await readStatus(repository);
+  const isUntracked = new Set(files.filter(({ index }) => index === '??').map(({ path }) => path));
+  const discarding: Discarding = { tracked: [], untracked: [], repositories: [] };
+  for (const path of paths) {
+    if (!isUntracked.has(path)) discarding.tracked.push(path);
+    else discarding[path.endsWith('/') ? 'repositories' : 'untracked'].push(path);
+  }
+  const refusals = discarding.repositories.map((path) => ({
+    path,
+    reason: 'It is a repository of its own.',
+  }));
+  if (refusals.length < paths.length) {
+    const question = { type: 'warning' as const, defaultId: 1, cancelId: 0, ...questionOf(discarding) };
+    if ((await shell.dialogs.message(window, question)) !== 1) return { canceled: true };
+    refusals.unshift(...(await discard(repository, discarding)));
+  }
+  failNaming('discard', refusals);
+  return true;
+}

@@ -1,0 +1,98 @@
+import { appLogger } from '../log/appLogger';
+import { dedupeInFlight } from './dedupeInFlight';
+import { invalidateGitCache } from './gitStatusCache';
+import { gitUnasked, readSettings, resolveRef } from './gitUnasked';
+import { listRemotes, mainRemoteOf, readHead } from './remotes';
+import { checkedArgument, git } from './runGit';
+
+/** Below the two minutes between automatic fetches. */
+const AUTOMATIC_FETCH_LIMIT = 100_000;
+const NAMES_A_PROGRAM =
+  '^(core\\.(sshcommand|gitproxy|askpass|alternaterefscommand)|remote\\..*\\.(uploadpack|vcs)|credential\\.(.*\\.)?helper)$';
+const UNATTENDED = {
+  // Not "ext", which runs its address, and no helper program.
+  GIT_ALLOW_PROTOCOL: 'https:http:ssh:git:file',
+  GIT_ASKPASS: '',
+  SSH_ASKPASS_REQUIRE: 'never',
+  GCM_INTERACTIVE: 'never',
+};
+
+const automaticFetches = new Map<string, AbortController>();
+const askedRuns = new Map<string, number>();
+
+/** What the user asks for ends an automatic fetch and holds off the next: both would update the same refs. */
+async function gitRemote(repository: string, args: string[]): Promise<string> {
+  const count = (step: number) => askedRuns.set(repository, (askedRuns.get(repository) ?? 0) + step);
+  automaticFetches.get(repository)?.abort();
+  count(1);
+  const options = { isRemote: true, pathPatterns: true, env: { GIT_EDITOR: 'true' } };
+  return git(repository, args, options).finally(() => count(-1));
+}
+
+async function fetchEachRemote(
+  repository: string,
+  fetch: (args: string[]) => Promise<unknown>,
+): Promise<true> {
+  const remotes = await listRemotes(repository);
+  const answer = await gitUnasked(repository, ['rev-parse', '--is-shallow-repository']).catch(() => '');
+  const unshallowed = answer.trim() === 'true' ? mainRemoteOf(remotes) : undefined;
+  for (const remote of remotes) {
+    // With this refspec, a clone of a single branch gets the others too.
+    const everyBranch = `+refs/heads/*:refs/remotes/${remote}/*`;
+    const depth = remote === unshallowed ? ['--unshallow'] : [];
+    // A pull under way reads FETCH_HEAD.
+    await fetch(['--prune', '--no-write-fetch-head', ...depth, checkedArgument(remote), everyBranch]);
+  }
+  if (unshallowed) appLogger.info('git', 'unshallowed repository on fetch', { project: repository });
+  invalidateGitCache(repository);
+  return true;
+}
+
+export const fetchRemotes = dedupeInFlight((repository) =>
+  fetchEachRemote(repository, (args) => gitRemote(repository, ['fetch', ...args])),
+);
+
+/** Runs no hook, never prompts, and leaves alone a repository whose own configuration names programs to run. */
+export const fetchAutomatically = dedupeInFlight(async (repository): Promise<true | null> => {
+  const settings = await readSettings(repository, NAMES_A_PROGRAM);
+  if (settings.some(({ isOwn, value }) => isOwn && value) || askedRuns.get(repository)) return null;
+  const controller = new AbortController();
+  const timer = setTimeout(() => controller.abort(), AUTOMATIC_FETCH_LIMIT).unref();
+  automaticFetches.set(repository, controller);
+  const options = { isRemote: true, env: UNATTENDED, signal: controller.signal };
+  try {
+    // A submodule has a configuration of its own.
+    return await fetchEachRemote(repository, (args) =>
+      gitUnasked(repository, ['fetch', '--recurse-submodules=no', '--no-auto-gc', ...args], options),
+    );
+  } finally {
+    clearTimeout(timer);
+    automaticFetches.delete(repository);
+  }
+});
+
+export async function pullBranch(repository: string): Promise<void> {
+  const { branch, upstream, remote } = await readHead(repository);
+  if (!remote) throw new Error('No remote configured for pull');
+  if (!branch) throw new Error('Cannot pull into a detached HEAD');
+  await gitRemote(repository, ['pull', ...(upstream ? [] : [remote, branch].map(checkedArgument))]);
+}
+
+export async function pushBranch(repository: string): Promise<{ branch: string }> {
+  const { branch, upstream, remote } = await readHead(repository);
+  if (!remote) throw new Error('No remote configured for push');
+  const target = upstream?.branch ?? branch;
+  if (!target) throw new Error('Cannot push from detached HEAD without a target branch');
+  // Read before: a commit made during a slow push isn't on the remote.
+  const pushed = await resolveRef(repository, 'HEAD');
+  await gitRemote(repository, [
+    'push',
+    '--set-upstream',
+    checkedArgument(remote),
+    `HEAD:refs/heads/${target}`,
+  ]);
+  // Git does this only for the branches that the remote's refspec covers.
+  if (pushed)
+    await git(repository, ['update-ref', `refs/remotes/${remote}/${target}`, pushed]).catch(() => {});
+  return { branch: target };
+}
