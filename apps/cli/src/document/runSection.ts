@@ -56,11 +56,20 @@ export async function runSection(
   }
 }
 
+/** One listener serves all requests of a run; one for each would take a share of its time. */
+const waiting = new WeakMap<AbortSignal, Set<(reason: unknown) => void>>();
+
 function untilAborted<Value>(work: Promise<Value>, signal?: AbortSignal): Promise<Value> {
   if (!signal) return work;
+  const rejects = waiting.get(signal) ?? new Set();
+  if (!waiting.has(signal)) {
+    waiting.set(signal, rejects);
+    signal.addEventListener('abort', () => {
+      for (const reject of rejects) reject(signal.reason);
+    });
+  }
   return new Promise((resolve, reject) => {
-    const abort = () => reject(signal.reason);
-    signal.addEventListener('abort', abort, { once: true });
-    work.then(resolve, reject).finally(() => signal.removeEventListener('abort', abort));
+    rejects.add(reject);
+    work.then(resolve, reject).then(() => rejects.delete(reject));
   });
 }

@@ -7,7 +7,7 @@ const agents = new Map<string, Promise<Agent>>();
 export function agentFor(secure: boolean, { proxy, verifyCertificates }: Dispatcher): Promise<Agent> {
   // A plain request is handed to the proxy itself, which needs no tunnel.
   const tunnel = secure ? proxy : undefined;
-  const key = JSON.stringify([secure, secure && verifyCertificates, tunnel]);
+  const key = secure ? JSON.stringify([verifyCertificates, tunnel]) : 'plain';
   let agent = agents.get(key);
   if (!agent) {
     agent = createAgent(secure, verifyCertificates, tunnel);

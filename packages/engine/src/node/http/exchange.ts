@@ -48,13 +48,11 @@ export async function exchange(sent: Exchange, dispatcher: Dispatcher, patient =
   const mayReuse = repeatable.has(method) || lasting.has(url.host) || dispatcher.proxy;
   const agent = mayReuse ? await agentFor(secure, dispatcher) : false;
   const start = secure ? (await import('node:https')).request : httpRequest;
-  const request = start({
-    ...requestOptions(sent, dispatcher),
-    agent,
-    signal: sent.signal,
-    ...(secure && dispatcher.proxy && (await identityCheck(url))),
-    ...(patient && { autoSelectFamilyAttemptTimeout: 10_000 }),
-  });
+  const options = requestOptions(sent, dispatcher, agent);
+  if (secure && dispatcher.proxy) options.checkServerIdentity = await identityCheck(url);
+  const request = start(
+    patient ? Object.assign(options, { autoSelectFamilyAttemptTimeout: 10_000 }) : options,
+  );
   // Their size is limited. Beyond a number, Node would leave out the rest without a word.
   request.maxHeadersCount = 0;
   // The server closes the connection after its answer, so no further request may use it.
@@ -126,13 +124,21 @@ export async function exchange(sent: Exchange, dispatcher: Dispatcher, patient =
   });
 }
 
-function requestOptions({ url, method, headers }: Exchange, dispatcher: Dispatcher): RequestOptions {
+function requestOptions(
+  { url, method, headers, signal }: Exchange,
+  dispatcher: Dispatcher,
+  agent: RequestOptions['agent'],
+): RequestOptions {
   const secure = url.protocol === 'https:';
   const forward = secure ? undefined : dispatcher.proxy;
   const path = url.pathname + url.search;
+  const { host, servername } = forward ? { host: forward.host } : serverOf(url, dispatcher);
   return {
     method,
-    ...(forward ? { host: forward.host } : serverOf(url, dispatcher)),
+    agent,
+    signal,
+    host,
+    servername,
     port: forward?.port ?? (url.port || (secure ? 443 : 80)),
     path: forward ? `http://${url.host}${path}` : path,
     headers: headerList(headers, forward?.credentials),
@@ -144,11 +150,9 @@ function requestOptions({ url, method, headers }: Exchange, dispatcher: Dispatch
 }
 
 /** Inside a tunnel the agent drops a host that is an IP address, and Node would check against "localhost". */
-async function identityCheck({ hostname }: URL): Promise<RequestOptions> {
+async function identityCheck({ hostname }: URL): Promise<RequestOptions['checkServerIdentity']> {
   const { checkServerIdentity } = await import('node:tls');
-  return {
-    checkServerIdentity: (_, certificate) => checkServerIdentity(withoutBrackets(hostname), certificate),
-  };
+  return (_, certificate) => checkServerIdentity(withoutBrackets(hostname), certificate);
 }
 
 const withoutBrackets = (hostname: string) => hostname.replace(/^\[|\]$/g, '');
@@ -171,8 +175,10 @@ const isBroken = (error: NodeJS.ErrnoException) => error.code === 'ECONNRESET' |
 
 /** A flat list keeps names as they were typed, and two that differ only in case. */
 function headerList(headers: Exchange['headers'], proxyCredentials: string | undefined): string[] {
-  const list = Object.entries(headers).flatMap(([name, value]) => [name, toHeaderBytes(value)]);
-  return proxyCredentials ? [...list, 'Proxy-Authorization', basicCredentials(proxyCredentials)] : list;
+  const list: string[] = [];
+  for (const name in headers) list.push(name, toHeaderBytes(headers[name] ?? ''));
+  if (proxyCredentials) list.push('Proxy-Authorization', basicCredentials(proxyCredentials));
+  return list;
 }
 
 const beyondAscii = /[^ -~]/;

@@ -22,7 +22,8 @@ export function applyDefaultRequestHeaders(headers: HeaderRecord, url: URL, conn
     'Sec-Fetch-Site': 'cross-site',
     'Sec-Fetch-Dest': 'empty',
   };
-  for (const [name, value] of Object.entries(defaults)) if (!hasHeader(headers, name)) headers[name] = value;
+  const given = { ...headers };
+  for (const name in defaults) if (!hasHeader(given, name)) headers[name] = defaults[name] ?? '';
 }
 
 const usuallyWithoutBody = new Set(['GET', 'HEAD', 'DELETE', 'OPTIONS', 'TRACE', 'CONNECT']);

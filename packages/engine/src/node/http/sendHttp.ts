@@ -56,7 +56,7 @@ export async function sendHttp(sent: Exchange, options: SendHttpOptions): Promis
       );
     }
     const next = options.followRedirects ? redirected(current, answer, options.credentialNames) : undefined;
-    if (!next) return { ...(await readResult(answer)), tlsInfo, authorization };
+    if (!next) return Object.assign(await readResult(answer), { tlsInfo, authorization });
     answer.discard();
     if (count === mostRedirects)
       throw new Error(`${sent.url.host} redirected the request more than ${mostRedirects} times.`);

@@ -29,10 +29,14 @@ export async function buildContent(
   { headers, body }: ResolvedRequest,
   adapter: SendSecureAdapter,
 ): Promise<BuiltContent> {
-  const sent = await chooseContent(state, method, headers, body, adapter);
-  if (!body) return { summary: null, summaryType: null, ...sent };
+  const {
+    content,
+    summary = null,
+    summaryType = null,
+  } = await chooseContent(state, method, headers, body, adapter);
+  if (!body) return { content, summary, summaryType };
   return {
-    ...sent,
+    content,
     summary: body,
     summaryType: state.contentType || getHeader(headers, 'Content-Type') || null,
   };

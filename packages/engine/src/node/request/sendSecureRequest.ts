@@ -19,8 +19,8 @@ export async function sendSecureRequest(
   adapter: SendSecureAdapter,
 ): Promise<SendSecureResult> {
   const resolved = await resolveRequest(state, adapter.replaceVar);
-  if (!URL.canParse(resolved.url)) throw new TypeError(`Invalid URL: ${resolved.url}`);
-  const url = new URL(resolved.url);
+  const url = URL.parse(resolved.url);
+  if (!url) throw new TypeError(`Invalid URL: ${resolved.url}`);
   const scheme = url.protocol.slice(0, -1);
   const isSubscription = state.protocolType === 'graphql' && state.operationType === 'subscription';
   const isHttp = scheme === 'http' || scheme === 'https';
@@ -78,7 +78,7 @@ async function sendOverHttp(
 
   const { getDispatcher } = adapter;
   const proxyInfo = getDispatcher?.(resolved.url).proxyInfo;
-  const { httpVersion, tlsInfo, authorization, ...answer } = await sendHttp(
+  const answer = await sendHttp(
     { method, url, headers, content, signal: adapter.signal },
     {
       followRedirects: adapter.followRedirects !== false,
@@ -87,10 +87,14 @@ async function sendOverHttp(
       ...(getDispatcher && { dispatcherFor: (target) => getDispatcher(target).dispatcher }),
     },
   );
+  const { httpVersion, tlsInfo, authorization } = answer;
   if (authorization) headers.Authorization = authorization;
   return {
     kind: 'http',
-    ...answer,
+    status: answer.status,
+    statusText: answer.statusText,
+    headers: answer.headers,
+    body: answer.body,
     protocol: state.protocolType === 'graphql' ? 'graphql' : 'rest',
     operationType: state.operationType,
     requestMeta: {
