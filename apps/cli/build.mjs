@@ -8,6 +8,19 @@ import { lateImports } from '../../scripts/lateImports.mjs';
 const output = join(import.meta.dirname, 'dist');
 const runners = join(output, 'bundled-runners');
 
+/** The argument parser loads `node:child_process` for commands that are programs of their own; we have none. */
+const lateChildProcess = {
+  name: 'late-child-process',
+  setup(build) {
+    build.onResolve({ filter: /^node:child_process$/ }, ({ path, importer }) =>
+      /[\\/]commander[\\/]/.test(importer) ? { path, namespace: 'late-child-process' } : undefined,
+    );
+    build.onLoad({ filter: /./, namespace: 'late-child-process' }, () => ({
+      contents: "exports.spawn = (...values) => process.getBuiltinModule('child_process').spawn(...values);",
+    }));
+  },
+};
+
 const options = {
   bundle: true,
   format: 'esm',
@@ -17,10 +30,11 @@ const options = {
   // What only some runs need stays in files of its own, which are read when they are needed.
   splitting: true,
   legalComments: 'none',
-  plugins: [lateImports],
-  // Bundled CommonJS packages call `require` for the modules of Node itself.
+  plugins: [lateImports, lateChildProcess],
+  // Bundled CommonJS packages call `require` for the modules of Node itself. Importing `node:module` for it would
+  // slow down every start.
   banner: {
-    js: "import{createRequire as _require}from'node:module';const require=_require(import.meta.url);",
+    js: "const require=(n)=>process.getBuiltinModule(n)??process.getBuiltinModule('module').createRequire(import.meta.url)(n);",
   },
   logLevel: 'warning',
 };

@@ -1,4 +1,3 @@
-export * from './authentication/authorizeRequest';
 export { authQueryRow, buildAuthHeaders, lateAuth } from './authentication/buildAuthHeaders';
 export { parseExactJson, stringifyExactJson } from './capture/exactJson';
 export { getValueAtPath, readLeniently } from './capture/getValueAtPath';

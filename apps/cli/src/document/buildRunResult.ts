@@ -38,7 +38,7 @@ export function buildRunResult(
     credentialNames: requestMeta?.credentialNames,
     requestHeaders: headerRecord(requestHeaders) ?? preview?.headers,
     requestBody: textOfBody(response.requestBody) ?? preview?.body,
-    responseHeaders: headerRecord(response.headers),
+    responseHeaders: keepBody ? headerRecord(response.headers) : undefined,
     reportEntries,
   };
 }

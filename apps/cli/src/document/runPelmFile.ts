@@ -33,7 +33,7 @@ export interface RunFileOptions {
   keepConnections?: boolean;
   /** A document of text alone is passed over instead of failing. */
   passesOverText?: boolean;
-  /** False drops response bodies once values were captured from them. */
+  /** False drops the bodies and headers of responses once values were captured from them. */
   keepBodies?: boolean;
 }
 

@@ -76,7 +76,12 @@ export async function runCommand(paths: string[], options: RunOptions): Promise<
   }
   if (reported.length === 0) return refuse(`No requests found at: ${paths.join(', ')}`);
 
-  for (const outcome of reported) outcome.result = maskCredentialHeaders(outcome.result);
+  for (const outcome of reported) {
+    const { result } = outcome;
+    // Nothing shows them, and masking them would take a share of a long run.
+    if (result.success && !result.reportEntries && !options.showReq) result.requestHeaders = undefined;
+    outcome.result = maskCredentialHeaders(result);
+  }
   const failed = reported.filter(({ result }) => !result.success).length;
   await print(
     options.json

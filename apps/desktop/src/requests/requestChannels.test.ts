@@ -135,3 +135,21 @@ test('a prepared request goes out as it is', async () => {
     statusText: 'The request was aborted.',
   });
 });
+
+test("a window's request answers a digest challenge with the value that its script has set", async () => {
+  const challenge = { 'www-authenticate': 'Digest realm="r", nonce="n", qop="auth"' };
+  const server = await recordingServer((_request, response) =>
+    response.writeHead(server.requests.length === 1 ? 401 : 200, challenge).end(),
+  );
+  const config = { username: '{{user}}', password: 'p', realm: '', algorithm: 'MD5' };
+  const { status } = await core.bridge.request.sendSecure({
+    url: `http://${server.host}/`,
+    auth: { enabled: true, type: 'digest-auth', config },
+    metadata: { scriptVariables: { user: 'Ada' } },
+  });
+  expect(status).toBe(200);
+  expect(server.requests[1]?.headers).toContainEqual([
+    'Authorization',
+    expect.stringContaining('username="Ada"'),
+  ]);
+});

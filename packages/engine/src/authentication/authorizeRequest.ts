@@ -1,5 +1,4 @@
 import type { RequestAuth, RequestAuthConfigs } from '@pelmor/contract';
-import { AwsV4Signer } from 'aws4fetch';
 import { getHeader } from '../request/getHeader';
 import { readLiteral } from '../variables/literalText';
 import { assertResolved, type ReplaceVariables } from '../variables/unresolvedVariables';
@@ -77,6 +76,7 @@ async function signForAws(
   // The one service that takes unsigned bodies, which spares reading a large file twice.
   const signsBody = service !== 's3' && hashBody && body === undefined;
   if (signsBody) given.push(['x-amz-content-sha256', await hashBody()]);
+  const { AwsV4Signer } = await import('aws4fetch');
   const signer = new AwsV4Signer({
     accessKeyId: accessKey,
     secretAccessKey: secretKey,

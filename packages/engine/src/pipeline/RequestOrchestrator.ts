@@ -60,7 +60,7 @@ export class RequestOrchestrator {
         errorMessage ||
           'No plugin could build a request from the document blocks. If this file predates plugin-version tagging, ensure the required plugin (e.g. pelmor-rest-api, pelmor-graphql) is installed and enabled. Otherwise this may be a plugin bug.',
       );
-    const request: RequestState = { ...built, url };
+    const request: RequestState = Object.assign(built, { url });
     const response = await runRequestPipeline(request, context, section, signal, {
       protocolType: request.protocolType,
       operationType: request.operationType,

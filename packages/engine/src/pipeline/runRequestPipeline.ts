@@ -124,7 +124,7 @@ async function prepare(
     },
   });
   if (reason !== undefined) throw new Error(reason);
-  const { scriptCancelled, preScriptError } = { ...metadata, ...request.metadata };
+  const { scriptCancelled, preScriptError } = Object.assign({}, metadata, request.metadata);
   if (scriptCancelled)
     throw new Error(`Request cancelled by pre-request script${preScriptError ? `: ${preScriptError}` : ''}`);
   if (preScriptError) throw new Error(`Pre-request script error: ${preScriptError}`);

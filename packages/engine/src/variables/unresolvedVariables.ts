@@ -29,7 +29,8 @@ export function findUnresolvedVariables(text: string): string[] {
 export type UnresolvedCheck = { ok: true } | { ok: false; unresolved: string[]; message: string };
 
 export function checkUnresolvedVariables(texts: readonly (string | null | undefined)[]): UnresolvedCheck {
-  const unresolved = findUnresolvedVariables(texts.filter((text) => text?.includes('{{')).join('\n'));
+  const open = texts.filter((text) => text?.includes('{{'));
+  const unresolved = open.length === 0 ? [] : findUnresolvedVariables(open.join('\n'));
   return unresolved.length === 0
     ? { ok: true }
     : { ok: false, unresolved, message: formatUnresolvedVariablesMessage(unresolved) };

@@ -5,6 +5,7 @@ import { fillFakerReferences } from '../shared/fillFakerReferences';
 const createPlugin: RunnerPluginFactory = (context) => ({
   onload() {
     context.pipeline.registerHook('pre-send', async ({ editor, requestState, cancel }) => {
+      if (!someText(requestState, (text) => text.includes('{{'))) return;
       try {
         fillVariablesWithFaker(requestState, editor);
         await fillFakerReferences(requestState);

@@ -6,10 +6,9 @@ import { useTokenAtHand } from './useTokenAtHand';
 
 const createPlugin: RunnerPluginFactory = (context) => ({
   onload() {
-    context.onBuildRequest((request, blocks) => ({
-      ...request,
-      ...toSharedState(readSharedBlocks({ type: 'doc', content: blocks })),
-    }));
+    context.onBuildRequest((request, blocks) =>
+      Object.assign(request, toSharedState(readSharedBlocks({ type: 'doc', content: blocks }))),
+    );
     context.pipeline.registerHook('request-compilation', useTokenAtHand);
     context.pipeline.registerHook('post-processing', ({ editor, requestState, responseState }) =>
       reportAssertions(editor.getJSON(), responseState, (text) =>

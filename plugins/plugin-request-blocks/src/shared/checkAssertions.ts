@@ -80,8 +80,9 @@ function refuseEmptyOperand(operator: string, operand: string, expected: string)
 }
 
 function createValueReader(response: ResponseState): ValueAt {
-  const source = { ...response, time: response.timing.duration, size: response.bytesContent };
-  const names = Object.keys(source).map((name) => name.toLowerCase());
+  const measures = { time: response.timing.duration, size: response.bytesContent };
+  // The response isn't copied: a window decodes its body only when somebody reads it.
+  const names = [...Object.keys(response), ...Object.keys(measures)].map((name) => name.toLowerCase());
   // Read and parsed once for all rows; the whole body is compared as it came.
   let whole: { body: unknown } | undefined;
   let parsed: { body: unknown } | undefined;
@@ -92,7 +93,8 @@ function createValueReader(response: ResponseState): ValueAt {
         `the response has no "${first}". Begin with status, statusText, headers, body, contentType, url, time or size`,
       );
     if (path.split('.').includes('')) throw new Error(`a name in "${path}" is empty`);
-    if (first.toLowerCase() !== 'body') return getValueAtPath(source, path);
+    if (first.toLowerCase() !== 'body')
+      return getValueAtPath(measures, path) ?? getValueAtPath(response, path);
     whole ??= { body: readableBody(response.body, response.contentType) };
     if (path === first) return getValueAtPath(whole, path);
     parsed ??= { body: readLeniently(whole.body) };

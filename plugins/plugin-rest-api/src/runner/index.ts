@@ -11,7 +11,7 @@ const createPlugin: RunnerPluginFactory = (context) => ({
       const errorMessage = built.url
         ? undefined
         : 'The request has no URL. Write one into its request block.';
-      return { ...request, ...built, protocolType: 'rest', errorMessage };
+      return Object.assign(request, built, { protocolType: 'rest' as const, errorMessage });
     });
   },
 });

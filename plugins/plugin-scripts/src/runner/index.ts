@@ -5,7 +5,6 @@ import {
   replaceReferences,
   type SectionDocument,
 } from '@pelmor/sdk';
-import { executeScript } from '@pelmor/sdk/node';
 import { runPostRequestScripts, runPreRequestScript, type ScriptHost } from '../shared/runScripts';
 
 const createPlugin: RunnerPluginFactory = (context) => ({
@@ -26,8 +25,8 @@ function scriptHost({ __cliEnv, __cliVars = {}, __cliProjectRoot }: SectionDocum
     // A variable may be made of others.
     readEnvironment: () => mapTexts(__cliEnv, (text) => readLiteral(replaceReferences(text, sources))),
     variables: __cliVars,
-    execute: (language, wrapper, payload) =>
-      executeScript({
+    execute: async (language, wrapper, payload) =>
+      (await import('@pelmor/sdk/node')).executeScript({
         language,
         wrapper,
         payload: { variables: __cliVars, ...payload },
