@@ -4,7 +4,6 @@ import {
   mcpChannels,
   nodeScriptChannels,
   pythonScriptChannels,
-  searchChannels,
   skillChannels,
   terminalChannels,
   updaterChannels,
@@ -13,6 +12,7 @@ import { registerApp } from './app/registerApp';
 import { registerEnvironmentHandlers } from './environments/registerEnvironmentHandlers';
 import { registerExtensionHandlers } from './extensions/registerExtensionHandlers';
 import { registerFiles } from './files/registerFiles';
+import { registerSearchHandlers } from './find-in-files/registerSearchHandlers';
 import { registerGit } from './git/registerGit';
 import { registerUntimed } from './ipc/ipcActivityTracker';
 import { registerUnavailable } from './ipc/registerChannels';
@@ -40,6 +40,7 @@ export function registerAllChannels(): void {
 
   registerApp();
   registerFiles();
+  registerSearchHandlers();
   registerGit();
   registerUntimed(registerEnvironmentHandlers);
   registerUntimed(registerVariablesHandlers);
@@ -51,7 +52,6 @@ export function registerAllChannels(): void {
   registerTerminalTabHandlers(async () => undefined);
   registerUnavailable(fontChannels, 'The terminal font');
   registerUnavailable(updaterChannels, 'Updating');
-  registerUnavailable(searchChannels, 'Searching in files');
   registerUnavailable(cliChannels, 'The pelmor command');
   registerUnavailable(skillChannels, 'Agent skills');
   registerUnavailable(mcpChannels, 'The MCP server');

@@ -17,5 +17,6 @@ export const searchChannels = {
   'files:replaceInFiles': request<(replacement: ReplaceInFilesRequest) => ReplaceInFilesResult>(),
   'files:dirList': request<(prefix?: string) => string[]>(),
   'search-files:result': pushed<[found: { searchId: number; result: SearchMatch }]>(),
-  'search-files:done': pushed<[ended: { searchId: number; error?: string }]>(),
+  /** `isCut`: there are more matches than were sent. */
+  'search-files:done': pushed<[ended: { searchId: number; error?: string; isCut?: boolean }]>(),
 };

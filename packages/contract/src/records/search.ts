@@ -55,5 +55,7 @@ export interface ReplaceInFilesResult {
   updatedPaths: string[];
   /** By path, one text for each match in the order of the file. */
   replacements?: Record<string, string[]>;
+  /** The files that were left as they are, each with the reason. */
+  failures?: { path: string; reason: string }[];
   error?: string;
 }

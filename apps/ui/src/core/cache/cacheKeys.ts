@@ -21,6 +21,7 @@ export const cacheKeys = {
   extensions: key<[]>('extensions'),
   fileTree: key<[projectRoot: string]>('files:tree'),
   folderEntries: key<[folder: string]>('files:entries'),
+  subfolders: key<[projectRoot: string | null, prefix: string]>('files:dirList'),
   fileBlob: key<[path: string | null]>('files:blob'),
   flatFileList: key<[projectRoot: string]>('files:flatList'),
   fileExists: key<[path: string]>('file:exists'),

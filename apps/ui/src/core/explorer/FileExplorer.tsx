@@ -1,6 +1,7 @@
 import { LoaderCircle } from 'lucide-react';
 import { type ReactNode, useEffect } from 'react';
 import { Button } from '../elements/Button';
+import { ProgressBar } from '../elements/ProgressBar';
 import { useFileTree } from '../file-system/projectFiles';
 import { useActiveProject } from '../project/useAppState';
 import { useActiveDocumentTab } from '../tabs/usePanelTabs';
@@ -63,15 +64,7 @@ export function FileExplorer(): ReactNode {
   useDeleteKey();
   return (
     <div className="relative h-full">
-      {isBusy && (
-        <div
-          role="progressbar"
-          aria-label="Working"
-          className="absolute inset-x-0 top-0 z-10 h-0.5 overflow-hidden"
-        >
-          <div className="h-full w-1/3 animate-sweep bg-accent" />
-        </div>
-      )}
+      {isBusy && <ProgressBar label="Working" />}
       <Files />
     </div>
   );

@@ -1,5 +1,5 @@
+import { lazy } from 'react';
 import type { Command } from '../commands/command';
-import { NotAvailable } from '../elements/NotAvailable';
 import type { Feature } from '../feature/Feature';
 import { showLeftPanel } from '../panels/leftPanel';
 import { useSearchPanelStore } from '../search/useSearchPanelStore';
@@ -11,6 +11,8 @@ async function showSearch(open: () => void): Promise<void> {
   const [first] = (await fetchSidebarTabs('left')).tabs;
   if (first) await activateSidebarTab({ sidebarId: 'left', tabId: first.id });
 }
+
+const loadView = () => import('./SearchView').then(({ SearchView }) => ({ default: SearchView }));
 
 const commands: Command[] = [
   {
@@ -31,5 +33,7 @@ const commands: Command[] = [
 
 export const findInFilesFeature = {
   commands,
-  items: [{ slot: 'searchView', View: () => <NotAvailable name="Find in Files" /> }],
+  items: [{ slot: 'searchView', View: lazy(loadView) }],
+  // Letters typed right after the key must land in its field.
+  whenIdle: loadView,
 } satisfies Feature;

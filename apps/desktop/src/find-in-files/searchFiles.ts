@@ -1,0 +1,114 @@
+import { readFile, stat } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { SearchFilesRequest, SearchMatch } from '@pelmor/contract';
+import { editsByRipgrep, RipgrepUnavailable, searchWithRipgrep } from './ripgrep';
+import { Scanner } from './Scanner';
+import { listSearchedFiles, type SearchedFiles, searchedFiles } from './searchedFiles';
+import { checkQuery, type Edit, type Found, type SearchQuery } from './searchPattern';
+import { toSearchMatch } from './toSearchMatch';
+
+export const SEARCH_MAX_RESULTS = 200;
+const FILES_AT_ONCE = 16;
+
+/** Columns and "^" count from behind a byte-order mark. */
+export const withoutMark = (text: string): string => text.replace(/^\uFEFF/, '');
+
+/** Every match in a text, by the same rule as the search over all files. */
+export async function findEdits(search: SearchQuery, text: string, replacement = ''): Promise<Edit[]> {
+  try {
+    return await editsByRipgrep(search, text, replacement);
+  } catch (failure) {
+    if (!(failure instanceof RipgrepUnavailable)) throw failure;
+  }
+  const scanner = new Scanner(search);
+  return scanner.edits(text, replacement).finally(() => scanner.close());
+}
+
+/** The lines and columns of matches, which come in the order of the text. */
+export function* locate(text: string, edits: Edit[]): Generator<Found> {
+  let [line, lineStart] = [1, 0];
+  for (const { start, end } of edits) {
+    for (
+      let feed = text.indexOf('\n', lineStart);
+      feed >= 0 && feed < start;
+      feed = text.indexOf('\n', lineStart)
+    ) {
+      [line, lineStart] = [line + 1, feed + 1];
+    }
+    const lineEnd = text.indexOf('\n', end);
+    yield {
+      line,
+      lines: text.slice(lineStart, lineEnd < 0 ? undefined : lineEnd),
+      index: start - lineStart,
+      length: end - start,
+    };
+  }
+}
+
+async function* scanFiles(
+  search: SearchQuery,
+  files: SearchedFiles,
+  signal: AbortSignal,
+): AsyncGenerator<[string, Found]> {
+  const problems: string[] = [];
+  const scanner = new Scanner(search);
+  const reading: [path: string, text: Promise<string>][] = [];
+  async function* scanOldest(): AsyncGenerator<[string, Found]> {
+    const [path, read] = reading.shift() ?? ['', ''];
+    const text = withoutMark(await read);
+    for (const found of locate(text, await scanner.edits(text, ''))) yield [path, found];
+  }
+  try {
+    for await (const path of listSearchedFiles(files, (problem) => problems.push(problem))) {
+      if (signal.aborted) return;
+      const read = readFile(path, 'utf8').catch(({ message }) => {
+        problems.push(message);
+        return '';
+      });
+      if (reading.push([path, read]) === FILES_AT_ONCE) yield* scanOldest();
+    }
+    while (reading.length > 0) yield* scanOldest();
+  } finally {
+    scanner.close();
+  }
+  if (problems.length > 0) throw new Error(problems.join('\n'));
+}
+
+async function* findInFiles(
+  search: SearchQuery,
+  files: SearchedFiles,
+  signal: AbortSignal,
+): AsyncGenerator<[string, Found]> {
+  try {
+    yield* searchWithRipgrep(search, files, signal);
+  } catch (failure) {
+    if (!(failure instanceof RipgrepUnavailable)) throw failure;
+    yield* scanFiles(search, files, signal);
+  }
+}
+
+/** Sends each match as it is found. An error may come with matches: one unreadable folder doesn't end a search. */
+export async function searchFiles(
+  project: string | null,
+  request: SearchFilesRequest,
+  signal: AbortSignal,
+  send: (match: SearchMatch) => void,
+): Promise<{ error?: string; isCut?: boolean }> {
+  if (!project) return { error: 'No active project' };
+  try {
+    checkQuery(request);
+    const files = searchedFiles(project, request);
+    const folder = await stat(join(project, files.folder)).catch(() => null);
+    if (!folder?.isDirectory()) return { error: `There is no folder ${files.folder || project}.` };
+    let count = 0;
+    for await (const [path, found] of findInFiles(request, files, signal)) {
+      if (signal.aborted) break;
+      if (++count > SEARCH_MAX_RESULTS) return { isCut: true };
+      send(toSearchMatch(path, found));
+    }
+    return {};
+  } catch (failure) {
+    // The compiler's message begins with "Invalid regular expression: ".
+    return signal.aborted ? {} : { error: (failure as Error).message };
+  }
+}
