@@ -1,4 +1,5 @@
 import type { KeyPushes, PageKey, ShellWindow } from '@pelmor/shell';
+import { meaningOf } from '@pelmor/shell/accelerators';
 import { getFocusedTreeItem } from '../files/focusedTreeItem';
 import { openFolderInWindow } from '../projects/openFolder';
 import { shell } from '../shell';
@@ -54,16 +55,15 @@ export function handleWindowKeys(window: ShellWindow): void {
 
 function actionFor(pressed: PageKey, isMac: boolean): WindowKey['action'] | null {
   const { shift, alt, meta, control } = pressed;
-  const key = pressed.key.toLowerCase();
+  const key = meaningOf(pressed);
   const mod = isMac ? meta : control;
   if (!isMac && key === 'f12' && !control && !shift && !alt) return ({ page }) => page.toggleDevTools();
   if (!mod) return null;
   if (isMac && !control && !shift) {
     if (key === 'q' && !alt) return () => shell.app.quit();
-    if (pressed.code === 'KeyI' && alt) return ({ page }) => page.toggleDevTools();
+    if (key === 'i' && alt) return ({ page }) => page.toggleDevTools();
   }
-  // A dead key on the R key still means R.
-  if (pressed.code === 'KeyR' && (isMac ? alt && !control && !shift : shift && !alt)) {
+  if (key === 'r' && (isMac ? alt && !control && !shift : shift && !alt)) {
     return revealOrReload;
   }
   if (alt) return null;

@@ -1,9 +1,10 @@
-import { stat } from 'node:fs/promises';
-import { basename } from 'node:path';
-import { queueForFile, writeFileAtomic } from '@pelmor/engine/node';
+import { mkdir, stat } from 'node:fs/promises';
+import { basename, dirname } from 'node:path';
+import { leadsOutOf, queueForFile, writeFileAtomic } from '@pelmor/engine/node';
 import { reasonOf } from '../log/reasonOf';
 import { moving, placeAfterMoves } from './moveBetweenWrites';
 import { writeSilently } from './ownWrites';
+import { pathExists } from './pathExists';
 import { hashFile } from './readFiles';
 
 const listeners: ((path: string) => void)[] = [];
@@ -14,9 +15,14 @@ export const onTextWritten = (listener: (path: string) => void): void => {
 
 /**
  * With the hash of the text that was loaded, a file that another program has changed since is left alone, and one that
- * was moved meanwhile is written at its new place. Gives back where that is.
+ * was moved meanwhile is written at its new place. Gives back where that is. Missing folders are created inside `projects`.
  */
-export async function writeText(path: string, text: string, loadedHash?: string): Promise<string> {
+export async function writeText(
+  path: string,
+  text: string,
+  loadedHash?: string,
+  projects: string[] = [],
+): Promise<string> {
   while (moving) await moving;
   const place = await queueForFile(path, async () => {
     const before = await fingerprintOf(path);
@@ -24,6 +30,8 @@ export async function writeText(path: string, text: string, loadedHash?: string)
       const isThere = await refuseChanged(path, loadedHash);
       if (!isThere && placeAfterMoves(path) !== path) return placeAfterMoves(path);
     }
+    if (!before)
+      await restoreFolder(dirname(path), projects).catch((failure) => rethrowWithReason(path, failure));
     // A long text takes its time, and other programs may write meanwhile.
     const beforeReplace = async () => {
       if (loadedHash !== undefined && (await fingerprintOf(path)) !== before)
@@ -34,9 +42,16 @@ export async function writeText(path: string, text: string, loadedHash?: string)
     await (path.endsWith('.pelm') ? writeSilently(path, text, write) : write());
     return path;
   });
-  if (place !== path) return writeText(place, text, loadedHash);
+  if (place !== path) return writeText(place, text, loadedHash, projects);
   for (const listener of listeners) listener(path);
   return path;
+}
+
+/** A change of branch may remove a draft's folder. A project that is gone itself may lie on a disk that comes back. */
+async function restoreFolder(folder: string, projects: string[]): Promise<void> {
+  for (const project of projects) {
+    if (!leadsOutOf(project, folder) && (await pathExists(project))) await mkdir(folder, { recursive: true });
+  }
 }
 
 const fingerprintOf = (path: string): Promise<string> =>

@@ -93,3 +93,11 @@ test('a file that another program has changed is not written over', async () => 
   await write(at('deleted.yaml'), 'typed', 'tab', hash('old'));
   expect(await read('deleted.yaml')).toBe('typed');
 });
+
+test('a save brings back a missing folder, but only inside the project', async () => {
+  await core.bridge.files.write(at('docs/deep/notes.md'), 'typed', undefined, hash('old'));
+  expect(await read('docs/deep/notes.md')).toBe('typed');
+  await expect(core.bridge.files.write(at('../out/notes.md'), 'typed')).rejects.toThrow(
+    'Its folder does not exist',
+  );
+});

@@ -20,6 +20,8 @@ function notifyOtherWindows(event: IpcEvent, path: string): void {
 const tabOf = (event: IpcEvent, tabId?: string) =>
   tabId ? findTabById(currentLayout(getAppState(event)), 'main', tabId) : null;
 
+const projectsOf = (event: IpcEvent) => Object.keys(getAppState(event).directories);
+
 const asDocument = (title: string) => (title.endsWith('.pelm') ? title : `${title}.pelm`);
 
 /** Writes a tab's text. An untitled one gets its file from the user; null when they decline. */
@@ -32,7 +34,7 @@ export async function writeDocument(
 ): Promise<string | null> {
   const chosen = path || (await askForPath(event, tabId));
   if (!chosen) return null;
-  const target = await writeText(chosen, text, loadedHash);
+  const target = await writeText(chosen, text, loadedHash, projectsOf(event));
   notifyOtherWindows(event, target);
 
   const tab = tabOf(event, tabId);
@@ -68,7 +70,7 @@ export const appendChunk = (
   pageTasks.during(async () => {
     const text = gatherPieces(event, path, chunk, { isFirst, isLast });
     if (text === null) return path;
-    const target = await writeText(path, text, loadedHash);
+    const target = await writeText(path, text, loadedHash, projectsOf(event));
     notifyOtherWindows(event, target);
     return target;
   });

@@ -8,6 +8,7 @@ import { WORKBENCH_ORIGIN } from '../wire';
 import { DevtoolsPipe, DevtoolsSession } from './DevtoolsPipe';
 import { findBrowser } from './findBrowser.mjs';
 import type { LastLook } from './LastLook';
+import { resetBrowserZoom } from './resetBrowserZoom';
 
 export interface BrowserOptions {
   /** The browser's own folder: its profile, and what the page stores. */
@@ -109,13 +110,16 @@ export class Browser extends Emitter<BrowserEvents> {
     const isRoot = process.getuid?.() === 0;
     return [
       `--user-data-dir=${this.options.profile}`,
-      // Chromium refuses to run as root with its sandbox; the second keeps it from warning in every window.
-      ...(isRoot ? ['--no-sandbox', '--test-type'] : []),
+      // Without it every window shows a bar that warns of `--host-resolver-rules`.
+      '--test-type',
+      // Chromium refuses to run as root with its sandbox.
+      ...(isRoot ? ['--no-sandbox'] : []),
     ];
   }
 
   private async launch(url: string): Promise<DevtoolsPipe> {
     const { port, headless, debugPort, look } = this.options;
+    resetBrowserZoom(this.options.profile);
     const child = spawn(
       findBrowser(),
       [

@@ -24,6 +24,8 @@ export class ChromiumWindow extends Emitter<ShellWindowEvents> implements ShellW
   /** Where the window is, or was before it was maximised or the like. */
   private normalPlace: Placement | null = null;
   private state: State = 'normal';
+  private stateBeforeFullScreen: State = 'normal';
+  private isDragging = false;
   private visible = false;
   private destroyed = false;
   private begun = false;
@@ -44,6 +46,10 @@ export class ChromiumWindow extends Emitter<ShellWindowEvents> implements ShellW
     page.on('painted', () => this.showFirst());
     page.on('leaving', () => void this.follow().then(() => this.close()));
     page.on('zoomed', () => void this.zoom());
+    page.on('finishedLoad', () => {
+      this.isDragging = false;
+      if (page.getZoomLevel() !== 0) void this.zoom();
+    });
     this.pinging = setInterval(() => this.ping(), PING_EVERY);
     this.pinging.unref();
   }
@@ -120,16 +126,24 @@ export class ChromiumWindow extends Emitter<ShellWindowEvents> implements ShellW
     });
   }
 
+  /** The browser doesn't scale the position of a drag, so meanwhile the page must reach to the window's edges. */
+  setDragging(isDragging: boolean): void {
+    this.isDragging = isDragging;
+    void this.zoom();
+  }
+
   /** Lays the page out in fewer or more pixels than it covers, as the browser's own zoom does. */
   private async zoom(): Promise<void> {
     const factor = 1.2 ** this.page.getZoomLevel();
+    const divisor = this.isDragging ? Math.min(factor, 1) : factor;
+    this.page.send('shell:zoom', factor);
     await this.command(async (session) => {
       if (factor === 1) return session.send('Emulation.clearDeviceMetricsOverride');
       const frame = this.frames.get(this.state) ?? (await this.measureFrame(session));
       this.frames.set(this.state, frame);
       return session.send('Emulation.setDeviceMetricsOverride', {
-        width: Math.round((this.bounds.width - frame.width) / factor),
-        height: Math.round((this.bounds.height - frame.height) / factor),
+        width: Math.round((this.bounds.width - frame.width) / divisor),
+        height: Math.round((this.bounds.height - frame.height) / divisor),
         deviceScaleFactor: 0,
         scale: factor,
         mobile: false,
@@ -216,7 +230,9 @@ export class ChromiumWindow extends Emitter<ShellWindowEvents> implements ShellW
     this.setState('normal');
   }
   setFullScreen(flag: boolean): void {
-    this.setState(flag ? 'fullscreen' : 'normal');
+    if (flag === this.isFullScreen()) return;
+    if (flag) this.stateBeforeFullScreen = this.isMaximized() ? 'maximized' : 'normal';
+    this.setState(flag ? 'fullscreen' : this.stateBeforeFullScreen);
   }
   /** Left to the system's window manager: the browser has no such window. */
   setAlwaysOnTop(): void {}

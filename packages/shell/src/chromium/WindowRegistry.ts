@@ -60,6 +60,7 @@ export class WindowRegistry extends Emitter<RegistryEvents> implements ShellWind
       options.look.theme = String(theme);
     });
     this.hear('fit', (window, height) => window.fit(Number(height)));
+    this.hear('dragging', (window, isDragging) => window.setDragging(isDragging === true));
     this.hear('placed', (window, workArea) => {
       window.workArea = workArea as Bounds;
       void window.follow();

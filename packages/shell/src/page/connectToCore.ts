@@ -4,6 +4,7 @@ import { watchDroppedFiles } from './droppedFiles';
 import { guardPage } from './guardPage';
 import { followApplicationMenu } from './menus/applicationMenu';
 import { reportPlacement } from './reportPlacement';
+import { scaleDrags } from './scaleDrags';
 import { shareTheme } from './shareTheme';
 import { watchKeys } from './watchKeys';
 
@@ -19,6 +20,8 @@ export async function connectToCore(): Promise<CoreConnection> {
     guardPage,
     reportPlacement,
     shareTheme,
+    // Before all other listeners for drops.
+    scaleDrags,
     watchDroppedFiles,
   ]) {
     part(connection);

@@ -14,7 +14,11 @@ const BROWSER_KEYS = [
 ]
   .map((key) => `CmdOrCtrl+${key}`)
   .concat('F1', 'F3', 'Shift+F3', 'F5', 'Shift+F5', 'F6', 'Shift+F6', 'F7', 'F11', 'F12', 'Shift+Escape')
-  .concat('Alt+Left', 'Alt+Right', 'Alt+ArrowLeft', 'Alt+ArrowRight', 'Alt+Home', 'Alt+D', 'Alt+E', 'Alt+F');
+  .concat('Alt+Left', 'Alt+Right', 'Alt+ArrowLeft', 'Alt+ArrowRight', 'Alt+Home', 'Alt+D', 'Alt+E', 'Alt+F')
+  .concat('Alt+Shift+P', 'BrowserRefresh', 'Shift+BrowserRefresh', 'Ctrl+BrowserRefresh');
+
+/** 0, plus and minus, also of the number pad. The browser zooms by these codes, whatever the key types with Shift. */
+const ZOOM_KEY_CODES = [48, 96, 107, 109, 187, 189];
 
 const describe = (event: KeyboardEvent): PressedKey => ({
   key: event.key,
@@ -51,6 +55,9 @@ export function watchKeys(connection: CoreConnection): void {
   let pushes: [accelerator: string, push: KeyPushes[string]][] = [];
   let menuKeys: string[] = [];
   let altAlone = false;
+  const isBrowserKey = (event: KeyboardEvent) =>
+    BROWSER_KEYS.some((key) => matchesAccelerator(key, describe(event), isMac)) ||
+    ((isMac ? event.metaKey : event.ctrlKey) && !event.altKey && ZOOM_KEY_CODES.includes(event.keyCode));
   connection.on('shell:keys', (keys: string[], pushedBy: KeyPushes) => {
     taken = keys;
     pushes = Object.entries(pushedBy);
@@ -66,10 +73,9 @@ export function watchKeys(connection: CoreConnection): void {
     const surface = uppermostSurface();
     if (surface) {
       if (event.key === 'Alt') event.preventDefault();
-      const pressed = describe(event);
-      if (BROWSER_KEYS.some((key) => matchesAccelerator(key, pressed, isMac))) event.preventDefault();
+      if (isBrowserKey(event)) event.preventDefault();
       surface.onKey(event);
-      // The page behind must not act on what is typed into a box.
+      // The page behind must not act on what is typed into a dialog.
       Event.prototype.stopImmediatePropagation.call(event);
       return;
     }
@@ -95,9 +101,14 @@ export function watchKeys(connection: CoreConnection): void {
     } else if (event.key === 'F10' && !event.shiftKey && !isMac) {
       take(event);
       openApplicationMenu();
-    } else if (BROWSER_KEYS.some(isPressed)) keepFromBrowser(event);
+    } else if (isBrowserKey(event)) keepFromBrowser(event);
   };
   addEventListener('keydown', onDown, true);
+  // Ctrl+wheel would zoom the browser.
+  addEventListener('wheel', (event) => event.ctrlKey && event.preventDefault(), {
+    capture: true,
+    passive: false,
+  });
   addEventListener(
     'pointerdown',
     () => {

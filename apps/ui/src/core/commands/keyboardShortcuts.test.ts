@@ -4,6 +4,7 @@ import { matchesShortcut, shortcutLabel } from './keyboardShortcuts';
 
 const press = (code: string, ...held: string[]) => ({
   code,
+  key: code.slice(3),
   altKey: held.includes('Alt'),
   ctrlKey: held.includes('Ctrl'),
   metaKey: held.includes('Meta'),
@@ -16,6 +17,14 @@ test('a shortcut is met by exactly its modifiers', () => {
   expect(matchesShortcut('CommandPaletteFiles', press('KeyP', 'Ctrl', 'Shift'))).toBe(false);
   expect(shortcutLabel('CommandPaletteCommands')).toBe('Shift+Ctrl+P');
   expect(shortcutLabel('ToggleCompareBranches')).toBe('Ctrl+Alt+D');
+});
+
+test.each([
+  { layout: 'French', code: 'KeyW', key: 'z', closes: false },
+  { layout: 'French', code: 'KeyZ', key: 'w', closes: true },
+  { layout: 'Russian', code: 'KeyW', key: 'ц', closes: true },
+])('Ctrl+$key on a $layout layout closes the tab: $closes', ({ code, key, closes }) => {
+  expect(matchesShortcut('CloseTab', { ...press(code, 'Ctrl'), key })).toBe(closes);
 });
 
 test.each([

@@ -1,3 +1,4 @@
+import { meaningOf } from '@pelmor/shell/accelerators';
 import { isMac } from '../helpers/isMac';
 
 const ALT = 1;
@@ -7,7 +8,7 @@ const SHIFT = 8;
 const MOD = isMac ? META : CTRL;
 
 interface Shortcut {
-  /** The key's place on the keyboard. */
+  /** The key's place on the keyboard; a letter is matched wherever the layout has it. */
   code: string;
   modifiers: number;
 }
@@ -47,7 +48,7 @@ export const KEYBOARD_SHORTCUTS = {
 
 export type ShortcutName = keyof typeof KEYBOARD_SHORTCUTS;
 
-type KeyPress = Pick<KeyboardEvent, 'code' | 'altKey' | 'ctrlKey' | 'metaKey' | 'shiftKey'>;
+type KeyPress = Pick<KeyboardEvent, 'key' | 'code' | 'altKey' | 'ctrlKey' | 'metaKey' | 'shiftKey'>;
 
 /** Exact: one more modifier than the shortcut has, and it is another shortcut. */
 export function matchesShortcut(name: ShortcutName, event: KeyPress): boolean {
@@ -57,7 +58,8 @@ export function matchesShortcut(name: ShortcutName, event: KeyPress): boolean {
     (event.ctrlKey ? CTRL : 0) |
     (event.metaKey ? META : 0) |
     (event.shiftKey ? SHIFT : 0);
-  return event.code === code && pressed === modifiers;
+  const letter = /^Key(.)$/.exec(code)?.[1]?.toLowerCase();
+  return (letter ? meaningOf(event) === letter : event.code === code) && pressed === modifiers;
 }
 
 const MODIFIER_LABELS: [modifier: number, onMac: string, elsewhere: string][] = [

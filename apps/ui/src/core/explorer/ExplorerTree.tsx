@@ -6,6 +6,7 @@ import { parentFolder } from '../helpers/paths';
 import { openFileInMainTab } from '../tabs/openFileInMainTab';
 import { FileTreeRow, ROW_HEIGHT, rowId } from './FileTreeRow';
 import { showFileMenu, targetOf } from './showFileMenu';
+import { TREE_ID } from './toggleExplorer';
 import { pressTreeKey, selectOnly } from './treeKeys';
 import { useExplorerStore } from './useExplorerStore';
 import { rowAt, useTreeDragging } from './useTreeDragging';
@@ -118,6 +119,7 @@ export function ExplorerTree({ root, activeFile }: { root: string; activeFile: s
     <div
       {...handlers}
       ref={area}
+      id={TREE_ID}
       role="tree"
       aria-label="Files"
       tabIndex={0}

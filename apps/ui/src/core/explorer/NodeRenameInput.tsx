@@ -33,12 +33,13 @@ export function NodeRenameInput({ name, naming }: { name: string; naming: Naming
         onDoubleClick={(event) => event.stopPropagation()}
         onContextMenu={(event) => event.stopPropagation()}
         onFocus={clearNamingError}
-        onBlur={(event) => void submitName(event.currentTarget.value)}
+        onInput={clearNamingError}
+        onBlur={(event) => void submitName(event.currentTarget.value, { isLeaving: true })}
         onKeyDown={(event) => {
           event.stopPropagation();
           if (event.nativeEvent.isComposing || (event.key !== 'Enter' && event.key !== 'Escape')) return;
           event.preventDefault();
-          void submitName(event.currentTarget.value);
+          void submitName(event.currentTarget.value, { isLeaving: event.key === 'Escape' });
         }}
       />
       {naming.error && (

@@ -3,6 +3,7 @@ import { cacheKeys } from '../cache/cacheKeys';
 import type { Feature } from '../feature/Feature';
 import { FileExplorer } from './FileExplorer';
 import { followCore } from './followCore';
+import { toggleExplorer } from './toggleExplorer';
 import { useFileRenameStore } from './useFileRenameStore';
 
 /** A tree that is read again would take away the name being typed into it. */
@@ -10,6 +11,15 @@ const fileTree = () => (useFileRenameStore.getState().isRenaming ? [] : [cacheKe
 const relayed = { relayed: 'atOnce' } as const;
 
 export const explorerFeature = {
+  commands: [
+    {
+      name: 'toggleExplorer',
+      label: 'Toggle File Explorer',
+      shownKey: 'Ctrl+Shift+E',
+      shortcut: 'ToggleExplorer',
+      action: toggleExplorer,
+    },
+  ],
   sidebarViews: { fileExplorer: { title: 'File Explorer', icon: Files, side: 'left', view: FileExplorer } },
   coreEvents: {
     'files:tree:changed': { settle: 400, refreshes: fileTree },

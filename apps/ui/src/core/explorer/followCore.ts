@@ -27,6 +27,8 @@ const notifyPlugins = (what: 'created' | 'deleted', { path, type, name = fileNam
 };
 
 function showNew(entry: FileWatchEvent): void {
+  // The project's own folder is back.
+  if (entry.path === entry.project) void refresh(cacheKeys.fileTree(), cacheKeys.projects());
   const folder = nearestLoadedFolder(useExplorerStore.getState().data, entry.path);
   if (folder) void refreshFolders(folder);
   notifyPlugins('created', entry);

@@ -1,3 +1,4 @@
+import { toast } from 'sonner';
 import { bridge } from '../bridge';
 import { cacheKeys } from '../cache/cacheKeys';
 import { refresh } from '../cache/refresh';
@@ -79,15 +80,18 @@ async function rename(path: string, name: string): Promise<string> {
   return data.path;
 }
 
-/** Creates or renames. When that fails, the field stays with what was typed and says why. */
-export async function submitName(text: string): Promise<void> {
+/** Creates or renames. When that fails, the field stays with what was typed and says why, unless the user is leaving it. */
+export async function submitName(text: string, { isLeaving = false } = {}): Promise<void> {
   const { naming, data } = useExplorerStore.getState();
   // Leaving the field submits too, also when a key has just done it.
   if (!naming || naming.isSubmitting) return;
   const { path, folder, creates } = naming;
   const isUnchanged = creates ? !text.trim() : text === data.entries.get(path)?.name;
-  if (isUnchanged) return setNaming(null);
-  const fail = (error: string) => setNaming({ ...naming, error, isSubmitting: false });
+  if (isUnchanged || (isLeaving && naming.error)) return setNaming(null);
+  const fail = (error: string) => {
+    setNaming(isLeaving ? null : { ...naming, error, isSubmitting: false });
+    if (isLeaving) toast.error(`"${text}" was not used as the name`, { description: error });
+  };
   if (isTaken(folder, creates === 'document' ? `${text}.pelm` : text)) return fail('Name already exists');
 
   setNaming({ ...naming, error: null, isSubmitting: true });

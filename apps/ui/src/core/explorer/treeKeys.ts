@@ -1,5 +1,6 @@
 import type { TreeInstance } from '@headless-tree/core';
 import type { FileTreeNode } from '@pelmor/contract';
+import { meaningOf } from '@pelmor/shell/accelerators';
 import type { KeyboardEvent } from 'react';
 import { isMac } from '../helpers/isMac';
 import { isInside, parentFolder } from '../helpers/paths';
@@ -91,16 +92,16 @@ export function pressTreeKey(event: KeyboardEvent, tree: Tree, pageSize: number)
   const isPlain = !event.ctrlKey && !event.metaKey && !event.altKey && !event.shiftKey;
   const handled = () => event.preventDefault();
 
-  if (isCommand && event.code === 'KeyA') {
+  if (isCommand && meaningOf(event) === 'a') {
     handled();
     useExplorerStore.setState({ selected: rows.map((row) => row.getId()) });
-  } else if (isCommand && event.code === 'KeyX') {
+  } else if (isCommand && meaningOf(event) === 'x') {
     handled();
     const chosen = selected.length > 0 ? selected : path ? [path] : [];
     // What lies inside another chosen folder goes with it.
     const isOutermost = (one: string) => !chosen.some((other) => other !== one && isInside(other, one));
     useExplorerStore.setState({ cut: chosen.filter(isOutermost) });
-  } else if (isCommand && event.code === 'KeyV') {
+  } else if (isCommand && meaningOf(event) === 'v') {
     handled();
     paste(focused);
   } else if (event.ctrlKey && event.code === 'Space') {

@@ -6,6 +6,7 @@ import { runCommand } from '../commands/runCommand';
 import { IconButton } from '../elements/Button';
 import { classes } from '../elements/classes';
 import { menuClasses } from '../elements/menuClasses';
+import { useMenuFocusReturn } from '../focus/useMenuFocusReturn';
 import { menus } from './menus';
 
 function MenuItem({ name }: { name: string }): ReactNode {
@@ -26,16 +27,22 @@ function MenuItem({ name }: { name: string }): ReactNode {
 
 /** The application's own menu, where the system shows none. */
 export function WindowMenu(): ReactNode {
+  const focusReturn = useMenuFocusReturn();
   return (
     <DropdownMenu.Root modal={false}>
-      <DropdownMenu.Trigger asChild>
+      <DropdownMenu.Trigger asChild {...focusReturn.trigger}>
         <IconButton label="Menu" className="no-drag data-[state=open]:bg-active data-[state=open]:text-text">
           <Menu size={14} />
         </IconButton>
       </DropdownMenu.Trigger>
       <DropdownMenu.Portal>
         {/* Narrow, so that its menus have room beside it in the smallest window. */}
-        <DropdownMenu.Content align="start" sideOffset={4} className={classes(menuClasses.panel, 'min-w-24')}>
+        <DropdownMenu.Content
+          {...focusReturn.content}
+          align="start"
+          sideOffset={4}
+          className={classes(menuClasses.panel, 'min-w-24')}
+        >
           {menus.map(({ label, items }) => (
             <DropdownMenu.Sub key={label}>
               <DropdownMenu.SubTrigger className={menuClasses.row}>

@@ -9,7 +9,9 @@ export function showTextMenus(): void {
     event.preventDefault();
     const position = { x: event.clientX, y: event.clientY };
     const selectedText = window.getSelection()?.toString() ?? '';
-    if (event.target instanceof Element && event.target.closest(EDITABLE)) {
+    // The shell's dialogs are in a shadow root, which `event.target` doesn't enter.
+    const [target] = event.composedPath();
+    if (target instanceof Element && target.closest(EDITABLE)) {
       bridge.editor.showContextMenu(position);
     } else if (selectedText) bridge.editor.showCopyContextMenu({ ...position, selectedText });
   });

@@ -67,13 +67,6 @@ export const windowCommands: Command[] = [
   },
   { name: 'exit', label: 'Exit', shownKey: 'Alt+F4', action: () => bridge.menuQuit() },
 
-  {
-    name: 'toggleExplorer',
-    label: 'Toggle File Explorer',
-    shownKey: 'Ctrl+Shift+E',
-    shortcut: 'ToggleExplorer',
-    action: toggleLeftPanel,
-  },
   { name: 'toggleSidebar', label: 'Toggle Left Panel', shortcut: 'ToggleSidebar', action: toggleLeftPanel },
   {
     name: 'toggleTerminal',

@@ -1,3 +1,4 @@
+import { meaningOf } from '@pelmor/shell/accelerators';
 import {
   ArrowDown,
   ArrowUp,
@@ -9,7 +10,7 @@ import {
   WrapText,
   X,
 } from 'lucide-react';
-import type { KeyboardEvent, ReactNode, Ref } from 'react';
+import { type KeyboardEvent, type ReactNode, type Ref, useRef } from 'react';
 import { Button, IconButton } from '../elements/Button';
 import { Tip } from '../elements/Tip';
 import { isMac } from '../helpers/isMac';
@@ -52,6 +53,7 @@ const hasMod = (event: KeyboardEvent): boolean => event.metaKey || event.ctrlKey
 /** A find and replace bar. It holds no state: its owner gives every value and hears of every action. */
 export function FindReplaceWidget(bar: FindReplaceWidgetProps): ReactNode {
   const { multiline, showReplace, invalidRegex = false, onToggleReplaceSection } = bar;
+  const replaceField = useRef<HTMLTextAreaElement>(null);
   const toggles = [
     {
       letter: 'C',
@@ -85,9 +87,9 @@ export function FindReplaceWidget(bar: FindReplaceWidgetProps): ReactNode {
 
   const actionFor = (event: KeyboardEvent): (() => void) | undefined => {
     if (event.key === 'Escape') return bar.onClose;
-    // With Alt held, macOS types another letter.
-    if (event.altKey) return toggles.find(({ letter }) => event.code === `Key${letter}`)?.toggle;
-    return hasMod(event) && event.code === 'KeyH' ? onToggleReplaceSection : undefined;
+    const key = meaningOf(event);
+    if (event.altKey) return toggles.find(({ letter }) => key === letter.toLowerCase())?.toggle;
+    return hasMod(event) && key === 'h' ? onToggleReplaceSection : undefined;
   };
   const press = (event: KeyboardEvent) => {
     const action = actionFor(event);
@@ -102,7 +104,14 @@ export function FindReplaceWidget(bar: FindReplaceWidgetProps): ReactNode {
     event.preventDefault();
     action(event)?.();
   };
-  const find = onEnter(({ shiftKey }) => (shiftKey ? bar.onFindPrevious : bar.onFindNext));
+  const findOnEnter = onEnter(({ shiftKey }) => (shiftKey ? bar.onFindPrevious : bar.onFindNext));
+  /** The buttons between the two fields are reached backwards from Replace. */
+  const find = (event: KeyboardEvent) => {
+    if (event.key !== 'Tab' || event.shiftKey || !replaceField.current) return findOnEnter(event);
+    event.preventDefault();
+    replaceField.current.focus();
+    replaceField.current.select();
+  };
   const replace = onEnter((event) => {
     const isAll = multiline ? event.shiftKey : hasMod(event);
     return bar.replaceDisabled ? undefined : isAll ? bar.onReplaceAll : bar.onReplace;
@@ -175,6 +184,7 @@ export function FindReplaceWidget(bar: FindReplaceWidgetProps): ReactNode {
             <FindField
               label="Replace"
               value={bar.replaceValue}
+              fieldRef={replaceField}
               onChange={bar.onReplaceChange}
               onKeyDown={replace}
             />

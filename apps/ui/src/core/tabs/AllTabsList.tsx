@@ -7,6 +7,7 @@ import { IconButton } from '../elements/Button';
 import { classes } from '../elements/classes';
 import { menuClasses } from '../elements/menuClasses';
 import { Tip } from '../elements/Tip';
+import { useMenuFocusReturn } from '../focus/useMenuFocusReturn';
 import { UnsavedDot } from './EditorTab';
 import { getTabTitle } from './getTabTitle';
 import { getTabIcon } from './TabIcon';
@@ -29,10 +30,11 @@ function startAtActive(list: HTMLElement | null): void {
 
 /** Every tab of a bar, also those that it has no room for. */
 export function AllTabsList({ panelId, tabs, folders, activeTabId, isUnsaved }: AllTabsListProps): ReactNode {
+  const focusReturn = useMenuFocusReturn();
   return (
     <DropdownMenu.Root modal={false}>
       <Tip label="All Tabs" side="bottom" align="end">
-        <DropdownMenu.Trigger asChild>
+        <DropdownMenu.Trigger asChild {...focusReturn.trigger}>
           <IconButton label="All Tabs" className="ml-1 data-[state=open]:bg-active">
             <ChevronDown size={14} />
           </IconButton>
@@ -40,6 +42,7 @@ export function AllTabsList({ panelId, tabs, folders, activeTabId, isUnsaved }: 
       </Tip>
       <DropdownMenu.Portal>
         <DropdownMenu.Content
+          {...focusReturn.content}
           ref={startAtActive}
           align="end"
           sideOffset={4}

@@ -29,6 +29,11 @@ interface EditorTabProps {
 
 export const UnsavedDot = (): ReactNode => <span className="size-1.5 shrink-0 rounded-full bg-accent" />;
 
+/** On X11 its release would paste the selection into the focused editor. */
+function ignoreMiddleButton(event: MouseEvent): void {
+  if (event.button === 1) event.preventDefault();
+}
+
 export function EditorTab(properties: EditorTabProps): ReactNode {
   const { panelId, tab, isActive, isFocused, folder, mark, isDragged, dropSide, dragging } = properties;
   const title = getTabTitle(tab);
@@ -44,11 +49,9 @@ export function EditorTab(properties: EditorTabProps): ReactNode {
   /** The keyboard has the buttons below. */
   const mouse = {
     ...dragging,
-    onMouseDown: (event: MouseEvent) => {
-      if (event.button !== 1) return;
-      event.preventDefault();
-      close();
-    },
+    onMouseDown: ignoreMiddleButton,
+    onMouseUp: ignoreMiddleButton,
+    onAuxClick: (event: MouseEvent) => event.button === 1 && close(),
   };
 
   return (

@@ -5,6 +5,7 @@ import { type ContextMenuItem, getContextMenuItems } from '../../plugins/usePlug
 import type { PanelId } from '../cache/cachedTabs';
 import { KeyCombo } from '../elements/KeyCombo';
 import { menuClasses } from '../elements/menuClasses';
+import { useMenuFocusReturn } from '../focus/useMenuFocusReturn';
 import { duplicateTab, reloadTabContent } from './panelTabs';
 import { closePanelTab, closePanelTabs } from './tabActions';
 import { tabTypes } from './tabTypes';
@@ -37,6 +38,7 @@ function Item({ label, keys, icon: Icon, disabled, onSelect }: ItemProps): React
 /** The menu of the tab under the pointer, or of the one with the focus. */
 export function TabMenu({ panelId, tabs, children }: TabMenuProps): ReactNode {
   const [tabId, setTabId] = useState<string | null>(null);
+  const focusReturn = useMenuFocusReturn();
   const place = tabs.findIndex(({ id }) => id === tabId);
   const tab = tabs[place];
   const close = (some: PanelTab[]) => () => closePanelTabs(panelId, some);
@@ -47,6 +49,7 @@ export function TabMenu({ panelId, tabs, children }: TabMenuProps): ReactNode {
     <ContextMenu.Root>
       <ContextMenu.Trigger
         asChild
+        {...focusReturn.trigger}
         onContextMenu={(event) => {
           const found = event.target instanceof Element && event.target.closest('[data-tab]');
           setTabId(found ? found.getAttribute('data-tab') : null);
@@ -57,7 +60,7 @@ export function TabMenu({ panelId, tabs, children }: TabMenuProps): ReactNode {
       </ContextMenu.Trigger>
       <ContextMenu.Portal>
         {tab && (
-          <ContextMenu.Content className={menuClasses.panel} collisionPadding={6}>
+          <ContextMenu.Content {...focusReturn.content} className={menuClasses.panel} collisionPadding={6}>
             <Item label="Close Tab" keys="⌘W" onSelect={() => closePanelTab(panelId, tab.id)} />
             <Item
               label="Duplicate Tab"

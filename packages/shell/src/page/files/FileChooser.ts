@@ -44,6 +44,7 @@ class FileChooser {
   private filter: FileFilter | undefined;
   private listing: FolderListing;
   private showsHidden = false;
+  private entering = Promise.resolve();
 
   private readonly list: FolderList;
   private readonly location = new PathInput('Path', (typed) =>
@@ -162,6 +163,16 @@ class FileChooser {
     }
   }
 
+  /** Shows the typed folder, or chooses it when it is shown already. A quick second Enter waits for the first. */
+  private enterPath(): void {
+    this.entering = this.entering.then(async () => {
+      const shown = this.listing.path;
+      const isShown = await this.goTo(this.location.input.value);
+      if (isShown && this.wantsFolder && this.listing.path === shown && !this.listing.file)
+        this.finish([shown]);
+    });
+  }
+
   private goUp(): void {
     const { parent } = this.listing;
     if (parent !== null) void this.goTo(parent);
@@ -253,7 +264,7 @@ class FileChooser {
     }
     if (event.isComposing || this.location.onKey(event) || this.list.onKey(event)) return;
     if (event.key === 'Enter' && isIn(this.newFolder)) this.createFolder();
-    else if (event.key === 'Enter' && isIn(this.location.input)) void this.goTo(this.location.input.value);
+    else if (event.key === 'Enter' && isIn(this.location.input)) this.enterPath();
     else if (event.key === 'Enter' && (isIn(this.name) || isIn(this.list.root))) void this.accept();
     else if (event.key === 'Escape' && isIn(this.newFolder)) {
       this.first.focus();

@@ -1,6 +1,6 @@
 import type { MenuEntry } from '../../wire';
 import { element, icon } from '../surface/element';
-import { isInSurface, showSurface } from '../surface/surfaces';
+import { showSurface } from '../surface/surfaces';
 
 export interface MenuPlace {
   x: number;
@@ -29,7 +29,7 @@ export function showMenu(
       resolve(choice);
     };
     const onPress = (event: Event) => {
-      if (isInSurface(event)) return;
+      if (event.composedPath().includes(layer)) return;
       event.preventDefault();
       event.stopImmediatePropagation();
       finish(null);
@@ -122,6 +122,7 @@ export function showMenu(
     const remove = showSurface({ root: layer, onKey });
     addEventListener('pointerdown', onPress, true);
     addEventListener('blur', onBlur);
+    layer.closest('dialog')?.addEventListener('close', onBlur, { once: true });
     signal.addEventListener('abort', () => finish(null), { once: true });
     openMenu(entries, place).focus();
   });

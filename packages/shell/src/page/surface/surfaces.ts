@@ -1,4 +1,4 @@
-// Boxes and menus stand above the page in a root of their own, so that neither's styles reach the other.
+// Dialogs and menus stand above the page in a root of their own, so that neither's styles reach the other.
 import { styles } from './styles';
 
 export interface Surface {
@@ -19,7 +19,7 @@ function shadowRoot(): ShadowRoot {
   const sheet = new CSSStyleSheet();
   sheet.replaceSync(styles);
   root.adoptedStyleSheets = [sheet];
-  // The page closes its own boxes on presses and focus "outside" them; ours are no business of theirs.
+  // The page closes its own dialogs on presses and focus "outside" them; ours are no business of theirs.
   for (const name of ['pointerdown', 'mousedown', 'touchstart', 'focusin', 'focusout', 'click']) {
     host.addEventListener(name, (event) => event.stopPropagation());
   }
@@ -28,7 +28,7 @@ function shadowRoot(): ShadowRoot {
 
 let fitWindow: ((height: number) => void) | null = null;
 
-/** For a window that holds nothing else: it takes the title of its box, and the height of its text. */
+/** For a window that holds nothing else: it takes the title of its dialog, and the height of its text. */
 export function fillWindow(fit: (height: number) => void): void {
   fitWindow = fit;
   shadowRoot().host.classList.add('alone');
@@ -45,8 +45,12 @@ function fitTo({ root: box }: Surface): void {
 
 /** Shows a surface above all others; gives back what takes it away and returns the focus. */
 export function showSurface(surface: Surface): () => void {
-  const focused = document.activeElement;
-  shadowRoot().append(surface.root);
+  const focused = shadowRoot().activeElement ?? document.activeElement;
+  // Everything outside a modal dialog is inert, so a menu above one must be inside it.
+  const modal = surface.root.matches('dialog')
+    ? undefined
+    : open.findLast(({ root }) => root.matches('dialog'));
+  (modal?.root ?? shadowRoot()).append(surface.root);
   open.push(surface);
   fitTo(surface);
   return () => {
@@ -59,9 +63,6 @@ export function showSurface(surface: Surface): () => void {
 }
 
 export const uppermostSurface = (): Surface | undefined => open.at(-1);
-
-export const isInSurface = (event: Event): boolean =>
-  root !== null && event.composedPath().includes(root.host);
 
 /** Moves the focus among elements, around the ends. */
 export function moveFocus(among: HTMLElement[], step: number): void {

@@ -63,6 +63,11 @@ function foldMark(isOpen: boolean): HTMLElement {
   return mark;
 }
 
+/** The editor would insert a dropped file's whole text. */
+export const ignoreDroppedFiles = EditorView.domEventHandlers({
+  drop: ({ dataTransfer }) => Boolean(dataTransfer?.files.length),
+});
+
 /** What looks at every line or at the whole text, so only small files have it. */
 const forSmallFiles: Extension = [
   foldGutter({ markerDOM: foldMark }),
@@ -78,6 +83,7 @@ export const basicEditing = ({ isSmall }: { isSmall: boolean }): Extension => [
   history(),
   drawSelection(),
   dropCursor(),
+  ignoreDroppedFiles,
   EditorState.allowMultipleSelections.of(true),
   indentOnInput(),
   bracketMatching(),
