@@ -145,3 +145,14 @@ export function getContextMenuItems(
     }
   });
 }
+
+/** Resolves once no load of the plugins is under way, and one has been. */
+export const whenPluginsLoaded = (): Promise<void> =>
+  new Promise((resolve) => {
+    if (usePluginStore.getState().isInitialized) return resolve();
+    const stop = usePluginStore.subscribe(({ isInitialized }) => {
+      if (!isInitialized) return;
+      stop();
+      resolve();
+    });
+  });

@@ -1,6 +1,15 @@
 import type { Extension } from '@codemirror/state';
-import type { AnyExtension } from '@tiptap/core';
-import type { ComponentType } from 'react';
+import type { EditorView as CodeEditorView } from '@codemirror/view';
+import type { BlockNode } from '@pelmor/contract';
+import type { AnyExtension, Editor, NodeViewRenderer } from '@tiptap/core';
+import type { Schema } from '@tiptap/pm/model';
+import type { Plugin } from '@tiptap/pm/state';
+import type { DecorationSet } from '@tiptap/pm/view';
+import type { NodeViewWrapper } from '@tiptap/react';
+import type { ComponentProps, ComponentType, ReactNode } from 'react';
+import type { StoreApi, UseBoundStore } from 'zustand';
+import type { BlockDecorationsOptions, BlockViewOptions, RequestBlockHeaderProps } from './blockViews';
+import type { CodeEditorProps, CustomVariableHighlighter } from './codeEditor';
 import type {
   BlockOutlineMeta,
   CurlHelper,
@@ -9,6 +18,11 @@ import type {
   SlashGroup,
   TableSuggestions,
 } from './editorContributions';
+
+export interface ActiveCodeEditor {
+  getText(): string;
+  _view: CodeEditorView;
+}
 
 /** The members of the context that add to the editors. */
 export interface EditorMembers {
@@ -36,6 +50,53 @@ export interface EditorMembers {
   registerBlockHelp(help: Record<string, ComponentType>): void;
   /** Says what the cells of a table block suggest. */
   registerTableSuggestions(tableType: string, suggestions: TableSuggestions): void;
+  /** Gives the variables of a prefix a colour of their own, until the page is reloaded. */
+  registerVariableHighlighter(highlighter: CustomVariableHighlighter): void;
+  project: {
+    /** The document editor of the active tab for "pelmor", else its code editor. */
+    getActiveEditor<Kind extends string>(
+      kind: Kind,
+    ): (Kind extends 'pelmor' ? Editor : ActiveCodeEditor) | null;
+  };
+  helpers: {
+    /** Reads `.pelm` text with the schema of the active document editor, and throws without one. */
+    parsePelm(text?: string): BlockNode;
+    /** Writes a document, given as the text of its JSON, as `.pelm` text. */
+    prosemirrorToMarkdown(documentJson: string, schema: Schema): string;
+    /** The document editor's own extensions, without those of plugins. */
+    getPelmorExtensions(): AnyExtension[];
+    /** The store whose `unsaved` holds the drafts of the tabs, by tab id. */
+    useEditorStore: UseBoundStore<
+      Pick<StoreApi<{ unsaved: Record<string, string> }>, 'getState' | 'getInitialState' | 'subscribe'>
+    >;
+  };
+  ui: {
+    /** The classes that give text the look of a document. */
+    getProseClasses(): string;
+    /** The same in the size of previews. */
+    getPreviewProseClasses(): string;
+    /** The view of a block for `addNodeView`; its React parts are drawn near the viewport only, so long documents stay quick. */
+    blockView(options: BlockViewOptions): NodeViewRenderer;
+    /** Draws a far block's view at once, before the focus is put into it. */
+    drawBlockNow(dom: Node | null): void;
+    /** An editor plugin whose decorations are made anew only for the blocks that an edit changed. */
+    blockDecorations(options: BlockDecorationsOptions): Plugin<DecorationSet>;
+    components: {
+      /** The code editor, for a block's `body` or for a text of the plugin's own. */
+      CodeEditor: ComponentType<CodeEditorProps>;
+      /** The title bar of a block, with its help. */
+      RequestBlockHeader: ComponentType<RequestBlockHeaderProps>;
+      /** The help button alone. */
+      BlockHelpTooltip: ComponentType<{ helpContent?: ReactNode }>;
+      /** The root of a node view that is all React. */
+      NodeViewWrapper: typeof NodeViewWrapper;
+      /** These four are the HTML elements in the application's look. */
+      Table: ComponentType<ComponentProps<'table'>>;
+      TableBody: ComponentType<ComponentProps<'tbody'>>;
+      TableRow: ComponentType<ComponentProps<'tr'>>;
+      TableCell: ComponentType<ComponentProps<'td'>>;
+    };
+  };
   paste: {
     /** Offers to turn an imported curl command into blocks. */
     registerCurlImporter(importer: CurlImporter): void;

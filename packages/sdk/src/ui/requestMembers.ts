@@ -1,3 +1,5 @@
+import type * as engine from '@pelmor/engine';
+import type { UseQueryResult } from '@tanstack/react-query';
 import type { ResponsePanelSection } from './contributions';
 import type { HistoryAdapter, HistoryBuilders } from './history';
 
@@ -7,6 +9,22 @@ export interface RequestMembers {
   registerResponsePanelSection(section: ResponsePanelSection): void;
   /** Lets the plugin record the requests of its own protocol in the history. */
   registerHistoryAdapter(adapter: HistoryAdapter): void;
+  helpers: {
+    /** A React hook with the variables of the active environment. */
+    useActiveEnvironment(): Record<string, unknown> | undefined;
+    /** A React hook with the query of the project's environments. */
+    useEnvironments(): UseQueryResult<unknown>;
+    /** Functions that read a section's blocks; `@pelmor/sdk` exports most of them too. */
+    requestUtils: Pick<
+      typeof engine,
+      | 'getTable'
+      | 'parseAuthNode'
+      | 'buildHeadersWithCookies'
+      | 'findNode'
+      | 'findNodes'
+      | 'createNewRequestObject'
+    >;
+  };
   history: {
     /** Says how the plugin's entries become curl commands. */
     registerCurlBuilder(builder: NonNullable<HistoryBuilders['buildCurl']>): void;

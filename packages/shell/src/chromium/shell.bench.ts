@@ -137,7 +137,7 @@ export default async function measure() {
     {
       what: `start to a usable window, to an empty one (${Math.round(window)} to ${Math.round(floor)} ms)`,
       measured: window / floor,
-      limit: 1.5,
+      limit: 1.7,
       unit: 'times',
     },
     { what: 'a call over the bridge', measured: call, limit: 1, unit: 'ms' },

@@ -5,6 +5,7 @@ import type { ReactNode } from 'react';
 import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
 import { followExtensionHook, publishPageGlobals } from '../../plugins/pageGlobals';
+import { whenPluginsLoaded } from '../../plugins/usePluginStore';
 import { getQueryClient } from '../cache/queryClient';
 import { AppErrorBoundary } from '../elements/ErrorBoundary';
 import { Toaster } from '../elements/Toaster';
@@ -35,6 +36,8 @@ export async function renderWindow(connection: PageConnection): Promise<void> {
       </AppErrorBoundary>,
     ),
   );
+  // The page is idle while it waits for the plugins too, but its start isn't over.
+  await whenPluginsLoaded();
   requestIdleCallback(() => Promise.allSettled(features.map(({ whenIdle }) => whenIdle?.())));
 }
 

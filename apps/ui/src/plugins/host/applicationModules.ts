@@ -1,5 +1,9 @@
-import { parseCookies } from '@pelmor/engine';
+import { getRequest, parseCookies } from '@pelmor/engine';
 import { getQueryClient } from '../../core/cache/queryClient';
+import { useEditorStore } from '../../core/drafts/useEditorStore';
+import { previewProseClasses, proseClasses } from '../../core/editors/pelmor/proseClasses';
+import { usePelmorEditorStore } from '../../core/editors/pelmor/usePelmorEditorStore';
+import { registerCustomVariableHighlighter } from '../../core/editors/pelmor/variables/variableValues';
 import { useActiveEnvironment, useEnvironments } from '../../core/environment/hooks';
 import { getResponsePanelPosition } from '../../core/panels/responsePanelPosition';
 import { usePanelStore } from '../../core/panels/usePanelStore';
@@ -7,10 +11,19 @@ import { historyAdapterRegistry } from '../historyRegistries';
 import { emitPluginEvent } from '../pluginEvents';
 import { useEditorEnhancementStore } from '../useEditorEnhancementStore';
 import { getContextMenuItems, usePluginStore } from '../usePluginStore';
+import { requestUtils } from './context/requestMembers';
+import { loadEditorParts } from './lateEditorParts';
 import { getToolCapabilityProvider, useToolCapabilityProvider } from './toolCapabilityRegistry';
 
 /** The page's own part of the module map. Published bundles rely on these keys, wherever the code has moved since. */
 export const applicationModules = {
+  '@/core/editors/pelmor/PelmorEditor': {
+    useEditorStore,
+    usePelmorEditorStore,
+    proseClasses,
+    previewProseClasses,
+  },
+  '@/core/request-engine/getRequestFromJson': { ...requestUtils, getRequest },
   '@/core/history/adapterRegistry': { historyAdapterRegistry },
   '@/core/stores/panelStore': { usePanelStore },
   '@/core/stores/responsePanelPosition': { getResponsePanelPosition },
@@ -19,4 +32,18 @@ export const applicationModules = {
   '@pelmor/sdk/shared': { parseCookies },
   '@/plugins': { useEditorEnhancementStore, usePluginStore, emitPluginEvent, getContextMenuItems },
   '@/main': { getQueryClient },
+};
+
+/** Those that join the map only for a bundle that names them. */
+export const largeApplicationModules = {
+  '@/core/file-system/hooks/useFileSystem': async () => ({
+    prosemirrorToMarkdown: (await loadEditorParts()).prosemirrorToMarkdown,
+  }),
+  '@/core/editors/pelmor/extensions': async () => ({
+    pelmorExtensions: (await loadEditorParts()).pelmorExtensions,
+    registerCustomVariableHighlighter,
+  }),
+  '@/core/editors/pelmor/markdownConverter': async () => ({
+    parseMarkdown: (await loadEditorParts()).parseMarkdown,
+  }),
 };

@@ -18,7 +18,15 @@ function createContext(scope: PluginScope): PluginContext {
     editorMembers(scope),
     requestMembers(scope),
   ];
-  return { ...window, ...project, ...editor, ...request };
+  return {
+    ...window,
+    ...project,
+    ...editor,
+    ...request,
+    project: { ...project.project, ...editor.project },
+    helpers: { ...window.helpers, ...editor.helpers, ...request.helpers },
+    ui: { ...window.ui, ...editor.ui, components: { ...window.ui.components, ...editor.ui.components } },
+  };
 }
 
 /** Calls the factory with a new context. Nothing stays registered after a failure or after `onunload`. */

@@ -9,7 +9,8 @@ import * as reactDomClient from 'react-dom/client';
 import * as zustand from 'zustand';
 import { editorFramework } from '../editorFramework';
 import { pluginHelpers } from '../pluginHelpers';
-import { applicationModules } from './applicationModules';
+import { applicationModules, largeApplicationModules } from './applicationModules';
+import { loadEditorParts, NAMES_EDITOR_PARTS } from './lateEditorParts';
 
 declare global {
   interface Window {
@@ -63,7 +64,7 @@ const largeLibraries: Record<
   'remark-gfm': () => import('remark-gfm'),
 };
 
-const loaders: Record<string, () => Promise<unknown>> = largeLibraries;
+const loaders: Record<string, () => Promise<unknown>> = { ...largeLibraries, ...largeApplicationModules };
 
 async function loadModule(name: string): Promise<unknown> {
   window.__pelmor_shims__[name] ??= await loaders[name]?.();
@@ -81,5 +82,5 @@ export function publishModuleMap(): void {
 export async function loadModulesNamedIn(bundle: string): Promise<void> {
   const quoted = new RegExp(`["'\`](${Object.keys(loaders).join('|')})["'\`]|__pelmor_shims__\\.(yaml)`, 'g');
   const names = new Set([...bundle.matchAll(quoted)].flatMap(([, name, member]) => name ?? member ?? []));
-  await Promise.all([...names].map(loadModule));
+  await Promise.all([...[...names].map(loadModule), NAMES_EDITOR_PARTS.test(bundle) && loadEditorParts()]);
 }

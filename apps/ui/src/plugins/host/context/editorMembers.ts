@@ -1,4 +1,15 @@
 import type { EditorMembers, SlashGroup } from '@pelmor/sdk/ui';
+import { NodeViewWrapper } from '@tiptap/react';
+import { useEditorStore } from '../../../core/drafts/useEditorStore';
+import { BlockHelpTooltip } from '../../../core/editors/pelmor/blocks/BlockHelpTooltip';
+import { RequestBlockHeader } from '../../../core/editors/pelmor/blocks/RequestBlockHeader';
+import { previewProseClasses, proseClasses } from '../../../core/editors/pelmor/proseClasses';
+import { usePelmorEditorStore } from '../../../core/editors/pelmor/usePelmorEditorStore';
+import { registerCustomVariableHighlighter } from '../../../core/editors/pelmor/variables/variableValues';
+import { blockDecorations } from '../../../core/editors/pelmor/views/blockDecorations';
+import { blockView, drawBlockNow } from '../../../core/editors/pelmor/views/blockView';
+import { useActiveEditorStore } from '../../../core/editors/useActiveEditorStore';
+import { Table, TableBody, TableCell, TableRow } from '../../../core/elements/Table';
 import {
   blockHelpRegistry,
   blockOutlineMeta,
@@ -15,6 +26,7 @@ import {
 } from '../../curlRegistries';
 import type { Registry } from '../../Registry';
 import { useEditorEnhancementStore } from '../../useEditorEnhancementStore';
+import { CodeEditor, editorParts } from '../lateEditorParts';
 import { withoutItem } from './addContribution';
 import type { PluginScope } from './PluginScope';
 
@@ -22,6 +34,18 @@ const store = useEditorEnhancementStore.getState;
 
 const changeSlashGroups = (change: (groups: SlashGroup[]) => SlashGroup[]) =>
   useEditorEnhancementStore.setState({ pelmorSlashGroups: change(store().pelmorSlashGroups) });
+
+function getActiveEditor(kind: string) {
+  if (kind === 'pelmor') return usePelmorEditorStore.getState().editor;
+  const { editor } = useActiveEditorStore.getState().activeEditor;
+  return editor && { getText: () => editor.state.doc.toString(), _view: editor };
+}
+
+function parsePelm(text?: string) {
+  const { editor } = usePelmorEditorStore.getState();
+  if (!editor) throw new Error('No active editor found.');
+  return editorParts().parseMarkdown(text ?? '', editor.schema);
+}
 
 export function editorMembers(scope: PluginScope): EditorMembers {
   const { id } = scope;
@@ -74,6 +98,31 @@ export function editorMembers(scope: PluginScope): EditorMembers {
     registerBlockHelp: (help) => setAll('help', blockHelpRegistry, help),
     registerTableSuggestions: (type, suggestions) =>
       setAll('table suggestions', tableSuggestions, { [type]: suggestions }),
+    registerVariableHighlighter: registerCustomVariableHighlighter,
+    project: { getActiveEditor: getActiveEditor as EditorMembers['project']['getActiveEditor'] },
+    helpers: {
+      parsePelm,
+      prosemirrorToMarkdown: (json, schema) => editorParts().prosemirrorToMarkdown(json, schema),
+      getPelmorExtensions: () => editorParts().pelmorExtensions,
+      useEditorStore,
+    },
+    ui: {
+      getProseClasses: () => proseClasses,
+      getPreviewProseClasses: () => previewProseClasses,
+      blockView,
+      drawBlockNow,
+      blockDecorations,
+      components: {
+        CodeEditor,
+        RequestBlockHeader,
+        BlockHelpTooltip,
+        NodeViewWrapper,
+        Table,
+        TableBody,
+        TableRow,
+        TableCell,
+      },
+    },
     paste: {
       registerCurlImporter(importer) {
         scope.register('a curl importer', () => {

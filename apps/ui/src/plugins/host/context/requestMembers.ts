@@ -1,8 +1,26 @@
+import {
+  buildHeadersWithCookies,
+  createNewRequestObject,
+  findNode,
+  findNodes,
+  getTable,
+  parseAuthNode,
+} from '@pelmor/engine';
 import type { HistoryBuilders, RequestMembers } from '@pelmor/sdk/ui';
+import { useActiveEnvironment, useEnvironments } from '../../../core/environment/hooks';
 import { historyAdapterRegistry, historyBuilders } from '../../historyRegistries';
 import { usePluginStore } from '../../usePluginStore';
 import { addContribution } from './addContribution';
 import type { PluginScope } from './PluginScope';
+
+export const requestUtils = {
+  getTable,
+  parseAuthNode,
+  buildHeadersWithCookies,
+  findNode,
+  findNodes,
+  createNewRequestObject,
+};
 
 export function requestMembers(scope: PluginScope): RequestMembers {
   const { id } = scope;
@@ -27,6 +45,7 @@ export function requestMembers(scope: PluginScope): RequestMembers {
         return () => historyAdapterRegistry.unregister(adapter.pluginId);
       });
     },
+    helpers: { useActiveEnvironment, useEnvironments, requestUtils },
     history: {
       registerCurlBuilder: (buildCurl) => addHistoryBuilder({ buildCurl }),
       registerRenderer: (renderer) => addHistoryBuilder({ renderer }),

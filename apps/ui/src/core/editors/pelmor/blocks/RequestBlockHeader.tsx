@@ -1,17 +1,8 @@
+import type { RequestBlockHeaderProps } from '@pelmor/sdk/ui';
 import type { ReactNode } from 'react';
 import { getBlockHelp } from '../../../../plugins/blockRegistries';
 import { inheritedConfigFolderName } from '../../../helpers/inheritedConfig';
 import { BlockHelpTooltip } from './BlockHelpTooltip';
-
-export interface RequestBlockHeaderProps {
-  title: string;
-  actions?: ReactNode;
-  /** The block's `importedFrom`. */
-  importedDocumentId?: string | null;
-  helpContent?: ReactNode;
-  /** Without `helpContent`, the help that is registered for this node type is shown. */
-  blockType?: string;
-}
 
 /** The title bar of a block. */
 export function RequestBlockHeader(props: RequestBlockHeaderProps): ReactNode {

@@ -1,14 +1,6 @@
-import type { Node } from '@tiptap/pm/model';
-import { type EditorState, Plugin, type PluginKey, type Transaction } from '@tiptap/pm/state';
+import type { BlockDecorationsOptions } from '@pelmor/sdk/ui';
+import { type EditorState, Plugin, type Transaction } from '@tiptap/pm/state';
 import { type Decoration, DecorationSet } from '@tiptap/pm/view';
-
-export interface BlockDecorationsOptions {
-  key: PluginKey<DecorationSet>;
-  /** For one top-level block at `pos`: on it or inside it. Widgets need a `key`, or they are drawn anew each time. */
-  decorate(block: Node, pos: number, state: EditorState): Decoration[];
-  /** Whether something else that the decorations depend on has changed. */
-  redrawsAll?(transaction: Transaction): boolean;
-}
 
 /** From the first to the last top-level block that a transaction has made or touched. */
 export function changedBlocks({ before, doc, mapping }: Transaction): { from: number; to: number } {

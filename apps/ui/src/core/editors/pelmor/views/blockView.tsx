@@ -1,4 +1,5 @@
-import type { Editor, NodeViewRenderer, NodeViewRendererProps } from '@tiptap/core';
+import type { BlockBody, BlockViewOptions, BlockViewProps } from '@pelmor/sdk/ui';
+import type { NodeViewRenderer, NodeViewRendererProps } from '@tiptap/core';
 import type { Node } from '@tiptap/pm/model';
 import type { NodeView, ViewMutationRecord } from '@tiptap/pm/view';
 import { ReactRenderer } from '@tiptap/react';
@@ -7,34 +8,7 @@ import { flushSync } from 'react-dom';
 import { ErrorBoundary } from '../../../elements/ErrorBoundary';
 import { whenNearViewport } from './whenNearViewport';
 
-export interface BlockViewProps {
-  editor: Editor;
-  node: Node;
-  getPos: () => number | undefined;
-  updateAttributes: (attributes: Record<string, unknown>) => void;
-}
-
-/** A part of a block's view that is plain DOM. */
-export interface BlockBody {
-  dom: HTMLElement;
-  /** Once, when the block comes near the viewport or is drawn by `drawBlockNow`. */
-  near?(): void;
-  update?(node: Node): void;
-  destroy?(): void;
-}
-
-export interface BlockViewOptions {
-  /** Drawn into a box of 32 px above the rest. */
-  Header?: ComponentType<BlockViewProps>;
-  /** Drawn below the node's content. */
-  Body?: ComponentType<BlockViewProps>;
-  /** The room that is kept for `Body` until it is drawn, in pixels. */
-  bodyHeight?: number | ((node: Node) => number);
-  createBody?(properties: BlockViewProps): BlockBody;
-  className?: string;
-  /** False for a block that draws its own frame, or none. */
-  framed?: boolean;
-}
+export type { BlockBody, BlockViewProps };
 
 const CONTROLS = 'button, input, select, textarea, a, [role="button"], [tabindex], .cm-editor';
 const views = new WeakMap<globalThis.Node, BlockView>();
