@@ -30,7 +30,7 @@ export {
   expandLinkedFilesInDoc,
   type LinkedBlockOptions,
 } from './links/expandLinksInDoc';
-export { findBlockByUid, getSectionBlocksByUid } from './links/findBlocks';
+export { findBlockByUid, getSectionBlocksByUid, withoutLeadingSeparator } from './links/findBlocks';
 export type { BlockCache, LinkOptions, LinkProblem, ProjectFileReader } from './links/LinkExpander';
 export { linkedBlockKey, normalizeProjectPath } from './links/projectPath';
 export { sanitizePreviewDoc } from './links/sanitizePreviewDoc';

@@ -38,7 +38,7 @@ export const cacheKeys = {
   nestedEnvSources: key<[projectRoot: string | null]>('nested-env-sources'),
   variableKeys: key<[]>('pelm-variable-keys'),
   variableData: key<[]>('pelm-variable-data'),
-  linkedBlock: key<[originalFile: string, blockUid: string]>('pelmor-wrapper:blockContent'),
+  linkedBlock: key<[projectRoot: string | null, file: string | null]>('pelmor-wrapper:blockContent'),
   gitBranches: key<[]>('git:branches'),
   gitStatus: key<[]>('git:status'),
   gitLog: key<[limit: number]>('git:log'),

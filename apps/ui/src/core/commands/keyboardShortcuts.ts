@@ -15,6 +15,7 @@ interface Shortcut {
 
 /** Every key combination of the page, by name. Commands name theirs in `shortcut`. */
 export const KEYBOARD_SHORTCUTS = {
+  BlockMenu: { code: 'Period', modifiers: MOD },
   ClearTerminal: { code: 'KeyL', modifiers: CTRL },
   CloseTab: { code: 'KeyW', modifiers: MOD },
   CommandPaletteCommands: { code: 'KeyP', modifiers: MOD | SHIFT },

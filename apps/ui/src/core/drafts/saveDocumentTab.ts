@@ -61,6 +61,8 @@ async function saveDraft(tab: PanelTab, draft: string, background: boolean): Pro
   if (unsaved[id] === draft) clearUnsaved(id);
   else copyDraftSoon(id);
   emitPluginEvent('file:saved', { filePath: path, tabId: id });
+  // The watcher is silent about this window's own saves.
+  void refresh(cacheKeys.linkedBlock());
   if (!source) await refresh(cacheKeys.panelTabs(), cacheKeys.fileTree());
   return 'saved';
 }

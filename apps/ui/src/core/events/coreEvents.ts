@@ -23,7 +23,7 @@ export type Reactions = { [Name in CoreEventName]?: Reaction<Name> };
 const environmentKeys = [cacheKeys.environmentKeys(), cacheKeys.fileEnvironment()];
 const deletion: Reaction<'file:delete'> & Reaction<'directory:delete'> = {
   settle: 400,
-  refreshes: [cacheKeys.panelTabs(), cacheKeys.linkedBlock(), cacheKeys.env()],
+  refreshes: [cacheKeys.panelTabs(), cacheKeys.linkedBlock(), cacheKeys.fileExists(), cacheKeys.env()],
   relayed: 'atOnce',
 };
 const relayed = { relayed: 'atOnce' } as const;
@@ -70,7 +70,11 @@ export const coreEvents: Reactions = {
   },
 
   'file:newTab': { refreshes: [cacheKeys.panelTabs()], relayed: 'atOnce' },
-  'file:new': { settle: 100, refreshes: [cacheKeys.env()], relayed: 'whenSettled' },
+  'file:new': {
+    settle: 100,
+    refreshes: [cacheKeys.env(), cacheKeys.linkedBlock(), cacheKeys.fileExists()],
+    relayed: 'whenSettled',
+  },
   'file:duplicate': { refreshes: [cacheKeys.environments(), cacheKeys.env()], relayed: 'atOnce' },
   'file:rename': {
     refreshes: [cacheKeys.panelTabs(), cacheKeys.tabContent(), cacheKeys.appState(), cacheKeys.env()],
@@ -90,7 +94,8 @@ export const coreEvents: Reactions = {
     relayed: 'atOnce',
   },
   'document:changed': {
-    refreshes: ({ path, project }) => [linkedBlocksOf(path, project)],
+    settle: 50,
+    refreshes: [cacheKeys.linkedBlock()],
     relayed: 'atOnce',
   },
   'env:changed': {
@@ -119,9 +124,3 @@ export const coreEvents: Reactions = {
   'menu:open-changelog': relayed,
   'menu:open-logs': relayed,
 };
-
-/** Links name their document by its path in the project, with a "/" before it. */
-function linkedBlocksOf(path: string, project: string): QueryKey {
-  const [document, root] = [withSlashes(path), withSlashes(project).replace(/\/$/, '')];
-  return cacheKeys.linkedBlock(document.startsWith(`${root}/`) ? document.slice(root.length) : document);
-}

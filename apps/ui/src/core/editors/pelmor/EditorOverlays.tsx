@@ -1,9 +1,10 @@
 import type { Editor } from '@tiptap/core';
 import type { ComponentType, ReactNode } from 'react';
 import { DocumentFind } from './find/DocumentFind';
+import { PelmorDragMenu } from './handle/PelmorDragMenu';
 import { FollowVariableValues } from './variables/FollowVariableValues';
 
-const overlays: ComponentType<{ editor: Editor }>[] = [DocumentFind, FollowVariableValues];
+const overlays: ComponentType<{ editor: Editor }>[] = [PelmorDragMenu, DocumentFind, FollowVariableValues];
 
 /** What is drawn beside the active document, in its column: a block would clip it. */
 export function EditorOverlays({ editor }: { editor: Editor }): ReactNode {

@@ -1,5 +1,6 @@
 import type { AnyExtension } from '@tiptap/core';
 import { findHighlight } from './find/findHighlight';
+import { linkNodes } from './links/linkNodes';
 import { codeBlock } from './nodes/codeBlock';
 import { inlineCode } from './nodes/inlineCode';
 import { link } from './nodes/link';
@@ -27,6 +28,7 @@ export const pelmorExtensions: AnyExtension[] = [
   ...plainNodes,
   codeBlock,
   link,
+  ...linkNodes,
 ];
 
 /** What follows the extensions of plugins. */

@@ -22,8 +22,4 @@ export const plainNodes = [
   plainNode('runtime-variables'),
   plainNode('request-separator'),
   plainNode('missingPluginBlock'),
-
-  plainNode('fileLink', 'span'),
-  plainNode('linkedBlock'),
-  plainNode('linkedFile'),
 ];

@@ -33,11 +33,15 @@ export function useSuggestionRows(
     },
   }));
 
-  return (index: number) => ({
+  const rowProperties = (index: number) => ({
     role: 'option',
     'aria-selected': index === active,
     'data-highlighted': index === active ? '' : undefined,
     ref: index === active ? scrollIntoView : undefined,
     onClick: () => choose(index),
+  });
+  return Object.assign(rowProperties, {
+    active,
+    highlight: (index: number) => setHighlight({ query, index }),
   });
 }

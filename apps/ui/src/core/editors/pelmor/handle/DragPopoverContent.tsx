@@ -1,0 +1,120 @@
+import type { Editor } from '@tiptap/core';
+import type { Node } from '@tiptap/pm/model';
+import { ExternalLink } from 'lucide-react';
+import { DropdownMenu } from 'radix-ui';
+import type { ComponentType, KeyboardEvent, ReactNode } from 'react';
+import { getBlockDocsUrl } from '../../../../plugins/blockRegistries';
+import { getContextMenuItems } from '../../../../plugins/usePluginStore';
+import { bridge } from '../../../bridge';
+import { KeyCombo } from '../../../elements/KeyCombo';
+import { menuClasses } from '../../../elements/menuClasses';
+import { isMac } from '../../../helpers/isMac';
+import { isSeparator } from '../sections/sections';
+import { type BlockActions, blockActions } from './blockActions';
+
+const ACTION_KEYS: Record<string, keyof BlockActions> = {
+  backspace: 'remove',
+  'mod+c': 'copy',
+  'mod+x': 'cut',
+  'mod+l': 'link',
+  'mod+d': 'duplicate',
+  'mod+shift+arrowup': 'addAbove',
+  'mod+shift+arrowdown': 'addBelow',
+};
+
+interface DragMenuItemProps {
+  label: string;
+  shortcut?: string;
+  icon?: ComponentType<{ size?: number }>;
+  onClick(): unknown;
+}
+
+function DragMenuItem({ label, shortcut, icon: Icon, onClick }: DragMenuItemProps): ReactNode {
+  return (
+    <DropdownMenu.Item className={menuClasses.row} onSelect={() => void onClick()}>
+      {Icon && <Icon size={14} />}
+      {label}
+      {shortcut && <KeyCombo keys={shortcut} size="sm" className="ml-auto pl-6" />}
+    </DropdownMenu.Item>
+  );
+}
+
+const Divider = (): ReactNode => <DropdownMenu.Separator className={menuClasses.separator} />;
+
+const focusFirstRow = (menu: HTMLElement | null) => {
+  if (menu) requestAnimationFrame(() => menu.querySelector<HTMLElement>('[role="menuitem"]')?.focus());
+};
+
+interface DragPopoverContentProps {
+  editor: Editor;
+  pos: number;
+  node: Node;
+  close(): void;
+}
+
+/** The menu of a block, or of the section that a separator starts. */
+export function DragPopoverContent({ editor, pos, node, close }: DragPopoverContentProps): ReactNode {
+  const actions = blockActions(editor, pos, node);
+  const noun = isSeparator(node) ? 'Request' : 'Block';
+  const target = { node, nodeType: node.type.name, pos };
+  const pluginItems = getContextMenuItems('block', target);
+  const docsUrl = getBlockDocsUrl(node.type.name, node.attrs, node);
+
+  const press = (event: KeyboardEvent) => {
+    const mod = (isMac ? event.metaKey : event.ctrlKey) ? 'mod+' : '';
+    const action = ACTION_KEYS[`${mod}${event.shiftKey ? 'shift+' : ''}${event.key.toLowerCase()}`];
+    if (!action) return;
+    event.preventDefault();
+    event.stopPropagation();
+    close();
+    void actions[action]();
+  };
+
+  return (
+    <DropdownMenu.Content
+      ref={focusFirstRow}
+      aria-label={`${noun} menu`}
+      aria-labelledby={undefined}
+      side="right"
+      align="start"
+      sideOffset={8}
+      collisionPadding={6}
+      loop
+      className={menuClasses.panel}
+      onKeyDownCapture={press}
+      onCloseAutoFocus={(event) => {
+        event.preventDefault();
+        if (document.activeElement === document.body && !editor.isDestroyed) editor.view.focus();
+      }}
+    >
+      {noun === 'Block' && (
+        <>
+          <DragMenuItem label="Add Block Above" shortcut="⌘⇧↑" onClick={actions.addAbove} />
+          <DragMenuItem label="Add Block Below" shortcut="⌘⇧↓" onClick={actions.addBelow} />
+          <Divider />
+        </>
+      )}
+      <DragMenuItem label={`Copy ${noun}`} shortcut="⌘C" onClick={actions.copy} />
+      <DragMenuItem label={`Cut ${noun}`} shortcut="⌘X" onClick={actions.cut} />
+      {node.attrs.uid && <DragMenuItem label={`Link ${noun}`} shortcut="⌘L" onClick={actions.link} />}
+      <Divider />
+      <DragMenuItem
+        label={noun === 'Block' ? 'Delete' : 'Delete Request'}
+        shortcut="⌫"
+        onClick={actions.remove}
+      />
+      {pluginItems.length > 0 && <Divider />}
+      {pluginItems.map(({ id, label, icon, action }) => (
+        <DragMenuItem key={id} label={label} icon={icon} onClick={() => action(target)} />
+      ))}
+      {docsUrl && <Divider />}
+      {docsUrl && (
+        <DragMenuItem
+          label="Open Documentation"
+          icon={ExternalLink}
+          onClick={() => bridge.utils.openExternalUrl(docsUrl)}
+        />
+      )}
+    </DropdownMenu.Content>
+  );
+}

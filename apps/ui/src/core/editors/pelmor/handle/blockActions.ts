@@ -1,0 +1,107 @@
+import { restorePreservedNodes } from '@pelmor/document';
+import type { Editor } from '@tiptap/core';
+import type { Node } from '@tiptap/pm/model';
+import { NodeSelection, Selection, TextSelection, type Transaction } from '@tiptap/pm/state';
+import { toast } from 'sonner';
+import { relativePath } from '../../../helpers/paths';
+import { cachedProject } from '../../../project/useAppState';
+import { isSeparator, sectionAt } from '../sections/sections';
+import { endOf, topLevelBlocks } from './moveBlocks';
+
+/** Applies a change, and puts the cursor at the nearest place to `pos`. */
+export function safeFocusEditor({ view }: Editor, transaction: Transaction, pos: number): void {
+  const { doc } = transaction;
+  const $pos = doc.resolve(Math.min(pos, doc.content.size));
+  const near = Selection.near($pos, $pos.pos >= doc.content.size - 2 ? -1 : 1);
+  const isRule = near instanceof NodeSelection && near.node.type.name === 'horizontalRule';
+  view.focus();
+  view.dispatch(transaction.setSelection(isRule ? TextSelection.between($pos, $pos) : near).scrollIntoView());
+}
+
+async function writeClipboard(prefix: string, value: unknown): Promise<boolean> {
+  try {
+    await navigator.clipboard.writeText(prefix + JSON.stringify(value));
+    return true;
+  } catch (failure) {
+    toast.error('Nothing was copied', { description: (failure as Error).message });
+    return false;
+  }
+}
+
+/** Blocks of disabled plugins go to the clipboard whole. */
+const toJson = (nodes: Node[]) =>
+  restorePreservedNodes({ type: 'doc', content: nodes.map((node) => node.toJSON()) }).content;
+
+/** What the menu does with the top-level block at `pos`. A separator stands for its whole section. */
+export function blockActions(editor: Editor, pos: number, node: Node) {
+  const section = isSeparator(node) ? sectionAt(editor.state.doc, pos) : null;
+  const blocks = section ? section.blocks.map((block) => block.node) : [node];
+  const after = pos + node.nodeSize;
+  const focusAt = (place: number) => safeFocusEditor(editor, editor.state.tr, place);
+
+  const typeSlash = (place: number, isInside: boolean) => {
+    const { tr, schema } = editor.state;
+    if (isInside) tr.insertText('/', place + 1);
+    else tr.insert(place, schema.node('paragraph', null, schema.text('/')));
+    safeFocusEditor(editor, tr, place + 2);
+  };
+  const write = async () =>
+    blocks.length > 0 &&
+    (section
+      ? writeClipboard('sectionblock://', toJson(blocks))
+      : writeClipboard('block://', toJson(blocks)[0]));
+
+  /** By identity, since the document may change while the clipboard is written: only what was copied goes. */
+  const remove = () => {
+    const { tr, doc } = editor.state;
+    const run = section ? [node, ...blocks] : blocks;
+    const found = topLevelBlocks(doc).filter((block) => block.pos >= pos && block.node === run[0]);
+    const start = found[0]?.pos;
+    if (start === undefined) return;
+    const gone = topLevelBlocks(doc)
+      .filter((block) => block.pos >= start)
+      .slice(0, run.length);
+    const last = gone.at(-1);
+    if (last && gone.every((block, index) => block.node === run[index]))
+      safeFocusEditor(editor, tr.delete(start, endOf(last)), start);
+  };
+
+  return {
+    addAbove: () => typeSlash(pos, false),
+    addBelow: () =>
+      node.type.name === 'paragraph' && node.content.size === 0
+        ? typeSlash(pos, true)
+        : typeSlash(after, false),
+    duplicate: () => safeFocusEditor(editor, editor.state.tr.insert(after, node), after + 1),
+    remove,
+    async copy() {
+      focusAt(pos + 1);
+      await write();
+    },
+    async cut() {
+      focusAt(pos + 1);
+      if ((await write()) && !editor.isDestroyed) remove();
+    },
+    async link() {
+      const { source } = editor.storage;
+      const originalFile = source ? relativePath(cachedProject(), source) : undefined;
+      if (!originalFile) {
+        toast.warning('Cannot create link', { description: 'Save this document in the project first.' });
+        return;
+      }
+      const links = blocks
+        .filter(({ attrs }) => attrs.uid)
+        .map(({ attrs, type }) => ({
+          type: 'linkedBlock',
+          // A link to a link would find no block.
+          attrs:
+            type.name === 'linkedBlock'
+              ? { blockUid: attrs.blockUid, originalFile: attrs.originalFile, type: '' }
+              : { blockUid: attrs.uid, originalFile, type: type.name },
+        }));
+      if (links.length > 0) await writeClipboard('linkblock://', section ? links : links[0]);
+    },
+  };
+}
+
+export type BlockActions = ReturnType<typeof blockActions>;

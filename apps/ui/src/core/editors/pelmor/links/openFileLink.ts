@@ -1,0 +1,32 @@
+import { bridge } from '../../../bridge';
+import { cacheKeys } from '../../../cache/cacheKeys';
+import { refresh } from '../../../cache/refresh';
+import { focusTabContent } from '../../../focus/useTabFocusStore';
+import { cachedProject } from '../../../project/useAppState';
+
+export interface FileLinkAttrs {
+  /** Relative to the project, or absolute for an external file. */
+  filePath: string | null;
+  filename?: string | null;
+  isExternal?: boolean;
+}
+
+/** The absolute path of a link's file; nothing for a link into the project while none is open. */
+export async function resolveFileLinkPath({
+  filePath,
+  isExternal,
+}: FileLinkAttrs): Promise<string | undefined> {
+  if (!filePath) return undefined;
+  if (isExternal) return String(filePath);
+  const project = cachedProject();
+  return project ? bridge.utils.pathJoin(project, String(filePath)) : undefined;
+}
+
+/** Shows the file of a link in a tab. */
+export async function openFileLink(link: FileLinkAttrs, name: string): Promise<void> {
+  const path = await resolveFileLinkPath(link);
+  if (!path) return;
+  const { tabId } = await bridge.ipc.invoke('fileLink:open', path, name);
+  focusTabContent(tabId);
+  await refresh(cacheKeys.panelTabs('main'));
+}
