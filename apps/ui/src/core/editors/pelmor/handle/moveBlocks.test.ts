@@ -3,7 +3,7 @@ import { EditorState, TextSelection } from '@tiptap/pm/state';
 import { expect, test } from 'vitest';
 import { isWithin, moveBlocks, resolveDragRange } from './moveBlocks';
 
-const attrs = { uid: {} };
+const attrs = { uid: { default: null } };
 const schema = new Schema({
   nodes: {
     doc: { content: 'block+' },
