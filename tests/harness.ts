@@ -135,7 +135,8 @@ export class Application {
   async open(name: string): Promise<Locator> {
     await once(this.spawn([join(this.project ?? '', name)]), 'exit');
     await this.page.getByRole('tab', { name: basename(name), exact: true, selected: true }).waitFor();
-    const text = this.page.getByRole('tabpanel', { name: basename(name), exact: true }).getByRole('textbox');
+    const panel = this.page.getByRole('tabpanel', { name: basename(name), exact: true });
+    const text = panel.getByRole('textbox').first();
     await text.waitFor();
     return text;
   }

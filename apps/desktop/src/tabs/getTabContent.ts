@@ -9,6 +9,8 @@ import { messageOf } from '../log/appLogger';
 import { readAutosave } from '../windows/autosave';
 
 const MOST_BYTES = 512 * 1024;
+/** The block editor needs a document whole. A larger one is shown as text. */
+const MOST_DOCUMENT_BYTES = 4 * 1024 * 1024;
 const LONGEST_LINE = 20_000;
 
 /** What a tab shows. An unreadable document is no failure: it has no content. */
@@ -77,9 +79,12 @@ async function readDocument(path: string): Promise<Loaded> {
     if (basename(path).includes('.') && isBinaryExtension(path)) return { content: null, unsupported: true };
     if (await isBinary(path)) return { content: null, unsupported: true };
     const streamable = { content: null, streamable: true, fullSize: found.size } as const;
-    if (found.size > MOST_BYTES) return streamable;
+    const isDocument = path.endsWith('.pelm');
+    if (found.size > (isDocument ? MOST_DOCUMENT_BYTES : MOST_BYTES)) return streamable;
     const loaded = decode(await readFile(path));
-    return loaded.content.split('\n').some((line) => line.length > LONGEST_LINE) ? streamable : loaded;
+    return !isDocument && loaded.content.split('\n').some((line) => line.length > LONGEST_LINE)
+      ? streamable
+      : loaded;
   } catch (failure) {
     const { code = '' } = failure as NodeJS.ErrnoException;
     return { content: null, problem: REASONS[code] ?? messageOf(failure) };

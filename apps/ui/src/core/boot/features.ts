@@ -3,6 +3,7 @@ import { pluginHostFeature } from '../../plugins/host/feature';
 import { blobsFeature } from '../blobs/feature';
 import { documentHeaderFeature } from '../document-header/feature';
 import { codeEditorFeature } from '../editors/feature';
+import { blockEditorFeature } from '../editors/pelmor/feature';
 import { environmentFeature } from '../environment/feature';
 import { explorerFeature } from '../explorer/feature';
 import type { Feature } from '../feature/Feature';
@@ -18,6 +19,7 @@ const listed = [
   explorerFeature,
   blobsFeature,
   codeEditorFeature,
+  blockEditorFeature,
   documentHeaderFeature,
   markdownFeature,
   environmentFeature,

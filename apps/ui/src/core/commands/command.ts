@@ -16,6 +16,8 @@ export interface Command {
   shownKey?: string;
   /** Where its key works besides the page itself. */
   keyWorksIn?: Exclude<FocusPlace, 'page'>[];
+  /** Its key does something else in the text of a document. */
+  keyYieldsToDocuments?: boolean;
   /** Whether it can run now; always, when absent. */
   condition?: () => boolean;
   action: () => unknown;

@@ -10,11 +10,13 @@ export function useCommandKeys(): void {
     const press = (event: KeyboardEvent) => {
       if (event.repeat || event.defaultPrevented) return;
       const place = focusPlace(event.target);
+      const isInDocument = event.target instanceof Element && event.target.matches('.pelmor-document');
       const command = commands.find(
-        ({ shortcut, keyWorksIn, condition }) =>
+        ({ shortcut, keyWorksIn, keyYieldsToDocuments, condition }) =>
           shortcut &&
           matchesShortcut(shortcut, event) &&
           (place === 'page' || keyWorksIn?.includes(place)) &&
+          !(keyYieldsToDocuments && isInDocument) &&
           condition?.() !== false,
       );
       if (!command) return;

@@ -12,6 +12,8 @@ export interface ShownText {
   isUtf8: boolean;
 }
 
+export const NOT_UTF8 = "This file isn't UTF-8 text. It can be read here, but not changed.";
+
 /** What an editor does for the text that it shows. */
 export interface TextEditor {
   /** Brings what was typed last into the draft. */
@@ -58,6 +60,21 @@ export const setLoadedText = (tabId: string, text: string | null, hash: string |
 
 /** Whether anything is known of the text that a tab's draft was made from. */
 export const hasLoadedText = (tabId: string): boolean => loaded.has(tabId);
+
+/** The text that a tab's new editor begins with: its draft, or else `content`, which its file holds. */
+export function beginText<Content extends string | null>(
+  tabId: string,
+  source: string | null,
+  content: Content,
+): string | Content {
+  const draft = useEditorStore.getState().unsaved[tabId];
+  // A draft goes on resting on the text that it was made from.
+  if (draft === undefined ? content !== null : !loaded.has(tabId)) {
+    // What a document without a file holds is a draft, even if it was kept for it.
+    setLoadedText(tabId, source === null ? '' : content);
+  }
+  return draft ?? content;
+}
 
 export const loadedText = (tabId: string): string | undefined => loaded.get(tabId)?.text ?? undefined;
 

@@ -1,6 +1,5 @@
 import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react';
-import { followFile, takeFile } from '../drafts/followFiles';
-import { useEditorStore } from '../drafts/useEditorStore';
+import { useFollowedFile } from '../drafts/useFollowedFile';
 import { FileEditor } from './code/FileEditor';
 import { EditorNotices } from './EditorNotices';
 
@@ -35,26 +34,13 @@ export function CodeEditor({
   }, [tabId]);
 
   useEffect(() => editor?.setSource(source), [editor, source]);
-  useEffect(() => {
-    const store = useEditorStore.getState();
-    store.registerReload(tabId, () => followFile({ id: tabId, source }));
-    store.registerForceReload(tabId, () => takeFile({ id: tabId, source }));
-    return () => {
-      store.unregisterReload(tabId);
-      store.unregisterForceReload(tabId);
-    };
-  }, [tabId, source]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the active editor's record names its file
   useEffect(() => {
     if (!editor || !isActive) return;
     editor.activate();
-    const follow = () => void followFile({ id: tabId, source });
-    follow();
-    window.addEventListener('focus', follow);
-    return () => {
-      window.removeEventListener('focus', follow);
-      editor.deactivate();
-    };
-  }, [editor, isActive, tabId, source]);
+    return () => editor.deactivate();
+  }, [editor, isActive, source]);
+  useFollowedFile(tabId, source, isActive && editor !== null);
 
   return (
     <div className="flex h-full flex-col bg-editor">

@@ -67,7 +67,13 @@ export const windowCommands: Command[] = [
   },
   { name: 'exit', label: 'Exit', shownKey: 'Alt+F4', action: () => bridge.menuQuit() },
 
-  { name: 'toggleSidebar', label: 'Toggle Left Panel', shortcut: 'ToggleSidebar', action: toggleLeftPanel },
+  {
+    name: 'toggleSidebar',
+    label: 'Toggle Left Panel',
+    shortcut: 'ToggleSidebar',
+    keyYieldsToDocuments: true,
+    action: toggleLeftPanel,
+  },
   {
     name: 'toggleTerminal',
     label: 'Toggle Terminal',

@@ -5,9 +5,10 @@ import { createStore } from 'zustand';
 import { bridge } from '../../bridge';
 import { followFile } from '../../drafts/followFiles';
 import {
-  hasLoadedText,
+  beginText,
   keepText,
   loadedText,
+  NOT_UTF8,
   registerTextEditor,
   type ShownText,
   setLoadedText,
@@ -27,7 +28,6 @@ import { FileTooLargeError, readPieces } from './readPieces';
 /** How long after the last key a text becomes a draft: copying a large one at every key would hold up typing. */
 const DRAFT_DELAYS: Record<SizeClass, number> = { small: 0, medium: 150, large: 300 };
 const SNAPSHOT_LENGTH = 512 * 1024;
-const NOT_UTF8 = "This file isn't UTF-8 text. It can be read here, but not changed.";
 
 /** Marks what came from the file, so that it isn't taken for something typed. */
 const fromFile = Annotation.define<true>();
@@ -73,13 +73,7 @@ export class FileEditor {
     const { parent, tabId, source, content, isUtf8 } = options;
     this.source = source;
     this.highlighting = new FileHighlighting(source);
-    const draft = useEditorStore.getState().unsaved[tabId];
-    // A draft goes on resting on the text that it was made from.
-    if (draft === undefined ? content !== null : !hasLoadedText(tabId)) {
-      // What a document without a file holds is a draft, even if it was kept for it.
-      setLoadedText(tabId, source === null ? '' : content);
-    }
-    const text = draft ?? content;
+    const text = beginText(tabId, source, content);
     this.sizeClass = text === null ? 'large' : sizeClassOf(text);
     const doc = Text.of(shownText(text ?? '').split('\n'));
     const place = editorPlaces.within(tabId, doc.length);

@@ -7,7 +7,7 @@ interface EditorOptions {
   extensions: AnyExtension[];
   editable: boolean;
   attributes: Record<string, string>;
-  storage: Pick<Storage, 'tabId' | 'panelId' | 'source'>;
+  storage: Pick<Storage, 'tabId' | 'panelId' | 'source' | 'saveIds'>;
 }
 
 /** An editor that is still empty: `EditorContent` draws all blocks anew when it mounts, so they come after that. */

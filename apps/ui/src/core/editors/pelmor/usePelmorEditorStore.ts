@@ -9,6 +9,8 @@ declare module '@tiptap/core' {
     /** The document's file; it changes when the file is saved for the first time or moved. */
     source?: string | null;
     instanceId?: string;
+    /** Makes a draft that holds the ids which blocks got on loading: a link finds only what the file holds. */
+    saveIds?: () => void;
   }
 }
 

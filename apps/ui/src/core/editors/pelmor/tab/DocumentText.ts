@@ -1,0 +1,60 @@
+import { blockOwnership, documentJsonToMarkdown, parseMarkdown } from '@pelmor/document';
+import type { Node, Schema } from '@tiptap/pm/model';
+import { buildDocument } from '../schema/buildDocument';
+import { isSameDocument } from '../schema/isSameDocument';
+
+/** A text, and the document that the editor held for it. */
+interface Known {
+  text: string;
+  /** Null for a text that the schema rejects. */
+  doc: Node | null;
+}
+
+/**
+ * Makes the text of a tab's document. The writer adds front matter and puts prose with ids into blocks, so a document
+ * that equals the saved one must give the saved text itself, or opening it would mark it as changed.
+ */
+export class DocumentText {
+  private saved: Known | undefined;
+  private last: Known | undefined;
+  /** Fixed, so that the same document gives the same text. */
+  private readonly now = new Date();
+
+  constructor(
+    private readonly schema: Schema,
+    private readonly version: string | undefined,
+  ) {}
+
+  /** Notes the document that the editor has made of a text. */
+  loaded(text: string, doc: Node): void {
+    this.last = { text, doc };
+  }
+
+  /** Notes that the saved text won't do any longer, although only ids differ: a link needs one of them. */
+  requireIds(doc: Node, savedText: string): string {
+    this.saved = { text: savedText, doc: null };
+    return this.write(doc, savedText);
+  }
+
+  of(doc: Node, savedText: string | undefined): string {
+    if (savedText !== undefined && savedText !== this.saved?.text) this.saved = this.find(savedText);
+    const same = [this.saved, this.last].find((known) => known?.doc && isSameDocument(doc, known.doc));
+    return same ? same.text : this.write(doc, savedText);
+  }
+
+  private write(doc: Node, savedText = this.last?.text): string {
+    const options = { savedText, version: this.version, owners: blockOwnership, now: this.now };
+    const text = documentJsonToMarkdown(doc.toJSON(), this.schema, options);
+    this.last = { text, doc };
+    return text;
+  }
+
+  private find(text: string): Known {
+    if (this.last?.text === text) return this.last;
+    try {
+      return { text, doc: buildDocument(parseMarkdown(text, this.schema), this.schema) };
+    } catch {
+      return { text, doc: null };
+    }
+  }
+}

@@ -1,0 +1,220 @@
+import { parseMarkdown } from '@pelmor/document';
+import type { AnyExtension, Editor } from '@tiptap/core';
+import type { Node } from '@tiptap/pm/model';
+import { cacheKeys } from '../../../cache/cacheKeys';
+import { getQueryClient } from '../../../cache/queryClient';
+import { refresh } from '../../../cache/refresh';
+import {
+  beginText,
+  keepText,
+  loadedText,
+  registerTextEditor,
+  restoredCursors,
+  type ShownText,
+} from '../../../drafts/openTexts';
+import { useEditorStore } from '../../../drafts/useEditorStore';
+import { createEditor, loadDocument, setEditorSource } from '../createEditor';
+import { tabExtensions } from '../extensions';
+import { proseClasses } from '../proseClasses';
+import { buildDocument, buildNode } from '../schema/buildDocument';
+import { usePelmorEditorStore } from '../usePelmorEditorStore';
+import { scrollerOf } from '../views/scrollerOf';
+import { getCursorPosition, restoreSelection, saveCursorPosition } from './cursorPositions';
+import { DocumentText } from './DocumentText';
+import { listenForJumps } from './goTo';
+import { readScrollPlace, scrollToCursor, scrollToPlace } from './scrollPlace';
+import { showFileDocument } from './showFileDocument';
+
+/** Writing a long document at every key would hold up typing. */
+const DRAFT_DELAY_MS = 300;
+/** Whoever types without a pause must have a draft too, should the machine go down. */
+const LONGEST_DRAFT_DELAY_MS = 5000;
+const CURSOR_DELAY_MS = 400;
+
+export interface TabEditorOptions {
+  tabId: string;
+  panelId: string;
+  source: string | null;
+  /** What the file holds. A draft of the tab wins over it. */
+  file: ShownText;
+  extensions: AnyExtension[];
+  /** The file holds another text now, or has been saved. */
+  onFileText(file: ShownText): void;
+  /** The schema has no room for the tab's text. Nothing more is done with it here. */
+  onRejected(reason: string): void;
+}
+
+/** The block editor of one tab: its document, its draft, and where cursor and scroller stand. */
+export class TabEditor {
+  readonly editor: Editor;
+  private readonly text: DocumentText;
+  private release: (() => void) | undefined;
+  private active: AbortController | undefined;
+  /** What the draft was last made from. */
+  private kept: { doc: Node; savedText: string | undefined } | undefined;
+  private changedAt: number | undefined;
+  private draftTimer: ReturnType<typeof setTimeout> | undefined;
+  private cursorTimer: ReturnType<typeof setTimeout> | undefined;
+
+  constructor(private readonly options: TabEditorOptions) {
+    const { tabId, panelId, source, file, extensions } = options;
+    this.editor = createEditor({
+      extensions: [...extensions, ...tabExtensions],
+      editable: file.isUtf8,
+      attributes: {
+        class: proseClasses,
+        'aria-label': 'Document',
+        'aria-multiline': 'true',
+        spellcheck: 'false',
+      },
+      storage: { tabId, panelId, source, saveIds: () => this.saveIds() },
+    });
+    this.text = new DocumentText(this.editor.schema, getQueryClient().getQueryData(cacheKeys.version()));
+    const { setEditorFocused, setEditorBlurred } = useEditorStore.getState();
+    this.editor.on('focus', () => setEditorFocused(tabId));
+    this.editor.on('blur', () => setEditorBlurred(tabId));
+  }
+
+  /** Once the editor is on the page. */
+  load(): void {
+    const { editor } = this;
+    const { tabId, source, file, onRejected } = this.options;
+    const text = beginText(tabId, source, file.text);
+    let doc: Node;
+    try {
+      doc = buildDocument(parseMarkdown(text, editor.schema), editor.schema);
+    } catch (failure) {
+      onRejected((failure as Error).message);
+      return;
+    }
+    const restored = restoredCursors.get(tabId);
+    restoredCursors.delete(tabId);
+    const cursor =
+      restored === undefined ? getCursorPosition(this.cursorKey) : { from: restored, to: restored };
+    loadDocument(editor, doc, restoreSelection(doc, cursor));
+    this.settle(text);
+    this.release = registerTextEditor(tabId, {
+      keepDraft: () => this.keepDraft(),
+      show: (shown) => this.show(shown),
+      cursor: () => editor.state.selection.head,
+    });
+    // Not `update`, which a plugin's transaction can suppress.
+    editor.on('transaction', () => this.keepDraftSoon());
+    editor.on('selectionUpdate', () => {
+      clearTimeout(this.cursorTimer);
+      this.cursorTimer = setTimeout(() => this.keepCursor(), CURSOR_DELAY_MS);
+    });
+    scrollerOf(editor.view)?.addEventListener('scrollend', () => this.keepScrollPlace());
+  }
+
+  /** The tab shows: requests, the outline, the find bar and plugins work on it. */
+  activate(): void {
+    const { editor } = this;
+    if (!this.release || editor.isDestroyed) return;
+    this.active = new AbortController();
+    usePelmorEditorStore.setState({ editor, filePath: editor.storage.source ?? null });
+    listenForJumps(editor.view, this.active.signal);
+    // Whoever works with the keyboard elsewhere keeps it.
+    if (document.activeElement?.contains(editor.view.dom)) editor.view.focus();
+    const place = useEditorStore.getState().scrollPositions[this.options.tabId];
+    if (place === undefined) scrollToCursor(editor.view);
+    else scrollToPlace(editor.view, place);
+    void refresh(
+      cacheKeys.environmentKeys(),
+      cacheKeys.fileEnvironment(),
+      cacheKeys.fileExists(),
+      cacheKeys.linkedBlock(),
+    );
+  }
+
+  deactivate(): void {
+    this.active?.abort();
+    this.keepDraft();
+  }
+
+  setSource(source: string | null): void {
+    if (this.editor.isDestroyed) return;
+    setEditorSource(this.editor, source);
+    const { editor, setFilePath } = usePelmorEditorStore.getState();
+    if (editor === this.editor) setFilePath(source);
+  }
+
+  close(): void {
+    const { tabId, onFileText } = this.options;
+    this.deactivate();
+    if (this.cursorTimer) this.keepCursor();
+    const text = loadedText(tabId);
+    if (text !== undefined && this.release) onFileText({ text, isUtf8: this.editor.isEditable });
+    this.release?.();
+    useEditorStore.getState().setEditorBlurred(tabId);
+    if (usePelmorEditorStore.getState().editor === this.editor) {
+      usePelmorEditorStore.setState({ editor: null, filePath: null });
+    }
+    this.editor.destroy();
+  }
+
+  private get cursorKey(): string {
+    return this.editor.storage.source ?? this.options.tabId;
+  }
+
+  private keepCursor(): void {
+    clearTimeout(this.cursorTimer);
+    this.cursorTimer = undefined;
+    saveCursorPosition(this.cursorKey, this.editor.state.selection);
+  }
+
+  private keepScrollPlace(): void {
+    const place = this.editor.isDestroyed ? undefined : readScrollPlace(this.editor.view);
+    if (place !== undefined) useEditorStore.getState().setScrollPosition(this.options.tabId, place);
+  }
+
+  /** The editor's document, with its new ids and colours, stands for this text. */
+  private settle(text: string): void {
+    const { doc } = this.editor.state;
+    this.text.loaded(text, doc);
+    this.kept = { doc, savedText: loadedText(this.options.tabId) };
+  }
+
+  private show(shown: ShownText): void {
+    const { editor } = this;
+    const { tabId, onFileText, onRejected } = this.options;
+    onFileText(shown);
+    this.kept = undefined;
+    try {
+      showFileDocument(editor.view, buildNode(parseMarkdown(shown.text, editor.schema), editor.schema));
+      this.settle(shown.text);
+    } catch (failure) {
+      onRejected((failure as Error).message);
+    }
+    editor.setEditable(shown.isUtf8, false);
+    keepText(tabId, shown.text);
+  }
+
+  private keepDraftSoon(): void {
+    if (this.editor.state.doc === this.kept?.doc) return;
+    this.changedAt ??= Date.now();
+    const left = this.changedAt + LONGEST_DRAFT_DELAY_MS - Date.now();
+    clearTimeout(this.draftTimer);
+    this.draftTimer = setTimeout(() => this.keepDraft(), Math.min(DRAFT_DELAY_MS, left));
+  }
+
+  private keepDraft(): void {
+    clearTimeout(this.draftTimer);
+    this.changedAt = undefined;
+    if (!this.kept || this.editor.isDestroyed) return;
+    const { tabId } = this.options;
+    const { doc } = this.editor.state;
+    const savedText = loadedText(tabId);
+    // What was undone while a save was under way differs from the file afterwards.
+    if (doc === this.kept.doc && savedText === this.kept.savedText) return;
+    this.kept = { doc, savedText };
+    keepText(tabId, this.text.of(doc, savedText));
+  }
+
+  private saveIds(): void {
+    const { tabId } = this.options;
+    if (!this.editor.isEditable) return;
+    this.keepDraft();
+    keepText(tabId, this.text.requireIds(this.editor.state.doc, loadedText(tabId) ?? ''));
+  }
+}
