@@ -4,6 +4,7 @@ import { blobsFeature } from '../blobs/feature';
 import { documentHeaderFeature } from '../document-header/feature';
 import { codeEditorFeature } from '../editors/feature';
 import { blockEditorFeature } from '../editors/pelmor/feature';
+import { outlineFeature } from '../editors/pelmor/outline/feature';
 import { environmentFeature } from '../environment/feature';
 import { explorerFeature } from '../explorer/feature';
 import type { Feature } from '../feature/Feature';
@@ -21,6 +22,7 @@ const listed = [
   codeEditorFeature,
   blockEditorFeature,
   documentHeaderFeature,
+  outlineFeature,
   markdownFeature,
   environmentFeature,
   findInFilesFeature,

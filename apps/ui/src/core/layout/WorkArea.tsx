@@ -11,6 +11,7 @@ import { BOTTOM_PANEL_MIN_PX, RIGHT_PANEL_MIN_PX, useMinSizePercent } from '../p
 import { usePanelStore } from '../panels/usePanelStore';
 import { SidebarTabBar } from '../sidebar/SidebarTabBar';
 import { SidebarViews } from '../sidebar/SidebarViews';
+import { Slot } from '../slots/Slot';
 import { nextUntitledTab } from '../tabs/nextUntitledTab';
 import { activateTab, addPanelTab, newTerminalTab } from '../tabs/panelTabs';
 import { TabsBar } from '../tabs/TabsBar';
@@ -33,15 +34,19 @@ function MainPanel(): ReactNode {
     <div className="flex h-full flex-col">
       <div className="flex h-8 shrink-0 items-center border-b border-border bg-panel">
         <TabsBar panel="main" />
+        <Slot name="mainPanelActions" />
         <Tip label={tip} side="bottom" align="end">
           <IconButton label="New Pelmor File" className="mx-1" onClick={() => void openUntitled()}>
             <Plus size={15} />
           </IconButton>
         </Tip>
       </div>
-      <main id="main-editor" tabIndex={-1} className="outline-none relative min-h-0 flex-1 bg-bg">
-        <PanelView panelId="main" />
-      </main>
+      <div className="flex min-h-0 flex-1">
+        <main id="main-editor" tabIndex={-1} className="outline-none relative min-w-0 flex-1 bg-bg">
+          <PanelView panelId="main" />
+        </main>
+        <Slot name="mainPanelAside" />
+      </div>
     </div>
   );
 }

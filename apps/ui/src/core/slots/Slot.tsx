@@ -14,6 +14,10 @@ export interface Slots {
   statusBarRight: object;
   /** Takes the place of the first left tab's view while find in files is open. */
   searchView: object;
+  /** Right of the main panel's tabs. */
+  mainPanelActions: object;
+  /** A column right of the main panel's content. */
+  mainPanelAside: object;
   /** Above the document that shows. */
   documentHeader: { document: TabContent };
   /** At the right end of that header. */

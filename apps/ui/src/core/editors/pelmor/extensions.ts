@@ -4,17 +4,22 @@ import { linkNodes } from './links/linkNodes';
 import { codeBlock } from './nodes/codeBlock';
 import { inlineCode } from './nodes/inlineCode';
 import { link } from './nodes/link';
+import { missingPluginBlock } from './nodes/missingPluginBlock';
 import { prose } from './nodes/prose';
+import { runtimeVariables } from './nodes/runtimeVariables';
 import { sourceText } from './nodes/sourceText';
 import { documentPreserver } from './schema/documentPreserver';
-import { plainNodes } from './schema/plainNodes';
 import { uniqueId } from './schema/uniqueId';
+import { requestSeparator } from './sections/requestSeparator';
+import { sectionIndicator } from './sections/sectionIndicator';
+import { slashCommand } from './slash/slashCommand';
 import { reqSuggestion, resSuggestion } from './suggestions/referenceSuggestions';
 import { tableCellAutocomplete } from './suggestions/tableCellAutocomplete';
 import { tableExtensions } from './tables/tableExtensions';
 import { inlineVarSuggestion } from './variables/inlineVarSuggestion';
 import { variableHighlighter } from './variables/variableHighlighter';
 import { cursorBlocks } from './views/cursorBlocks';
+import { placeholder } from './views/placeholder';
 
 // At equal priority, the handlers of a later extension run first.
 
@@ -25,8 +30,12 @@ export const pelmorExtensions: AnyExtension[] = [
   sourceText,
   ...tableExtensions,
   tableCellAutocomplete,
-  ...plainNodes,
   codeBlock,
+  placeholder,
+  slashCommand,
+  runtimeVariables,
+  requestSeparator,
+  missingPluginBlock,
   link,
   ...linkNodes,
 ];
@@ -46,5 +55,6 @@ export const afterPluginExtensions: AnyExtension[] = [
 export const tabExtensions: AnyExtension[] = [
   // Far blocks aren't laid out.
   cursorBlocks,
+  sectionIndicator,
   inlineVarSuggestion,
 ];

@@ -1,3 +1,5 @@
+import type { BlockNode } from '@pelmor/contract';
+
 const sectionColorPalette = [
   '#6BA3D6',
   '#D4956A',
@@ -44,4 +46,13 @@ export function withDistinctNeighbours(colors: number[]): number[] {
     previous = pickSectionColorIndex(previous, colors[index + 1] ?? -1, ((index + 1) * 0.618) % 1);
     return previous;
   });
+}
+
+/** The same for the JSON of a document that is being loaded, in place: there it counts as no edit. */
+export function separateSectionColors({ content = [] }: BlockNode): void {
+  const separators = content.filter(({ type }) => type === 'request-separator');
+  const before = separators.map(({ attrs }) => toColorIndex(attrs?.colorIndex));
+  const colors = withDistinctNeighbours(before);
+  if (colors === before) return;
+  for (const [index, node] of separators.entries()) node.attrs = { ...node.attrs, colorIndex: colors[index] };
 }

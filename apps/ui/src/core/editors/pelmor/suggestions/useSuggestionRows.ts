@@ -10,7 +10,7 @@ const scrollIntoView = (row: HTMLElement | null) => {
 };
 
 /**
- * The keys and the highlight of a list, which is on the first row again for each new query. `choose` answers false
+ * The keys and the highlight of a list, which is on the row `first` again for each new query. `choose` answers false
  * for a row that can't be chosen. Gives the properties of the row with a number.
  */
 export function useSuggestionRows(
@@ -18,9 +18,10 @@ export function useSuggestionRows(
   query: string,
   count: number,
   choose: (index: number) => boolean,
+  first = 0,
 ) {
-  const [highlight, setHighlight] = useState({ query, index: 0 });
-  if (highlight.query !== query) setHighlight({ query, index: 0 });
+  const [highlight, setHighlight] = useState({ query, index: first });
+  if (highlight.query !== query) setHighlight({ query, index: first });
   const active = highlight.index < count ? highlight.index : 0;
 
   useImperativeHandle(ref, () => ({

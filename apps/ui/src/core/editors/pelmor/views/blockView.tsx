@@ -71,6 +71,8 @@ class BlockView implements NodeView {
   private showAttributes({ attrs }: Node): void {
     if (attrs.uid) this.dom.dataset.uid = attrs.uid;
     this.dom.toggleAttribute('data-imported', Boolean(attrs.importedFrom));
+    if (attrs.importedFrom) this.contentDOM?.setAttribute('contenteditable', 'false');
+    else this.contentDOM?.removeAttribute('contenteditable');
   }
 
   private setAttributes(attributes: Record<string, unknown>): void {

@@ -1,0 +1,60 @@
+import type { EditorView } from '@tiptap/pm/view';
+import { getSeparatorColor } from './sectionColors';
+import './sections.css';
+
+/** The row that names a section: a rule, the label, and a rule. The label is renamed in place. */
+export class SectionTitle {
+  readonly dom = document.createElement('div');
+  private readonly label = document.createElement('span');
+
+  constructor(
+    private readonly view: EditorView,
+    /** What an empty box stands for. */
+    private readonly defaultLabel: string,
+    private readonly rename: (label: string) => void,
+  ) {
+    this.dom.className = 'section-title';
+    this.dom.contentEditable = 'false';
+    this.label.title = 'Double-click to rename';
+    this.label.addEventListener('dblclick', (event) => {
+      event.stopPropagation();
+      this.edit();
+    });
+    this.dom.append(this.label);
+  }
+
+  show(label: string, colorIndex: number): void {
+    this.label.textContent = label;
+    this.dom.style.setProperty('--section-color', getSeparatorColor(colorIndex));
+  }
+
+  edit(): void {
+    if (!this.view.editable || !this.label.isConnected) return;
+    const current = this.label.textContent;
+    const input = document.createElement('input');
+    input.value = current === this.defaultLabel ? '' : current;
+    input.placeholder = this.defaultLabel;
+    input.ariaLabel = 'Section name';
+
+    // Taking the box away blurs it, which must not keep what Escape has dropped.
+    const editing = new AbortController();
+    const end = (keeps: boolean) => {
+      editing.abort();
+      input.replaceWith(this.label);
+      const label = input.value.trim() || this.defaultLabel;
+      if (keeps && label !== current) this.rename(label);
+    };
+    const onKeyDown = (event: KeyboardEvent) => {
+      if (event.isComposing || (event.key !== 'Enter' && event.key !== 'Escape')) return;
+      event.preventDefault();
+      event.stopPropagation();
+      end(event.key === 'Enter');
+      this.view.focus();
+    };
+    input.addEventListener('keydown', onKeyDown, { signal: editing.signal });
+    input.addEventListener('blur', () => end(true), { signal: editing.signal });
+    this.label.replaceWith(input);
+    input.focus();
+    input.select();
+  }
+}
