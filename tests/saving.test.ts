@@ -95,10 +95,11 @@ test('a save that fails says why, and the text stays', async () => {
   await start({ 'folder/a.txt': 'a' });
   const editor = await application.open('folder/a.txt');
   await type(editor, 'typed ');
-  await rename(at('folder'), at('elsewhere'));
+  await rename(at(''), at('../elsewhere'));
   await save();
   await page.getByText('its folder does not exist any more').waitFor();
-  await mkdir(at('folder'));
+  // With the project there again, the save brings back the folder inside it.
+  await mkdir(at(''));
   await save();
   await holds('folder/a.txt', 'typed a');
 });

@@ -38,6 +38,7 @@ import {
   rectangularSelection,
   scrollPastEnd,
 } from '@codemirror/view';
+import { ignoreDroppedFiles } from './ignoreDroppedFiles';
 
 /** Indents what is selected; else the cursor goes on to the next stop. */
 const pressTab: StateCommand = (target) => {
@@ -62,11 +63,6 @@ function foldMark(isOpen: boolean): HTMLElement {
   mark.className = isOpen ? '' : 'cm-folded';
   return mark;
 }
-
-/** The editor would insert a dropped file's whole text. */
-export const ignoreDroppedFiles = EditorView.domEventHandlers({
-  drop: ({ dataTransfer }) => Boolean(dataTransfer?.files.length),
-});
 
 /** What looks at every line or at the whole text, so only small files have it. */
 const forSmallFiles: Extension = [

@@ -4,6 +4,7 @@ import { EditorView, type ViewUpdate } from '@codemirror/view';
 import type { CodeEditorProps } from '@pelmor/sdk/ui';
 import { useEditorEnhancementStore } from '../../../../plugins/useEditorEnhancementStore';
 import { changesBetween } from '../../code/changesBetween';
+import { ignoreDroppedFiles } from '../../code/ignoreDroppedFiles';
 import { languageByName } from '../../code/languages';
 import { askForFindMarks } from '../find/askForFindMarks';
 import {
@@ -98,6 +99,7 @@ export class BlockCode {
       doc,
       extensions: [
         blockCodeBasics(),
+        ignoreDroppedFiles,
         tiptapProps ? boundToBlock(block, () => this.hasOwnHistory) : [],
         tiptapProps || this.isInResponsePanel ? [] : followFindBar,
         this.features.of(this.changedFeatures(doc.length) ?? []),
