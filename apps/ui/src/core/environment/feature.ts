@@ -16,5 +16,12 @@ const ofAnotherProject = {
 
 export const environmentFeature = {
   start: clearDeletedEnvironment,
-  coreEvents: { 'folder:opened': ofAnotherProject, 'directory:close-project': ofAnotherProject },
+  coreEvents: {
+    'pelmor:yaml-changed': {
+      refreshes: [cacheKeys.environments(), cacheKeys.environmentKeys(), cacheKeys.fileEnvironment()],
+      relayed: 'atOnce',
+    },
+    'folder:opened': ofAnotherProject,
+    'directory:close-project': ofAnotherProject,
+  },
 } satisfies Feature;

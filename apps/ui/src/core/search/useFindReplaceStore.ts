@@ -30,10 +30,6 @@ interface State {
   targetCol: number | null;
   targetPath: string | null;
   targetMatchIndex: number | null;
-  // Where the current match lies when it is inside a linked block.
-  currentLinkedPmNodePos: number | null;
-  currentLinkedBlockUid: string | null;
-  currentLinkedLocalIndex: number;
 }
 type Setter<Field extends keyof State> = (value: State[Field]) => void;
 
@@ -51,9 +47,6 @@ interface FindReplaceStore extends State {
   setTargetCol: Setter<'targetCol'>;
   setTargetPath: Setter<'targetPath'>;
   setTargetMatchIndex: Setter<'targetMatchIndex'>;
-  setCurrentLinkedPmNodePos: Setter<'currentLinkedPmNodePos'>;
-  setCurrentLinkedBlockUid: Setter<'currentLinkedBlockUid'>;
-  setCurrentLinkedLocalIndex: Setter<'currentLinkedLocalIndex'>;
   bumpStatusTick: () => void;
   registerSearchCallbacks: (callbacks: FindCallbacks) => void;
   unregisterSearchCallbacks: () => void;
@@ -82,9 +75,6 @@ export const useFindReplaceStore = create<FindReplaceStore>()((set) => {
     targetCol: null,
     targetPath: null,
     targetMatchIndex: null,
-    currentLinkedPmNodePos: null,
-    currentLinkedBlockUid: null,
-    currentLinkedLocalIndex: 0,
     setTerm: setter('term'),
     setReplaceTerm: setter('replaceTerm'),
     setMatchCase: setter('matchCase'),
@@ -98,9 +88,6 @@ export const useFindReplaceStore = create<FindReplaceStore>()((set) => {
     setTargetCol: setter('targetCol'),
     setTargetPath: setter('targetPath'),
     setTargetMatchIndex: setter('targetMatchIndex'),
-    setCurrentLinkedPmNodePos: setter('currentLinkedPmNodePos'),
-    setCurrentLinkedBlockUid: setter('currentLinkedBlockUid'),
-    setCurrentLinkedLocalIndex: setter('currentLinkedLocalIndex'),
     bumpStatusTick: () => set(({ statusTick }) => ({ statusTick: statusTick + 1 })),
     registerSearchCallbacks: setter('callbacks'),
     unregisterSearchCallbacks: () => set({ callbacks: null }),

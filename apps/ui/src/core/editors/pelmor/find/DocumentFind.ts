@@ -11,6 +11,7 @@ import { scrollerOf } from '../views/scrollerOf';
 import { findStateOf, setFind } from './findHighlight';
 import { isSameQuery, openQuery } from './findInText';
 import { type FindMatch, positionOf } from './findMatchesInDocument';
+import { onLinkedSourceRead } from './linkedContent';
 import { replaceMatches } from './replaceMatches';
 
 const bar = useFindReplaceStore;
@@ -174,12 +175,17 @@ class FindSession implements FindCallbacks {
         bar.setState({ useMultiline: true });
       this.followBar();
     });
+    const stopFollowingLinks = onLinkedSourceRead(() => {
+      const { query, current } = this.found;
+      if (query) setFind(editor.view, query, Math.max(0, current));
+    });
     window.addEventListener('keydown', this.pressKey);
     this.followBar();
     return () => {
       cancelAnimationFrame(this.frame);
       window.removeEventListener('keydown', this.pressKey);
       release();
+      stopFollowingLinks();
       editor.off('transaction', tellStatus);
       if (bar.getState().callbacks === this) bar.getState().unregisterSearchCallbacks();
       if (!editor.isDestroyed && this.found.query) setFind(editor.view, null, -1);

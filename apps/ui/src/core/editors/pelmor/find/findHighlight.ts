@@ -121,7 +121,6 @@ class InnerEditors {
     askForFindMarks(view.dom);
   }
 
-  /** A preview that has just been read may hold matches that weren't counted yet. */
   private readonly refresh = () => {
     const { query, current } = findStateOf(this.view.state);
     if (!query) return;

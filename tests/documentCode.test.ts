@@ -1,0 +1,147 @@
+import { readFile, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { Page } from 'playwright-core';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { Application } from './harness';
+
+const fence = (language: string, body: string) => `\`\`\`${language}\n${body}\n\`\`\``;
+const block = (type: string, attrs: string) => fence('pelm', `---\ntype: ${type}\nattrs: { ${attrs} }\n---`);
+const filler = Array.from({ length: 150 }, (_, index) => `Line ${index}`).join('\n\n');
+
+let application: Application;
+let page: Page;
+beforeAll(async () => {
+  application = await Application.start({
+    files: {
+      '.pelmor/env-public.yaml':
+        'local: { variables: { apiUrl: "http://one" } }\nother: { variables: { x: y } }',
+      'code.pelm': `Top\n\n${fence('text', 'one')}\n\n${fence('python', 'two')}`,
+      'new.pelm': '',
+      'variables.pelm': `See {{apiUrl}}\n\n${fence('json', '{"a": {{apiUrl}}, "b": "{{$res.id}}"}')}`,
+      'find.pelm': `A **cat** and cats\n\n${filler}\n\n${fence('text', 'far cat\ncat')}\n\n[cat](http://c)\n\n${filler}`,
+      'links.pelm': `${block('linkedFile', 'originalFile: source.pelm')}\n\nowl\n\n${filler}`,
+      'source.pelm': `An owl\n\n${block('codeBlock', 'uid: c, body: owl')}\n\n${block('linkedBlock', 'originalFile: source.pelm, blockUid: c')}`,
+    },
+  });
+  page = application.page;
+});
+afterAll(() => application.close());
+
+const pathOf = (name: string) => join(application.project ?? '', name);
+const status = (text: string) => page.getByRole('status').getByText(text, { exact: true }).waitFor();
+async function press(...keys: string[]): Promise<void> {
+  for (const key of keys) await page.keyboard.press(key);
+}
+async function expectCurrentMatchIn(selector: string): Promise<void> {
+  const isInWindow = `(({ top } = {}) => top > 0 && top < innerHeight)(
+    document.querySelector('${selector} .find-current-match')?.getBoundingClientRect())`;
+  await expect.poll(() => page.evaluate(isInWindow), { timeout: 10_000 }).toBe(true);
+}
+async function expectSaved(name: string, pattern: RegExp): Promise<void> {
+  await press('Control+s');
+  await expect.poll(() => readFile(pathOf(name), 'utf8'), { timeout: 10_000 }).toMatch(pattern);
+}
+
+test('the arrow keys lead through code, and code follows undo and a reload', async () => {
+  const text = await application.open('code.pelm');
+  const first = text.locator('.cm-content').first();
+  await first.click();
+  await press('End', '1', 'ArrowDown', '2', 'ArrowDown', '3');
+  await expectSaved('code.pelm', /one1.*2two.*content: "?3/s);
+
+  await press('Control+z', 'Control+z', 'Control+z', 'Control+z');
+  await expect.poll(() => first.textContent()).toBe('one');
+  await first.click();
+  await press('End', '!');
+  await expectSaved('code.pelm', /body: one!/);
+
+  await writeFile(
+    pathOf('code.pelm'),
+    (await readFile(pathOf('code.pelm'), 'utf8')).replace('one!', 'outside'),
+  );
+  await expect.poll(() => first.textContent(), { timeout: 10_000 }).toBe('outside');
+  await first.click();
+  await press('End', '?');
+  await expectSaved('code.pelm', /body: outside\?/);
+});
+
+test('a new JSON block takes the next letter between its braces, and Escape selects it', async () => {
+  const text = await application.open('new.pelm');
+  await text.click();
+  await page.keyboard.type('```json "a": 1');
+  await press('Control+Enter', 'Control+/');
+  await expectSaved('new.pelm', /\{\n +\/\/ "a": 1\n +\}/);
+  await press('Escape', 'Backspace');
+  await text.locator('.block-code').waitFor({ state: 'detached' });
+});
+
+test('prose and code show the same variables, with a card, and Tab completes a name', async () => {
+  const text = await application.open('variables.pelm');
+  const marks = (look: string) => text.locator(`.variable-highlight-${look}`).allTextContents();
+  await expect.poll(() => marks('invalid')).toEqual(['{{apiUrl}}', '{{apiUrl}}']);
+  await page.evaluate("bridge.env.setActive('local')");
+  await writeFile(pathOf('.pelmor/env-public.yaml'), 'local: { variables: { apiUrl: "http://two" } }');
+  await expect.poll(() => marks('valid'), { timeout: 10_000 }).toEqual(['{{apiUrl}}', '{{apiUrl}}']);
+  expect(await marks('faker')).toEqual(['{{$res.id}}']);
+
+  await text.locator('.cm-content [data-var-value="http://two"]').hover();
+  await page.getByRole('tooltip').getByText('http://two').hover();
+  await page.getByRole('button', { name: 'Copy value' }).click();
+  await page.locator('[role="tooltip"] .lucide-check').waitFor();
+
+  await page.evaluate("addEventListener('variable-click', ({ detail }) => { window.clicked = detail; })");
+  await text.locator('p [data-variable]').click({ modifiers: ['ControlOrMeta'] });
+  expect(await page.evaluate('window.clicked')).toEqual({ variableName: 'apiUrl', variableType: 'env' });
+
+  await text.getByText('See').click();
+  await press('End');
+  await page.keyboard.type(' {{API');
+  expect(await text.locator('[data-inline-ghost]').textContent()).toBe('Url}}');
+  await press('Tab');
+  expect(await text.locator('p').first().textContent()).toBe('See {{apiUrl}} {{apiUrl}}');
+});
+
+test('Find reaches code that has no editor yet, and Replace follows edits and keeps marks', async () => {
+  const text = await application.open('find.pelm');
+  await text.getByText('A cat').click();
+  expect(await text.locator('.cm-editor').count()).toBe(0);
+  await press('Control+h');
+  await page.keyboard.type('cat');
+  await status('1 of 5');
+  await press('Alt+w');
+  await status('1 of 4');
+  await press('Enter');
+  await expectCurrentMatchIn('.cm-line');
+
+  await text.locator('.cm-content').click();
+  await press('Control+Home');
+  await page.keyboard.type('very ');
+  await page.getByRole('textbox', { name: 'Replace' }).fill('cat dog');
+  await press('Enter');
+  await status('3 of 4');
+  expect(await text.locator('.cm-line').allTextContents()).toEqual(['very far cat dog', 'cat']);
+
+  await page.getByRole('textbox', { name: 'Replace' }).fill('fox');
+  await press('Control+Enter');
+  await status('No results');
+  expect(await text.locator('strong, a, .cm-line').allTextContents()).toEqual([
+    'fox',
+    'very far fox dog',
+    'fox',
+    'fox',
+  ]);
+});
+
+test('Find counts the matches of previews that are not drawn yet, and steps through them', async () => {
+  await application.open('links.pelm');
+  await press('Control+f');
+  await page.getByRole('textbox', { name: 'Find' }).fill('owl');
+  await status('1 of 4');
+  await press('Enter');
+  await expectCurrentMatchIn('.pelmor-preview .cm-line');
+  await press('Enter');
+  await expectCurrentMatchIn('.pelmor-preview .pelmor-preview .cm-line');
+  await expect.poll(() => page.locator('.find-match').count()).toBe(4);
+  await press('Escape');
+  await expect.poll(() => page.locator('.find-match').count()).toBe(0);
+});
