@@ -3,6 +3,8 @@ import type { Editor } from '@tiptap/core';
 import type { Node } from '@tiptap/pm/model';
 import { NodeSelection, Selection, TextSelection, type Transaction } from '@tiptap/pm/state';
 import { toast } from 'sonner';
+import { draftOf, loadedText } from '../../../drafts/openTexts';
+import { saveTabById } from '../../../drafts/saveDocumentTab';
 import { relativePath } from '../../../helpers/paths';
 import { cachedProject } from '../../../project/useAppState';
 import { isSeparator, sectionAt } from '../sections/sections';
@@ -31,6 +33,15 @@ async function writeClipboard(prefix: string, value: unknown): Promise<boolean> 
 /** Blocks of disabled plugins go to the clipboard whole. */
 const toJson = (nodes: Node[]) =>
   restorePreservedNodes({ type: 'doc', content: nodes.map((node) => node.toJSON()) }).content;
+
+/** Links read the file, where plain prose has no ids until it is saved with them. What was typed isn't saved unasked. */
+async function bringIdsIntoFile({ storage: { tabId = '', saveIds } }: Editor, uids: string[]): Promise<void> {
+  if (uids.every((uid) => loadedText(tabId)?.includes(uid))) return;
+  const hasDraft = draftOf(tabId) !== undefined;
+  saveIds?.();
+  if (hasDraft || (await saveTabById(tabId)) !== 'saved')
+    toast.info('The link works once this document is saved.');
+}
 
 /** What the menu does with the top-level block at `pos`. A separator stands for its whole section. */
 export function blockActions(editor: Editor, pos: number, node: Node) {
@@ -99,7 +110,11 @@ export function blockActions(editor: Editor, pos: number, node: Node) {
               ? { blockUid: attrs.blockUid, originalFile: attrs.originalFile, type: '' }
               : { blockUid: attrs.uid, originalFile, type: type.name },
         }));
-      if (links.length > 0) await writeClipboard('linkblock://', section ? links : links[0]);
+      if (links.length === 0 || !(await writeClipboard('linkblock://', section ? links : links[0]))) return;
+      await bringIdsIntoFile(
+        editor,
+        blocks.flatMap(({ attrs }) => attrs.uid ?? []),
+      );
     },
   };
 }
