@@ -1,4 +1,3 @@
-export type { Bridge } from '@pelmor/contract';
 export type * from './blockViews';
 export type * from './codeEditor';
 export type * from './contributions';
@@ -9,4 +8,6 @@ export type * from './pluginContext';
 export type * from './pluginEvents';
 export type * from './projectMembers';
 export type * from './requestMembers';
+export type * from './requests';
 export type * from './windowMembers';
+export type { Bridge } from '@pelmor/contract';

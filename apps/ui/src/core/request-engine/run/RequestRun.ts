@@ -1,0 +1,58 @@
+import type { RequestVariables } from '@pelmor/contract';
+import type { Editor } from '@tiptap/core';
+import type { Node } from '@tiptap/pm/model';
+import { bridge } from '../../bridge';
+import { cachedProject } from '../../project/useAppState';
+import { renumbered } from '../stores/responseStore';
+
+/**
+ * One press of Send or Run All. Tab, text, project and environment are fixed when it is made, so that whatever the user
+ * does meanwhile, responses and captured values land where they were asked for.
+ */
+export class RequestRun {
+  readonly tabId: string;
+  readonly doc: Node;
+  readonly projectFolder = cachedProject();
+  readonly signal: AbortSignal;
+  /** Settles when the run is stopped. */
+  readonly stopped: Promise<unknown>;
+  private readonly controller = new AbortController();
+  private readonly moves: ReadonlyMap<number, number>[] = [];
+  private variables: Promise<RequestVariables>;
+  private hasUsedVariables = false;
+
+  constructor(
+    readonly editor: Editor,
+    readonly filePath = editor.storage.source ?? undefined,
+    signal?: AbortSignal,
+  ) {
+    this.tabId = editor.storage.tabId ?? '';
+    this.doc = editor.state.doc;
+    this.signal = signal ? AbortSignal.any([signal, this.controller.signal]) : this.controller.signal;
+    this.stopped = new Promise((resolve) => this.signal.addEventListener('abort', resolve));
+    this.variables = bridge.request.readVariables(filePath);
+    // Whoever takes them reports the failure; a run without a request takes none.
+    this.variables.catch(() => {});
+  }
+
+  stop(): void {
+    this.controller.abort();
+  }
+
+  /** The variables for the next request: those of the run's environment, with what earlier requests have captured. */
+  nextVariables(): Promise<RequestVariables> {
+    if (this.hasUsedVariables)
+      this.variables = this.variables.then(({ scope }) => bridge.request.readVariables(this.filePath, scope));
+    this.hasUsedVariables = true;
+    return this.variables;
+  }
+
+  followRenumbering(numbers: ReadonlyMap<number, number>): void {
+    this.moves.push(numbers);
+  }
+
+  /** The index that a section of `doc` has by now. The answer to a section that was deleted is still shown. */
+  currentIndex(index: number): number {
+    return this.moves.reduce((moved, numbers) => renumbered(moved, numbers) ?? moved, index);
+  }
+}

@@ -1,0 +1,96 @@
+import { createNewRequestObject, valueToText } from '@pelmor/engine';
+import type { PageRequest, PageRequestHandler, PageResponse, PageResponseHandler, SectionView } from '@pelmor/sdk/ui';
+import { emitPluginEvent } from '../../../plugins/pluginEvents';
+import { enqueue } from '../../helpers/enqueue';
+import { requestLogger } from '../../log/Logger';
+import { delivering } from '../pluginResponses';
+import { keepBody } from '../stores/responseBodies';
+import { useResponseStore } from '../stores/responseStore';
+import { NotARequestError, RequestProblem } from './errors';
+import type { RequestRun } from './RequestRun';
+import { completeSection, type RequestSection } from './readSections';
+import { sendRequestHybrid } from './sendRequestHybrid';
+
+export interface PluginHandlers {
+  requestHandlers: readonly PageRequestHandler[];
+  responseHandlers: readonly PageResponseHandler[];
+}
+
+/** Has the plugins build a section's request, sends it, and has them show the response. */
+export async function executeSection(
+  run: RequestRun,
+  section: RequestSection,
+  { requestHandlers, responseHandlers }: PluginHandlers,
+  beforeSend?: () => unknown,
+  sectionPos?: number,
+): Promise<PageResponse> {
+  const [json, { scope, environment, runtimeVariables }] = await Promise.all([
+    completeSection(run, section),
+    run.nextVariables(),
+  ]);
+  const view: SectionView = Object.assign(Object.create(run.editor), {
+    getJSON: () => json,
+    __cliEnv: environment,
+    __cliVars: runtimeVariables,
+    __cliProjectRoot: scope.projectFolder ?? undefined,
+  });
+
+  let built: PageRequest = {};
+  try {
+    for (const handler of requestHandlers) built = await handler({ ...built, __sectionPos: sectionPos }, view);
+  } catch (failure) {
+    requestLogger.error('Error in plugin request handler:', failure);
+    throw failure;
+  }
+  if (!built?.url) throw built?.errorMessage ? new RequestProblem(built.errorMessage) : new NotARequestError();
+  const request = { ...createNewRequestObject(), ...built };
+
+  run.signal.throwIfAborted();
+  await beforeSend?.();
+  emitPluginEvent('request:sent', { request });
+  const response = await sendRequestHybrid(request, view, run, scope);
+  // `openPelmorTab` names no tab, so the handlers of two runs must not overlap.
+  await enqueue('response handlers', () => showResponse(run, section, response, responseHandlers));
+  emitPluginEvent('response:received', { response });
+  return response;
+}
+
+async function showResponse(
+  run: RequestRun,
+  { index, meta }: RequestSection,
+  response: PageResponse,
+  handlers: readonly PageResponseHandler[],
+): Promise<void> {
+  run.signal.throwIfAborted();
+  const { tabId } = run;
+  const sectionIndex = run.currentIndex(index);
+  const bytes = bytesOf(response);
+  Object.assign(response, {
+    __sectionIndex: sectionIndex,
+    __sectionColorIndex: meta.sectionColorIndex,
+    ...(meta.sectionLabel && { __sectionLabel: meta.sectionLabel }),
+    ...(bytes && { bodyId: keepBody(tabId, bytes) }),
+  });
+
+  const before = useResponseStore.getState().responses[tabId];
+  let problem = response.error || 'No plugin showed the response. Are all plugins loaded?';
+  for (const handler of handlers) {
+    try {
+      await delivering({ tabId, sectionIndex, meta }, () => Promise.race([handler(response), run.stopped]));
+    } catch (failure) {
+      requestLogger.error('Error in plugin response handler:', failure);
+      problem = `Failed to display response: ${failure instanceof Error ? failure.message : failure}`;
+    }
+    run.signal.throwIfAborted();
+  }
+  const { responses, setError } = useResponseStore.getState();
+  if (responses[tabId] === before) setError(tabId, problem, { sectionIndex, ...meta });
+}
+
+/** The body as it came, or the one that a hook has put in its place. */
+function bytesOf(response: PageResponse): Uint8Array | undefined {
+  if (response.bodyBytes) return response.bodyBytes;
+  const { body } = response;
+  if (body === null || body === undefined) return undefined;
+  return body instanceof Uint8Array ? body : new TextEncoder().encode(valueToText(body));
+}

@@ -1,0 +1,110 @@
+import type { BlockNode, DocumentJson } from '@pelmor/contract';
+import {
+  expandLinkedBlocksInDoc,
+  expandLinkedFilesInDoc,
+  type InheritedDocument,
+  type LinkProblem,
+  mergeInheritedBlocks,
+  parseMarkdown,
+} from '@pelmor/document';
+import { bridge } from '../../bridge';
+import { toColorIndex } from '../../editors/pelmor/sections/sectionColors';
+import { sectionIndexAt, sectionsOf } from '../../editors/pelmor/sections/sections';
+import type { SectionMeta } from '../stores/responseStore';
+import { NotARequestError, RequestProblem } from './errors';
+import type { RequestRun } from './RequestRun';
+
+/** What one request is built from. */
+export interface RequestSection {
+  /** The key of its response: the number of the document's own section, plus a thousandth for each linked separator. */
+  index: number;
+  meta: SectionMeta;
+  blocks: BlockNode[];
+  /** Where the last of the document's own nodes ends that brought something to it. */
+  end: number;
+  /** Why a linked file brought nothing. */
+  problem?: string;
+}
+
+const asDocument = (content: BlockNode[]): DocumentJson => ({ type: 'doc', content });
+
+function linkOptions({ editor, projectFolder }: RequestRun, problems: string[]) {
+  const readFile = async (path: string) =>
+    projectFolder && bridge.pelmor.getBlockContent(await bridge.utils.pathJoin(projectFolder, path));
+  return { schema: editor.schema, reader: { readFile }, onProblem: ({ message }: LinkProblem) => problems.push(message) };
+}
+
+function startSection(index: number, end: number, separator?: BlockNode['attrs']): RequestSection {
+  const sectionLabel = String(separator?.label ?? '');
+  const meta = { sectionColorIndex: toColorIndex(separator?.colorIndex), ...(sectionLabel && { sectionLabel }), ...(index % 1 > 0 && { separatorUid: separator?.uid }) };
+  return { index, meta, blocks: [], end };
+}
+
+/**
+ * One of the document's own sections with its linked files expanded. Separators in those cut it into several. The
+ * section is cut out first: counted in the expanded document, its number could name another request.
+ */
+export async function readSections(run: RequestRun, ownIndex: number): Promise<RequestSection[]> {
+  const own = sectionsOf(run.doc)[ownIndex];
+  if (!own) return [];
+  let section = startSection(ownIndex, own.from, own.separator?.attrs);
+  const sections = [section];
+  for (const { node, pos } of own.blocks) {
+    let blocks: BlockNode[] = [node.toJSON()];
+    if (node.type.name === 'linkedFile') {
+      const problems: string[] = [];
+      blocks = (await expandLinkedFilesInDoc(asDocument(blocks), linkOptions(run, problems))).content;
+      section.problem ??= problems[0];
+    }
+    section.end = pos + node.nodeSize;
+    for (const block of blocks) {
+      if (block.type !== 'request-separator') section.blocks.push(block);
+      else {
+        section = startSection(Number((ownIndex + sections.length / 1000).toFixed(3)), section.end, block.attrs);
+        sections.push(section);
+      }
+    }
+  }
+  return sections;
+}
+
+/** One request: by a position, with the uids of the blocks around it in a linked file, or by the key of its response. */
+export type SectionTarget = { pos: number; uids?: unknown[] } | { index: number; separatorUid?: unknown };
+
+export async function findSection(run: RequestRun, target: SectionTarget): Promise<RequestSection> {
+  const ownIndex = 'pos' in target ? sectionIndexAt(run.doc, target.pos) : Math.floor(target.index);
+  const sections = await readSections(run, ownIndex);
+  let found: RequestSection | undefined;
+  if ('pos' in target) {
+    const from = sections.filter(({ end }) => end > target.pos);
+    const holdsBlock = ({ blocks }: RequestSection) => blocks.some(({ attrs }) => target.uids?.includes(attrs?.uid));
+    found = from.find(holdsBlock) ?? from[0] ?? sections.at(-1);
+  } else if (target.separatorUid) {
+    // The linked file may have other sections by now.
+    found = sections.find(({ meta }) => meta.separatorUid === target.separatorUid);
+  } else found = sections.find(({ index }) => index === target.index);
+  if (!found) throw new NotARequestError();
+  return found;
+}
+
+/** The section with its linked and inherited blocks. Without a linked one it would go out without its credentials. */
+export async function completeSection(run: RequestRun, { blocks, problem }: RequestSection): Promise<DocumentJson> {
+  const problems = problem ? [problem] : [];
+  const [{ content }, inherited] = await Promise.all([
+    expandLinkedBlocksInDoc(asDocument(blocks), linkOptions(run, problems)),
+    readInheritedDocuments(run),
+  ]);
+  if (problems.length > 0) throw new RequestProblem(problems.join('\n'));
+  return asDocument(mergeInheritedBlocks(content, inherited));
+}
+
+/** From the nearest folder on. */
+async function readInheritedDocuments({ editor, filePath, projectFolder }: RequestRun): Promise<InheritedDocument<BlockNode>[]> {
+  if (!filePath || !projectFolder) return [];
+  const chain = await bridge.files.resolveInheritedChain(filePath, projectFolder).catch((): string[] => []);
+  const read = async (path: string) => {
+    const { content } = parseMarkdown((await bridge.files.read(path)) ?? '', editor.schema);
+    return [{ path, blocks: content }];
+  };
+  return (await Promise.all(chain.reverse().map((path) => read(path).catch(() => [])))).flat();
+}

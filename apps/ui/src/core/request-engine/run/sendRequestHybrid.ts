@@ -1,0 +1,98 @@
+import type { RequestObject, RequestScope, RequestState, SecureRequestReply } from '@pelmor/contract';
+import { childrenOf, collectRuntimeVariableRows, runRequestPipeline, toPipelineRequest } from '@pelmor/engine';
+import type { PageResponse, SectionView } from '@pelmor/sdk/ui';
+import { toast } from 'sonner';
+import { bridge } from '../../bridge';
+import { invalidateRuntimeVariables } from '../../environment/hooks';
+import { hookRegistry } from '../pipeline';
+import { captureValues } from './captureValues';
+import type { RequestRun } from './RequestRun';
+
+/** Sends a built request through the plugins' hooks and the core, and keeps the values that it captures. */
+export async function sendRequestHybrid(
+  request: RequestObject,
+  section: SectionView,
+  { signal, filePath }: RequestRun,
+  scope: RequestScope,
+): Promise<PageResponse> {
+  const variables = section.__cliVars ?? {};
+  const saveChanges = changeSaver(variables, scope);
+  const response = await runRequestPipeline(
+    toPipelineRequest(request),
+    {
+      isApp: true,
+      request: {
+        async sendSecure(state) {
+          // The core fills the request from its file, which must hold what a pre-request script has set.
+          await saveChanges().catch(warnOfLostValues);
+          return sendSecure(state, signal, scope);
+        },
+      },
+      runtime: {
+        getRuntimeVariables: (document) => collectRuntimeVariableRows(childrenOf(document)),
+        saveRuntimeVariables(state, received, rows) {
+          const captured = captureValues(rows, state, received, section);
+          Object.assign(variables, captured);
+          return saveChanges();
+        },
+        onCaptureFailed: warnOfLostValues,
+      },
+    },
+    section,
+    signal,
+    {
+      hooks: hookRegistry,
+      requestFilePath: filePath,
+      auth: request.auth,
+      protocolType: request.protocolType,
+      operationType: request.operationType,
+      preRequestResult: request.preRequestResult,
+    },
+  );
+  await saveChanges().catch(warnOfLostValues);
+  return response;
+}
+
+/** Gives the function that writes to the run's environment what was set in `variables` since its last call. */
+function changeSaver(variables: Record<string, unknown>, scope: RequestScope): () => Promise<void> {
+  let saved = { ...variables };
+  return async () => {
+    const changed = Object.entries(variables).filter(([name, value]) => !Object.is(saved[name], value));
+    saved = { ...variables };
+    if (changed.length === 0) return;
+    await bridge.request.saveVariables(Object.fromEntries(changed), scope);
+    void invalidateRuntimeVariables();
+  };
+}
+
+function warnOfLostValues(failure: unknown): void {
+  console.error('Error saving runtime variables:', failure);
+  const description = failure instanceof Error ? failure.message : String(failure);
+  toast.warning("Couldn't save the runtime variables", { description, closeButton: true });
+}
+
+async function sendSecure(state: RequestState, signal: AbortSignal, scope: RequestScope): Promise<SecureRequestReply> {
+  signal.throwIfAborted();
+  const id = crypto.randomUUID();
+  const cancel = () => bridge.request.cancel(id);
+  signal.addEventListener('abort', cancel);
+  const reply = await bridge.request
+    .sendSecure(state, undefined, { id, scope })
+    .finally(() => signal.removeEventListener('abort', cancel));
+  if (reply.largeBody) reply.body = await fetchBody(reply.largeBody, signal);
+  signal.throwIfAborted();
+  return reply;
+}
+
+/** Piece by piece into one buffer: `response.bytes()` would stall the page. */
+async function fetchBody({ address, size }: { address: string; size: number }, signal: AbortSignal): Promise<Uint8Array> {
+  const reader = (await fetch(address, { signal })).body?.getReader();
+  const bytes = new Uint8Array(size);
+  let end = 0;
+  for (let piece = await reader?.read(); piece?.value; piece = await reader?.read()) {
+    bytes.set(piece.value, end);
+    end += piece.value.length;
+  }
+  if (end < size) throw new Error('The response was received, but its body did not reach the window.');
+  return bytes;
+}

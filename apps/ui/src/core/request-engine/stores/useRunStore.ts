@@ -1,0 +1,25 @@
+import type { PageResponse } from '@pelmor/sdk/ui';
+import { create } from 'zustand';
+import type { RequestRun } from '../run/RequestRun';
+import type { SectionMeta } from './responseStore';
+
+interface TabRun {
+  /** Null once it has ended. */
+  run: RequestRun | null;
+  /** The one whose request is under way. */
+  section?: { index: number; meta: SectionMeta };
+  data?: PageResponse;
+  error?: Error;
+}
+
+/** The latest run of each tab. */
+export const useRunStore = create<Record<string, TabRun | undefined>>()(() => ({}));
+
+/** A run that a later one has replaced changes nothing. */
+export function updateRun(run: RequestRun, changed: Partial<TabRun>): void {
+  const current = useRunStore.getState()[run.tabId];
+  if (current?.run === run) useRunStore.setState({ [run.tabId]: { ...current, ...changed } });
+}
+
+export const runOf = (tabId: string | undefined): RequestRun | null =>
+  useRunStore.getState()[tabId ?? '']?.run ?? null;
