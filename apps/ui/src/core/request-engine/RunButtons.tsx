@@ -1,0 +1,55 @@
+import { Play, Square } from 'lucide-react';
+import { type ReactNode, useCallback, useSyncExternalStore } from 'react';
+import { sectionIndexAt, sectionsOf } from '../editors/pelmor/sections/sections';
+import { usePelmorEditorStore } from '../editors/pelmor/usePelmorEditorStore';
+import { IconButton } from '../elements/Button';
+import { Tip } from '../elements/Tip';
+import { isMac } from '../helpers/isMac';
+import type { Slots } from '../slots/Slot';
+import { useSendRestRequest } from './useSendRestRequest';
+
+/** Above a document that has several sections. */
+export function RunAllButton({ document }: Slots['documentActions']): ReactNode {
+  const editor = usePelmorEditorStore((store) => (store.editor?.storage.tabId === document.tabId ? store.editor : null));
+  const { isFetching, runAll, cancelRequest } = useSendRestRequest(editor);
+  const subscribe = useCallback(
+    (listener: () => void) => {
+      editor?.on('transaction', listener);
+      return () => void editor?.off('transaction', listener);
+    },
+    [editor],
+  );
+  const hasSeparator = useSyncExternalStore(subscribe, () => editor !== null && sectionsOf(editor.state.doc).length > 1);
+  if (!hasSeparator) return null;
+  const tip = isFetching ? 'Stop the run' : `Run all requests (${isMac ? '⌘⇧↵' : 'Ctrl+Shift+Enter'})`;
+  return (
+    <Tip label={tip} side="bottom" align="end">
+      <button
+        type="button"
+        onClick={isFetching ? cancelRequest : runAll}
+        className={`flex h-6 items-center gap-1 rounded px-1.5 hover:bg-hover ${isFetching ? 'text-error' : 'text-icon-success'}`}
+      >
+        {isFetching ? <Square size={11} /> : <Play size={11} />}
+        {isFetching ? 'Stop' : 'Run All'}
+      </button>
+    </Tip>
+  );
+}
+
+export function LinkedCardRunButton({ editor, node, getPos }: Slots['linkedCardActions']): ReactNode {
+  const { isFetching, runSection, refetchFromElement, cancelRequest } = useSendRestRequest(editor);
+  // A link inside a preview has no position in the document.
+  const runsSection = node.type.name === 'linkedFile' && editor.storage.tabId;
+  const label = isFetching ? 'Stop' : runsSection ? 'Run section requests' : 'Run request';
+  const press = (button: Element) => {
+    if (isFetching) return cancelRequest();
+    return runsSection ? runSection(sectionIndexAt(editor.state.doc, getPos() ?? 0)) : refetchFromElement(button);
+  };
+  return (
+    <Tip label={label} align="end">
+      <IconButton label={label} onClick={({ currentTarget }) => press(currentTarget)}>
+        {isFetching ? <Square size={13} /> : <Play size={14} />}
+      </IconButton>
+    </Tip>
+  );
+}

@@ -1,0 +1,77 @@
+import { ListVideo, LoaderCircle, MessageSquareReply, Play } from 'lucide-react';
+import { lazy } from 'react';
+import { cachedActiveTab } from '../cache/cachedTabs';
+import type { Command } from '../commands/command';
+import { onTextForgotten } from '../drafts/openTexts';
+import { onSectionsRenumbered } from '../editors/pelmor/sections/sectionNumbers';
+import { usePelmorEditorStore } from '../editors/pelmor/usePelmorEditorStore';
+import type { Feature } from '../feature/Feature';
+import { LinkedCardRunButton, RunAllButton } from './RunButtons';
+import { documentEditor, forgetResponses, loadSending, sendAtCursor, startRun, stopRun } from './runActions';
+import { useResponseStore } from './stores/responseStore';
+import { runOf, useRunStore } from './stores/useRunStore';
+
+const activeTabId = () => cachedActiveTab('main')?.id;
+
+/** The key that starts a run also stops it. */
+const sendingCommand = (send: () => unknown): Pick<Command, 'keyWorksIn' | 'keyLeftTo' | 'condition' | 'action'> => ({
+  keyWorksIn: ['editor'],
+  // Find bars and the commit message have their own Mod+Enter.
+  keyLeftTo: 'textarea, [role="dialog"], [role="alertdialog"], [data-own-send-key]',
+  condition: () => documentEditor()?.storage.tabId === (activeTabId() ?? null),
+  action: () => (runOf(activeTabId()) ? stopRun(activeTabId()) : send()),
+});
+
+function RunningBadge() {
+  const isRunning = useRunStore((runs) => Object.values(runs).some((tab) => tab?.section));
+  const isLoading = useResponseStore((store) => store.isLoading);
+  if (!isRunning && !isLoading) return null;
+  return <LoaderCircle size={10} aria-hidden className="absolute top-0 right-0 animate-spin text-accent" />;
+}
+
+export const requestEngineFeature = {
+  commands: [
+    {
+      name: 'sendRequest',
+      label: 'Send Request',
+      description: 'Send the request at the cursor, or stop the one under way',
+      icon: Play,
+      shortcut: 'SendRequest',
+      ...sendingCommand(() => sendAtCursor(documentEditor())),
+    },
+    {
+      name: 'runAllRequests',
+      label: 'Run All Requests',
+      description: 'Send every request of the document in turn',
+      icon: ListVideo,
+      shortcut: 'RunAllRequests',
+      ...sendingCommand(() => startRun(documentEditor(), 'all')),
+    },
+  ],
+  sidebarViews: {
+    responsePanel: {
+      title: 'Response Panel',
+      icon: MessageSquareReply,
+      side: 'right',
+      view: lazy(() => import('./panel/ResponsePanel')),
+      Badge: RunningBadge,
+    },
+  },
+  items: [
+    { slot: 'documentActions', View: RunAllButton },
+    { slot: 'linkedCardActions', View: LinkedCardRunButton },
+  ],
+  start() {
+    onTextForgotten(forgetResponses);
+    onSectionsRenumbered(({ tabId, numbers }) => {
+      runOf(tabId)?.followRenumbering(numbers);
+      useResponseStore.getState().renumberResponses(tabId, numbers);
+    });
+    // The first request shouldn't wait for code, and a window without documents needs none.
+    const stop = usePelmorEditorStore.subscribe(({ editor }) => {
+      if (!editor) return;
+      stop();
+      requestIdleCallback(() => void Promise.all([loadSending(), import('./panel/TabResponsesView')]));
+    });
+  },
+} satisfies Feature;

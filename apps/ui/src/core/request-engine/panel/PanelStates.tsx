@@ -1,0 +1,47 @@
+import { LoaderCircle, TriangleAlert } from 'lucide-react';
+import type { ReactNode } from 'react';
+import { isMac } from '../../helpers/isMac';
+
+export const Dot = ({ color }: { color: string }): ReactNode => <span className={`size-2 shrink-0 rounded-full ${color}`} />;
+
+export const Executing = (): ReactNode => (
+  <div className="m-auto flex flex-col items-center gap-3 text-text-muted">
+    <LoaderCircle size={20} className="animate-spin text-accent" />
+    Executing request...
+  </div>
+);
+
+export const EmptyHint = (): ReactNode => (
+  <p className="m-auto max-w-64 text-center leading-6 text-text-muted">
+    Press{' '}
+    <kbd className="mx-0.5 rounded-sm border border-border bg-surface px-1 py-0.5 font-sans text-xs text-text">
+      {isMac ? '⌘↵' : 'Ctrl+Enter'}
+    </kbd>{' '}
+    to execute a request and see the response here.
+  </p>
+);
+
+export const Failure = ({ error }: { error: string }): ReactNode => (
+  <div role="alert">
+    <h3 className="flex items-center gap-2 font-semibold">
+      <TriangleAlert size={14} className="shrink-0 text-error" />
+      Unable to Complete Request
+    </h3>
+    <p className="mt-3 font-mono leading-5 wrap-anywhere whitespace-pre-wrap text-error select-text [font-variant-ligatures:none]">
+      {error}
+    </p>
+  </div>
+);
+
+export const ErrorScreen = ({ error, protocol }: { error: string; protocol: unknown }): ReactNode => (
+  <div className="m-auto w-full max-w-xl rounded-md border border-border bg-panel p-4">
+    <Failure error={error} />
+    <h4 className="mt-3 border-t border-border-subtle pt-3 text-sm font-medium">Troubleshooting tips:</h4>
+    <ul className="mt-1 list-disc pl-4 text-sm leading-5 text-text-muted">
+      <li>Verify the URL is correct and accessible</li>
+      <li>Check your network connection</li>
+      {protocol !== 'grpc' && protocol !== 'wss' && <li>Ensure the HTTP method is appropriate for the endpoint</li>}
+      <li>Review headers and authentication settings</li>
+    </ul>
+  </div>
+);

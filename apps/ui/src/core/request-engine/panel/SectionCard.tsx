@@ -1,0 +1,139 @@
+import { ChevronsDown, ChevronsUp, Search } from 'lucide-react';
+import { type ReactNode, type RefObject, useRef } from 'react';
+import { getSectionBandColor, getSectionColor } from '../../editors/pelmor/sections/sectionColors';
+import type { SectionResponse } from '../stores/responseStore';
+import { Age, CardButton, CardFrame, FIND_LABEL, type Fold, UrlTooltip } from './cardParts';
+import { Dot, Failure } from './PanelStates';
+import { ResponseSectionActions } from './ResponseSectionActions';
+import { ResponseViewer, type ResponseViewerHandle } from './ResponseViewer';
+import { formatElapsed } from './times';
+
+interface CardProps {
+  tabId: string;
+  isActive: boolean;
+  openFind(): void;
+}
+
+interface Entry {
+  sectionIndex: number;
+  response: SectionResponse;
+}
+
+/** The attributes of a response document that its card shows. */
+interface Summary {
+  statusCode?: number;
+  statusMessage?: string;
+  elapsedTime?: number;
+  url?: string;
+  sectionLabel?: string;
+  sectionColorIndex?: number;
+}
+
+const summaryOf = (response?: SectionResponse): Summary => response?.responseDoc?.attrs ?? {};
+
+function statusColor(status = 0): string {
+  if (status >= 400) return 'bg-error';
+  return status >= 200 && status < 300 ? 'bg-success' : 'bg-warning';
+}
+
+const SectionLabel = ({ label, colorIndex }: { label: string; colorIndex: number }) => (
+  <span
+    className="truncate text-xs font-semibold tracking-[.06em] uppercase"
+    style={{ color: `color-mix(in srgb, ${getSectionColor(colorIndex)} 45%, var(--fg-primary))` }}
+  >
+    {label}
+  </span>
+);
+
+const StatusLine = ({ summary, children }: { summary: Summary; children: ReactNode }) => (
+  <UrlTooltip url={summary.url}>
+    <Dot color={statusColor(summary.statusCode)} />
+    <span className="shrink-0 font-semibold">{[summary.statusCode, summary.statusMessage].filter(Boolean).join(' ')}</span>
+    {typeof summary.elapsedTime === 'number' && (
+      <span className="shrink-0 text-sm text-text-muted">{formatElapsed(summary.elapsedTime)}</span>
+    )}
+    {children}
+  </UrlTooltip>
+);
+
+const NodeButtons = ({ viewer }: { viewer: RefObject<ResponseViewerHandle | null> }) => (
+  <>
+    <CardButton label="Expand all nodes" icon={ChevronsDown} onClick={() => viewer.current?.expandAll()} />
+    <CardButton label="Collapse all nodes" icon={ChevronsUp} onClick={() => viewer.current?.collapseAll()} />
+  </>
+);
+
+/** A tab's only response. It is there without one, too, so that its editor needn't be made anew for each request. */
+export function SingleResponse({ tabId, isActive, openFind, sectionIndex = 0, response }: CardProps & Partial<Entry>): ReactNode {
+  const viewer = useRef<ResponseViewerHandle>(null);
+  const summary = summaryOf(response);
+  const colorIndex = summary.sectionColorIndex ?? 0;
+  return (
+    <CardFrame
+      band={sectionIndex > 0 || summary.sectionLabel ? getSectionBandColor(colorIndex) : undefined}
+      summary={
+        <StatusLine summary={summary}>
+          {summary.sectionLabel && <SectionLabel label={summary.sectionLabel} colorIndex={colorIndex} />}
+        </StatusLine>
+      }
+      actions={
+        <>
+          <Age timestamp={response?.timestamp} />
+          <ResponseSectionActions tabId={tabId} sectionIndex={sectionIndex} separatorUid={response?.separatorUid} showJump={false} />
+          <CardButton label={FIND_LABEL} icon={Search} onClick={openFind} />
+          <NodeButtons viewer={viewer} />
+        </>
+      }
+    >
+      <ResponseViewer ref={viewer} tabId={tabId} isActive={isActive} content={response?.responseDoc ?? null} keepsScroll />
+    </CardFrame>
+  );
+}
+
+export function SectionCard(card: CardProps & Entry & { fold: Fold; showJump: boolean }): ReactNode {
+  const { tabId, isActive, openFind, sectionIndex, response, fold, showJump } = card;
+  const viewer = useRef<ResponseViewerHandle>(null);
+  const { responseDoc, error } = response;
+  const summary = summaryOf(response);
+  const colorIndex = summary.sectionColorIndex ?? response.sectionColorIndex ?? sectionIndex;
+  const label = summary.sectionLabel || response.sectionLabel;
+  return (
+    <CardFrame
+      band={getSectionBandColor(colorIndex)}
+      fold={fold}
+      summary={
+        responseDoc ? (
+          <StatusLine summary={summary}>
+            <SectionLabel label={label || 'Request'} colorIndex={colorIndex} />
+          </StatusLine>
+        ) : (
+          <>
+            <Dot color="bg-error" />
+            <span className="font-semibold">Error</span>
+            <SectionLabel label={label || `Request ${Math.floor(sectionIndex) + 1}`} colorIndex={colorIndex} />
+          </>
+        )
+      }
+      actions={
+        <>
+          <Age timestamp={response.timestamp} />
+          <ResponseSectionActions tabId={tabId} sectionIndex={sectionIndex} separatorUid={response.separatorUid} showJump={showJump} />
+          {responseDoc && fold.isOpen && (
+            <>
+              <CardButton label="Find in this response" icon={Search} onClick={openFind} />
+              <NodeButtons viewer={viewer} />
+            </>
+          )}
+        </>
+      }
+    >
+      {responseDoc ? (
+        <ResponseViewer ref={viewer} tabId={tabId} isActive={isActive} content={responseDoc} />
+      ) : (
+        <div className="border-b border-border p-4">
+          <Failure error={error ?? ''} />
+        </div>
+      )}
+    </CardFrame>
+  );
+}

@@ -1,0 +1,91 @@
+import type { ResponsePanelSection } from '@pelmor/sdk/ui';
+import { ChevronsDown, ChevronsUp, Search } from 'lucide-react';
+import { type ReactNode, useState } from 'react';
+import { ErrorBoundary } from '../../elements/ErrorBoundary';
+import { type SectionResponse, sortedResponses, useResponseStore } from '../stores/responseStore';
+import { CardButton, CardFrame, FIND_LABEL } from './cardParts';
+import { Dot } from './PanelStates';
+import { SectionCard, SingleResponse } from './SectionCard';
+
+interface TabResponsesViewProps {
+  tabId: string;
+  isActive: boolean;
+  /** Those with results for this tab. */
+  pluginSections: ResponsePanelSection[];
+  openFind(): void;
+}
+
+/** A section's card is known by its entry, which outlives a renumbering of the sections; a plugin's by its id. */
+type Card = SectionResponse | string;
+
+/** Which cards are collapsed. A new response opens its own card and collapses the others. */
+function useCollapsedCards(entries: SectionResponse[], pluginIds: string[]) {
+  const [{ seen, collapsed }, setState] = useState<{ seen: Card[]; collapsed: Card[] }>({ seen: [], collapsed: [] });
+  const latest = entries.findLast((entry) => entry.responseDoc && !seen.includes(entry));
+  if (latest) {
+    const others = entries.filter((entry) => entry !== latest);
+    const plugins = pluginIds.filter((id) => others.length > 0 || collapsed.includes(id));
+    setState({ seen: entries, collapsed: [...others, ...plugins] });
+  }
+  const setCollapsed = (cards: Card[], isCollapsed: boolean) =>
+    setState({ seen, collapsed: [...collapsed.filter((card) => !cards.includes(card)), ...(isCollapsed ? cards : [])] });
+  const foldOf = (card: Card) => ({
+    isOpen: !collapsed.includes(card),
+    toggle: () => setCollapsed([card], !collapsed.includes(card)),
+  });
+  return { foldOf, setCollapsed };
+}
+
+/** One response fills the panel; several, or one beside a plugin's results, are a list of cards. */
+export default function TabResponsesView({ tabId, isActive, pluginSections, openFind }: TabResponsesViewProps): ReactNode {
+  const entries = sortedResponses(useResponseStore((store) => store.responses[tabId])).filter(
+    ({ response }) => response.responseDoc || response.error,
+  );
+  const responses = entries.map(({ response }) => response);
+  const { foldOf, setCollapsed } = useCollapsedCards(
+    responses,
+    pluginSections.map(({ id }) => id),
+  );
+  const shared = { tabId, isActive, openFind };
+
+  return (
+    <div className={isActive ? 'flex h-full flex-col' : 'hidden'}>
+      {entries.length <= 1 && pluginSections.length === 0 ? (
+        <SingleResponse {...shared} {...entries[0]} />
+      ) : (
+        <>
+          {entries.length > 1 && (
+            <div className="flex h-7 shrink-0 items-center justify-end border-b border-border bg-panel px-1.5">
+              <CardButton label={FIND_LABEL} icon={Search} onClick={openFind} />
+              <CardButton label="Expand all requests" icon={ChevronsDown} onClick={() => setCollapsed(responses, false)} />
+              <CardButton label="Collapse all requests" icon={ChevronsUp} onClick={() => setCollapsed(responses, true)} />
+            </div>
+          )}
+          <div data-response-scroller className="min-h-0 flex-1 overflow-y-auto">
+            {pluginSections.map(({ id, label, component: Results }) => (
+              <CardFrame
+                key={id}
+                band="var(--accent)"
+                fold={foldOf(id)}
+                summary={
+                  <>
+                    <Dot color="bg-success" />
+                    <span className="truncate font-mono font-bold">{label}</span>
+                    <span className="text-xs font-semibold tracking-[.06em] text-accent">RESULTS</span>
+                  </>
+                }
+              >
+                <ErrorBoundary>
+                  <Results tabId={tabId} embedded />
+                </ErrorBoundary>
+              </CardFrame>
+            ))}
+            {entries.map((entry) => (
+              <SectionCard key={entry.sectionIndex} {...shared} {...entry} fold={foldOf(entry.response)} showJump={entries.length > 1} />
+            ))}
+          </div>
+        </>
+      )}
+    </div>
+  );
+}

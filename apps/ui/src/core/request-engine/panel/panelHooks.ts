@@ -1,0 +1,58 @@
+import type { PanelTab } from '@pelmor/contract';
+import type { ResponsePanelSection } from '@pelmor/sdk/ui';
+import { useEffect, useRef, useState } from 'react';
+import { usePluginStore } from '../../../plugins/usePluginStore';
+import { bridge } from '../../bridge';
+import { hasAnyResponse, useResponseStore } from '../stores/responseStore';
+
+/** The plugins' sections of the panel that have results for a tab. */
+export function usePluginResponseSections(tabId: string | undefined): ResponsePanelSection[] {
+  const sections = usePluginStore((store) => store.responsePanelSections);
+  const [, setChanges] = useState(0);
+  useEffect(() => {
+    const stops = sections.map((section) => section.subscribe(() => setChanges((count) => count + 1)));
+    return () => {
+      for (const stop of stops) stop();
+    };
+  }, [sections]);
+  return tabId ? sections.filter((section) => section.hasResults(tabId)) : [];
+}
+
+/** The ids of the WebSocket sessions that are open. */
+export function useConnectedSockets(): readonly unknown[] {
+  const [connected, setConnected] = useState<string[]>([]);
+  useEffect(() => {
+    const { listenSecure } = bridge.request;
+    const remove = (wsId?: string | null) => setConnected((ids) => ids.filter((id) => id !== wsId));
+    const stops = [
+      listenSecure('ws-open', (_event, { wsId }) => wsId && setConnected((ids) => [...ids, wsId])),
+      listenSecure('ws-close', (_event, { wsId }) => remove(wsId)),
+      listenSecure('ws-error', (_event, { wsId, code }) => code !== 'CLEANUP_WARNING' && remove(wsId)),
+    ];
+    return () => {
+      for (const stop of stops) stop();
+    };
+  }, []);
+  return connected;
+}
+
+/** Shows a response that is saved in the tab's document, while the tab has no other. Each tab is looked at once. */
+export function useSavedResponse(tab: PanelTab | null): void {
+  const tried = useRef(new Set<string>());
+  // The nodes of a response are a plugin's.
+  const hasPlugins = usePluginStore((store) => store.isInitialized);
+  useEffect(() => {
+    if (!hasPlugins || tab?.type !== 'document' || !tab.title.endsWith('.pelm') || tried.current.has(tab.id)) return;
+    tried.current.add(tab.id);
+    if (!hasAnyResponse(useResponseStore.getState().responses[tab.id])) hydrate(tab).catch(() => {});
+  }, [tab, hasPlugins]);
+}
+
+async function hydrate(tab: PanelTab): Promise<void> {
+  const { type, content } = await bridge.tab.getContent(tab);
+  if (type !== 'document' || !content?.includes('response-doc')) return;
+  const { findSavedResponse } = await import('./findSavedResponse');
+  const saved = findSavedResponse(content);
+  const { responses, hydrateResponse } = useResponseStore.getState();
+  if (saved && !responses[tab.id]) hydrateResponse(tab.id, saved, null);
+}
