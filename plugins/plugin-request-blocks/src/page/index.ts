@@ -1,7 +1,12 @@
 import type { PluginFactory } from '@pelmor/sdk/ui';
+import { provideContext } from './pluginContext';
+import { registerSending } from './registerSending';
 
-const plugin: PluginFactory = () => ({
-  onload() {},
+const plugin: PluginFactory = (context) => ({
+  onload() {
+    provideContext(context);
+    registerSending(context);
+  },
 });
 
 export default plugin;

@@ -1,0 +1,39 @@
+import { findSecrets, replaceReferences, runnerSources } from '@pelmor/sdk';
+import type { PluginContext } from '@pelmor/sdk/ui';
+import { readSharedBlocks } from '../shared/readSharedBlocks';
+import { reportAssertions } from '../shared/reportAssertions';
+import { buildResponseDocument, describeFailure } from './response/buildResponseDocument';
+import { responseNodes } from './response/responseNodes';
+
+/** After the scripts' hooks, which may set secrets. */
+const LATE = 1000;
+
+/** Adds the shared blocks to every request, checks its assertions and shows its response. */
+export function registerSending(context: PluginContext): void {
+  context.onBuildRequest((request, section) => ({ ...request, ...readSharedBlocks(section.getJSON()) }));
+
+  // Kept beside the response, since other plugins record what is in it.
+  const secrets = new WeakMap<object, string[]>();
+  context.pipeline.registerHook(
+    'pre-send',
+    ({ editor, requestState }) => {
+      const found = findSecrets(editor.getJSON().content, { env: editor.__cliEnv ?? {}, runtimeVars: editor.__cliVars ?? {} });
+      found.collect(requestState.metadata?.scriptVariables);
+      secrets.set(requestState, found.secrets);
+    },
+    LATE,
+  );
+  context.pipeline.registerHook('post-processing', ({ editor, requestState, responseState }) => {
+    if (responseState.requestMeta) secrets.set(responseState.requestMeta, secrets.get(requestState) ?? []);
+    reportAssertions(editor.getJSON(), responseState, (text) => replaceReferences(text, runnerSources(editor, requestState)));
+  });
+
+  for (const node of responseNodes) context.registerPelmorExtension(node);
+  context.onProcessResponse(async (response) => {
+    // A stream is shown by the plugin of its protocol.
+    if (response.wsId || response.grpcId || response.subscriptionId) return;
+    if (response.statusCode === 0)
+      return context.response.setError(await context.response.getCurrentTabId(), describeFailure(response));
+    await context.openPelmorTab('Response', buildResponseDocument(response, secrets.get(response.requestMeta ?? {})));
+  });
+}

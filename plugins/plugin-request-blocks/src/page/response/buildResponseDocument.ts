@@ -1,0 +1,79 @@
+import { type BlockNode, maskerOf, type ReportEntry, valueToText } from '@pelmor/sdk';
+import type { PageResponse } from '@pelmor/sdk/ui';
+import { proposeFileName } from './body/proposeFileName';
+
+/** An assertion on the whole body has all of it as its actual value. */
+const LONGEST_ACTUAL = 300;
+
+export const describeFailure = ({ error, statusMessage, requestMeta }: PageResponse): string =>
+  maskerOf(requestMeta?.credentialNames).urlsIn(error || statusMessage || 'Request failed');
+
+/** What the panel stores and shows for a plain response. `secrets` are the values of the secret variables it used. */
+export function buildResponseDocument(response: PageResponse, secrets: readonly string[] = []): BlockNode {
+  const { bodyId, contentType, headers, requestMeta: sent = { headers: [] } } = response;
+  const mask = maskerOf(sent.credentialNames, secrets);
+  const url = sent.url ?? response.url;
+  const results = Object.entries(readResults(response, mask.text)).filter(([, entries]) => entries.length > 0);
+  const failed = results.filter(([, entries]) => entries.some(({ passed }) => passed === false));
+
+  const content: BlockNode[] = [
+    { type: 'response-body', attrs: { bodyId, contentType, size: response.bytesContent, fileName: proposeFileName(response) } },
+    { type: 'response-headers', attrs: { headers } },
+    {
+      type: 'request-headers',
+      attrs: {
+        headers: sent.headers,
+        body: sent.body,
+        bodyContentType: sent.bodyContentType,
+        masked: {
+          headers: sent.headers.map(({ key, value }) => ({ key, value: mask.header(key, value) })),
+          body: sent.body && mask.text(sent.body),
+        },
+      },
+    },
+    {
+      type: 'request-headers-security',
+      attrs: { method: sent.method, url, maskedUrl: mask.url(url), httpVersion: sent.httpVersion, tlsInfo: sent.tlsInfo, proxy: sent.proxy },
+    },
+    ...results.map(([type, entries]) => ({ type, attrs: { entries } })),
+  ];
+  const summary = {
+    statusCode: response.statusCode,
+    statusMessage: response.statusMessage,
+    elapsedTime: response.elapsedTime,
+    url: mask.url(url),
+    protocol: response.protocol,
+    sectionIndex: response.__sectionIndex,
+    sectionColorIndex: response.__sectionColorIndex,
+    sectionLabel: response.__sectionLabel,
+  };
+  const openNodes = ['response-body', ...failed.map(([type]) => type)];
+  return {
+    type: 'doc',
+    attrs: summary,
+    content: [{ type: 'response-doc', attrs: { ...summary, openNodes, activeNode: 'response-body' }, content }],
+  };
+}
+
+/** The rows of assertion tables have an operator; all else that hooks report comes from scripts. */
+function readResults({ metadata, error }: PageResponse, hide: (text: string) => string): Record<string, ReportEntry[]> {
+  const reported: ReportEntry[] = Array.isArray(metadata?.reportEntries) ? metadata.reportEntries : [];
+  const shorten = (value: unknown) => {
+    const text = hide(valueToText(value));
+    return text.length > LONGEST_ACTUAL ? `${text.slice(0, LONGEST_ACTUAL)}…` : text;
+  };
+  const entries = reported.map(({ type, passed, operator, message, actual, expected }) => ({
+    type,
+    passed,
+    operator,
+    message: hide(String(message)),
+    // Only a failure shows them.
+    ...(passed === false && actual !== undefined && { actual: shorten(actual) }),
+    ...(passed === false && expected !== undefined && { expected: shorten(expected) }),
+  }));
+  const failure: ReportEntry[] = error ? [{ type: 'log', passed: false, message: hide(error) }] : [];
+  return {
+    'assertion-results': entries.filter(({ operator }) => operator),
+    'script-assertion-results': [...entries.filter(({ operator }) => !operator), ...failure],
+  };
+}
