@@ -54,7 +54,35 @@ async function buildPageBundle({ pageEntry, manifest, folder }) {
     throw new Error(
       `${manifest.id} would carry its own ${copy}. Import it by a name of sharedLibraries.json.`,
     );
-  return outputFiles[0].text.replaceAll(`import("${LATE}`, `window.__pelmor_load_shim__("${LATE}`);
+  const text = outputFiles[0].text.replaceAll(`import("${LATE}`, `window.__pelmor_load_shim__("${LATE}`);
+  return deferLibraries(text, lateLibraries(metafile));
+}
+
+/** The shared libraries that only code behind an `import()` imports. */
+function lateLibraries({ inputs }) {
+  const atStart = new Set(['<stdin>']);
+  for (const input of atStart)
+    for (const { path, kind } of inputs[input]?.imports ?? [])
+      if (kind !== 'dynamic-import') atStart.add(path);
+  return Object.keys(sharedLibraries).filter(
+    (name) => inputs[`shared:${name}`] && !atStart.has(`shared:${name}`),
+  );
+}
+
+/** The page loads at its start every library whose name it finds in a bundle. These it loads with the first `import()`. */
+function deferLibraries(text, names) {
+  if (names.length === 0) return text;
+  const hidden = names.reduce(
+    (rest, name) =>
+      rest.replaceAll(
+        `__pelmor_shims__["${name}"]`,
+        `__pelmor_shims__["${LATE}${name}".slice(${LATE.length})]`,
+      ),
+    text,
+  );
+  const loading = `Promise.all(${JSON.stringify(names.map((name) => LATE + name))}.map(window.__pelmor_load_shim__))`;
+  // What the bundler makes of an `import()` of a module in the same file.
+  return hidden.replaceAll('Promise.resolve().then(()=>(', `${loading}.then(()=>(`);
 }
 
 async function buildCorePart({ coreEntry }) {

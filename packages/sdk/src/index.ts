@@ -1,7 +1,10 @@
 export type {
+  BlockNode,
+  HeaderEntry,
   KeyValueRow,
   PelmBlock,
   ProbeResult,
+  RequestMeta,
   RequestState,
   ResponseObject,
   ResponseState,

@@ -6,10 +6,16 @@ export {
   childrenOf,
   /** What is shown in a credential's place. */
   credentialMask,
+  /** The `TextDecoder` for the charset that a content type names, else for UTF-8. */
+  decoderFor,
   /** The first direct child of a type. */
   findNode,
   /** All direct children of a type. */
   findNodes,
+  /** The values that a section takes from variables whose names say that they are secret. */
+  findSecrets,
+  /** A size as "353 B", "1.50 KB" or "6.00 MB". */
+  formatBytes,
   /** The enabled rows of a section's tables of one type; its own rows replace inherited ones of the same key. */
   getTable,
   /** The value at a path such as `items[0].id` in a response's data. */
@@ -20,6 +26,8 @@ export {
   keepLiteral,
   /** A copy of a record or list in which every text has gone through a function. */
   mapTexts,
+  /** The functions that mask a request's credentials in addresses, headers and texts. */
+  maskerOf,
   /** The credentials that a section's `auth` block describes. */
   parseAuthNode,
   /** A response's body as data or text, for assertions and scripts. */

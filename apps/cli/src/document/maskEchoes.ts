@@ -2,23 +2,7 @@ import { credentialMask, isSecretName, valueToText } from '@pelmor/engine';
 
 type Hide = (text: string) => string;
 
-/** Shorter values, such as "true", would be found everywhere in a report. */
-const shortestSecret = 5;
 const longestActual = 300;
-
-/** Masks the given values, also where they are encoded for an address or for JSON. */
-export function hiderOf(secrets: readonly string[]): Hide {
-  const forms = secrets
-    .filter((secret) => secret.length >= shortestSecret)
-    .flatMap((secret) => [
-      secret,
-      encodeURIComponent(`${Buffer.from(secret)}`),
-      JSON.stringify(secret).slice(1, -1),
-    ])
-    // One that begins with another would keep its end.
-    .sort((left, right) => right.length - left.length);
-  return (text) => forms.reduce((masked, form) => masked.replaceAll(form, credentialMask), text);
-}
 
 /** What a server may echo of a header: all of it, the token behind its scheme, or one cookie's value. */
 export function echoesOf([name, value]: [string, string]): string[] {

@@ -1,11 +1,10 @@
 import { describeBrokenBlock } from '@pelmor/document';
-import { applyRuntimeCaptures, RequestOrchestrator } from '@pelmor/engine';
+import { applyRuntimeCaptures, findSecrets, RequestOrchestrator } from '@pelmor/engine';
 import type { PelmBlock, SectionDocument } from '@pelmor/sdk';
 import { isRequestBlock } from '../plugins/blockSchemas';
 import { buildRunResult } from './buildRunResult';
 import { checkBlockPlugins } from './checkBlockPlugins';
 import { type CliSendOptions, createCliRuntimeContext, readCaptureRows } from './createCliRuntimeContext';
-import { findSecrets } from './findSecrets';
 import { getRequestPreview } from './getRequestPreview';
 import type { RunResult } from './RunResult';
 

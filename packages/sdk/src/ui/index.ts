@@ -1,3 +1,4 @@
+export type { Bridge } from '@pelmor/contract';
 export type * from './blockViews';
 export type * from './codeEditor';
 export type * from './contributions';
@@ -10,4 +11,3 @@ export type * from './projectMembers';
 export type * from './requestMembers';
 export type * from './requests';
 export type * from './windowMembers';
-export type { Bridge } from '@pelmor/contract';

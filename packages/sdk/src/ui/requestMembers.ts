@@ -1,10 +1,55 @@
+import type { BlockNode } from '@pelmor/contract';
 import type * as engine from '@pelmor/engine';
 import type { UseQueryResult } from '@tanstack/react-query';
+import type { Editor } from '@tiptap/core';
+import type { ComponentType } from 'react';
 import type { ResponsePanelSection } from './contributions';
 import type { HistoryAdapter, HistoryBuilders } from './history';
+import type {
+  PageRequestHandler,
+  PageResponseHandler,
+  ParentResponseDoc,
+  ResponseBodyHeight,
+  ResponseMembers,
+  ResponseSection,
+  SendRequest,
+} from './requests';
 
 /** The members of the context that build requests and show their responses. */
 export interface RequestMembers {
+  /** Adds a step that builds a request from a section's blocks; steps run in the order in which plugins load. */
+  onBuildRequest(handler: PageRequestHandler): void;
+  /** Hears every response of the page, also failures, which have the status 0. */
+  onProcessResponse(handler: PageResponseHandler): void;
+  /** Lists a section for other plugins. */
+  registerResponseSection(section: ResponseSection): void;
+  /** Shows a `doc` with a `response-doc` in the tab whose response is being handled; the title isn't used. */
+  openPelmorTab(title: string, content: BlockNode): Promise<void>;
+  response: ResponseMembers;
+  pipeline: {
+    /** Hooks of one stage run by ascending priority; none, or 0, counts as 100. */
+    registerHook<Stage extends engine.PipelineStage>(
+      stage: Stage,
+      handler: (context: engine.HookContext<Stage>) => unknown,
+      priority?: number,
+    ): Promise<void>;
+    /** Removes all hooks of the plugin. */
+    unregister(): Promise<void>;
+  };
+  ui: {
+    hooks: {
+      /** Sends from the editor's tab, and says whether that has a run under way. */
+      useSendRestRequest(editor?: Editor | null): SendRequest;
+      /** For the view of a child of `response-doc`: which children are open. */
+      useParentResponseDoc(editor: Editor, getPos: () => number | undefined): ParentResponseDoc;
+      /** The height that the user has given the response's body. */
+      useResponseBodyHeight(): ResponseBodyHeight;
+    };
+    components: {
+      /** Shows somebody else's HTML: no script runs, nothing is loaded, and links lead nowhere. */
+      ForeignHtml: ComponentType<{ html: string; title: string; className?: string }>;
+    };
+  };
   /** Adds a part to the response panel; one of the same id is replaced. */
   registerResponsePanelSection(section: ResponsePanelSection): void;
   /** Lets the plugin record the requests of its own protocol in the history. */

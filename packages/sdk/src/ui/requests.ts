@@ -13,7 +13,10 @@ export type PageRequest = Partial<RequestObject> & {
 };
 
 /** A request without `url` isn't sent: its `errorMessage` is shown, or that there is nothing to run. */
-export type PageRequestHandler = (request: PageRequest, section: SectionView) => PageRequest | Promise<PageRequest>;
+export type PageRequestHandler = (
+  request: PageRequest,
+  section: SectionView,
+) => PageRequest | Promise<PageRequest>;
 
 export type PageResponse = ResponseObject &
   Pick<SecureRequestReply, 'wsId' | 'grpcId' | 'subscriptionId'> & {

@@ -2,6 +2,7 @@ import { findSecrets, replaceReferences, runnerSources } from '@pelmor/sdk';
 import type { PluginContext } from '@pelmor/sdk/ui';
 import { readSharedBlocks } from '../shared/readSharedBlocks';
 import { reportAssertions } from '../shared/reportAssertions';
+import { loadTextView } from './response/body/LateTextView';
 import { buildResponseDocument, describeFailure } from './response/buildResponseDocument';
 import { responseNodes } from './response/responseNodes';
 
@@ -17,7 +18,10 @@ export function registerSending(context: PluginContext): void {
   context.pipeline.registerHook(
     'pre-send',
     ({ editor, requestState }) => {
-      const found = findSecrets(editor.getJSON().content, { env: editor.__cliEnv ?? {}, runtimeVars: editor.__cliVars ?? {} });
+      const found = findSecrets(editor.getJSON().content, {
+        env: editor.__cliEnv ?? {},
+        runtimeVars: editor.__cliVars ?? {},
+      });
       found.collect(requestState.metadata?.scriptVariables);
       secrets.set(requestState, found.secrets);
     },
@@ -25,7 +29,9 @@ export function registerSending(context: PluginContext): void {
   );
   context.pipeline.registerHook('post-processing', ({ editor, requestState, responseState }) => {
     if (responseState.requestMeta) secrets.set(responseState.requestMeta, secrets.get(requestState) ?? []);
-    reportAssertions(editor.getJSON(), responseState, (text) => replaceReferences(text, runnerSources(editor, requestState)));
+    reportAssertions(editor.getJSON(), responseState, (text) =>
+      replaceReferences(text, runnerSources(editor, requestState)),
+    );
   });
 
   for (const node of responseNodes) context.registerPelmorExtension(node);
@@ -34,6 +40,10 @@ export function registerSending(context: PluginContext): void {
     if (response.wsId || response.grpcId || response.subscriptionId) return;
     if (response.statusCode === 0)
       return context.response.setError(await context.response.getCurrentTabId(), describeFailure(response));
-    await context.openPelmorTab('Response', buildResponseDocument(response, secrets.get(response.requestMeta ?? {})));
+    await loadTextView();
+    await context.openPelmorTab(
+      'Response',
+      buildResponseDocument(response, secrets.get(response.requestMeta ?? {})),
+    );
   });
 }

@@ -1,7 +1,10 @@
 import type { PluginFactory } from '@pelmor/sdk/ui';
+import { registerSending } from './registerSending';
 
-const plugin: PluginFactory = () => ({
-  onload() {},
+const plugin: PluginFactory = (context) => ({
+  onload() {
+    registerSending(context);
+  },
 });
 
 export default plugin;

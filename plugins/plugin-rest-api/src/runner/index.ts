@@ -1,5 +1,5 @@
 import type { RunnerPluginFactory } from '@pelmor/sdk';
-import { readRestRequest, requestContainers } from '../shared/readRestRequest';
+import { missingUrl, readRestRequest, requestContainers } from '../shared/readRestRequest';
 
 const createPlugin: RunnerPluginFactory = (context) => ({
   onload() {
@@ -8,9 +8,7 @@ const createPlugin: RunnerPluginFactory = (context) => ({
     context.onBuildRequest((request, blocks) => {
       const built = readRestRequest({ type: 'doc', content: blocks });
       if (!built) return request;
-      const errorMessage = built.url
-        ? undefined
-        : 'The request has no URL. Write one into its request block.';
+      const errorMessage = built.url ? undefined : missingUrl;
       return Object.assign(request, built, { protocolType: 'rest' as const, errorMessage });
     });
   },

@@ -13,6 +13,8 @@ import {
 /** The block types that make a section an HTTP request, in the order in which they are looked for. */
 export const requestContainers = ['api', 'request'];
 
+export const missingUrl = 'The request has no URL. Write one into its request block.';
+
 export interface RestRequest {
   method: string;
   url: string;

@@ -1,4 +1,5 @@
 import type { FileBlobInfo, FileCategory } from '@pelmor/contract';
+import { formatBytes } from '@pelmor/engine';
 import {
   Archive,
   Binary,
@@ -13,7 +14,6 @@ import {
 } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { fileName } from '../helpers/paths';
-import { formatBytes } from './formatBytes';
 
 const icons: Record<FileCategory, LucideIcon> = {
   image: Image,

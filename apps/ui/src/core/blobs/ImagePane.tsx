@@ -1,6 +1,6 @@
 import type { FileBlobInfo } from '@pelmor/contract';
+import { formatBytes } from '@pelmor/engine';
 import { type ReactNode, useState } from 'react';
-import { formatBytes } from './formatBytes';
 
 /** Shows where a picture is transparent. */
 const CHECKERBOARD =

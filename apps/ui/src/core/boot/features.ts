@@ -11,6 +11,7 @@ import type { Feature } from '../feature/Feature';
 import { findInFilesFeature } from '../find-in-files/feature';
 import { frameFeature } from '../layout/feature';
 import { markdownFeature } from '../markdown/feature';
+import { requestEngineFeature } from '../request-engine/feature';
 import { unbuiltFeature } from '../unbuilt/feature';
 
 const listed = [
@@ -26,6 +27,7 @@ const listed = [
   markdownFeature,
   environmentFeature,
   findInFilesFeature,
+  requestEngineFeature,
 ] as const;
 
 type TabTypesOf<Listed> = Listed extends { tabTypes: infer Rows } ? keyof Rows : never;

@@ -16,8 +16,8 @@ export interface Command {
   shownKey?: string;
   /** Where its key works besides the page itself. */
   keyWorksIn?: Exclude<FocusPlace, 'page'>[];
-  /** Its key does something else in the text of a document. */
-  keyYieldsToDocuments?: boolean;
+  /** A selector for the elements that have another use for its key. */
+  keyLeftTo?: string;
   /** Whether it can run now; always, when absent. */
   condition?: () => boolean;
   action: () => unknown;

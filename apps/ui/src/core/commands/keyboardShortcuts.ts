@@ -35,6 +35,7 @@ export const KEYBOARD_SHORTCUTS = {
   ReloadTab: { code: 'KeyR', modifiers: MOD },
   // Elsewhere, Ctrl+Shift+R reveals the focused file or reloads the window.
   ReplaceInFiles: { code: isMac ? 'KeyR' : 'KeyH', modifiers: MOD | SHIFT },
+  RunAllRequests: { code: 'Enter', modifiers: MOD | SHIFT },
   SelectAll: { code: 'KeyA', modifiers: MOD },
   SendRequest: { code: 'Enter', modifiers: MOD },
   ToggleCheckoutBranch: { code: 'KeyB', modifiers: MOD | ALT },

@@ -10,13 +10,12 @@ export function useCommandKeys(): void {
     const press = (event: KeyboardEvent) => {
       if (event.repeat || event.defaultPrevented) return;
       const place = focusPlace(event.target);
-      const isInDocument = event.target instanceof Element && event.target.matches('.pelmor-document');
       const command = commands.find(
-        ({ shortcut, keyWorksIn, keyYieldsToDocuments, condition }) =>
+        ({ shortcut, keyWorksIn, keyLeftTo, condition }) =>
           shortcut &&
           matchesShortcut(shortcut, event) &&
           (place === 'page' || keyWorksIn?.includes(place)) &&
-          !(keyYieldsToDocuments && isInDocument) &&
+          !(keyLeftTo && event.target instanceof Element && event.target.matches(keyLeftTo)) &&
           condition?.() !== false,
       );
       if (!command) return;

@@ -18,7 +18,7 @@ export function DocumentHeader({ document }: { document: TabContent }): ReactNod
   const runsAsScript = title.endsWith('.sh') && source;
   return (
     <>
-      {(path || runsAsScript || actions.length > 0) && (
+      {(path || isRequestDocument || runsAsScript || actions.length > 0) && (
         <div className="flex h-6 shrink-0 items-center gap-2 pr-1 pl-3 text-xs text-text-muted">
           {path && <Breadcrumbs path={path} />}
           <div className="ml-auto flex shrink-0 items-center gap-0.5">

@@ -71,7 +71,7 @@ export const windowCommands: Command[] = [
     name: 'toggleSidebar',
     label: 'Toggle Left Panel',
     shortcut: 'ToggleSidebar',
-    keyYieldsToDocuments: true,
+    keyLeftTo: '.pelmor-document',
     action: toggleLeftPanel,
   },
   {

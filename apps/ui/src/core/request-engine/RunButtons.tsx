@@ -10,7 +10,9 @@ import { useSendRestRequest } from './useSendRestRequest';
 
 /** Above a document that has several sections. */
 export function RunAllButton({ document }: Slots['documentActions']): ReactNode {
-  const editor = usePelmorEditorStore((store) => (store.editor?.storage.tabId === document.tabId ? store.editor : null));
+  const editor = usePelmorEditorStore((store) =>
+    store.editor?.storage.tabId === document.tabId ? store.editor : null,
+  );
   const { isFetching, runAll, cancelRequest } = useSendRestRequest(editor);
   const subscribe = useCallback(
     (listener: () => void) => {
@@ -19,7 +21,10 @@ export function RunAllButton({ document }: Slots['documentActions']): ReactNode 
     },
     [editor],
   );
-  const hasSeparator = useSyncExternalStore(subscribe, () => editor !== null && sectionsOf(editor.state.doc).length > 1);
+  const hasSeparator = useSyncExternalStore(
+    subscribe,
+    () => editor !== null && sectionsOf(editor.state.doc).length > 1,
+  );
   if (!hasSeparator) return null;
   const tip = isFetching ? 'Stop the run' : `Run all requests (${isMac ? '⌘⇧↵' : 'Ctrl+Shift+Enter'})`;
   return (
@@ -43,7 +48,9 @@ export function LinkedCardRunButton({ editor, node, getPos }: Slots['linkedCardA
   const label = isFetching ? 'Stop' : runsSection ? 'Run section requests' : 'Run request';
   const press = (button: Element) => {
     if (isFetching) return cancelRequest();
-    return runsSection ? runSection(sectionIndexAt(editor.state.doc, getPos() ?? 0)) : refetchFromElement(button);
+    return runsSection
+      ? runSection(sectionIndexAt(editor.state.doc, getPos() ?? 0))
+      : refetchFromElement(button);
   };
   return (
     <Tip label={label} align="end">

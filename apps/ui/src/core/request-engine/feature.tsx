@@ -1,11 +1,11 @@
 import { ListVideo, LoaderCircle, MessageSquareReply, Play } from 'lucide-react';
-import { lazy } from 'react';
 import { cachedActiveTab } from '../cache/cachedTabs';
 import type { Command } from '../commands/command';
 import { onTextForgotten } from '../drafts/openTexts';
 import { onSectionsRenumbered } from '../editors/pelmor/sections/sectionNumbers';
 import { usePelmorEditorStore } from '../editors/pelmor/usePelmorEditorStore';
 import type { Feature } from '../feature/Feature';
+import { LateResponsePanel, LateTabResponsesView } from './panel/lateViews';
 import { LinkedCardRunButton, RunAllButton } from './RunButtons';
 import { documentEditor, forgetResponses, loadSending, sendAtCursor, startRun, stopRun } from './runActions';
 import { useResponseStore } from './stores/responseStore';
@@ -14,10 +14,12 @@ import { runOf, useRunStore } from './stores/useRunStore';
 const activeTabId = () => cachedActiveTab('main')?.id;
 
 /** The key that starts a run also stops it. */
-const sendingCommand = (send: () => unknown): Pick<Command, 'keyWorksIn' | 'keyLeftTo' | 'condition' | 'action'> => ({
+const sendingCommand = (
+  send: () => unknown,
+): Pick<Command, 'keyWorksIn' | 'keyLeftTo' | 'condition' | 'action'> => ({
   keyWorksIn: ['editor'],
   // Find bars and the commit message have their own Mod+Enter.
-  keyLeftTo: 'textarea, [role="dialog"], [role="alertdialog"], [data-own-send-key]',
+  keyLeftTo: 'textarea, :is([role="dialog"], [role="alertdialog"]) *',
   condition: () => documentEditor()?.storage.tabId === (activeTabId() ?? null),
   action: () => (runOf(activeTabId()) ? stopRun(activeTabId()) : send()),
 });
@@ -53,7 +55,7 @@ export const requestEngineFeature = {
       title: 'Response Panel',
       icon: MessageSquareReply,
       side: 'right',
-      view: lazy(() => import('./panel/ResponsePanel')),
+      view: LateResponsePanel,
       Badge: RunningBadge,
     },
   },
@@ -71,7 +73,9 @@ export const requestEngineFeature = {
     const stop = usePelmorEditorStore.subscribe(({ editor }) => {
       if (!editor) return;
       stop();
-      requestIdleCallback(() => void Promise.all([loadSending(), import('./panel/TabResponsesView')]));
+      requestIdleCallback(
+        () => void Promise.all([loadSending(), LateResponsePanel.preload(), LateTabResponsesView.preload()]),
+      );
     });
   },
 } satisfies Feature;

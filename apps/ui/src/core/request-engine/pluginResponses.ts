@@ -36,7 +36,8 @@ export async function openPelmorTab(_title: string, content: BlockNode): Promise
 export const responseMembers: ResponseMembers = {
   getCurrentTabId: async () => currentTabId(),
   async setError(tabId, error) {
-    const section = recipient?.tabId === tabId ? { sectionIndex: recipient.sectionIndex, ...recipient.meta } : {};
+    const section =
+      recipient?.tabId === tabId ? { sectionIndex: recipient.sectionIndex, ...recipient.meta } : {};
     useResponseStore.getState().setError(tabId, error, section);
   },
   getBody,

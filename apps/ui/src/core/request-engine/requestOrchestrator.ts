@@ -22,7 +22,8 @@ class RequestOrchestrator {
   currentRequestOptions: RequestExecutionOptions = {};
 
   registerRequestHandler = (handler: PageRequestHandler): Unregister => this.add('requestHandlers', handler);
-  registerResponseHandler = (handler: PageResponseHandler): Unregister => this.add('responseHandlers', handler);
+  registerResponseHandler = (handler: PageResponseHandler): Unregister =>
+    this.add('responseHandlers', handler);
   registerResponseSection = (section: ResponseSection): Unregister => this.add('responseSections', section);
 
   private add<Name extends keyof Lists>(name: Name, entry: Lists[Name][number]): Unregister {

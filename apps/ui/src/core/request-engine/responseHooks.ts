@@ -26,7 +26,9 @@ function readParent(editor: Editor, getPos: GetPos, known: ParentResponseDoc): P
     if (type.name !== 'response-doc') continue;
     const openNodes: string[] = Array.isArray(attrs.openNodes) ? attrs.openNodes : [];
     const parentPos = place.before(depth);
-    return parentPos === known.parentPos && openNodes.join() === known.openNodes.join() ? known : { openNodes, parentPos };
+    return parentPos === known.parentPos && openNodes.join() === known.openNodes.join()
+      ? known
+      : { openNodes, parentPos };
   }
   return known;
 }

@@ -36,7 +36,8 @@ export function sendFromElement(editor: Editor | null, element: Element): Promis
   // Inside a linked file, the position is that of the link: only the blocks' ids tell its sections apart.
   const uids: unknown[] = [];
   for (let around: Element | null = element; editor && around; around = around.parentElement) {
-    if (around.parentElement === editor.view.dom) return startRun(editor, { pos: editor.view.posAtDOM(around, 0), uids });
+    if (around.parentElement === editor.view.dom)
+      return startRun(editor, { pos: editor.view.posAtDOM(around, 0), uids });
     uids.push(around.getAttribute('data-uid') ?? '');
   }
   return sendAtCursor(editor);
@@ -50,7 +51,9 @@ export function stopRun(tabId: string | undefined): void {
   run.stop();
   updateRun(run, { run: null, section: undefined, error: new Error('Request was cancelled') });
   if (section)
-    useResponseStore.getState().setError(run.tabId, CANCELLED, { sectionIndex: run.currentIndex(section.index), ...section.meta });
+    useResponseStore
+      .getState()
+      .setError(run.tabId, CANCELLED, { sectionIndex: run.currentIndex(section.index), ...section.meta });
 }
 
 /** For a tab that has closed: its run ends, and its bodies are freed. */

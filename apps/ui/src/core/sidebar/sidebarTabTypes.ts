@@ -8,6 +8,8 @@ export interface SidebarTabDescription {
   side: SidebarId;
   /** Stays mounted while another tab of its side is shown. Load it with `lazy`, unless the first paint shows it. */
   view: ComponentType;
+  /** Drawn over the icon in the bar. */
+  Badge?: ComponentType;
 }
 
 export type SidebarTabTypes = Partial<Record<Exclude<SidebarTabType, 'custom'>, SidebarTabDescription>>;

@@ -22,8 +22,17 @@ export function useShownSidebarTabs(side: SidebarId) {
     if (tab.type !== 'custom') {
       const type = sidebarTabTypes[tab.type];
       if (!type) return [];
-      const { title, icon: Icon } = type;
-      return { tab, title, icon: (size) => <Icon size={size} strokeWidth={size > 16 ? 1.5 : 2} /> };
+      const { title, icon: Icon, Badge } = type;
+      return {
+        tab,
+        title,
+        icon: (size) => (
+          <>
+            <Icon size={size} strokeWidth={size > 16 ? 1.5 : 2} />
+            {Badge && <Badge />}
+          </>
+        ),
+      };
     }
     const plugin = pluginTabs.find(({ id }) => id === tab.meta?.customTabKey);
     if (!plugin) return [];

@@ -7,7 +7,6 @@ import {
   GitMerge,
   History,
   Layers,
-  MessageSquareReply,
   ScrollText,
   Settings,
   SquareTerminal,
@@ -50,13 +49,6 @@ export const unbuiltFeature = {
     },
 
     extensionBrowser: { title: 'Extensions', icon: Blocks, side: 'left', view: later('Extensions') },
-
-    responsePanel: {
-      title: 'Response Panel',
-      icon: MessageSquareReply,
-      side: 'right',
-      view: later('Response Panel'),
-    },
 
     globalHistory: { title: 'Global History', icon: History, side: 'left', view: later('Global History') },
     history: { title: 'History', icon: History, side: 'right', view: later('History') },

@@ -7,6 +7,10 @@ import { registerCustomVariableHighlighter } from '../../core/editors/pelmor/var
 import { useActiveEnvironment, useEnvironments } from '../../core/environment/hooks';
 import { getResponsePanelPosition } from '../../core/panels/responsePanelPosition';
 import { usePanelStore } from '../../core/panels/usePanelStore';
+import { hookRegistry, PipelineStage } from '../../core/request-engine/pipeline';
+import { requestOrchestrator } from '../../core/request-engine/requestOrchestrator';
+import { replaceProcessVariablesInText } from '../../core/request-engine/runtimeVariables';
+import { useResponseStore } from '../../core/request-engine/stores/responseStore';
 import { historyAdapterRegistry } from '../historyRegistries';
 import { emitPluginEvent } from '../pluginEvents';
 import { useEditorEnhancementStore } from '../useEditorEnhancementStore';
@@ -24,6 +28,10 @@ export const applicationModules = {
     previewProseClasses,
   },
   '@/core/request-engine/getRequestFromJson': { ...requestUtils, getRequest },
+  '@/core/request-engine/stores/responseStore': { useResponseStore },
+  '@/core/request-engine/requestOrchestrator': { requestOrchestrator },
+  '@/core/request-engine/runtimeVariables': { replaceProcessVariablesInText },
+  '@/core/request-engine/pipeline': { hookRegistry, PipelineStage },
   '@/core/history/adapterRegistry': { historyAdapterRegistry },
   '@/core/stores/panelStore': { usePanelStore },
   '@/core/stores/responsePanelPosition': { getResponsePanelPosition },

@@ -25,7 +25,12 @@ function createContext(scope: PluginScope): PluginContext {
     ...request,
     project: { ...project.project, ...editor.project },
     helpers: { ...window.helpers, ...editor.helpers, ...request.helpers },
-    ui: { ...window.ui, ...editor.ui, components: { ...window.ui.components, ...editor.ui.components } },
+    ui: {
+      ...window.ui,
+      ...editor.ui,
+      ...request.ui,
+      components: { ...window.ui.components, ...editor.ui.components, ...request.ui.components },
+    },
   };
 }
 

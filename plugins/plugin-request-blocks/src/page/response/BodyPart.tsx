@@ -31,7 +31,8 @@ function Resizable({ children }: { children: ReactNode }): ReactNode {
   const box = useRef<HTMLDivElement>(null);
   const resize = (wanted: number) => setHeight(Math.round(Math.max(LOWEST, wanted)));
   const drag = ({ currentTarget, pointerId, clientY }: PointerEvent) => {
-    if (currentTarget.hasPointerCapture(pointerId)) resize(clientY - (box.current?.getBoundingClientRect().top ?? 0));
+    if (currentTarget.hasPointerCapture(pointerId))
+      resize(clientY - (box.current?.getBoundingClientRect().top ?? 0));
   };
   const press = (event: KeyboardEvent) => {
     const step = { ArrowUp: -STEP, ArrowDown: STEP }[event.key];
@@ -39,7 +40,9 @@ function Resizable({ children }: { children: ReactNode }): ReactNode {
     event.preventDefault();
     resize((height ?? box.current?.offsetHeight ?? 0) + step);
   };
-  const dragged = height && ({ '--response-body-height': `${height}px`, '--response-editor-height': `${height}px` } as CSSProperties);
+  const dragged =
+    height &&
+    ({ '--response-body-height': `${height}px`, '--response-editor-height': `${height}px` } as CSSProperties);
   return (
     <div ref={box} className="response-body-editor relative" style={dragged || undefined}>
       {children}

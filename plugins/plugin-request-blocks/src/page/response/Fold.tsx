@@ -15,7 +15,14 @@ interface FoldProps {
 }
 
 /** One part of a response: a bar that opens and closes what is below it. */
-export function Fold({ view: { editor, node, getPos }, title, summary, controls, className = '', children }: FoldProps): ReactNode {
+export function Fold({
+  view: { editor, node, getPos },
+  title,
+  summary,
+  controls,
+  className = '',
+  children,
+}: FoldProps): ReactNode {
   const { openNodes, parentPos } = context.ui.hooks.useParentResponseDoc(editor, getPos);
   const { name } = node.type;
   const isOpen = openNodes.includes(name);
@@ -23,7 +30,11 @@ export function Fold({ view: { editor, node, getPos }, title, summary, controls,
     if (parentPos === null) return;
     const open = isOpen ? openNodes.filter((other) => other !== name) : [...openNodes, name];
     const { tr } = editor.state;
-    tr.setNodeAttribute(parentPos, 'openNodes', open).setNodeAttribute(parentPos, 'activeNode', open.at(-1) ?? null);
+    tr.setNodeAttribute(parentPos, 'openNodes', open).setNodeAttribute(
+      parentPos,
+      'activeNode',
+      open.at(-1) ?? null,
+    );
     editor.view.dispatch(tr.setMeta('addToHistory', false));
   };
   const Chevron = isOpen ? ChevronDown : ChevronRight;
@@ -50,7 +61,15 @@ export function Fold({ view: { editor, node, getPos }, title, summary, controls,
 
 const barButton = 'flex h-6 items-center justify-center rounded text-sm hover:bg-hover hover:text-text';
 
-export const BarButton = ({ children, isChosen, onClick }: { children: string; isChosen?: boolean; onClick(): void }): ReactNode => (
+export const BarButton = ({
+  children,
+  isChosen,
+  onClick,
+}: {
+  children: string;
+  isChosen?: boolean;
+  onClick(): void;
+}): ReactNode => (
   <button
     type="button"
     aria-pressed={isChosen}
@@ -61,15 +80,30 @@ export const BarButton = ({ children, isChosen, onClick }: { children: string; i
   </button>
 );
 
-export function BarIconButton({ label, icon: Icon, onClick }: { label: string; icon: LucideIcon; onClick(): void }): ReactNode {
+export function BarIconButton({
+  label,
+  icon: Icon,
+  onClick,
+}: {
+  label: string;
+  icon: LucideIcon;
+  onClick(): void;
+}): ReactNode {
   const { Tip } = context.ui.components;
   return (
     <Tip label={label} side="bottom">
-      <button type="button" aria-label={label} onClick={onClick} className={`${barButton} w-6 text-text-muted`}>
+      <button
+        type="button"
+        aria-label={label}
+        onClick={onClick}
+        className={`${barButton} w-6 text-text-muted`}
+      >
         <Icon size={13} />
       </button>
     </Tip>
   );
 }
 
-export const Note = ({ children }: { children: ReactNode }): ReactNode => <div className="px-3 py-2 text-sm text-text-muted">{children}</div>;
+export const Note = ({ children }: { children: ReactNode }): ReactNode => (
+  <div className="px-3 py-2 text-sm text-text-muted">{children}</div>
+);

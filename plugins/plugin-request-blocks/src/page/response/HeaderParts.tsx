@@ -4,34 +4,57 @@ import { TriangleAlert } from 'lucide-react';
 import { Fragment, type ReactNode, useMemo, useState } from 'react';
 import { bodyKindOf } from './body/bodyKindOf';
 import type { Language } from './body/colorLines';
-import { TextView } from './body/TextView';
+import { LateTextView } from './body/LateTextView';
 import { BarButton, Fold } from './Fold';
 
 /** A response that was saved in a document may hold anything in its attributes. */
 const headersOf = (value: unknown): HeaderEntry[] => (Array.isArray(value) ? value.filter(Boolean) : []);
 const linesOf = (headers: HeaderEntry[]) => headers.map(({ key, value }) => `${key}: ${value}`).join('\n');
 
-function Code({ text, language, label, className }: { text: string; language: Language; label: string; className: string }) {
+function Code({
+  text,
+  language,
+  label,
+  className,
+}: {
+  text: string;
+  language: Language;
+  label: string;
+  className: string;
+}) {
   const bytes = useMemo(() => new TextEncoder().encode(text), [text]);
   return (
     <div className={className}>
-      <TextView bytes={bytes} language={language} label={label} />
+      <LateTextView bytes={bytes} language={language} label={label} />
     </div>
   );
 }
 
 /** Credentials show only for the response on which "Show" was pressed. */
-function useShowing({ node }: ReactNodeViewProps, hasCredentials: boolean): [isShown: boolean, button: ReactNode] {
+function useShowing(
+  { node }: ReactNodeViewProps,
+  hasCredentials: boolean,
+): [isShown: boolean, button: ReactNode] {
   const [shownFor, setShownFor] = useState<unknown>();
   const isShown = shownFor === node;
-  return [isShown, hasCredentials && <BarButton onClick={() => setShownFor(isShown ? null : node)}>{isShown ? 'Hide' : 'Show'}</BarButton>];
+  return [
+    isShown,
+    hasCredentials && (
+      <BarButton onClick={() => setShownFor(isShown ? null : node)}>{isShown ? 'Hide' : 'Show'}</BarButton>
+    ),
+  ];
 }
 
 export function ResponseHeadersPart(view: ReactNodeViewProps): ReactNode {
   const headers = headersOf(view.node.attrs.headers);
   return (
     <Fold view={view} title="Response Headers" summary={headers.length} className="response-headers-node">
-      <Code text={linesOf(headers)} language="headers" label="Response headers" className="response-headers-editor" />
+      <Code
+        text={linesOf(headers)}
+        language="headers"
+        label="Response headers"
+        className="response-headers-editor"
+      />
     </Fold>
   );
 }
@@ -41,22 +64,43 @@ export function RequestHeadersPart(view: ReactNodeViewProps): ReactNode {
   const sent = { headers: linesOf(headersOf(headers)), body: String(body ?? '') };
   const { header } = maskerOf();
   const hidden = {
-    headers: linesOf(headersOf(masked?.headers ?? headers).map(({ key, value }) => ({ key, value: header(String(key), String(value)) }))),
+    headers: linesOf(
+      headersOf(masked?.headers ?? headers).map(({ key, value }) => ({
+        key,
+        value: header(String(key), String(value)),
+      })),
+    ),
     body: String(masked?.body ?? sent.body),
   };
   const [isShown, button] = useShowing(view, hidden.headers !== sent.headers || hidden.body !== sent.body);
   const shown = isShown ? sent : hidden;
   const kind = bodyKindOf(new Uint8Array(1), bodyContentType);
   return (
-    <Fold view={view} title="Request Headers" summary={headersOf(headers).length} controls={button} className="request-headers-node">
-      <Code text={shown.headers} language="headers" label="Request headers" className="request-headers-editor" />
+    <Fold
+      view={view}
+      title="Request Headers"
+      summary={headersOf(headers).length}
+      controls={button}
+      className="request-headers-node"
+    >
+      <Code
+        text={shown.headers}
+        language="headers"
+        label="Request headers"
+        className="request-headers-editor"
+      />
       {shown.body && (
         <>
           <div className="flex h-7 items-center justify-between gap-2 border-y border-border-subtle px-3 text-sm text-text-muted">
             <span className="shrink-0 font-medium">Body sent</span>
             <span className="truncate">{bodyContentType}</span>
           </div>
-          <Code text={shown.body} language={kind === 'json' || kind === 'xml' ? kind : 'text'} label="Body sent" className="request-body-sent-editor" />
+          <Code
+            text={shown.body}
+            language={kind === 'json' || kind === 'xml' ? kind : 'text'}
+            label="Body sent"
+            className="request-body-sent-editor"
+          />
         </>
       )}
     </Fold>
@@ -89,7 +133,13 @@ export function SecurityPart(view: ReactNodeViewProps): ReactNode {
     </>
   );
   return (
-    <Fold view={view} title="Request and Security" summary={summary} controls={button} className="request-summary-node">
+    <Fold
+      view={view}
+      title="Request and Security"
+      summary={summary}
+      controls={button}
+      className="request-summary-node"
+    >
       <dl className="grid grid-cols-[auto_1fr] gap-x-4 gap-y-1 px-3 py-2">
         {rows.map(([name, value]) => (
           <Fragment key={name}>

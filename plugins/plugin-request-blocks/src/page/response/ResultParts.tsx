@@ -12,9 +12,12 @@ function Results({ view, title }: { view: ReactNodeViewProps; title: string }): 
   const lines = `${entries.length} ${entries.length === 1 ? 'line' : 'lines'}`;
   const summary = tests.length > 0 ? `${passed} of ${tests.length} passed` : hasFailure ? 'Failed' : lines;
   return (
-    <Fold view={view} title={title} summary={<span className={hasFailure ? 'text-error' : undefined}>{summary}</span>}>
+    <Fold
+      view={view}
+      title={title}
+      summary={<span className={hasFailure ? 'text-error' : undefined}>{summary}</span>}
+    >
       {entries.map((entry, index) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: the list of a response never changes.
         <ResultRow key={index} {...entry} />
       ))}
     </Fold>
@@ -24,7 +27,11 @@ function Results({ view, title }: { view: ReactNodeViewProps; title: string }): 
 /** The message of an assertion names what was expected. */
 function ResultRow({ passed, message, actual, expected, operator }: ReportEntry): ReactNode {
   const [Icon, color, label] =
-    passed === undefined ? [Terminal, 'text-text-muted', 'Log'] : passed ? [Check, 'text-success', 'Passed'] : [X, 'text-error', 'Failed'];
+    passed === undefined
+      ? [Terminal, 'text-text-muted', 'Log']
+      : passed
+        ? [Check, 'text-success', 'Passed']
+        : [X, 'text-error', 'Failed'];
   const wasCompared = passed === false && operator && expected !== undefined;
   return (
     <div className={`flex min-h-7 gap-1.5 py-1 pr-3 pl-2 ${passed === false ? 'bg-test-failed-bg' : ''}`}>
@@ -32,12 +39,18 @@ function ResultRow({ passed, message, actual, expected, operator }: ReportEntry)
       <div className="flex min-w-0 flex-1 flex-wrap justify-between gap-x-3 wrap-anywhere whitespace-pre-wrap">
         <span className="font-mono">{message}</span>
         {wasCompared && (
-          <span className="text-sm text-error">Actual: {actual === undefined ? 'no value' : String(actual) || '""'}</span>
+          <span className="text-sm text-error">
+            Actual: {actual === undefined ? 'no value' : String(actual) || '""'}
+          </span>
         )}
       </div>
     </div>
   );
 }
 
-export const AssertionsPart = (view: ReactNodeViewProps): ReactNode => <Results view={view} title="Assertions" />;
-export const ScriptResultsPart = (view: ReactNodeViewProps): ReactNode => <Results view={view} title="Scripts" />;
+export const AssertionsPart = (view: ReactNodeViewProps): ReactNode => (
+  <Results view={view} title="Assertions" />
+);
+export const ScriptResultsPart = (view: ReactNodeViewProps): ReactNode => (
+  <Results view={view} title="Scripts" />
+);

@@ -13,11 +13,16 @@ export function buildResponseDocument(response: PageResponse, secrets: readonly 
   const { bodyId, contentType, headers, requestMeta: sent = { headers: [] } } = response;
   const mask = maskerOf(sent.credentialNames, secrets);
   const url = sent.url ?? response.url;
-  const results = Object.entries(readResults(response, mask.text)).filter(([, entries]) => entries.length > 0);
+  const results = Object.entries(readResults(response, mask.text)).filter(
+    ([, entries]) => entries.length > 0,
+  );
   const failed = results.filter(([, entries]) => entries.some(({ passed }) => passed === false));
 
   const content: BlockNode[] = [
-    { type: 'response-body', attrs: { bodyId, contentType, size: response.bytesContent, fileName: proposeFileName(response) } },
+    {
+      type: 'response-body',
+      attrs: { bodyId, contentType, size: response.bytesContent, fileName: proposeFileName(response) },
+    },
     { type: 'response-headers', attrs: { headers } },
     {
       type: 'request-headers',
@@ -33,7 +38,14 @@ export function buildResponseDocument(response: PageResponse, secrets: readonly 
     },
     {
       type: 'request-headers-security',
-      attrs: { method: sent.method, url, maskedUrl: mask.url(url), httpVersion: sent.httpVersion, tlsInfo: sent.tlsInfo, proxy: sent.proxy },
+      attrs: {
+        method: sent.method,
+        url,
+        maskedUrl: mask.url(url),
+        httpVersion: sent.httpVersion,
+        tlsInfo: sent.tlsInfo,
+        proxy: sent.proxy,
+      },
     },
     ...results.map(([type, entries]) => ({ type, attrs: { entries } })),
   ];
@@ -51,12 +63,17 @@ export function buildResponseDocument(response: PageResponse, secrets: readonly 
   return {
     type: 'doc',
     attrs: summary,
-    content: [{ type: 'response-doc', attrs: { ...summary, openNodes, activeNode: 'response-body' }, content }],
+    content: [
+      { type: 'response-doc', attrs: { ...summary, openNodes, activeNode: 'response-body' }, content },
+    ],
   };
 }
 
 /** The rows of assertion tables have an operator; all else that hooks report comes from scripts. */
-function readResults({ metadata, error }: PageResponse, hide: (text: string) => string): Record<string, ReportEntry[]> {
+function readResults(
+  { metadata, error }: PageResponse,
+  hide: (text: string) => string,
+): Record<string, ReportEntry[]> {
   const reported: ReportEntry[] = Array.isArray(metadata?.reportEntries) ? metadata.reportEntries : [];
   const shorten = (value: unknown) => {
     const text = hide(valueToText(value));

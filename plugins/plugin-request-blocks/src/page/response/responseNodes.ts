@@ -7,7 +7,9 @@ import { AssertionsPart, ScriptResultsPart } from './ResultParts';
 
 /** None is written into the page's HTML: they hold credentials, and would be copied with a selection. */
 const attributesOf = (defaults: Record<string, unknown>) =>
-  Object.fromEntries(Object.entries(defaults).map(([name, value]) => [name, { default: value, rendered: false }]));
+  Object.fromEntries(
+    Object.entries(defaults).map(([name, value]) => [name, { default: value, rendered: false }]),
+  );
 
 const responseDoc = Node.create({
   name: 'response-doc',
@@ -40,7 +42,11 @@ const responseDoc = Node.create({
 });
 
 /** A child of `response-doc`. The editor leaves all its events and selections to it. */
-export const responsePart = (name: string, defaults: Record<string, unknown>, View: ComponentType<ReactNodeViewProps>) =>
+export const responsePart = (
+  name: string,
+  defaults: Record<string, unknown>,
+  View: ComponentType<ReactNodeViewProps>,
+) =>
   Node.create({
     name,
     group: 'responsePart',
@@ -55,7 +61,11 @@ export const responseNodes = [
   responseDoc,
   responsePart('response-body', { bodyId: null, contentType: null, size: 0, fileName: 'response' }, BodyPart),
   responsePart('response-headers', { headers: [] }, ResponseHeadersPart),
-  responsePart('request-headers', { headers: [], body: null, bodyContentType: null, masked: null }, RequestHeadersPart),
+  responsePart(
+    'request-headers',
+    { headers: [], body: null, bodyContentType: null, masked: null },
+    RequestHeadersPart,
+  ),
   responsePart(
     'request-headers-security',
     { method: null, url: '', maskedUrl: null, httpVersion: null, tlsInfo: null, proxy: null },

@@ -2,7 +2,9 @@ import { LoaderCircle, TriangleAlert } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { isMac } from '../../helpers/isMac';
 
-export const Dot = ({ color }: { color: string }): ReactNode => <span className={`size-2 shrink-0 rounded-full ${color}`} />;
+export const Dot = ({ color }: { color: string }): ReactNode => (
+  <span className={`size-2 shrink-0 rounded-full ${color}`} />
+);
 
 export const Executing = (): ReactNode => (
   <div className="m-auto flex flex-col items-center gap-3 text-text-muted">
@@ -40,7 +42,9 @@ export const ErrorScreen = ({ error, protocol }: { error: string; protocol: unkn
     <ul className="mt-1 list-disc pl-4 text-sm leading-5 text-text-muted">
       <li>Verify the URL is correct and accessible</li>
       <li>Check your network connection</li>
-      {protocol !== 'grpc' && protocol !== 'wss' && <li>Ensure the HTTP method is appropriate for the endpoint</li>}
+      {protocol !== 'grpc' && protocol !== 'wss' && (
+        <li>Ensure the HTTP method is appropriate for the endpoint</li>
+      )}
       <li>Review headers and authentication settings</li>
     </ul>
   </div>

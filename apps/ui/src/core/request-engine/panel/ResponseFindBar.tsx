@@ -13,7 +13,13 @@ interface ResponseFindBarProps {
 
 type Found = { view: EditorView; matches: Matches }[];
 
-const NO_QUERY: ResponseQuery = { term: '', matchCase: false, matchWholeWord: false, useRegex: false, multiline: false };
+const NO_QUERY: ResponseQuery = {
+  term: '',
+  matchCase: false,
+  matchWholeWord: false,
+  useRegex: false,
+  multiline: false,
+};
 const ignore = () => {};
 
 const visibleEditors = (panel: Element | null): EditorView[] =>
@@ -25,7 +31,10 @@ function showCurrent(found: Found, current: number): void {
   for (const { view, matches } of found) {
     const [anchor, head] = [matches.starts[index], matches.ends[index]];
     if (anchor !== undefined && matches.doc === view.state.doc)
-      view.dispatch({ selection: { anchor, head }, effects: EditorView.scrollIntoView(anchor, { y: 'nearest', yMargin: 60 }) });
+      view.dispatch({
+        selection: { anchor, head },
+        effects: EditorView.scrollIntoView(anchor, { y: 'nearest', yMargin: 60 }),
+      });
     showMatches(view, matches, index);
     index -= matches.starts.length;
   }
@@ -49,7 +58,9 @@ export default function ResponseFindBar({ panel, asked, onClose }: ResponseFindB
     const controller = new AbortController();
     const search = async () => {
       const found: Found = [];
-      for (const view of views) if (pattern) found.push({ view, matches: await findMatches(view.state.doc, pattern, controller.signal) });
+      for (const view of views)
+        if (pattern)
+          found.push({ view, matches: await findMatches(view.state.doc, pattern, controller.signal) });
       if (!controller.signal.aborted) setResult({ query, found, current: 0 });
     };
     void search();
@@ -68,12 +79,14 @@ export default function ResponseFindBar({ panel, asked, onClose }: ResponseFindB
     if (result?.query !== query) return;
     const views = visibleEditors(panel.current);
     const isCurrent =
-      views.length === result.found.length && result.found.every(({ matches }, index) => matches.doc === views[index]?.state.doc);
+      views.length === result.found.length &&
+      result.found.every(({ matches }, index) => matches.doc === views[index]?.state.doc);
     // Another response has come, or a part was opened: the same query is run again.
     if (!isCurrent) setQuery({ ...query });
     else if (count > 0) setResult({ ...result, current: (result.current + by + count) % count });
   };
-  const toggle = (flag: Exclude<keyof ResponseQuery, 'term'>) => () => setQuery({ ...query, [flag]: !query[flag] });
+  const toggle = (flag: Exclude<keyof ResponseQuery, 'term'>) => () =>
+    setQuery({ ...query, [flag]: !query[flag] });
   const status = count > 0 ? `${(result?.current ?? 0) + 1} of ${count}` : 'No results';
 
   return (

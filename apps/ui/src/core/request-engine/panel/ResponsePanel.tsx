@@ -1,12 +1,10 @@
-import { type KeyboardEvent, lazy, type ReactNode, Suspense, useEffect, useRef, useState } from 'react';
+import { type KeyboardEvent, type ReactNode, useEffect, useRef, useState } from 'react';
 import { InResponsePanelContext } from '../../editors/pelmor/code/InResponsePanelContext';
 import { useActiveTab, usePanelTabs } from '../../tabs/usePanelTabs';
 import { hasAnyResponse, sortedResponses, useResponseStore } from '../stores/responseStore';
+import { LateResponseFindBar, LateTabResponsesView } from './lateViews';
 import { Dot, EmptyHint, ErrorScreen, Executing } from './PanelStates';
 import { useConnectedSockets, usePluginResponseSections, useSavedResponse } from './panelHooks';
-
-const TabResponsesView = lazy(() => import('./TabResponsesView'));
-const ResponseFindBar = lazy(() => import('./ResponseFindBar'));
 
 /** Each holds editors. */
 const MAX_MOUNTED_RESPONSE_VIEWERS = 8;
@@ -72,7 +70,10 @@ export default function ResponsePanel(): ReactNode {
         className="flex h-full flex-col bg-editor outline-none"
       >
         {(isLoading || failure || showsSocket) && (
-          <div role="status" className="flex h-9 shrink-0 items-center gap-2 border-b border-border bg-panel px-3">
+          <div
+            role="status"
+            className="flex h-9 shrink-0 items-center gap-2 border-b border-border bg-panel px-3"
+          >
             {isLoading && <span className="text-text-muted">Loading...</span>}
             {failure && <HeaderState color="bg-error" text="Failed" />}
             {showsSocket && (
@@ -83,25 +84,33 @@ export default function ResponsePanel(): ReactNode {
             )}
           </div>
         )}
-        <Suspense>{find.asked > 0 && <ResponseFindBar panel={root} asked={find.asked} onClose={closeFind} />}</Suspense>
+        {find.asked > 0 && <LateResponseFindBar panel={root} asked={find.asked} onClose={closeFind} />}
         <div className="relative min-h-0 flex-1">
-          <div className="h-full" inert={!showsContent} style={showsContent ? undefined : { visibility: 'hidden' }}>
-            <Suspense>
-              {/* In a fixed order: a view that is moved in the page loses its scroll offsets. */}
-              {[...mountedTabs].sort().map((id) => (
-                <TabResponsesView
-                  key={id}
-                  tabId={id}
-                  isActive={id === tabId}
-                  pluginSections={id === tabId ? pluginSections : []}
-                  openFind={openFind}
-                />
-              ))}
-            </Suspense>
+          <div
+            className="h-full"
+            inert={!showsContent}
+            style={showsContent ? undefined : { visibility: 'hidden' }}
+          >
+            {/* In a fixed order: a view that is moved in the page loses its scroll offsets. */}
+            {[...mountedTabs].sort().map((id) => (
+              <LateTabResponsesView
+                key={id}
+                tabId={id}
+                isActive={id === tabId}
+                pluginSections={id === tabId ? pluginSections : []}
+                openFind={openFind}
+              />
+            ))}
           </div>
           {!showsContent && (
             <div className="absolute inset-0 flex overflow-y-auto p-6">
-              {isLoading ? <Executing /> : failure ? <ErrorScreen error={failure} protocol={protocol} /> : <EmptyHint />}
+              {isLoading ? (
+                <Executing />
+              ) : failure ? (
+                <ErrorScreen error={failure} protocol={protocol} />
+              ) : (
+                <EmptyHint />
+              )}
             </div>
           )}
         </div>

@@ -22,8 +22,15 @@ interface ResponseSectionActionsProps {
   showJump: boolean;
 }
 
-export function ResponseSectionActions({ tabId, sectionIndex, separatorUid, showJump }: ResponseSectionActionsProps): ReactNode {
-  const editor = usePelmorEditorStore((store) => (store.editor?.storage.tabId === tabId ? store.editor : null));
+export function ResponseSectionActions({
+  tabId,
+  sectionIndex,
+  separatorUid,
+  showJump,
+}: ResponseSectionActionsProps): ReactNode {
+  const editor = usePelmorEditorStore((store) =>
+    store.editor?.storage.tabId === tabId ? store.editor : null,
+  );
   const stateOf = (tip: string) =>
     editor && !editor.isDestroyed ? { tip } : { tip: "Open this request's file to use this", disabled: true };
   const jump = () => {
@@ -33,7 +40,9 @@ export function ResponseSectionActions({ tabId, sectionIndex, separatorUid, show
   };
   return (
     <>
-      {showJump && <CardButton label="Jump to request" icon={Crosshair} onClick={jump} {...stateOf('Jump to request')} />}
+      {showJump && (
+        <CardButton label="Jump to request" icon={Crosshair} onClick={jump} {...stateOf('Jump to request')} />
+      )}
       <CardButton
         label="Retry request"
         icon={RotateCw}

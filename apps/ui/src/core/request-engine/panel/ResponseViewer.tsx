@@ -52,7 +52,13 @@ function changeResponse(editor: Editor | null, change: (response: Node) => Recor
 }
 
 /** One response document in a read-only editor. What is folded there isn't written back to the store. */
-export function ResponseViewer({ ref, tabId, content, isActive, keepsScroll = false }: ResponseViewerProps): ReactNode {
+export function ResponseViewer({
+  ref,
+  tabId,
+  content,
+  isActive,
+  keepsScroll = false,
+}: ResponseViewerProps): ReactNode {
   const [editor, setEditor] = useState<Editor | null>(null);
   const box = useRef<HTMLDivElement>(null);
   useKeptScroll(box, keepsScroll && isActive && content ? tabId : null, content);
@@ -87,7 +93,11 @@ export function ResponseViewer({ ref, tabId, content, isActive, keepsScroll = fa
     [content],
   );
   return (
-    <div ref={box} data-response-scroller={keepsScroll || undefined} className={keepsScroll ? 'min-h-0 flex-1 overflow-y-auto' : undefined}>
+    <div
+      ref={box}
+      data-response-scroller={keepsScroll || undefined}
+      className={keepsScroll ? 'min-h-0 flex-1 overflow-y-auto' : undefined}
+    >
       <PreviewEditor content={shown} className="response-viewer select-text" onEditor={setEditor} />
     </div>
   );

@@ -48,7 +48,9 @@ const SectionLabel = ({ label, colorIndex }: { label: string; colorIndex: number
 const StatusLine = ({ summary, children }: { summary: Summary; children: ReactNode }) => (
   <UrlTooltip url={summary.url}>
     <Dot color={statusColor(summary.statusCode)} />
-    <span className="shrink-0 font-semibold">{[summary.statusCode, summary.statusMessage].filter(Boolean).join(' ')}</span>
+    <span className="shrink-0 font-semibold">
+      {[summary.statusCode, summary.statusMessage].filter(Boolean).join(' ')}
+    </span>
     {typeof summary.elapsedTime === 'number' && (
       <span className="shrink-0 text-sm text-text-muted">{formatElapsed(summary.elapsedTime)}</span>
     )}
@@ -64,7 +66,13 @@ const NodeButtons = ({ viewer }: { viewer: RefObject<ResponseViewerHandle | null
 );
 
 /** A tab's only response. It is there without one, too, so that its editor needn't be made anew for each request. */
-export function SingleResponse({ tabId, isActive, openFind, sectionIndex = 0, response }: CardProps & Partial<Entry>): ReactNode {
+export function SingleResponse({
+  tabId,
+  isActive,
+  openFind,
+  sectionIndex = 0,
+  response,
+}: CardProps & Partial<Entry>): ReactNode {
   const viewer = useRef<ResponseViewerHandle>(null);
   const summary = summaryOf(response);
   const colorIndex = summary.sectionColorIndex ?? 0;
@@ -79,13 +87,24 @@ export function SingleResponse({ tabId, isActive, openFind, sectionIndex = 0, re
       actions={
         <>
           <Age timestamp={response?.timestamp} />
-          <ResponseSectionActions tabId={tabId} sectionIndex={sectionIndex} separatorUid={response?.separatorUid} showJump={false} />
+          <ResponseSectionActions
+            tabId={tabId}
+            sectionIndex={sectionIndex}
+            separatorUid={response?.separatorUid}
+            showJump={false}
+          />
           <CardButton label={FIND_LABEL} icon={Search} onClick={openFind} />
           <NodeButtons viewer={viewer} />
         </>
       }
     >
-      <ResponseViewer ref={viewer} tabId={tabId} isActive={isActive} content={response?.responseDoc ?? null} keepsScroll />
+      <ResponseViewer
+        ref={viewer}
+        tabId={tabId}
+        isActive={isActive}
+        content={response?.responseDoc ?? null}
+        keepsScroll
+      />
     </CardFrame>
   );
 }
@@ -110,14 +129,22 @@ export function SectionCard(card: CardProps & Entry & { fold: Fold; showJump: bo
           <>
             <Dot color="bg-error" />
             <span className="font-semibold">Error</span>
-            <SectionLabel label={label || `Request ${Math.floor(sectionIndex) + 1}`} colorIndex={colorIndex} />
+            <SectionLabel
+              label={label || `Request ${Math.floor(sectionIndex) + 1}`}
+              colorIndex={colorIndex}
+            />
           </>
         )
       }
       actions={
         <>
           <Age timestamp={response.timestamp} />
-          <ResponseSectionActions tabId={tabId} sectionIndex={sectionIndex} separatorUid={response.separatorUid} showJump={showJump} />
+          <ResponseSectionActions
+            tabId={tabId}
+            sectionIndex={sectionIndex}
+            separatorUid={response.separatorUid}
+            showJump={showJump}
+          />
           {responseDoc && fold.isOpen && (
             <>
               <CardButton label="Find in this response" icon={Search} onClick={openFind} />

@@ -20,7 +20,10 @@ type Card = SectionResponse | string;
 
 /** Which cards are collapsed. A new response opens its own card and collapses the others. */
 function useCollapsedCards(entries: SectionResponse[], pluginIds: string[]) {
-  const [{ seen, collapsed }, setState] = useState<{ seen: Card[]; collapsed: Card[] }>({ seen: [], collapsed: [] });
+  const [{ seen, collapsed }, setState] = useState<{ seen: Card[]; collapsed: Card[] }>({
+    seen: [],
+    collapsed: [],
+  });
   const latest = entries.findLast((entry) => entry.responseDoc && !seen.includes(entry));
   if (latest) {
     const others = entries.filter((entry) => entry !== latest);
@@ -28,7 +31,10 @@ function useCollapsedCards(entries: SectionResponse[], pluginIds: string[]) {
     setState({ seen: entries, collapsed: [...others, ...plugins] });
   }
   const setCollapsed = (cards: Card[], isCollapsed: boolean) =>
-    setState({ seen, collapsed: [...collapsed.filter((card) => !cards.includes(card)), ...(isCollapsed ? cards : [])] });
+    setState({
+      seen,
+      collapsed: [...collapsed.filter((card) => !cards.includes(card)), ...(isCollapsed ? cards : [])],
+    });
   const foldOf = (card: Card) => ({
     isOpen: !collapsed.includes(card),
     toggle: () => setCollapsed([card], !collapsed.includes(card)),
@@ -37,7 +43,12 @@ function useCollapsedCards(entries: SectionResponse[], pluginIds: string[]) {
 }
 
 /** One response fills the panel; several, or one beside a plugin's results, are a list of cards. */
-export default function TabResponsesView({ tabId, isActive, pluginSections, openFind }: TabResponsesViewProps): ReactNode {
+export default function TabResponsesView({
+  tabId,
+  isActive,
+  pluginSections,
+  openFind,
+}: TabResponsesViewProps): ReactNode {
   const entries = sortedResponses(useResponseStore((store) => store.responses[tabId])).filter(
     ({ response }) => response.responseDoc || response.error,
   );
@@ -57,8 +68,16 @@ export default function TabResponsesView({ tabId, isActive, pluginSections, open
           {entries.length > 1 && (
             <div className="flex h-7 shrink-0 items-center justify-end border-b border-border bg-panel px-1.5">
               <CardButton label={FIND_LABEL} icon={Search} onClick={openFind} />
-              <CardButton label="Expand all requests" icon={ChevronsDown} onClick={() => setCollapsed(responses, false)} />
-              <CardButton label="Collapse all requests" icon={ChevronsUp} onClick={() => setCollapsed(responses, true)} />
+              <CardButton
+                label="Expand all requests"
+                icon={ChevronsDown}
+                onClick={() => setCollapsed(responses, false)}
+              />
+              <CardButton
+                label="Collapse all requests"
+                icon={ChevronsUp}
+                onClick={() => setCollapsed(responses, true)}
+              />
             </div>
           )}
           <div data-response-scroller className="min-h-0 flex-1 overflow-y-auto">
@@ -81,7 +100,13 @@ export default function TabResponsesView({ tabId, isActive, pluginSections, open
               </CardFrame>
             ))}
             {entries.map((entry) => (
-              <SectionCard key={entry.sectionIndex} {...shared} {...entry} fold={foldOf(entry.response)} showJump={entries.length > 1} />
+              <SectionCard
+                key={entry.sectionIndex}
+                {...shared}
+                {...entry}
+                fold={foldOf(entry.response)}
+                showJump={entries.length > 1}
+              />
             ))}
           </div>
         </>

@@ -23,13 +23,19 @@ interface CardFrameProps {
 }
 
 export function CardFrame({ band, fold, summary, actions, children }: CardFrameProps): ReactNode {
-  const summaryClasses = 'flex h-full min-w-0 flex-1 items-center gap-2 overflow-hidden pl-2.5 text-left whitespace-nowrap';
+  const summaryClasses =
+    'flex h-full min-w-0 flex-1 items-center gap-2 overflow-hidden pl-2.5 text-left whitespace-nowrap';
   return (
     <article
       className={classes('flex flex-col', !fold && 'h-full', band && 'border-l-[3px]')}
       style={{ borderLeftColor: band }}
     >
-      <header className={classes('flex h-9 shrink-0 items-center border-b border-border bg-panel pr-1.5', fold && 'hover:bg-hover')}>
+      <header
+        className={classes(
+          'flex h-9 shrink-0 items-center border-b border-border bg-panel pr-1.5',
+          fold && 'hover:bg-hover',
+        )}
+      >
         {fold ? (
           <button type="button" aria-expanded={fold.isOpen} onClick={fold.toggle} className={summaryClasses}>
             {fold.isOpen ? <ChevronDown {...chevron} /> : <ChevronRight {...chevron} />}
@@ -78,7 +84,9 @@ export function Age({ timestamp }: { timestamp?: number }): ReactNode {
   if (timestamp === undefined) return null;
   return (
     <Tip side="bottom" align="end" label={<LocalTime timestamp={timestamp} />}>
-      <span className="shrink-0 px-1.5 text-xs whitespace-nowrap text-text-muted">{formatAgo(timestamp)}</span>
+      <span className="shrink-0 px-1.5 text-xs whitespace-nowrap text-text-muted">
+        {formatAgo(timestamp)}
+      </span>
     </Tip>
   );
 }

@@ -23,7 +23,13 @@ const SLICE_LENGTH = 256 * 1024;
 const TURN_MS = 10;
 
 /** Null for an empty term, and for a pattern that doesn't compile. */
-export function patternOf({ term, matchCase, matchWholeWord, useRegex, multiline }: ResponseQuery): RegExp | null {
+export function patternOf({
+  term,
+  matchCase,
+  matchWholeWord,
+  useRegex,
+  multiline,
+}: ResponseQuery): RegExp | null {
   const source = useRegex ? term : escapeRegExp(term);
   try {
     const flags = `g${matchCase ? '' : 'i'}${multiline ? 'm' : ''}`;

@@ -42,7 +42,8 @@ export function useSavedResponse(tab: PanelTab | null): void {
   // The nodes of a response are a plugin's.
   const hasPlugins = usePluginStore((store) => store.isInitialized);
   useEffect(() => {
-    if (!hasPlugins || tab?.type !== 'document' || !tab.title.endsWith('.pelm') || tried.current.has(tab.id)) return;
+    if (!hasPlugins || tab?.type !== 'document' || !tab.title.endsWith('.pelm') || tried.current.has(tab.id))
+      return;
     tried.current.add(tab.id);
     if (!hasAnyResponse(useResponseStore.getState().responses[tab.id])) hydrate(tab).catch(() => {});
   }, [tab, hasPlugins]);

@@ -9,11 +9,18 @@ const RESTORE_AFTER_MS = [0, 60, 140];
 const editorScrollers = (viewer: Element): [key: string, scroller: Element][] =>
   EDITOR_KINDS.flatMap((kind) => {
     const scrollers = [...viewer.querySelectorAll(`.${kind}-editor .cm-scroller`)];
-    return scrollers.map((scroller, index): [string, Element] => [scrollers.length > 1 ? `${kind}:${index}` : kind, scroller]);
+    return scrollers.map((scroller, index): [string, Element] => [
+      scrollers.length > 1 ? `${kind}:${index}` : kind,
+      scroller,
+    ]);
   });
 
 /** Keeps the offsets of a viewer and its code editors for a tab, and restores them when it shows or has other content. */
-export function useKeptScroll(box: RefObject<HTMLElement | null>, tabId: string | null, content: unknown): void {
+export function useKeptScroll(
+  box: RefObject<HTMLElement | null>,
+  tabId: string | null,
+  content: unknown,
+): void {
   // biome-ignore lint/correctness/useExhaustiveDependencies: other content starts at the top.
   useLayoutEffect(() => {
     const viewer = box.current;

@@ -32,5 +32,7 @@ export function captureValues(
     { time: response.timing.duration, size: response.bytesContent },
     { ...Object.getOwnPropertyDescriptors(response), body: { get: readBody } },
   );
-  return Object.fromEntries(rows.map(({ key, value }) => [key, evaluateCapture(fill(value), { req, res }) ?? null]));
+  return Object.fromEntries(
+    rows.map(({ key, value }) => [key, evaluateCapture(fill(value), { req, res }) ?? null]),
+  );
 }

@@ -1,5 +1,11 @@
 import { createNewRequestObject, valueToText } from '@pelmor/engine';
-import type { PageRequest, PageRequestHandler, PageResponse, PageResponseHandler, SectionView } from '@pelmor/sdk/ui';
+import type {
+  PageRequest,
+  PageRequestHandler,
+  PageResponse,
+  PageResponseHandler,
+  SectionView,
+} from '@pelmor/sdk/ui';
 import { emitPluginEvent } from '../../../plugins/pluginEvents';
 import { enqueue } from '../../helpers/enqueue';
 import { requestLogger } from '../../log/Logger';
@@ -37,12 +43,14 @@ export async function executeSection(
 
   let built: PageRequest = {};
   try {
-    for (const handler of requestHandlers) built = await handler({ ...built, __sectionPos: sectionPos }, view);
+    for (const handler of requestHandlers)
+      built = await handler({ ...built, __sectionPos: sectionPos }, view);
   } catch (failure) {
     requestLogger.error('Error in plugin request handler:', failure);
     throw failure;
   }
-  if (!built?.url) throw built?.errorMessage ? new RequestProblem(built.errorMessage) : new NotARequestError();
+  if (!built?.url)
+    throw built?.errorMessage ? new RequestProblem(built.errorMessage) : new NotARequestError();
   const request = { ...createNewRequestObject(), ...built };
 
   run.signal.throwIfAborted();

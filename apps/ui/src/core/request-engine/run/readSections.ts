@@ -6,6 +6,7 @@ import {
   type LinkProblem,
   mergeInheritedBlocks,
   parseMarkdown,
+  restorePreservedNodes,
 } from '@pelmor/document';
 import { bridge } from '../../bridge';
 import { toColorIndex } from '../../editors/pelmor/sections/sectionColors';
@@ -31,12 +32,20 @@ const asDocument = (content: BlockNode[]): DocumentJson => ({ type: 'doc', conte
 function linkOptions({ editor, projectFolder }: RequestRun, problems: string[]) {
   const readFile = async (path: string) =>
     projectFolder && bridge.pelmor.getBlockContent(await bridge.utils.pathJoin(projectFolder, path));
-  return { schema: editor.schema, reader: { readFile }, onProblem: ({ message }: LinkProblem) => problems.push(message) };
+  return {
+    schema: editor.schema,
+    reader: { readFile },
+    onProblem: ({ message }: LinkProblem) => problems.push(message),
+  };
 }
 
 function startSection(index: number, end: number, separator?: BlockNode['attrs']): RequestSection {
   const sectionLabel = String(separator?.label ?? '');
-  const meta = { sectionColorIndex: toColorIndex(separator?.colorIndex), ...(sectionLabel && { sectionLabel }), ...(index % 1 > 0 && { separatorUid: separator?.uid }) };
+  const meta = {
+    sectionColorIndex: toColorIndex(separator?.colorIndex),
+    ...(sectionLabel && { sectionLabel }),
+    ...(index % 1 > 0 && { separatorUid: separator?.uid }),
+  };
   return { index, meta, blocks: [], end };
 }
 
@@ -50,7 +59,7 @@ export async function readSections(run: RequestRun, ownIndex: number): Promise<R
   let section = startSection(ownIndex, own.from, own.separator?.attrs);
   const sections = [section];
   for (const { node, pos } of own.blocks) {
-    let blocks: BlockNode[] = [node.toJSON()];
+    let blocks: BlockNode[] = [restorePreservedNodes(node.toJSON())];
     if (node.type.name === 'linkedFile') {
       const problems: string[] = [];
       blocks = (await expandLinkedFilesInDoc(asDocument(blocks), linkOptions(run, problems))).content;
@@ -60,7 +69,11 @@ export async function readSections(run: RequestRun, ownIndex: number): Promise<R
     for (const block of blocks) {
       if (block.type !== 'request-separator') section.blocks.push(block);
       else {
-        section = startSection(Number((ownIndex + sections.length / 1000).toFixed(3)), section.end, block.attrs);
+        section = startSection(
+          Number((ownIndex + sections.length / 1000).toFixed(3)),
+          section.end,
+          block.attrs,
+        );
         sections.push(section);
       }
     }
@@ -77,7 +90,8 @@ export async function findSection(run: RequestRun, target: SectionTarget): Promi
   let found: RequestSection | undefined;
   if ('pos' in target) {
     const from = sections.filter(({ end }) => end > target.pos);
-    const holdsBlock = ({ blocks }: RequestSection) => blocks.some(({ attrs }) => target.uids?.includes(attrs?.uid));
+    const holdsBlock = ({ blocks }: RequestSection) =>
+      blocks.some(({ attrs }) => target.uids?.includes(attrs?.uid));
     found = from.find(holdsBlock) ?? from[0] ?? sections.at(-1);
   } else if (target.separatorUid) {
     // The linked file may have other sections by now.
@@ -88,7 +102,10 @@ export async function findSection(run: RequestRun, target: SectionTarget): Promi
 }
 
 /** The section with its linked and inherited blocks. Without a linked one it would go out without its credentials. */
-export async function completeSection(run: RequestRun, { blocks, problem }: RequestSection): Promise<DocumentJson> {
+export async function completeSection(
+  run: RequestRun,
+  { blocks, problem }: RequestSection,
+): Promise<DocumentJson> {
   const problems = problem ? [problem] : [];
   const [{ content }, inherited] = await Promise.all([
     expandLinkedBlocksInDoc(asDocument(blocks), linkOptions(run, problems)),
@@ -99,7 +116,11 @@ export async function completeSection(run: RequestRun, { blocks, problem }: Requ
 }
 
 /** From the nearest folder on. */
-async function readInheritedDocuments({ editor, filePath, projectFolder }: RequestRun): Promise<InheritedDocument<BlockNode>[]> {
+async function readInheritedDocuments({
+  editor,
+  filePath,
+  projectFolder,
+}: RequestRun): Promise<InheritedDocument<BlockNode>[]> {
   if (!filePath || !projectFolder) return [];
   const chain = await bridge.files.resolveInheritedChain(filePath, projectFolder).catch((): string[] => []);
   const read = async (path: string) => {

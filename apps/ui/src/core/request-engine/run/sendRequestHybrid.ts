@@ -1,5 +1,10 @@
 import type { RequestObject, RequestScope, RequestState, SecureRequestReply } from '@pelmor/contract';
-import { childrenOf, collectRuntimeVariableRows, runRequestPipeline, toPipelineRequest } from '@pelmor/engine';
+import {
+  childrenOf,
+  collectRuntimeVariableRows,
+  runRequestPipeline,
+  toPipelineRequest,
+} from '@pelmor/engine';
 import type { PageResponse, SectionView } from '@pelmor/sdk/ui';
 import { toast } from 'sonner';
 import { bridge } from '../../bridge';
@@ -71,7 +76,11 @@ function warnOfLostValues(failure: unknown): void {
   toast.warning("Couldn't save the runtime variables", { description, closeButton: true });
 }
 
-async function sendSecure(state: RequestState, signal: AbortSignal, scope: RequestScope): Promise<SecureRequestReply> {
+async function sendSecure(
+  state: RequestState,
+  signal: AbortSignal,
+  scope: RequestScope,
+): Promise<SecureRequestReply> {
   signal.throwIfAborted();
   const id = crypto.randomUUID();
   const cancel = () => bridge.request.cancel(id);
@@ -85,7 +94,10 @@ async function sendSecure(state: RequestState, signal: AbortSignal, scope: Reque
 }
 
 /** Piece by piece into one buffer: `response.bytes()` would stall the page. */
-async function fetchBody({ address, size }: { address: string; size: number }, signal: AbortSignal): Promise<Uint8Array> {
+async function fetchBody(
+  { address, size }: { address: string; size: number },
+  signal: AbortSignal,
+): Promise<Uint8Array> {
   const reader = (await fetch(address, { signal })).body?.getReader();
   const bytes = new Uint8Array(size);
   let end = 0;

@@ -70,7 +70,9 @@ async function sendSection(run: RequestRun, section: RequestSection, begin: () =
     if (!isOfDocument) requestLogger.error(`Section ${section.index} failed:`, error);
     begin();
     const place = { sectionIndex: run.currentIndex(section.index), ...section.meta };
-    useResponseStore.getState().setError(tabId, isOfDocument ? error.message : formatRequestError(error), place);
+    useResponseStore
+      .getState()
+      .setError(tabId, isOfDocument ? error.message : formatRequestError(error), place);
     updateRun(run, { error });
     showScriptToast(error.message);
   }

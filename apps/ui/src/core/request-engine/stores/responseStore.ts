@@ -82,14 +82,30 @@ const waiting = (loadingTabs: string[]) => ({
 
 /** The last responses of every tab, by section. */
 export const useResponseStore = create<ResponseStore>()((set, get) => {
-  const withTab = (tabId: string, ofTab: TabResponses) => ({ responses: { ...get().responses, [tabId]: ofTab } });
+  const withTab = (tabId: string, ofTab: TabResponses) => ({
+    responses: { ...get().responses, [tabId]: ofTab },
+  });
   const withEntry = (tabId: string, index: number, entry: SectionResponse) =>
     withTab(tabId, { ...get().responses[tabId], [index]: entry });
-  const withDocument = (tabId: string, responseDoc: BlockNode, responseMarkdown: string | null, meta?: SectionMeta) =>
-    withEntry(tabId, sectionIndexOf(responseDoc), { ...meta, responseDoc, responseMarkdown, error: null, timestamp: Date.now() });
+  const withDocument = (
+    tabId: string,
+    responseDoc: BlockNode,
+    responseMarkdown: string | null,
+    meta?: SectionMeta,
+  ) =>
+    withEntry(tabId, sectionIndexOf(responseDoc), {
+      ...meta,
+      responseDoc,
+      responseMarkdown,
+      error: null,
+      timestamp: Date.now(),
+    });
   const waitEnded = (tabId?: string | null) => {
     const ended = [tabId ?? get().currentRequestTabId, NO_TAB];
-    return { ...waiting(get().loadingTabs.filter((id) => !ended.includes(id))), currentRequestSectionIndex: null };
+    return {
+      ...waiting(get().loadingTabs.filter((id) => !ended.includes(id))),
+      currentRequestSectionIndex: null,
+    };
   };
 
   return {

@@ -32,7 +32,10 @@ const mapsOf = (state: Partial<ViewMaps> | null): ViewMaps => ({
   responseBodyHeightByTab: state?.responseBodyHeightByTab ?? {},
 });
 
-export function createViewState(set: (changed: Partial<ViewMaps>) => void, get: () => ViewMaps): ResponseViewState {
+export function createViewState(
+  set: (changed: Partial<ViewMaps>) => void,
+  get: () => ViewMaps,
+): ResponseViewState {
   const setter =
     <Name extends keyof ViewMaps>(name: Name) =>
     (tabId: string, value: ViewMaps[Name][string]) => {
@@ -59,6 +62,9 @@ export function keepViewState(store: Pick<StoreApi<ViewMaps>, 'getState' | 'subs
     const names = Object.keys(mapsOf(state)) as (keyof ViewMaps)[];
     if (names.every((name) => state[name] === before[name])) return;
     clearTimeout(timer);
-    timer = setTimeout(() => writeStored(STORAGE_KEY, JSON.stringify(mapsOf(store.getState()))), WRITE_DELAY_MS);
+    timer = setTimeout(
+      () => writeStored(STORAGE_KEY, JSON.stringify(mapsOf(store.getState()))),
+      WRITE_DELAY_MS,
+    );
   });
 }

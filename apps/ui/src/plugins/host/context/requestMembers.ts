@@ -7,7 +7,13 @@ import {
   parseAuthNode,
 } from '@pelmor/engine';
 import type { HistoryBuilders, RequestMembers } from '@pelmor/sdk/ui';
+import { ForeignHtml } from '../../../core/elements/ForeignHtml';
 import { useActiveEnvironment, useEnvironments } from '../../../core/environment/hooks';
+import { hookRegistry } from '../../../core/request-engine/pipeline';
+import { openPelmorTab, responseMembers } from '../../../core/request-engine/pluginResponses';
+import { requestOrchestrator } from '../../../core/request-engine/requestOrchestrator';
+import { useParentResponseDoc, useResponseBodyHeight } from '../../../core/request-engine/responseHooks';
+import { useSendRestRequest } from '../../../core/request-engine/useSendRestRequest';
 import { historyAdapterRegistry, historyBuilders } from '../../historyRegistries';
 import { usePluginStore } from '../../usePluginStore';
 import { addContribution } from './addContribution';
@@ -32,6 +38,27 @@ export function requestMembers(scope: PluginScope): RequestMembers {
   }
 
   return {
+    onBuildRequest: (handler) =>
+      void scope.register('a request handler', () => requestOrchestrator.registerRequestHandler(handler)),
+    onProcessResponse: (handler) =>
+      void scope.register('a response handler', () => requestOrchestrator.registerResponseHandler(handler)),
+    registerResponseSection: (section) =>
+      void scope.register('a response section', () => requestOrchestrator.registerResponseSection(section)),
+    openPelmorTab,
+    response: { ...responseMembers },
+    pipeline: {
+      async registerHook(stage, handler, priority) {
+        scope.register(`a hook of "${stage}"`, () => {
+          hookRegistry.registerHook(id, stage, handler, priority);
+          return () => hookRegistry.unregisterExtension(id);
+        });
+      },
+      unregister: async () => hookRegistry.unregisterExtension(id),
+    },
+    ui: {
+      hooks: { useSendRestRequest, useParentResponseDoc, useResponseBodyHeight },
+      components: { ForeignHtml },
+    },
     registerResponsePanelSection: (section) =>
       addContribution(
         scope,

@@ -78,7 +78,8 @@ export class JsonIndenter implements Indenter {
         continue;
       }
       if (state >= AFTER_BACKSLASH) {
-        const next = state === AFTER_BACKSLASH ? ESCAPED.has(byte) && IN_STRING : NEXT_IN_WORD[state * 256 + byte];
+        const next =
+          state === AFTER_BACKSLASH ? ESCAPED.has(byte) && IN_STRING : NEXT_IN_WORD[state * 256 + byte];
         if (next) {
           state = next;
           output[end++] = byte;
@@ -116,7 +117,8 @@ export class JsonIndenter implements Indenter {
   }
 
   end(): string {
-    if (this.closers.length > 0 || !(this.state === AFTER_VALUE || WHOLE_WORDS.has(this.state))) throw new BrokenText();
+    if (this.closers.length > 0 || !(this.state === AFTER_VALUE || WHOLE_WORDS.has(this.state)))
+      throw new BrokenText();
     return '';
   }
 

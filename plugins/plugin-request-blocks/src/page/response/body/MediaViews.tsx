@@ -29,7 +29,9 @@ export function ImageView({ bytes, type }: { bytes: Uint8Array; type: string }):
         alt="The response"
         // Dragged into a window, the address would open as a document of our origin.
         draggable={false}
-        onLoad={({ currentTarget: image }) => setLoaded({ address, size: `${image.naturalWidth} × ${image.naturalHeight}` })}
+        onLoad={({ currentTarget: image }) =>
+          setLoaded({ address, size: `${image.naturalWidth} × ${image.naturalHeight}` })
+        }
         onError={() => setLoaded({ address, size: null })}
         className="m-0 min-h-0 max-w-full object-contain"
       />
@@ -40,5 +42,14 @@ export function ImageView({ bytes, type }: { bytes: Uint8Array; type: string }):
 
 export function PdfView({ bytes }: { bytes: Uint8Array }): ReactNode {
   const address = useBlobAddress(bytes, 'application/pdf');
-  return address && <iframe key={address} title="The response as a PDF" src={`${address}#toolbar=0`} className={frameClasses} />;
+  return (
+    address && (
+      <iframe
+        key={address}
+        title="The response as a PDF"
+        src={`${address}#toolbar=0`}
+        className={frameClasses}
+      />
+    )
+  );
 }

@@ -22,10 +22,26 @@ const theme = EditorView.theme({
   },
   '.cm-content': { padding: '6px 0', caretColor: 'var(--editor-fg)' },
   '.cm-line': { padding: '0 12px 0 2px' },
-  '.cm-gutters': { color: 'var(--syntax-comment)', backgroundColor: 'var(--editor-bg)', border: 'none', paddingRight: '12px' },
-  '.cm-lineNumbers .cm-gutterElement': { minWidth: '26px', padding: '0 0 0 8px', fontSize: 'calc(1em - 1px)', lineHeight: '1.67' },
+  '.cm-gutters': {
+    color: 'var(--syntax-comment)',
+    backgroundColor: 'var(--editor-bg)',
+    border: 'none',
+    paddingRight: '12px',
+  },
+  '.cm-lineNumbers .cm-gutterElement': {
+    minWidth: '26px',
+    padding: '0 0 0 8px',
+    fontSize: 'calc(1em - 1px)',
+    lineHeight: '1.67',
+  },
   '.cm-foldGutter': { width: '12px', marginRight: '-12px' },
-  '.cm-foldGutter span': { display: 'block', height: '1.54em', padding: '0', opacity: '0', cursor: 'pointer' },
+  '.cm-foldGutter span': {
+    display: 'block',
+    height: '1.54em',
+    padding: '0',
+    opacity: '0',
+    cursor: 'pointer',
+  },
   '.cm-foldGutter span::before': {
     content: '""',
     display: 'inline-block',
@@ -38,7 +54,12 @@ const theme = EditorView.theme({
   },
   '.cm-foldGutter .cm-folded::before': { rotate: '-45deg', margin: '0 0 2px 2px' },
   '.cm-gutters:hover .cm-foldGutter span, .cm-foldGutter span.cm-folded': { opacity: '1' },
-  '.cm-foldPlaceholder': { padding: '0 6px', border: 'none', color: 'var(--fg-secondary)', backgroundColor: 'var(--selection)' },
+  '.cm-foldPlaceholder': {
+    padding: '0 6px',
+    border: 'none',
+    color: 'var(--fg-secondary)',
+    backgroundColor: 'var(--selection)',
+  },
   '.cm-specialChar': { color: 'var(--error)' },
 });
 
@@ -65,8 +86,17 @@ interface TextViewProps {
 function showText(parent: Element, text: TextViewProps, onNote: (note: string) => void): () => void {
   const { bytes, contentType = null, language, isFormatted, label } = text;
   const indented = isFormatted && (language === 'json' || language === 'xml') ? language : undefined;
-  const pieces = readText(bytes, contentType, indented && (indented === 'json' ? new JsonIndenter() : new XmlIndenter()));
-  const extensions = [reading, colorLines(language), indented ? foldLines(indented) : [], EditorView.contentAttributes.of({ 'aria-label': label })];
+  const pieces = readText(
+    bytes,
+    contentType,
+    indented && (indented === 'json' ? new JsonIndenter() : new XmlIndenter()),
+  );
+  const extensions = [
+    reading,
+    colorLines(language),
+    indented ? foldLines(indented) : [],
+    EditorView.contentAttributes.of({ 'aria-label': label }),
+  ];
   let view: EditorView | undefined;
   let stopRawView: (() => void) | undefined;
   let isStopped = false;
@@ -92,7 +122,10 @@ function showText(parent: Element, text: TextViewProps, onNote: (note: string) =
     }
     view?.destroy();
     rest = Text.empty;
-    const reason = failure instanceof BrokenText ? `This isn't valid ${indented.toUpperCase()}` : 'This is too large to format';
+    const reason =
+      failure instanceof BrokenText
+        ? `This isn't valid ${indented.toUpperCase()}`
+        : 'This is too large to format';
     onNote(`${reason}, so it is shown as it came.`);
     stopRawView = showText(parent, { ...text, isFormatted: false }, () => {});
     return false;
@@ -127,7 +160,8 @@ export function TextView({ bytes, contentType, language, isFormatted, label }: T
 
   useLayoutEffect(() => {
     setNote('');
-    if (box.current && !isHidden) return showText(box.current, { bytes, contentType, language, isFormatted, label }, setNote);
+    if (box.current && !isHidden)
+      return showText(box.current, { bytes, contentType, language, isFormatted, label }, setNote);
   }, [bytes, contentType, language, isFormatted, label, isHidden]);
 
   return (

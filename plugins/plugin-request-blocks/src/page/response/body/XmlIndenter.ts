@@ -25,7 +25,11 @@ export class XmlIndenter implements Indenter {
     const output: string[] = [];
     let at = 0;
     while (at < text.length) {
-      const end = this.passageEnd ? this.copyPassage(text, at, output) : text[at] === '<' ? this.readMarkup(text, at, output) : this.readText(text, at, output);
+      const end = this.passageEnd
+        ? this.copyPassage(text, at, output)
+        : text[at] === '<'
+          ? this.readMarkup(text, at, output)
+          : this.readText(text, at, output);
       if (end === at) break;
       at = end;
     }
@@ -35,7 +39,8 @@ export class XmlIndenter implements Indenter {
   }
 
   end(): string {
-    if (this.rest || this.passageEnd || this.open.length > 0 || this.last === 'nothing') throw new BrokenText();
+    if (this.rest || this.passageEnd || this.open.length > 0 || this.last === 'nothing')
+      throw new BrokenText();
     return '';
   }
 
@@ -79,7 +84,8 @@ export class XmlIndenter implements Indenter {
 
   private write(token: string, kind: typeof this.last, staysInLine: boolean, output: string[]): void {
     if (staysInLine || this.last === 'text') output.push(this.blank);
-    else if (this.last !== 'nothing') output.push('\n', '  '.repeat(Math.min(this.open.length, DEEPEST_INDENT)));
+    else if (this.last !== 'nothing')
+      output.push('\n', '  '.repeat(Math.min(this.open.length, DEEPEST_INDENT)));
     output.push(token);
     this.blank = '';
     this.last = kind;

@@ -4,7 +4,10 @@ export type BodyKind = 'none' | 'json' | 'xml' | 'html' | 'text' | 'image' | 'pd
 const SAMPLE_SIZE = 256 * 1024;
 
 export const mediaTypeOf = (contentType: string | null | undefined): string =>
-  String(contentType ?? '').replace(/;.*/s, '').trim().toLowerCase();
+  String(contentType ?? '')
+    .replace(/;.*/s, '')
+    .trim()
+    .toLowerCase();
 
 export function bodyKindOf(bytes: Uint8Array, contentType: string | null | undefined): BodyKind {
   const type = mediaTypeOf(contentType);
@@ -21,7 +24,9 @@ export function bodyKindOf(bytes: Uint8Array, contentType: string | null | undef
 function isUtf8Text(bytes: Uint8Array): boolean {
   try {
     const stream = bytes.length > SAMPLE_SIZE;
-    return !new TextDecoder('utf-8', { fatal: true }).decode(bytes.subarray(0, SAMPLE_SIZE), { stream }).includes('\0');
+    return !new TextDecoder('utf-8', { fatal: true })
+      .decode(bytes.subarray(0, SAMPLE_SIZE), { stream })
+      .includes('\0');
   } catch {
     return false;
   }

@@ -8,11 +8,13 @@ const mark = (color: string) => Decoration.mark({ attributes: { style: `color: v
 /** Each group of a pattern has the colour at its place in the list. */
 const RULES = {
   json: {
-    pattern: /("[^"\\]*(?:\\.[^"\\]*)*"(?=\s*:))|("[^"\\]*(?:\\.[^"\\]*)*"?)|(-?\d[\d.eE+-]*)|\b(true|false|null)\b/g,
+    pattern:
+      /("[^"\\]*(?:\\.[^"\\]*)*"(?=\s*:))|("[^"\\]*(?:\\.[^"\\]*)*"?)|(-?\d[\d.eE+-]*)|\b(true|false|null)\b/g,
     marks: ['func', 'string', 'constant', 'entity'].map(mark),
   },
   xml: {
-    pattern: /(<!--.*?(?:-->|$))|(<[/?!]?[^\s<>/]+|[/?]?>)|(?<=\s)([\w:.-]+(?==["']))|(?<==)("[^"<]*"|'[^'<]*')/g,
+    pattern:
+      /(<!--.*?(?:-->|$))|(<[/?!]?[^\s<>/]+|[/?]?>)|(?<=\s)([\w:.-]+(?==["']))|(?<==)("[^"<]*"|'[^'<]*')/g,
     marks: ['comment', 'tag', 'func', 'string'].map(mark),
   },
   headers: { pattern: /^([^:]+)/g, marks: [mark('func')] },

@@ -13,7 +13,10 @@ class FoldMarker extends GutterMarker {
 
   override toDOM(): HTMLElement {
     const title = this.isFolded ? 'Unfold' : 'Fold';
-    return Object.assign(document.createElement('span'), { title, className: this.isFolded ? 'cm-folded' : '' });
+    return Object.assign(document.createElement('span'), {
+      title,
+      className: this.isFolded ? 'cm-folded' : '',
+    });
   }
 }
 const [OPEN, FOLDED] = [new FoldMarker(false), new FoldMarker(true)];
@@ -50,7 +53,8 @@ async function fold(view: EditorView, line: Line): Promise<void> {
     }
     return view.state.doc === doc;
   });
-  if (view.state.doc === doc && to > line.to) view.dispatch({ effects: foldEffect.of({ from: line.to, to }) });
+  if (view.state.doc === doc && to > line.to)
+    view.dispatch({ effects: foldEffect.of({ from: line.to, to }) });
 }
 
 /** Folding for a text that we have indented, by its lines and without a parser. */

@@ -2,7 +2,11 @@ import type { ResponseObject } from '@pelmor/sdk';
 import { mediaTypeOf } from './bodyKindOf';
 
 /** The name that the server gives its body, or else the end of the address. Whoever saves makes it a plain name. */
-export function proposeFileName({ headers, url, contentType }: Pick<ResponseObject, 'headers' | 'url' | 'contentType'>): string {
+export function proposeFileName({
+  headers,
+  url,
+  contentType,
+}: Pick<ResponseObject, 'headers' | 'url' | 'contentType'>): string {
   const disposition = headers.find(({ key }) => key.toLowerCase() === 'content-disposition')?.value ?? '';
   const encoded = /filename\*\s*=\s*[\w-]*'[\w-]*'([^;\s]+)/i.exec(disposition)?.[1];
   if (encoded) return decoded(encoded);

@@ -20,7 +20,11 @@ export interface TextPiece {
 }
 
 /** The text of a body, piece by piece. Joined with `append`, the pieces give the whole. */
-export function* readText(bytes: Uint8Array, contentType: string | null, indenter?: Indenter): Generator<TextPiece> {
+export function* readText(
+  bytes: Uint8Array,
+  contentType: string | null,
+  indenter?: Indenter,
+): Generator<TextPiece> {
   const decoder = decoderFor(contentType);
   let [lineLength, lineCount, endedWithReturn] = [0, 0, false];
   for (let start = 0; start === 0 || start < bytes.length; start += PIECE_SIZE) {
@@ -33,7 +37,8 @@ export function* readText(bytes: Uint8Array, contentType: string | null, indente
 
     let lines = piece.split(piece.includes('\r') ? /\r\n?|\n/ : '\n');
     const uncut = lines.length;
-    const isLong = (line: string, index: number) => line.length + (index === 0 ? lineLength : 0) > LONGEST_LINE;
+    const isLong = (line: string, index: number) =>
+      line.length + (index === 0 ? lineLength : 0) > LONGEST_LINE;
     if (bytes.length > LARGE_BODY && lines.some(isLong))
       lines = lines.flatMap((line, index) => cut(line, index === 0 ? lineLength : 0));
     lineLength = (lines.length === 1 ? lineLength : 0) + (lines.at(-1)?.length ?? 0);

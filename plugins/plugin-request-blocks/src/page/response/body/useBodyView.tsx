@@ -4,8 +4,8 @@ import { type ReactNode, useMemo, useState } from 'react';
 import { context } from '../../pluginContext';
 import { BarButton, BarIconButton, Note } from '../Fold';
 import { type BodyKind, bodyKindOf, mediaTypeOf } from './bodyKindOf';
+import { LateTextView } from './LateTextView';
 import { frameClasses, ImageView, PdfView } from './MediaViews';
-import { TextView } from './TextView';
 
 const MEGABYTE = 1024 * 1024;
 const LARGEST_TEXT = 200 * MEGABYTE;
@@ -40,7 +40,8 @@ export function useBodyView(bytes: Uint8Array, contentType: string | null, fileN
   const mode = modes.includes(chosen) ? chosen : modes[0];
   const type = mediaTypeOf(contentType);
   const size = formatBytes(bytes.length);
-  if (kind === 'none') return { summary: '', controls: null, content: <Note>The response has no body.</Note>, hasHeight: false };
+  if (kind === 'none')
+    return { summary: '', controls: null, content: <Note>The response has no body.</Note>, hasHeight: false };
 
   const save = () => attempt("Couldn't save the body", () => context.response.saveBody(fileName, bytes));
   const copy = () =>
@@ -59,22 +60,31 @@ export function useBodyView(bytes: Uint8Array, contentType: string | null, fileN
       <BarIconButton label="Save" icon={Download} onClick={save} />
     </>
   );
-  const view = { summary: [NAMES[kind] ?? type, size].filter(Boolean).join(' · '), controls, hasHeight: true };
+  const view = {
+    summary: [NAMES[kind] ?? type, size].filter(Boolean).join(' · '),
+    controls,
+    hasHeight: true,
+  };
 
   if (kind === 'image') return { ...view, content: <ImageView bytes={bytes} type={type} /> };
   if (kind === 'pdf') return { ...view, content: <PdfView bytes={bytes} /> };
-  if (mode === 'Preview') return { ...view, content: <HtmlPreview bytes={bytes} contentType={contentType} /> };
+  if (mode === 'Preview')
+    return { ...view, content: <HtmlPreview bytes={bytes} contentType={contentType} /> };
   if (isText) {
     const language = kind === 'json' ? 'json' : kind === 'text' ? 'text' : 'xml';
     const text = { bytes, contentType, isFormatted: mode === 'Formatted' };
-    return { ...view, content: <TextView {...text} language={language} label="Response body" /> };
+    return { ...view, content: <LateTextView {...text} language={language} label="Response body" /> };
   }
   const content = (
     <div className="flex flex-col items-center gap-3 p-6 text-center text-text-muted">
       <span className="wrap-anywhere">
         {type || 'Data of an unknown type'} · {size}
       </span>
-      <button type="button" onClick={save} className="h-7 rounded bg-button-secondary px-3 text-button-secondary-fg hover:opacity-85">
+      <button
+        type="button"
+        onClick={save}
+        className="h-7 rounded bg-button-secondary px-3 text-button-secondary-fg hover:opacity-85"
+      >
         Save…
       </button>
     </div>

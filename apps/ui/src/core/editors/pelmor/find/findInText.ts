@@ -19,7 +19,7 @@ export function openQuery(bar: FindQuery & { isOpen: boolean }): FindQuery | nul
 export const isSameQuery = (one: FindQuery | null, other: FindQuery | null): boolean =>
   JSON.stringify(one) === JSON.stringify(other);
 
-const escapeRegExp = (text: string): string => text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&');
+export const escapeRegExp = (text: string): string => text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&');
 
 function buildFindRegex({ term, matchCase, useRegex }: FindQuery): RegExp | null {
   try {

@@ -1,6 +1,13 @@
-import { isSecretName, readLiteral, referenceNames, replaceReferences, someText } from '@pelmor/engine';
-import type { PelmBlock } from '@pelmor/sdk';
-import type { CliVariables } from './createCliRuntimeContext';
+import type { PelmBlock } from '@pelmor/contract';
+import { isSecretName } from '../credentialHeaders';
+import { someText } from '../request/mapTexts';
+import { readLiteral } from '../variables/literalText';
+import { referenceNames, replaceReferences } from '../variables/replaceReferences';
+
+interface Variables {
+  env: Record<string, string>;
+  runtimeVars: Record<string, unknown>;
+}
 
 /** How scripts read variables. */
 const readByScript = /\benv\.get\(\s*(["'`])(.+?)\1/g;
@@ -12,7 +19,7 @@ export interface FoundSecrets {
 }
 
 /** The values that a section takes from variables whose names say that they are secret: `{{password}}`, `{{API_KEY}}`. */
-export function findSecrets(blocks: PelmBlock[], { env, runtimeVars }: CliVariables): FoundSecrets {
+export function findSecrets(blocks: PelmBlock[], { env, runtimeVars }: Variables): FoundSecrets {
   const references = usedNames(blocks, env)
     .filter(isSecretName)
     .map((name) => `{{${name}}}`);
@@ -28,7 +35,7 @@ export function findSecrets(blocks: PelmBlock[], { env, runtimeVars }: CliVariab
   return { secrets, collect };
 }
 
-function usedNames(blocks: PelmBlock[], env: CliVariables['env']): string[] {
+function usedNames(blocks: PelmBlock[], env: Variables['env']): string[] {
   const names = new Set<string>();
   const collect = (text: string) => {
     for (const name of referenceNames(text)) {

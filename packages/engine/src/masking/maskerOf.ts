@@ -1,0 +1,61 @@
+import { credentialMask, isCredentialHeader } from '../credentialHeaders';
+
+type IsCredential = (name: string) => boolean;
+type Hide = (text: string) => string;
+
+/** Shorter values, such as "true", would be found everywhere in a report. */
+const shortestSecret = 5;
+
+/**
+ * The rules by which a request's credentials are masked, in a report and in the window. `credentialNames` are the
+ * headers and parameters that hold one though their names don't say so; `secrets` are the values of `findSecrets`.
+ */
+export function maskerOf(credentialNames: readonly string[] = [], secrets: readonly string[] = []) {
+  const isCredential: IsCredential = (name) => isCredentialHeader(name) || credentialNames.includes(name);
+  const text = hiderOf(secrets);
+  return {
+    isCredential,
+    text,
+    url: (url: string) => text(maskUrl(url, isCredential)),
+    header: (name: string, value: string) => (isCredential(name) ? credentialMask : text(value)),
+    /** Errors name the address that failed. They may hold an answer of any length, so each search has its limit. */
+    urlsIn: (error: string) =>
+      error.replace(/[a-z][a-z0-9+.-]{0,30}:\/\/\S+/gi, (url) => maskUrl(url, isCredential)),
+  };
+}
+
+/** Masks the given values, also where they are encoded for an address or for JSON. */
+function hiderOf(secrets: readonly string[]): Hide {
+  const forms = secrets
+    .filter((secret) => secret.length >= shortestSecret)
+    .flatMap((secret) => [
+      secret,
+      // Half of a surrogate pair can't be encoded.
+      encodeURIComponent(secret.replace(/\p{Cs}/gu, '\uFFFD')),
+      JSON.stringify(secret).slice(1, -1),
+    ])
+    // One that begins with another would keep its end.
+    .sort((left, right) => right.length - left.length);
+  return (text) => forms.reduce((masked, form) => masked.replaceAll(form, credentialMask), text);
+}
+
+/** API keys and tokens travel in the query too, and before the host: as a password, or as a user without one. */
+function maskUrl(url: string, isCredential: IsCredential): string {
+  return url
+    .replace(/^([a-z][a-z0-9+.-]*:\/\/)([^/?#:@]*)(:[^/?#@]*)?@/i, (_, scheme, user, password = ':') =>
+      password === ':' ? `${scheme}${credentialMask}@` : `${scheme}${user}:${credentialMask}@`,
+    )
+    .replace(/([?&])([^=&#]{0,1000})=([^&#]+)/g, (pair, start, name) =>
+      isCredential(decoded(name)) || /signature|^(sig|code|jwt|pwd|pass)$/i.test(name)
+        ? `${start}${name}=${credentialMask}`
+        : pair,
+    );
+}
+
+function decoded(name: string): string {
+  try {
+    return decodeURIComponent(name);
+  } catch {
+    return name;
+  }
+}
