@@ -16,6 +16,20 @@ interface StartOptions {
   files?: Record<string, string>;
   /** Written as the user's settings before the first start. */
   settings?: Record<string, unknown>;
+  /** Installed plugins: the text of each one's page bundle, by its id. */
+  plugins?: Record<string, string>;
+}
+
+async function installPlugins(userData: string, bundles: Record<string, string>): Promise<void> {
+  const community = join(userData, 'plugins', 'community');
+  const records = [];
+  for (const [id, bundle] of Object.entries(bundles)) {
+    const installedPath = join(community, id);
+    await mkdir(installedPath, { recursive: true });
+    await writeFile(join(installedPath, 'main.js'), bundle);
+    records.push({ id, type: 'community', name: id, enabled: true, installedPath });
+  }
+  await writeFile(join(community, 'installed.json'), JSON.stringify(records));
 }
 
 /** Waits until something is there. */
@@ -56,13 +70,14 @@ export class Application {
     readonly project: string | null,
   ) {}
 
-  static async start({ files, settings }: StartOptions = {}): Promise<Application> {
+  static async start({ files, settings, plugins }: StartOptions = {}): Promise<Application> {
     const folder = await mkdtemp(join(tmpdir(), 'pelmor-window-'));
     const project = files ? join(folder, 'project') : null;
     const application = new Application(folder, project);
     await mkdir(application.home, { recursive: true });
     await mkdir(application.userData, { recursive: true });
     if (settings) await writeFile(join(application.userData, 'settings.json'), JSON.stringify(settings));
+    if (plugins) await installPlugins(application.userData, plugins);
     for (const [name, text] of Object.entries(files ?? {})) {
       const path = join(folder, 'project', name);
       await mkdir(dirname(path), { recursive: true });
