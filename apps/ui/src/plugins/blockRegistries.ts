@@ -24,7 +24,7 @@ const basicBlockDocs = `${featureDocs}/pelmor-blocks/pelmor-basic-blocks`;
 
 const DEFAULT_BLOCK_OUTLINE_META: Record<string, BlockOutlineMeta> = {
   codeBlock: { label: 'Code Block', icon: 'Code', docsUrl: basicBlockDocs },
-  heading: { label: 'Heading', icon: 'Heading', docsUrl: basicBlockDocs },
+  heading: { label: 'Heading', icon: 'LetterH', docsUrl: basicBlockDocs },
   paragraph: { label: 'Paragraph', icon: 'Pilcrow', docsUrl: basicBlockDocs },
   blockquote: { label: 'Quote', icon: 'Quote', docsUrl: basicBlockDocs },
   'runtime-variables': {
