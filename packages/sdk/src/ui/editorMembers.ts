@@ -18,6 +18,7 @@ import type {
   SlashGroup,
   TableSuggestions,
 } from './editorContributions';
+import type { PasteBlockExtension, PasteBlockOwner, PastePatternHandler } from './paste';
 
 export interface ActiveCodeEditor {
   getText(): string;
@@ -98,6 +99,12 @@ export interface EditorMembers {
     };
   };
   paste: {
+    /** Claims a block type; its first owner keeps it. */
+    registerBlockOwner(owner: PasteBlockOwner): void;
+    /** Changes pasted blocks of a type whose owner is registered and allows it. */
+    registerBlockExtension(extension: PasteBlockExtension): void;
+    /** Offers to turn pasted text into blocks. */
+    registerPatternHandler(handler: PastePatternHandler): void;
     /** Offers to turn an imported curl command into blocks. */
     registerCurlImporter(importer: CurlImporter): void;
     /** Offers the plugin's way to add headers to a curl command; a later one replaces it. */

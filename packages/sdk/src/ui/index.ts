@@ -5,6 +5,7 @@ export type * from './contributions';
 export type * from './editorContributions';
 export type * from './editorMembers';
 export type * from './history';
+export type * from './paste';
 export type * from './pluginContext';
 export type * from './pluginEvents';
 export type * from './projectMembers';

@@ -1,5 +1,5 @@
 import type { ExtensionManifest, ExtensionRecord } from '@pelmor/contract';
-import { registerBlockOwnership } from '@pelmor/document';
+import { coreNodeTypes, registerBlockOwnership } from '@pelmor/document';
 import { withPluginTimeout } from '@pelmor/engine';
 import { bridge } from '../../core/bridge';
 import { extensionLogger } from '../../core/log/Logger';
@@ -39,6 +39,7 @@ export async function getPlugins(list: ExtensionRecord[], bundles: Map<string, B
   void Promise.allSettled(imports);
   for (const [index, record] of enabled.entries())
     await loadPlugin(record, imports[index] ?? importOf(record));
+  await addPlaceholders(list);
   console.debug(`[Plugin Loader] Done. ${loadedPlugins.size} plugins loaded.`);
 }
 
@@ -52,6 +53,21 @@ async function unloadPlugins(): Promise<void> {
   useEditorEnhancementStore.getState().clearAllExtensions();
   usePluginStore.setState(noContributions());
   historyAdapterRegistry.clear();
+}
+
+/** Lets documents keep the blocks of disabled plugins. */
+async function addPlaceholders(list: ExtensionRecord[]): Promise<void> {
+  for (const { id, enabled, isLocallyAvailable, capabilities } of list) {
+    const owned = capabilities?.blocks?.owns;
+    if (enabled || isLocallyAvailable === false || !Array.isArray(owned) || owned.length === 0) continue;
+    extensionLogger.info(`Creating placeholders for disabled plugin: ${id} (${owned.length} blocks)`);
+    const { createPlaceholderBlock } = await import('../../core/editors/pelmor/nodes/createPlaceholderBlock');
+    for (const type of owned) {
+      const { pelmorExtensions, addPelmorExtension } = useEditorEnhancementStore.getState();
+      const exists = type in coreNodeTypes || pelmorExtensions.some(({ name }) => name === type);
+      if (!exists) addPelmorExtension(createPlaceholderBlock(type));
+    }
+  }
 }
 
 function claimBlocks({ id, name, version, capabilities }: ExtensionRecord): void {

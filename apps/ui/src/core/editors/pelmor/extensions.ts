@@ -8,14 +8,23 @@ import { missingPluginBlock } from './nodes/missingPluginBlock';
 import { prose } from './nodes/prose';
 import { runtimeVariables } from './nodes/runtimeVariables';
 import { sourceText } from './nodes/sourceText';
+import { pasteHandler } from './paste/pasteHandler';
 import { documentPreserver } from './schema/documentPreserver';
 import { uniqueId } from './schema/uniqueId';
 import { requestSeparator } from './sections/requestSeparator';
 import { sectionIndicator } from './sections/sectionIndicator';
+import { blockMultiSelect } from './selection/blockMultiSelect';
+import { cmdAll } from './selection/cmdAll';
+import { preventTableGapClicks } from './selection/preventTableGapClicks';
+import { seamlessNavigation } from './selection/seamlessNavigation';
 import { slashCommand } from './slash/slashCommand';
 import { reqSuggestion, resSuggestion } from './suggestions/referenceSuggestions';
 import { tableCellAutocomplete } from './suggestions/tableCellAutocomplete';
 import { tableExtensions } from './tables/tableExtensions';
+import { autoCloseBrackets } from './typing/autoCloseBrackets';
+import { disableMarkdownInTables } from './typing/disableMarkdownInTables';
+import { ignoreOverlayAttributes } from './typing/ignoreOverlayAttributes';
+import { swallowModEnter } from './typing/swallowModEnter';
 import { inlineVarSuggestion } from './variables/inlineVarSuggestion';
 import { variableHighlighter } from './variables/variableHighlighter';
 import { cursorBlocks } from './views/cursorBlocks';
@@ -29,13 +38,22 @@ export const pelmorExtensions: AnyExtension[] = [
   inlineCode,
   sourceText,
   ...tableExtensions,
+  disableMarkdownInTables,
   tableCellAutocomplete,
+  preventTableGapClicks,
   codeBlock,
+  ignoreOverlayAttributes,
   placeholder,
   slashCommand,
+  autoCloseBrackets,
+  swallowModEnter,
+  cmdAll,
+  pasteHandler,
+  seamlessNavigation,
   runtimeVariables,
   requestSeparator,
   missingPluginBlock,
+  blockMultiSelect,
   link,
   ...linkNodes,
 ];

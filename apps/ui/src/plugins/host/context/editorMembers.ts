@@ -3,6 +3,7 @@ import { NodeViewWrapper } from '@tiptap/react';
 import { useEditorStore } from '../../../core/drafts/useEditorStore';
 import { BlockHelpTooltip } from '../../../core/editors/pelmor/blocks/BlockHelpTooltip';
 import { RequestBlockHeader } from '../../../core/editors/pelmor/blocks/RequestBlockHeader';
+import { pasteOrchestrator } from '../../../core/editors/pelmor/paste/pasteOrchestrator';
 import { previewProseClasses, proseClasses } from '../../../core/editors/pelmor/proseClasses';
 import { usePelmorEditorStore } from '../../../core/editors/pelmor/usePelmorEditorStore';
 import { registerCustomVariableHighlighter } from '../../../core/editors/pelmor/variables/variableValues';
@@ -124,6 +125,16 @@ export function editorMembers(scope: PluginScope): EditorMembers {
       },
     },
     paste: {
+      registerBlockOwner: (owner) =>
+        scope.register(`the owner of "${owner.blockType}"`, () =>
+          pasteOrchestrator.registerBlockOwner(owner.blockType, owner, id),
+        ),
+      registerBlockExtension: (extension) =>
+        scope.register(`a paste extension for "${extension.blockType}"`, () =>
+          pasteOrchestrator.registerBlockExtension(extension, id),
+        ),
+      registerPatternHandler: (handler) =>
+        scope.register('a paste handler', () => pasteOrchestrator.registerPatternHandler(handler, id)),
       registerCurlImporter(importer) {
         scope.register('a curl importer', () => {
           curlImporters.add(importer);

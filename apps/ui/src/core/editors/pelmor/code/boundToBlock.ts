@@ -1,9 +1,9 @@
 import { EditorState, type Extension, Prec } from '@codemirror/state';
 import { type EditorView as CodeView, EditorView, keymap } from '@codemirror/view';
 import type { CodeEditorProps } from '@pelmor/sdk/ui';
-import { NodeSelection, Selection, TextSelection } from '@tiptap/pm/state';
+import { NodeSelection } from '@tiptap/pm/state';
 import { useFindReplaceStore } from '../../../search/useFindReplaceStore';
-import { focusCodeEditor, isCodeEditorBlock } from './codeEditors';
+import { moveToNextStop } from '../selection/moveToNextStop';
 
 export type Block = NonNullable<CodeEditorProps['tiptapProps']>;
 
@@ -50,19 +50,7 @@ function leave(block: Block, direction: -1 | 1): boolean {
   const place = locate(block);
   if (!place || !block.editor.isEditable) return false;
   const { pos, node, view } = place;
-  const { tr, doc, schema } = view.state;
-  const next = Selection.findFrom(doc.resolve(direction < 0 ? pos : pos + node.nodeSize), direction);
-  const isCode = next instanceof NodeSelection && isCodeEditorBlock(next.node);
-  if (isCode && focusCodeEditor(view, next.from, direction < 0 ? 'end' : 'start')) return true;
-  if (next) tr.setSelection(next);
-  else if (direction < 0) return false;
-  else {
-    tr.insert(doc.content.size, schema.node('paragraph'));
-    tr.setSelection(TextSelection.create(tr.doc, doc.content.size + 1));
-  }
-  view.focus();
-  view.dispatch(tr.scrollIntoView());
-  return true;
+  return moveToNextStop(view, direction < 0 ? pos : pos + node.nodeSize, direction);
 }
 
 function isAtEdge(code: CodeView, unit: 'line' | 'character', direction: -1 | 1): boolean {

@@ -1,4 +1,5 @@
 import type { Editor } from '@tiptap/core';
+import { getSelectedBlockUids } from '../selection/blockMultiSelect';
 import { safeFocusEditor } from './blockActions';
 import { dropTargetAt } from './blockPlaces';
 import { isWithin, moveBlocks, resolveDragRange } from './moveBlocks';
@@ -19,7 +20,7 @@ export function dragBlocks(
   { onDrag, onEnd }: DragListeners,
 ): void {
   const { doc } = editor.state;
-  const moved = resolveDragRange(editor.state, pos, []);
+  const moved = resolveDragRange(editor.state, pos, [...getSelectedBlockUids(editor.state)]);
   const listening = new AbortController();
   const options = { signal: listening.signal, capture: true };
   let isDrag = false;

@@ -1,55 +1,19 @@
 import { Node } from '@tiptap/core';
-import { TriangleAlert } from 'lucide-react';
-import { type ReactNode, useState } from 'react';
-import { openExtensionBrowser } from '../../../panels/openExtensionBrowser';
+import type { ReactNode } from 'react';
 import { coreAttributes } from '../schema/coreAttributes';
 import { type BlockViewProps, blockView } from '../views/blockView';
+import { ExtensionsButton, KeptBlockCard } from './KeptBlockCard';
 
 function MissingPluginBlockView({ node }: BlockViewProps): ReactNode {
   const { pluginId, pluginVersion, blockType, rawText } = node.attrs;
-  const [isShown, setShown] = useState(false);
+  const version = pluginVersion ? ` (v${pluginVersion} required)` : '';
   return (
-    <div className="flex gap-2 rounded-md border border-dashed border-warning/60 bg-warning/5 p-3 text-ui">
-      <TriangleAlert size={14} className="mt-0.75 shrink-0 text-warning" />
-      <div className="min-w-0 flex-1 space-y-1">
-        <div className="font-semibold">
-          Plugin Not Installed: {pluginId} {pluginVersion && `(v${pluginVersion} required)`}
-        </div>
-        <div>
-          This <span className="font-mono">{blockType}</span> block cannot be displayed because{' '}
-          <strong>{pluginId}</strong>
-          {pluginVersion && ` v${pluginVersion}`} is not installed.{' '}
-          <button
-            type="button"
-            className="text-accent hover:underline"
-            onClick={() => void openExtensionBrowser()}
-          >
-            Install it from Extensions
-          </button>{' '}
-          to view and edit this content.
-        </div>
-        <div className="text-text-muted">
-          The content is preserved in markdown format below (read-only):{' '}
-          <button
-            type="button"
-            aria-expanded={isShown}
-            className="text-accent hover:underline"
-            onClick={() => setShown(!isShown)}
-          >
-            {isShown ? 'Hide' : 'Show'} Markdown
-          </button>
-        </div>
-        {isShown && (
-          <pre
-            // biome-ignore lint/a11y/noNoninteractiveTabindex: it scrolls, and its text is selected apart from the document's
-            tabIndex={0}
-            className="max-h-96 overflow-y-auto rounded bg-code-bg p-2 font-mono whitespace-pre-wrap select-text"
-          >
-            {rawText}
-          </pre>
-        )}
-      </div>
-    </div>
+    <KeptBlockCard title={`Plugin Not Installed: ${pluginId}${version}`} getText={() => rawText}>
+      This <span className="font-mono">{blockType}</span> block cannot be displayed because{' '}
+      <strong>{pluginId}</strong>
+      {pluginVersion && ` v${pluginVersion}`} is not installed.{' '}
+      <ExtensionsButton>Install it from Extensions</ExtensionsButton> to view and edit this content.
+    </KeptBlockCard>
   );
 }
 

@@ -85,18 +85,3 @@ export function deleteEmptyTableRow(editor: Editor): boolean {
   if (!isTableRowEmpty(cursor.row)) return true;
   return cursor.table.childCount > 1 ? editor.commands.deleteRow() : deleteWholeTable(editor, cursor);
 }
-
-/** Lets the cursor leave a table that ends the document. The key then does its ordinary work. */
-export function addParagraphBelowTable(editor: Editor): false {
-  const { selection, doc, schema, tr } = editor.state;
-  const { $from } = selection;
-  const cursor = findTableCursor($from);
-  if (
-    cursor &&
-    $from.index(cursor.depth) === cursor.table.childCount - 1 &&
-    $from.index(0) === doc.childCount - 1
-  ) {
-    editor.view.dispatch(tr.insert(doc.content.size, schema.node('paragraph')));
-  }
-  return false;
-}

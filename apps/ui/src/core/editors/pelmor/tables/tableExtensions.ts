@@ -1,7 +1,6 @@
 import { Table, TableCell, TableHeader, TableRow } from '@tiptap/extension-table';
 import { rowToggleDecorations } from './rowToggleDecorations';
 import {
-  addParagraphBelowTable,
   deleteEmptyTableRow,
   deleteSelectedTable,
   goToNextCellOrNewRow,
@@ -36,7 +35,6 @@ const tableExtension = Table.extend({
     'Mod-Backspace': ({ editor }) => deleteEmptyTableRow(editor),
     Delete: ({ editor }) => deleteSelectedTable(editor),
     'Mod-Delete': ({ editor }) => deleteSelectedTable(editor),
-    ArrowDown: ({ editor }) => addParagraphBelowTable(editor),
   }),
 }).configure({ View: null, resizable: false, allowTableNodeSelection: true });
 

@@ -73,6 +73,8 @@ class BlockView implements NodeView {
     this.dom.toggleAttribute('data-imported', Boolean(attrs.importedFrom));
     if (attrs.importedFrom) this.contentDOM?.setAttribute('contenteditable', 'false');
     else this.contentDOM?.removeAttribute('contenteditable');
+    if (attrs.importedFrom) this.contentDOM?.setAttribute('contenteditable', 'false');
+    else this.contentDOM?.removeAttribute('contenteditable');
   }
 
   private setAttributes(attributes: Record<string, unknown>): void {

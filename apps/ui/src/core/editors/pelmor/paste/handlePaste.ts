@@ -1,0 +1,99 @@
+import { parseMarkdown } from '@pelmor/document';
+import type { Slice } from '@tiptap/pm/model';
+import type { EditorView } from '@tiptap/pm/view';
+import { pasteLogger } from '../../../log/Logger';
+import { isInSourceParagraph } from '../nodes/sourceText';
+import { buildNode } from '../schema/buildDocument';
+import { findAncestor, isCell, isOwned } from '../selection/findAncestor';
+import { readCopiedSlice } from './copiedSlice';
+import {
+  buildEach,
+  insertAtSelection,
+  insertSection,
+  pasteBlock,
+  replaceSelection,
+  replaceWithBlocks,
+} from './insertBlocks';
+import {
+  extractPelmorBlocks,
+  hasSemanticHtml,
+  isCodeEditorHtml,
+  isHtml,
+  isValidMarkdown,
+} from './pastedTexts';
+import { pasteOrchestrator } from './pasteOrchestrator';
+
+function insertText(view: EditorView, text: string): true {
+  if (text) view.dispatch(view.state.tr.insertText(text).scrollIntoView());
+  return true;
+}
+
+/** For what the block menu copies. Text that only looks like it is pasted as text. */
+function pasteOwnFormat(view: EditorView, format: string, json: string): boolean {
+  const { schema } = view.state;
+  try {
+    const value = JSON.parse(json);
+    if (format !== 'block' && Array.isArray(value)) return insertSection(view, buildEach(value, schema));
+    return format !== 'sectionblock' && pasteBlock(view, buildNode(value, schema));
+  } catch (failure) {
+    pasteLogger.warn(`Error parsing ${format}:// paste:`, failure);
+    return false;
+  }
+}
+
+function pasteSlice(view: EditorView, slice: Slice): boolean {
+  const { content, openStart, openEnd } = slice;
+  const isOneBlock = content.childCount === 1 && openStart + openEnd === 0 && content.child(0).isBlock;
+  return isOneBlock ? pasteBlock(view, content.child(0)) : replaceSelection(view, slice);
+}
+
+function pasteMarkdown(view: EditorView, text: string): boolean {
+  const { schema } = view.state;
+  try {
+    return replaceWithBlocks(view, buildNode(parseMarkdown(text, schema), schema).children);
+  } catch (failure) {
+    pasteLogger.error('Error parsing markdown:', failure);
+    return insertText(view, text);
+  }
+}
+
+/** An address is pasted whole. */
+function replaceAddress(view: EditorView, text: string): boolean {
+  const url = findAncestor(view.state.selection.$from, ({ type }) => type.name === 'url');
+  if (url) view.dispatch(view.state.tr.insertText(text, url.start, url.end));
+  return Boolean(url);
+}
+
+/** Decides what a paste becomes; false leaves it to the editor, which takes HTML or text. */
+export function handlePaste(view: EditorView, clipboard: DataTransfer): boolean {
+  const { selection, schema } = view.state;
+  const text = clipboard.getData('text/plain').replace(/\r\n?/g, '\n');
+  const html = clipboard.getData('text/html');
+  const copied = readCopiedSlice(clipboard, schema);
+  if (!text && !copied) return false;
+
+  if (findAncestor(selection.$from, isCell) || isInSourceParagraph(selection.$from))
+    return insertText(view, text);
+  const owned = findAncestor(selection.$from, isOwned)?.node;
+  if (owned) {
+    const owner = pasteOrchestrator.ownerOf(owned.type.name);
+    if (!owner?.handlePasteInside) return insertText(view, text);
+    if (text && owner.handlePasteInside(text, html, owned, view)) return true;
+  }
+
+  const [prefix, format] = /^(block|linkblock|sectionblock):\/\//.exec(text) ?? [];
+  if (prefix && format)
+    return pasteOwnFormat(view, format, text.slice(prefix.length)) || insertText(view, text);
+  // The text of copied blocks may look like a command or like JSON, but the blocks are meant.
+  if (copied?.content.content.some((node) => node.isBlock && !node.isTextblock))
+    return pasteSlice(view, copied);
+  const blocks = buildEach(extractPelmorBlocks(text), schema, (block) =>
+    pasteOrchestrator.processBlock(block),
+  );
+  if (insertAtSelection(view, blocks)) return true;
+  if (pasteOrchestrator.handlePatternText(view, text, html || undefined)) return true;
+  if (copied) return replaceAddress(view, text) || pasteSlice(view, copied);
+  if (isValidMarkdown(text)) return pasteMarkdown(view, text);
+  if (isHtml(html) && (isCodeEditorHtml(html) || !hasSemanticHtml(html))) return insertText(view, text);
+  return replaceAddress(view, text);
+}

@@ -1,0 +1,107 @@
+import type { BlockNode } from '@pelmor/contract';
+import { Fragment, type Node, type Schema, Slice } from '@tiptap/pm/model';
+import { NodeSelection, Selection, type Transaction } from '@tiptap/pm/state';
+import type { EditorView } from '@tiptap/pm/view';
+import { create } from 'zustand';
+import { pasteLogger } from '../../../log/Logger';
+import { buildNode } from '../schema/buildDocument';
+import { generateSectionName } from '../sections/sectionNames';
+import { sectionAt } from '../sections/sections';
+
+/** A section has one of each. */
+const REQUEST_DEFINING_TYPES = new Set([
+  'headers-table',
+  'request',
+  'json_body',
+  'xml_body',
+  'query-table',
+  'multipart-table',
+  'url-table',
+  'cookies-table',
+  'rest-file',
+  'socket-request',
+]);
+
+/** Asked while a pasted block would be the second of its kind in a section. */
+export const useReplaceQuestion = create<{ question: { words: string; replace(): void } | null }>()(() => ({
+  question: null,
+}));
+
+/** Leaves out what can't be built. */
+export function buildEach(
+  blocks: BlockNode[],
+  schema: Schema,
+  process = (block: BlockNode) => block,
+): Node[] {
+  return blocks.flatMap((block) => {
+    try {
+      return buildNode(process(block), schema);
+    } catch (failure) {
+      pasteLogger.error('Error creating node from block:', failure);
+      return [];
+    }
+  });
+}
+
+export function replaceSelection(view: EditorView, slice: Slice): true {
+  view.dispatch(leaveRoomToType(view.state.tr.replaceSelection(slice)).scrollIntoView());
+  return true;
+}
+
+/** With a pasted block selected, the next letter would replace it. */
+function leaveRoomToType(tr: Transaction): Transaction {
+  const { selection } = tr;
+  if (!(selection instanceof NodeSelection)) return tr;
+  tr.insert(selection.to, tr.doc.type.schema.node('paragraph'));
+  return tr.setSelection(Selection.near(tr.doc.resolve(selection.to + 1)));
+}
+
+export const replaceWithBlocks = (view: EditorView, blocks: readonly Node[]): boolean =>
+  blocks.length > 0 && replaceSelection(view, new Slice(Fragment.from(blocks), 0, 0));
+
+/** Inserts blocks where the selection starts; what is selected stays. */
+export function insertAtSelection(view: EditorView, blocks: Node[]): boolean {
+  const { tr, selection } = view.state;
+  if (blocks.length > 0) view.dispatch(tr.insert(selection.from, blocks).scrollIntoView());
+  return blocks.length > 0;
+}
+
+/** Starts a new section with these blocks, after the cursor's top-level block. */
+export function insertSection(view: EditorView, blocks: Node[]): boolean {
+  if (blocks.length === 0) return false;
+  const { tr, selection, schema } = view.state;
+  const { $from } = selection;
+  const pos = $from.depth > 0 ? $from.after(1) : $from.pos + ($from.nodeAfter?.nodeSize ?? 0);
+  const separator = schema.node('request-separator', { label: generateSectionName() });
+  view.dispatch(tr.insert(pos, [separator, ...blocks]));
+  return true;
+}
+
+function findLast(doc: Node, from: number, to: number, matches: (node: Node) => boolean) {
+  let found: { node: Node; pos: number } | undefined;
+  doc.nodesBetween(from, to, (node, pos) => {
+    if (matches(node)) found = { node, pos };
+  });
+  return found;
+}
+
+export function pasteBlock(view: EditorView, block: Node): boolean {
+  const { doc, selection } = view.state;
+  const { name } = block.type;
+  const { from, to } = sectionAt(doc, selection.from);
+  const twin = REQUEST_DEFINING_TYPES.has(name) && findLast(doc, from, to, ({ type }) => type === block.type);
+  if (!twin) return replaceWithBlocks(view, [block]);
+  // It keeps its id, so that links to it stay valid.
+  const { uid } = twin.node.attrs;
+  const replace = () => {
+    if (view.isDestroyed) return;
+    // The file may have been reloaded while the question stood.
+    const { doc, tr } = view.state;
+    const old = findLast(doc, 0, doc.content.size, ({ attrs }) => attrs.uid === uid);
+    if (!old) return void replaceWithBlocks(view, [block]);
+    const replacement = block.type.create({ ...block.attrs, uid }, block.content);
+    view.dispatch(tr.replaceWith(old.pos, old.pos + old.node.nodeSize, replacement));
+  };
+  useReplaceQuestion.setState({ question: { words: name.replace(/[-_]/g, ' '), replace } });
+  return true;
+}

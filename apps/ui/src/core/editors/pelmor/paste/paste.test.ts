@@ -1,0 +1,57 @@
+import { expect, test } from 'vitest';
+import { extractPelmorBlocks, isValidMarkdown } from './pastedTexts';
+import { PasteOrchestrator } from './pasteOrchestrator';
+
+test.each([
+  ['| a | b |\n|---|:-:|', true],
+  ['**bold**', true],
+  ['# Title\n- item', true],
+  ['- a snake_case_name', true],
+  ['```\ncode\n```\n[a](b)', true],
+  ['# Only a title', false],
+  ['2 * 3 * 4', false],
+  ['[a]\n(b)\n> quote', false],
+  ['| a | b |', false],
+  ['['.repeat(500_000), false],
+])('whether text %# is markdown', (text, isMarkdown) => {
+  expect(isValidMarkdown(text)).toBe(isMarkdown);
+});
+
+test.each([
+  ['[{"type":"paragraph"}]', 1],
+  ['<!-- pelmor-version: 1.2.3\n-->\n[{"type":"a","attrs":{"body":"-->"}},{"type":"b"}]', 2],
+  ['[{"type":"paragraph"},null]', 0],
+  ['{"type":"paragraph"}', 0],
+  ['[{"type":', 0],
+])('%s holds %i blocks', (text, count) => {
+  expect(extractPelmorBlocks(text)).toHaveLength(count);
+});
+
+test('a block passes its first owner, then the extensions in their order, past one that fails', () => {
+  const orchestrator = new PasteOrchestrator();
+  const adding = (word: string) => (block: { type: string; text?: string }) => ({
+    ...block,
+    text: `${block.text ?? ''}${word}`,
+  });
+  const extend = (extendBlock: ReturnType<typeof adding>) =>
+    orchestrator.registerBlockExtension({ blockType: 'a', extendBlock }, 'other');
+  extend(adding('too early'));
+  orchestrator.registerBlockOwner(
+    'a',
+    { blockType: 'a', allowExtensions: true, processBlock: adding('1') },
+    'one',
+  );
+  const undoRefused = orchestrator.registerBlockOwner('a', { blockType: 'a' }, 'two');
+  undoRefused();
+  extend(adding('2'));
+  extend(() => {
+    throw new Error('broken');
+  });
+  extend(adding('removed'))();
+  extend(adding('3'));
+  expect(orchestrator.processBlock({ type: 'a', content: [{ type: 'a' }, { type: 'b' }] })).toEqual({
+    type: 'a',
+    text: '123',
+    content: [{ type: 'a', text: '123' }, { type: 'b' }],
+  });
+});

@@ -1,0 +1,40 @@
+import { Extension } from '@tiptap/core';
+import { closeHistory } from '@tiptap/pm/history';
+import { Plugin, PluginKey } from '@tiptap/pm/state';
+import type { EditorView } from '@tiptap/pm/view';
+import { copiesSliceAsJson } from './copiedSlice';
+import { handlePaste } from './handlePaste';
+
+/** Paragraphs keep their line ends, so those that only lay out a web page's HTML must go before it is read. */
+function collapseWhiteSpace(html: string): string {
+  if (html.includes('data-pm-slice') || !html.includes('\n')) return html;
+  const template = document.createElement('template');
+  template.innerHTML = html;
+  const texts = document.createTreeWalker(template.content, NodeFilter.SHOW_TEXT);
+  for (let text = texts.nextNode(); text; text = texts.nextNode()) {
+    if (!text.parentElement?.closest('pre'))
+      text.textContent = text.textContent?.replace(/[ \t\r\n]+/g, ' ') ?? '';
+  }
+  return template.innerHTML;
+}
+
+const endUndoStep = (view: EditorView) => view.isDestroyed || view.dispatch(closeHistory(view.state.tr));
+
+export const pasteHandler = Extension.create({
+  name: 'pasteHandler',
+  addProseMirrorPlugins: () => [
+    copiesSliceAsJson(),
+    new Plugin({
+      key: new PluginKey('pasteHandler'),
+      props: {
+        transformPastedHTML: collapseWhiteSpace,
+        handlePaste(view, { clipboardData }) {
+          // A paste is an undo step of its own, whoever makes it.
+          endUndoStep(view);
+          queueMicrotask(() => endUndoStep(view));
+          return Boolean(clipboardData && handlePaste(view, clipboardData));
+        },
+      },
+    }),
+  ],
+});

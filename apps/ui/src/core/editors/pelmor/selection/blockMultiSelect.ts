@@ -1,0 +1,100 @@
+import { type Editor, Extension } from '@tiptap/core';
+import type { Node } from '@tiptap/pm/model';
+import { type EditorState, Plugin, PluginKey } from '@tiptap/pm/state';
+import { Decoration, DecorationSet, type EditorView } from '@tiptap/pm/view';
+
+interface Marks {
+  selected: ReadonlySet<string>;
+  /** Where a range starts. */
+  anchor: string | null;
+}
+
+const NONE: Marks = { selected: new Set(), anchor: null };
+const PARTS_OF_A_REQUEST = new Set(['title', 'method', 'url']);
+const key = new PluginKey<Marks>('blockMultiSelect');
+
+export function listSelectableBlocks(doc: Node): { uid: string; pos: number; size: number }[] {
+  const blocks: { uid: string; pos: number; size: number }[] = [];
+  doc.forEach(({ attrs: { uid }, type, nodeSize }, pos) => {
+    if (uid && !PARTS_OF_A_REQUEST.has(type.name)) blocks.push({ uid, pos, size: nodeSize });
+  });
+  return blocks;
+}
+
+export const getSelectedBlockUids = (state: EditorState): ReadonlySet<string> =>
+  (key.getState(state) ?? NONE).selected;
+
+function markedBlocks(state: EditorState) {
+  const selected = getSelectedBlockUids(state);
+  return selected.size > 0 ? listSelectableBlocks(state.doc).filter(({ uid }) => selected.has(uid)) : [];
+}
+
+function clearBlockSelection({ state, dispatch }: EditorView): boolean {
+  const hasMarks = getSelectedBlockUids(state).size > 0;
+  if (hasMarks) dispatch(state.tr.setMeta(key, NONE));
+  return hasMarks;
+}
+
+function press(view: EditorView, event: MouseEvent): boolean {
+  if (event.button !== 0 || !view.editable || event.defaultPrevented) return false;
+  if (!event.shiftKey && !event.ctrlKey && !event.metaKey) {
+    clearBlockSelection(view);
+    return false;
+  }
+  // Mod-click opens a variable's environment.
+  if (!event.shiftKey && (event.target as Element).closest('[data-variable-type="env"]')) return false;
+  const blocks = listSelectableBlocks(view.state.doc);
+  const index = blocks.findIndex(({ pos }) => view.nodeDOM(pos)?.contains(event.target as Element));
+  const uid = blocks[index]?.uid;
+  if (!uid) return false;
+  const before = key.getState(view.state) ?? NONE;
+  const selected = new Set(before.selected);
+  if (event.shiftKey) {
+    const anchor = blocks.findIndex((block) => block.uid === before.anchor);
+    const ends = [index, anchor < 0 ? index : anchor];
+    for (const block of blocks.slice(Math.min(...ends), Math.max(...ends) + 1)) selected.add(block.uid);
+  } else if (!selected.delete(uid)) selected.add(uid);
+  event.preventDefault();
+  view.focus();
+  view.dispatch(view.state.tr.setMeta(key, { selected, anchor: uid }));
+  return true;
+}
+
+function deleteMarkedBlocks({ state, view }: Editor): boolean {
+  const { tr } = state;
+  for (const { pos, size } of markedBlocks(state).toReversed()) tr.delete(pos, pos + size);
+  if (tr.docChanged) view.dispatch(tr);
+  return tr.docChanged;
+}
+
+/** Mod-click and Shift-click mark top-level blocks, to delete or drag them together. */
+export const blockMultiSelect = Extension.create({
+  name: 'blockMultiSelect',
+  // Backspace means the marked blocks wherever the cursor stands.
+  priority: 10002,
+  addKeyboardShortcuts: () => ({
+    Escape: ({ editor }) => clearBlockSelection(editor.view),
+    Backspace: ({ editor }) => deleteMarkedBlocks(editor),
+  }),
+  addProseMirrorPlugins: () => [
+    new Plugin({
+      key,
+      state: {
+        init: () => NONE,
+        // Marks that outlived typing elsewhere would let Backspace delete blocks out of sight.
+        apply: (tr, marks, before) =>
+          tr.getMeta(key) ?? (tr.docChanged || !tr.selection.eq(before.selection) ? NONE : marks),
+      },
+      props: {
+        handleDOMEvents: { mousedown: press },
+        decorations: (state) =>
+          DecorationSet.create(
+            state.doc,
+            markedBlocks(state).map(({ pos, size }) =>
+              Decoration.node(pos, pos + size, { class: 'is-marked' }),
+            ),
+          ),
+      },
+    }),
+  ],
+});

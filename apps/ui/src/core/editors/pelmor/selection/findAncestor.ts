@@ -1,0 +1,22 @@
+import type { Node, ResolvedPos } from '@tiptap/pm/model';
+import { pasteOrchestrator } from '../paste/pasteOrchestrator';
+
+/** The innermost node around a position that matches, with the range of its content. */
+export function findAncestor(
+  $pos: ResolvedPos,
+  matches: (node: Node) => boolean,
+): { node: Node; depth: number; start: number; end: number } | undefined {
+  for (let depth = $pos.depth; depth > 0; depth--) {
+    const node = $pos.node(depth);
+    if (matches(node)) return { node, depth, start: $pos.start(depth), end: $pos.end(depth) };
+  }
+  return undefined;
+}
+
+export const isCell = ({ type }: Node): boolean => type.name === 'tableCell' || type.name === 'tableHeader';
+
+export const isOwned = ({ type }: Node): boolean => pasteOrchestrator.isRegisteredBlockType(type.name);
+
+/** Whether a position lies in a cell or in a plugin's block, where text is data and never markdown. */
+export const isInLiteralBlock = ($pos: ResolvedPos): boolean =>
+  findAncestor($pos, (node) => isCell(node) || isOwned(node)) !== undefined;

@@ -1,0 +1,106 @@
+import { Extension } from '@tiptap/core';
+import type { ResolvedPos } from '@tiptap/pm/model';
+import { NodeSelection, Plugin, PluginKey, Selection, TextSelection } from '@tiptap/pm/state';
+import type { EditorView } from '@tiptap/pm/view';
+import { scrollToCursor } from '../tab/scrollPlace';
+import { findTableCursor } from '../tables/tableCursor';
+import { isInLiteralBlock } from './findAncestor';
+import { type Direction, enterCode, moveToNextStop } from './moveToNextStop';
+
+const edgeOf = ($pos: ResolvedPos, direction: Direction, depth = $pos.depth): number =>
+  direction < 0 ? $pos.before(depth) : $pos.after(depth);
+
+const beyond = ($pos: ResolvedPos, direction: Direction): Selection | null =>
+  Selection.findFrom($pos.doc.resolve(edgeOf($pos, direction)), direction);
+
+/** Texts of one block can stand side by side, as a request's method and address do. */
+function isOnSameLine(view: EditorView, $one: ResolvedPos, $other: ResolvedPos): boolean {
+  if ($one.index(0) !== $other.index(0)) return false;
+  const [one, other] = [view.coordsAtPos($one.pos), view.coordsAtPos($other.pos)];
+  return one.top < other.bottom && other.top < one.bottom;
+}
+
+function moveVertically(view: EditorView, direction: Direction): boolean {
+  const { selection } = view.state;
+  if (selection instanceof NodeSelection && selection.node.isBlock) {
+    return moveToNextStop(view, direction < 0 ? selection.from : selection.to, direction);
+  }
+  if (!(selection instanceof TextSelection) || !selection.$cursor) return false;
+  if (!view.endOfTextblock(direction < 0 ? 'up' : 'down')) return false;
+  let $last = selection.$cursor;
+  let next = beyond($last, direction);
+
+  const table = findTableCursor($last);
+  if (table) {
+    const isEdgeRow = $last.index(table.depth) === (direction < 0 ? 0 : table.table.childCount - 1);
+    const cell = table.depth + 2;
+    const staysInCell = next && next.from >= $last.start(cell) && next.to <= $last.end(cell);
+    if (staysInCell) return next instanceof NodeSelection && enterCode(view, next, direction);
+    return isEdgeRow && moveToNextStop(view, edgeOf($last, direction, table.depth), direction, table.column);
+  }
+  const isLiteral = isInLiteralBlock($last);
+  while (isLiteral && next instanceof TextSelection && isOnSameLine(view, selection.$cursor, next.$from)) {
+    $last = next.$from;
+    next = beyond($last, direction);
+  }
+  // From prose to prose the browser does better: it keeps the cursor's column.
+  if (!isLiteral && (!next || (next instanceof TextSelection && !isInLiteralBlock(next.$from)))) return false;
+  return moveToNextStop(view, edgeOf($last, direction), direction);
+}
+
+/** Left and right select a block that has no text, so that it can be copied or deleted; code they enter. */
+function moveHorizontally(view: EditorView, direction: Direction): boolean {
+  const { $from, empty } = view.state.selection;
+  const isAtEdge = $from.parentOffset === (direction < 0 ? 0 : $from.parent.content.size);
+  return empty && $from.depth > 0 && isAtEdge && enterCode(view, beyond($from, direction), direction);
+}
+
+/** The browser finds neither end where a block without text stands there. */
+function jump(view: EditorView, direction: Direction): boolean {
+  const { doc, tr } = view.state;
+  const text = Selection.findFrom(doc.resolve(direction < 0 ? 0 : doc.content.size), -direction, true);
+  if (!text) return false;
+  view.dispatch(tr.setSelection(text));
+  scrollToCursor(view);
+  return true;
+}
+
+/** Carries the cursor across blocks that have no text, into the same column of the next table, and into code. */
+export const seamlessNavigation = Extension.create({
+  name: 'seamlessNavigation',
+  // Before the keys of tables, which know nothing of what lies beyond them.
+  priority: 101,
+  addKeyboardShortcuts() {
+    const bind = (move: typeof jump, direction: Direction) => () =>
+      this.editor.isEditable && move(this.editor.view, direction);
+    return {
+      ArrowUp: bind(moveVertically, -1),
+      ArrowDown: bind(moveVertically, 1),
+      ArrowLeft: bind(moveHorizontally, -1),
+      ArrowRight: bind(moveHorizontally, 1),
+      'Mod-Home': bind(jump, -1),
+      'Mod-End': bind(jump, 1),
+    };
+  },
+  addProseMirrorPlugins: () => [
+    new Plugin({
+      key: new PluginKey('seamlessNavigation'),
+      props: {
+        // A click that selected the block would let the next letter replace it.
+        handleClickOn(view, _pos, node, nodePos, _event, isDirect) {
+          if (!isDirect || !view.editable || !node.isBlock || !node.isAtom) return false;
+          const { doc, tr, selection } = view.state;
+          const direction = selection.from > nodePos ? -1 : 1;
+          if (enterCode(view, NodeSelection.create(doc, nodePos), 1)) return true;
+          const $pos = doc.resolve(nodePos);
+          const text =
+            Selection.findFrom($pos, direction, true) ?? Selection.findFrom($pos, -direction, true);
+          if (!text) return false;
+          view.focus();
+          view.dispatch(tr.setSelection(text));
+          return true;
+        },
+      },
+    }),
+  ],
+});
