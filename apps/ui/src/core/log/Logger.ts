@@ -1,7 +1,9 @@
+import { readStored } from '../storage';
+
 const STORAGE_KEY = 'pelmor:log';
 
 function readNamespaces(): Set<string> | null {
-  const stored = localStorage.getItem(STORAGE_KEY);
+  const stored = readStored(STORAGE_KEY);
   if (!stored) return null;
   const names = stored.split(',').map((name) => name.trim());
   return new Set(names.filter((name) => name !== ''));
