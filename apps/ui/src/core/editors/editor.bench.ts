@@ -4,11 +4,11 @@ import { Application } from '../../../../../tests/harness';
 const LINES_OF_5_MB = 180_000;
 const KEYS = 100;
 
-const median = (times: number[]): number =>
+export const median = (times: number[]): number =>
   times.toSorted((a, b) => a - b)[Math.floor(times.length / 2)] ?? 0;
 
 /** The page's own work for a key: taking it in, and the frame that draws it. */
-const typeKey = (page: Page): Promise<number> =>
+export const typeKey = (page: Page): Promise<number> =>
   page.evaluate(`new Promise((resolve) => {
     let work = 0;
     let frameStart = 0;
