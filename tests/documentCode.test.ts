@@ -2,17 +2,44 @@ import { readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { communityPlugins } from './communityPlugins';
 import { Application } from './harness';
 
 const fence = (language: string, body: string) => `\`\`\`${language}\n${body}\n\`\`\``;
 const block = (type: string, attrs: string) => fence('pelm', `---\ntype: ${type}\nattrs: { ${attrs} }\n---`);
 const filler = Array.from({ length: 150 }, (_, index) => `Line ${index}`).join('\n\n');
 
+const sample = {
+  manifest: { capabilities: { blocks: { owns: ['sample'] } } },
+  page: `
+    import { useState } from 'react';
+    export default (context) => ({ onload() {
+      const { CodeEditor } = context.ui.components;
+      const validate = (text) => text.includes('bad') ? [1, 99].map((line) => ({ line, column: 1, message: 'Bad' })) : [];
+      const Body = (block) => {
+        const [draft, setDraft] = useState('');
+        return <>
+          <CodeEditor tiptapProps={block} lang="javascript" validateFn={validate} />
+          <CodeEditor value={block.node.attrs.body} lang="xml" readOnly />
+          <CodeEditor value={draft} lang="text" onChange={(text) => setDraft(text.includes('!') ? '' : text)} />
+        </>;
+      };
+      context.registerVariableHighlighter({ prefix: 'vault', color: '#10b981', label: 'Vault' });
+      context.registerPelmorExtension(window.tiptap.core.Node.create({
+        name: 'sample', group: 'block', atom: true, renderHTML: () => ['div'],
+        addAttributes: () => ({ body: { default: '' } }),
+        addNodeView: () => context.ui.blockView({ Body, bodyHeight: 96 }),
+      }));
+    } });`,
+};
+
 let application: Application;
 let page: Page;
 beforeAll(async () => {
   application = await Application.start({
+    userFiles: communityPlugins({ sample }),
     files: {
+      'plugin.pelm': `${block('sample', 'body: "far {{vault.key}}"')}\n\n${filler}`,
       '.pelmor/env-public.yaml':
         'local: { variables: { apiUrl: "http://one" } }\nother: { variables: { x: y } }',
       'code.pelm': `Top\n\n${fence('text', 'one')}\n\n${fence('python', 'two')}`,
@@ -144,4 +171,25 @@ test('Find counts the matches of previews that are not drawn yet, and steps thro
   await expect.poll(() => page.locator('.find-match').count()).toBe(4);
   await press('Escape');
   await expect.poll(() => page.locator('.find-match').count()).toBe(0);
+});
+
+test("a plugin's code editors edit a far block, show a value and follow their owner", async () => {
+  const text = await application.open('plugin.pelm');
+  await press('Control+f');
+  await page.getByRole('textbox', { name: 'Find' }).fill('far');
+  await press('Enter');
+  await expectCurrentMatchIn('.cm-line');
+  await press('Escape');
+  await page.keyboard.type('bad');
+  const editors = text.locator('.cm-content');
+  await expect.poll(() => editors.allTextContents()).toEqual(['bad {{vault.key}}', 'bad {{vault.key}}', '']);
+  await text.locator('.cm-lint-marker-error').waitFor();
+  expect(await text.locator('[data-variable-label="Vault"]').count()).toBe(2);
+
+  await editors.nth(1).click();
+  await page.keyboard.type('refused');
+  await editors.nth(2).click();
+  await page.keyboard.type('sent!kept');
+  expect(await editors.allTextContents()).toEqual(['bad {{vault.key}}', 'bad {{vault.key}}', 'kept']);
+  await expectSaved('plugin.pelm', /body: bad \{\{vault.key/);
 });

@@ -22,6 +22,8 @@ import './blockCode.css';
 const EMPTY_JSON = '{\n \n}';
 /** How many edits a `value` may lag behind. */
 const MOST_UNANSWERED = 20;
+/** An editor draws only the lines that show, so for a long text it is the cheaper one. */
+const LONGEST_STAND_IN = 20_000;
 const fromOutside = Annotation.define<true>();
 
 const isJson = (lang: string) => lang === 'json' || lang === 'jsonc';
@@ -74,6 +76,10 @@ export class BlockCode {
   }
 
   private showStandIn(): void {
+    if (this.given.length > LONGEST_STAND_IN) {
+      this.ensure();
+      return;
+    }
     const standIn = document.createElement('pre');
     // Without it, an empty last line would have no height.
     standIn.textContent = `${this.shownText}\n`;
