@@ -2,27 +2,25 @@ import { readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { communityPlugins } from './communityPlugins';
 import { Application } from './harness';
 
 const fence = (language: string, body: string) => `\`\`\`${language}\n${body}\n\`\`\``;
 const block = (type: string, attrs: string) => fence('pelm', `---\ntype: ${type}\nattrs: { ${attrs} }\n---`);
 const filler = Array.from({ length: 150 }, (_, index) => `Line ${index}`).join('\n\n');
 
-const sample = {
-  manifest: { capabilities: { blocks: { owns: ['sample'] } } },
-  page: `
-    import { useState } from 'react';
+const sample = `
+    import { createElement, useState } from 'react';
     export default (context) => ({ onload() {
       const { CodeEditor } = context.ui.components;
       const validate = (text) => text.includes('bad') ? [1, 99].map((line) => ({ line, column: 1, message: 'Bad' })) : [];
       const Body = (block) => {
         const [draft, setDraft] = useState('');
-        return <>
-          <CodeEditor tiptapProps={block} lang="javascript" validateFn={validate} />
-          <CodeEditor value={block.node.attrs.body} lang="xml" readOnly />
-          <CodeEditor value={draft} lang="text" onChange={(text) => setDraft(text.includes('!') ? '' : text)} />
-        </>;
+        const onChange = (text) => setDraft(text.includes('!') ? '' : text);
+        return [
+          { tiptapProps: block, lang: 'javascript', validateFn: validate },
+          { value: block.node.attrs.body, lang: 'xml', readOnly: true },
+          { value: draft, lang: 'text', onChange },
+        ].map((properties, key) => createElement(CodeEditor, { ...properties, key }));
       };
       context.registerVariableHighlighter({ prefix: 'vault', color: '#10b981', label: 'Vault' });
       context.registerPelmorExtension(window.tiptap.core.Node.create({
@@ -30,14 +28,13 @@ const sample = {
         addAttributes: () => ({ body: { default: '' } }),
         addNodeView: () => context.ui.blockView({ Body, bodyHeight: 96 }),
       }));
-    } });`,
-};
+    } });`;
 
 let application: Application;
 let page: Page;
 beforeAll(async () => {
   application = await Application.start({
-    userFiles: communityPlugins({ sample }),
+    plugins: { sample },
     files: {
       'plugin.pelm': `${block('sample', 'body: "far {{vault.key}}"')}\n\n${filler}`,
       '.pelmor/env-public.yaml':
