@@ -120,9 +120,9 @@ test('prose and code show the same variables, with a card, and Tab completes a n
   await text.getByText('See').click();
   await press('End');
   await page.keyboard.type(' {{API');
-  expect(await text.locator('[data-inline-ghost]').textContent()).toBe('Url}}');
-  await press('Tab');
-  expect(await text.locator('p').first().textContent()).toBe('See {{apiUrl}} {{apiUrl}}');
+  expect(await text.locator('[data-inline-ghost]').textContent()).toBe('Url');
+  await press('Tab', '.');
+  expect(await text.locator('p').first().textContent()).toBe('See {{apiUrl}} {{apiUrl}}.');
 });
 
 test('Find reaches code that has no editor yet, and Replace follows edits and keeps marks', async () => {

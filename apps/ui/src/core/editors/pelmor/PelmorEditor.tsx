@@ -1,4 +1,3 @@
-import { EditorContent } from '@tiptap/react';
 import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { loadedText, NOT_UTF8, type ShownText } from '../../drafts/openTexts';
 import { useFollowedFile } from '../../drafts/useFollowedFile';
@@ -11,6 +10,7 @@ import { EditorOverlays } from './EditorOverlays';
 import { goToEnd } from './tab/goTo';
 import { TabEditor, type TabEditorOptions } from './tab/TabEditor';
 import { usePelmorExtensionsAndSchema } from './usePelmorExtensionsAndSchema';
+import { DrawnEditor } from './views/DrawnEditor';
 
 type BlocksProps = TabEditorOptions & { isActive: boolean };
 
@@ -51,7 +51,7 @@ function Blocks(properties: BlocksProps): ReactNode {
       <div className="pelmor-scroller @container min-h-0 flex-1 overflow-x-hidden overflow-y-auto">
         <div className="pelmor-column">
           {isActive && <EditorOverlays editor={editor} />}
-          <EditorContent editor={editor} />
+          <DrawnEditor editor={editor} />
           <div aria-hidden className="min-h-64 flex-1 cursor-text" onClick={() => goToEnd(editor.view)} />
         </div>
       </div>

@@ -1,11 +1,11 @@
 import type { BlockNode } from '@pelmor/contract';
 import type { AnyExtension, Editor } from '@tiptap/core';
-import { EditorContent } from '@tiptap/react';
 import { type ReactNode, useEffect, useLayoutEffect, useState } from 'react';
 import { createEditor, loadDocument, setEditorSource } from './createEditor';
 import { proseClasses } from './proseClasses';
 import { buildDocument } from './schema/buildDocument';
 import { usePelmorExtensionsAndSchema } from './usePelmorExtensionsAndSchema';
+import { DrawnEditor } from './views/DrawnEditor';
 
 interface PreviewEditorProps {
   /** A `doc`. It is loaded anew whenever it is another object. */
@@ -60,7 +60,7 @@ export function PreviewEditor(properties: PreviewEditorProps): ReactNode {
   return (
     <div className={className}>
       {problem && <p className="p-3 text-ui text-error">These blocks can't be shown: {problem}</p>}
-      {editor && <EditorContent key={editor.storage.instanceId} editor={editor} hidden={problem !== null} />}
+      {editor && <DrawnEditor key={editor.storage.instanceId} editor={editor} hidden={problem !== null} />}
     </div>
   );
 }

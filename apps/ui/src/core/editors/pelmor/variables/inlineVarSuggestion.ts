@@ -1,5 +1,5 @@
 import { Extension } from '@tiptap/core';
-import { type EditorState, Plugin, PluginKey } from '@tiptap/pm/state';
+import { type EditorState, Plugin, PluginKey, TextSelection } from '@tiptap/pm/state';
 import { Decoration, DecorationSet } from '@tiptap/pm/view';
 import { completeVariable } from './completeVariable';
 import { variableSources } from './variableValues';
@@ -46,7 +46,9 @@ export const inlineVarSuggestion = Extension.create({
       if (!completion) return false;
       const { name, typed, end, pos } = completion;
       // What was typed may differ from the name in its capitals.
-      view.dispatch(state.tr.insertText(name + end, pos - typed.length, pos).scrollIntoView());
+      const tr = state.tr.insertText(name + end, pos - typed.length, pos);
+      const behindBraces = pos - typed.length + name.length + 2;
+      view.dispatch(tr.setSelection(TextSelection.create(tr.doc, behindBraces)).scrollIntoView());
       return true;
     },
   }),

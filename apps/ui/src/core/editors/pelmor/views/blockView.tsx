@@ -4,8 +4,8 @@ import type { Node } from '@tiptap/pm/model';
 import type { NodeView, ViewMutationRecord } from '@tiptap/pm/view';
 import { ReactRenderer } from '@tiptap/react';
 import type { ComponentType, ReactNode } from 'react';
-import { flushSync } from 'react-dom';
 import { ErrorBoundary } from '../../../elements/ErrorBoundary';
+import { drawAtOnce } from './DrawnEditor';
 import { whenNearViewport } from './whenNearViewport';
 
 export type { BlockBody, BlockViewProps };
@@ -163,7 +163,7 @@ export function drawBlockNow(dom: globalThis.Node | null): void {
     return view && !view.isDrawn ? view : [];
   });
   if (undrawn.length === 0) return;
-  flushSync(() => {
+  drawAtOnce(() => {
     for (const view of undrawn) view.draw();
   });
 }
