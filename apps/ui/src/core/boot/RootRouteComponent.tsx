@@ -3,6 +3,7 @@ import type { ReactNode } from 'react';
 import { PluginProvider } from '../../plugins/host/PluginProvider';
 import { useCommandKeys } from '../commands/useCommandKeys';
 import { HelpModal } from '../elements/HelpModal';
+import { OverlayLayer } from '../elements/lateOverlay';
 import { TipLayer } from '../elements/TipLayer';
 import { useAppState } from '../project/useAppState';
 import { Slot } from '../slots/Slot';
@@ -25,6 +26,7 @@ export function RootRouteComponent(): ReactNode {
         <Outlet />
         <Slot name="window" />
         <HelpModal />
+        <OverlayLayer />
         <TipLayer />
       </PluginProvider>
     </AppStateGate>

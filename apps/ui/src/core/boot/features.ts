@@ -1,5 +1,7 @@
 import type { PanelTabType } from '@pelmor/contract';
 import { pluginHostFeature } from '../../plugins/host/feature';
+import { agentsFeature } from '../agents/feature';
+import { barItemsFeature } from '../bar-items/feature';
 import { blobsFeature } from '../blobs/feature';
 import { documentHeaderFeature } from '../document-header/feature';
 import { codeEditorFeature } from '../editors/feature';
@@ -11,8 +13,10 @@ import type { Feature } from '../feature/Feature';
 import { findInFilesFeature } from '../find-in-files/feature';
 import { frameFeature } from '../layout/feature';
 import { markdownFeature } from '../markdown/feature';
+import { projectSetupFeature } from '../project-setup/feature';
 import { requestEngineFeature } from '../request-engine/feature';
 import { unbuiltFeature } from '../unbuilt/feature';
+import { whatsNewFeature } from '../whats-new/feature';
 
 const listed = [
   frameFeature,
@@ -25,6 +29,10 @@ const listed = [
   documentHeaderFeature,
   outlineFeature,
   markdownFeature,
+  agentsFeature,
+  barItemsFeature,
+  projectSetupFeature,
+  whatsNewFeature,
   environmentFeature,
   findInFilesFeature,
   requestEngineFeature,

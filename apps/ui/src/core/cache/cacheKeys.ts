@@ -10,6 +10,7 @@ const key =
 
 export const cacheKeys = {
   version: key<[]>('app:version'),
+  metrics: key<[]>('app:metrics'),
   appState: key<[]>('app:state'),
   projects: key<[]>('projects'),
   projectLocked: key<[projectRoot: string]>('project:locked'),

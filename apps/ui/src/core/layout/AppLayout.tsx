@@ -78,7 +78,6 @@ export function AppLayout(): ReactNode {
         </div>
       </div>
       <StatusBar
-        version={version}
         isLeftCollapsed={!isLeftShown}
         isBottomCollapsed={!(bottomPanelOpen && (position === 'right' || bottomActiveView === 'terminal'))}
         isRightCollapsed={

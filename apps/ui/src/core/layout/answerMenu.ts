@@ -11,6 +11,8 @@ const COMMANDS: { [Name in CoreEventName]?: string } = {
   'menu:find': 'find',
   'menu:show-about': 'about',
   'menu:open-welcome': 'showStart',
+  'menu:show-getting-started': 'showGettingStarted',
+  'menu:show-tips': 'showTips',
   'menu:open-changelog': 'showChangelog',
   'menu:open-logs': 'showSystemLogs',
 };

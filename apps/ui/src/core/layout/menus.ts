@@ -1,4 +1,4 @@
-/** The window menu: names of commands, "-" for a line between them. */
+/** The window menu: names of commands, "-" for a line between them. A name that no feature hands in is left out. */
 export const menus: { label: string; items: string[] }[] = [
   {
     label: 'File',
@@ -39,6 +39,8 @@ export const menus: { label: string; items: string[] }[] = [
     label: 'Help',
     items: [
       'showStart',
+      'showGettingStarted',
+      'showTips',
       'showChangelog',
       '-',
       'documentation',

@@ -31,6 +31,9 @@ function openFindBar(): void {
   if (isUnheard && callbacks) requestOpenSearchPanel();
 }
 
+export const checkForUpdates = () =>
+  bridge.checkForUpdates(useSettingsStore.getState().settings?.updates?.channel ?? 'stable');
+
 const link = (name: string, label: string, address: string): Command => ({
   name,
   label,
@@ -125,7 +128,7 @@ export const windowCommands: Command[] = [
   {
     name: 'checkForUpdates',
     label: 'Check for Updates...',
-    action: () => bridge.checkForUpdates(useSettingsStore.getState().settings?.updates?.channel ?? 'stable'),
+    action: checkForUpdates,
   },
   { name: 'about', label: 'About', action: () => useAboutStore.getState().setIsOpen(true) },
 ];

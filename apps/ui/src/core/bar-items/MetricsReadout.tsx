@@ -1,0 +1,84 @@
+import { useQuery } from '@tanstack/react-query';
+import type { ReactNode } from 'react';
+import { bridge } from '../bridge';
+import { cacheKeys } from '../cache/cacheKeys';
+import { Tip } from '../elements/Tip';
+import { type ProcessSum, sumProcesses } from './sumProcesses';
+
+const SAMPLE_MS = 2000;
+
+async function sample() {
+  const { memory } = performance as { memory?: { usedJSHeapSize: number } };
+  const processes = await bridge.ipc.invoke('app:metrics');
+  return { heap: (memory?.usedJSHeapSize ?? 0) / 1024 / 1024, ...sumProcesses(processes ?? []) };
+}
+
+/** A hidden window takes no samples, and a failed one leaves the last. */
+const useMetrics = (refetchInterval: number | false) =>
+  useQuery({
+    queryKey: cacheKeys.metrics(),
+    queryFn: sample,
+    refetchInterval,
+    retry: false,
+    staleTime: Number.POSITIVE_INFINITY,
+  }).data;
+
+function ProcessRow({ type, mb, cpu }: ProcessSum): ReactNode {
+  return (
+    <tr>
+      <td className="text-left">{type}</td>
+      <td>{mb.toFixed(1)} MB</td>
+      <td>{cpu.toFixed(1)}%</td>
+    </tr>
+  );
+}
+
+function MetricsDetails(): ReactNode {
+  const metrics = useMetrics(false);
+  if (!metrics) return null;
+  return (
+    <div className="w-64 space-y-1.5 py-1 tabular-nums">
+      <p className="flex gap-1">
+        Script heap <span className="mr-auto text-text-muted">(actual app usage)</span>{' '}
+        {metrics.heap.toFixed(1)} MB
+      </p>
+      <p className="text-text-muted">
+        By process. Code that processes share is counted once in each of them.
+      </p>
+      <table className="w-full text-right">
+        <thead className="text-text-muted">
+          <tr>
+            <th className="text-left">Process</th>
+            <th>RAM</th>
+            <th>CPU</th>
+          </tr>
+        </thead>
+        <tbody>
+          {metrics.processes.map((process) => (
+            <ProcessRow key={process.type} {...process} />
+          ))}
+        </tbody>
+        <tfoot className="border-t border-border font-medium">
+          <ProcessRow {...metrics.total} />
+        </tfoot>
+      </table>
+    </div>
+  );
+}
+
+export function MetricsReadout(): ReactNode {
+  const metrics = useMetrics(SAMPLE_MS);
+  if (!metrics) return null;
+  return (
+    <Tip label={<MetricsDetails />} align="end">
+      <button
+        type="button"
+        aria-label="Memory and processor use"
+        // Wide enough for the usual values, or its neighbours would move with every sample.
+        className="h-full min-w-[calc(9ch+0.75rem)] shrink-0 px-1.5 font-mono text-2xs whitespace-nowrap"
+      >
+        {metrics.heap.toFixed(0)}M <span className="opacity-60">·</span> {metrics.total.cpu.toFixed(0)}%
+      </button>
+    </Tip>
+  );
+}

@@ -1,0 +1,144 @@
+import { Command } from 'cmdk';
+import { Check } from 'lucide-react';
+import type { KeyboardEvent, ReactNode } from 'react';
+import { classes } from './classes';
+import { KeyCombo } from './KeyCombo';
+import { Overlay, type OverlayProps, overlayFieldClasses } from './Overlay';
+
+interface PickerProps extends OverlayProps {
+  /** Names the field; the title, when absent. */
+  label?: string;
+  placeholder: string;
+  text: string;
+  onText: (text: string) => void;
+  besideField?: ReactNode;
+  belowField?: ReactNode;
+  /** The value of the row that is highlighted at first. */
+  startsAt?: string;
+  /** For an owner that keeps the highlight itself. */
+  highlight?: { value: string; onValueChange: (value: string) => void };
+  /** Takes the place of choosing the highlighted row. */
+  onEnter?: () => void;
+  empty: ReactNode;
+  /** The rows that pass the search, in their order. */
+  children: ReactNode;
+}
+
+/** The list would take them from the text. */
+function keepCursorKeys(event: KeyboardEvent): void {
+  if (event.key === 'Home' || event.key === 'End') event.stopPropagation();
+}
+
+/** A search field over a list, above the whole window. Import it late: it brings `cmdk`. */
+export function Picker({
+  label,
+  placeholder,
+  text,
+  onText,
+  besideField,
+  belowField,
+  startsAt,
+  highlight,
+  onEnter,
+  empty,
+  children,
+  ...overlay
+}: PickerProps): ReactNode {
+  const pressEnter = (event: KeyboardEvent) => {
+    if (event.key !== 'Enter' || event.nativeEvent.isComposing) return;
+    const button = event.target instanceof HTMLButtonElement ? event.target : null;
+    if (!button && !onEnter) return;
+    event.preventDefault();
+    if (button) button.click();
+    else onEnter?.();
+  };
+  return (
+    <Overlay {...overlay}>
+      <Command
+        label={label ?? overlay.title}
+        shouldFilter={false}
+        vimBindings={false}
+        defaultValue={startsAt}
+        {...highlight}
+        className="flex min-h-0 flex-col outline-none"
+        onKeyDown={pressEnter}
+      >
+        <div className="shrink-0 border-b border-border" onKeyDown={keepCursorKeys} role="none">
+          <div className="flex items-center">
+            <Command.Input
+              placeholder={placeholder}
+              value={text}
+              onValueChange={onText}
+              className={overlayFieldClasses}
+            />
+            {besideField}
+            {overlay.hasNoHeading && (
+              <span className="shrink-0 px-3 text-xs text-text-muted">ESC to close</span>
+            )}
+          </div>
+          {belowField}
+        </div>
+        <Command.List label={label ?? overlay.title} className="max-h-100 scroll-py-1 overflow-y-auto p-1">
+          {children}
+          {empty && (
+            <Command.Empty className="p-4 text-center wrap-anywhere text-text-muted">{empty}</Command.Empty>
+          )}
+        </Command.List>
+      </Command>
+    </Overlay>
+  );
+}
+
+export function PickerGroup({ heading, children }: { heading?: ReactNode; children: ReactNode }): ReactNode {
+  const shown = heading && (
+    <span className="flex items-center gap-1.5 px-2 pt-2 pb-1 text-xs text-text-muted">{heading}</span>
+  );
+  return <Command.Group heading={shown}>{children}</Command.Group>;
+}
+
+interface PickerRowProps {
+  value: string;
+  icon: ReactNode;
+  label: ReactNode;
+  hint?: ReactNode;
+  isDimmed?: boolean;
+  /** Has a check mark. */
+  isCurrent?: boolean;
+  /** Is chosen when the mouse button goes down. */
+  isChosenOnPress?: boolean;
+  /** At the right end. */
+  children?: ReactNode;
+  onSelect?: () => void;
+}
+
+export function PickerRow(properties: PickerRowProps): ReactNode {
+  const { value, icon, label, hint, isDimmed, isCurrent, isChosenOnPress, children, onSelect } = properties;
+  return (
+    <Command.Item
+      value={value}
+      aria-current={isCurrent}
+      onSelect={onSelect}
+      onMouseDown={({ button }) => isChosenOnPress && button === 0 && onSelect?.()}
+      // A row that is still there after the press would be chosen twice.
+      onClickCapture={(event) => isChosenOnPress && event.stopPropagation()}
+      className="group flex items-center gap-2.5 rounded px-2 py-1 text-text-muted data-[selected=true]:bg-menu-hover [&>svg]:shrink-0"
+    >
+      {icon}
+      <div className="min-w-0 flex-1">
+        <p className={classes('truncate', !isDimmed && 'text-text')}>{label}</p>
+        {hint && <p className="truncate text-xs">{hint}</p>}
+      </div>
+      {isCurrent && <Check size={14} className="text-accent" />}
+      {children}
+    </Command.Item>
+  );
+}
+
+/** For the right end of the footer. */
+export function ToggleHint({ keys }: { keys: string }): ReactNode {
+  return (
+    <span className="ml-auto flex items-center gap-1.5">
+      <KeyCombo keys={keys} size="sm" /> to toggle
+    </span>
+  );
+}

@@ -1,0 +1,17 @@
+import { FolderCog } from 'lucide-react';
+import type { Feature } from '../feature/Feature';
+import { openProjectSetupTab } from './openProjectSetupTab';
+
+export const projectSetupFeature = {
+  commands: [
+    {
+      name: 'project-setup',
+      label: 'Set up project from existing files',
+      description: 'Bring in OpenAPI specs and .env templates from this folder',
+      icon: FolderCog,
+      action: async () => {
+        if (!(await openProjectSetupTab({ force: true }))) throw new Error('Open a project first.');
+      },
+    },
+  ],
+} satisfies Feature;
