@@ -7,6 +7,7 @@ import { basename, dirname, join } from 'node:path';
 import type { Readable } from 'node:stream';
 import { setTimeout as wait } from 'node:timers/promises';
 import { type Browser, chromium, type Locator, type Page } from 'playwright-core';
+import { type CommunityPlugin, communityPlugins } from './communityPlugins';
 
 const CORE = join(import.meta.dirname, '../apps/desktop/dist/main.js');
 const START_LIMIT_MS = 20_000;
@@ -16,20 +17,10 @@ interface StartOptions {
   files?: Record<string, string>;
   /** Written as the user's settings before the first start. */
   settings?: Record<string, unknown>;
-  /** Installed plugins: the text of each one's page bundle, by its id. */
-  plugins?: Record<string, string>;
-}
-
-async function installPlugins(userData: string, bundles: Record<string, string>): Promise<void> {
-  const community = join(userData, 'plugins', 'community');
-  const records = [];
-  for (const [id, bundle] of Object.entries(bundles)) {
-    const installedPath = join(community, id);
-    await mkdir(installedPath, { recursive: true });
-    await writeFile(join(installedPath, 'main.js'), bundle);
-    records.push({ id, type: 'community', name: id, enabled: true, installedPath });
-  }
-  await writeFile(join(community, 'installed.json'), JSON.stringify(records));
+  /** Path below the user data folder to text. */
+  userFiles?: Record<string, string>;
+  /** Installed plugins by id; a text is a page part alone. */
+  plugins?: Record<string, CommunityPlugin | string>;
 }
 
 /** Waits until something is there. */
@@ -44,6 +35,14 @@ async function until<Value>(
     await wait(20);
   }
   throw new Error(`Waited in vain for ${what}`);
+}
+
+async function writeFiles(folder: string, files: Record<string, string> = {}): Promise<void> {
+  for (const [name, text] of Object.entries(files)) {
+    const path = join(folder, name);
+    await mkdir(dirname(path), { recursive: true });
+    await writeFile(path, text);
+  }
 }
 
 function isRunning(processId: number): boolean {
@@ -70,19 +69,15 @@ export class Application {
     readonly project: string | null,
   ) {}
 
-  static async start({ files, settings, plugins }: StartOptions = {}): Promise<Application> {
+  static async start({ files, settings, userFiles, plugins }: StartOptions = {}): Promise<Application> {
     const folder = await mkdtemp(join(tmpdir(), 'pelmor-window-'));
     const project = files ? join(folder, 'project') : null;
     const application = new Application(folder, project);
     await mkdir(application.home, { recursive: true });
     await mkdir(application.userData, { recursive: true });
     if (settings) await writeFile(join(application.userData, 'settings.json'), JSON.stringify(settings));
-    if (plugins) await installPlugins(application.userData, plugins);
-    for (const [name, text] of Object.entries(files ?? {})) {
-      const path = join(folder, 'project', name);
-      await mkdir(dirname(path), { recursive: true });
-      await writeFile(path, text);
-    }
+    await writeFiles(join(folder, 'project'), files);
+    await writeFiles(application.userData, { ...(plugins && communityPlugins(plugins)), ...userFiles });
     await application.launch(project ? [project] : []);
     return application;
   }

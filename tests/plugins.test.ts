@@ -1,0 +1,171 @@
+import { readdir, readFile } from 'node:fs/promises';
+import { createServer, type IncomingHttpHeaders } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { join } from 'node:path';
+import type { Page } from 'playwright-core';
+import { afterEach, expect, onTestFinished, test } from 'vitest';
+import type { CommunityPlugin } from './communityPlugins';
+import { Application } from './harness';
+
+let application: Application;
+let page: Page;
+afterEach(() => application.close());
+
+async function start(
+  files: Record<string, string> | undefined,
+  plugins: Record<string, CommunityPlugin> = {},
+) {
+  application = await Application.start({ files, plugins });
+  page = application.page;
+}
+
+const SOON = { timeout: 10_000 };
+const onDisk = (name: string) => readFile(join(application.project ?? '', name), 'utf8');
+const STORE = `__pelmor_shims__['@/plugins'].usePluginStore`;
+
+/** Runs an expression in the page, and waits for the load of the plugins that it causes. */
+const reloadBy = (cause: string) =>
+  page.evaluate(`new Promise((done) => {
+    ${STORE}.subscribe((now, before) => now.isInitialized && !before.isInitialized && done());
+    ${cause};
+  })`);
+const setEnabled = (id: string, enabled: boolean) =>
+  reloadBy(`bridge.extensions.setEnabled('${id}', ${enabled})`);
+
+const requestTo = (url: string) =>
+  `\`\`\`pelm\n---\ntype: request\nattrs:\n  uid: r1\ncontent:\n  - type: method\n    content: GET\n  - type: url\n    content: ${url}\n---\n\`\`\`\n`;
+
+const stamp = {
+  manifest: { capabilities: { blocks: { owns: ['stamp'] } } },
+  core: `module.exports = ({ ipc }) => ({ onload: () => ipc.handle('next', () => 'from the core') });`,
+  page: `
+    import { useState } from 'react';
+    import { findNode, UIExtension } from '@pelmor/sdk';
+    export default ({ ui }) => new (class extends UIExtension {
+      onload(context) {
+        this._setContext(context);
+        const Header = () => <ui.components.RequestBlockHeader title={useState('Stamp block')[0]} />;
+        const addNodeView = () => ui.blockView({ Header });
+        this.registerBlock(window.tiptap.core.Node.create({ name: 'stamp', group: 'block', atom: true, addNodeView,
+          renderHTML: () => ['div'] }));
+        this.registerSlashCommand({ name: 'stamp', label: 'Stamp', slash: '/stamp',
+          action: (editor) => editor.commands.insertContent({ type: 'stamp' }) });
+        this.registerPipelineHook('request-compilation', async ({ editor, addHeader }) => {
+          window.hookRuns = (window.hookRuns ?? 0) + 1;
+          if (findNode(editor.getJSON(), 'stamp')) addHeader('X-Stamp', await bridge.ipc.invoke('ext:stamp:next'));
+        });
+      }
+    })();`,
+};
+
+test('a minified plugin adds a block and a header; reloads keep unsaved text and run its hook once', async () => {
+  const received: IncomingHttpHeaders[] = [];
+  const server = createServer(({ headers }, response) => response.end(String(received.push(headers))));
+  await new Promise<void>((listening) => server.listen(0, '127.0.0.1', listening));
+  onTestFinished(() => void server.close());
+  const url = `http://127.0.0.1:${(server.address() as AddressInfo).port}/`;
+  await start({ 'a.pelm': `Notes\n\n${requestTo(url)}` }, { stamp });
+
+  const editor = await application.open('a.pelm');
+  await editor.getByText('Notes').click();
+  await page.keyboard.press('End');
+  await page.keyboard.type('\n/stamp');
+  await page.getByRole('option', { name: 'Stamp' }).click();
+  await editor.getByText('Stamp block').waitFor();
+  for (const word of [' one', ' two', ' three']) {
+    await editor.getByText('Notes').click();
+    await page.keyboard.press('End');
+    await page.keyboard.type(word);
+    await reloadBy(`dispatchEvent(new Event('pelmor:reloadPlugins'))`);
+  }
+  await editor.getByText('Notes one two three').click();
+  await page.keyboard.press('Control+Enter');
+  await expect.poll(() => received, SOON).toMatchObject([{ 'x-stamp': 'from the core' }]);
+  expect(await page.evaluate('hookRuns')).toBe(1);
+});
+
+test('the blocks of a disabled plugin are saved unchanged', async () => {
+  const request = requestTo('https://example.com/users');
+  await start({ 'a.pelm': `Notes\n\n${request}` });
+  const editor = await application.open('a.pelm');
+  await setEnabled('pelmor-rest-api', false);
+  await editor.getByText('Notes').click();
+  await page.keyboard.press('End');
+  await page.keyboard.type(' and more');
+  await page.keyboard.press('Control+s');
+  await expect.poll(() => onDisk('a.pelm'), SOON).toContain(`Notes and more\n\n${request}`);
+  await setEnabled('pelmor-rest-api', true);
+  await editor.getByText('https://example.com/users').waitFor();
+});
+
+const withTab = (id: string, rest: string) => ({
+  page: `export default (context) => ({
+    onload() {
+      context.registerSidebarTab('left', { id: '${id}', title: '${id} tab', component: () => <p>${id} view</p> });
+      ${rest}
+    },
+  });`,
+});
+
+test('plugins that throw, hang or lack a permission are named and leave nothing, and the rest works', async () => {
+  await start(undefined, {
+    thrower: withTab('thrower', `throw new Error('Out of order');`),
+    sleeper: withTab('sleeper', `window.late = context; return new Promise(() => {});`),
+    nosy: withTab('nosy', `context.events.on('file:saved', () => {});`),
+    sound: withTab('sound', ''),
+  });
+  for (const [id, reason] of [
+    ['thrower', 'Out of order'],
+    ['sleeper', 'did not load within 10 seconds'],
+    ['nosy', 'requires the "events" permission'],
+  ])
+    await page
+      .getByRole('listitem')
+      .filter({ hasText: `"${id}" could not be loaded` })
+      .getByText(reason ?? '')
+      .waitFor();
+  await page.evaluate(`late.registerSidebarTab('left', { id: 'late' })`);
+  await page.getByRole('tab', { name: 'sound tab' }).click();
+  await page.getByText('sound view').waitFor();
+  expect(await page.evaluate(`${STORE}.getState().sidebar.left.map(({ id }) => id)`)).toEqual(['sound']);
+});
+
+test('a plugin that breaks the window can be disabled from the error screen', async () => {
+  const breaker = `export default (context) => ({ onload() {
+    const broken = { get id() { return null.id; } };
+    window.breakWindow = () => ${STORE}.setState({ sidebar: { left: [broken], right: [] } });
+  } });`;
+  await start(undefined, { sound: withTab('sound', ''), breaker: { page: breaker } });
+  await page.evaluate('breakWindow()');
+  const culprits = page.getByRole('alert').getByRole('listitem');
+  await expect.poll(() => culprits.allInnerTexts(), SOON).toEqual([expect.stringContaining('breaker')]);
+  await Promise.all([reloadBy(''), page.getByRole('button', { name: 'Disable' }).click()]);
+  await page.getByRole('button', { name: 'Try Again' }).click();
+  await page.getByRole('tab', { name: 'sound tab' }).waitFor();
+});
+
+test('a plugin reaches files only in the project, and a change during a load is not dropped', async () => {
+  const slow = `export default (context) => ({ onload() {
+    window.context = context;
+    context.exposeHelpers({});
+    if (window.isSlow) return new Promise((go) => { window.go = go; });
+  } });`;
+  await start({ 'a/x.txt': 'x' }, { slow: { page: slow, manifest: { permissions: ['filesystem'] } } });
+  const refusals = await page.evaluate(`Promise.all([
+    context.fs.read('../user-data/settings.json'),
+    context.files.read(${JSON.stringify(application.userData)}),
+    context.project.createFile('a/../../project-2.txt', ''),
+    context.fs.move('a/x.txt', '../x.txt'),
+  ].map((call) => call.catch(({ message }) => message)))`);
+  expect(refusals).toEqual(Array(4).fill('Failed to resolve path'));
+  await page.evaluate(
+    `Promise.all([context.fs.move('a/x.txt', 'b/c/y.txt'), context.fs.createDirectory('b/c')])`,
+  );
+  expect(await readdir(join(application.project ?? '', 'b'), { recursive: true })).toEqual(['c', 'c/x.txt']);
+
+  await page.evaluate(`window.isSlow = true; dispatchEvent(new Event('pelmor:reloadPlugins'))`);
+  await expect.poll(() => page.evaluate('typeof go'), SOON).toBe('function');
+  await page.evaluate(`bridge.extensions.setEnabled('slow', false)`);
+  await reloadBy('setTimeout(go, 300)');
+  await expect.poll(() => page.evaluate(`'slow' in __pelmorHelpers__`), SOON).toBe(false);
+});
