@@ -169,3 +169,17 @@ test('a plugin reaches files only in the project, and a change during a load is 
   await reloadBy('setTimeout(go, 300)');
   await expect.poll(() => page.evaluate(`'slow' in __pelmorHelpers__`), SOON).toBe(false);
 });
+
+test('a curl command goes to the importers in its new tab, and one that none takes is reported', async () => {
+  const importer = `export default (context) => ({ onload() {
+    window.context = context;
+    context.paste.registerCurlImporter(() => { throw new Error('Broken'); });
+    context.paste.registerCurlImporter((text, editor) => text === 'mine' && editor.commands.insertContent('Imported'));
+  } });`;
+  await start({ 'a.txt': '' }, { importer: { page: importer } });
+  await page.evaluate(`context.project.importCurl('users', 'mine')`);
+  await page.getByRole('tabpanel', { name: 'users.pelm' }).getByText('Imported').waitFor();
+  await expect(page.evaluate(`context.project.importCurl('other', '?')`)).rejects.toThrow(
+    'No plugin could read',
+  );
+});

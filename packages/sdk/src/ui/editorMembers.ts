@@ -1,6 +1,6 @@
 import type { Extension } from '@codemirror/state';
 import type { EditorView as CodeEditorView } from '@codemirror/view';
-import type { BlockNode } from '@pelmor/contract';
+import type { DocumentJson } from '@pelmor/contract';
 import type { AnyExtension, Editor, NodeViewRenderer } from '@tiptap/core';
 import type { Schema } from '@tiptap/pm/model';
 import type { Plugin } from '@tiptap/pm/state';
@@ -61,9 +61,11 @@ export interface EditorMembers {
   };
   helpers: {
     /** Reads `.pelm` text with the schema of the active document editor, and throws without one. */
-    parsePelm(text?: string): BlockNode;
+    parsePelm(text?: string): DocumentJson;
     /** Writes a document, given as the text of its JSON, as `.pelm` text. */
     prosemirrorToMarkdown(documentJson: string, schema: Schema): string;
+    /** A copy of a document in which every linked block is replaced by the block that it points to. */
+    expandLinkedBlocksInDoc(document: DocumentJson): Promise<DocumentJson>;
     /** The document editor's own extensions, without those of plugins. */
     getPelmorExtensions(): AnyExtension[];
     /** The store whose `unsaved` holds the drafts of the tabs, by tab id. */

@@ -15,6 +15,8 @@ export interface ProjectMembers {
     createFolder(path: string): Promise<void>;
     /** Shows a file in a tab; the path is relative to the project unless `absolute` is set. */
     openFile(path: string, absolute?: boolean): Promise<void>;
+    /** Opens a new document with the request of a curl command, and rejects when no plugin can read it. */
+    importCurl(title: string, curl: string): Promise<void>;
   };
   files: {
     /** A file's text, empty when it is missing; a community plugin only inside the project. Permission `filesystem`. */

@@ -15,6 +15,7 @@ import { historyAdapterRegistry } from '../historyRegistries';
 import { emitPluginEvent } from '../pluginEvents';
 import { useEditorEnhancementStore } from '../useEditorEnhancementStore';
 import { getContextMenuItems, usePluginStore } from '../usePluginStore';
+import { expandLinkedBlocksInDoc } from './context/editorMembers';
 import { requestUtils } from './context/requestMembers';
 import { loadEditorParts } from './lateEditorParts';
 import { getToolCapabilityProvider, useToolCapabilityProvider } from './toolCapabilityRegistry';
@@ -27,6 +28,7 @@ export const applicationModules = {
     proseClasses,
     previewProseClasses,
   },
+  '@/core/editors/pelmor/utils/expandLinkedBlocks': { expandLinkedBlocksInDoc },
   '@/core/request-engine/getRequestFromJson': { ...requestUtils, getRequest },
   '@/core/request-engine/stores/responseStore': { useResponseStore },
   '@/core/request-engine/requestOrchestrator': { requestOrchestrator },

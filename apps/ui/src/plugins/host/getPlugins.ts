@@ -3,6 +3,7 @@ import { coreNodeTypes, registerBlockOwnership } from '@pelmor/document';
 import { withPluginTimeout } from '@pelmor/engine';
 import { bridge } from '../../core/bridge';
 import { extensionLogger } from '../../core/log/Logger';
+import { requestOrchestrator } from '../../core/request-engine/requestOrchestrator';
 import { historyAdapterRegistry } from '../historyRegistries';
 import { useEditorEnhancementStore } from '../useEditorEnhancementStore';
 import { noContributions, usePluginStore } from '../usePluginStore';
@@ -53,6 +54,7 @@ async function unloadPlugins(): Promise<void> {
   useEditorEnhancementStore.getState().clearAllExtensions();
   usePluginStore.setState(noContributions());
   historyAdapterRegistry.clear();
+  requestOrchestrator.clear();
 }
 
 /** Lets documents keep the blocks of disabled plugins. */

@@ -29,12 +29,15 @@ export interface RequestSection {
 
 const asDocument = (content: BlockNode[]): DocumentJson => ({ type: 'doc', content });
 
+export const projectFileReader = (projectFolder: string | null | undefined) => ({
+  readFile: async (path: string) =>
+    projectFolder ? bridge.pelmor.getBlockContent(await bridge.utils.pathJoin(projectFolder, path)) : null,
+});
+
 function linkOptions({ editor, projectFolder }: RequestRun, problems: string[]) {
-  const readFile = async (path: string) =>
-    projectFolder && bridge.pelmor.getBlockContent(await bridge.utils.pathJoin(projectFolder, path));
   return {
     schema: editor.schema,
-    reader: { readFile },
+    reader: projectFileReader(projectFolder),
     onProblem: ({ message }: LinkProblem) => problems.push(message),
   };
 }

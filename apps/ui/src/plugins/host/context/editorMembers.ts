@@ -48,6 +48,10 @@ function parsePelm(text?: string) {
   return editorParts().parseMarkdown(text ?? '', editor.schema);
 }
 
+export const expandLinkedBlocksInDoc: EditorMembers['helpers']['expandLinkedBlocksInDoc'] = async (
+  document,
+) => (await import('../expandLinkedBlocks')).expandLinkedBlocksInDoc(document);
+
 export function editorMembers(scope: PluginScope): EditorMembers {
   const { id } = scope;
   function setAll<Value>(what: string, registry: Registry<Value>, entries: Record<string, Value>): void {
@@ -103,6 +107,7 @@ export function editorMembers(scope: PluginScope): EditorMembers {
     project: { getActiveEditor: getActiveEditor as EditorMembers['project']['getActiveEditor'] },
     helpers: {
       parsePelm,
+      expandLinkedBlocksInDoc,
       prosemirrorToMarkdown: (json, schema) => editorParts().prosemirrorToMarkdown(json, schema),
       getPelmorExtensions: () => editorParts().pelmorExtensions,
       useEditorStore,

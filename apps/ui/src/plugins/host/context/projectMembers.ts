@@ -5,6 +5,7 @@ import { refresh } from '../../../core/cache/refresh';
 import { enqueue } from '../../../core/helpers/enqueue';
 import { fileName, isInside, parentFolder } from '../../../core/helpers/paths';
 import { fetchProjects } from '../../../core/project/useProjects';
+import { importCurlAsNewTab } from '../importCurlAsNewTab';
 import type { PluginScope } from './PluginScope';
 
 const getActiveProject = async () => (await fetchProjects()).activeProject ?? undefined;
@@ -56,6 +57,7 @@ export function projectMembers(scope: PluginScope): ProjectMembers {
       createFile: async (path, content) => writeText(await anywhereForOurs(path), content),
       createFolder: async (path) => makeFolder(await anywhereForOurs(path)),
       openFile,
+      importCurl: importCurlAsNewTab,
     },
     files: { read: async (path) => readText(await anywhereForOurs(path)) },
     fs: {

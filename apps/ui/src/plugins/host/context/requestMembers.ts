@@ -30,6 +30,8 @@ export const requestUtils = {
 
 export function requestMembers(scope: PluginScope): RequestMembers {
   const { id } = scope;
+  // Also those that it registers under its id through the module map.
+  scope.register('its hooks', () => () => hookRegistry.unregisterExtension(id));
   function addHistoryBuilder(builder: HistoryBuilders): void {
     scope.register('a history builder', () => {
       historyBuilders.set(id, { ...historyBuilders.get(id), ...builder });

@@ -1,0 +1,45 @@
+import type { Editor } from '@tiptap/core';
+import { pasteOrchestrator } from '../../core/editors/pelmor/paste/pasteOrchestrator';
+import { usePelmorEditorStore } from '../../core/editors/pelmor/usePelmorEditorStore';
+import { extensionLogger } from '../../core/log/Logger';
+import { addPanelTab } from '../../core/tabs/panelTabs';
+import { curlImporters } from '../curlRegistries';
+
+/** Only for a tab that was closed or left before it showed; a slow machine has time enough. */
+const EDITOR_TIMEOUT_MS = 30_000;
+
+function editorOfTab(tabId: string): Promise<Editor> {
+  return new Promise((resolve, reject) => {
+    const timer = setTimeout(() => {
+      stop();
+      reject(new Error('The curl command was not imported, because its new tab did not open.'));
+    }, EDITOR_TIMEOUT_MS);
+    const look = () => {
+      const { editor } = usePelmorEditorStore.getState();
+      if (editor?.storage.tabId !== tabId) return;
+      stop();
+      clearTimeout(timer);
+      resolve(editor);
+    };
+    const stop = usePelmorEditorStore.subscribe(look);
+    look();
+  });
+}
+
+/** Opens a new document with the request of a curl command. Rejects with a sentence for the user when none results. */
+export async function importCurlAsNewTab(title: string, curl: string): Promise<void> {
+  const name = title.endsWith('.pelm') ? title : `${title}.pelm`;
+  const tab = { id: crypto.randomUUID(), type: 'document', title: name, source: null } as const;
+  const editor = await editorOfTab(await addPanelTab({ panelId: 'main', tab }));
+  for (const importer of [...curlImporters]) {
+    try {
+      if (await importer(curl, editor)) return;
+    } catch (failure) {
+      extensionLogger.error('A curl importer failed:', failure);
+    }
+  }
+  if (!pasteOrchestrator.handlePatternText(editor.view, curl))
+    throw new Error(
+      'No plugin could read the curl command. Check it, and that the REST API plugin is enabled.',
+    );
+}
