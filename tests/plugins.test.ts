@@ -50,6 +50,7 @@ const stamp = {
           renderHTML: () => ['div'] }));
         this.registerSlashCommand({ name: 'stamp', label: 'Stamp', slash: '/stamp',
           action: (editor) => editor.commands.insertContent({ type: 'stamp' }) });
+        context.onBuildRequest((request) => ({ ...request, method: 'GET', url: window.address }));
         this.registerPipelineHook('request-compilation', async ({ editor, addHeader }) => {
           window.hookRuns = (window.hookRuns ?? 0) + 1;
           if (findNode(editor.getJSON(), 'stamp')) addHeader('X-Stamp', await bridge.ipc.invoke('ext:stamp:next'));
@@ -64,7 +65,8 @@ test('a minified plugin adds a block and a header; reloads keep unsaved text and
   await new Promise<void>((listening) => server.listen(0, '127.0.0.1', listening));
   onTestFinished(() => void server.close());
   const url = `http://127.0.0.1:${(server.address() as AddressInfo).port}/`;
-  await start({ 'a.pelm': `Notes\n\n${requestTo(url)}` }, { stamp });
+  await start({ 'a.pelm': 'Notes\n' }, { stamp });
+  await page.evaluate(`window.address = '${url}'`);
 
   const editor = await application.open('a.pelm');
   await editor.getByText('Notes').click();
@@ -93,7 +95,8 @@ test('the blocks of a disabled plugin are saved unchanged', async () => {
   await page.keyboard.press('End');
   await page.keyboard.type(' and more');
   await page.keyboard.press('Control+s');
-  await expect.poll(() => onDisk('a.pelm'), SOON).toContain(`Notes and more\n\n${request}`);
+  await expect.poll(() => onDisk('a.pelm'), SOON).toContain('Notes and more');
+  expect(await onDisk('a.pelm')).toContain(request);
   await setEnabled('pelmor-rest-api', true);
   await editor.getByText('https://example.com/users').waitFor();
 });

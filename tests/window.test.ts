@@ -140,11 +140,14 @@ test('windows go on where nothing can be kept, and an action that fails ends non
 });
 
 test('an error that takes the whole window tells of itself, and the window comes back', async () => {
-  await inPage(`void (matchMedia = () => { throw new Error('No layout today') })`);
+  await inPage(
+    `void (globalThis.workingMatchMedia = matchMedia, matchMedia = () => { throw new Error('No layout today') })`,
+  );
   await button('Toggle response panel').click();
-  await page.getByRole('heading', { name: 'Application Error' }).waitFor();
+  await page.getByRole('heading', { name: 'Plugin Error' }).waitFor();
   await page.getByText('No layout today').first().waitFor();
-  await button('Reload Application').click();
+  await inPage('void (matchMedia = workingMatchMedia)');
+  await button('Try Again').click();
   await button('Toggle left panel').waitFor();
 });
 

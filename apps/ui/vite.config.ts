@@ -2,6 +2,8 @@ import tailwindcss from '@tailwindcss/vite';
 import react from '@vitejs/plugin-react';
 import { defineConfig, type Plugin } from 'vite';
 
+const STARTING_CHUNKS = ['renderWindow', 'getPlugins'];
+
 /**
  * Has the browser read the window's code and font together with the document, not after what needs them. With
  * the font at hand, no other one is loaded for the first look.
@@ -10,17 +12,31 @@ const readWindowEarly: Plugin = {
   name: 'read-window-early',
   transformIndexHtml: {
     order: 'post',
-    handler: (_html, { bundle = {} }) =>
-      Object.values(bundle).flatMap(({ type, name, fileName }) => {
-        const isCode = type === 'chunk' && name === 'renderWindow';
-        if (!isCode && !/inter-latin-[45]00-normal-.*woff2$/.test(fileName)) return [];
-        const kind = isCode ? { rel: 'modulepreload' } : { rel: 'preload', as: 'font', type: 'font/woff2' };
+    handler: (_html, { bundle = {} }) => {
+      const files = Object.values(bundle);
+      const needed = new Set(
+        files.flatMap(({ type, name = '', fileName }) =>
+          type === 'chunk' && STARTING_CHUNKS.includes(name) ? fileName : [],
+        ),
+      );
+      for (const fileName of needed) {
+        const file = bundle[fileName];
+        if (file?.type !== 'chunk' || file.isEntry) continue;
+        for (const imported of [...file.imports, ...(file.viteMetadata?.importedCss ?? [])])
+          needed.add(imported);
+      }
+      return files.flatMap(({ fileName }) => {
+        const isFont = /inter-latin-[45]00-normal-.*woff2$/.test(fileName);
+        if (!isFont && !needed.has(fileName)) return [];
+        const rel = fileName.endsWith('.css') ? 'stylesheet' : 'modulepreload';
+        const kind = isFont ? { rel: 'preload', as: 'font', type: 'font/woff2' } : { rel };
         return {
           tag: 'link',
           attrs: { ...kind, crossorigin: true, href: `./${fileName}` },
           injectTo: 'head',
         };
-      }),
+      });
+    },
   },
 };
 
