@@ -89,6 +89,10 @@ export class Application {
     return join(this.folder, 'home');
   }
 
+  get coreProcess(): number | undefined {
+    return this.core?.pid;
+  }
+
   /** The pages of all open windows. */
   get pages(): Page[] {
     return this.browser?.contexts().flatMap((context) => context.pages().filter(isWorkbench)) ?? [];

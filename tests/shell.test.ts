@@ -120,6 +120,11 @@ test('a page of another origin reaches neither the page nor the bridge', async (
   });
   await once((listening) => stranger.listen(0, '127.0.0.1', listening));
   const { port } = stranger.address() as AddressInfo;
+  // The page's policy lets no such frame load; the server must refuse it even so.
+  const devtools = await page.context().newCDPSession(page);
+  await devtools.send('Page.enable');
+  await devtools.send('Page.setBypassCSP', { enabled: true });
+  await Promise.all([page.waitForEvent('load'), window.page.reload()]);
   const reached = await page.evaluate(`new Promise((resolve) => {
     addEventListener('message', ({ data }) => resolve(data));
     const frame = document.createElement('iframe');

@@ -1,11 +1,9 @@
 import {
   cliChannels,
-  fontChannels,
   mcpChannels,
   nodeScriptChannels,
   pythonScriptChannels,
   skillChannels,
-  terminalChannels,
   updaterChannels,
 } from '@pelmor/contract';
 import { registerApp } from './app/registerApp';
@@ -21,8 +19,8 @@ import { registerProjects } from './projects/registerProjects';
 import { registerRequestHandlers } from './requests/registerRequestHandlers';
 import { registerUserSettingsHandlers } from './settings/registerSettingsChannels';
 import { registerSidebarHandlers } from './sidebars/registerSidebarHandlers';
-import { registerTerminalTabHandlers } from './tabs/registerTabContentHandlers';
 import { registerTabs } from './tabs/registerTabs';
+import { registerTerminal } from './terminal/registerTerminal';
 import { registerThemeHandlers } from './themes/registerThemeChannels';
 import { registerVariablesHandlers } from './variables/registerVariablesHandlers';
 import { watchShownProjects } from './watcher/fileWatchers';
@@ -41,6 +39,7 @@ export function registerAllChannels(): void {
   registerApp();
   registerFiles();
   registerSearchHandlers();
+  registerTerminal();
   registerGit();
   registerUntimed(registerEnvironmentHandlers);
   registerUntimed(registerVariablesHandlers);
@@ -48,9 +47,6 @@ export function registerAllChannels(): void {
   registerThemeHandlers();
   registerExtensionHandlers();
 
-  registerUnavailable(terminalChannels, 'The terminal');
-  registerTerminalTabHandlers(async () => undefined);
-  registerUnavailable(fontChannels, 'The terminal font');
   registerUnavailable(updaterChannels, 'Updating');
   registerUnavailable(cliChannels, 'The pelmor command');
   registerUnavailable(skillChannels, 'Agent skills');

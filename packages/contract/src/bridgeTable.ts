@@ -128,6 +128,8 @@ const bridgeTable = {
     ...askAll('terminal:', 'attachOrCreate', 'new', 'listShells', 'switchShell'),
     sendInput: tell('terminal:sendInput'),
     resize: tell('terminal:resize'),
+    drawn: tell('terminal:drawn'),
+    paste: tell('terminal:paste'),
     detach: tell('terminal:detach'),
     onOutput: hearAbout('terminal:output:'),
     onExit: hearAbout('terminal:exit:'),

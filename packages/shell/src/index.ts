@@ -187,6 +187,7 @@ export interface ShellPage {
   setZoomLevel(level: number): void;
   toggleDevTools(): void;
   selectAll(): void;
+  paste(): void;
   isDestroyed(): boolean;
   isCrashed(): boolean;
 }

@@ -1,17 +1,14 @@
-import { randomUUID } from 'node:crypto';
-import { type PanelTab, tabContentChannels, terminalTabChannels } from '@pelmor/contract';
+import { type PanelTab, tabContentChannels } from '@pelmor/contract';
 import type { IpcEvent, ShellWindow } from '@pelmor/shell';
 import { gatherPieces } from '../ipc/gatherPieces';
 import { registerChannels } from '../ipc/registerChannels';
-import { shell } from '../shell';
 import { deleteAutosave, readAutosave, writeAutosave } from '../windows/autosave';
 import { onUnsavedDiscarded } from '../windows/confirmUnsaved';
 import { hasSaveFailed } from '../windows/initializeState';
-import { activateTabInLayout, addTabToPanel, documentTabs } from '../windows/layout';
+import { documentTabs } from '../windows/layout';
 import { pageTasks } from '../windows/unsavedTabs';
 import { getAppState, windowManager } from '../windows/windowManager';
 import { getTabContent } from './getTabContent';
-import { tabLayout } from './tabLayout';
 
 const findDocument = (event: IpcEvent, tabId: string): PanelTab | undefined =>
   documentTabs(getAppState(event)).find(({ id }) => id === tabId);
@@ -49,29 +46,6 @@ export function registerTabContentHandlers(): void {
     'autosave:delete': async (_event, tabId) => {
       await deleteAutosave(tabId);
       return { success: true };
-    },
-  });
-}
-
-/** `nameOfShell` knows the shells of this machine by their ids. */
-export function registerTerminalTabHandlers(nameOfShell: (id: string) => Promise<string | undefined>): void {
-  registerChannels(terminalTabChannels, {
-    'terminal:new': async (event, panelId, shellId) => {
-      const name = shellId && (await nameOfShell(shellId));
-      const { state, layout, save } = tabLayout(event, 'No layout found to add terminal tab.');
-      const cwd = state.activeDirectory || shell.app.paths.home;
-      const tab: PanelTab = {
-        id: randomUUID(),
-        type: 'terminal',
-        title: name || 'Terminal',
-        source: null,
-        directory: cwd,
-        ...(shellId && { meta: { shell: shellId } }),
-      };
-      if (!addTabToPanel(layout, panelId, tab)) throw new Error(`Panel with id ${panelId} not found.`);
-      activateTabInLayout(layout, panelId, tab.id);
-      await save();
-      return { panelId, tabId: tab.id, cwd };
     },
   });
 }

@@ -40,6 +40,10 @@ export const terminalChannels = {
   'terminal:kill': request<(id: string) => true>(),
   'terminal:sendInput': message<[input: { id: string; data: string }]>(),
   'terminal:resize': message<[size: { id: string; cols: number; rows: number }]>(),
+  /** The page has drawn this many more characters. The shell is paused while too many are not. */
+  'terminal:drawn': message<[id: string, length: number]>(),
+  /** Pastes into what has the focus: a page that reads the clipboard itself makes the browser ask. */
+  'terminal:paste': message<[]>(),
   'terminal:detach': message<[id: string]>(),
 };
 
@@ -56,7 +60,7 @@ export const terminalStreams = {
 
 export const fontChannels = {
   'fonts:install': request<() => { success: boolean; alreadyInstalled?: boolean; error?: string }>(),
-  'fonts:uninstall': request<() => { success: boolean }>(),
+  'fonts:uninstall': request<() => { success: boolean; error?: string }>(),
   'fonts:getPath': request<() => string | null>(),
   'fonts:getAsBase64': request<(fileName: string) => string | null>(),
 };

@@ -192,6 +192,9 @@ export class ChromiumPage extends Emitter<PageEvents> implements ShellPage {
   }
   /** A page that is being debugged may rightly stand still. */
   isDebugged = async (): Promise<boolean> => (await this.devTools()) !== undefined;
+  paste(): void {
+    this.edit('paste');
+  }
   selectAll(): void {
     this.edit('selectAll');
   }

@@ -77,6 +77,7 @@ export class MemoryPage extends Emitter<ShellPageEvents> implements ShellPage {
     this.zoomLevel = level;
   }
   toggleDevTools(): void {}
+  paste(): void {}
   selectAll(): void {}
   isDestroyed = (): boolean => this.destroyed;
   isCrashed = (): boolean => false;

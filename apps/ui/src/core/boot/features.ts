@@ -15,6 +15,7 @@ import { frameFeature } from '../layout/feature';
 import { markdownFeature } from '../markdown/feature';
 import { projectSetupFeature } from '../project-setup/feature';
 import { requestEngineFeature } from '../request-engine/feature';
+import { terminalFeature } from '../terminal/feature';
 import { unbuiltFeature } from '../unbuilt/feature';
 import { whatsNewFeature } from '../whats-new/feature';
 
@@ -35,6 +36,7 @@ const listed = [
   whatsNewFeature,
   environmentFeature,
   findInFilesFeature,
+  terminalFeature,
   requestEngineFeature,
 ] as const;
 

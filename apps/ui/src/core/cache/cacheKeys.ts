@@ -19,6 +19,7 @@ export const cacheKeys = {
   sidebarTabs: key<[side: string]>('sidebar:tabs'),
   responsePanelPosition: key<[]>('response-panel-position'),
   terminalShells: key<[]>('terminal:shells'),
+  nerdFont: key<[]>('fonts:nerd'),
   extensions: key<[]>('extensions'),
   fileTree: key<[projectRoot: string]>('files:tree'),
   folderEntries: key<[folder: string]>('files:entries'),

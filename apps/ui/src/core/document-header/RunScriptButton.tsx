@@ -1,24 +1,20 @@
 import { Play } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { toast } from 'sonner';
-import { bridge } from '../bridge';
 import { IconButton } from '../elements/Button';
 import { Tip } from '../elements/Tip';
 import { usePanelStore } from '../panels/usePanelStore';
 import { newTerminalTab } from '../tabs/panelTabs';
+import { sendOnceAttached } from '../terminal/terminalInput';
 import { useTerminalShells } from '../terminal/useTerminalShells';
 import { quoteForShell } from './quoteForShell';
-
-/** The terminal's view starts the shell, a moment after its tab is there. */
-const SHELL_START_MS = 500;
 
 async function runScript(source: string, shellPath: string): Promise<void> {
   const { setBottomActiveView, openBottomPanel } = usePanelStore.getState();
   setBottomActiveView('terminal');
   openBottomPanel();
   const { tabId } = await newTerminalTab('bottom');
-  await new Promise((resolve) => setTimeout(resolve, SHELL_START_MS));
-  bridge.terminal.sendInput({ id: tabId, data: `bash ${quoteForShell(source, shellPath)}\n` });
+  sendOnceAttached(tabId, `bash ${quoteForShell(source, shellPath)}\n`);
 }
 
 /** Runs a shell script in a new terminal. */

@@ -13,7 +13,7 @@ import { SidebarTabBar } from '../sidebar/SidebarTabBar';
 import { SidebarViews } from '../sidebar/SidebarViews';
 import { Slot } from '../slots/Slot';
 import { nextUntitledTab } from '../tabs/nextUntitledTab';
-import { activateTab, addPanelTab, newTerminalTab } from '../tabs/panelTabs';
+import { activateTab, addPanelTab } from '../tabs/panelTabs';
 import { TabsBar } from '../tabs/TabsBar';
 import { closePanelTab } from '../tabs/tabActions';
 import { usePanelTabs } from '../tabs/usePanelTabs';
@@ -57,7 +57,7 @@ function TerminalList(): ReactNode {
   return (
     <div
       data-panel="bottom"
-      className="flex w-32 shrink-0 flex-col gap-0.5 overflow-y-auto border-l border-border p-1"
+      className="flex w-48 shrink-0 flex-col gap-0.5 overflow-y-auto border-l border-border p-1"
     >
       {tabs.map((tab, index) => (
         <div
@@ -85,25 +85,8 @@ function TerminalList(): ReactNode {
           </button>
         </div>
       ))}
-      <button
-        type="button"
-        className="flex h-6 shrink-0 items-center gap-1.5 rounded px-1.5 text-text-muted hover:bg-hover hover:text-text"
-        onClick={() => void newTerminalTab('bottom')}
-      >
-        <Plus size={13} />
-        New Terminal
-      </button>
+      <Slot name="newTerminal" variant="row" />
     </div>
-  );
-}
-
-function NewTerminalButton(): ReactNode {
-  return (
-    <Tip label="New Terminal" align="end">
-      <IconButton label="New Terminal" className="mx-1" onClick={() => void newTerminalTab('bottom')}>
-        <Plus size={15} />
-      </IconButton>
-    </Tip>
   );
 }
 
@@ -113,7 +96,7 @@ function TerminalPanel(): ReactNode {
     <section aria-label="Bottom panel" className="flex h-full flex-col bg-bg">
       <div className="flex h-8 shrink-0 items-center border-b border-border bg-panel">
         <TabsBar panel="bottom" />
-        <NewTerminalButton />
+        <Slot name="newTerminal" variant="icon" />
       </div>
       <div className="min-h-0 flex-1">
         <PanelView panelId="bottom" />

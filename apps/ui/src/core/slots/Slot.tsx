@@ -12,6 +12,8 @@ export interface Slots {
   titleBarRight: object;
   statusBarLeft: object;
   statusBarRight: object;
+  /** Beside the terminals' tabs, or as the last row of their list. */
+  newTerminal: { variant: 'icon' | 'row' };
   /** Takes the place of the first left tab's view while find in files is open. */
   searchView: object;
   /** Right of the main panel's tabs. */

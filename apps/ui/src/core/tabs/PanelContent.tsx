@@ -90,7 +90,8 @@ export const PanelContent = memo(function PanelContent({ panelId }: { panelId: P
     tabs.map(({ id }) => id),
   );
   if (documents !== kept) setKept(documents);
-  const current = content?.tabId === tab?.id ? (content ?? null) : null;
+  const isShared = tab !== undefined && content?.type === tab.type && tabTypes[tab.type].sharesScreen;
+  const current = content?.tabId === tab?.id || isShared ? (content ?? null) : null;
   useActionsWithoutDocument(current);
 
   if (!tab) return panelId === 'main' && list && tabs.length === 0 ? <EmptyPanel /> : null;

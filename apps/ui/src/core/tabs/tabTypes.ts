@@ -17,6 +17,8 @@ export interface TabTypeDescription {
   screen?: ComponentType<TabScreenProps>;
   /** The editors of open documents stay mounted below this screen, with all their state. */
   keepsDocuments?: boolean;
+  /** One screen serves all tabs of the type, and stays mounted while the user goes from one to another. */
+  sharesScreen?: boolean;
   /** The other types show something that there is only once, such as the settings. */
   canBeDuplicated?: boolean;
   /** For a type in which something can be typed and lost. */

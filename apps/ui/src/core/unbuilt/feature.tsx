@@ -31,8 +31,6 @@ export const unbuiltFeature = {
     changelog: { title: 'Changelog', icon: ScrollText, screen: later('Changelog'), keepsDocuments: true },
     logs: { title: 'System Logs', icon: SquareTerminal, screen: later('System Logs'), keepsDocuments: true },
 
-    terminal: { title: 'Terminal', icon: SquareTerminal, canBeDuplicated: true, screen: later('Terminal') },
-
     environmentEditor: { title: 'Environments', icon: Layers, screen: later('Environments') },
 
     extensionDetails: { title: 'Extension', icon: Blocks, screen: later('Extension details') },
