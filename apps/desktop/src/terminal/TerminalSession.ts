@@ -20,6 +20,7 @@ export class TerminalSession {
   constructor(
     private readonly id: string,
     readonly pty: IPty,
+    readonly shellId: string,
     readonly cwd: string,
     public page: ShellPage,
     notice: string,

@@ -41,7 +41,9 @@ function spawnTerminalSession(spawn: Spawn, id: string, page: ShellPage, { choic
     : '';
   const env = { ...process.env, TERM: 'xterm-256color', COLORTERM: 'truecolor', PROMPT_EOL_MARK: '' };
   const pty = spawn(profile.path, profile.args, { name: 'xterm-256color', cols, rows, cwd, env });
-  const session = new TerminalSession(id, pty, cwd, page, notice, () => terminalSessions.delete(id));
+  const session = new TerminalSession(id, pty, profile.id, cwd, page, notice, () =>
+    terminalSessions.delete(id),
+  );
   terminalSessions.set(id, session);
   return { session, notice };
 }
@@ -59,17 +61,17 @@ export async function attachOrCreate(
   const spawn = await loadSpawn();
   const id = request.tabId || randomUUID();
   const running = terminalSessions.get(id);
-  if (running) return { id, buffer: running.attach(event.page), isNew: false };
+  if (running) return { id, buffer: running.attach(event.page), isNew: false, shellId: running.shellId };
   const tab = findLayoutTab(event, id);
   // Closed meanwhile: nothing would ever end its shell.
   if (request.tabId && !tab) throw new Error('Terminal tab not found.');
-  const { notice } = spawnTerminalSession(spawn, id, event.page, {
+  const { session, notice } = spawnTerminalSession(spawn, id, event.page, {
     choice: tab?.meta?.shell ?? configuredShell(),
     cwd: request.cwd || getAppState(event).activeDirectory || shell.app.paths.home,
     cols: request.cols || 80,
     rows: request.rows || 24,
   });
-  return { id, buffer: '', isNew: true, notice };
+  return { id, buffer: '', isNew: true, shellId: session.shellId, notice };
 }
 
 export async function switchShell(

@@ -28,6 +28,8 @@ export interface TerminalAttachResult {
   /** What a running session has put out so far. */
   buffer: string;
   isNew: boolean;
+  /** The shell that runs; the default may have changed since it started. */
+  shellId: string;
   /** Only of a new session: why it runs another shell than the one asked for, or empty. */
   notice?: string;
 }

@@ -20,10 +20,11 @@ async function runScript(source: string, shellPath: string): Promise<void> {
 /** Runs a shell script in a new terminal. */
 export function RunScriptButton({ source }: { source: string }): ReactNode {
   const { data: list } = useTerminalShells();
-  const shell = list?.shells.find(({ id }) => id === list.defaultId);
-  if (!shell) return null;
+  if (!list) return null;
+  // A shell that is configured by its path has that as its id.
+  const shellPath = list.shells.find(({ id }) => id === list.defaultId)?.path ?? list.defaultId;
   const run = () =>
-    runScript(source, shell.path).catch((failure: Error) =>
+    runScript(source, shellPath).catch((failure: Error) =>
       toast.error('The script could not be started', { description: failure.message }),
     );
   return (

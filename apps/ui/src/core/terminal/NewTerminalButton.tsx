@@ -11,7 +11,7 @@ import { usePanelStore } from '../panels/usePanelStore';
 import { newTerminalTab } from '../tabs/panelTabs';
 import { useActiveTab } from '../tabs/usePanelTabs';
 import { ShellMenu } from './ShellMenu';
-import { useTerminalShells } from './useTerminalShells';
+import { useAttachedShells, useTerminalShells } from './useTerminalShells';
 
 const shellShortName = (id = ''): string => fileName(id).replace(/\.exe$/i, '');
 const BUTTON = 'flex h-6 items-center gap-1 rounded px-1 text-text-muted hover:bg-hover hover:text-text';
@@ -28,7 +28,8 @@ export function NewTerminalButton({ variant }: { variant: 'icon' | 'row' }): Rea
   const { data: list } = useTerminalShells(usePanelStore((store) => store.bottomPanelOpen));
   const tab = useActiveTab('bottom');
   const active = tab?.type === 'terminal' ? tab : null;
-  const current = active ? (active.meta?.shell ?? list?.defaultId) : undefined;
+  const attached = useAttachedShells((shells) => shells[active?.id ?? '']);
+  const current = active ? (active.meta?.shell ?? attached ?? list?.defaultId) : undefined;
   const defaultName = shellShortName(list?.defaultId);
   const chooserTip = active ? "Switch this terminal's shell" : 'Choose a shell';
   const pick = (shell: string) => {

@@ -1,5 +1,6 @@
 import { FitAddon } from '@xterm/addon-fit';
 import { type ITerminalOptions, type ITheme, Terminal } from '@xterm/xterm';
+import { useAttachedShells } from './useTerminalShells';
 import '@xterm/xterm/css/xterm.css';
 import { bridge } from '../bridge';
 import { matchesShortcut } from '../commands/keyboardShortcuts';
@@ -58,9 +59,13 @@ let hasGpu: boolean | undefined;
 
 /** Where the browser only emulates a graphics card, the default renderer is the faster one. */
 function findGpu(): boolean {
-  const context = document.createElement('canvas').getContext('webgl2', { failIfMajorPerformanceCaveat: true });
+  const context = document
+    .createElement('canvas')
+    .getContext('webgl2', { failIfMajorPerformanceCaveat: true });
   const names = context?.getExtension('WEBGL_debug_renderer_info');
-  return Boolean(names) && !/SwiftShader|llvmpipe/.test(context?.getParameter(names?.UNMASKED_RENDERER_WEBGL ?? 0));
+  return (
+    Boolean(names) && !/SwiftShader|llvmpipe/.test(context?.getParameter(names?.UNMASKED_RENDERER_WEBGL ?? 0))
+  );
 }
 
 async function addGpuRenderer(terminal: Terminal, signal: AbortSignal): Promise<void> {
@@ -119,12 +124,13 @@ export function openTerminal({ tabId: id, container, font, onExit, onFailure }: 
   ];
 
   bridge.terminal.attachOrCreate({ tabId: id, cols: terminal.cols, rows: terminal.rows }).then(
-    ({ buffer, notice = '' }) => {
+    ({ buffer, shellId, notice = '' }) => {
       if (closed.signal.aborted) return;
       phase = 'replaying';
       terminal.write(buffer + notice, () => {
         phase = 'live';
       });
+      useAttachedShells.setState({ [id]: shellId });
       sendSize();
       setAttached(id, true);
     },

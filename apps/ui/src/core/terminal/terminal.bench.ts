@@ -48,7 +48,7 @@ export default async function measure() {
     let growth = 0;
     for (const round of [0, 1, 2]) {
       await page.keyboard.type('yes\n');
-      await wait(round === 0 ? 3000 : 500);
+      await wait(round === 0 ? 10_000 : 500);
       if (round === 0) {
         const before = await memory();
         await wait(5000);

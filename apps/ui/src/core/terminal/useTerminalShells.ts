@@ -1,4 +1,5 @@
 import { useQuery } from '@tanstack/react-query';
+import { create } from 'zustand';
 import { bridge } from '../bridge';
 import { cacheKeys } from '../cache/cacheKeys';
 import { refresh } from '../cache/refresh';
@@ -17,3 +18,6 @@ export function useTerminalShells(enabled = true) {
 }
 
 export const setDefaultShell = (shellId: string) => saveSettingsNow({ terminal: { default_shell: shellId } });
+
+/** By tab id: the shell that ran there when its view attached. */
+export const useAttachedShells = create<Record<string, string>>()(() => ({}));
