@@ -72,6 +72,12 @@ it('remembers which plugins are disabled, and keeps the one that every request n
   ]);
 });
 
+it('stores the first setting of an installation', async () => {
+  await startWith({});
+  await core.bridge.pluginSettings.set('mine', 'a', 1);
+  expect(await core.bridge.pluginSettings.get('mine', 'a')).toBe(1);
+});
+
 it('keeps the settings of a plugin, and sets an unreadable file aside', async () => {
   await startWith({ 'plugin-settings/mine.json': '{ "token": "abc", ' });
   const settings = core.bridge.pluginSettings;

@@ -1,3 +1,5 @@
+import { mkdirSync } from 'node:fs';
+import { dirname } from 'node:path';
 import { pluginSettingsChannels } from '@pelmor/contract';
 import { queueForFile } from '@pelmor/engine/node';
 import { registerChannels } from '../ipc/registerChannels';
@@ -18,7 +20,10 @@ async function readSettings(pluginId: string): Promise<Settings> {
 
 /** An undefined value removes the key. */
 async function writeSetting(pluginId: string, key: string, value?: unknown): Promise<void> {
-  await changeJson(pluginSettingsFile(pluginId), (stored) => ({ ...toSettings(stored), [key]: value }), 2);
+  const path = pluginSettingsFile(pluginId);
+  // Without a pause before the queue, which keeps the order of the calls.
+  mkdirSync(dirname(path), { recursive: true });
+  await changeJson(path, (stored) => ({ ...toSettings(stored), [key]: value }), 2);
   windowEventBroadcaster.emitEvent('pluginSettings:changed', pluginId, key, value);
 }
 
