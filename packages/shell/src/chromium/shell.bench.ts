@@ -44,7 +44,10 @@ interface Started {
 }
 
 /** When the largest part of the page was drawn, by the clock that all processes share. */
-const DRAWN_AT = `new Promise((resolve) => {
+const DRAWN_AT = `new Promise(async (resolve) => {
+  // The splash before the plugins are loaded is no usable window.
+  while (location.protocol !== 'data:' && !document.querySelector('#main-editor')) await new Promise(requestAnimationFrame);
+  await new Promise((done) => setTimeout(done, 100));
   const seen = new PerformanceObserver((list) => {
     resolve(performance.timeOrigin + list.getEntries().at(-1).startTime);
   });
