@@ -1,4 +1,5 @@
 import { join, relative, resolve, sep } from 'node:path';
+import { onTextWritten } from '../disk/writeText';
 import { windowEventBroadcaster } from '../log/windowEventBroadcaster';
 import { onProjectWatched } from '../watcher/fileWatchers';
 import { FolderWatcher } from '../watcher/folderWatcher';
@@ -6,10 +7,13 @@ import { logWatchFailure, type PathChange, type ProjectListener } from '../watch
 import { windowManager } from '../windows/windowManager';
 import { tryEnsurePelmorGitignore } from './gitignore';
 import { getCachedIsRepo, invalidateGitCache } from './gitStatusCache';
-import { gitFolderOf, onRepositorySelected } from './repositories';
+import { clearGitRepoListCache, gitFolderOf, onRepositorySelected } from './repositories';
 import { git } from './runGit';
 
 const DEBOUNCE = 500;
+const FILES_DEBOUNCE = 250;
+/** A program that writes without a pause must not hide what the user saves. */
+const FILES_LONGEST_WAIT = 3000;
 
 const watchers = new Map<string, RepositoryWatcher>();
 
@@ -20,6 +24,10 @@ export function watchRepositories(): void {
     watchers.set(windowId, watcher);
     return watcher;
   });
+  // The watcher doesn't look into deep folders, nor into those of build tools.
+  onTextWritten(() => {
+    for (const watcher of watchers.values()) watcher.filesChanged();
+  });
   onRepositorySelected((windowId, repository) => {
     if (windowId) void watchers.get(windowId)?.watchRepository(repository);
   });
@@ -29,6 +37,7 @@ export function watchRepositories(): void {
 class RepositoryWatcher implements ProjectListener {
   private gitFolders: FolderWatcher[] = [];
   private timer: NodeJS.Timeout | undefined;
+  private filesBurst: { timer: NodeJS.Timeout; since: number } | undefined;
   private isClosed = false;
 
   constructor(
@@ -44,16 +53,31 @@ class RepositoryWatcher implements ProjectListener {
 
   onChange(path: string, change: PathChange): void {
     this.invalidate();
+    this.filesChanged();
     // The rules decide which files are shown as new.
     if (path === join(this.project, '.gitignore')) this.sendChanged(path);
     if (path !== join(this.project, '.git') || change !== 'added') return;
     this.debounce(async () => {
+      clearGitRepoListCache(this.project);
       await this.watchRepository(this.repository);
       this.sendChanged(path);
     });
   }
 
+  filesChanged(): void {
+    if (this.filesBurst) {
+      if (Date.now() - this.filesBurst.since < FILES_LONGEST_WAIT) this.filesBurst.timer.refresh();
+      return;
+    }
+    const timer = setTimeout(() => {
+      this.filesBurst = undefined;
+      windowEventBroadcaster.emitEvent('git:workingTreeChanged');
+    }, FILES_DEBOUNCE);
+    this.filesBurst = { timer, since: Date.now() };
+  }
+
   close(): void {
+    clearTimeout(this.filesBurst?.timer);
     this.isClosed = true;
     watchers.delete(this.windowId);
     clearTimeout(this.timer);

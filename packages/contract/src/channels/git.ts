@@ -67,6 +67,8 @@ export const gitChannels = {
   'git:resolveBinaryConflict':
     request<(file: string, choice: 'current' | 'incoming', repoPath?: string) => { success: true }>(),
   'git:changed': pushed<[change: FileWatchEvent | { path: string }]>(),
+  /** Files of the window's project were saved, or changed by another program; once for a burst. */
+  'git:workingTreeChanged': pushed<[]>(),
   'git:clone:progress': pushed<[progress: { stage: string; progress: number }]>(),
 };
 

@@ -11,6 +11,7 @@ import { environmentFeature } from '../environment/feature';
 import { explorerFeature } from '../explorer/feature';
 import type { Feature } from '../feature/Feature';
 import { findInFilesFeature } from '../find-in-files/feature';
+import { gitFeature } from '../git/feature';
 import { frameFeature } from '../layout/feature';
 import { markdownFeature } from '../markdown/feature';
 import { projectSetupFeature } from '../project-setup/feature';
@@ -38,6 +39,7 @@ const listed = [
   findInFilesFeature,
   terminalFeature,
   requestEngineFeature,
+  gitFeature,
 ] as const;
 
 type TabTypesOf<Listed> = Listed extends { tabTypes: infer Rows } ? keyof Rows : never;

@@ -1,4 +1,4 @@
-import { hashKey, type QueryClient, type QueryKey } from '@tanstack/react-query';
+import { hashKey, type Query, type QueryClient, type QueryKey } from '@tanstack/react-query';
 import { getQueryClient } from './queryClient';
 
 /** Has everything below these keys read again from the core, once, however often a burst of events names a key. */
@@ -9,7 +9,8 @@ export async function refresh(...keys: QueryKey[]): Promise<void> {
 
 /** Drops what was read of the previous project's repository. */
 export function removeGitQueries(cache: QueryClient = getQueryClient()): void {
-  cache.removeQueries({
-    predicate: ({ queryKey: [name] }) => typeof name === 'string' && name.startsWith('git:'),
-  });
+  const predicate = ({ queryKey: [name] }: Query) => typeof name === 'string' && name.startsWith('git:');
+  cache.removeQueries({ predicate: (query) => predicate(query) && query.getObserversCount() === 0 });
+  // A view would go on showing an entry that was removed below it, and no refresh would reach it.
+  void cache.resetQueries({ predicate });
 }

@@ -16,7 +16,16 @@ interface FileIconProps {
 
 /** The icon of a file's type, chosen by its name. */
 export function FileIcon({ name, size = 20, className }: FileIconProps): ReactNode {
-  const { icon, color } = getFileIcon(name);
+  return <SetiIcon {...getFileIcon(name)} size={size} className={className} />;
+}
+
+/** An icon of the file icon set, by its own name. */
+export function SetiIcon({
+  icon,
+  color,
+  size,
+  className,
+}: Omit<FileIconProps, 'name'> & { icon: string; color?: string }): ReactNode {
   return (
     <span
       aria-hidden

@@ -103,13 +103,6 @@ export const coreEvents: Reactions = {
     relayed: 'atOnce',
   },
 
-  'git:changed': {
-    settle: 400,
-    refreshes: [cacheKeys.gitBranches(), cacheKeys.gitStatus(), cacheKeys.gitLog()],
-    relayed: 'whenSettled',
-  },
-  'git:clone:progress': relayed,
-
   'file-menu-command': relayed,
   'menu:open-settings': relayed,
   'menu:check-updates': relayed,

@@ -2,7 +2,6 @@ import {
   Blocks,
   BookOpen,
   FolderCog,
-  GitBranch,
   GitCompare,
   GitMerge,
   History,
@@ -39,13 +38,6 @@ export const unbuiltFeature = {
     conflict: { title: 'Conflict', icon: GitMerge, screen: later('Conflict') },
   },
   sidebarViews: {
-    gitSourceControl: {
-      title: 'Source Control',
-      icon: GitBranch,
-      side: 'left',
-      view: later('Source Control'),
-    },
-
     extensionBrowser: { title: 'Extensions', icon: Blocks, side: 'left', view: later('Extensions') },
 
     globalHistory: { title: 'Global History', icon: History, side: 'left', view: later('Global History') },

@@ -1,0 +1,32 @@
+import { GitBranch } from 'lucide-react';
+import { type ReactNode, useState } from 'react';
+import { Button } from '../../elements/Button';
+import { attemptGit } from '../data/friendlyGitError';
+import { useInitializeRepo } from '../data/mutations';
+import { CloneForm } from './CloneForm';
+
+export function NoRepository({ onCloned }: { onCloned: (path: string) => void }): ReactNode {
+  const [showsForm, setShowsForm] = useState(false);
+  const { mutateAsync: initialize, isPending } = useInitializeRepo();
+  if (showsForm) return <CloneForm onClose={() => setShowsForm(false)} onCloned={onCloned} />;
+  return (
+    <div className="flex flex-col gap-2 px-4 py-8 text-center">
+      <GitBranch size={28} strokeWidth={1.5} className="mx-auto text-text-muted" />
+      <p className="font-medium">No repository found</p>
+      <p className="mb-2 text-sm text-text-muted">
+        Initialize a new repo or clone an existing one to get started.
+      </p>
+      <Button
+        look="primary"
+        disabled={isPending}
+        onClick={() => attemptGit("Couldn't initialize the repository", () => initialize())}
+      >
+        Initialize Repository
+      </Button>
+      <p className="flex items-center gap-2 text-xs text-text-muted before:h-px before:flex-1 before:bg-border after:h-px after:flex-1 after:bg-border">
+        or
+      </p>
+      <Button onClick={() => setShowsForm(true)}>Clone Repository</Button>
+    </div>
+  );
+}

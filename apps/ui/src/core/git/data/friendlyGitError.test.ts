@@ -1,0 +1,42 @@
+import { expect, test } from 'vitest';
+import { friendlyCloneError, friendlyGitError } from './friendlyGitError';
+
+const REFUSED =
+  " ! [remote rejected] main -> main (pre-receive hook declined)\nerror: failed to push some refs to 'x'";
+
+test.each([
+  [undefined, 'Something went wrong. Please try again.'],
+  ["Error invoking remote method 'git:pull': GitError: ", 'Something went wrong. Please try again.'],
+  [
+    `remote: error: GH006: Protected branch update failed\n${REFUSED}`,
+    'Protected branch update failed. Push your',
+  ],
+  [`remote: Total 3\nremote: error: no tabs\n${REFUSED}`, 'The server rejected the push: no tabs. Fix what'],
+  [REFUSED, 'The server rejected the push. Fix what'],
+  [' ! [rejected] HEAD -> main (fetch first)', "The remote has commits you don't have yet."],
+  [
+    'error: The following untracked working tree files would be overwritten by merge:',
+    'Untracked files in your',
+  ],
+  ['error: Your local changes to the following files would be overwritten by merge:', 'You have uncommitted'],
+  ['CONFLICT (content): Merge conflict in 401.pelm\nFrom /a', 'There are merge conflicts.'],
+  ["fatal: 'origin' does not appear to be a git repository", "The remote repository wasn't found."],
+  ['fatal: The requested URL returned error: 403', 'The remote rejected your credentials.'],
+  ['fatal: error 4011', 'Error 4011'],
+  ['Couldn\'t stage "401.pelm": Permission denied', 'Couldn\'t stage "401.pelm": Permission denied'],
+  ['"/a" is not a git repository in this project.', "This folder isn't a git repository."],
+  ['No remote configured for pull', 'This repository has no remote yet.'],
+  ["remote: Counting 3\nerror: failed to push some refs to 'x'", "Failed to push some refs to 'x'"],
+  ["remote: one\nremote: two!\nremote: three\nerror: failed to push some refs to 'x'", 'One two!'],
+  ['checking\nno texts, please\nhint: x', 'No texts, please'],
+  ['hint: only', 'Hint: only'],
+  ['x'.repeat(250), `X${'x'.repeat(198)}…`],
+])('git said %j', (text, start) => {
+  expect(friendlyGitError(text && new Error(text)).slice(0, start.length)).toBe(start);
+});
+
+test("the core's own sentence about a clone stays as it is", () => {
+  expect(friendlyCloneError(new Error('Repository not found. Check the URL'))).toBe(
+    'Repository not found. Check the URL',
+  );
+});

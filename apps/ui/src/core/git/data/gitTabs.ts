@@ -1,0 +1,70 @@
+import type { GitLogEntry, GitRepoList, PanelTab } from '@pelmor/contract';
+import { cacheKeys } from '../../cache/cacheKeys';
+import { getQueryClient } from '../../cache/queryClient';
+import { fileName } from '../../helpers/paths';
+import { cachedProject } from '../../project/useAppState';
+import { addPanelTab } from '../../tabs/panelTabs';
+import { attemptGit } from './friendlyGitError';
+
+export type DiffTabMeta = {
+  baseBranch: string;
+  /** "working-directory" for the working tree. */
+  compareBranch: string;
+  filePath?: string;
+  isWorkingDirectory?: boolean;
+  viewOnly?: boolean;
+  repoPath: string | null;
+};
+
+export type CommitName = Pick<GitLogEntry, 'hash' | 'shortHash'>;
+
+const selectedRepository = (): string | null =>
+  getQueryClient().getQueryData<GitRepoList>(cacheKeys.gitRepos(cachedProject()))?.selected ?? null;
+
+/** The core finds the tab that already shows the same; an id made of a hash would recur in a second clone. */
+const openTab = (tab: Omit<PanelTab, 'id'>): void =>
+  void attemptGit("Couldn't open the tab", () =>
+    addPanelTab({ panelId: 'main', tab: { id: crypto.randomUUID(), ...tab } }),
+  );
+
+const openDiff = (title: string, source: string, meta: Omit<DiffTabMeta, 'repoPath'>): void =>
+  openTab({ type: 'diff', title, source, meta: { ...meta, repoPath: selectedRepository() } });
+
+export const openWorkingTreeDiff = (base: string, path: string): void =>
+  openDiff(`${base} >>> working-directory | ${fileName(path)}`, path, {
+    baseBranch: base,
+    compareBranch: 'working-directory',
+    filePath: path,
+    isWorkingDirectory: true,
+  });
+
+export const openCommitDiff = ({ hash, shortHash }: CommitName): void =>
+  openDiff(`${shortHash}^ >>> ${shortHash}`, `${hash}^..${hash}`, {
+    baseBranch: `${hash}^`,
+    compareBranch: hash,
+  });
+
+export const openCommitFileDiff = ({ hash, shortHash }: CommitName, path: string): void =>
+  openDiff(`${shortHash}^ >>> ${shortHash} | ${fileName(path)}`, path, {
+    baseBranch: `${hash}^`,
+    compareBranch: hash,
+    filePath: path,
+    isWorkingDirectory: false,
+  });
+
+export const openFileAtCommit = ({ hash, shortHash }: CommitName, path: string): void =>
+  openDiff(`${fileName(path)} (${shortHash})`, path, {
+    baseBranch: hash,
+    compareBranch: hash,
+    filePath: path,
+    isWorkingDirectory: false,
+    viewOnly: true,
+  });
+
+export const openConflict = (path: string): void =>
+  openTab({
+    type: 'conflict',
+    title: `Conflict: ${fileName(path)}`,
+    source: path,
+    meta: { repoPath: selectedRepository() },
+  });

@@ -1,0 +1,120 @@
+import type { GitCloneOptions, GitRepoList } from '@pelmor/contract';
+import { type Query, type QueryKey, useMutation } from '@tanstack/react-query';
+import { useEffect } from 'react';
+import { bridge } from '../../bridge';
+import { cacheKeys } from '../../cache/cacheKeys';
+import { getQueryClient } from '../../cache/queryClient';
+import { refresh } from '../../cache/refresh';
+import { cachedProject } from '../../project/useAppState';
+import { useIsGitRepo, useSelectedGitRepo } from './queries';
+
+const FETCH_EVERY = 120_000;
+
+const status = cacheKeys.gitStatus();
+const remoteUrl = cacheKeys.gitRemoteUrl();
+const history = [status, cacheKeys.gitBranches(), cacheKeys.gitLog()];
+const stashes = [status, cacheKeys.gitStashList()];
+const switched = [...history, remoteUrl, cacheKeys.fileTree()];
+
+/** Reads again after a failure too: a pull that ends in conflicts has changed a lot. */
+const useGitMutation = <Answer, Input = void>(
+  mutationFn: (input: Input) => Promise<Answer>,
+  stale: QueryKey[],
+) =>
+  // Not kept afterwards: the input of a clone holds secrets.
+  useMutation({ mutationFn, gcTime: 0, onSettled: () => refresh(...stale) });
+
+/** One after the other, or the second of two quick clicks would find the index locked. */
+const useIndexMutation = <Answer, Input>(
+  mutationFn: (input: Input) => Promise<Answer>,
+  stale = [status] as QueryKey[],
+) => useMutation({ mutationFn, scope: { id: 'git:index' }, onSettled: () => void refresh(...stale) });
+
+export const useStageFiles = () => useIndexMutation((paths: string[]) => bridge.git.stage(paths));
+export const useUnstageFiles = () => useIndexMutation((paths: string[]) => bridge.git.unstage(paths));
+export const useDiscardChanges = () => useIndexMutation((paths: string[]) => bridge.git.discard(paths));
+export const useCommit = () => useIndexMutation((message: string) => bridge.git.commit(message), history);
+
+export const useUncommit = () => useGitMutation(() => bridge.git.uncommit(), history);
+export const usePushBranch = () => useGitMutation(() => bridge.git.push(), history);
+export const usePullBranch = () => useGitMutation(() => bridge.git.pull(), history);
+export const useSetRemoteUrl = () =>
+  useGitMutation((url: string) => bridge.git.setRemoteUrl(url), [remoteUrl, status]);
+export const useStash = () =>
+  useGitMutation((message: string | undefined) => bridge.git.stash(message), stashes);
+export const useStashPop = () => useGitMutation((index: number) => bridge.git.stashPop(index), stashes);
+
+export const useInitializeRepo = () =>
+  useGitMutation(() => bridge.git.initialize(), [cacheKeys.gitRepos(), cacheKeys.gitIsRepo(), ...history]);
+
+export type CloneRequest = GitCloneOptions & { repoUrl: string };
+export const useCloneRepository = () =>
+  useGitMutation(
+    ({ repoUrl, ...options }: CloneRequest) => bridge.git.clone(repoUrl, options),
+    [cacheKeys.gitRepos(), remoteUrl],
+  );
+
+interface BranchChoice {
+  projectPath: string;
+  branch: string;
+}
+export const useCheckoutBranch = () =>
+  useGitMutation(
+    ({ projectPath, branch }: BranchChoice) => bridge.git.checkout(projectPath, branch),
+    switched,
+  );
+export const useCreateBranch = () =>
+  useGitMutation(
+    ({ projectPath, branch }: BranchChoice) => bridge.git.createBranch(projectPath, branch),
+    switched,
+  );
+export const useCreateBranchFrom = () =>
+  useGitMutation(
+    ({ projectPath, branch, fromBranch }: BranchChoice & { fromBranch: string }) =>
+      bridge.git.createBranchFrom(projectPath, branch, fromBranch),
+    switched,
+  );
+
+const KEYED_BY_CONTENT = ['git:repos', 'git:commitDetails', 'git:authorAvatar'];
+
+/** These mean whichever repository is selected, so they stay right only by being thrown away. */
+const isRepoScopedGitQuery = ({ queryKey: [name] }: Query): boolean =>
+  typeof name === 'string' && name.startsWith('git:') && !KEYED_BY_CONTENT.includes(name);
+
+/** A reset also drops the answers that are still under way. */
+function showRepositories(change: (list: GitRepoList | undefined) => GitRepoList | undefined): void {
+  getQueryClient().setQueryData<GitRepoList>(cacheKeys.gitRepos(cachedProject()), change);
+  void getQueryClient().resetQueries({ predicate: isRepoScopedGitQuery });
+}
+
+export const useSelectRepo = () =>
+  useMutation({
+    mutationFn: (path: string) => bridge.git.selectRepo(path),
+    onSuccess: (selected) => showRepositories((list) => list && { ...list, selected }),
+  });
+
+export const useRescanGitRepos = () =>
+  useMutation({
+    mutationFn: () => bridge.git.listRepos(true),
+    onSuccess: (list) => showRepositories(() => list),
+  });
+
+export const refreshRepository = (): Promise<void> => refresh(...history, remoteUrl);
+
+export async function triggerFetch(options?: { automatic: boolean }): Promise<void> {
+  if (await bridge.git.fetchRemote(options)) await refreshRepository();
+}
+
+/** Fetches on entering a repository and every two minutes, in silence. */
+export function useAutoFetch(): void {
+  const repository = useSelectedGitRepo();
+  const isRepo = useIsGitRepo().data === true;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another repository begins a cycle of its own
+  useEffect(() => {
+    if (!isRepo) return;
+    const fetch = () => triggerFetch({ automatic: true }).catch(() => {});
+    const timer = setInterval(fetch, FETCH_EVERY);
+    void fetch();
+    return () => clearInterval(timer);
+  }, [isRepo, repository]);
+}

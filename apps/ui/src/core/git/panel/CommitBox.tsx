@@ -1,0 +1,91 @@
+import type { GitStatusSummary } from '@pelmor/contract';
+import { ArrowUp, Check } from 'lucide-react';
+import type { KeyboardEvent, ReactNode } from 'react';
+import { toast } from 'sonner';
+import { create } from 'zustand';
+import { Button } from '../../elements/Button';
+import { classes } from '../../elements/classes';
+import { counted } from '../data/counted';
+import { attemptGit } from '../data/friendlyGitError';
+import { useCommit } from '../data/mutations';
+import { useSelectedGitRepo } from '../data/queries';
+import { Spinner } from '../elements/Spinner';
+import { fieldClasses } from '../elements/TextField';
+import { LinkRemote } from './LinkRemote';
+import type { RemoteActions } from './useRemoteActions';
+
+/** By repository, and outside the box: a look at another repository or a failed status must not lose a message. */
+const useCommitMessages = create<Record<string, string>>()(() => ({}));
+
+export function CommitBox({
+  status,
+  remote,
+}: {
+  status: GitStatusSummary;
+  remote: RemoteActions;
+}): ReactNode {
+  const { staged, conflicted, files, merging, published, tracking, outgoing, ahead } = status;
+  const repository = useSelectedGitRepo() ?? '';
+  const message = useCommitMessages((messages) => messages[repository] ?? '');
+  const setMessage = (text: string) => useCommitMessages.setState({ [repository]: text });
+  const commit = useCommit();
+  const hasRemote = Boolean(published || tracking || remote.url);
+  const hasWork = files.length + conflicted.length > 0 || merging;
+  const hasContent = staged.length > 0 || merging;
+
+  function commitStaged(): void {
+    if (!message.trim()) {
+      toast.error('Commit message required', { description: 'Please enter a commit message' });
+    } else if (!hasContent) {
+      toast.error('No staged changes', { description: 'Stage files before committing' });
+    } else if (!commit.isPending) {
+      void attemptGit('Failed to commit', async () => {
+        await commit.mutateAsync(message);
+        // The next message may have been begun while a hook ran.
+        if (useCommitMessages.getState()[repository] === message) setMessage('');
+        toast.success('Changes committed', { description: `Committed ${staged.length} file(s)` });
+      });
+    }
+  }
+
+  function commitByKey(event: KeyboardEvent): void {
+    if (event.key !== 'Enter' || !event.ctrlKey) return;
+    event.preventDefault();
+    event.stopPropagation();
+    if (hasWork) commitStaged();
+  }
+
+  const pushLabel = published ? `Push ${counted(ahead, 'commit')}` : 'Publish branch';
+  const commitLabel =
+    conflicted.length > 0 ? `Resolve conflicts (${conflicted.length})` : `Commit (${staged.length})`;
+  return (
+    <div className="flex shrink-0 flex-col gap-1.5 border-b border-border px-2 pb-2">
+      <textarea
+        rows={3}
+        aria-label="Commit message"
+        placeholder="Commit message (Ctrl+Enter to commit)"
+        className={classes(fieldClasses, 'resize-none py-1.5')}
+        value={message}
+        onChange={({ target }) => setMessage(target.value)}
+        onKeyDown={commitByKey}
+      />
+      {hasRemote && !hasWork && outgoing ? (
+        <Button key="push" look="primary" disabled={remote.isPushing} onClick={remote.push}>
+          {remote.isPushing ? <Spinner /> : <ArrowUp size={14} />}
+          {remote.isPushing ? 'Pushing…' : pushLabel}
+        </Button>
+      ) : (
+        <Button
+          key="commit"
+          look="primary"
+          disabled={commit.isPending || conflicted.length > 0 || !message.trim() || !hasContent}
+          onClick={commitStaged}
+        >
+          {commit.isPending ? <Spinner /> : <Check size={14} />}
+          {commit.isPending ? 'Committing…' : commitLabel}
+        </Button>
+      )}
+      {!hasRemote && conflicted.length === 0 && <LinkRemote remote={remote} />}
+    </div>
+  );
+}

@@ -1,0 +1,145 @@
+import { writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { Page } from 'playwright-core';
+import { afterEach, expect, test } from 'vitest';
+import { TestRepository } from '../apps/desktop/src/testing/TestRepository';
+import { Application } from './harness';
+
+const HOST = 'https://git.example/';
+
+let application: Application;
+let page: Page;
+afterEach(() => application.close());
+
+const button = (name: string) => page.getByRole('button', { name, exact: true });
+const text = (shown: string) => page.getByText(shown).first().waitFor();
+const message = () => page.getByRole('textbox', { name: 'Commit message' });
+const commits = () => page.getByRole('listbox', { name: 'Commit history' }).getByRole('option');
+
+/** Addresses below `HOST` lead to the application's own folder. */
+async function start(files: Record<string, string>): Promise<string> {
+  application = await Application.start({ files });
+  page = application.page;
+  await writeFile(
+    join(application.home, '.gitconfig'),
+    `[url "${application.folder}/"]\ninsteadOf = ${HOST}\n`,
+  );
+  await page.getByRole('tab', { name: 'Source Control' }).click();
+  return application.project ?? '';
+}
+
+async function commit(subject: string, count: number): Promise<void> {
+  await message().fill(subject);
+  await button(`Commit (${count})`).click();
+  await commits().filter({ hasText: subject }).waitFor();
+}
+
+async function pickBranch(...typed: string[]): Promise<void> {
+  await page.keyboard.press('Control+Alt+B');
+  for (const words of typed) {
+    await page.getByRole('combobox').fill(words);
+    await page.keyboard.press('Enter');
+  }
+}
+
+test('a repository is started, published, and merged with the work of a colleague', async () => {
+  const mine = new TestRepository(await start({ 'ü [1].pelm': 'first\n', '-n': '' }));
+  const remote = TestRepository.create(join(application.folder, 'remote.git'), '--bare');
+  await button('Initialize Repository').click();
+  await text('Changes (3)');
+  mine.identify().git('symbolic-ref', 'HEAD', 'refs/heads/main');
+  await button('Stage all').click();
+
+  mine.write(
+    { '.git/hooks/commit-msg': '#!/bin/sh\n! grep -q wip "$1" || { echo "Say more"; exit 1; }\n' },
+    0o755,
+  );
+  await text('Staged (3)');
+  await message().fill('wip');
+  await page.keyboard.press('Control+Enter');
+  await text('Say more');
+  expect(await message().inputValue()).toBe('wip');
+  await commit('Begin', 3);
+
+  await button('Link a remote repository').click();
+  await page.keyboard.type(`${HOST}remote.git\n`);
+  await text('Branch published');
+  await text('Up to date');
+
+  const colleague = remote.cloneTo(join(application.folder, 'colleague'));
+  colleague.commit('Theirs', { 'ü [1].pelm': 'theirs\n' });
+  colleague.git('push');
+  mine.write({ 'ü [1].pelm': 'ours\n' });
+  await page.getByRole('region', { name: 'Changes' }).getByTitle('ü [1].pelm').hover();
+  await button('Stage').click();
+  await commit('Ours', 1);
+  await button('Push 1 commit').click();
+  await text("The remote has commits you don't have yet.");
+  await button('Pull').click();
+  await text('There are merge conflicts.');
+  await text('Conflicts (1)');
+  mine.git('checkout', '--ours', '.');
+  mine.git('add', '.');
+  await commit('Merge', 0);
+  await button('Push 2 commits').click();
+  await text('Pushed to remote');
+  expect(remote.git('log', '--format=%s', '--first-parent')).toBe('Merge\nOurs\nBegin');
+
+  // One path has a tab for each commit, and only one.
+  for (const subject of ['Ours', 'Begin', 'Ours']) {
+    await commits().filter({ hasText: subject }).click();
+    await page.getByRole('listbox').getByTitle('ü [1].pelm •').click();
+  }
+  await expect.poll(() => page.getByRole('tab', { name: /ü \[1]\.pelm/ }).count()).toBe(2);
+  await commits().filter({ hasText: 'Theirs' }).hover();
+  await text('1 file changed, 1 insertion(+), 1 deletion(-)');
+}, 120_000);
+
+test('a clone is switched between branches and repositories, and what was typed stays', async () => {
+  const project = await start({ 'readme.md': '' });
+  const remote = TestRepository.create(join(application.folder, 'api'));
+  remote.commit('First', { 'notes.txt': 'main\n' });
+  remote.git('checkout', '-b', 'feature/x');
+  remote.commit('Second', { 'notes.txt': 'feature\n' });
+  remote.git('checkout', 'main');
+  await button('Clone Repository').click();
+  await page.keyboard.type(`${HOST}api\n`);
+  await application.answer('Stay here');
+  const mine = new TestRepository(join(project, 'api')).identify();
+
+  const editor = await application.open('api/notes.txt');
+  await editor.pressSequentially('typed ');
+  await message().fill('A message');
+  await pickBranch('fea');
+  await text('Switched to branch "feature/x"');
+  await text('changed on disk');
+  expect(await editor.innerText()).toContain('typed main');
+  await pickBranch('a b');
+  await text(`"a b" isn't a valid branch name.`);
+  await page.keyboard.press('Control+Alt+B');
+  await page.getByText('Create branch from…').click();
+  await page.keyboard.type('main\ntopic\n', { delay: 20 });
+  await text('Created "topic" from "main"');
+
+  await editor.press('Control+s');
+  await text('Changes (1)');
+  await button('More actions').click();
+  await page.getByRole('menuitem', { name: 'Stash…' }).click();
+  await page.getByPlaceholder('Stash name').fill('later');
+  await page.keyboard.press('Enter');
+  await text('On topic: later');
+  await button('Pop').click();
+  await text('Stash applied');
+  await page.keyboard.press('Escape');
+  expect(mine.read('notes.txt')).toBe('typed main\n');
+
+  TestRepository.create(project).commit('Outer');
+  await page.getByTitle(mine.folder, { exact: true }).and(page.getByRole('button')).click();
+  await page.keyboard.type('proj\n', { delay: 20 });
+  await commits().filter({ hasText: 'Outer' }).waitFor();
+  expect(await message().inputValue()).toBe('');
+  await page.getByTitle(project, { exact: true }).and(page.getByRole('button')).click();
+  await page.keyboard.type('TOPIC\n', { delay: 20 });
+  await commits().filter({ hasText: 'First' }).waitFor();
+  expect(await message().inputValue()).toBe('A message');
+}, 120_000);
