@@ -34,12 +34,10 @@ async function commit(subject: string, count: number): Promise<void> {
   await commits().filter({ hasText: subject }).waitFor();
 }
 
-async function pickBranch(...typed: string[]): Promise<void> {
-  await page.keyboard.press('Control+Alt+B');
-  for (const words of typed) {
-    await page.getByRole('combobox').fill(words);
-    await page.keyboard.press('Enter');
-  }
+async function pickBranch(typed: string): Promise<void> {
+  await message().press('Control+Alt+B');
+  await page.getByRole('combobox').fill(typed);
+  await page.keyboard.press('Enter');
 }
 
 test('a repository is started, published, and merged with the work of a colleague', async () => {
@@ -70,7 +68,7 @@ test('a repository is started, published, and merged with the work of a colleagu
   colleague.commit('Theirs', { 'ü [1].pelm': 'theirs\n' });
   colleague.git('push');
   mine.write({ 'ü [1].pelm': 'ours\n' });
-  await page.getByRole('region', { name: 'Changes' }).getByTitle('ü [1].pelm').hover();
+  await page.getByRole('region', { name: 'Changes' }).getByTitle('ü [1].pelm').focus();
   await button('Stage').click();
   await commit('Ours', 1);
   await button('Push 1 commit').click();
@@ -112,11 +110,11 @@ test('a clone is switched between branches and repositories, and what was typed 
   await message().fill('A message');
   await pickBranch('fea');
   await text('Switched to branch "feature/x"');
-  await text('changed on disk');
+  await button('Keep My Changes').waitFor();
   expect(await editor.innerText()).toContain('typed main');
   await pickBranch('a b');
   await text(`"a b" isn't a valid branch name.`);
-  await page.keyboard.press('Control+Alt+B');
+  await button('feature/x').click();
   await page.getByText('Create branch from…').click();
   await page.keyboard.type('main\ntopic\n', { delay: 20 });
   await text('Created "topic" from "main"');

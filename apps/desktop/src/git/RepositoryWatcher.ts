@@ -19,6 +19,8 @@ const watchers = new Map<string, RepositoryWatcher>();
 
 export function watchRepositories(): void {
   onProjectWatched((project, windowId) => {
+    // Repositories may have been added since the project was last open.
+    clearGitRepoListCache(project);
     const selected = windowManager.getWindowState(windowId).directories[project]?.selectedGitRepo;
     const watcher = new RepositoryWatcher(project, windowId, selected ?? project);
     watchers.set(windowId, watcher);

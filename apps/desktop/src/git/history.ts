@@ -1,7 +1,7 @@
 import type { GitCommitDetails, GitLogEntry, GitLogResult } from '@pelmor/contract';
 import { dedupeNextRun } from './dedupeInFlight';
 import { gitUnasked, resolveRef } from './gitUnasked';
-import { checkedArgument } from './runGit';
+import { checkedArgument, linesOf } from './runGit';
 
 const LOG_LIMIT = 10_000;
 const LOG_FORMAT = ['%H', '%s', '%an', '%ai', '%D', '%P'].join('%x00');
@@ -18,15 +18,32 @@ function parseLogEntry(line: string): GitLogEntry {
   return { hash, shortHash: hash.slice(0, 7), message, author, date, refs, parents: splitParents(parents) };
 }
 
+function hasParentBeforeChild(commits: GitLogEntry[]): boolean {
+  const places = new Map(commits.map(({ hash }, index) => [hash, index]));
+  return commits.some(({ parents }, index) =>
+    parents.some((parent) => (places.get(parent) ?? index) < index),
+  );
+}
+
 const readLog = dedupeNextRun(
   async (_key, repository: string, count: number): Promise<GitLogResult | null> => {
-    const args = ['log', ...PLAIN, `--max-count=${count}`, `--format=${LOG_FORMAT}`, 'HEAD', '--'];
+    const read = async (...order: string[]) => {
+      const args = [
+        'log',
+        ...PLAIN,
+        ...order,
+        `--max-count=${count}`,
+        `--format=${LOG_FORMAT}`,
+        'HEAD',
+        '--',
+      ];
+      const options = { isUnqueued: true, signal: AbortSignal.timeout(LOG_LIMIT) };
+      return linesOf(await gitUnasked(repository, args, options)).map(parseLogEntry);
+    };
     try {
-      const output = await gitUnasked(repository, args, {
-        isUnqueued: true,
-        signal: AbortSignal.timeout(LOG_LIMIT),
-      });
-      const all = output.split('\n').filter(Boolean).map(parseLogEntry);
+      const byDate = await read();
+      // Commits of one second may come after their parents. Sorting walks the whole history, so it is done only then.
+      const all = hasParentBeforeChild(byDate) ? await read('--date-order').catch(() => byDate) : byDate;
       return { all, latest: all[0] ?? null };
     } catch (failure) {
       if (await resolveRef(repository, 'HEAD')) throw failure;

@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs';
 import { appendFile, mkdir, rm, utimes } from 'node:fs/promises';
 import { join } from 'node:path';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { startTestCore, type TestCore } from '../testing/startTestCore';
 import { TestRepository } from '../testing/TestRepository';
 import { dedupeNextRun } from './dedupeInFlight';
@@ -144,6 +144,17 @@ test('the history tells commits, their files and their diffs, also of the first'
   });
   expect(await git.diffFile(`${first}^`, first, 'ü.txt')).toContain('+a\n+b');
   await expect(git.diffBranches('nothing^', first)).rejects.toThrow('bad revision');
+});
+
+test('a commit is listed before its parent, whatever their dates', async () => {
+  const repository = await open();
+  repository.git('checkout', '-b', 'side');
+  vi.stubEnv('GIT_COMMITTER_DATE', '2001-01-01T00:00:00Z');
+  repository.commit('side');
+  vi.unstubAllEnvs();
+  repository.git('checkout', 'main');
+  repository.git('merge', '--no-ff', '-m', 'merge', 'side');
+  expect((await git.getLog())?.all.map(({ message }) => message)).toEqual(['merge', 'side', 'first']);
 });
 
 test.each([

@@ -15,17 +15,15 @@ test.each([
   ['MAXY XP YP PA AZ', ['0 012 012', '1 1 012', '2 1 01', '1 0 0', '0 0 0']],
   ['MAX XA ABY YB B', ['0 01 01', '1 0 0', '0 01 01', '1 0 0', '0  ']],
 ])('the lanes of the history %s', (history, rows) => {
-  const commits = history
-    .split(' ')
-    .map(([hash = '', ...parents]) => ({
-      hash,
-      parents,
-      shortHash: '',
-      message: '',
-      author: '',
-      date: '',
-      refs: '',
-    }));
+  const commits = history.split(' ').map(([hash = '', ...parents]) => ({
+    hash,
+    parents,
+    shortHash: '',
+    message: '',
+    author: '',
+    date: '',
+    refs: '',
+  }));
   const drawn = computeCommitGraph(commits).map(
     ({ lane, branches, activeLanesAfter }) =>
       `${lane} ${branches.map(({ to }) => to).join('')} ${activeLanesAfter.join('')}`,
