@@ -1,5 +1,8 @@
 import { execFileSync } from 'node:child_process';
+import { once } from 'node:events';
+import { type AddressInfo, createServer } from 'node:net';
 import { join } from 'node:path';
+import type { Bridge } from '@pelmor/contract';
 import type { Page } from 'playwright-core';
 import { Application } from '../../../../../tests/harness';
 import { TestRepository } from '../../../../desktop/src/testing/TestRepository';
@@ -18,7 +21,7 @@ interface PageElement {
 }
 /** What the page offers to code that runs in it. */
 interface PageScope {
-  bridge: { state: { setActiveProject: (path: string) => Promise<void> } };
+  bridge: Bridge;
   document: { querySelector: (selector: string) => PageElement | null };
   requestAnimationFrame: (callback: (time: number) => void) => void;
   KeyboardEvent: new (type: string, options: object) => unknown;
@@ -92,6 +95,36 @@ const frameWhile = (page: Page, doing: 'scrolling' | 'keys'): Promise<number> =>
     { doing, frames: FRAMES },
   );
 
+/** How much longer a status and a commit take while a fetch waits for a server that never answers. */
+async function delayByHangingFetch(page: Page, repository: TestRepository): Promise<number> {
+  const commitOften = async () => {
+    const durations: number[] = [];
+    for (let round = 0; round < ROUNDS; round += 1) {
+      repository.write({ [fileName(0)]: String(Math.random()) });
+      const start = performance.now();
+      await page.evaluate(async (path) => {
+        const { git } = (globalThis as unknown as PageScope).bridge;
+        await git.getStatus();
+        await git.stage([path]);
+        await git.commit('More');
+      }, fileName(0));
+      durations.push(performance.now() - start);
+    }
+    return median(durations);
+  };
+  const alone = await commitOften();
+  const server = createServer().listen(0, '127.0.0.1');
+  await once(server, 'listening');
+  repository.git('remote', 'add', 'origin', `http://127.0.0.1:${(server.address() as AddressInfo).port}/a`);
+  const connected = once(server, 'connection');
+  await page.getByRole('button', { name: 'Refresh', exact: true }).click();
+  const [socket] = await connected;
+  const meanwhile = await commitOften();
+  socket.destroy();
+  server.close();
+  return meanwhile - alone;
+}
+
 export default async function measureGit() {
   const application = await Application.start({ files: { 'readme.md': '' } });
   try {
@@ -144,6 +177,12 @@ export default async function measureGit() {
         what: 'a frame while an arrow key is held',
         measured: await frameWhile(page, 'keys'),
         limit: 17,
+        unit: 'ms',
+      },
+      {
+        what: 'what a hanging fetch adds to status and commit',
+        measured: await delayByHangingFetch(page, long),
+        limit: 100,
         unit: 'ms',
       },
     ];
