@@ -14,6 +14,8 @@ import { findInFilesFeature } from '../find-in-files/feature';
 import { gitFeature } from '../git/feature';
 import { frameFeature } from '../layout/feature';
 import { markdownFeature } from '../markdown/feature';
+import { paletteFeature } from '../palette/feature';
+import { projectPickerFeature } from '../project-picker/feature';
 import { projectSetupFeature } from '../project-setup/feature';
 import { requestEngineFeature } from '../request-engine/feature';
 import { terminalFeature } from '../terminal/feature';
@@ -31,6 +33,8 @@ const listed = [
   documentHeaderFeature,
   outlineFeature,
   markdownFeature,
+  projectPickerFeature,
+  paletteFeature,
   agentsFeature,
   barItemsFeature,
   projectSetupFeature,

@@ -25,7 +25,6 @@ export const cacheKeys = {
   folderEntries: key<[folder: string]>('files:entries'),
   subfolders: key<[projectRoot: string | null, prefix: string]>('files:dirList'),
   fileBlob: key<[path: string | null]>('files:blob'),
-  flatFileList: key<[projectRoot: string]>('files:flatList'),
   fileExists: key<[path: string]>('file:exists'),
   activeDocument: key<[]>('active:document'),
   projectSetup: key<[]>('onboarding:project-setup'),

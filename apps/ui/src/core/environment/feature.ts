@@ -1,6 +1,7 @@
 import { cacheKeys } from '../cache/cacheKeys';
 import type { Feature } from '../feature/Feature';
 import { clearDeletedEnvironment } from './clearDeletedEnvironment';
+import { EnvironmentButton, environmentPicker } from './picker/EnvironmentButton';
 
 /** Their keys don't name the project, and no timer reads them again. */
 const ofAnotherProject = {
@@ -16,6 +17,16 @@ const ofAnotherProject = {
 
 export const environmentFeature = {
   start: clearDeletedEnvironment,
+  items: [{ slot: 'titleBarLeft', order: 10, View: EnvironmentButton }],
+  commands: [
+    {
+      name: 'toggleEnvironmentPicker',
+      label: 'Select Environment',
+      shortcut: 'ToggleEnvSelector',
+      action: environmentPicker.toggle,
+    },
+  ],
+  whenIdle: environmentPicker.preload,
   coreEvents: {
     'pelmor:yaml-changed': {
       refreshes: [cacheKeys.environments(), cacheKeys.environmentKeys(), cacheKeys.fileEnvironment()],

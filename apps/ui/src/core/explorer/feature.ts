@@ -14,6 +14,7 @@ export const explorerFeature = {
   commands: [
     {
       name: 'toggleExplorer',
+      icon: Files,
       label: 'Toggle File Explorer',
       shownKey: 'Ctrl+Shift+E',
       shortcut: 'ToggleExplorer',

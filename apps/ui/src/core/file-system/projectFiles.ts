@@ -16,19 +16,6 @@ export function useFileTree() {
   });
 }
 
-/** Keeps the list for quick open at hand while the component is mounted. */
-export function usePrefetchFileList(): void {
-  const project = useActiveProject();
-  useQuery({
-    queryKey: cacheKeys.flatFileList(project ?? ''),
-    queryFn: () => bridge.files.flatList(project ?? ''),
-    enabled: project !== null,
-    staleTime: Number.POSITIVE_INFINITY,
-    refetchInterval: false,
-    gcTime: 0,
-  });
-}
-
 export async function moveFiles({ dragIds, parentId }: { dragIds: string[]; parentId: string }) {
   const result = await bridge.files.move(dragIds, parentId);
   await refresh(cacheKeys.fileTree());

@@ -1,39 +1,26 @@
-import { FolderOpen, Settings } from 'lucide-react';
+import { Settings } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { runNamed } from '../commands/commands';
 import { IconButton } from '../elements/Button';
 import { Logo } from '../elements/Logo';
 import { Tip } from '../elements/Tip';
 import { isMac } from '../helpers/isMac';
-import { fileName } from '../helpers/paths';
-import { useActiveProject } from '../project/useAppState';
 import { Slot } from '../slots/Slot';
 import { WindowMenu } from './WindowMenu';
 
 export function TitleBar(): ReactNode {
-  const project = useActiveProject();
   return (
     <header className="drag-region flex h-8 shrink-0 items-center gap-1 border-b border-border bg-titlebar-bg px-1.5 text-titlebar-fg">
       {isMac ? (
-        <div className="w-[72px]" />
+        <div className="w-[72px] shrink-0" />
       ) : (
         <>
-          <span className="flex size-6 items-center justify-center">
+          <span className="flex size-6 shrink-0 items-center justify-center">
             <Logo size={18} />
           </span>
           <WindowMenu />
         </>
       )}
-      <Tip label={project ?? 'Open Folder...'} side="bottom">
-        <button
-          type="button"
-          className="no-drag flex h-6 min-w-0 items-center gap-1.5 rounded px-2 hover:bg-hover"
-          onClick={() => runNamed('openFolder')}
-        >
-          <FolderOpen size={14} className="shrink-0 text-text-muted" />
-          <span className="truncate">{project ? fileName(project) : 'Open a folder'}</span>
-        </button>
-      </Tip>
       <Slot name="titleBarLeft" />
       <div className="no-drag ml-auto flex items-center gap-0.5">
         <Slot name="titleBarRight" />

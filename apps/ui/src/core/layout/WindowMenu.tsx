@@ -19,6 +19,7 @@ function MenuItem({ name }: { name: string }): ReactNode {
       disabled={command.condition?.() === false}
       onSelect={() => void runCommand(command)}
     >
+      {command.icon && <command.icon size={14} className="shrink-0 text-text-muted" />}
       {command.label}
       <span className="ml-auto text-xs text-text-muted">{command.shownKey}</span>
     </DropdownMenu.Item>
@@ -43,9 +44,10 @@ export function WindowMenu(): ReactNode {
           sideOffset={4}
           className={classes(menuClasses.panel, 'min-w-24')}
         >
-          {menus.map(({ label, items }) => (
+          {menus.map(({ label, icon: Icon, items }) => (
             <DropdownMenu.Sub key={label}>
               <DropdownMenu.SubTrigger className={menuClasses.row}>
+                <Icon size={14} className="text-text-muted" />
                 {label}
                 <ChevronRight size={14} className="ml-auto text-text-muted" />
               </DropdownMenu.SubTrigger>

@@ -1,7 +1,10 @@
+import { CircleHelp, Eye, File, type LucideIcon } from 'lucide-react';
+
 /** The window menu: names of commands, "-" for a line between them. A name that no feature hands in is left out. */
-export const menus: { label: string; items: string[] }[] = [
+export const menus: { label: string; icon: LucideIcon; items: string[] }[] = [
   {
     label: 'File',
+    icon: File,
     items: [
       'newFile',
       '-',
@@ -19,6 +22,7 @@ export const menus: { label: string; items: string[] }[] = [
   },
   {
     label: 'View',
+    icon: Eye,
     items: [
       'toggleExplorer',
       'toggleTerminal',
@@ -37,6 +41,7 @@ export const menus: { label: string; items: string[] }[] = [
   },
   {
     label: 'Help',
+    icon: CircleHelp,
     items: [
       'showStart',
       'showGettingStarted',

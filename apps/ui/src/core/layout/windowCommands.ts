@@ -1,17 +1,45 @@
 import type { PanelTabType } from '@pelmor/contract';
+import {
+  BookOpen,
+  Bug,
+  Download,
+  FilePlus,
+  FolderOpen,
+  FolderX,
+  Globe,
+  House,
+  Info,
+  LogOut,
+  type LucideIcon,
+  Maximize,
+  PanelLeft,
+  RefreshCw,
+  RotateCw,
+  Save,
+  Scan,
+  ScrollText,
+  Settings,
+  SquareTerminal,
+  SquareX,
+  Wrench,
+  ZoomIn,
+  ZoomOut,
+} from 'lucide-react';
 import { bridge } from '../bridge';
 import { cachedActiveTab } from '../cache/cachedTabs';
 import type { Command } from '../commands/command';
+import { focusTabContent } from '../focus/useTabFocusStore';
 import { isMac } from '../helpers/isMac';
 import { toggleLeftPanel } from '../panels/leftPanel';
 import { productLinks } from '../productLinks';
 import { cachedProject } from '../project/useAppState';
 import { useFindReplaceStore } from '../search/useFindReplaceStore';
 import { useSettingsStore } from '../settings/settingsStore';
-import { showTab } from '../tabs/panelTabs';
+import { useSidebarTabsPositionStore } from '../sidebar/useSidebarTabsPositionStore';
+import { newTerminalTab, showTab } from '../tabs/panelTabs';
 import { saveActiveTab } from '../tabs/saveActiveTab';
 import { tabTypes } from '../tabs/tabTypes';
-import { toggleBottomPanel, toggleResponsePanel } from './panelActions';
+import { showTerminalView, toggleBottomPanel, toggleResponsePanel } from './panelActions';
 import { useAboutStore } from './useAboutStore';
 
 const showOnce = (type: PanelTabType) => showTab(type, tabTypes[type].title);
@@ -34,19 +62,33 @@ function openFindBar(): void {
 export const checkForUpdates = () =>
   bridge.checkForUpdates(useSettingsStore.getState().settings?.updates?.channel ?? 'stable');
 
-const link = (name: string, label: string, address: string): Command => ({
+const link = (name: string, label: string, icon: LucideIcon, address: string): Command => ({
   name,
   label,
+  icon,
   action: () => bridge.openExternal(address),
 });
 
 /** What concerns the window as a whole. The core binds most of these keys, so that they work everywhere. */
 export const windowCommands: Command[] = [
-  { name: 'newFile', label: 'New File', shownKey: 'Ctrl+N', action: () => bridge.menuNewFile() },
-  { name: 'openFolder', label: 'Open Folder...', shownKey: 'Ctrl+O', action: () => bridge.menuOpenFolder() },
+  {
+    name: 'newFile',
+    label: 'New File',
+    icon: FilePlus,
+    shownKey: 'Ctrl+N',
+    action: () => bridge.menuNewFile(),
+  },
+  {
+    name: 'openFolder',
+    label: 'Open Folder...',
+    icon: FolderOpen,
+    shownKey: 'Ctrl+O',
+    action: () => bridge.menuOpenFolder(),
+  },
   {
     name: 'save',
     label: 'Save',
+    icon: Save,
     shownKey: 'Ctrl+S',
     condition: canSave,
     action: saveActiveTab,
@@ -54,21 +96,24 @@ export const windowCommands: Command[] = [
   {
     name: 'closeProject',
     label: 'Close Project',
+    icon: FolderX,
     condition: () => cachedProject() !== null,
     action: () => bridge.menuCloseProject(),
   },
   {
     name: 'closeAndForgetWindow',
     label: 'Close and Forget Window',
+    icon: SquareX,
     action: () => bridge.mainwindow.closeAndDeleteState(),
   },
   {
     name: 'openSettings',
     label: 'Settings...',
+    icon: Settings,
     shownKey: 'Ctrl+,',
     action: () => showOnce('settings'),
   },
-  { name: 'exit', label: 'Exit', shownKey: 'Alt+F4', action: () => bridge.menuQuit() },
+  { name: 'exit', label: 'Exit', icon: LogOut, shownKey: 'Alt+F4', action: () => bridge.menuQuit() },
 
   {
     name: 'toggleSidebar',
@@ -80,6 +125,7 @@ export const windowCommands: Command[] = [
   {
     name: 'toggleTerminal',
     label: 'Toggle Terminal',
+    icon: SquareTerminal,
     shownKey: 'Ctrl+J',
     shortcut: 'ToggleTerminal',
     action: toggleBottomPanel,
@@ -90,45 +136,90 @@ export const windowCommands: Command[] = [
     shortcut: 'ToggleResponsePanel',
     action: toggleResponsePanel,
   },
-  { name: 'reload', label: 'Reload', shownKey: 'Ctrl+R', action: () => bridge.menuReload() },
+  { name: 'reload', label: 'Reload', icon: RotateCw, shownKey: 'Ctrl+R', action: () => bridge.menuReload() },
   {
     name: 'forceReload',
     label: 'Force Reload',
+    icon: RefreshCw,
     shownKey: 'Ctrl+Shift+R',
     action: () => bridge.menuForceReload(),
   },
-  { name: 'actualSize', label: 'Actual Size', shownKey: 'Ctrl+0', action: () => bridge.menuResetZoom() },
-  { name: 'zoomIn', label: 'Zoom In', shownKey: 'Ctrl++', action: () => bridge.menuZoomIn() },
-  { name: 'zoomOut', label: 'Zoom Out', shownKey: 'Ctrl+-', action: () => bridge.menuZoomOut() },
+  {
+    name: 'actualSize',
+    label: 'Actual Size',
+    icon: Scan,
+    shownKey: 'Ctrl+0',
+    action: () => bridge.menuResetZoom(),
+  },
+  { name: 'zoomIn', label: 'Zoom In', icon: ZoomIn, shownKey: 'Ctrl++', action: () => bridge.menuZoomIn() },
+  {
+    name: 'zoomOut',
+    label: 'Zoom Out',
+    icon: ZoomOut,
+    shownKey: 'Ctrl+-',
+    action: () => bridge.menuZoomOut(),
+  },
   {
     name: 'toggleFullScreen',
     label: 'Toggle Full Screen',
+    icon: Maximize,
     shownKey: 'F11',
     action: () => bridge.menuToggleFullScreen(),
   },
   {
     name: 'toggleDeveloperTools',
     label: 'Toggle Developer Tools',
+    icon: Wrench,
     shownKey: 'F12',
     action: () => bridge.menuToggleDevTools(),
   },
 
-  { name: 'showStart', label: 'Start', action: () => showOnce('welcome') },
-  { name: 'showChangelog', label: 'Changelog', action: () => showOnce('changelog') },
+  { name: 'showStart', label: 'Start', icon: House, action: () => showOnce('welcome') },
+  { name: 'showChangelog', label: 'Changelog', icon: ScrollText, action: () => showOnce('changelog') },
   {
     name: 'showSystemLogs',
     label: 'System Logs',
     condition: () => useSettingsStore.getState().settings?.developer?.system_log === true,
     action: () => showOnce('logs'),
   },
+  {
+    name: 'open-settings',
+    label: 'Open Settings',
+    description: 'Open application settings',
+    icon: Settings,
+    action: () => showOnce('settings'),
+  },
+  {
+    name: 'new-terminal',
+    label: 'New Terminal',
+    description: 'Open a new terminal tab',
+    icon: SquareTerminal,
+    action: async () => {
+      const { tabId } = await newTerminalTab('bottom');
+      await showTerminalView();
+      focusTabContent(tabId);
+    },
+  },
+  {
+    name: 'toggle-sidebar-tabs-position',
+    get label() {
+      return useSidebarTabsPositionStore.getState().position === 'top'
+        ? 'Move left panel tabs to the side'
+        : 'Move left panel tabs to the top';
+    },
+    description: 'Show the file explorer, search and Git tabs in a vertical bar, or in a row above the panel',
+    icon: PanelLeft,
+    action: () => useSidebarTabsPositionStore.getState().togglePosition(),
+  },
   { name: 'find', label: 'Find', action: openFindBar },
-  link('documentation', 'Documentation', productLinks.documentation),
-  link('reportIssue', 'Report an Issue', productLinks.issues),
-  link('visitWebsite', 'Visit Pelmor Website', productLinks.website),
+  link('documentation', 'Documentation', BookOpen, productLinks.documentation),
+  link('reportIssue', 'Report an Issue', Bug, productLinks.issues),
+  link('visitWebsite', 'Visit Pelmor Website', Globe, productLinks.website),
   {
     name: 'checkForUpdates',
     label: 'Check for Updates...',
+    icon: Download,
     action: checkForUpdates,
   },
-  { name: 'about', label: 'About', action: () => useAboutStore.getState().setIsOpen(true) },
+  { name: 'about', label: 'About', icon: Info, action: () => useAboutStore.getState().setIsOpen(true) },
 ];

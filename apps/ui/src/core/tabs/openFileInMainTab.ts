@@ -1,8 +1,8 @@
 import type { PanelTab } from '@pelmor/contract';
-import { toast } from 'sonner';
 import { bridge } from '../bridge';
 import { cachedPanelTabs } from '../cache/cachedTabs';
 import { useEditorStore } from '../drafts/useEditorStore';
+import { showFailure } from '../elements/showFailure';
 import { focusTabContent } from '../focus/useTabFocusStore';
 import { fileName } from '../helpers/paths';
 import { cachedProject } from '../project/useAppState';
@@ -33,16 +33,16 @@ export async function confirmCloseWithUnsavedChanges(tab: PanelTab): Promise<boo
 
 /**
  * Shows a file in the main panel and gives it the focus. A preview doesn't take the focus, and where the settings
- * want it, it takes the place of the last preview.
+ * want it, it takes the place of the last preview. False when it doesn't show.
  */
-export async function openFileInMainTab(path: string, { isPreview = false } = {}): Promise<void> {
+export async function openFileInMainTab(path: string, { isPreview = false } = {}): Promise<boolean> {
   const pending = isPreview && useSettingsStore.getState().settings?.editor?.pending_tabs === true;
   try {
     const { tabs } = cachedPanelTabs('main');
     // A file that is open already takes nobody's place.
     if (pending && !tabs.some(({ source }) => source === path)) {
       const preview = tabs.find((tab) => tab.pending);
-      if (preview && !(await confirmCloseWithUnsavedChanges(preview))) return;
+      if (preview && !(await confirmCloseWithUnsavedChanges(preview))) return false;
     }
     const tabId = await addPanelTab({
       panelId: 'main',
@@ -50,9 +50,9 @@ export async function openFileInMainTab(path: string, { isPreview = false } = {}
       project: cachedProject() ?? undefined,
     });
     if (!isPreview) focusTabContent(tabId);
+    return true;
   } catch (failure) {
-    toast.error(`${fileName(path)} could not be opened`, {
-      description: failure instanceof Error ? failure.message : String(failure),
-    });
+    showFailure(`${fileName(path)} could not be opened`)(failure);
+    return false;
   }
 }

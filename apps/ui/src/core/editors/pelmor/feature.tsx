@@ -1,4 +1,6 @@
+import { CircleHelp } from 'lucide-react';
 import { lazy } from 'react';
+import { useHelpStore } from '../../elements/HelpModal';
 import type { Feature } from '../../feature/Feature';
 import { openBlockMenu } from './handle/useBlockMenuStore';
 import { usePelmorEditorStore } from './usePelmorEditorStore';
@@ -14,6 +16,16 @@ export const blockEditorFeature = {
       keyWorksIn: ['editor'],
       condition: () => usePelmorEditorStore.getState().editor?.isEditable === true,
       action: openBlockMenu,
+    },
+    {
+      name: 'help-runtime-variables',
+      label: 'Help: Runtime Variables',
+      description: 'Learn about capturing values from responses',
+      icon: CircleHelp,
+      action: async () => {
+        const { RuntimeVariablesHelp } = await import('./nodes/RuntimeVariablesHelp');
+        useHelpStore.getState().showHelp('Runtime Variables', <RuntimeVariablesHelp />);
+      },
     },
   ],
   editors: [

@@ -5,6 +5,7 @@ import { bridge } from '../../../bridge';
 import { classes } from '../../../elements/classes';
 import { FileIcon } from '../../../elements/FileIcon';
 import { highlightFragments } from '../../../elements/highlightFragments';
+import { type ListedFile, useFileList } from '../../../file-system/useFileList';
 import { fileName, parentFolder, relativePath } from '../../../helpers/paths';
 import { useActiveProject } from '../../../project/useAppState';
 import type { SuggestionKeys } from '../suggestions/SuggestionPopup';
@@ -13,7 +14,6 @@ import { useSuggestionRows } from '../suggestions/useSuggestionRows';
 import { BlockPicker } from './BlockPicker';
 import type { FileLinkAttrs } from './openFileLink';
 import { isMultiSelectKey, pickerClasses, toggled } from './pickerParts';
-import { type ListedFile, useFileList } from './useFileList';
 
 interface PopupProps extends SuggestionListProps {
   insert(nodes: BlockNode[]): void;

@@ -1,8 +1,8 @@
 import type { FlatListEntry } from '@pelmor/contract';
-import { useCallback, useEffect, useState } from 'react';
-import { bridge } from '../../../bridge';
-import { relativePath } from '../../../helpers/paths';
-import { useDebouncedValue } from '../../../helpers/useDebouncedValue';
+import { startTransition, useCallback, useEffect, useState } from 'react';
+import { bridge } from '../bridge';
+import { relativePath } from '../helpers/paths';
+import { useDebouncedValue } from '../helpers/useDebouncedValue';
 
 const DEBOUNCE_MS = 150;
 const MOST_FILES = 50;
@@ -12,7 +12,7 @@ export interface ListedFile extends FlatListEntry {
   filePath: string;
 }
 
-/** The project's files that match a query, without the document itself. `listNow` doesn't wait for the debounce. */
+/** The project's files that match a query, without `source`. `listNow` doesn't wait for the debounce. */
 export function useFileList(project: string | null, source: string | null, query: string) {
   const [session] = useState(() => crypto.randomUUID());
   const [listed, setListed] = useState<{ query?: string; files: ListedFile[]; problem?: string }>({
@@ -31,7 +31,7 @@ export function useFileList(project: string | null, source: string | null, query
   useEffect(() => {
     let isLatest = true;
     listNow(debounced).then(
-      (files) => isLatest && setListed({ query: debounced, files }),
+      (files) => isLatest && startTransition(() => setListed({ query: debounced, files })),
       ({ message }) => isLatest && setListed({ query: debounced, files: [], problem: message }),
     );
     return () => {

@@ -1,0 +1,34 @@
+import { ChevronRight, Layers } from 'lucide-react';
+import type { ReactNode } from 'react';
+import { lateOverlay } from '../../elements/lateOverlay';
+import { fileName } from '../../helpers/paths';
+import { TitleBarButton } from '../../layout/TitleBarButton';
+import { useEnvironments, useEnvProfiles } from '../environmentQueries';
+
+export const environmentPicker = lateOverlay(() => import('./EnvironmentPicker'));
+
+export function EnvironmentButton(): ReactNode {
+  const { data: loaded } = useEnvironments();
+  const { data: profiles = [] } = useEnvProfiles();
+  if (!loaded) return null;
+  const { activeEnv, displayNames } = loaded;
+  const profile = loaded.activeProfile ?? 'default';
+  return (
+    <>
+      <ChevronRight size={12} className="shrink-0 text-text-muted" />
+      <TitleBarButton
+        data-onboarding="env-selector"
+        tip="Select an environment"
+        shortcut="ToggleEnvSelector"
+        icon={<Layers size={14} />}
+        isDimmed={!activeEnv}
+        onClick={environmentPicker.open}
+      >
+        {activeEnv ? (displayNames[activeEnv] ?? fileName(activeEnv)) : 'No environment'}
+        {profiles.length > 1 && profile !== 'default' && (
+          <span className="text-text-muted"> ({profile})</span>
+        )}
+      </TitleBarButton>
+    </>
+  );
+}

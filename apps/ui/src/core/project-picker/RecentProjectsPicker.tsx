@@ -1,0 +1,75 @@
+import { defaultFilter } from 'cmdk';
+import { Folder, FolderOpen, X } from 'lucide-react';
+import { type ReactNode, useEffect, useState } from 'react';
+import { cacheKeys } from '../cache/cacheKeys';
+import { refresh } from '../cache/refresh';
+import { shortcutLabel } from '../commands/keyboardShortcuts';
+import { IconButton } from '../elements/Button';
+import { closeOverlay } from '../elements/lateOverlay';
+import { Picker, PickerRow, ToggleHint } from '../elements/Picker';
+import { showFailure } from '../elements/showFailure';
+import { fileName } from '../helpers/paths';
+import { removeRecentProject, switchActiveProject, useProjects } from '../project/useProjects';
+
+function choose(path: string): void {
+  closeOverlay();
+  switchActiveProject(path).catch(showFailure(`Couldn't open ${fileName(path)}`));
+}
+
+const remove = (path: string) =>
+  removeRecentProject(path).then(
+    () => refresh(cacheKeys.projects()),
+    showFailure(`Couldn't remove ${fileName(path)} from the list`),
+  );
+
+export default function RecentProjectsPicker(): ReactNode {
+  const [text, setText] = useState('');
+  const { data, error } = useProjects();
+  useEffect(() => void refresh(cacheKeys.projects()), []);
+  const scoreOf = (path: string) => (text ? defaultFilter(fileName(path), text) : 0);
+  const shown = (data?.projects ?? [])
+    .filter((path) => fileName(path).toLowerCase().includes(text.toLowerCase()))
+    .sort((one, other) => scoreOf(other) - scoreOf(one));
+  return (
+    <Picker
+      icon={<FolderOpen size={14} className="shrink-0" />}
+      title="Recent Projects"
+      subtitle="Open a recent project or browse for a new one"
+      placeholder="Search recent projects..."
+      text={text}
+      onText={setText}
+      empty={error?.message ?? (data && 'No matches')}
+      footer={
+        <>
+          <span>Use ↑↓ to navigate • Enter to select</span>
+          <ToggleHint keys={shortcutLabel('ToggleRecentProjectsSelector')} />
+        </>
+      }
+      onClose={closeOverlay}
+    >
+      {shown.map((path) => (
+        <PickerRow
+          key={path}
+          value={path}
+          icon={<Folder size={14} />}
+          label={fileName(path)}
+          hint={<span title={path}>{path}</span>}
+          isCurrent={path === data?.activeProject}
+          onSelect={() => choose(path)}
+        >
+          <IconButton
+            label={`Remove ${fileName(path)} from the list`}
+            title="Remove from the list"
+            className="invisible group-hover:visible group-data-[selected=true]:visible"
+            onClick={(event) => {
+              event.stopPropagation();
+              void remove(path);
+            }}
+          >
+            <X size={14} />
+          </IconButton>
+        </PickerRow>
+      ))}
+    </Picker>
+  );
+}
