@@ -42,6 +42,16 @@ async function workingSets(ids: number[]): Promise<Map<number, number>> {
   return new Map(lines.map(([id = 0, size = 0]) => [id, Math.round(size)]));
 }
 
+/** Windows is asked through a shell, whose start costs more than the status bar may spend every two seconds. */
+const SIZES_KEPT_MS = process.platform === 'win32' ? 60_000 : 0;
+let kept: { at: number; sizes: Promise<Map<number, number>> } | undefined;
+
+function recentWorkingSets(ids: number[]): Promise<Map<number, number>> {
+  const at = performance.now();
+  if (!kept || at - kept.at >= SIZES_KEPT_MS) kept = { at, sizes: workingSets(ids) };
+  return kept.sizes;
+}
+
 /** How busy a process was since it was last looked at, in percent of one processor. */
 function load(id: number, time: number): number {
   const at = performance.now() / 1000;
@@ -55,6 +65,6 @@ export async function processLoads(ofBrowser: BrowserProcess[]): Promise<Process
   const { user, system } = process.cpuUsage();
   const all = [{ id: process.pid, type: 'core', cpuTime: (user + system) / 1e6 }, ...ofBrowser];
   for (const id of previous.keys()) if (!all.some((known) => known.id === id)) previous.delete(id);
-  const sizes = await workingSets(all.map(({ id }) => id));
+  const sizes = await recentWorkingSets(all.map(({ id }) => id));
   return all.map(({ id, type, cpuTime }) => ({ type, memory: sizes.get(id) ?? 0, cpu: load(id, cpuTime) }));
 }

@@ -1,0 +1,92 @@
+import { mkdirSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import type { Page } from 'playwright-core';
+import { Application } from '../../../../../tests/harness';
+import { median } from '../../../../../tests/median';
+
+const DEBOUNCE_MS = 150;
+const IDLE_MS = 20_000;
+
+/** In the page: from a key until the frame with the overlay is painted. */
+const openBy = (key: object) => `(async () => {
+  const start = performance.now();
+  document.activeElement.dispatchEvent(new KeyboardEvent('keydown', { ...${JSON.stringify(key)}, ctrlKey: true, bubbles: true }));
+  do await new Promise(requestAnimationFrame);
+  while (!document.activeElement.matches('[cmdk-input]'));
+  await new Promise((done) => setTimeout(done));
+  return performance.now() - start;
+})()`;
+
+/** In the page: types into the field, and gives the time for that and until the best match is the first row. */
+const search = (text: string) => `(async () => {
+  document.activeElement.select();
+  const start = performance.now();
+  document.execCommand('insertText', false, '${text}');
+  await Promise.resolve();
+  document.body.getBoundingClientRect();
+  const key = performance.now() - start;
+  while (!document.querySelector('[cmdk-item]')?.textContent.startsWith('${text}.')) await new Promise((done) => setTimeout(done, 2));
+  return { key, rows: performance.now() - start };
+})()`;
+
+/** Of all the application's processes, in percent of one processor. */
+async function idleLoad(page: Page): Promise<number> {
+  const loads: number[] = [];
+  // The core tells the load since it was last asked, by whomever.
+  for (let waited = 0; waited < IDLE_MS; waited += 2000) {
+    await page.waitForTimeout(2000);
+    loads.push(await page.evaluate(`queryClient.getQueryData(['app:metrics']).total.cpu`));
+  }
+  return median(loads);
+}
+
+export default async function measure() {
+  const paragraphs = Array.from({ length: 1000 }, (_, index) => `Paragraph ${index}`).join('\n\n');
+  const application = await Application.start({ files: { 'long.pelm': paragraphs } });
+  try {
+    const { page, project } = application;
+    for (let index = 0; index < 3000; index += 1) {
+      const folder = join(project ?? '', `service-${index % 60}`);
+      mkdirSync(folder, { recursive: true });
+      writeFileSync(join(folder, `request-${index}.pelm`), '');
+    }
+    await (await application.open('long.pelm')).focus();
+    await page.waitForTimeout(3000);
+    const overlays = {
+      'quick open': { key: 'p', code: 'KeyP' },
+      'the command palette': { key: 'P', code: 'KeyP', shiftKey: true },
+      'the project picker': { key: 'o', code: 'KeyO', altKey: true },
+      'the environment picker': { key: 'e', code: 'KeyE', altKey: true },
+    };
+    const results = [];
+    for (const [name, key] of Object.entries(overlays)) {
+      const measured = await page.evaluate<number>(openBy(key));
+      results.push({ what: `${name} shows for the first time`, measured, limit: 100, unit: 'ms' });
+      await page.keyboard.press('Escape');
+      await page.waitForTimeout(300);
+    }
+    await page.evaluate(openBy(overlays['quick open']));
+    const rounds: { key: number; rows: number }[] = [];
+    for (let round = 1; round <= 15; round += 1) rounds.push(await page.evaluate(search(`request-${round}`)));
+    await page.keyboard.press('Escape');
+    await page.evaluate('document.activeElement.blur()');
+    return [
+      ...results,
+      {
+        what: 'a key in quick open, 3,000 documents',
+        measured: median(rounds.map(({ key }) => key)),
+        limit: 16,
+        unit: 'ms',
+      },
+      {
+        what: 'its rows, beyond the debounce',
+        measured: median(rounds.map(({ rows }) => rows)) - DEBOUNCE_MS,
+        limit: 50,
+        unit: 'ms',
+      },
+      { what: 'processor use of an idle window', measured: await idleLoad(page), limit: 1, unit: '%' },
+    ];
+  } finally {
+    await application.close();
+  }
+}
