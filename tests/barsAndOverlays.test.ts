@@ -8,11 +8,11 @@ const sample = `
   import { createElement } from 'react';
   export default (context) => ({ onload() {
     const count = () => { window.clicks = (window.clicks ?? 0) + 1; };
-    context.commands.register({ id: 'count', label: 'Count up', action: count });
-    context.commands.register({ id: 'never', label: 'Count never', when: () => false, action: count });
+    context.registerCommand({ id: 'count', label: 'Count up', action: count });
+    context.registerCommand({ id: 'never', label: 'Count never', when: () => false, action: count });
     context.registerStatusBarItem({ id: 'shown', icon: 'Star', label: 'Counter', position: 'left', onClick: count });
     context.registerStatusBarItem({ id: 'nowhere', icon: 'Star', label: 'Nowhere', onClick: count });
-    context.topBar.register({ id: 'top', icon: () => createElement('i'), tooltip: 'Top counter', onClick: count });
+    context.registerTopBarItem({ id: 'top', icon: () => createElement('i'), tooltip: 'Top counter', onClick: count });
   } });`;
 
 const SOON = { timeout: 10_000 };
@@ -20,7 +20,7 @@ let application: Application;
 let page: Page;
 beforeAll(async () => {
   application = await Application.start({
-    plugins: { sample },
+    plugins: { sample: { page: sample, manifest: { permissions: ['commandPalette'] } } },
     files: {
       'notes.pelm': 'See {{host}} here',
       'api/v2/old.txt': '',
@@ -112,7 +112,7 @@ test('the pickers change profile, environment and between projects of one name',
   await (await application.open('notes.pelm')).locator('.variable-highlight-invalid').waitFor();
   await type('Control+Alt+E', 'profile:eu');
   await overlay().getByRole('alert').getByText('env-public.yaml').waitFor();
-  await type('Enter', '');
+  await page.keyboard.press('Enter');
   await type('Control+A', 'product');
   await overlay().getByRole('option', { name: 'Production', selected: true }).waitFor();
   await page.keyboard.press('Enter');

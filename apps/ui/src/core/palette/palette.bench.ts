@@ -29,15 +29,16 @@ const search = (text: string) => `(async () => {
   return { key, rows: performance.now() - start };
 })()`;
 
-/** Of all the application's processes, in percent of one processor. */
+/** Of the processes that draw the window, in percent of one processor. */
 async function idleLoad(page: Page): Promise<number> {
-  const loads: number[] = [];
-  // The core tells the load since it was last asked, by whomever.
-  for (let waited = 0; waited < IDLE_MS; waited += 2000) {
-    await page.waitForTimeout(2000);
-    loads.push(await page.evaluate(`queryClient.getQueryData(['app:metrics']).total.cpu`));
-  }
-  return median(loads);
+  const session = await page.context().browser()?.newBrowserCDPSession();
+  if (!session) throw new Error('The browser is gone.');
+  const usedSeconds = async () =>
+    (await session.send('SystemInfo.getProcessInfo')).processInfo.reduce((sum, { cpuTime }) => sum + cpuTime, 0);
+  await page.waitForTimeout(IDLE_MS / 2);
+  const before = await usedSeconds();
+  await page.waitForTimeout(IDLE_MS);
+  return (((await usedSeconds()) - before) / (IDLE_MS / 1000)) * 100;
 }
 
 export default async function measure() {
