@@ -66,7 +66,7 @@ test('quick open and Prettify work from the keyboard, and the cursor comes back 
   await page.getByText('Put the cursor into a code editor first.').waitFor();
   expect(await lines()).toHaveLength(2);
   await page.keyboard.press('Control+S');
-  await expect.poll(() => onDisk('notes.pelm'), SOON).toMatch(/^See \{\{host\}\} here!\?$/m);
+  await expect.poll(() => onDisk('notes.pelm'), SOON).toContain('See {{host}} here!?\n');
 });
 
 test('the create dialog completes folders, says why it refuses, and opens what it made', async () => {

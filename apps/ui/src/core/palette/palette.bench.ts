@@ -34,7 +34,10 @@ async function idleLoad(page: Page): Promise<number> {
   const session = await page.context().browser()?.newBrowserCDPSession();
   if (!session) throw new Error('The browser is gone.');
   const usedSeconds = async () =>
-    (await session.send('SystemInfo.getProcessInfo')).processInfo.reduce((sum, { cpuTime }) => sum + cpuTime, 0);
+    (await session.send('SystemInfo.getProcessInfo')).processInfo.reduce(
+      (sum, { cpuTime }) => sum + cpuTime,
+      0,
+    );
   await page.waitForTimeout(IDLE_MS / 2);
   const before = await usedSeconds();
   await page.waitForTimeout(IDLE_MS);

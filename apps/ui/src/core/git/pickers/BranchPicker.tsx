@@ -3,7 +3,7 @@ import { defaultFilter } from 'cmdk';
 import { ArrowLeft, Check, GitBranch, GitBranchPlus, Plus } from 'lucide-react';
 import type { ComponentProps, ReactNode } from 'react';
 import { IconButton } from '../../elements/Button';
-import { Picker, PickerRow } from './Picker';
+import { Picker, PickerRow } from '../../elements/Picker';
 import { useBranchActions } from './useBranchActions';
 import {
   type BranchPickerMode,

@@ -1,8 +1,6 @@
 import { GitBranch } from 'lucide-react';
 import type { ReactNode } from 'react';
-import { shortcutLabel } from '../../commands/keyboardShortcuts';
-import { KeyCombo } from '../../elements/KeyCombo';
-import { Tip } from '../../elements/Tip';
+import { StatusButton } from '../../layout/StatusButton';
 import { useGitBranches } from '../data/queries';
 import { Spinner } from '../elements/Spinner';
 import { BranchPicker } from './BranchPicker';
@@ -19,24 +17,17 @@ export default function BranchSwitcher(): ReactNode {
     );
   }
   if (list?.branches.length === 0) return null;
-  const tip = (
-    <span className="flex items-center gap-2">
-      Checkout branch <KeyCombo keys={shortcutLabel('ToggleCheckoutBranch')} size="sm" />
-    </span>
-  );
   return (
     <>
-      <Tip label={tip}>
-        <button
-          type="button"
-          aria-haspopup="dialog"
-          className="flex h-full max-w-56 min-w-0 items-center gap-1 px-1.5 hover:bg-hover hover:text-text"
-          onClick={toggleBranchPicker}
-        >
-          <GitBranch size={13} className="shrink-0" />
-          <span className="truncate">{list?.activeBranch || 'Branches'}</span>
-        </button>
-      </Tip>
+      <StatusButton
+        tip="Checkout branch"
+        shortcut="ToggleCheckoutBranch"
+        icon={<GitBranch size={13} />}
+        aria-haspopup="dialog"
+        onClick={toggleBranchPicker}
+      >
+        <span className="max-w-48 truncate max-sm:max-w-20">{list?.activeBranch || 'Branches'}</span>
+      </StatusButton>
       {isOpen && <BranchPicker list={list ?? { activeBranch: '', branches: [] }} />}
     </>
   );

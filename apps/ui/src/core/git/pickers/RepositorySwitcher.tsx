@@ -3,11 +3,11 @@ import { Check, ChevronsUpDown, FolderGit2, GitBranch, RefreshCw } from 'lucide-
 import { type ReactNode, useState } from 'react';
 import { Button } from '../../elements/Button';
 import { classes } from '../../elements/classes';
+import { Picker, PickerRow } from '../../elements/Picker';
 import { attemptGit } from '../data/friendlyGitError';
 import { useRescanGitRepos, useSelectRepo } from '../data/mutations';
 import { useGitRepos } from '../data/queries';
 import { Spinner } from '../elements/Spinner';
-import { Picker, PickerRow } from './Picker';
 
 const NONE_CHOSEN = 'Choose a repository';
 
