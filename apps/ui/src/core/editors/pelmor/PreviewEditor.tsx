@@ -1,7 +1,7 @@
 import type { BlockNode } from '@pelmor/contract';
 import type { AnyExtension, Editor } from '@tiptap/core';
 import { type ReactNode, useEffect, useLayoutEffect, useState } from 'react';
-import { createEditor, loadDocument, setEditorSource } from './createEditor';
+import { createEditor, loadDocument } from './createEditor';
 import { proseClasses } from './proseClasses';
 import { buildDocument } from './schema/buildDocument';
 import { usePelmorExtensionsAndSchema } from './usePelmorExtensionsAndSchema';
@@ -38,7 +38,7 @@ export function PreviewEditor(properties: PreviewEditorProps): ReactNode {
   }, [finalExtensions, extensions]);
 
   useLayoutEffect(() => {
-    if (editor && !editor.isDestroyed) setEditorSource(editor, source);
+    if (editor && !editor.isDestroyed) editor.storage.source = source;
   }, [editor, source]);
 
   useLayoutEffect(() => {

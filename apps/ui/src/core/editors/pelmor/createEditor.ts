@@ -30,10 +30,3 @@ export function loadDocument({ view }: Editor, doc: Node, selection?: Selection)
   view.updateState(EditorState.create({ doc, selection, plugins: view.state.plugins }));
   view.dispatch(view.state.tr.setMeta('fromFile', true).setMeta('addToHistory', false));
 }
-
-/** A file that was moved has other variables and other neighbours. */
-export function setEditorSource(editor: Editor, source: string | null): void {
-  if (editor.storage.source === source) return;
-  editor.storage.source = source;
-  editor.view.dispatch(editor.state.tr.setMeta('forceHighlightUpdate', true));
-}

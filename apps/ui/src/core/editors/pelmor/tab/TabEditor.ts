@@ -13,7 +13,7 @@ import {
   type ShownText,
 } from '../../../drafts/openTexts';
 import { useEditorStore } from '../../../drafts/useEditorStore';
-import { createEditor, loadDocument, setEditorSource } from '../createEditor';
+import { createEditor, loadDocument } from '../createEditor';
 import { tabExtensions } from '../extensions';
 import { proseClasses } from '../proseClasses';
 import { buildDocument, buildNode } from '../schema/buildDocument';
@@ -134,7 +134,7 @@ export class TabEditor {
 
   setSource(source: string | null): void {
     if (this.editor.isDestroyed) return;
-    setEditorSource(this.editor, source);
+    this.editor.storage.source = source;
     const { editor, setFilePath } = usePelmorEditorStore.getState();
     if (editor === this.editor) setFilePath(source);
   }

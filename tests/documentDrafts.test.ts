@@ -1,0 +1,143 @@
+import { readdirSync, readFileSync } from 'node:fs';
+import { writeFile } from 'node:fs/promises';
+import { basename, join } from 'node:path';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { DocumentDriver } from './DocumentDriver';
+import { Application } from './harness';
+import { block, longDocument, separator, testPlugin } from './testPlugin';
+
+const shipped = Object.fromEntries(
+  ['playground-project', 'sample-project'].flatMap((project) => {
+    const folder = join(import.meta.dirname, '../apps/desktop', project);
+    return readdirSync(folder, { recursive: true, encoding: 'utf8' })
+      .filter((name) => name.endsWith('.pelm'))
+      .map((name) => [basename(name), readFileSync(join(folder, name), 'utf8')]);
+  }),
+);
+
+const damaged = [
+  '<<<<<<< ours\nOne **side**\n=======\nThe other\n>>>>>>> theirs\n',
+  '```pelm\n---\ntype: [broken\n---\n```\n',
+  '```pelm\n---\ntype: chart\nattrs: { pluginId: absent, pluginVersion: "1.0", size: 3 }\n---\n```\n',
+];
+const body = block('type: test_body\nattrs: { uid: b, body: "{}", options: { deep: [1] } }');
+const others = Object.fromEntries(Array.from({ length: 9 }, (_, index) => [`other-${index}.pelm`, 'Text']));
+
+let application: Application;
+beforeAll(async () => {
+  application = await Application.start({
+    userFiles: testPlugin,
+    files: {
+      ...shipped,
+      ...others,
+      'prose.pelm': `# Title\n\n**a** *b* and a\nwrapped line\n\n${separator('One')}${separator('Two')}Last\n`,
+      'damaged.pelm': `${damaged.join('\n')}\nLast\n`,
+      'rejected.pelm': block('type: runtime-variables'),
+      'followed.pelm': 'One\n\nTwo\n',
+      'kept.pelm': `${body}Last\n`,
+      'long.pelm': longDocument(200),
+    },
+  });
+});
+afterAll(() => application.close());
+
+const open = (name: string) => DocumentDriver.open(application, name);
+
+test('opening, undoing and saving changes no shipped document', async () => {
+  for (const [name, text] of Object.entries(shipped)) {
+    const document = await open(name);
+    await document.type('x');
+    await document.press('Control+z', 'Control+z', 'ArrowUp', 'ArrowUp', 'Control+s');
+    await document.close();
+    expect(await document.read()).toBe(text);
+  }
+});
+
+test('a document comes back as it was saved, and the next change touches its block alone', async () => {
+  let document = await open('prose.pelm');
+  await document.type(' word');
+  await document.text.getByText('wrapped').click();
+  await document.press('End');
+  await document.type('!');
+  const content = await document.content();
+  expect(content).toContain('" and a\\nwrapped line!"');
+  expect(await document.evaluate('doc.child(1).textContent')).toMatch(/^a b/);
+  const first = await document.save();
+  await document.close();
+
+  document = await open('prose.pelm');
+  expect(await document.content()).toBe(content);
+  await document.type('?');
+  expect(await document.save()).toBe(first.replace('line!', 'line!?'));
+});
+
+test('what cannot be read stays as it is, and can be mended where it stands', async () => {
+  const document = await open('damaged.pelm');
+  await document.text.getByText('Plugin Not Installed: absent (v1.0 required)').waitFor();
+  await document.type(' word');
+  const saved = await document.save();
+  for (const text of damaged) expect(saved).toContain(text);
+  await document.press('Control+Home', 'ArrowDown', 'End', 'Enter');
+  await document.type('# *more*');
+  expect(await document.save()).toBe(saved.replace('**side**\n', '**side**\n# *more*\n'));
+});
+
+test('a document that the schema rejects is edited and saved as text', async () => {
+  const document = await open('rejected.pelm');
+  await application.page.getByText(/shown as text.*runtime-variables/).waitFor();
+  await document.press('Control+Home');
+  await document.type('Typed\n');
+  expect(await document.save()).toBe(`Typed\n${block('type: runtime-variables')}`);
+});
+
+test('the editor follows its file, asks when it has a draft, and undo brings the text back', async () => {
+  const document = await open('followed.pelm');
+  await writeFile(document.path, 'One\n\nThree\n');
+  await document.text.getByText('Three').waitFor();
+  await document.type(' mine');
+  await writeFile(document.path, 'Theirs\n');
+  await application.page.getByRole('button', { name: "Take the File's Text" }).click();
+  await document.text.getByText('Theirs').waitFor();
+  await document.press('Control+z');
+  expect(await document.save()).toMatch(/Thr.* mine/);
+});
+
+test('a hidden document, and one whose editor went, come back at their place', async () => {
+  const document = await open('long.pelm');
+  const heading = document.text.getByText('Order 101', { exact: true });
+  const top = async () => Math.round((await heading.boundingBox())?.y ?? Number.NaN);
+  await heading.click();
+  let place = 0;
+  await expect.poll(async () => place === (place = await top()), { interval: 300, timeout: 10_000 }).toBe(true);
+  for (const names of [['other-0.pelm'], Object.keys(others)]) {
+    for (const name of names) await open(name);
+    await open('long.pelm');
+    await expect.poll(async () => Math.abs((await top()) - place), { timeout: 10_000 }).toBeLessThan(2);
+  }
+  expect(await document.evaluate('selection.$from.parent.textContent')).toBe('Order 101');
+});
+
+test('unsaved text outlives its plugin, nine more documents and a crash', async () => {
+  let document = await open('kept.pelm');
+  await document.type(' one');
+  await application.page.evaluate(`bridge.extensions.setEnabled('test', false)
+    .then(() => window.dispatchEvent(new Event('pelmor:reloadPlugins')))`);
+  await document.text.getByText('Plugin Required: test (v1.0.0)').waitFor();
+  await document.text.focus();
+  await document.type(' two');
+  // A copy of the disabled plugin's block is whole too.
+  await document.press('Home', 'ArrowLeft', 'Control+c', 'ArrowDown', 'End', 'Control+v');
+  await document.type('three');
+  for (const name of Object.keys(others)) await open(name);
+  const copy = `bridge.state.getPanelTabs('main')
+    .then(({ tabs }) => bridge.autosave.load(tabs.find(({ title }) => title === 'kept.pelm').id))
+    .then(({ content }) => content)`;
+  await expect.poll(() => application.page.evaluate(copy), { timeout: 10_000 }).toContain('three');
+  await application.crash();
+
+  document = await open('kept.pelm');
+  expect(await document.blockTypes()).toBe('test_body paragraph test_body paragraph');
+  const saved = await document.save();
+  expect(saved).toContain(body.trimEnd());
+  expect(saved).toMatch(/Last one two.*type: test_body.*deep.*three/s);
+});

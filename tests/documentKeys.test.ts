@@ -1,0 +1,140 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { DocumentDriver } from './DocumentDriver';
+import { Application } from './harness';
+import { block, separator, table, testPlugin } from './testPlugin';
+
+const headers = table('headers-table', '{ row: [a, b] }, { row: [c, d] }');
+let application: Application;
+beforeAll(async () => {
+  application = await Application.start({
+    userFiles: testPlugin,
+    files: {
+      'arrows.pelm': [
+        'Top\n\n',
+        separator('One'),
+        headers,
+        table('runtime-variables', '{ row: [e, f] }'),
+        block('type: test_body\nattrs: { body: g }'),
+        '---\n\n> Quote\n\n',
+        block('type: linkedFile\nattrs: { originalFile: marks.pelm }'),
+      ].join(''),
+      'typing.pelm': `${table('headers-table', '{ row: ["", ""] }')}Last`,
+      'marks.pelm': 'One\n\nTwo\n\nThree\n\nFour\n',
+      'paste.pelm': '',
+      'twins.pelm': `${headers}Last`,
+    },
+  });
+});
+afterAll(() => application.close());
+
+const open = (name: string) => DocumentDriver.open(application, name);
+
+test('up and down pass every kind of block; left and right select one that has no text', async () => {
+  const document = await open('arrows.pelm');
+  const walk = async (...keys: string[]) => {
+    const places = [];
+    for (const key of keys) {
+      await document.press(key);
+      places.push(await document.evaluate('selection.node?.type.name ?? selection.$from.parent.textContent'));
+    }
+    return places.join();
+  };
+  const [up, down] = ['ArrowUp', 'ArrowDown'];
+  expect(await walk('Control+Home', down, 'Tab', 'End', down, down, down, down, down)).toBe(
+    'Top,a,b,b,d,f,test_body,Quote,Quote',
+  );
+  expect(await walk('End', 'ArrowRight', down, up, up, up, up, up, up)).toBe(
+    'Quote,linkedFile,,Quote,test_body,e,c,a,Top',
+  );
+  expect(await walk('ArrowRight', 'Control+x', 'Control+End', 'Control+v')).toMatch(/^request-separator,/);
+  expect(await document.blockTypes()).toMatch(/^paragraph headers-table .* linkedFile request-separator paragraph$/);
+});
+
+test('cells take what is typed literally, and prose takes shortcuts, braces and dead keys', async () => {
+  const document = await open('typing.pelm');
+  await document.press('Control+Home');
+  await document.type('# *a* {{name}} old-word');
+  await document.press('Control+Backspace', 'Alt+Backspace', 'Control+a', 'Control+a');
+  expect(await document.evaluate('doc.textBetween(selection.from, selection.to)')).toBe('# *a* {{name}} old-');
+
+  await document.press('Control+End', 'Control+Enter');
+  await document.type(' `code` [docs](http://d) {{x}} ');
+  await document.press('Control+b');
+  const keyboard = await application.page.context().newCDPSession(application.page);
+  await keyboard.send('Input.imeSetComposition', { text: '´', selectionStart: 1, selectionEnd: 1 });
+  await keyboard.send('Input.insertText', { text: 'é' });
+  await expect
+    .poll(() => document.evaluate('doc.lastChild.toString()'))
+    .toBe('paragraph("Last ", code("code"), " ", link("docs"), " {{x}} ", bold("é"))');
+  await application.page.getByRole('treeitem', { name: 'typing.pelm' }).waitFor();
+
+  // Links lead to the text, not to the empty line that Enter leaves above it.
+  const uid = await document.evaluate('doc.lastChild.attrs.uid');
+  await document.press('Home', 'Enter');
+  expect(await document.evaluate(`doc.children.map(({ attrs }) => attrs.uid === '${uid}')`)).toEqual([false, false, true]);
+});
+
+test('Backspace deletes marked blocks, unless something was typed or clicked since', async () => {
+  const document = await open('marks.pelm');
+  const click = (text: string, ...modifiers: ('Shift' | 'Control')[]) =>
+    document.text.getByText(text).click({ modifiers });
+  const texts = () => document.text.locator('p').allTextContents();
+  await click('One', 'Control');
+  await document.type('xy');
+  await document.press('Backspace');
+  await click('One', 'Shift');
+  await click('Four');
+  await document.press('Backspace');
+  expect(await texts()).toEqual(['One', 'Two', 'Three', 'Four']);
+  await click('One', 'Shift');
+  await click('Three', 'Shift');
+  await click('Two', 'Control');
+  await document.press('Backspace');
+  expect(await texts()).toEqual(['Two', 'Four']);
+});
+
+const codeEditorHtml = `<meta charset='utf-8'><div style="font-family: Menlo; white-space: pre"><p>if (a)</p></div>`;
+const copiedParagraph = '{"type":"paragraph","content":[{"type":"text","text":"b"}]}';
+
+test.each([
+  [
+    'Title a b',
+    '<h2>Title</h2>\n<ul>\n<li>a\n <a class="x" href="http://b">b</a>\n</li></ul><pre><code class="language-go">1\n2</code></pre>',
+    'heading("Title"), bulletList(listItem(paragraph("a ", link("b")))), codeBlock',
+  ],
+  ['if (a)\r\n  b', codeEditorHtml, 'paragraph("if (a)\\n  b")'],
+  ['# Title\n\n- **a** *b*', '', 'heading("Title"), bulletList(listItem(paragraph(bold("a"), " ", italic("b"))))'],
+  ['block://{"type":', '', 'paragraph("block://{\\"type\\":")'],
+  [`block://${copiedParagraph}`, '', 'paragraph("b")'],
+  [`sectionblock://[${copiedParagraph},{"type":"none"}]`, '', 'paragraph, request-separator, paragraph("b")'],
+])('pasting %j is one undo step', async (text, html, blocks) => {
+  const document = await open('paste.pelm');
+  await document.paste(text, html);
+  expect(await document.evaluate('doc.toString()')).toContain(blocks);
+  const pasted = await document.content();
+  await document.type('x');
+  await document.press('Control+z');
+  expect(await document.content()).toBe(pasted);
+  await document.press('Control+z');
+  expect(await document.evaluate('doc.toString()')).toBe('doc(paragraph)');
+});
+
+test('a cell takes a paste as text, and a second table of a kind replaces the first if the user says so', async () => {
+  const document = await open('twins.pelm');
+  const [uid, json] = await document.evaluate<string[]>('[doc.child(0).attrs.uid, JSON.stringify(doc.child(0))]');
+  const copied = `block://${json?.replace('"a"', '"new"').replace(uid ?? '', 'other')}`;
+  await document.paste(copied);
+  await application.answer('Cancel');
+  await document.text.focus();
+  await document.paste(copied);
+  await application.page.getByText('A headers table block already exists in this document.').waitFor();
+  await application.answer('OK');
+  await document.text.focus();
+  await document.press('Control+Home');
+  await document.paste('# **x** ');
+  expect(await document.evaluate('[doc.childCount, doc.child(0).attrs.uid, doc.child(0).textContent]')).toEqual([
+    2,
+    uid,
+    '# **x** newbcd',
+  ]);
+});
