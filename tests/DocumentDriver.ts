@@ -37,7 +37,9 @@ export class DocumentDriver {
 
   /** What the document says, without its ids. */
   content(): Promise<string> {
-    return this.evaluate('JSON.stringify(editor.getJSON(), (key, value) => (key === "uid" ? undefined : value), 1)');
+    return this.evaluate(
+      'JSON.stringify(editor.getJSON(), (key, value) => (key === "uid" ? undefined : value), 1)',
+    );
   }
 
   async press(...keys: string[]): Promise<void> {
@@ -73,6 +75,8 @@ export class DocumentDriver {
   /** Fails for a document with unsaved changes, which asks first. */
   async close(): Promise<void> {
     await this.press('Control+w');
-    await this.application.page.getByRole('tab', { name: this.name, exact: true }).waitFor({ state: 'detached' });
+    await this.application.page
+      .getByRole('tab', { name: this.name, exact: true })
+      .waitFor({ state: 'detached' });
   }
 }

@@ -3,31 +3,7 @@ import { join } from 'node:path';
 import type { Locator, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { Application } from './harness';
-
-const PLUGIN = `const { Node } = window.tiptap.core;
-export default (context) => ({
-  onload() {
-    context.registerPelmorExtension(Node.create({
-      name: 'headers-table', group: 'block', content: 'table',
-      addAttributes: () => ({ importedFrom: { default: '' } }),
-      renderHTML: () => ['headers-table', 0],
-      addNodeView: () => context.ui.blockView({}),
-    }));
-    context.addPelmorSlashGroup({ name: 'test', title: 'Test', commands: [{
-      name: 'variables', label: 'Variables', slash: '/variables', singleton: true, compareKeys: ['headers-table'],
-      action: (editor) => editor.commands.insertTable({ type: 'headers-table' }),
-    }] });
-    context.registerTableSuggestions('headers-table', {
-      0: [{ label: 'Connection' }, { label: 'Content-Type' }, { label: 'Accept' }],
-      1: ({ rowContext }) => [{ label: 'for ' + rowContext[0] }],
-    });
-  },
-});`;
-
-const block = (yaml: string) => `\`\`\`pelm\n---\n${yaml}\n---\n\`\`\`\n\n`;
-const separator = (label: string) => block(`type: request-separator\nattrs: { label: ${label} }`);
-const table = (type: string, rows: string) =>
-  block(`type: ${type}\ncontent: [{ type: table, rows: [${rows}] }]`);
+import { separator, table, testPlugin } from './testPlugin';
 
 let application: Application;
 let page: Page;
@@ -35,7 +11,7 @@ let text: Locator;
 beforeAll(async () => {
   application = await Application.start({
     settings: { editor: { block_overview: true } },
-    plugins: { test: PLUGIN },
+    plugins: testPlugin,
     files: {
       'slash.pelm': '',
       'menu.pelm': '',
@@ -160,8 +136,8 @@ test('sections are renamed in place, and the outline follows and leads to them',
   await text.getByText('Two').dblclick();
   await type('Dropped');
   await press('Escape');
-  await text.getByText('One').click();
-  await press('F2');
+  await text.getByText('Top').click();
+  await press('ArrowRight', 'F2');
   await type('  \n');
   await text.getByText('Request 1').dblclick();
   await type('Login\n');

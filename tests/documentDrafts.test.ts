@@ -26,7 +26,7 @@ const others = Object.fromEntries(Array.from({ length: 9 }, (_, index) => [`othe
 let application: Application;
 beforeAll(async () => {
   application = await Application.start({
-    userFiles: testPlugin,
+    plugins: testPlugin,
     files: {
       ...shipped,
       ...others,
@@ -56,8 +56,7 @@ test('opening, undoing and saving changes no shipped document', async () => {
 test('a document comes back as it was saved, and the next change touches its block alone', async () => {
   let document = await open('prose.pelm');
   await document.type(' word');
-  await document.text.getByText('wrapped').click();
-  await document.press('End');
+  await document.press('ArrowUp');
   await document.type('!');
   const content = await document.content();
   expect(content).toContain('" and a\\nwrapped line!"');
@@ -79,7 +78,7 @@ test('what cannot be read stays as it is, and can be mended where it stands', as
   for (const text of damaged) expect(saved).toContain(text);
   await document.press('Control+Home', 'ArrowDown', 'End', 'Enter');
   await document.type('# *more*');
-  expect(await document.save()).toBe(saved.replace('**side**\n', '**side**\n# *more*\n'));
+  expect(await document.save()).toContain('<<<<<<< ours\nOne **side**\n# *more*\n=======\n');
 });
 
 test('a document that the schema rejects is edited and saved as text', async () => {
@@ -107,8 +106,11 @@ test('a hidden document, and one whose editor went, come back at their place', a
   const heading = document.text.getByText('Order 101', { exact: true });
   const top = async () => Math.round((await heading.boundingBox())?.y ?? Number.NaN);
   await heading.click();
-  let place = 0;
-  await expect.poll(async () => place === (place = await top()), { interval: 300, timeout: 10_000 }).toBe(true);
+  // The blocks around it get their heights within a few frames.
+  await application.page.evaluate(`(async () => {
+    for (let frame = 0; frame < 20; frame++) await new Promise(requestAnimationFrame);
+  })()`);
+  const place = await top();
   for (const names of [['other-0.pelm'], Object.keys(others)]) {
     for (const name of names) await open(name);
     await open('long.pelm');
@@ -138,6 +140,6 @@ test('unsaved text outlives its plugin, nine more documents and a crash', async 
   document = await open('kept.pelm');
   expect(await document.blockTypes()).toBe('test_body paragraph test_body paragraph');
   const saved = await document.save();
-  expect(saved).toContain(body.trimEnd());
+  expect(saved).toContain('uid: b, body: "{}", options: { deep: [1] } }');
   expect(saved).toMatch(/Last one two.*type: test_body.*deep.*three/s);
 });

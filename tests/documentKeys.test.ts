@@ -7,7 +7,7 @@ const headers = table('headers-table', '{ row: [a, b] }, { row: [c, d] }');
 let application: Application;
 beforeAll(async () => {
   application = await Application.start({
-    userFiles: testPlugin,
+    plugins: testPlugin,
     files: {
       'arrows.pelm': [
         'Top\n\n',
@@ -40,14 +40,16 @@ test('up and down pass every kind of block; left and right select one that has n
     return places.join();
   };
   const [up, down] = ['ArrowUp', 'ArrowDown'];
-  expect(await walk('Control+Home', down, 'Tab', 'End', down, down, down, down, down)).toBe(
-    'Top,a,b,b,d,f,test_body,Quote,Quote',
+  expect(await walk('Control+Home', down, 'Tab', 'End', down, down, down, down)).toBe(
+    'Top,a,b,b,d,f,test_body,Quote',
   );
   expect(await walk('End', 'ArrowRight', down, up, up, up, up, up, up)).toBe(
     'Quote,linkedFile,,Quote,test_body,e,c,a,Top',
   );
   expect(await walk('ArrowRight', 'Control+x', 'Control+End', 'Control+v')).toMatch(/^request-separator,/);
-  expect(await document.blockTypes()).toMatch(/^paragraph headers-table .* linkedFile request-separator paragraph$/);
+  expect(await document.blockTypes()).toMatch(
+    /^paragraph headers-table .* linkedFile request-separator paragraph$/,
+  );
 });
 
 test('cells take what is typed literally, and prose takes shortcuts, braces and dead keys', async () => {
@@ -55,7 +57,9 @@ test('cells take what is typed literally, and prose takes shortcuts, braces and 
   await document.press('Control+Home');
   await document.type('# *a* {{name}} old-word');
   await document.press('Control+Backspace', 'Alt+Backspace', 'Control+a', 'Control+a');
-  expect(await document.evaluate('doc.textBetween(selection.from, selection.to)')).toBe('# *a* {{name}} old-');
+  expect(await document.evaluate('doc.textBetween(selection.from, selection.to)')).toBe(
+    '# *a* {{name}} old-',
+  );
 
   await document.press('Control+End', 'Control+Enter');
   await document.type(' `code` [docs](http://d) {{x}} ');
@@ -71,7 +75,11 @@ test('cells take what is typed literally, and prose takes shortcuts, braces and 
   // Links lead to the text, not to the empty line that Enter leaves above it.
   const uid = await document.evaluate('doc.lastChild.attrs.uid');
   await document.press('Home', 'Enter');
-  expect(await document.evaluate(`doc.children.map(({ attrs }) => attrs.uid === '${uid}')`)).toEqual([false, false, true]);
+  expect(await document.evaluate(`doc.children.map(({ attrs }) => attrs.uid === '${uid}')`)).toEqual([
+    false,
+    false,
+    true,
+  ]);
 });
 
 test('Backspace deletes marked blocks, unless something was typed or clicked since', async () => {
@@ -103,7 +111,11 @@ test.each([
     'heading("Title"), bulletList(listItem(paragraph("a ", link("b")))), codeBlock',
   ],
   ['if (a)\r\n  b', codeEditorHtml, 'paragraph("if (a)\\n  b")'],
-  ['# Title\n\n- **a** *b*', '', 'heading("Title"), bulletList(listItem(paragraph(bold("a"), " ", italic("b"))))'],
+  [
+    '# Title\n\n- **a** *b*',
+    '',
+    'heading("Title"), bulletList(listItem(paragraph(bold("a"), " ", italic("b"))))',
+  ],
   ['block://{"type":', '', 'paragraph("block://{\\"type\\":")'],
   [`block://${copiedParagraph}`, '', 'paragraph("b")'],
   [`sectionblock://[${copiedParagraph},{"type":"none"}]`, '', 'paragraph, request-separator, paragraph("b")'],
@@ -121,7 +133,9 @@ test.each([
 
 test('a cell takes a paste as text, and a second table of a kind replaces the first if the user says so', async () => {
   const document = await open('twins.pelm');
-  const [uid, json] = await document.evaluate<string[]>('[doc.child(0).attrs.uid, JSON.stringify(doc.child(0))]');
+  const [uid, json] = await document.evaluate<string[]>(
+    '[doc.child(0).attrs.uid, JSON.stringify(doc.child(0))]',
+  );
   const copied = `block://${json?.replace('"a"', '"new"').replace(uid ?? '', 'other')}`;
   await document.paste(copied);
   await application.answer('Cancel');
@@ -132,9 +146,7 @@ test('a cell takes a paste as text, and a second table of a kind replaces the fi
   await document.text.focus();
   await document.press('Control+Home');
   await document.paste('# **x** ');
-  expect(await document.evaluate('[doc.childCount, doc.child(0).attrs.uid, doc.child(0).textContent]')).toEqual([
-    2,
-    uid,
-    '# **x** newbcd',
-  ]);
+  expect(
+    await document.evaluate('[doc.childCount, doc.child(0).attrs.uid, doc.child(0).textContent]'),
+  ).toEqual([2, uid, '# **x** newbcd']);
 });

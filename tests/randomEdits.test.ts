@@ -20,8 +20,13 @@ const BEFORE_CURSOR = `(() => {
   return selection.$cursor ? selection.from + ':' + doc.textBetween(selection.$from.start(), selection.from) : null;
 })()`;
 
-test('letters land at the cursor among random edits, and the file reads back as the editor has it', { timeout: 60_000 + STEPS * 500 }, async () => {
-  const application = await Application.start({ userFiles: testPlugin, files: { 'long.pelm': longDocument(200) } });
+test('letters land at the cursor among random edits, and the file reads back as the editor has it', {
+  timeout: 60_000 + STEPS * 500,
+}, async () => {
+  const application = await Application.start({
+    plugins: testPlugin,
+    files: { 'long.pelm': longDocument(200) },
+  });
   const { page } = application;
   const errors: Error[] = [];
   page.on('pageerror', (error) => errors.push(error));
@@ -30,20 +35,30 @@ test('letters land at the cursor among random edits, and the file reads back as 
     const jump = (where: string) => `window.dispatchEvent(new CustomEvent('pelmor:scroll-to-${where}))`;
     const somewhere = () => [520 + random() * 400, 110 + random() * 600] as const;
     const actions = {
-      key: () => document.press(oneOf('ArrowUp', 'ArrowDown', 'ArrowLeft', 'ArrowRight', 'Home', 'End', 'PageDown')),
+      key: () =>
+        document.press(oneOf('ArrowUp', 'ArrowDown', 'ArrowLeft', 'ArrowRight', 'Home', 'End', 'PageDown')),
       edit: () => document.press(oneOf('Enter', 'Backspace', 'Delete', 'Control+b', 'Shift+ArrowDown')),
       end: () => document.press(oneOf('Control+Home', 'Control+End')),
       undo: () => document.press(oneOf('Control+z', 'Control+z', 'Control+Shift+z')),
-      paste: () => document.paste(oneOf('word', '## Pasted\n\n- one\n- **two**', 'block://{"type":"codeBlock"}')),
+      paste: () =>
+        document.paste(oneOf('word', '## Pasted\n\n- one\n- **two**', 'block://{"type":"codeBlock"}')),
       copy: () => document.press('Shift+ArrowUp', 'Shift+ArrowUp', 'Control+c', 'ArrowRight', 'Control+v'),
       click: () => page.mouse.click(...somewhere()),
       block: () =>
-        document.evaluate(jump(`block-pos', { detail: { pos: doc.resolve(0).posAtIndex(Math.floor(${random()} * doc.childCount)) } }`)),
-      section: () => document.evaluate(jump(`section', { detail: { sectionIndex: ${Math.floor(random() * 20)} } }`)),
+        document.evaluate(
+          jump(
+            `block-pos', { detail: { pos: doc.resolve(0).posAtIndex(Math.floor(${random()} * doc.childCount)) } }`,
+          ),
+        ),
+      section: () =>
+        document.evaluate(jump(`section', { detail: { sectionIndex: ${Math.floor(random() * 20)} } }`)),
       async drag() {
         const [[x, y], [, to]] = [somewhere(), somewhere()];
         await page.mouse.move(x, y);
-        const handle = await page.getByRole('button', { name: 'Block menu' }).boundingBox({ timeout: 200 }).catch(() => null);
+        const handle = await page
+          .getByRole('button', { name: 'Block menu' })
+          .boundingBox({ timeout: 200 })
+          .catch(() => null);
         if (!handle) return;
         await page.mouse.move(handle.x + handle.width / 2, handle.y + handle.height / 2);
         await page.mouse.down();
@@ -56,7 +71,8 @@ test('letters land at the cursor among random edits, and the file reads back as 
       const [name, act] = oneOf(...Object.entries(actions));
       await act();
       // A click may have opened a menu or a name for typing.
-      const isInText = 'document.activeElement === editor.view.dom || document.activeElement.matches(".cm-content")';
+      const isInText =
+        'document.activeElement === editor.view.dom || document.activeElement.matches(".cm-content")';
       if (!(await document.evaluate(isInText))) {
         await document.press('Escape');
         await document.evaluate('editor.view.focus()');
@@ -68,7 +84,8 @@ test('letters land at the cursor among random edits, and the file reads back as 
       await document.type('q');
       const [pos = '', text] = before.split(/:(.*)/s);
       const after = await document.evaluate(`[${BEFORE_CURSOR}, selection.node?.attrs.body?.length]`);
-      const expected = text === undefined ? [before, expect.any(Number)] : [`${Number(pos) + 1}:${text}q`, bodyLength];
+      const expected =
+        text === undefined ? [before, expect.any(Number)] : [`${Number(pos) + 1}:${text}q`, bodyLength];
       expect(after, `step ${step}, after ${name}`).toEqual(expected);
       checked += 1;
     }

@@ -1,5 +1,3 @@
-import { communityPlugins } from './communityPlugins';
-
 const page = `const { Node } = window.tiptap.core;
 export default (context) => ({
   onload() {
@@ -34,13 +32,14 @@ export default (context) => ({
   },
 });`;
 
-/** The `userFiles` of an application with a small plugin "test": a table block and a block with a `body`. */
-export const testPlugin = communityPlugins({
+/** The `plugins` of an application that has one small plugin: a table block and a block with a `body`. */
+export const testPlugin = {
   test: { page, manifest: { capabilities: { blocks: { owns: ['test_body'] } } } },
-});
+};
 
 export const block = (yaml: string): string => `\`\`\`pelm\n---\n${yaml}\n---\n\`\`\`\n\n`;
-export const separator = (label: string): string => block(`type: request-separator\nattrs: { label: ${label} }`);
+export const separator = (label: string): string =>
+  block(`type: request-separator\nattrs: { label: ${label} }`);
 export const table = (type: string, rows: string): string =>
   block(`type: ${type}\ncontent: [{ type: table, rows: [${rows}] }]`);
 

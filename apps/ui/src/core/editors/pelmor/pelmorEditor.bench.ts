@@ -1,21 +1,12 @@
 import { readFile } from 'node:fs/promises';
 import type { Page } from 'playwright-core';
+import { hostileTexts } from '../../../../../../packages/document/src/scripts/hostileTexts';
 import { DocumentDriver } from '../../../../../../tests/DocumentDriver';
 import { Application } from '../../../../../../tests/harness';
-import { block, longDocument, testPlugin } from '../../../../../../tests/testPlugin';
+import { longDocument, testPlugin } from '../../../../../../tests/testPlugin';
 import { median, typeKey } from '../editor.bench';
 
 const KEYS = 30;
-const aliases = Array.from({ length: 6 }, (_, level) => `&a${level + 1} [${Array(9).fill(`*a${level}`)}]`);
-const hostile = {
-  asterisks: `${'*'.repeat(10_000)}a${'*'.repeat(10_000)}`,
-  lists: '1. '.repeat(6000),
-  brackets: `${'['.repeat(10_000)}a${']'.repeat(10_000)}`,
-  aliases: block(`type: codeBlock\nattrs:\n  body: [&a0 lol, ${aliases.join(', ')}]`),
-  rows: block(
-    `type: runtime-variables\ncontent: [{ type: table, rows: [&r { row: [${Array(550).fill('a')}] }, ${Array(550).fill('*r')}] }]`,
-  ),
-};
 
 /** From the click in the explorer to the end of the first frame that shows the document. */
 const timeOpening = (page: Page, name: string): Promise<number> =>
@@ -40,7 +31,10 @@ async function pageMegabytes(page: Page): Promise<number> {
   const { processInfo = [] } = (await session?.send('SystemInfo.getProcessInfo')) ?? {};
   const sizes = processInfo
     .filter(({ type }) => type === 'renderer')
-    .map(async ({ id }) => Number(/VmRSS:\s*(\d+)/.exec(await readFile(`/proc/${id}/status`, 'utf8'))?.[1]) / 1024);
+    .map(
+      async ({ id }) =>
+        Number(/VmRSS:\s*(\d+)/.exec(await readFile(`/proc/${id}/status`, 'utf8'))?.[1]) / 1024,
+    );
   return Math.max(...(await Promise.all(sizes)));
 }
 
@@ -48,13 +42,14 @@ export default async function measure() {
   const names = Array.from({ length: 10 }, (_, index) => `long-${index}.pelm`);
   const files = Object.fromEntries([
     ...names.map((name) => [name, longDocument(500)]),
-    ...Object.entries(hostile).map(([name, text]) => [`${name}.pelm`, `${text}\n\nLast\n`]),
+    ...Object.values(hostileTexts).map((text, index) => [`hostile-${index}.pelm`, `${text}\n\nLast\n`]),
     ['.pelmor/env-public.yaml', 'local: { variables: { baseUrl: "http://one", orderId: "7" } }'],
   ]);
-  const application = await Application.start({ userFiles: testPlugin, files });
+  const application = await Application.start({ plugins: testPlugin, files });
   const { page } = application;
   const rows: { what: string; measured: number; limit: number; unit: string }[] = [];
-  const add = (what: string, measured: number, limit: number, unit = 'ms') => rows.push({ what, measured, limit, unit });
+  const add = (what: string, measured: number, limit: number, unit = 'ms') =>
+    rows.push({ what, measured, limit, unit });
   try {
     await page.getByRole('treeitem', { name: 'long-0.pelm' }).waitFor();
     const openings: number[] = [];
@@ -66,7 +61,11 @@ export default async function measure() {
     add('the page with ten of them open', await pageMegabytes(page), 600, 'MB');
 
     const { text } = await DocumentDriver.open(application, 'long-9.pelm');
-    const places = { prose: ':scope > p', 'a cell': '[data-type=headers-table]', code: '[data-type=test_body]' };
+    const places = {
+      prose: ':scope > p',
+      'a cell': '[data-type=headers-table]',
+      code: '[data-type=test_body]',
+    };
     for (const [kind, selector] of Object.entries(places)) {
       for (const [where, share] of Object.entries({ top: 0, middle: 0.5, end: 0.99 })) {
         const blocks = text.locator(selector);
@@ -80,13 +79,13 @@ export default async function measure() {
       }
     }
 
-    for (const name of Object.keys(hostile)) {
-      add(`opening hostile ${name}`, await timeOpening(page, `${name}.pelm`), 500);
-      const document = await DocumentDriver.open(application, `${name}.pelm`);
+    for (const [index, name] of Object.keys(hostileTexts).entries()) {
+      add(`opening ${name}`, await timeOpening(page, `hostile-${index}.pelm`), 500);
+      const document = await DocumentDriver.open(application, `hostile-${index}.pelm`);
       await document.type('x');
       const start = performance.now();
       await document.save();
-      add(`saving hostile ${name}`, performance.now() - start, 500);
+      add(`saving ${name}`, performance.now() - start, 500);
     }
     return rows;
   } finally {

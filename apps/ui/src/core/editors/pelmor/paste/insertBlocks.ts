@@ -49,9 +49,9 @@ export function replaceSelection(view: EditorView, slice: Slice): true {
 }
 
 /** With a pasted block selected, the next letter would replace it. */
-function leaveRoomToType(tr: Transaction): Transaction {
+export function leaveRoomToType(tr: Transaction): Transaction {
   const { selection } = tr;
-  if (!(selection instanceof NodeSelection)) return tr;
+  if (!(selection instanceof NodeSelection && selection.node.isBlock)) return tr;
   tr.insert(selection.to, tr.doc.type.schema.node('paragraph'));
   return tr.setSelection(Selection.near(tr.doc.resolve(selection.to + 1)));
 }

@@ -4,6 +4,9 @@ import { Plugin, PluginKey } from '@tiptap/pm/state';
 import type { EditorView } from '@tiptap/pm/view';
 import { copiesSliceAsJson } from './copiedSlice';
 import { handlePaste } from './handlePaste';
+import { leaveRoomToType } from './insertBlocks';
+
+const BLOCK_TAG = /^(?:P|DIV|BR|H[1-6]|UL|OL|LI|BLOCKQUOTE|PRE|TABLE|TD|TH)$/;
 
 /** Paragraphs keep their line ends, so those that only lay out a web page's HTML must go before it is read. */
 function collapseWhiteSpace(html: string): string {
@@ -12,8 +15,10 @@ function collapseWhiteSpace(html: string): string {
   template.innerHTML = html;
   const texts = document.createTreeWalker(template.content, NodeFilter.SHOW_TEXT);
   for (let text = texts.nextNode(); text; text = texts.nextNode()) {
-    if (!text.parentElement?.closest('pre'))
-      text.textContent = text.textContent?.replace(/[ \t\r\n]+/g, ' ') ?? '';
+    if (text.parentElement?.closest('pre')) continue;
+    const words = text.textContent?.replace(/[ \t\r\n]+/g, ' ') ?? '';
+    const endsLine = BLOCK_TAG.test((text.nextSibling ?? text.parentElement)?.nodeName ?? 'DIV');
+    text.textContent = endsLine ? words.replace(/ $/, '') : words;
   }
   return template.innerHTML;
 }
@@ -26,6 +31,8 @@ export const pasteHandler = Extension.create({
     copiesSliceAsJson(),
     new Plugin({
       key: new PluginKey('pasteHandler'),
+      appendTransaction: (transactions, _before, { tr }) =>
+        transactions.some((made) => made.getMeta('paste')) && leaveRoomToType(tr).docChanged ? tr : null,
       props: {
         transformPastedHTML: collapseWhiteSpace,
         handlePaste(view, { clipboardData }) {

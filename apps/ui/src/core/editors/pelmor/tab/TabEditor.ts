@@ -71,7 +71,11 @@ export class TabEditor {
     });
     this.text = new DocumentText(this.editor.schema, getQueryClient().getQueryData(cacheKeys.version()));
     const { setEditorFocused, setEditorBlurred } = useEditorStore.getState();
-    this.editor.on('focus', () => setEditorFocused(tabId));
+    this.editor.on('focus', ({ editor }) => {
+      setEditorFocused(tabId);
+      // Whoever focuses the element, and not the editor, has the browser put the cursor at the start.
+      editor.view.focus();
+    });
     this.editor.on('blur', () => setEditorBlurred(tabId));
   }
 
