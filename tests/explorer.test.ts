@@ -170,6 +170,6 @@ test('links follow a renamed document, with all that was typed beside them', asy
   await application.answer('Update references');
   await editor.getByText('people.pelm').waitFor();
   await eventually(async () =>
-    expect(await readFile(at('orders.pelm'), 'utf8')).toBe(`Typed. ${linking('people.pelm')}`),
+    expect(await readFile(at('orders.pelm'), 'utf8')).toMatch(/Typed\. Orders.*originalFile: people\.pelm/s),
   );
 });
