@@ -34,9 +34,22 @@ const SAFE_OPTIONS: Record<string, string[]> = {
   show: NO_DIFF_PROGRAMS,
 };
 
+/** They never look at the working tree's files, so the run that asks for the filters is saved. */
+const USES_NO_FILTER = new Set([
+  'config',
+  'remote',
+  'symbolic-ref',
+  'for-each-ref',
+  'rev-parse',
+  'rev-list',
+  'log',
+]);
+
 /** As variables, not as `-c`: a filter's name may hold "=". */
-async function safeSettings(folder: string): Promise<NodeJS.ProcessEnv> {
-  const found = await readSettings(folder, '^(filter\\.|core\\.fsmonitor$)');
+async function safeSettings(folder: string, command: string): Promise<NodeJS.ProcessEnv> {
+  const found = USES_NO_FILTER.has(command)
+    ? []
+    : await readSettings(folder, '^(filter\\.|core\\.fsmonitor$)');
   const monitor = found.findLast(({ key }) => key === 'core.fsmonitor')?.value ?? '';
   const settings = new Map([
     // "true" is git's own monitor, which is no program of the repository.
@@ -65,7 +78,7 @@ export async function gitUnaskedBytes(
   [command = '', ...args]: readonly string[],
   options?: GitOptions,
 ): Promise<Buffer> {
-  const env = { GIT_ALLOW_PROTOCOL: 'none', ...(await safeSettings(folder)), ...options?.env };
+  const env = { GIT_ALLOW_PROTOCOL: 'none', ...(await safeSettings(folder, command)), ...options?.env };
   const all = [command, ...(SAFE_OPTIONS[command] ?? []), ...args];
   return gitBytes(folder, all, { signal: unaskedLimit(), ...options, env });
 }

@@ -54,6 +54,7 @@ export const fetchRemotes = dedupeInFlight((repository) =>
 
 /** Runs no hook, never prompts, and leaves alone a repository whose own configuration names programs to run. */
 export const fetchAutomatically = dedupeInFlight(async (repository): Promise<true | null> => {
+  if ((await listRemotes(repository)).length === 0) return null;
   const settings = await readSettings(repository, NAMES_A_PROGRAM);
   if (settings.some(({ isOwn, value }) => isOwn && value) || askedRuns.get(repository)) return null;
   const controller = new AbortController();

@@ -47,7 +47,7 @@ export const gitChannels = {
   'git:add-remote': request<(name: string, url: string) => void>(),
   'git:pushBranch': request<() => { branch: string }>(),
   'git:pull': request<() => true>(),
-  /** An automatic fetch answers null for a repository whose own configuration names programs to run. */
+  /** An automatic fetch answers null without remotes, and where the repository's own configuration names programs. */
   'git:fetch': request<(options?: { automatic?: boolean }) => true | null>(),
   /** Without its password or token. */
   'git:getRemoteUrl': request<() => string | null>(),

@@ -17,7 +17,7 @@ import { CommitRow, commitRowId } from './CommitRow';
 import { parseCommitRefs } from './commitTexts';
 import { computeCommitGraph, type GraphNode, ROW_HEIGHT } from './computeCommitGraph';
 
-const COMMIT_PAGE_SIZE = 100;
+export const COMMIT_PAGE_SIZE = 100;
 const SKELETON_WIDTHS = [62, 48, 70, 55, 66, 44, 58, 50];
 const NO_LANES: number[] = [];
 

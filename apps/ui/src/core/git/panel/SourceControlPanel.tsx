@@ -8,8 +8,9 @@ import { ClonedRepositoryDialog } from '../clone/ClonedRepositoryDialog';
 import { NoRepository } from '../clone/NoRepository';
 import { friendlyGitError } from '../data/friendlyGitError';
 import { useAutoFetch } from '../data/mutations';
-import { useGitRepos, useGitStatus, useIsGitRepo, useSelectedGitRepo } from '../data/queries';
+import { useGitLog, useGitRepos, useGitStatus, useIsGitRepo, useSelectedGitRepo } from '../data/queries';
 import { Spinner } from '../elements/Spinner';
+import { COMMIT_PAGE_SIZE } from '../history/CommitHistory';
 import { BranchHeader } from './BranchHeader';
 import { ChangeLists } from './ChangeLists';
 import { CommitBox } from './CommitBox';
@@ -39,6 +40,16 @@ function StatusFailure({ error }: { error: Error }): ReactNode {
   );
 }
 
+function Loading(): ReactNode {
+  // Read beside the status, so that the history doesn't begin to load only after it.
+  useGitLog(COMMIT_PAGE_SIZE);
+  return (
+    <div role="status" aria-label="Loading" className="flex animate-late-in justify-center p-6 text-accent">
+      <Spinner size={20} />
+    </div>
+  );
+}
+
 function PanelContent({ onCloned }: { onCloned: (path: string) => void }): ReactNode {
   const project = useActiveProject();
   const repository = useSelectedGitRepo();
@@ -48,13 +59,7 @@ function PanelContent({ onCloned }: { onCloned: (path: string) => void }): React
   const error = statusError ?? repos.error ?? gate.error;
   if (error) return <StatusFailure error={error} />;
   if (gate.data && status) return <RepositoryView key={repository} status={status} />;
-  if (project && (gate.isPending || isLoading)) {
-    return (
-      <div role="status" aria-label="Loading" className="flex animate-late-in justify-center p-6 text-accent">
-        <Spinner size={20} />
-      </div>
-    );
-  }
+  if (project && (gate.isPending || isLoading)) return <Loading />;
   return <NoRepository onCloned={onCloned} />;
 }
 
