@@ -42,6 +42,7 @@ const USES_NO_FILTER = new Set([
   'for-each-ref',
   'rev-parse',
   'rev-list',
+  'show-ref',
   'log',
 ]);
 

@@ -1,4 +1,4 @@
-import { gitUnasked } from './gitUnasked';
+import { gitUnasked, readSettings } from './gitUnasked';
 import { maskUrlSecrets } from './maskUrlSecrets';
 import { checkedArgument, GitError, git, linesOf } from './runGit';
 
@@ -31,9 +31,10 @@ export async function readHead(repository: string): Promise<Head> {
   ]);
   const shortName = (name: string) => name.trim().replace(/^refs\/heads\//, '');
   const branch = shortName(ref) || null;
-  const setting = (name: string) =>
-    gitUnasked(repository, ['config', `branch.${branch}.${name}`]).then(shortName, () => '');
-  const [remote = '', merged] = branch ? await Promise.all([setting('remote'), setting('merge')]) : [];
+  const settings = branch && remotes.length > 0 ? await readSettings(repository, '^branch\\.') : [];
+  const [remote = '', merged] = ['remote', 'merge'].map((name) =>
+    shortName(settings.findLast(({ key }) => key === `branch.${branch}.${name}`)?.value ?? ''),
+  );
   const upstream = merged && remotes.includes(remote) ? { remote, branch: merged } : null;
   return { branch, upstream, remote: upstream?.remote ?? mainRemoteOf(remotes) };
 }

@@ -43,18 +43,26 @@ function classifyGitStatus({ files, conflicted }: WorkingTreeStatus): Lists {
   return { ...lists, files: [...listed.values()] };
 }
 
-async function sameNamedRemoteBranch(repository: string, branch: string): Promise<string | null> {
-  const args = ['for-each-ref', '--format=%(refname)', `refs/remotes/*/${branch}`];
-  const refs = linesOf(await gitUnasked(repository, args).catch(() => ''));
-  return refs.find((ref) => ref.startsWith('refs/remotes/origin/')) ?? refs[0] ?? null;
+function sameNamedRemoteBranch(refs: string, branch: string): string | undefined {
+  const names = linesOf(refs).map((line) => line.slice(line.indexOf(' ') + 1));
+  const twins = names.filter((name) => /^refs\/remotes\/[^/]+\/(.+)/.exec(name)?.[1] === branch);
+  return twins.find((name) => name.startsWith('refs/remotes/origin/')) ?? twins[0];
 }
 
-/** Null when one of the commits doesn't exist. */
-const countCommits = (repository: string, range: string[]): Promise<number[] | null> =>
-  gitUnasked(repository, ['rev-list', '--count', ...range, '--']).then(
-    (output) => output.trim().split(/\s+/).map(Number),
-    () => null,
-  );
+/** The last count of each repository, and the refs that it rests on: counting walks the history, after every save. */
+const lastCounts = new Map<string, { basis: string; counts: number[] }>();
+
+/** Empty when one of the commits doesn't exist. */
+async function countCommits(repository: string, refs: string, range: string[]): Promise<number[]> {
+  const basis = `${range}\n${refs}`;
+  const last = lastCounts.get(repository);
+  if (last?.basis === basis) return last.counts;
+  const output = await gitUnasked(repository, ['rev-list', '--count', ...range, '--']).catch(() => null);
+  if (output === null) return [];
+  const counts = output.trim().split(/\s+/).map(Number);
+  lastCounts.set(repository, { basis, counts });
+  return counts;
+}
 
 async function readStanding(repository: string, status: WorkingTreeStatus): Promise<Standing> {
   const { current, tracking } = status;
@@ -67,10 +75,10 @@ async function readStanding(repository: string, status: WorkingTreeStatus): Prom
       outgoing: status.ahead > 0,
     };
   }
-  const twin = current && !tracking ? await sameNamedRemoteBranch(repository, current) : null;
+  const refs = await gitUnasked(repository, ['show-ref', '--head']).catch(() => '');
+  const twin = current && !tracking && sameNamedRemoteBranch(refs, current);
   if (twin) {
-    const [ahead = 0, behind = 0] =
-      (await countCommits(repository, ['--left-right', `HEAD...${twin}`])) ?? [];
+    const [ahead = 0, behind = 0] = await countCommits(repository, refs, ['--left-right', `HEAD...${twin}`]);
     return {
       published: true,
       tracking: twin.slice('refs/remotes/'.length),
@@ -80,7 +88,7 @@ async function readStanding(repository: string, status: WorkingTreeStatus): Prom
     };
   }
   // Also for an upstream that doesn't exist, as after the clone of an empty repository: there is all to publish.
-  const [ahead = 0] = (await countCommits(repository, ['HEAD', '--not', '--remotes'])) ?? [];
+  const [ahead = 0] = await countCommits(repository, refs, ['HEAD', '--not', '--remotes']);
   return { published: false, tracking, ahead, behind: 0, outgoing: ahead > 0 };
 }
 

@@ -82,9 +82,16 @@ const isRepoScopedGitQuery = ({ queryKey: [name] }: Query): boolean =>
   typeof name === 'string' && name.startsWith('git:') && !KEYED_BY_CONTENT.includes(name);
 
 /** A reset also drops the answers that are still under way. */
-function showRepositories(change: (list: GitRepoList | undefined) => GitRepoList | undefined): void {
-  getQueryClient().setQueryData<GitRepoList>(cacheKeys.gitRepos(cachedProject()), change);
-  void getQueryClient().resetQueries({ predicate: isRepoScopedGitQuery });
+async function showRepositories(
+  change: (list: GitRepoList | undefined) => GitRepoList | undefined,
+): Promise<void> {
+  const cache = getQueryClient();
+  const scoped = { predicate: isRepoScopedGitQuery };
+  cache.setQueryData<GitRepoList>(cacheKeys.gitRepos(cachedProject()), change);
+  for (const query of cache.getQueryCache().findAll(scoped)) query.reset();
+  // Once the views have seen the gate close: asked now, git would run for views that are about to go.
+  await new Promise((resolve) => setTimeout(resolve));
+  void cache.refetchQueries({ ...scoped, type: 'active' }, { cancelRefetch: false });
 }
 
 export const useSelectRepo = () =>
