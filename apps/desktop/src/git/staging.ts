@@ -53,6 +53,11 @@ function failNaming(verb: 'stage' | 'discard', refusals: Refusal[]): void {
 }
 
 export async function stagePaths(repository: string, paths: string[]): Promise<void> {
+  try {
+    return await gitOnPaths(repository, ['add'], paths);
+  } catch {
+    // A path that is gone and that git never knew is nothing to stage, and no failure; the others are tried again.
+  }
   const exists = await Promise.all(paths.map((path) => isNameTaken(join(repository, path))));
   const deleted = exists.includes(false) ? await gitUnasked(repository, ['ls-files', '-z', '--deleted']) : '';
   const isDeleted = new Set(deleted.split('\0'));

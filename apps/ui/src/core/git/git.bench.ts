@@ -112,11 +112,11 @@ async function delayByHangingFetch(page: Page, repository: TestRepository): Prom
     }
     return median(durations);
   };
-  const alone = await commitOften();
   const server = createServer().listen(0, '127.0.0.1');
   await once(server, 'listening');
   repository.git('remote', 'add', 'origin', `http://127.0.0.1:${(server.address() as AddressInfo).port}/a`);
   const connected = once(server, 'connection');
+  const alone = await commitOften();
   await page.getByRole('button', { name: 'Refresh', exact: true }).click();
   const [socket] = await connected;
   const meanwhile = await commitOften();
