@@ -23,7 +23,7 @@ const sides: Side[] = [
   {
     root: 'ui/src',
     nested: ['editors/pelmor', 'plugins/host'],
-    base: ['bridge', 'storage', 'productLinks', 'helpers', 'cache', 'log', 'theme', 'focus', 'elements'],
+    base: ['bridge', 'storage', 'helpers', 'cache', 'log', 'theme', 'focus', 'elements'],
     frame: [
       'plugins',
       'commands',

@@ -3,7 +3,8 @@
 import { spawnSync } from 'node:child_process';
 import { existsSync } from 'node:fs';
 import { fileURLToPath } from 'node:url';
-import { isAnswered, socketFor, userDataFolder } from '../packages/shell/src/chromium/runningInstance.mjs';
+import { isAnswered, socketFor } from '../packages/shell/src/chromium/runningInstance.mjs';
+import { userDataFolder } from '../packages/shell/src/userDataFolder.mjs';
 import { hasStaleParts } from './build.mjs';
 import { setUp } from './setup.mjs';
 

@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { build as bundle } from 'esbuild';
 import { buildRegistry, listPlugins } from '../../plugins/plugin-registry/buildRegistry.mjs';
+import { defineBuildSettings } from '../../scripts/defineBuildSettings.mjs';
 import { lateImports } from '../../scripts/lateImports.mjs';
 
 const output = join(import.meta.dirname, 'dist');
@@ -52,12 +53,7 @@ export async function build() {
       entryPoints: { pelmor: join(import.meta.dirname, 'src/main.ts') },
       outdir: output,
       outExtension: { '.js': '.mjs' },
-      define: Object.fromEntries(
-        ['PELMOR_REGISTRY_URL', 'PELMOR_RELEASE_SERVER'].map((name) => [
-          `process.env.${name}`,
-          JSON.stringify(process.env[name] ?? ''),
-        ]),
-      ),
+      define: defineBuildSettings,
     }),
     ...plugins
       .filter((plugin) => plugin.hasRunner)

@@ -1,5 +1,6 @@
 import { fileURLToPath } from 'node:url';
 import { build as bundle } from 'esbuild';
+import { defineBuildSettings } from '../../scripts/defineBuildSettings.mjs';
 import { lateImports } from '../../scripts/lateImports.mjs';
 import { removeOldParts } from '../../scripts/removeOldParts.mjs';
 
@@ -21,6 +22,7 @@ export async function build() {
     chunkNames: 'chunks/[name]-[hash]',
     sourcemap: 'linked',
     external,
+    define: defineBuildSettings,
     plugins: [lateImports],
     banner: {
       js: "import { createRequire as createRequireOfBundle } from 'node:module'; const require = createRequireOfBundle(import.meta.url);",

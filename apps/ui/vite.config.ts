@@ -1,6 +1,7 @@
 import tailwindcss from '@tailwindcss/vite';
 import react from '@vitejs/plugin-react';
 import { defineConfig, type Plugin } from 'vite';
+import { defineBuildSettings } from '../../scripts/defineBuildSettings.mjs';
 
 const STARTING_CHUNKS = ['renderWindow', 'getPlugins'];
 
@@ -43,7 +44,7 @@ const readWindowEarly: Plugin = {
 export default defineConfig({
   root: import.meta.dirname,
   base: './',
-  envPrefix: 'PELMOR_',
+  define: defineBuildSettings,
   plugins: [react(), tailwindcss(), readWindowEarly],
   build: {
     outDir: 'dist',

@@ -1,6 +1,7 @@
 export type { Listener, PageConnection } from './bridge';
 export type { Bridge } from './bridgeTable';
 export { createBridge } from './bridgeTable';
+export * from './buildSettings';
 export * from './channel';
 export * from './channels';
 export * from './records/activeState';

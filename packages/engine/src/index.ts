@@ -28,7 +28,7 @@ export {
   type PipelineResponse,
   runRequestPipeline,
 } from './pipeline/runRequestPipeline';
-export { isPlainName, readRegistryEntries } from './plugins/registryDocument';
+export { isPlainName, isRecord, readRegistryEntries, repositoryPath } from './plugins/registryDocument';
 export { withPluginTimeout } from './plugins/withPluginTimeout';
 export { applyEnvToRequest } from './request/applyEnvToRequest';
 export { buildHeadersWithCookies } from './request/buildHeadersWithCookies';

@@ -1,5 +1,5 @@
+import { isRecord } from '@pelmor/engine';
 import type { BlockSchema, PelmBlock, RequestContainer } from '@pelmor/sdk';
-import { isRecord } from './pluginFiles';
 
 const schemaDefaults = new Map<string, Record<string, unknown>>();
 const requestContainers = new Map<string, RequestContainer>();

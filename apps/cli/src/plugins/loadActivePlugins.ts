@@ -1,10 +1,9 @@
 import { pathToFileURL } from 'node:url';
-import { HookRegistry, RequestOrchestrator } from '@pelmor/engine';
+import { HookRegistry, isRecord, RequestOrchestrator } from '@pelmor/engine';
 import type { RunnerPlugin, RunnerPluginFactory } from '@pelmor/sdk';
 import { clearBlockRegistrations } from './blockSchemas';
 import { listCommunityPlugins, listCoreRunners } from './coreRunners';
 import { createPluginContext, type RunnerPrimitives } from './createPluginContext';
-import { isRecord } from './pluginFiles';
 import { listInstalledPlugins } from './pluginsState';
 import { knownRegistryEntries } from './registryEntries';
 import { baseRunnerId, findRunnerPart, forgetRunnerParts, isCorePluginEnabled } from './runnerParts';

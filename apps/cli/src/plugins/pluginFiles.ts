@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
+import { userDataFolder } from '@pelmor/shell/userDataFolder';
 
 /** The runner's own folder; the window keeps its plugins elsewhere. */
 export function runnerFolder(...names: string[]): string {
@@ -20,14 +21,7 @@ export function downloadedRunnerPath(id: string): string {
 
 /** The ids of the core plugins that are switched off in the window. */
 export function windowDisabledPath(): string {
-  const home = homedir();
-  const folder =
-    process.platform === 'darwin'
-      ? join(home, 'Library', 'Application Support')
-      : process.platform === 'win32'
-        ? (process.env.APPDATA ?? join(home, 'AppData', 'Roaming'))
-        : (process.env.XDG_CONFIG_HOME ?? join(home, '.config'));
-  return join(folder, 'Pelmor', 'plugins', 'core-disabled.json');
+  return join(userDataFolder(), 'plugins', 'core-disabled.json');
 }
 
 /** The parsed file, or nothing when it is missing or isn't JSON. */
@@ -37,8 +31,4 @@ export function readJsonFile(path: string): unknown {
   } catch {
     return undefined;
   }
-}
-
-export function isRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === 'object' && value !== null && !Array.isArray(value);
 }

@@ -1,6 +1,7 @@
 import { existsSync, mkdirSync } from 'node:fs';
+import { isRecord } from '@pelmor/engine';
 import { writeFileAtomic } from '@pelmor/engine/node';
-import { isRecord, readJsonFile, runnerFolder } from './pluginFiles';
+import { readJsonFile, runnerFolder } from './pluginFiles';
 
 export interface PluginRecord {
   name: string;

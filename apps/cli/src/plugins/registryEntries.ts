@@ -1,11 +1,12 @@
-import type { RegistryEntry } from '@pelmor/contract';
-import { readRegistryEntries } from '@pelmor/engine';
+import { type RegistryEntry, serverAddresses } from '@pelmor/contract';
+import { isRecord, readRegistryEntries } from '@pelmor/engine';
 import { writeFileAtomic } from '@pelmor/engine/node';
 import snapshot from '../../../../plugins/plugin-registry/extensions.json';
-import { isRecord, readJsonFile, runnerFolder } from './pluginFiles';
-import { registryAddress } from './serverAddresses';
+import { readJsonFile, runnerFolder } from './pluginFiles';
 
 export type { RegistryEntry };
+
+export const RUNNER_USER_AGENT = 'pelmor-runner';
 
 const cacheMilliseconds = 24 * 60 * 60 * 1000;
 const cachePath = () => runnerFolder('registry-cache.json');
@@ -25,11 +26,13 @@ export function fetchRegistryEntries(): Promise<RegistryEntry[]> {
 
 async function readFreshRegistry(): Promise<RegistryEntry[]> {
   const cache = readCache();
+  const registryAddress = serverAddresses().registry;
   const age = Date.now() - (cache?.fetchedAt ?? 0);
   if (!registryAddress || (cache && age >= 0 && age < cacheMilliseconds)) return knownRegistryEntries();
   try {
-    const { fetchHttps } = await import('./fetchHttps');
-    const text = await fetchHttps(registryAddress, { Accept: 'application/vnd.github.v3+json' });
+    const { fetchHttps } = await import('@pelmor/engine/node/download');
+    const headers = { 'User-Agent': RUNNER_USER_AGENT, Accept: 'application/vnd.github.v3+json' };
+    const text = await fetchHttps(registryAddress, { headers });
     const entries = readRegistryEntries(JSON.parse(text.toString()));
     const content = JSON.stringify({ fetchedAt: Date.now(), entries }, null, 2);
     await writeFileAtomic(cachePath(), content).catch(() => {});

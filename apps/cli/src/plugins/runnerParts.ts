@@ -1,9 +1,9 @@
 import { readFileSync, statSync } from 'node:fs';
 import { join } from 'node:path';
-import { isPlainName } from '@pelmor/engine';
+import { isPlainName, isRecord } from '@pelmor/engine';
+import { digestOf } from '@pelmor/engine/node';
 import {
   downloadedRunnerPath,
-  isRecord,
   readJsonFile,
   shippedRunnerPath,
   shippedRunnersFolder,
@@ -93,11 +93,6 @@ async function findDownloadedPart(
     return undefined;
   }
   return { path, version: record?.version };
-}
-
-export async function digestOf(content: Uint8Array): Promise<string> {
-  const { createHash } = await import('node:crypto');
-  return createHash('sha256').update(content).digest('hex');
 }
 
 function recordOf(id: string): PluginRecord | undefined {

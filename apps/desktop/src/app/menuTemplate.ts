@@ -1,3 +1,4 @@
+import { productLinks } from '@pelmor/contract';
 import type { MenuItem, ShellWindow } from '@pelmor/shell';
 import { openFolderInWindow } from '../projects/openFolder';
 import { shell } from '../shell';
@@ -6,7 +7,6 @@ import { reloadPage } from '../windows/reloadPage';
 import { windowManager } from '../windows/windowManager';
 import { zoomIn, zoomOut } from '../windows/zoom';
 import { openFileInWindow } from './openFile';
-import { productLinks } from './productLinks';
 
 const separator: MenuItem = { type: 'separator' };
 

@@ -1,3 +1,4 @@
+import { productLinks } from '@pelmor/contract';
 import type {
   BlockOutlineMeta,
   TableSuggestion,
@@ -6,7 +7,6 @@ import type {
 } from '@pelmor/sdk/ui';
 import type { Node } from '@tiptap/pm/model';
 import type { ComponentType } from 'react';
-import { productLinks } from '../core/productLinks';
 import { Registry } from './Registry';
 
 const DEFAULT_LINKABLE_NODE_TYPES = ['runtime-variables', 'paragraph', 'heading', 'codeBlock', 'blockquote'];

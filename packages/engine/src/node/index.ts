@@ -1,4 +1,5 @@
 export * from './environment';
+export { digestOf } from './files/digestOf';
 export { queueForFile, realTarget, writesSettled } from './files/fileQueue';
 export { pathInside } from './files/pathInside';
 export { readFileBytes, requireRegularFile } from './files/readFileBytes';

@@ -1,6 +1,6 @@
 import type { RegistryEntry } from '@pelmor/contract';
 
-const isRecord = (value: unknown): value is Record<string, unknown> =>
+export const isRecord = (value: unknown): value is Record<string, unknown> =>
   typeof value === 'object' && value !== null && !Array.isArray(value);
 
 /** Ids and versions become names of files and folders, so they may not lead anywhere else. */
@@ -16,4 +16,11 @@ export function readRegistryEntries(document: unknown): RegistryEntry[] {
         ([id, entry]) => ({ ...(isRecord(entry) ? entry : {}), id, type: 'core' }),
       );
   return entries.filter((entry): entry is RegistryEntry => isRecord(entry) && isPlainName(entry.id));
+}
+
+/** `owner/name` of a repository that is written so or as its web address; undefined for anything else. */
+export function repositoryPath(repo: unknown): string | undefined {
+  const path = typeof repo === 'string' ? repo.trim().replace(/^https?:\/\/github\.com\/|\/$/g, '') : '';
+  const names = path.split('/');
+  return names.length === 2 && names.every(isPlainName) ? path : undefined;
 }

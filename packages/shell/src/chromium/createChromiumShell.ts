@@ -1,6 +1,7 @@
 import { accessSync, constants, mkdirSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Shell } from '../index';
+import { userDataFolder } from '../userDataFolder.mjs';
 import { type AppOptions, ChromiumApp } from './ChromiumApp';
 import { Dialogs } from './Dialogs';
 import { LastLook } from './LastLook';
@@ -8,7 +9,6 @@ import { Menus } from './Menus';
 import { builtFolder, developmentServer, withBoxPage } from './pageSources';
 import { profileFolder } from './profileFolder';
 import { Questions } from './Questions';
-import { userDataFolder } from './runningInstance.mjs';
 import { Secrets } from './Secrets';
 import { createSystem } from './system';
 import { WindowRegistry } from './WindowRegistry';

@@ -2,16 +2,8 @@
 import { createHash } from 'node:crypto';
 import { mkdirSync, statSync } from 'node:fs';
 import { createConnection } from 'node:net';
-import { homedir, tmpdir, userInfo } from 'node:os';
+import { tmpdir, userInfo } from 'node:os';
 import { join } from 'node:path';
-
-export function userDataFolder() {
-  const { PELMOR_USER_DATA, APPDATA, XDG_CONFIG_HOME } = process.env;
-  if (PELMOR_USER_DATA) return PELMOR_USER_DATA;
-  if (process.platform === 'darwin') return join(homedir(), 'Library/Application Support/Pelmor');
-  if (process.platform === 'win32') return join(APPDATA || join(homedir(), 'AppData/Roaming'), 'Pelmor');
-  return join(XDG_CONFIG_HOME || join(homedir(), '.config'), 'pelmor');
-}
 
 /** Longer paths cannot name a socket. */
 const LONGEST_NAME = 100;

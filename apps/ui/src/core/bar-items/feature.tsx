@@ -1,10 +1,10 @@
+import { productLinks } from '@pelmor/contract';
 import { CodeXml, MessageCircle, ScrollText } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { bridge } from '../bridge';
 import { runNamed } from '../commands/commands';
 import type { Feature } from '../feature/Feature';
 import { StatusButton } from '../layout/StatusButton';
-import { productLinks } from '../productLinks';
 import { useSettingsStore } from '../settings/settingsStore';
 import { MetricsReadout } from './MetricsReadout';
 import { ProjectLockToggle } from './ProjectLockToggle';

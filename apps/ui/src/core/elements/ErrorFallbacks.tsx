@@ -1,6 +1,6 @@
+import { productLinks } from '@pelmor/contract';
 import { TriangleAlert } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
-import { productLinks } from '../productLinks';
 import { Button } from './Button';
 
 interface FallbackProps {

@@ -1,4 +1,5 @@
 import type { PanelTabType } from '@pelmor/contract';
+import { productLinks } from '@pelmor/contract';
 import {
   BookOpen,
   Bug,
@@ -31,7 +32,6 @@ import type { Command } from '../commands/command';
 import { focusTabContent } from '../focus/useTabFocusStore';
 import { isMac } from '../helpers/isMac';
 import { toggleLeftPanel } from '../panels/leftPanel';
-import { productLinks } from '../productLinks';
 import { cachedProject } from '../project/useAppState';
 import { useFindReplaceStore } from '../search/useFindReplaceStore';
 import { useSettingsStore } from '../settings/settingsStore';

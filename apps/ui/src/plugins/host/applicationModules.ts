@@ -46,6 +46,7 @@ export const applicationModules = {
 
 /** Those that join the map only for a bundle that names them. */
 export const largeApplicationModules = {
+  '@/core/elements/Markdown': () => import('../../core/elements/Markdown'),
   '@/core/file-system/hooks/useFileSystem': async () => ({
     prosemirrorToMarkdown: (await loadEditorParts()).prosemirrorToMarkdown,
   }),

@@ -1,8 +1,8 @@
+import { productLinks } from '@pelmor/contract';
 import { Extension } from '@tiptap/core';
 import type { Node } from '@tiptap/pm/model';
 import { type EditorState, Plugin, PluginKey } from '@tiptap/pm/state';
 import { Decoration, DecorationSet } from '@tiptap/pm/view';
-import { productLinks } from '../../../productLinks';
 import { findTableCursor } from '../tables/tableCursor';
 import { blockDecorations } from './blockDecorations';
 import './placeholder.css';

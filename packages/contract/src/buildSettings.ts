@@ -1,0 +1,36 @@
+// The addresses that belong to whoever builds and publishes Pelmor, for page, core and command line. Each is set by an
+// environment variable of the build (`scripts/defineBuildSettings.mjs`); core and command line also take it at their start.
+
+declare const PELMOR_BUILD_SETTINGS: Settings | undefined;
+
+type Settings = Record<string, string | undefined>;
+
+function setting(name: `PELMOR_${string}_URL` | 'PELMOR_RELEASE_SERVER'): string | undefined {
+  const { process } = globalThis as { process?: { env?: Settings } };
+  const built = typeof PELMOR_BUILD_SETTINGS === 'undefined' ? undefined : PELMOR_BUILD_SETTINGS[name];
+  return (process?.env?.[name] || built)?.replace(/\/$/, '') || undefined;
+}
+
+/** What Pelmor itself asks. */
+export const serverAddresses = () => ({
+  /** The plugin registry's document. Without it, the shipped snapshot is the registry and nobody is asked. */
+  registry: setting('PELMOR_REGISTRY_URL'),
+  /** A public copy of that document, for when the registry fails. */
+  registryCopy: setting('PELMOR_REGISTRY_COPY_URL'),
+  /** Answers the records of the plugins' releases. */
+  releases: setting('PELMOR_RELEASE_SERVER') ?? 'https://api.github.com',
+  /** Has the pages of the plugins' repositories, and the files of their latest releases. */
+  downloads: setting('PELMOR_DOWNLOADS_URL') ?? 'https://github.com',
+  rawFiles: setting('PELMOR_RAW_FILES_URL') ?? 'https://raw.githubusercontent.com',
+});
+
+/** Where menus and screens lead. */
+export const productLinks = /* @__PURE__ */ (() => ({
+  chat: setting('PELMOR_CHAT_URL') ?? 'https://pelmor.example/chat',
+  documentation: setting('PELMOR_DOCUMENTATION_URL') ?? 'https://pelmor.example/docs',
+  /** A service that answers with the request it got. */
+  echo: setting('PELMOR_ECHO_URL') ?? 'https://echo.pelmor.example',
+  issues: setting('PELMOR_ISSUES_URL') ?? 'https://pelmor.example/issues',
+  repository: setting('PELMOR_REPOSITORY_URL') ?? 'https://pelmor.example/source',
+  website: setting('PELMOR_WEBSITE_URL') ?? 'https://pelmor.example',
+}))();

@@ -1,0 +1,55 @@
+import { readdir, readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { afterEach, expect, test, vi } from 'vitest';
+import { digestOf } from '../files/digestOf';
+import { recordingServer } from '../testing/recordingServer';
+import { selfSignedCertificate } from '../testing/selfSignedCertificate';
+import { temporaryProject } from '../testing/temporaryProject';
+import { downloadToFile, fetchHttps } from './fetchHttps';
+
+afterEach(() => vi.unstubAllEnvs());
+
+const BODY = 'x'.repeat(300_000);
+
+async function startServer(): Promise<string> {
+  const { host } = await recordingServer(
+    ({ target }, response) => {
+      const hops = Number(target.slice(1));
+      if (hops > 0) response.writeHead(302, { Location: `/${hops - 1}` }).end();
+      else if (hops === 0) response.end(BODY);
+      else if (target === '/plain') response.writeHead(302, { Location: 'http://127.0.0.1/' }).end();
+      else if (target === '/missing') response.writeHead(404).end();
+      else if (target !== '/silent')
+        response
+          .writeHead(200, { 'Content-Length': 9 })
+          .write('half', () => target === '/cut' && response.destroy());
+    },
+    await selfSignedCertificate(),
+  );
+  vi.stubEnv('NODE_TLS_REJECT_UNAUTHORIZED', '0');
+  return `https://${host}`;
+}
+
+test.each([
+  ['/6', 'Too many redirects'],
+  ['/plain', 'Only HTTPS addresses'],
+  ['/missing', 'HTTP 404 for https://'],
+  ['/cut', 'aborted'],
+  ['/silent', 'timeout'],
+  ['/stalled', 'timeout'],
+])('%s fails with "%s" and leaves no file', async (path, reason) => {
+  const address = (await startServer()) + path;
+  const { root } = await temporaryProject({});
+  const options = reason === 'timeout' ? { idleMs: 200 } : {};
+  await expect(fetchHttps(address, options)).rejects.toThrow(reason);
+  await expect(downloadToFile(address, join(root, 'file'), options)).rejects.toThrow(reason);
+  expect(await readdir(root)).toEqual([]);
+});
+
+test('a download follows five redirects, and tells its progress and digest', async () => {
+  const path = join((await temporaryProject({})).root, 'new/file');
+  const onProgress = vi.fn();
+  expect(await downloadToFile(`${await startServer()}/5`, path, { onProgress })).toBe(await digestOf(BODY));
+  expect(await readFile(path, 'utf8')).toBe(BODY);
+  expect(onProgress).toHaveBeenLastCalledWith(BODY.length, BODY.length);
+});

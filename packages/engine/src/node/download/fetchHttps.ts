@@ -1,0 +1,115 @@
+// The client for what Pelmor fetches for itself: the plugin registry, releases and updates. The user's requests don't pass here.
+import { createWriteStream } from 'node:fs';
+import { mkdir, rename, rm } from 'node:fs/promises';
+import type { IncomingMessage } from 'node:http';
+import { get } from 'node:https';
+import { dirname } from 'node:path';
+import { buffer, text } from 'node:stream/consumers';
+import { pipeline } from 'node:stream/promises';
+
+export interface HttpsOptions {
+  headers?: Record<string, string>;
+  /** How many are followed; five unless given. */
+  redirects?: number;
+  /** For how long nothing may arrive; 30 seconds unless given. */
+  idleMs?: number;
+}
+
+/** The server answered, but not with the file. A redirect that wasn't followed is one too. */
+export class HttpStatusError extends Error {
+  constructor(
+    message: string,
+    readonly status: number,
+    readonly body = '',
+  ) {
+    super(message);
+  }
+}
+
+/** Silence fails with "timeout", also in the middle of a body. */
+function send(url: URL, { headers, idleMs = 30_000 }: HttpsOptions): Promise<IncomingMessage> {
+  if (url.protocol !== 'https:') throw new Error(`Only HTTPS addresses are fetched, not ${url.href}`);
+  return new Promise((resolve, reject) => {
+    let response: IncomingMessage | undefined;
+    const request = get(url, { headers, timeout: idleMs, agent: false }, (answer) => {
+      response = answer;
+      resolve(answer);
+    });
+    request.on('timeout', () =>
+      (response ?? request).destroy(Object.assign(new Error('timeout'), { code: 'ETIMEDOUT' })),
+    );
+    request.on('error', reject);
+  });
+}
+
+async function open(address: string, options: HttpsOptions): Promise<IncomingMessage> {
+  let url = new URL(address);
+  for (let left = options.redirects ?? 5; ; left--) {
+    const response = await send(url, options);
+    const status = response.statusCode ?? 0;
+    if (status === 200) return response;
+    const { location } = response.headers;
+    if (status < 300 || status >= 400 || !location) {
+      // Named by the first address: one that a redirect gave may carry a token.
+      throw new HttpStatusError(
+        `HTTP ${status} for ${address}`,
+        status,
+        await text(response).catch(() => ''),
+      );
+    }
+    response.destroy();
+    if (left === 0) throw new HttpStatusError('Too many redirects', status);
+    url = new URL(location, url);
+  }
+}
+
+/** The body of an HTTPS address; redirects are followed, but never to another scheme. A cut body fails. */
+export const fetchHttps = async (address: string, options: HttpsOptions = {}): Promise<Buffer> =>
+  buffer(await open(address, options));
+
+/** Keeps what a server answered, and says of any other failure which download it broke. */
+export const downloadFailure = (address: string, failure: unknown): Error =>
+  failure instanceof HttpStatusError
+    ? failure
+    : new Error(`Network error downloading ${address}: ${(failure as Error).message}`, { cause: failure });
+
+export interface DownloadOptions extends HttpsOptions {
+  /** `total` is 0 when the server doesn't tell. */
+  onProgress?: (transferred: number, total: number) => void;
+}
+
+/** Streams a body of any size into a file, which appears only once it is whole. Gives its SHA-256 in hexadecimal. */
+export async function downloadToFile(
+  address: string,
+  path: string,
+  options: DownloadOptions = {},
+): Promise<string> {
+  const hash = (await import('node:crypto')).createHash('sha256');
+  let networkFailure: Error | undefined;
+  async function* receive() {
+    try {
+      const response = await open(address, options);
+      const total = Number(response.headers['content-length']) || 0;
+      let transferred = 0;
+      for await (const piece of response) {
+        hash.update(piece);
+        transferred += piece.length;
+        options.onProgress?.(transferred, total);
+        yield piece;
+      }
+    } catch (failure) {
+      networkFailure = downloadFailure(address, failure);
+      throw failure;
+    }
+  }
+  const partial = `${path}.${crypto.randomUUID()}.part`;
+  try {
+    await mkdir(dirname(path), { recursive: true });
+    await pipeline(receive, createWriteStream(partial, { flags: 'wx' }));
+    await rename(partial, path);
+    return hash.digest('hex');
+  } catch (failure) {
+    await rm(partial, { force: true }).catch(() => {});
+    throw networkFailure ?? new Error(`File error saving ${address}: ${(failure as Error).message}`);
+  }
+}

@@ -1,0 +1,2 @@
+export { downloadToFile, fetchHttps, HttpStatusError } from './fetchHttps';
+export { fetchGitHubJson, listReleaseAssets, type ReleaseAsset } from './releases';

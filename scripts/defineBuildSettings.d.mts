@@ -1,0 +1,1 @@
+export const defineBuildSettings: Record<string, string>;
