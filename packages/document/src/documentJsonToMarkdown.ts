@@ -14,6 +14,8 @@ import { type SavedBlock, SavedText } from './text/SavedText';
 export interface WriteOptions extends FrontMatterOptions {
   /** Which plugin owns which block type; saved blocks name their plugin. */
   owners?: ReadonlyMap<string, BlockOwner> | undefined;
+  /** For whoever writes the same document again and again, and hands in the same objects for unchanged blocks. */
+  blockTexts?: WeakMap<BlockNode, string> | undefined;
 }
 
 const listTypes = new Set(['bulletList', 'orderedList']);
@@ -100,6 +102,7 @@ class BodyWriter {
     private readonly schema: DocumentSchema,
     private readonly nodes: readonly BlockNode[],
     private readonly owners?: ReadonlyMap<string, BlockOwner>,
+    private readonly blockTexts?: WeakMap<BlockNode, string>,
   ) {}
 
   write(saved?: SavedText): string {
@@ -122,8 +125,10 @@ class BodyWriter {
     return saved ? this.keepSaved(written, saved) : written.join('');
   }
 
-  private blockPiece(node: BlockNode, raw = writeBlock(node, this.schema, this.owners)): Piece {
-    return { text: raw, isBlock: true };
+  private blockPiece(node: BlockNode, raw?: string): Piece {
+    const text = raw ?? this.blockTexts?.get(node) ?? writeBlock(node, this.schema, this.owners);
+    if (raw === undefined) this.blockTexts?.set(node, text);
+    return { text, isBlock: true };
   }
 
   /** The markdown of every run of nodes; nothing when one of them holds what markdown can't. */
@@ -233,9 +238,12 @@ export function writeBody(
   schema: DocumentSchema = coreSchema,
   owners?: ReadonlyMap<string, BlockOwner>,
   savedText?: string,
+  blockTexts?: WeakMap<BlockNode, string>,
 ): string {
   const saved = savedText ? new SavedText(savedText, schema) : undefined;
-  return new BodyWriter(schema, restorePreservedNodes(document).content ?? [], owners).write(saved);
+  return new BodyWriter(schema, restorePreservedNodes(document).content ?? [], owners, blockTexts).write(
+    saved,
+  );
 }
 
 /** Writes the editor's JSON (or its text) as a document. */
@@ -245,7 +253,10 @@ export function documentJsonToMarkdown(
   options: WriteOptions = {},
 ): string {
   const json = typeof document === 'string' ? (JSON.parse(document) as DocumentJson) : document;
-  const text = addFrontMatter(writeBody(json, schema, options.owners, options.savedText), options);
+  const text = addFrontMatter(
+    writeBody(json, schema, options.owners, options.savedText, options.blockTexts),
+    options,
+  );
   return /^[^\n]*\r\n/.test(options.savedText ?? '') ? text.replaceAll('\n', '\r\n') : text;
 }
 

@@ -67,5 +67,9 @@ export function restorePreservedNodes<Node>(node: Node): Node {
     return { ...preserved, attrs: { ...preserved.attrs, uid } } as Node;
   }
   if (!Array.isArray(block.content)) return node;
-  return { ...block, content: block.content.map((child) => restorePreservedNodes(child)) } as Node;
+  const content = block.content.map((child) => restorePreservedNodes(child));
+  // The writer knows unchanged blocks by their identity.
+  return content.every((child, index) => child === block.content?.[index])
+    ? node
+    : ({ ...block, content } as Node);
 }

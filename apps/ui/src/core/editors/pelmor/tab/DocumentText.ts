@@ -1,3 +1,4 @@
+import type { BlockNode } from '@pelmor/contract';
 import { blockOwnership, documentJsonToMarkdown, parseMarkdown } from '@pelmor/document';
 import type { Node, Schema } from '@tiptap/pm/model';
 import { buildDocument } from '../schema/buildDocument';
@@ -19,6 +20,9 @@ export class DocumentText {
   private last: Known | undefined;
   /** Fixed, so that the same document gives the same text. */
   private readonly now = new Date();
+  // Only changed blocks are written anew: all of a long document would make typing stutter after each pause.
+  private readonly blockJson = new WeakMap<Node, BlockNode>();
+  private readonly blockTexts = new WeakMap<BlockNode, string>();
 
   constructor(
     private readonly schema: Schema,
@@ -43,8 +47,14 @@ export class DocumentText {
   }
 
   private write(doc: Node, savedText = this.last?.text): string {
-    const options = { savedText, version: this.version, owners: blockOwnership, now: this.now };
-    const text = documentJsonToMarkdown(doc.toJSON(), this.schema, options);
+    const { version, now, blockTexts, blockJson } = this;
+    const content = doc.children.map((block) => {
+      const json: BlockNode = blockJson.get(block) ?? block.toJSON();
+      blockJson.set(block, json);
+      return json;
+    });
+    const options = { savedText, version, now, blockTexts, owners: blockOwnership };
+    const text = documentJsonToMarkdown({ type: 'doc', content }, this.schema, options);
     this.last = { text, doc };
     return text;
   }

@@ -11,6 +11,8 @@ import { whenNearViewport } from './whenNearViewport';
 export type { BlockBody, BlockViewProps };
 
 const CONTROLS = 'button, input, select, textarea, a, [role="button"], [tabindex], .cm-editor';
+/** For changes of the content. At each commit, React reads through the whole document to find the selection. */
+const REDRAW_DELAY_MS = 150;
 const views = new WeakMap<globalThis.Node, BlockView>();
 
 function Guarded({
@@ -32,6 +34,7 @@ class BlockView implements NodeView {
   /** The boxes that React has yet to draw into. */
   private boxes: [HTMLElement, ComponentType<BlockViewProps>][] = [];
   private readonly renderers: ReactRenderer[] = [];
+  private redrawTimer: ReturnType<typeof setTimeout> | undefined;
   private stopWaiting: (() => void) | null;
 
   constructor(options: BlockViewOptions, { editor, node, getPos }: NodeViewRendererProps) {
@@ -115,8 +118,14 @@ class BlockView implements NodeView {
     this.properties.node = node;
     if (node.attrs !== before.attrs) this.showAttributes(node);
     this.body?.update?.(node);
-    for (const renderer of this.renderers) renderer.updateProps({ node });
+    clearTimeout(this.redrawTimer);
+    if (node.attrs !== before.attrs) this.redraw();
+    else this.redrawTimer = setTimeout(() => this.redraw(), REDRAW_DELAY_MS);
     return true;
+  }
+
+  private redraw(): void {
+    for (const renderer of this.renderers) renderer.updateProps({ node: this.properties.node });
   }
 
   private isInContent(target: EventTarget | null): boolean {
@@ -141,6 +150,7 @@ class BlockView implements NodeView {
   destroy(): void {
     this.stopWaiting?.();
     this.stopWaiting = null;
+    clearTimeout(this.redrawTimer);
     this.body?.destroy?.();
     for (const renderer of this.renderers) renderer.destroy();
   }
