@@ -46,6 +46,24 @@ async function type(shortcut: string, text: string): Promise<void> {
   await page.keyboard.type(text);
 }
 
+test('letters wait for a palette whose code is still loading', async () => {
+  let release = () => {};
+  const released = new Promise<void>((resolve) => {
+    release = resolve;
+  });
+  await page.route(/CommandPalette-/, (route) => released.then(() => route.continue()));
+  await Promise.all([page.waitForEvent('load'), page.evaluate('void bridge.menuForceReload()')]);
+  const text = await application.open('notes.pelm');
+  const before = await text.innerText();
+  await text.focus();
+  await type('Control+P', 'oldx');
+  await type('Backspace', '.t\n');
+  expect(await overlay().count()).toBe(0);
+  release();
+  await hasCursor('old.txt');
+  expect(await (await application.open('notes.pelm')).innerText()).toBe(before);
+});
+
 test('quick open and Prettify work from the keyboard, and the cursor comes back to its place', async () => {
   await (await application.open('notes.pelm')).getByText('here').click();
   await type('End', '!');

@@ -26,7 +26,7 @@ const useMetrics = (refetchInterval: number | false) =>
 function ProcessRow({ type, mb, cpu }: ProcessSum): ReactNode {
   return (
     <tr>
-      <td className="text-left">{type}</td>
+      <td className="max-w-36 truncate text-left">{type}</td>
       <td>{mb.toFixed(1)} MB</td>
       <td>{cpu.toFixed(1)}%</td>
     </tr>
@@ -37,7 +37,7 @@ function MetricsDetails(): ReactNode {
   const metrics = useMetrics(false);
   if (!metrics) return null;
   return (
-    <div className="w-64 space-y-1.5 py-1 tabular-nums">
+    <div className="w-72 space-y-1.5 py-1 tabular-nums">
       <p className="flex gap-1">
         Script heap <span className="mr-auto text-text-muted">(actual app usage)</span>{' '}
         {metrics.heap.toFixed(1)} MB
@@ -45,7 +45,7 @@ function MetricsDetails(): ReactNode {
       <p className="text-text-muted">
         By process. Code that processes share is counted once in each of them.
       </p>
-      <table className="w-full text-right">
+      <table className="w-full text-right whitespace-nowrap [&_td+td]:pl-3">
         <thead className="text-text-muted">
           <tr>
             <th className="text-left">Process</th>

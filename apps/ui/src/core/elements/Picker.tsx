@@ -49,8 +49,10 @@ export function Picker({
     const button = event.target instanceof HTMLButtonElement ? event.target : null;
     if (!button && !onEnter) return;
     event.preventDefault();
-    if (button) button.click();
-    else onEnter?.();
+    if (!button) return onEnter?.();
+    // The button may go with its row, and the arrow keys with it.
+    event.currentTarget.querySelector('input')?.focus();
+    button.click();
   };
   return (
     <Overlay {...overlay}>

@@ -15,7 +15,7 @@ export function TitleBar(): ReactNode {
         <div className="w-[72px] shrink-0" />
       ) : (
         <>
-          <span className="flex size-6 shrink-0 items-center justify-center">
+          <span className="flex size-6 shrink-0 items-center justify-center max-[280px]:hidden">
             <Logo size={18} />
           </span>
           <WindowMenu />

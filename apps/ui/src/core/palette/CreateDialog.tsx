@@ -115,7 +115,7 @@ export function CreateDialog({ kind, project }: { kind: CreatedKind; project: st
           onKeyDown={press}
         />
       </div>
-      {error && <OverlayProblem>{explain(error)}</OverlayProblem>}
+      {error && <OverlayProblem>Nothing was created. {explain(error)}</OverlayProblem>}
     </Overlay>
   );
 }

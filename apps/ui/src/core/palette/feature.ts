@@ -10,6 +10,7 @@ const palette = lateOverlay(() => import('./CommandPalette'));
 
 function openPalette(mode: PaletteMode): Promise<void> {
   useHelpStore.getState().closeHelp();
+  if (palette.isOpen() && document.activeElement instanceof HTMLInputElement) document.activeElement.select();
   usePaletteStore.setState({ mode });
   return palette.open();
 }

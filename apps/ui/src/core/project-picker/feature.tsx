@@ -20,6 +20,8 @@ function ProjectButton(): ReactNode {
       shortcut="ToggleRecentProjectsSelector"
       icon={<FolderOpen size={14} />}
       isDimmed={!project}
+      // It gives way first: the environment says where requests go.
+      className="shrink-5"
       onClick={picker.open}
     >
       {project ? fileName(project) : LABEL}
