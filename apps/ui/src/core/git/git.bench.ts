@@ -109,6 +109,8 @@ async function delayByHangingFetch(page: Page, repository: TestRepository): Prom
         await git.commit('More');
       }, fileName(0));
       durations.push(performance.now() - start);
+      // The panel reads everything again after a commit; that must not fall into the next round.
+      await page.waitForTimeout(1500);
     }
     return median(durations);
   };
@@ -117,7 +119,9 @@ async function delayByHangingFetch(page: Page, repository: TestRepository): Prom
   repository.git('remote', 'add', 'origin', `http://127.0.0.1:${(server.address() as AddressInfo).port}/a`);
   const connected = once(server, 'connection');
   const alone = await commitOften();
-  await page.getByRole('button', { name: 'Refresh', exact: true }).click();
+  await page.evaluate(
+    () => void (globalThis as unknown as PageScope).bridge.git.fetchRemote().catch(() => {}),
+  );
   const [socket] = await connected;
   const meanwhile = await commitOften();
   socket.destroy();
