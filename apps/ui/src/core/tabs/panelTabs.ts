@@ -14,6 +14,7 @@ import {
 } from '../drafts/openTexts';
 import { useEditorStore } from '../drafts/useEditorStore';
 import { focusTabContent } from '../focus/useTabFocusStore';
+import { enqueue } from '../helpers/enqueue';
 
 const changeCachedTabs = (panelId: string, change: (list: PanelTabList) => PanelTabList): void => {
   getQueryClient().setQueryData<PanelTabList>(cacheKeys.panelTabs(panelId), (list) => list && change(list));
@@ -96,6 +97,8 @@ interface ClosedTab extends TabAddress {
 }
 
 async function withDraft<Tab extends Omit<ClosedTab, 'panelId'>>(tab: Tab) {
+  // Closed right after Mod+S, the tab would ask about the text that is being saved.
+  await enqueue(tab.tabId, async () => {});
   const unsavedContent = tab.unsavedContent ?? draftOf(tab.tabId);
   return { ...tab, unsavedContent, loadedHash: await loadedHash(tab.tabId) };
 }
