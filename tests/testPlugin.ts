@@ -4,12 +4,6 @@ export default (context) => ({
     const { blockView, components: { CodeEditor, RequestBlockHeader } } = context.ui;
     const header = (title) => ({ node }) => <RequestBlockHeader title={title} importedDocumentId={node.attrs.importedFrom} />;
     context.registerPelmorExtension(Node.create({
-      name: 'headers-table', group: 'block', content: 'table', isolating: true,
-      addAttributes: () => ({ importedFrom: { default: '' } }),
-      renderHTML: () => ['headers-table', 0],
-      addNodeView: () => blockView({ Header: header('Headers') }),
-    }));
-    context.registerPelmorExtension(Node.create({
       name: 'test_body', group: 'block', atom: true,
       addAttributes: () => ({ body: { default: '', rendered: false }, options: { default: null, rendered: false } }),
       renderHTML: () => ['test-body'],
@@ -19,7 +13,6 @@ export default (context) => ({
         bodyHeight: ({ attrs }) => attrs.body.split('\\n').length * 20 + 12,
       }),
     }));
-    context.paste.registerBlockOwner({ blockType: 'headers-table' });
     context.paste.registerBlockOwner({ blockType: 'test_body' });
     context.addPelmorSlashGroup({ name: 'test', title: 'Test', commands: [{
       name: 'variables', label: 'Variables', slash: '/variables', singleton: true, compareKeys: ['headers-table'],
@@ -32,7 +25,7 @@ export default (context) => ({
   },
 });`;
 
-/** The `plugins` of an application that has one small plugin: a table block and a block with a `body`. */
+/** The `plugins` of an application that has one small plugin: a block with a `body`, and its own ways with the headers. */
 export const testPlugin = {
   test: { page, manifest: { capabilities: { blocks: { owns: ['test_body'] } } } },
 };

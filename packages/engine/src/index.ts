@@ -9,6 +9,7 @@ export { DEFAULT_PROFILE, PROFILE_NAME_PATTERN } from './environment/profileName
 export { formatBytes } from './files/formatBytes';
 export { isBinaryExtension } from './files/isBinaryExtension';
 export { formatJsonWithTemplates, maskJsonTemplates, restoreJsonTemplates } from './json/jsonTemplates';
+export { withoutJsonComments } from './json/withoutJsonComments';
 export { findSecrets } from './masking/findSecrets';
 export { maskerOf } from './masking/maskerOf';
 export { captureRuntimeVariables } from './pipeline/captureRuntimeVariables';

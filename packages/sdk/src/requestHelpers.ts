@@ -56,4 +56,6 @@ export {
   toSharedState,
   /** Any value as the text that it is sent as; records and lists become JSON. */
   valueToText,
+  /** JSON without its comments and the commas that they leave dangling; all else stays as typed. */
+  withoutJsonComments,
 } from '@pelmor/engine';

@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import { stat } from 'node:fs/promises';
 import { type AddedTab, type PanelTab, panelTabChannels, type TabAddress } from '@pelmor/contract';
 import type { IpcEvent, ShellWindow } from '@pelmor/shell';
 import { pathExists } from '../disk/pathExists';
@@ -100,6 +101,10 @@ export function registerPanelTabHandlers(): void {
     },
     'fileLink:open': openFileLink,
     'fileLink:exists': (_event, path) => pathExists(path),
+    'fileLink:size': async (_event, path) => {
+      const found = await stat(path).catch(() => null);
+      return found && !found.isDirectory() ? found.size : null;
+    },
   });
 }
 

@@ -1,5 +1,6 @@
 import { productLinks } from '@pelmor/contract';
 import type {
+  BlockDefinition,
   BlockOutlineMeta,
   TableSuggestion,
   TableSuggestionContext,
@@ -41,6 +42,7 @@ export const nodeDisplayNames = new Registry<string>(DEFAULT_NODE_DISPLAY_NAMES)
 export const blockOutlineMeta = new Registry(DEFAULT_BLOCK_OUTLINE_META);
 /** The editor hands in the help of its own blocks with `setDefault`. */
 export const blockHelpRegistry = new Registry<ComponentType>();
+export const blockNotices = new Registry<NonNullable<BlockDefinition['notice']>>();
 export const tableSuggestions = new Registry<TableSuggestions>();
 
 /** The node types whose blocks other documents may link to. */

@@ -69,6 +69,8 @@ export const panelTabChannels = {
   'tab:getActiveTab': request<() => PanelTab | null>(),
   'fileLink:open': request<(path: string, title?: string) => { tabId: string; opened: boolean }>(),
   'fileLink:exists': request<(path: string) => boolean>(),
+  /** Null when no file is there. */
+  'fileLink:size': request<(path: string) => number | null>(),
   'file:newTab': pushed<[added: { tab: PanelTab }]>(),
 };
 

@@ -47,6 +47,8 @@ export interface BlockDecorationsOptions {
   key: PluginKey<DecorationSet>;
   /** For one top-level block at `pos`: on it or inside it. Widgets need a `key`, or they are drawn anew each time. */
   decorate(block: Node, pos: number, state: EditorState): Decoration[];
+  /** For decorations that depend on other blocks: the stretch to make anew when the given one has changed. */
+  widen?(changed: { from: number; to: number }, doc: Node): { from: number; to: number };
   /** Whether something else that the decorations depend on has changed. */
   redrawsAll?(transaction: Transaction): boolean;
 }

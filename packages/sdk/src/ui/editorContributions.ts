@@ -39,7 +39,7 @@ export interface BlockOutlineMeta {
   /** The block isn't listed, but sets a field of its section: `methodText` or `urlText`. */
   asSectionField?(attributes: Attributes, text: string): { field: string; value: string } | null | undefined;
   getPreview?(attributes: Attributes, text: string): string | undefined;
-  getRowCount?(attributes: Attributes, childCount: number, text: string): number | undefined;
+  getRowCount?(attributes: Attributes, childCount: number, text: string, block: Node): number | undefined;
 }
 
 export interface TableSuggestion {

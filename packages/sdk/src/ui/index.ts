@@ -1,4 +1,5 @@
 export type { Bridge } from '@pelmor/contract';
+export type * from './blockKit';
 export type * from './blockViews';
 export type * from './codeEditor';
 export type * from './contributions';

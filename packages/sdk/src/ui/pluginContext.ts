@@ -1,3 +1,4 @@
+import type { BlockKit } from './blockKit';
 import type { EditorMembers } from './editorMembers';
 import type { ProjectMembers } from './projectMembers';
 import type { RequestMembers } from './requestMembers';
@@ -9,7 +10,13 @@ import type { WindowMembers } from './windowMembers';
  * A member marked with a permission throws for a community plugin whose manifest doesn't list it. Permissions guard
  * this context and are no sandbox: every plugin's code runs in the page, and has the bridge and the user's rights.
  */
-export type PluginContext = WindowMembers & ProjectMembers & EditorMembers & RequestMembers;
+export type PluginContext = WindowMembers &
+  ProjectMembers &
+  EditorMembers &
+  RequestMembers & {
+    /** Ready-made parts for the blocks of a request, and their registration in one call. */
+    blocks: BlockKit;
+  };
 
 /** Each of the two has ten seconds. */
 export interface PluginInstance {

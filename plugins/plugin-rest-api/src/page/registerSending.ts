@@ -1,11 +1,16 @@
+import { findNodes } from '@pelmor/sdk';
 import type { PluginContext, SectionView } from '@pelmor/sdk/ui';
-import { missingUrl, readRestRequest } from '../shared/readRestRequest';
+import { missingUrl, readRestRequest, requestContainers } from '../shared/readRestRequest';
+
+export const severalRequests = 'A section takes one request. Put /new-request between these to send them.';
 
 /** Adds the address and the body of a section's HTTP request. */
 export function registerSending(context: PluginContext): void {
   context.onBuildRequest((request, section) => {
     const built = readRestRequest(section.getJSON());
     if (!built) return request;
+    if (requestContainers.flatMap((type) => findNodes(section.getJSON(), type)).length > 1)
+      return { errorMessage: severalRequests };
     if (!built.url) focusAddress(section);
     const { contentType = 'none', bodyParams = [], ...rest } = built;
     const errorMessage = built.url ? undefined : missingUrl;

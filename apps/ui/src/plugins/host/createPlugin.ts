@@ -1,5 +1,6 @@
 import { withPluginTimeout } from '@pelmor/engine';
 import type { PluginContext, PluginFactory, PluginInstance } from '@pelmor/sdk/ui';
+import { blockKit } from './blockKit/blockKit';
 import { editorMembers } from './context/editorMembers';
 import { type PluginOptions, PluginScope } from './context/PluginScope';
 import { projectMembers } from './context/projectMembers';
@@ -23,6 +24,7 @@ function createContext(scope: PluginScope): PluginContext {
     ...project,
     ...editor,
     ...request,
+    blocks: blockKit(scope, editor),
     project: { ...project.project, ...editor.project },
     helpers: { ...window.helpers, ...editor.helpers, ...request.helpers },
     ui: {

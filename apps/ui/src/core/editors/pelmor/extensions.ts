@@ -1,4 +1,7 @@
 import type { AnyExtension } from '@tiptap/core';
+import { blockControls } from './blocks/blockControls';
+import { blockNotices } from './blocks/blockNotices';
+import { lineFields } from './fields/lineFields';
 import { findHighlight } from './find/findHighlight';
 import { linkNodes } from './links/linkNodes';
 import { codeBlock } from './nodes/codeBlock';
@@ -50,6 +53,8 @@ export const pelmorExtensions: AnyExtension[] = [
   cmdAll,
   pasteHandler,
   seamlessNavigation,
+  lineFields,
+  blockControls,
   runtimeVariables,
   requestSeparator,
   missingPluginBlock,
@@ -74,5 +79,6 @@ export const tabExtensions: AnyExtension[] = [
   // Far blocks aren't laid out.
   cursorBlocks,
   sectionIndicator,
+  blockNotices,
   inlineVarSuggestion,
 ];

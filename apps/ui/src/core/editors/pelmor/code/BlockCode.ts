@@ -1,6 +1,7 @@
 import { isolateHistory } from '@codemirror/commands';
 import { Annotation, Compartment, type Extension, Transaction } from '@codemirror/state';
 import { EditorView, type ViewUpdate } from '@codemirror/view';
+import { valueToText } from '@pelmor/engine';
 import type { CodeEditorProps } from '@pelmor/sdk/ui';
 import { useEditorEnhancementStore } from '../../../../plugins/useEditorEnhancementStore';
 import { changesBetween } from '../../code/changesBetween';
@@ -50,7 +51,7 @@ export class BlockCode {
     private readonly isInResponsePanel = false,
   ) {
     const { tiptapProps, value, autofocus } = properties;
-    this.given = String((tiptapProps ? tiptapProps.node.attrs.body : value) ?? '');
+    this.given = valueToText((tiptapProps ? tiptapProps.node.attrs.body : value) ?? '');
     this.dom.className = 'block-code';
     this.dom.addEventListener('click', ({ target }) => {
       if (target instanceof Element && !target.closest('.cm-content')) this.ensure().focus();
@@ -171,7 +172,7 @@ export class BlockCode {
     this.properties = properties;
     const { tiptapProps, value } = properties;
     const node = tiptapProps && (locate(tiptapProps)?.node ?? tiptapProps.node);
-    const text = String((node ? node.attrs.body : value) ?? '');
+    const text = valueToText((node ? node.attrs.body : value) ?? '');
     const answered = this.unanswered.indexOf(text);
     const isNew = text !== this.given;
     this.given = text;

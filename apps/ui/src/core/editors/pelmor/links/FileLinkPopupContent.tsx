@@ -1,17 +1,17 @@
 import type { BlockNode } from '@pelmor/contract';
 import { FilePlus, Link2, LoaderCircle } from 'lucide-react';
 import { type ReactNode, useImperativeHandle, useRef, useState } from 'react';
-import { bridge } from '../../../bridge';
 import { classes } from '../../../elements/classes';
 import { FileIcon } from '../../../elements/FileIcon';
 import { highlightFragments } from '../../../elements/highlightFragments';
 import { type ListedFile, useFileList } from '../../../file-system/useFileList';
-import { fileName, parentFolder, relativePath } from '../../../helpers/paths';
+import { fileName, parentFolder } from '../../../helpers/paths';
 import { useActiveProject } from '../../../project/useAppState';
 import type { SuggestionKeys } from '../suggestions/SuggestionPopup';
 import type { SuggestionListProps } from '../suggestions/suggestionPlugin';
 import { useSuggestionRows } from '../suggestions/useSuggestionRows';
 import { BlockPicker } from './BlockPicker';
+import { chooseFile } from './chooseFile';
 import type { FileLinkAttrs } from './openFileLink';
 import { isMultiSelectKey, pickerClasses, toggled } from './pickerParts';
 
@@ -26,12 +26,11 @@ const chips = (links: FileLinkAttrs[]): BlockNode[] =>
   ]);
 
 /** The dialog takes the focus, which ends the suggestion: so its range is remembered here. */
-async function linkChosenFile({ editor, range }: PopupProps, project: string | null): Promise<void> {
+async function linkChosenFile({ editor, range }: PopupProps): Promise<void> {
   const { doc } = editor.state;
-  const [path] = await bridge.dialog.openFile({ properties: ['openFile'] });
-  if (!path || editor.isDestroyed) return;
-  const inProject = relativePath(project, path);
-  const nodes = chips([{ filePath: inProject ?? path, isExternal: inProject === undefined }]);
+  const file = await chooseFile();
+  if (!file || editor.isDestroyed) return;
+  const nodes = chips([file]);
   editor
     .chain()
     .focus()
@@ -114,7 +113,7 @@ export function FileLinkPopupContent(properties: PopupProps): ReactNode {
         <button
           type="button"
           className="ml-auto flex h-6 items-center gap-1.5 rounded px-1.5 font-normal text-text-muted hover:bg-hover hover:text-text"
-          onClick={() => void linkChosenFile(properties, project)}
+          onClick={() => void linkChosenFile(properties)}
         >
           <FilePlus size={14} />
           Add new file

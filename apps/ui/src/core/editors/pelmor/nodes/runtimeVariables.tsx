@@ -2,6 +2,7 @@ import { Node } from '@tiptap/core';
 import { Selection } from '@tiptap/pm/state';
 import type { ReactNode } from 'react';
 import { blockHelpRegistry } from '../../../../plugins/blockRegistries';
+import { BlockAction } from '../blocks/BlockAction';
 import { RequestBlockHeader } from '../blocks/RequestBlockHeader';
 import { coreAttributes } from '../schema/coreAttributes';
 import { type BlockViewProps, blockView } from '../views/blockView';
@@ -32,16 +33,7 @@ function Header(props: BlockViewProps): ReactNode {
       blockType="runtime-variables"
       importedDocumentId={node.attrs.importedFrom}
       actions={
-        canAddColumn && (
-          <button
-            type="button"
-            className="h-5 rounded px-1.5 hover:bg-hover hover:text-text"
-            onMouseDown={(event) => event.preventDefault()}
-            onClick={() => addDescriptionColumn(props)}
-          >
-            + Description
-          </button>
-        )
+        canAddColumn && <BlockAction onClick={() => addDescriptionColumn(props)}>+ Description</BlockAction>
       }
     />
   );

@@ -46,7 +46,7 @@ function addBlock(section: OutlineSection, node: Node, pos: number): void {
       type,
       pos,
       preview,
-      rowCount: meta.getRowCount?.(attrs, node.childCount, node.textContent),
+      rowCount: meta.getRowCount?.(attrs, node.childCount, node.textContent, node),
     });
   }
 }

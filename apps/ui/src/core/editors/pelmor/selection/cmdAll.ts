@@ -1,6 +1,7 @@
 import { Extension } from '@tiptap/core';
 import type { Node } from '@tiptap/pm/model';
 import { type EditorState, type Selection, TextSelection } from '@tiptap/pm/state';
+import { fieldOf } from '../fields/fieldCursor';
 import { findAncestor, isCell, isOwned } from './findAncestor';
 
 /** What Mod+A selects short of the whole document. */
@@ -9,7 +10,7 @@ function nextSelection({ doc, selection }: EditorState): Selection | undefined {
     const found = findAncestor(selection.$from, matches);
     return found && TextSelection.between(doc.resolve(found.start), doc.resolve(found.end));
   };
-  const field = contentOf(isCell) ?? contentOf(({ type }) => type.name === 'url' || type.name === 'mcpurl');
+  const field = contentOf(isCell) ?? contentOf((node) => fieldOf(node) !== undefined);
   if (field) return field;
   const block = contentOf(isOwned) ?? contentOf(({ type }) => type.name === 'blockquote');
   return block && (block.from < selection.from || block.to > selection.to) ? block : undefined;

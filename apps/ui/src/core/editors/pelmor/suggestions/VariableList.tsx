@@ -9,6 +9,10 @@ interface VariableListProps extends SuggestionListProps {
   items: TableSuggestion[];
   /** Written before the chosen label. */
   prefix?: string;
+  /** The row that is highlighted at first. */
+  first?: number;
+  /** In place of writing the label. */
+  onChoose?(label: string): void;
 }
 
 export const matching = (items: TableSuggestion[], query: string): TableSuggestion[] =>
@@ -16,18 +20,21 @@ export const matching = (items: TableSuggestion[], query: string): TableSuggesti
 
 /** A list of completions: the chosen one replaces what was typed. */
 export function VariableList(props: VariableListProps): ReactNode {
-  const { editor, range, query, items, prefix = '', close, ref } = props;
-  const rowProperties = useSuggestionRows(ref, query, items.length, (index) => {
-    editor.view.dispatch(editor.state.tr.insertText(prefix + items[index]?.label, range.from, range.to));
+  const { editor, range, query, items, prefix = '', first = 0, onChoose, close, ref } = props;
+  const choose = (index: number) => {
+    const label = items[index]?.label ?? '';
+    if (onChoose) onChoose(label);
+    else editor.view.dispatch(editor.state.tr.insertText(prefix + label, range.from, range.to));
     close();
     return true;
-  });
+  };
+  const rowProperties = useSuggestionRows(ref, query, items.length, choose, Math.max(first, 0));
   if (items.length === 0) return null;
   return (
     <div
       role="listbox"
       aria-label="Suggestions"
-      className={classes(menuClasses.panel, 'max-h-80 max-w-lg min-w-80')}
+      className={classes(menuClasses.panel, 'max-h-80 max-w-lg', !onChoose && 'min-w-80')}
     >
       {items.map(({ label, description }, index) => (
         <div

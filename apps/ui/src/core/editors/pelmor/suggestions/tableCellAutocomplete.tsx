@@ -4,6 +4,7 @@ import { PluginKey } from '@tiptap/pm/state';
 import { isInTable } from '@tiptap/pm/tables';
 import type { ReactNode } from 'react';
 import { getTableSuggestions } from '../../../../plugins/blockRegistries';
+import { isOwned } from '../selection/findAncestor';
 import { findTableCursor, requestTableTypes } from '../tables/tableCursor';
 import {
   openSuggestion,
@@ -23,10 +24,14 @@ function cellSuggestions(editor: Editor): TableSuggestion[] {
   const rowContext = Object.fromEntries(
     cursor.row.children.map((cell, column) => [column, cell.textContent]),
   );
-  return getTableSuggestions(requestTableTypes.has(type) ? type : 'table', cursor.column, {
-    rowContext,
-    tabId: editor.storage.tabId,
-  });
+  return getTableSuggestions(
+    requestTableTypes.has(type) || isOwned(cursor.wrapper) ? type : 'table',
+    cursor.column,
+    {
+      rowContext,
+      tabId: editor.storage.tabId,
+    },
+  );
 }
 
 function CellList(props: SuggestionListProps): ReactNode {

@@ -16,6 +16,7 @@ const labelledTableTypes = new Set([
   ...requiredColumnTableTypes,
   'path-table',
   'options-table',
+  'assertions-table',
   'runtime-variables',
 ]);
 
@@ -30,11 +31,14 @@ function decorateTable(table: Node, pos: number, wrapper: Node | null): Decorati
 
   if (labelledTableTypes.has(type) && columns > 0) {
     const third = type === 'cookies-table' ? '' : 'Description';
-    const labels = Array.from({ length: columns }, (_, column) => ['Key', 'Value', third][column] ?? '');
+    const names = type === 'assertions-table' ? ['Value', 'Must be', third] : ['Key', 'Value', third];
+    const labels = Array.from({ length: columns }, (_, column) => names[column] ?? '');
     decorations.push(
       widget(pos + 1, -1, `labels:${hasRequired}:${labels}`, () => createLabelRow(hasRequired, labels)),
     );
   }
+  // Credentials are sent whole.
+  if (type === 'auth') return decorations;
   table.forEach((row, offset) => {
     const start = pos + offset + 2;
     const isEnabled = !row.attrs.disabled;

@@ -35,7 +35,7 @@ export const toggleRowDisabled =
     for (const { $from, $to } of tr.selection.ranges) {
       tr.doc.nodesBetween($from.pos, $to.pos, (node, pos) => {
         if (node.type.name === 'tableRow') rows.set(pos, node);
-        return !node.attrs.importedFrom;
+        return !node.attrs.importedFrom && node.type.name !== 'auth';
       });
     }
     if (dispatch) for (const [pos, row] of rows) tr.setNodeAttribute(pos, 'disabled', !row.attrs.disabled);

@@ -34,6 +34,7 @@ const MOST_STEPS = 50;
 export function blockDecorations({
   key,
   decorate,
+  widen = (changed) => changed,
   redrawsAll,
 }: BlockDecorationsOptions): Plugin<DecorationSet> {
   const between = (state: EditorState, from: number, to: number): Decoration[] => {
@@ -52,7 +53,7 @@ export function blockDecorations({
       apply(transaction, decorations, _before, state) {
         if (redrawsAll?.(transaction) || transaction.steps.length > MOST_STEPS) return all(state);
         if (!transaction.docChanged) return decorations;
-        const { from, to } = changedBlocks(transaction);
+        const { from, to } = widen(changedBlocks(transaction), state.doc);
         const mapped = decorations.map(transaction.mapping, state.doc);
         const stale = mapped.find(from, to).filter((found) => found.from >= from && found.from < to);
         return mapped.remove(stale).add(state.doc, between(state, from, to));

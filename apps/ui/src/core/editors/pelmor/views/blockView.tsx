@@ -1,7 +1,7 @@
 import type { BlockBody, BlockViewOptions, BlockViewProps } from '@pelmor/sdk/ui';
 import type { NodeViewRenderer, NodeViewRendererProps } from '@tiptap/core';
 import type { Node } from '@tiptap/pm/model';
-import type { NodeView, ViewMutationRecord } from '@tiptap/pm/view';
+import type { Decoration, NodeView, ViewMutationRecord } from '@tiptap/pm/view';
 import { ReactRenderer } from '@tiptap/react';
 import type { ComponentType, ReactNode } from 'react';
 import { ErrorBoundary } from '../../../elements/ErrorBoundary';
@@ -35,9 +35,10 @@ class BlockView implements NodeView {
   private boxes: [HTMLElement, ComponentType<BlockViewProps>][] = [];
   private readonly renderers: ReactRenderer[] = [];
   private redrawTimer: ReturnType<typeof setTimeout> | undefined;
+  private notice: HTMLElement | undefined;
   private stopWaiting: (() => void) | null;
 
-  constructor(options: BlockViewOptions, { editor, node, getPos }: NodeViewRendererProps) {
+  constructor(options: BlockViewOptions, { editor, node, getPos, decorations }: NodeViewRendererProps) {
     const { Header, Body, bodyHeight = 0, createBody, className = '', framed = true } = options;
     this.properties = {
       editor,
@@ -60,8 +61,10 @@ class BlockView implements NodeView {
       this.boxes.push([box, Body]);
     }
     this.showAttributes(node);
+    this.showNotice(decorations);
     views.set(this.dom, this);
-    this.stopWaiting = whenNearViewport(this.dom, () => this.draw());
+    const hasLateParts = this.body || this.boxes.length > 0;
+    this.stopWaiting = hasLateParts ? whenNearViewport(this.dom, () => this.draw()) : null;
   }
 
   private addBox(className: string): HTMLElement {
@@ -76,8 +79,13 @@ class BlockView implements NodeView {
     this.dom.toggleAttribute('data-imported', Boolean(attrs.importedFrom));
     if (attrs.importedFrom) this.contentDOM?.setAttribute('contenteditable', 'false');
     else this.contentDOM?.removeAttribute('contenteditable');
-    if (attrs.importedFrom) this.contentDOM?.setAttribute('contenteditable', 'false');
-    else this.contentDOM?.removeAttribute('contenteditable');
+  }
+
+  private showNotice(decorations: readonly Decoration[]): void {
+    const text: string = decorations.find(({ spec }) => spec.notice)?.spec.notice ?? '';
+    if (text === (this.notice?.textContent ?? '')) return;
+    this.notice ??= this.addBox('pelmor-block-notice');
+    this.notice.textContent = text;
   }
 
   private setAttributes(attributes: Record<string, unknown>): void {
@@ -109,7 +117,8 @@ class BlockView implements NodeView {
     this.boxes = [];
   }
 
-  update(node: Node): boolean {
+  update(node: Node, decorations: readonly Decoration[]): boolean {
+    this.showNotice(decorations);
     const before = this.properties.node;
     if (node === before) return true;
     // The view of one block would bring its state, such as a code editor's undo history, to another.

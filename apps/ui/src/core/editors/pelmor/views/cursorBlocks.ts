@@ -2,6 +2,8 @@ import { Extension } from '@tiptap/core';
 import type { ResolvedPos } from '@tiptap/pm/model';
 import { type EditorState, Plugin, PluginKey } from '@tiptap/pm/state';
 import { Decoration, DecorationSet } from '@tiptap/pm/view';
+import { fieldOf } from '../fields/fieldCursor';
+import { sectionAt } from '../sections/sections';
 
 const key = new PluginKey<DecorationSet>('cursorBlocks');
 
@@ -16,6 +18,12 @@ function decorate({ doc, selection: { $from, $to } }: EditorState): DecorationSe
     const names = index === first ? 'is-near-cursor has-cursor' : 'is-near-cursor';
     return Decoration.node(pos, pos + block.nodeSize, { class: names });
   });
+  // For the Run button that Mod+Enter stands for.
+  const request = sectionAt(doc, $from.pos).blocks.find(({ node }) => fieldOf(node.firstChild));
+  if (request) {
+    const { pos, node } = request;
+    decorations.push(Decoration.node(pos, pos + node.nodeSize, { class: 'in-cursor-section' }));
+  }
   return DecorationSet.create(doc, decorations);
 }
 

@@ -3,6 +3,7 @@ import { Extension } from '@tiptap/core';
 import type { Node } from '@tiptap/pm/model';
 import { type EditorState, Plugin, PluginKey } from '@tiptap/pm/state';
 import { Decoration, DecorationSet } from '@tiptap/pm/view';
+import { fieldOf } from '../fields/fieldCursor';
 import { findTableCursor } from '../tables/tableCursor';
 import { blockDecorations } from './blockDecorations';
 import './placeholder.css';
@@ -25,7 +26,7 @@ const hint = (pos: number, text: string, className = 'is-empty'): Decoration =>
 
 function standingHints(node: Node, pos: number): Decoration[] {
   if (node.isTextblock) {
-    const text = node.childCount === 0 && STANDING_HINTS[node.type.name]?.(node);
+    const text = node.childCount === 0 && (fieldOf(node)?.hint ?? STANDING_HINTS[node.type.name]?.(node));
     return text ? [hint(pos, text)] : [];
   }
   const hints: Decoration[] = [];

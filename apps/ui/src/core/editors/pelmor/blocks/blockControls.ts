@@ -1,0 +1,56 @@
+import { type Editor, Extension } from '@tiptap/core';
+import { NodeSelection, Plugin } from '@tiptap/pm/state';
+import type { EditorView } from '@tiptap/pm/view';
+import { isInLiteralBlock } from '../selection/findAncestor';
+import { drawBlockNow } from '../views/blockView';
+
+const CONTROL = ':is(.pelmor-block-header, .pelmor-block-body) :is(button, select):enabled';
+
+/** Gives the focus to the first button of the block at a position; to its help only when it has no other. */
+export function focusFirstControl(view: EditorView, pos: number): boolean {
+  const dom = view.nodeDOM(pos);
+  if (!(dom instanceof Element)) return false;
+  drawBlockNow(dom);
+  const controls = [...dom.querySelectorAll<HTMLElement>(CONTROL)];
+  const first = controls.find(({ ariaLabel }) => ariaLabel !== 'Help') ?? controls[0];
+  first?.focus();
+  return first !== undefined;
+}
+
+function enterControls({ editor: { state, view } }: { editor: Editor }): boolean {
+  const { $from } = state.selection;
+  const isWhole = state.selection instanceof NodeSelection && $from.depth === 0;
+  const hasControls = isWhole || isInLiteralBlock($from);
+  return hasControls && focusFirstControl(view, isWhole ? $from.pos : $from.before(1));
+}
+
+/** Arrows lead on from a button as from its block, and Escape leads back to the cursor. */
+function leaveControl(view: EditorView, event: KeyboardEvent): void {
+  const { key, target, defaultPrevented } = event;
+  if (defaultPrevented || !view.editable || !(target instanceof Element) || !target.matches(CONTROL)) return;
+  if (key !== 'Escape' && key !== 'ArrowUp' && key !== 'ArrowDown') return;
+  if (key === 'ArrowDown' && target.hasAttribute('aria-haspopup')) return;
+  view.focus();
+  if (key !== 'Escape' && view.someProp('handleKeyDown', (handle) => handle(view, event)))
+    event.preventDefault();
+}
+
+/**
+ * Where Tab and Shift+Tab have nothing else to do, they go to the buttons of the cursor's block. The browser would go
+ * to those of the document's first block.
+ */
+export const blockControls = Extension.create({
+  name: 'blockControls',
+  priority: 50,
+  addKeyboardShortcuts: () => ({ Tab: enterControls, 'Shift-Tab': enterControls }),
+  addProseMirrorPlugins: () => [
+    new Plugin({
+      view(view) {
+        // The views of blocks keep the events of their controls from the editor.
+        const listener = (event: KeyboardEvent) => leaveControl(view, event);
+        view.dom.addEventListener('keydown', listener);
+        return { destroy: () => view.dom.removeEventListener('keydown', listener) };
+      },
+    }),
+  ],
+});

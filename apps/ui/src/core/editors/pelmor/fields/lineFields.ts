@@ -1,0 +1,82 @@
+import { type Editor, Extension } from '@tiptap/core';
+import type { Node } from '@tiptap/pm/model';
+import { PluginKey, Selection, TextSelection, type Transaction } from '@tiptap/pm/state';
+import { Decoration } from '@tiptap/pm/view';
+import { moveToNextStop } from '../selection/moveToNextStop';
+import { blockDecorations } from '../views/blockDecorations';
+import { fieldOf, goToNextField, selectField } from './fieldCursor';
+import { methodChoices } from './methodChoices';
+import './lineFields.css';
+
+function colorMethods(block: Node, pos: number): Decoration[] {
+  const decorations: Decoration[] = [];
+  block.forEach((child, offset) => {
+    if (fieldOf(child)?.role !== 'method') return;
+    const word = /^\s*([a-z]+)\s*$/i.exec(child.textContent)?.[1]?.toLowerCase() ?? 'other';
+    const style = `color: var(--http-${word}, var(--syntax-tag))`;
+    decorations.push(Decoration.node(pos + 1 + offset, pos + 1 + offset + child.nodeSize, { style }));
+  });
+  return decorations;
+}
+
+/** An empty paragraph that follows the block is taken; else one is made. */
+function goBelow(tr: Transaction): boolean {
+  const end = tr.selection.$from.after(-1);
+  const next = tr.doc.nodeAt(end);
+  if (next?.type.name !== 'paragraph' || next.childCount > 0)
+    tr.insert(end, tr.doc.type.schema.node('paragraph'));
+  tr.setSelection(TextSelection.create(tr.doc, end + 1));
+  return true;
+}
+
+function goToPreviousField(tr: Transaction): boolean {
+  const pos = tr.selection.$from.before();
+  const previous = tr.doc.resolve(pos).nodeBefore;
+  if (previous && fieldOf(previous)) selectField(tr, pos - previous.nodeSize);
+  return Boolean(fieldOf(previous));
+}
+
+/** At the start of a field: on to the end of the one before; a line without any text is deleted. */
+function pressBackspace(tr: Transaction): boolean {
+  const { $from, empty } = tr.selection;
+  if (!empty || $from.parentOffset > 0) return false;
+  const line = $from.node(-1);
+  if ($from.index(-1) > 0) tr.setSelection(Selection.near(tr.doc.resolve($from.before()), -1));
+  else if (line.textContent === '' && line.children.every(fieldOf)) {
+    tr.replaceWith($from.before(-1), $from.after(-1), tr.doc.type.schema.node('paragraph'));
+    tr.setSelection(TextSelection.create(tr.doc, $from.before(-1) + 1));
+  }
+  return true;
+}
+
+const inField =
+  (change: (tr: Transaction, editor: Editor) => boolean) =>
+  ({ editor }: { editor: Editor }): boolean => {
+    const { tr } = editor.state;
+    if (!fieldOf(tr.selection.$from.parent) || !change(tr, editor)) return false;
+    if (tr.selectionSet) editor.view.dispatch(tr.scrollIntoView());
+    return true;
+  };
+
+const pressEnter = inField((tr, { view }) => {
+  const { $from } = tr.selection;
+  if (goToNextField(tr)) return true;
+  return tr.doc.resolve($from.after()).nodeAfter ? moveToNextStop(view, $from.after(), 1) : goBelow(tr);
+});
+
+/** The keys and colours of a request's method and address, whichever plugin they are from. */
+export const lineFields = Extension.create({
+  name: 'lineFields',
+  addKeyboardShortcuts: () => ({
+    Enter: pressEnter,
+    'Shift-Enter': pressEnter,
+    Space: inField((tr) => fieldOf(tr.selection.$from.parent)?.role === 'method' && goToNextField(tr)),
+    Tab: inField(goToNextField),
+    'Shift-Tab': inField(goToPreviousField),
+    Backspace: inField(pressBackspace),
+  }),
+  addProseMirrorPlugins() {
+    const colors = blockDecorations({ key: new PluginKey('methodColors'), decorate: colorMethods });
+    return [colors, ...methodChoices(this.editor)];
+  },
+});

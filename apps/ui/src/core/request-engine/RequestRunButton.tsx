@@ -1,0 +1,34 @@
+import type { BlockViewProps } from '@pelmor/sdk/ui';
+import { Play, Square } from 'lucide-react';
+import { type MouseEvent, type ReactNode, useState } from 'react';
+import { sectionIndexAt } from '../editors/pelmor/sections/sections';
+import { Button } from '../elements/Button';
+import { useSendRestRequest } from './useSendRestRequest';
+
+/** Sends the section of a request's address, and is Stop while that waits. */
+export function RequestRunButton({ editor, getPos }: BlockViewProps): ReactNode {
+  const { isFetching, runningSection, refetchFromElement, cancelRequest } = useSendRestRequest(editor);
+  // A preview doesn't know the section that it stands in.
+  const [hasBegunRun, setBegunRun] = useState(false);
+  const isAtOwnSection = () =>
+    Boolean(editor.storage.tabId) && runningSection === sectionIndexAt(editor.state.doc, getPos() ?? 0);
+  const isWaiting = isFetching && (hasBegunRun || isAtOwnSection());
+
+  async function run({ currentTarget }: MouseEvent): Promise<void> {
+    setBegunRun(true);
+    await refetchFromElement(currentTarget);
+    setBegunRun(false);
+  }
+  const Icon = isWaiting ? Square : Play;
+  return (
+    <Button
+      look="secondary"
+      className="flex w-16 gap-1! px-0! font-sans font-medium"
+      onMouseDown={(event) => event.preventDefault()}
+      onClick={isWaiting ? cancelRequest : run}
+    >
+      <Icon size={11} fill="currentColor" />
+      {isWaiting ? 'Stop' : 'Run'}
+    </Button>
+  );
+}

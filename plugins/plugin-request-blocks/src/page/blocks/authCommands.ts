@@ -1,0 +1,71 @@
+import { type PelmBlock, parseAuthNode } from '@pelmor/sdk';
+import type { BlockKit, BlockViewProps } from '@pelmor/sdk/ui';
+import type { Editor } from '@tiptap/core';
+import type { Node } from '@tiptap/pm/model';
+import { NodeSelection, Selection, TextSelection, type Transaction } from '@tiptap/pm/state';
+import { kindOf, rowsOf } from './authKinds';
+
+const keyOf = (row: Node) => row.firstChild?.textContent.trim();
+
+function grantOf(block: Node): string | undefined {
+  const auth = parseAuthNode({ type: 'doc', content: [block.toJSON() as PelmBlock] });
+  return auth?.type === 'oauth2' ? auth.config?.grantType : undefined;
+}
+
+/** Selects the value of the row at a position. */
+function selectValue(tr: Transaction, rowPos: number): void {
+  const row = tr.doc.nodeAt(rowPos);
+  const from = rowPos + 1 + (row?.firstChild?.nodeSize ?? 0);
+  const to = from + (row?.maybeChild(1)?.nodeSize ?? 0);
+  tr.setSelection(TextSelection.between(tr.doc.resolve(from + 1), tr.doc.resolve(to - 1)));
+}
+
+/** Sets the kind, or the grant, and writes the rows that go with it. Values of the same key stay. */
+export function changeAuth(kit: BlockKit, { editor, getPos }: BlockViewProps, attributes: object): void {
+  const pos = editor.isDestroyed ? undefined : getPos();
+  const old = pos === undefined ? null : editor.state.doc.nodeAt(pos);
+  if (pos === undefined || !old) return;
+  const { tr, schema } = editor.state;
+  const changed = old.type.create({ ...old.attrs, ...attributes });
+  const wanted = Object.entries(rowsOf(kindOf(changed), grantOf(changed)));
+  const oldRows = old.firstChild?.children ?? [];
+  const rows = schema.nodeFromJSON(kit.table(wanted)).children.map((row) => {
+    const value = oldRows.findLast((other) => keyOf(other) === keyOf(row))?.maybeChild(1);
+    return value?.textContent ? row.copy(row.content.replaceChild(1, value)) : row;
+  });
+  const table = wanted.length > 0 ? schema.node('table', null, rows) : null;
+  tr.replaceWith(pos, pos + old.nodeSize, old.type.create(changed.attrs, table));
+  if (table) {
+    const empty = Math.max(
+      0,
+      rows.findIndex((row) => row.child(1).textContent === ''),
+    );
+    selectValue(tr, tr.doc.resolve(pos + 2).posAtIndex(empty));
+    editor.view.focus();
+  } else tr.setSelection(NodeSelection.create(tr.doc, pos));
+  editor.view.dispatch(tr);
+}
+
+/** The keys are given, so Tab and Enter go from value to value, and make no row after the last. */
+export function goToValue({ state, view }: Editor, direction: -1 | 1): boolean {
+  const { tr, selection } = state;
+  const { $from } = selection;
+  if ($from.depth < 4 || $from.node(1).type.name !== 'auth') return false;
+  const isInKey = $from.index(3) === 0;
+  const row = $from.index(2) + (isInKey && direction > 0 ? 0 : direction);
+  if (row < 0) return focusKind(view.nodeDOM($from.before(1)));
+  if (row < $from.node(2).childCount) selectValue(tr, $from.posAtIndex(row, 2));
+  else {
+    const next = tr.doc.nodeAt($from.after(1));
+    if (next?.type.name !== 'paragraph' || next.childCount > 0)
+      tr.insert($from.after(1), state.schema.node('paragraph'));
+    tr.setSelection(Selection.near(tr.doc.resolve($from.after(1))));
+  }
+  view.dispatch(tr.scrollIntoView());
+  return true;
+}
+
+function focusKind(block: unknown): boolean {
+  if (block instanceof Element) block.querySelector('button')?.focus();
+  return true;
+}
