@@ -1,15 +1,18 @@
-import { grpcChannels, requestChannels, subscriptionChannels, webSocketChannels } from '@pelmor/contract';
-import { registerChannels, registerUnavailable } from '../ipc/registerChannels';
+import { requestChannels } from '@pelmor/contract';
+import { registerChannels } from '../ipc/registerChannels';
 import { getUserSettings } from '../settings/userSettings';
-import { closeRawGrpcStream, sendToRawGrpcStream } from './rawGrpcStreams';
 import { currentScope, readRequestVariables, saveRequestVariables } from './requestScope';
 import { saveBody } from './saveBody';
 import { sendRawRequest } from './sendRawRequest';
 import { cancelRequest, sendSecure } from './sendSecure';
+import { registerSubscriptionChannels } from './sessions/graphqlSubscriptions';
+import { registerGrpcChannels } from './sessions/grpcSessions';
+import { startSessionSweeper } from './sessions/SessionTable';
+import { registerWebSocketChannels } from './sessions/webSocketSessions';
 
 export function registerRequestHandlers(): void {
   registerChannels(requestChannels, {
-    'send-request': (_event, payload) => sendRawRequest(payload, getUserSettings()),
+    'send-request': (event, payload) => sendRawRequest(payload, getUserSettings(), event.page),
     'send-secure-request': (event, payload) => sendSecure(payload, event),
     'request:cancel': (_event, runId) => cancelRequest(runId),
     'request:readVariables': (event, documentPath, scope) =>
@@ -17,10 +20,8 @@ export function registerRequestHandlers(): void {
     'request:saveVariables': (_event, values, scope) => saveRequestVariables(scope, values),
     'request:saveBody': saveBody,
   });
-  registerUnavailable(webSocketChannels, 'WebSocket sessions', {
-    'ws-send': (_event, { wsId, data }) => sendToRawGrpcStream(wsId, data),
-    'ws-close': (_event, { wsId }) => closeRawGrpcStream(wsId),
-  });
-  registerUnavailable(grpcChannels, 'gRPC calls');
-  registerUnavailable(subscriptionChannels, 'GraphQL subscriptions');
+  registerWebSocketChannels();
+  registerGrpcChannels();
+  registerSubscriptionChannels();
+  startSessionSweeper();
 }

@@ -58,9 +58,9 @@ test('whatever stops a request is told in the reply', async () => {
   const refused = await request.sendSecure({ url: 'http://127.0.0.1:9' });
   expect(refused).toMatchObject({ status: 0, error: expect.stringContaining('ECONNREFUSED') });
   expect(refused.statusText).toBe(refused.error);
-  expect(await request.sendSecure({ url: 'ws://127.0.0.1:9', protocolType: 'ws' })).toMatchObject({
+  expect(await request.sendSecure({ url: 'ws://{{nowhere}}', protocolType: 'ws' })).toMatchObject({
     wsId: null,
-    error: expect.stringContaining("aren't available"),
+    error: expect.stringContaining('nowhere'),
   });
 });
 

@@ -10,12 +10,15 @@ import {
   type RequestContent,
   sendHttp,
 } from '@pelmor/engine/node';
-import { openRawGrpcStream } from './rawGrpcStreams';
+import type { ShellPage } from '@pelmor/shell';
+import { openRawGrpcStream } from './sessions/rawGrpcStreams';
+import { registerWebSocketSession } from './sessions/webSocketSessions';
 
 /** Sends a request as the page prepared it: nothing is filled in, checked or added. */
 export async function sendRawRequest(
   payload: RawRequestPayload,
   settings: UserSettings,
+  page: ShellPage,
 ): Promise<RawRequestReply> {
   const { urlForRequest, fetchOptions, signalState } = mapTexts(payload, readLiteral);
   try {
@@ -24,8 +27,13 @@ export async function sendRawRequest(
     if (url.protocol === 'grpc:' || url.protocol === 'grpcs:') {
       return await openRawGrpcStream(urlForRequest, fetchOptions.headers ?? {}, settings);
     }
+    if (url.protocol === 'ws:' || url.protocol === 'wss:') {
+      const { headers = {}, protocols } = fetchOptions;
+      const request = { headers, protocols, ...buildDispatcher(settings, urlForRequest) };
+      return await registerWebSocketSession(urlForRequest, request, page);
+    }
     if (url.protocol !== 'http:' && url.protocol !== 'https:')
-      throw new Error(`Sessions of ${url.protocol.slice(0, -1)} aren't available in this version yet.`);
+      throw new Error(`Requests can't be sent to ${url.protocol}// addresses.`);
     const method = (fetchOptions.method || 'GET').toUpperCase();
     const headers = { ...fetchOptions.headers };
     const content = readContent(fetchOptions, headers);

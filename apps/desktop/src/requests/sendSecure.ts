@@ -5,7 +5,7 @@ import { createVariableReplacer } from '../environments/replaceVariables';
 import { getUserSettings } from '../settings/userSettings';
 import { failedReply } from './failedReply';
 import { currentScope } from './requestScope';
-import { startSession } from './startSession';
+import { startSession } from './sessions/startSession';
 
 /** A longer message would stall the page while it is decoded. */
 const LARGEST_BODY_IN_REPLY = 1024 * 1024;
@@ -40,7 +40,13 @@ export async function sendSecure(
       followRedirects: follow_redirects ?? settings.requests?.follow_redirects ?? true,
       signal: controller.signal,
     });
-    if (result.kind === 'handoff') return await startSession(result, settings, root);
+    if (result.kind === 'handoff')
+      return await startSession(result, {
+        page: event.page,
+        settings,
+        projectFolder: root,
+        section: run?.section,
+      });
     const { kind: _, ...reply } = result;
     const { body } = reply;
     if (!run || !body || body.length <= LARGEST_BODY_IN_REPLY) return reply;

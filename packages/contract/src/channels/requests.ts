@@ -11,6 +11,7 @@ import type {
 import type {
   GrpcCallReply,
   GrpcConnectReply,
+  GrpcMethod,
   SocketClosed,
   SocketConnectReply,
   SocketFailure,
@@ -34,7 +35,8 @@ export const webSocketChannels = {
   /** No reply when the session is open already. */
   'ws-connect': request<(wsId: string) => SocketConnectReply | undefined>(),
   'ws-clear-closed': request<(wsId: string) => { ok: boolean; message: string }>(),
-  'ws-send': message<[message: { wsId: string; data: string | Uint8Array }]>(),
+  /** False when the message didn't go out, as while the session is paused or closed. */
+  'ws-send': request<(message: { wsId: string; data: string | Uint8Array }) => boolean>(),
   'ws-pause': message<[session: { wsId: string; reason?: string }]>(),
   'ws-resume': message<[session: { wsId: string }]>(),
   'ws-close': message<[session: { wsId: string; reason?: string }]>(),
@@ -46,6 +48,8 @@ export const grpcChannels = {
   'grpc:end': request<(grpcId: string) => GrpcCallReply>(),
   'grpc:cancel': request<(grpcId: string) => GrpcCallReply>(),
   'grpc:close': request<(grpcId: string) => GrpcCallReply>(),
+  /** The path is found as a request's is. Fails with what is wrong with the file. */
+  'grpc:listMethods': request<(protoFilePath: string) => GrpcMethod[]>(),
 };
 
 export const subscriptionChannels = {
@@ -70,10 +74,10 @@ export const sessionEvents = {
     pushed<
       [opened: { grpcId: string; target: string; service: string; method: string; callType: GrpcCallType }]
     >(),
-  'grpc-stream-data': pushed<[received: { grpcId: string; data: unknown; type: 'response' }]>(),
+  'grpc-stream-data': pushed<[received: { grpcId: string; data: unknown; type: 'request' | 'response' }]>(),
   'grpc-stream-response': pushed<[received: { grpcId: string; data: unknown; duration?: number }]>(),
   'grpc-stream-error':
-    pushed<[failure: { grpcId: string; error: string; code?: number; details?: string }]>(),
+    pushed<[failure: { grpcId: string; error: string; code?: number | string; details?: string }]>(),
   'grpc-stream-end': pushed<[ended: { grpcId: string; reason: string }]>(),
   'grpc-stream-closed': pushed<[closed: { grpcId: string; reason: string }]>(),
   'grpc-stream-cancelled': pushed<[cancelled: { grpcId: string }]>(),

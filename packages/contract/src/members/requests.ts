@@ -12,7 +12,7 @@ export const requestMembers = {
   cancel: tell('request:cancel'),
   ...askAll('request:', 'readVariables', 'saveVariables', 'saveBody'),
   connectWss: ask('ws-connect'),
-  sendMessage: tell('ws-send', (wsId: string, data: string | Uint8Array) => [{ wsId, data }]),
+  sendMessage: ask('ws-send', (wsId: string, data: string | Uint8Array) => [{ wsId, data }]),
   pauseWss: tell('ws-pause'),
   resumeWss: tell('ws-resume', (wsId: string) => [{ wsId }]),
   closeWss: tell('ws-close'),
@@ -24,6 +24,7 @@ export const requestMembers = {
   endGrpc: ask('grpc:end'),
   cancelGrpc: ask('grpc:cancel'),
   closeGrpc: ask('grpc:close'),
+  listGrpcMethods: ask('grpc:listMethods'),
   connectGraphQLSubscription: ask('connect-graphql-subscription'),
   closeGraphQLSubscription: ask('close-graphql-subscription', (subscriptionId: string, reason?: string) => [
     { subscriptionId, reason },

@@ -188,7 +188,12 @@ export interface SecureRequestPayload {
   requestState: RequestState;
   signalState?: SignalState;
   /** Such a request can be cancelled by its id, and a large body comes as `largeBody`. */
-  run?: { id: string; scope: RequestScope };
+  run?: {
+    id: string;
+    scope: RequestScope;
+    /** Any text that is the same when one section is sent twice, and differs between sections. */
+    section?: string;
+  };
 }
 
 /** Where a run takes its variables and files from: fixed when it starts, whatever the window shows later. */
@@ -235,6 +240,8 @@ export interface RequestMeta {
   target?: string;
   callType?: string;
   protoFilePath?: string;
+  /** The subprotocols that a WebSocket offers. */
+  protocols?: string[];
 }
 
 export interface HttpReply {

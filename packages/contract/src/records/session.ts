@@ -38,6 +38,17 @@ export interface SocketClosed extends SocketSession {
   isPause?: boolean;
 }
 
+/** One method of a proto file. */
+export interface GrpcMethod {
+  /** Empty for a file without one. */
+  package: string;
+  service: string;
+  method: string;
+  callType: GrpcCallType;
+  /** JSON of a request message with its fields. */
+  example: string;
+}
+
 export interface GrpcConnectReply {
   ok: boolean;
   grpcId?: string;

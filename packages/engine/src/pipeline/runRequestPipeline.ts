@@ -52,10 +52,12 @@ export async function runRequestPipeline(
     if (!reply.ok && !reply.status) return failedReply(reply, start, options);
 
     const response = readReply(reply, request, start, context.isApp);
-    // The server has acted: a failure here must not look as if the request had to be sent again.
-    await captureRuntimeVariables(context, section, request, response).catch((error) =>
-      context.runtime?.onCaptureFailed?.(error),
-    );
+    // A stream has only been opened: it has nothing to capture, and null would replace good values.
+    if (!reply.wsId && !reply.grpcId && !reply.subscriptionId)
+      // The server has acted: a failure here must not look as if the request had to be sent again.
+      await captureRuntimeVariables(context, section, request, response).catch((error) =>
+        context.runtime?.onCaptureFailed?.(error),
+      );
     await hooks.executeHooks(PipelineStage.PostProcessing, {
       editor: section,
       requestState: request,
@@ -169,8 +171,12 @@ function readReply(
 }
 
 function failedReply(reply: SecureRequestReply, start: number, options: PipelineOptions): PipelineResponse {
+  const headers = (reply.headers ?? []).map(([key, value]) => ({ key, value }));
+  const contentType = contentTypeOf(headers);
   return {
     ...failure(start, reply.error || reply.statusText || 'Request failed', options),
+    // An MCP server's reason, and where to authorise, stand in the body.
+    ...(reply.body && { contentType, body: decodeBody(reply.body, contentType) }),
     statusMessage: reply.statusText ?? '',
     protocol: reply.protocol ?? options.protocolType,
     operationType: reply.operationType ?? options.operationType,

@@ -11,17 +11,16 @@ type SharedState = Pick<
   'headers' | 'queryParams' | 'pathParams' | 'cookies' | 'auth' | 'metadata'
 >;
 
-/** The request as it is handed to the sender. Requests of streaming protocols are sent as they were built. */
+/** The request as it is handed to the sender. */
 export function toPipelineRequest(request: RequestObject): RequestState {
   const { protocolType = 'rest' } = request;
-  if (protocolType === 'graphql' || protocolType === 'mcp')
+  if (protocolType !== 'rest')
     return {
       ...request,
       ...toSharedState(request),
       contentType:
         request.contentType ?? (request.content_type === 'none' ? undefined : request.content_type),
     };
-  if (protocolType !== 'rest') return request;
   return {
     ...toSharedState(request),
     protocolType,

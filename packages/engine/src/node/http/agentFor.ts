@@ -20,6 +20,14 @@ async function createAgent(secure: boolean, verify: boolean, tunnel: Dispatcher[
   const options: AgentOptions = { keepAlive: true };
   if (!secure) return new Agent(options);
   if (!tunnel) return new (await import('node:https')).Agent({ ...options, rejectUnauthorized: verify });
+  return tunnelAgent(tunnel, options);
+}
+
+/** Connections through a tunnel that the proxy opens. */
+export async function tunnelAgent(
+  tunnel: NonNullable<Dispatcher['proxy']>,
+  options: AgentOptions = {},
+): Promise<Agent> {
   const { HttpsProxyAgent } = await import('https-proxy-agent');
   const host = tunnel.host.includes(':') ? `[${tunnel.host}]` : tunnel.host;
   return new HttpsProxyAgent(`http://${host}:${tunnel.port}`, {

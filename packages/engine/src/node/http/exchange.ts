@@ -150,7 +150,7 @@ function requestOptions(
 }
 
 /** Inside a tunnel the agent drops a host that is an IP address, and Node would check against "localhost". */
-async function identityCheck({ hostname }: URL): Promise<RequestOptions['checkServerIdentity']> {
+export async function identityCheck({ hostname }: URL): Promise<RequestOptions['checkServerIdentity']> {
   const { checkServerIdentity } = await import('node:tls');
   return (_, certificate) => checkServerIdentity(withoutBrackets(hostname), certificate);
 }

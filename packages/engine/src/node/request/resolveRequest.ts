@@ -28,7 +28,7 @@ export async function resolveRequest(
   if (!state.url?.trim()) throw new Error('The request has no URL.');
   let url = await replace(state.url.trim());
   const headers: HeaderRecord = {};
-  const headerRows = await resolveRows(state.headers, replace);
+  const headerRows = await resolveRows([...(state.headers ?? []), ...grpcMetadataRows(state)], replace);
   for (const { key, value } of headerRows) headers[key] = value;
   mergeCookies(headers, await resolveRows(state.cookies, replace));
   const queryRows = await resolveRows(state.queryParams, replace);
@@ -71,6 +71,11 @@ export async function resolveRows<Row extends KeyValueRow>(
   }
   return resolved;
 }
+
+const grpcMetadataRows = ({ grpc }: RequestState): KeyValueRow[] =>
+  Object.entries(grpc?.metadata ?? {})
+    .filter(([, value]) => value !== null && value !== undefined)
+    .map(([key, value]) => ({ key, value }));
 
 const bodyText = (body: RequestState['body']) =>
   body === null || body === undefined ? '' : valueToText(body);

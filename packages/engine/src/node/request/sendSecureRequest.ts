@@ -51,7 +51,7 @@ async function authorize(state: RequestState, request: FinishedRequest, adapter:
 
 const handoff = (
   protocol: SessionProtocol,
-  { url, headers, body }: ResolvedRequest,
+  { url, headers, body, credentialNames }: ResolvedRequest,
   requestState: RequestState,
 ): Handoff => ({
   kind: 'handoff',
@@ -59,6 +59,7 @@ const handoff = (
   resolvedUrl: url,
   resolvedHeaders: headers,
   ...(body && { resolvedBody: body }),
+  ...(credentialNames.length > 0 && { credentialNames }),
   requestState,
 });
 

@@ -29,6 +29,8 @@ export interface Handoff {
   resolvedUrl: string;
   resolvedHeaders: HeaderRecord;
   resolvedBody?: string;
+  /** As in `RequestMeta`. */
+  credentialNames?: string[];
   requestState: RequestState;
 }
 

@@ -1,6 +1,6 @@
 import { Server, ServerCredentials, type ServerDuplexStream } from '@grpc/grpc-js';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { startTestCore, type TestCore } from '../testing/startTestCore';
+import { startTestCore, type TestCore } from '../../testing/startTestCore';
 import { frameGrpcMessage } from './rawGrpcStreams';
 
 type Talk = ServerDuplexStream<Buffer, Buffer>;
@@ -78,7 +78,7 @@ test('a stream without a method or a server says so', async () => {
   const reply = await core.bridge.sendRequest('grpc://127.0.0.1:9/a.B/C', {});
   expect(reply).toMatchObject({ ok: false, error: expect.any(String), requestMeta: { insecure: true } });
   expect((await told)[0]).toMatchObject({ grpcId: reply.grpcId });
-}, 15_000);
+});
 
 test('the length of a long message takes several bytes', () => {
   expect([...frameGrpcMessage(new Uint8Array(300)).subarray(0, 4)]).toEqual([0x0a, 0xac, 0x02, 0]);

@@ -1,12 +1,12 @@
 import type { Client, ClientDuplexStream } from '@grpc/grpc-js';
 import type { RawGrpcStreamReply, RawRequestReply, UserSettings } from '@pelmor/contract';
-import { grpcRoute } from '@pelmor/engine/node';
-import { messageOf } from '../log/appLogger';
-import { windowEventBroadcaster } from '../log/windowEventBroadcaster';
+import { messageOf } from '../../log/appLogger';
+import { windowEventBroadcaster } from '../../log/windowEventBroadcaster';
+import { createGrpcClient, grpcMetadata, grpcTarget, waitUntilReady } from './grpcClient';
+import { newSessionId, SESSION_IDLE_MS } from './SessionTable';
 
 const READY_WITHIN = 5000;
 const ANNOUNCED_AFTER = 2000;
-const LIVES_FOR = 5 * 60_000;
 
 interface RawStream {
   client: Client;
@@ -57,8 +57,7 @@ export async function openRawGrpcStream(
   const method = decodeURIComponent(url.pathname || '/');
   if (method === '/') return { status: 0, statusText: 'grpc-method-required' };
 
-  const { Client, credentials, Metadata } = await import('@grpc/grpc-js');
-  const target = `${url.hostname}:${url.port || (insecure ? 80 : 443)}`;
+  const target = grpcTarget(url);
   const sent = Object.entries(headers).filter(([, value]) => value !== null && value !== undefined);
   const requestMeta: RawGrpcStreamReply['requestMeta'] = {
     target,
@@ -66,28 +65,14 @@ export async function openRawGrpcStream(
     insecure,
     headers: sent.map(([key, value]) => ({ key, value: String(value) })),
   };
-  const route = grpcRoute(settings, address);
-  const verifies = !settings.requests?.disable_tls_verification;
-  const client = new Client(
-    route.target,
-    insecure
-      ? credentials.createInsecure()
-      : credentials.createSsl(null, null, null, { rejectUnauthorized: verifies }),
-    {
-      ...(!insecure && { 'grpc.ssl_target_name_override': url.hostname }),
-      'grpc.default_authority': url.hostname,
-      'grpc.enable_http_proxy': 0,
-      ...route.options,
-    },
-  );
-  const grpcId = crypto.randomUUID().replaceAll('-', '').slice(0, 16);
+  const metadata = await grpcMetadata(requestMeta.headers);
+  const client = await createGrpcClient(url, !insecure, settings);
+  const grpcId = newSessionId();
   const stream: RawStream = { client, timers: [] };
   streams.set(grpcId, stream);
 
   try {
-    await new Promise<void>((resolve, reject) =>
-      client.waitForReady(Date.now() + READY_WITHIN, (failure) => (failure ? reject(failure) : resolve())),
-    );
+    await waitUntilReady(client, READY_WITHIN);
   } catch (failure) {
     const error = messageOf(failure) || 'gRPC connection error';
     windowEventBroadcaster.emitEvent('ws-error', { grpcId, message: error });
@@ -95,8 +80,6 @@ export async function openRawGrpcStream(
     return { ok: false, grpcId, requestMeta, error };
   }
 
-  const metadata = new Metadata();
-  for (const { key, value } of requestMeta.headers) metadata.set(key, value);
   const call = client.makeBidiStreamRequest<Uint8Array, Uint8Array>(
     method,
     (bytes) => Buffer.from(frameGrpcMessage(bytes)),
@@ -110,7 +93,7 @@ export async function openRawGrpcStream(
     setTimeout(() => {
       windowEventBroadcaster.emitEvent('ws-open', { grpcId, url: opened, protocols: ['grpc'] });
     }, ANNOUNCED_AFTER),
-    setTimeout(() => closeRawGrpcStream(grpcId), LIVES_FOR),
+    setTimeout(() => closeRawGrpcStream(grpcId), SESSION_IDLE_MS),
   );
   return { ok: true, grpcId, protocol: 'grpc', requestMeta: { ...requestMeta, url: opened } };
 }

@@ -1,0 +1,71 @@
+import type { Client, Metadata } from '@grpc/grpc-js';
+import type { UserSettings } from '@pelmor/contract';
+import { grpcRoute } from '@pelmor/engine/node';
+
+export const grpcTarget = ({ hostname, port, protocol }: URL): string =>
+  `${hostname}:${port || (protocol === 'grpc:' ? 80 : 443)}`;
+
+/** A channel with the proxy and the TLS choice of the settings. It connects when it is first used. */
+export async function createGrpcClient(url: URL, isSecure: boolean, settings: UserSettings): Promise<Client> {
+  const { Client, credentials } = await import('@grpc/grpc-js');
+  const route = grpcRoute(settings, url.href);
+  const rejectUnauthorized = !settings.requests?.disable_tls_verification;
+  return new Client(
+    route.target,
+    isSecure ? credentials.createSsl(null, null, null, { rejectUnauthorized }) : credentials.createInsecure(),
+    {
+      ...(isSecure && { 'grpc.ssl_target_name_override': url.hostname }),
+      'grpc.default_authority': url.hostname,
+      'grpc.enable_http_proxy': 0,
+      'grpc.max_receive_message_length': -1,
+      // A shared connection would pass on the wait after an earlier failure, though the server is back.
+      'grpc.use_local_subchannel_pool': 1,
+      ...route.options,
+    },
+  );
+}
+
+export const asBytes = (bytes: Buffer): Buffer => bytes;
+
+/** Rejects as soon as the server can't be reached: the library alone would try on until the deadline, and not say why. */
+export async function waitUntilReady(client: Client, limit: number): Promise<void> {
+  const { connectivityState, status } = await import('@grpc/grpc-js');
+  const deadline = Date.now() + limit;
+  const channel = client.getChannel();
+  return new Promise((resolve, reject) => {
+    client.waitForReady(deadline, (failure) => (failure ? reject(failure) : resolve()));
+    const look = () => {
+      const state = channel.getConnectivityState(false);
+      if (state === connectivityState.IDLE || state === connectivityState.CONNECTING)
+        channel.watchConnectivityState(state, deadline, (failure) => failure || look());
+      else if (state === connectivityState.TRANSIENT_FAILURE)
+        // Only a call learns the reason. On a failed channel it goes nowhere.
+        client.makeUnaryRequest(
+          '/grpc.health.v1.Health/Check',
+          asBytes,
+          asBytes,
+          Buffer.alloc(0),
+          (failure) => {
+            if (failure?.code === status.UNAVAILABLE) reject(failure);
+          },
+        );
+    };
+    look();
+  });
+}
+
+/** The value of a name that ends with "-bin" is written in Base64. */
+export async function grpcMetadata(headers: readonly { key: string; value: string }[]): Promise<Metadata> {
+  const metadata = new (await import('@grpc/grpc-js')).Metadata();
+  for (const { key, value } of headers) {
+    try {
+      metadata.set(key, /-bin$/i.test(key) ? Buffer.from(value, 'base64') : value);
+    } catch {
+      // The library's own message would quote the value, which may be a credential.
+      throw new Error(
+        `The header "${key}" can't be gRPC metadata: its name or value has characters that aren't allowed.`,
+      );
+    }
+  }
+  return metadata;
+}
