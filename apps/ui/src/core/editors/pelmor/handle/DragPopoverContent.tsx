@@ -13,13 +13,13 @@ import { isSeparator } from '../sections/sections';
 import { type BlockActions, blockActions } from './blockActions';
 
 const ACTION_KEYS: Record<string, keyof BlockActions> = {
-  backspace: 'remove',
-  'mod+c': 'copy',
-  'mod+x': 'cut',
-  'mod+l': 'link',
-  'mod+d': 'duplicate',
-  'mod+shift+arrowup': 'addAbove',
-  'mod+shift+arrowdown': 'addBelow',
+  backspace: 'deleteNode',
+  'mod+c': 'copyNode',
+  'mod+x': 'cutNode',
+  'mod+l': 'linkNode',
+  'mod+d': 'duplicateNode',
+  'mod+shift+arrowup': 'handleAddBlockAbove',
+  'mod+shift+arrowdown': 'handleAddBlockBelow',
 };
 
 interface DragMenuItemProps {
@@ -89,19 +89,19 @@ export function DragPopoverContent({ editor, pos, node, close }: DragPopoverCont
     >
       {noun === 'Block' && (
         <>
-          <DragMenuItem label="Add Block Above" shortcut="⌘⇧↑" onClick={actions.addAbove} />
-          <DragMenuItem label="Add Block Below" shortcut="⌘⇧↓" onClick={actions.addBelow} />
+          <DragMenuItem label="Add Block Above" shortcut="⌘⇧↑" onClick={actions.handleAddBlockAbove} />
+          <DragMenuItem label="Add Block Below" shortcut="⌘⇧↓" onClick={actions.handleAddBlockBelow} />
           <Divider />
         </>
       )}
-      <DragMenuItem label={`Copy ${noun}`} shortcut="⌘C" onClick={actions.copy} />
-      <DragMenuItem label={`Cut ${noun}`} shortcut="⌘X" onClick={actions.cut} />
-      {node.attrs.uid && <DragMenuItem label={`Link ${noun}`} shortcut="⌘L" onClick={actions.link} />}
+      <DragMenuItem label={`Copy ${noun}`} shortcut="⌘C" onClick={actions.copyNode} />
+      <DragMenuItem label={`Cut ${noun}`} shortcut="⌘X" onClick={actions.cutNode} />
+      {node.attrs.uid && <DragMenuItem label={`Link ${noun}`} shortcut="⌘L" onClick={actions.linkNode} />}
       <Divider />
       <DragMenuItem
         label={noun === 'Block' ? 'Delete' : 'Delete Request'}
         shortcut="⌫"
-        onClick={actions.remove}
+        onClick={actions.deleteNode}
       />
       {pluginItems.length > 0 && <Divider />}
       {pluginItems.map(({ id, label, icon, action }) => (

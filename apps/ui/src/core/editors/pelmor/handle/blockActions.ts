@@ -63,7 +63,7 @@ export function blockActions(editor: Editor, pos: number, node: Node) {
       : writeClipboard('block://', toJson(blocks)[0]));
 
   /** By identity, since the document may change while the clipboard is written: only what was copied goes. */
-  const remove = () => {
+  const deleteNode = () => {
     const { tr, doc } = editor.state;
     const run = section ? [node, ...blocks] : blocks;
     const found = topLevelBlocks(doc).filter((block) => block.pos >= pos && block.node === run[0]);
@@ -78,22 +78,22 @@ export function blockActions(editor: Editor, pos: number, node: Node) {
   };
 
   return {
-    addAbove: () => typeSlash(pos, false),
-    addBelow: () =>
+    handleAddBlockAbove: () => typeSlash(pos, false),
+    handleAddBlockBelow: () =>
       node.type.name === 'paragraph' && node.content.size === 0
         ? typeSlash(pos, true)
         : typeSlash(after, false),
-    duplicate: () => safeFocusEditor(editor, editor.state.tr.insert(after, node), after + 1),
-    remove,
-    async copy() {
+    duplicateNode: () => safeFocusEditor(editor, editor.state.tr.insert(after, node), after + 1),
+    deleteNode,
+    async copyNode() {
       focusAt(pos + 1);
       await write();
     },
-    async cut() {
+    async cutNode() {
       focusAt(pos + 1);
-      if ((await write()) && !editor.isDestroyed) remove();
+      if ((await write()) && !editor.isDestroyed) deleteNode();
     },
-    async link() {
+    async linkNode() {
       const { source } = editor.storage;
       const originalFile = source ? relativePath(cachedProject(), source) : undefined;
       if (!originalFile) {
