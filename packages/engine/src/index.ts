@@ -5,7 +5,7 @@ export { type Cookie, parseCookies } from './capture/parseCookies';
 export * from './capture/runtimeCaptures';
 export { valueToText } from './capture/valueToText';
 export { credentialMask, isCredentialHeader, isSecretName } from './credentialHeaders';
-export { DEFAULT_PROFILE, PROFILE_NAME_PATTERN } from './environment/profileName';
+export { DEFAULT_PROFILE, nestedEnvKey, PROFILE_NAME_PATTERN } from './environment/profileName';
 export { formatBytes } from './files/formatBytes';
 export { isBinaryExtension } from './files/isBinaryExtension';
 export { formatJsonWithTemplates, maskJsonTemplates, restoreJsonTemplates } from './json/jsonTemplates';

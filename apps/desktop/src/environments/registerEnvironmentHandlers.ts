@@ -10,6 +10,7 @@ import {
   readNestedEnvSources,
   readYamlTrees,
   realTarget,
+  saveEnvEdits,
   saveYamlTrees,
 } from '@pelmor/engine/node';
 import type { IpcEvent } from '@pelmor/shell';
@@ -63,6 +64,13 @@ export function registerEnvironmentHandlers(): void {
         appLogger.error('filesystem', 'Failed to save environment YAML files:', {}, failure);
         throw failure;
       }
+    },
+    'env:saveEdits': async (event, request) => {
+      const folder = folderToSaveIn(event, request);
+      if (!folder) throw new Error('Environments need a project.');
+      const conflicts = await saveEnvEdits({ ...request, projectPath: folder });
+      await keepOutOfGit(folder);
+      return { conflicts };
     },
     'env:getNestedEnvSources': async (event) => {
       const project = windowProject(event);
@@ -130,13 +138,15 @@ async function profileFiles(root: string): Promise<Record<string, string>> {
   return Object.fromEntries(await Promise.all(entries));
 }
 
-function folderToSaveIn(event: IpcEvent, { projectPath }: EnvTreesToSave): string | undefined {
+function folderToSaveIn(
+  event: IpcEvent,
+  { projectPath }: Pick<EnvTreesToSave, 'projectPath'>,
+): string | undefined {
   const { activeDirectory, directories } = getAppState(event);
   if (!projectPath) return activeDirectory ?? undefined;
-  const isProject = Object.hasOwn(directories, projectPath);
-  const isNested =
-    activeDirectory !== null &&
-    pathInside(realTarget(activeDirectory), realTarget(projectPath)) !== undefined;
-  if (isProject || isNested) return projectPath;
+  // Also of a project that the window has just left: its pending save comes after the change.
+  const isInside = (project: string) =>
+    pathInside(realTarget(project), realTarget(projectPath)) !== undefined;
+  if (Object.keys(directories).some(isInside)) return projectPath;
   throw new Error(`${projectPath} isn't a project of this window, so its environments were not saved.`);
 }

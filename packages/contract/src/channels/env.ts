@@ -1,5 +1,6 @@
 import { request } from '../channel';
 import type {
+  EnvEditsToSave,
   EnvExtension,
   EnvLoadResult,
   EnvTreesToSave,
@@ -17,6 +18,8 @@ export const envChannels = {
   'env:getProfileFiles': request<() => Record<string, string>>(),
   'env:getYamlTrees': request<(options?: { profile?: string }) => EnvYamlTrees>(),
   'env:saveYamlTrees': request<(trees: EnvTreesToSave) => void>(),
+  /** `conflicts` names what the files have changed too; never with a value. */
+  'env:saveEdits': request<(edits: EnvEditsToSave) => { conflicts: string[] }>(),
   'env:getNestedEnvSources': request<() => NestedEnvSource[]>(),
   'env:createProfile': request<(name: string) => void>(),
   'env:deleteProfile': request<(name: string) => void>(),

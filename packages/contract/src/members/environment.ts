@@ -6,6 +6,7 @@ export const envMembers = {
     'env:',
     'load',
     'setActive',
+    'saveEdits',
     'replaceVariables',
     'forRequest',
     'getKeys',

@@ -64,6 +64,34 @@ export interface EnvTreesToSave {
   projectPath?: string;
 }
 
+export interface EnvVariableState {
+  key: string;
+  value: unknown;
+  isPrivate: boolean;
+}
+
+/** What the user did to one environment, with what it was like before: only that is changed in the files. */
+export interface EnvEdit {
+  /** Its name before; absent for a new one. */
+  from?: string;
+  /** Its name now; absent for a deleted one, whose variables and children are listed as deleted. */
+  to?: string;
+  /** For a new one: the sibling that it follows. */
+  after?: string;
+  /** Null takes the field away. */
+  fields: { displayName?: string | null; intermediate?: boolean | null };
+  variables: { before?: EnvVariableState; after?: EnvVariableState }[];
+  children: EnvEdit[];
+}
+
+export interface EnvEditsToSave {
+  projectPath: string;
+  profile: string;
+  edits: EnvEdit[];
+  /** Which stays where the files have changed the same thing. Without it, nothing is written then. */
+  prefer?: 'edits' | 'files';
+}
+
 export interface EnvExtension {
   comment: string;
   variables: { key: string; value: string }[];

@@ -8,6 +8,7 @@ import { codeEditorFeature } from '../editors/feature';
 import { blockEditorFeature } from '../editors/pelmor/feature';
 import { outlineFeature } from '../editors/pelmor/outline/feature';
 import { environmentFeature } from '../environment/feature';
+import { environmentEditorFeature } from '../environment-editor/feature';
 import { explorerFeature } from '../explorer/feature';
 import type { Feature } from '../feature/Feature';
 import { findInFilesFeature } from '../find-in-files/feature';
@@ -40,6 +41,7 @@ const listed = [
   projectSetupFeature,
   whatsNewFeature,
   environmentFeature,
+  environmentEditorFeature,
   findInFilesFeature,
   terminalFeature,
   requestEngineFeature,

@@ -6,6 +6,10 @@ export type SaveOutcome = 'saved' | 'cancelled' | 'refused' | 'failed';
 /** How a type of tab keeps and saves what the user typed; each type that can be edited brings its own. */
 export interface TabDrafts {
   has: (tab: PanelTab) => boolean;
+  /** For a type that saves by itself: carries out what is pending, so that the user is asked only about what failed. */
+  flush?: (tab: PanelTab) => Promise<unknown>;
+  /** The user closes the tab without saving. Documents have none: the core asks about those. */
+  discard?: (tab: PanelTab) => void;
   /** Reports its own failures. `background` saves ask nothing; others may ask for a path or say why they refused. */
   save: (tab: PanelTab, options: { background: boolean }) => Promise<SaveOutcome>;
 }

@@ -1,4 +1,3 @@
-import type { EnvTreesToSave } from '@pelmor/contract';
 import { useMutation } from '@tanstack/react-query';
 import { toast } from 'sonner';
 import { emitPluginEvent } from '../../plugins/pluginEvents';
@@ -6,16 +5,18 @@ import { bridge } from '../bridge';
 import { cacheKeys } from '../cache/cacheKeys';
 import { refresh } from '../cache/refresh';
 
-export const invalidateEnvironmentQueries = (): Promise<void> =>
-  refresh(
-    cacheKeys.environments(),
-    cacheKeys.environmentKeys(),
-    cacheKeys.fileEnvironment(),
-    cacheKeys.envProfiles(),
-    cacheKeys.envProfileFiles(),
-    cacheKeys.yamlEnvironments(),
-    cacheKeys.nestedEnvSources(),
-  );
+/** All that is read from environment files. */
+export const environmentFileKeys = [
+  cacheKeys.environments(),
+  cacheKeys.environmentKeys(),
+  cacheKeys.fileEnvironment(),
+  cacheKeys.envProfiles(),
+  cacheKeys.envProfileFiles(),
+  cacheKeys.yamlEnvironments(),
+  cacheKeys.nestedEnvSources(),
+];
+
+export const invalidateEnvironmentQueries = (): Promise<void> => refresh(...environmentFileKeys);
 
 export const invalidateRuntimeVariables = (): Promise<void> =>
   refresh(cacheKeys.variableKeys(), cacheKeys.variableData());
@@ -62,14 +63,5 @@ export const useRenameProfile = () =>
   useMutation({
     mutationFn: ({ oldName, newName }: { oldName: string; newName: string }) =>
       bridge.env.renameProfile(oldName, newName),
-    onSuccess: () => refresh(cacheKeys.envProfiles()),
-  });
-
-/** Saves into `boundProfile` unless the trees name another; without either, into "default". */
-export const useSaveYamlTrees = (boundProfile?: string) =>
-  useMutation({
-    mutationFn: ({ publicTree, privateTree, profile, projectPath }: EnvTreesToSave) =>
-      bridge.env.saveYamlTrees(publicTree, privateTree, profile ?? boundProfile, projectPath),
     onSuccess: invalidateEnvironmentQueries,
-    onError: ({ message }) => toast.error("Couldn't save environment changes", { description: message }),
   });

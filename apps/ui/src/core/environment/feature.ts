@@ -1,6 +1,8 @@
+import type { FileWatchEvent } from '@pelmor/contract';
 import { cacheKeys } from '../cache/cacheKeys';
 import type { Feature } from '../feature/Feature';
 import { clearDeletedEnvironment } from './clearDeletedEnvironment';
+import { environmentFileKeys } from './environmentMutations';
 import { EnvironmentButton, environmentPicker } from './picker/EnvironmentButton';
 
 /** Their keys don't name the project, and no timer reads them again. */
@@ -13,6 +15,13 @@ const ofAnotherProject = {
     cacheKeys.variableKeys(),
     cacheKeys.variableData(),
   ],
+};
+
+/** Profiles come and go with their files, and with their folder. */
+const profileFiles = {
+  settle: 100,
+  refreshes: ({ path }: Pick<FileWatchEvent, 'path'>) =>
+    /(\.pelmor|-(public|private)\.yaml)$/.test(path) ? environmentFileKeys : [],
 };
 
 export const environmentFeature = {
@@ -28,10 +37,10 @@ export const environmentFeature = {
   ],
   whenIdle: environmentPicker.preload,
   coreEvents: {
-    'pelmor:yaml-changed': {
-      refreshes: [cacheKeys.environments(), cacheKeys.environmentKeys(), cacheKeys.fileEnvironment()],
-      relayed: 'atOnce',
-    },
+    'pelmor:yaml-changed': { settle: 50, refreshes: environmentFileKeys },
+    'file:new': profileFiles,
+    'file:delete': profileFiles,
+    'directory:delete': { settle: 100, refreshes: environmentFileKeys },
     'folder:opened': ofAnotherProject,
     'directory:close-project': ofAnotherProject,
   },

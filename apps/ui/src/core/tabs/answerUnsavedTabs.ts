@@ -7,8 +7,11 @@ import { useEditorStore } from '../drafts/useEditorStore';
 import { rootLogger } from '../log/Logger';
 import { tabTypes } from './tabTypes';
 
-const unsavedTabs = async (): Promise<PanelTab[]> =>
-  (await allTabs()).filter((tab) => tabTypes[tab.type].drafts?.has(tab));
+async function unsavedTabs(): Promise<PanelTab[]> {
+  const tabs = await allTabs();
+  await Promise.all(tabs.map((tab) => tabTypes[tab.type].drafts?.flush?.(tab)));
+  return tabs.filter((tab) => tabTypes[tab.type].drafts?.has(tab));
+}
 
 async function save(tab: PanelTab, background: boolean): Promise<SaveOutcome> {
   try {

@@ -1,16 +1,13 @@
 import type { PanelTab } from '@pelmor/contract';
-import { bridge } from '../bridge';
 import { cachedPanelTabs } from '../cache/cachedTabs';
-import { useEditorStore } from '../drafts/useEditorStore';
 import { showFailure } from '../elements/showFailure';
 import { focusTabContent } from '../focus/useTabFocusStore';
 import { fileName } from '../helpers/paths';
 import { cachedProject } from '../project/useAppState';
 import { useSettingsStore } from '../settings/settingsStore';
+import { confirmCloseWithUnsavedChanges } from './confirmCloseWithUnsavedChanges';
 import { getTabTitle } from './getTabTitle';
 import { addPanelTab } from './panelTabs';
-import { tabTypes } from './tabTypes';
-import { requestUnsavedPrompt } from './useUnsavedPromptStore';
 
 const tabFor = (path: string): PanelTab => ({
   id: crypto.randomUUID(),
@@ -19,17 +16,6 @@ const tabFor = (path: string): PanelTab => ({
   source: path,
   directory: null,
 });
-
-/** Asks what becomes of a tab's edits before another takes its place. False when the tab has to stay. */
-export async function confirmCloseWithUnsavedChanges(tab: PanelTab): Promise<boolean> {
-  const { drafts } = tabTypes[tab.type];
-  if (!drafts?.has(tab)) return true;
-  const isLocked = tab.source !== null && (await bridge.project.isPathInsideLocked(tab.source));
-  const answer = await requestUnsavedPrompt(tab.title || 'this file', isLocked);
-  if (answer === 'discard') useEditorStore.getState().clearUnsaved(tab.id);
-  if (answer !== 'save') return answer === 'discard';
-  return (await drafts.save(tab, { background: false })) === 'saved';
-}
 
 /**
  * Shows a file in the main panel and gives it the focus. A preview doesn't take the focus, and where the settings

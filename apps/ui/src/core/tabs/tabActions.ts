@@ -6,6 +6,7 @@ import { focusMainPanel } from '../focus/focusMainPanel';
 import { focusTabContent } from '../focus/useTabFocusStore';
 import { forgetPanelStateOfTab } from '../panels/panelStates';
 import { usePanelStore } from '../panels/usePanelStore';
+import { confirmCloseWithUnsavedChanges } from './confirmCloseWithUnsavedChanges';
 import { activateTab, closeTab, closeTabs, reorderTabs } from './panelTabs';
 
 // What the tab bars and their keys do. The keyboard always goes where the tab went.
@@ -38,13 +39,20 @@ function followClosedTabs(panelId: PanelId, tabIds: string[]): void {
   else focusMainPanel();
 }
 
+/** The core asks about documents, since it may know a draft that the page doesn't. */
+const mayClose = async (tab: PanelTab | undefined): Promise<boolean> =>
+  !tab || tab.type === 'document' || confirmCloseWithUnsavedChanges(tab);
+
 /** Closes a tab, unless the user keeps it when asked about unsaved text. An empty bottom panel shuts. */
 export async function closePanelTab(panelId: PanelId, tabId: string): Promise<void> {
+  if (!(await mayClose(cachedPanelTabs(panelId).tabs.find(({ id }) => id === tabId)))) return;
   if (await closeTab({ panelId, tabId })) followClosedTabs(panelId, [tabId]);
 }
 
 export async function closePanelTabs(panelId: PanelId, tabs: PanelTab[]): Promise<void> {
-  const { closedTabs } = await closeTabs({ panelId, tabs: tabs.map(({ id }) => ({ tabId: id })) });
+  const closing: { tabId: string }[] = [];
+  for (const tab of tabs) if (await mayClose(tab)) closing.push({ tabId: tab.id });
+  const { closedTabs } = await closeTabs({ panelId, tabs: closing });
   if (closedTabs.length > 0)
     followClosedTabs(
       panelId,

@@ -5,7 +5,6 @@ import {
   GitCompare,
   GitMerge,
   History,
-  Layers,
   ScrollText,
   Settings,
   SquareTerminal,
@@ -29,8 +28,6 @@ export const unbuiltFeature = {
     settings: { title: 'Settings', icon: Settings, screen: later('Settings'), keepsDocuments: true },
     changelog: { title: 'Changelog', icon: ScrollText, screen: later('Changelog'), keepsDocuments: true },
     logs: { title: 'System Logs', icon: SquareTerminal, screen: later('System Logs'), keepsDocuments: true },
-
-    environmentEditor: { title: 'Environments', icon: Layers, screen: later('Environments') },
 
     extensionDetails: { title: 'Extension', icon: Blocks, screen: later('Extension details') },
 

@@ -29,3 +29,4 @@ export {
   readRuntimeVariables,
   sectionOf,
 } from './runtimeVariables';
+export { saveEnvEdits } from './saveEnvEdits';

@@ -2,7 +2,7 @@ import type { Dirent } from 'node:fs';
 import { readdir } from 'node:fs/promises';
 import { join, relative, sep } from 'node:path';
 import type { EnvFileProblem, NestedEnvSource } from '@pelmor/contract';
-import { DEFAULT_PROFILE } from '../../environment/profileName';
+import { DEFAULT_PROFILE, nestedEnvKey } from '../../environment/profileName';
 import { loadDotenvEnvironments } from './dotenv';
 import type { Environments } from './envTree';
 import { listProfiles, loadProfileEnvironments, PELMOR_FOLDER, readYamlTrees } from './profileFiles';
@@ -83,7 +83,7 @@ export async function loadNestedEnvSources(
       );
       const isDefault = profile === DEFAULT_PROFILE;
       for (const [name, variables] of data) {
-        const key = `${path}${isDefault ? '' : `::${profile}`}/${name}`;
+        const key = nestedEnvKey(path, profile, name);
         const displayName = displayNames.get(name) ?? name;
         all.data.set(key, variables);
         all.displayNames.set(key, isDefault ? displayName : `${displayName} (${profile})`);

@@ -2,6 +2,7 @@ import { isUtf8 } from 'node:buffer';
 import { existsSync } from 'node:fs';
 import { lstat, mkdir, readdir, rm } from 'node:fs/promises';
 import { basename, join } from 'node:path';
+import { isDeepStrictEqual } from 'node:util';
 import type { EnvFileProblem, EnvTree, EnvYamlTrees } from '@pelmor/contract';
 import { DEFAULT_PROFILE } from '../../environment/profileName';
 import { isMissing, queueForFile, realTarget } from '../files/fileQueue';
@@ -66,12 +67,24 @@ export async function readEnvYamlTree(folder: string, relativePath: string): Pro
   return legacy ?? { tree: new Map(), usedPath: relativePath };
 }
 
+/** By path. A large file takes a second to parse, and every request and every list of environments reads it. */
+const parsed = new Map<string, { bytes: Buffer; tree: unknown }>();
+
+/** The tree is shared by all readers: copy it before changing it. */
+async function parseTreeFile(path: string, bytes: Buffer): Promise<unknown> {
+  const known = parsed.get(path);
+  if (known?.bytes.equals(bytes)) return known.tree;
+  const tree = await parseEnvYaml(bytes.toString('utf8'));
+  parsed.set(path, { bytes, tree });
+  return tree;
+}
+
 async function readTreeFile(folder: string, usedPath: string): Promise<EnvTreeFile | undefined> {
   const path = join(folder, usedPath);
   try {
     const bytes = await readFileBytes(path);
     if (!isUtf8(bytes)) throw new Error("It isn't UTF-8 text");
-    const tree = (await parseEnvYaml(bytes.toString('utf8'))) ?? new Map();
+    const tree = (await parseTreeFile(path, bytes)) ?? new Map();
     if (!isMapping(tree)) throw new YamlProblem('Names of environments are expected', 1, 1);
     return { tree, usedPath };
   } catch (error) {
@@ -136,7 +149,11 @@ function withPlainValues(tree: Mapping, previous: Mapping): Mapping {
   return tree;
 }
 
-type TreePair = { public: Mapping; private: Mapping };
+/** Maps compare as equal in any order. */
+const toEntries = (value: unknown): unknown =>
+  isMapping(value) ? { entries: [...value].map(([key, inner]) => [key, toEntries(inner)]) } : value;
+
+export type TreePair = { public: Mapping; private: Mapping };
 
 export async function changeYamlTrees(
   folder: string,
@@ -152,19 +169,30 @@ export async function changeYamlTrees(
         `${problem.message}. Nothing was saved, because that would wipe the file. Mend it first.`,
       );
     }
-    const trees = change({ public: publicFile.tree, private: privateFile.tree });
-    const [publicText, privateText] = await Promise.all([
-      stringifyEnvYaml(trees.public),
-      stringifyEnvYaml(trees.private),
-    ]);
+    const trees = change({
+      public: structuredClone(publicFile.tree),
+      private: structuredClone(privateFile.tree),
+    });
+    const halves = [
+      { name: names.publicFile, read: publicFile, tree: trees.public },
+      { name: names.privateFile, read: privateFile, tree: trees.private },
+    ];
+    // A file that says the same as before keeps its comments and its quoting.
+    const changed = halves.filter(
+      ({ name, read, tree }) =>
+        !existsSync(join(folder, name)) || !isDeepStrictEqual(toEntries(read.tree), toEntries(tree)),
+    );
+    const files = await Promise.all(
+      changed.map(async ({ name, tree }) => ({
+        path: join(folder, name),
+        data: await stringifyEnvYaml(tree),
+      })),
+    );
     await refuseLinkedPelmorFolder(folder);
     await refuseForeignTarget(folder, names.publicFile, publicFile.tree);
     await refuseForeignTarget(folder, names.privateFile, privateFile.tree);
     await mkdir(join(folder, PELMOR_FOLDER), { recursive: true });
-    await writeFilesAtomic([
-      { path: join(folder, names.publicFile), data: publicText },
-      { path: join(folder, names.privateFile), data: privateText },
-    ]);
+    await writeFilesAtomic(files);
     await Promise.all([publicFile, privateFile].map((file) => removeLegacyCopy(folder, file)));
   });
 }

@@ -1,0 +1,189 @@
+import { CornerLeftUp, Eye, EyeOff, Lock, Trash2, TriangleAlert } from 'lucide-react';
+import { type KeyboardEvent, memo, type ReactNode, useRef, useState } from 'react';
+import { Button, IconButton } from '../elements/Button';
+import { ConfirmDeleteDialog } from '../elements/ConfirmDialog';
+import { classes } from '../elements/classes';
+import { type EditorVariable, type InheritedVariable, valueText } from './editorTree';
+import { Checkbox, CopyButton, FIELD, ON_HOVER } from './parts';
+import { EMPTY_ENTRY, useEnvEditorStore } from './useEnvEditorStore';
+
+const MASK = '••••••••••••';
+export const ROW_HEIGHT = 30;
+export const COLUMNS =
+  'group grid h-[30px] grid-cols-[28px_minmax(0,2fr)_minmax(0,3fr)_76px_28px] items-center border-b border-ui-border-subtle';
+const CELL = 'h-[29px] min-w-0 flex-1 bg-transparent px-2 font-mono text-sm -outline-offset-1';
+
+function VisibilityButton({ isPrivate, onClick }: { isPrivate: boolean; onClick(): void }): ReactNode {
+  return (
+    <button
+      type="button"
+      className={classes(
+        'flex h-6 w-[72px] shrink-0 items-center gap-1 rounded px-1.5 text-sm hover:bg-hover',
+        isPrivate ? 'text-warning' : 'text-text-muted',
+      )}
+      onClick={onClick}
+    >
+      {isPrivate && <Lock size={11} />}
+      {isPrivate ? 'Private' : 'Public'}
+    </button>
+  );
+}
+
+export interface RowActions {
+  change(id: string, changed: Partial<EditorVariable>): void;
+  remove(id: string): void;
+  addNext(): void;
+  toggle(id: string): void;
+}
+
+interface VariableRowProps {
+  entry: EditorVariable;
+  isSelected: boolean;
+  isHighlighted: boolean;
+  /** Another row has its key. */
+  isDouble: boolean;
+  actions: RowActions;
+}
+
+export const VariableRow = memo(function VariableRow({
+  entry,
+  isSelected,
+  isHighlighted,
+  isDouble,
+  actions,
+}: VariableRowProps): ReactNode {
+  const { id, key, isPrivate } = entry;
+  const [isRevealed, setIsRevealed] = useState(false);
+  const [isAsking, setIsAsking] = useState(false);
+  const text = valueText(entry.value);
+  const isMasked = isPrivate && !isRevealed;
+  return (
+    <div
+      data-variable-id={id}
+      className={classes(
+        COLUMNS,
+        'hover:bg-hover',
+        isHighlighted && 'outline -outline-offset-1 outline-accent',
+      )}
+    >
+      <Checkbox
+        label={`Select ${key}`}
+        className={classes('justify-self-center', ON_HOVER)}
+        checked={isSelected}
+        onChange={() => actions.toggle(id)}
+      />
+      <div className="flex items-center">
+        <input
+          aria-label="Key"
+          aria-invalid={isDouble}
+          placeholder="KEY"
+          spellCheck={false}
+          value={key}
+          className={classes(CELL, isDouble && 'text-error')}
+          onChange={({ target }) => actions.change(id, { key: target.value })}
+          onKeyDown={({ key }) => key === 'Enter' && actions.addNext()}
+        />
+        {isDouble && (
+          <span
+            role="img"
+            aria-label="Not saved: another variable has this key"
+            title="Not saved: another variable has this key"
+          >
+            <TriangleAlert size={13} className="text-error" />
+          </span>
+        )}
+      </div>
+      <div className="flex items-center">
+        {/* An `input` would drop the line breaks of a value that was written by hand. */}
+        <textarea
+          aria-label={`Value of ${key}`}
+          placeholder="value"
+          spellCheck={false}
+          wrap="off"
+          readOnly={isMasked}
+          value={isMasked ? MASK : text}
+          className={classes(CELL, 'resize-none overflow-hidden leading-[29px]')}
+          onChange={({ target }) => actions.change(id, { value: target.value })}
+          onKeyDown={(event) => event.key === 'Enter' && event.preventDefault()}
+        />
+        {isPrivate && (
+          <IconButton
+            label={isMasked ? 'Reveal value' : 'Mask value'}
+            onClick={() => setIsRevealed(!isRevealed)}
+          >
+            {isMasked ? <Eye size={13} /> : <EyeOff size={13} />}
+          </IconButton>
+        )}
+        <CopyButton text={text} />
+      </div>
+      <VisibilityButton isPrivate={isPrivate} onClick={() => actions.change(id, { isPrivate: !isPrivate })} />
+      <IconButton label={`Delete ${key}`} className={ON_HOVER} onClick={() => setIsAsking(true)}>
+        <Trash2 size={13} />
+      </IconButton>
+      {isAsking && (
+        <ConfirmDeleteDialog
+          message={`Delete variable "${key}"?`}
+          onCancel={() => setIsAsking(false)}
+          onConfirm={() => actions.remove(id)}
+        />
+      )}
+    </div>
+  );
+});
+
+export function InheritedRow({
+  entry: { key, value, isPrivate, fromPath },
+}: {
+  entry: InheritedVariable;
+}): ReactNode {
+  const origin = `Inherited from "${fromPath}"`;
+  return (
+    <div className={classes(COLUMNS, 'font-mono text-sm text-text-muted select-text')}>
+      <span role="img" aria-label={origin} title={origin} className="justify-self-center">
+        <CornerLeftUp size={13} />
+      </span>
+      <span className="truncate px-2">{key}</span>
+      <span className="truncate px-2">{isPrivate ? MASK : valueText(value)}</span>
+      {isPrivate && <Lock size={11} aria-label="Private" className="ml-1.5" />}
+    </div>
+  );
+}
+
+export function AddVariableRow({ onAdd }: { onAdd(entry: typeof EMPTY_ENTRY): void }): ReactNode {
+  const entry = useEnvEditorStore((store) => store.addEntry);
+  const keyField = useRef<HTMLInputElement>(null);
+  const change = (changed: Partial<typeof EMPTY_ENTRY>) =>
+    useEnvEditorStore.setState({ addEntry: { ...entry, ...changed } });
+  const add = () => {
+    keyField.current?.focus();
+    if (!entry.key.trim()) return;
+    onAdd({ ...entry, key: entry.key.trim() });
+    change(EMPTY_ENTRY);
+  };
+  const field = (name: 'key' | 'value', grows: string) => ({
+    'aria-label': `New ${name}`,
+    spellCheck: false,
+    value: entry[name],
+    className: classes(FIELD, 'w-20 font-mono text-sm', grows),
+    onKeyDown: (event: KeyboardEvent) => event.key === 'Enter' && !event.nativeEvent.isComposing && add(),
+  });
+  return (
+    <div className="flex flex-wrap items-center gap-1.5">
+      <input
+        ref={keyField}
+        placeholder="NEW_VARIABLE"
+        {...field('key', 'grow-2')}
+        onChange={({ target }) => change({ key: target.value })}
+      />
+      <input
+        placeholder="value"
+        {...field('value', 'grow-3')}
+        onChange={({ target }) => change({ value: target.value })}
+      />
+      <VisibilityButton isPrivate={entry.isPrivate} onClick={() => change({ isPrivate: !entry.isPrivate })} />
+      <Button look="secondary" onClick={add}>
+        Add
+      </Button>
+    </div>
+  );
+}

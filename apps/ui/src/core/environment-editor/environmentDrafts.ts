@@ -1,0 +1,110 @@
+import type { EnvEditsToSave, EnvYamlTrees } from '@pelmor/contract';
+import { toast } from 'sonner';
+import { create } from 'zustand';
+import { bridge } from '../bridge';
+import type { TabDrafts } from '../drafts/tabDrafts';
+import { reasonOf } from '../elements/showFailure';
+import { invalidateEnvironmentQueries } from '../environment/hooks';
+import { enqueue } from '../helpers/enqueue';
+import { type EditorTree, mergeEnvTrees } from './editorTree';
+import { adoptTree, diffEnvTrees, saveableTree, type TreeAndBase } from './treeChanges';
+
+const ENV_SAVE_DEBOUNCE_MS = 800;
+
+export interface EnvDraft extends TreeAndBase {
+  /** Has changes that the files lack. */
+  isEdited?: boolean;
+  /** What the files have changed too; nothing is saved until the user says which stays. */
+  conflicts?: string[];
+  failure?: string;
+}
+
+/** By `workspaceEnvKey`. Not in the editors' store: these hold secrets, which neither plugins nor crash copies get. */
+export const useEnvDrafts = create<Record<string, EnvDraft | undefined>>()(() => ({}));
+
+export const workspaceEnvKey = (projectPath: string, profile: string): string => `${projectPath}\0${profile}`;
+
+const timers = new Map<string, ReturnType<typeof setTimeout>>();
+const draftOf = (key: string) => useEnvDrafts.getState()[key];
+
+function change(key: string, changed: Partial<EnvDraft>): void {
+  const draft = draftOf(key);
+  if (draft) useEnvDrafts.setState({ [key]: { ...draft, ...changed } });
+}
+
+/** Shows what the files hold, unless edits are on their way there: the trees come again after that save. */
+export function receiveTrees(key: string, trees: EnvYamlTrees): void {
+  const draft = draftOf(key) ?? { tree: [], base: [] };
+  if (!draft.isEdited)
+    useEnvDrafts.setState({ [key]: adoptTree(mergeEnvTrees(trees.public, trees.private), draft) });
+}
+
+export function commitTree(key: string, edit: (tree: EditorTree) => EditorTree): void {
+  const before = draftOf(key)?.tree;
+  const tree = before && edit(before);
+  if (tree === before) return;
+  change(key, { tree, isEdited: true });
+  clearTimeout(timers.get(key));
+  timers.set(
+    key,
+    setTimeout(() => void saveDraft(key), ENV_SAVE_DEBOUNCE_MS),
+  );
+}
+
+/** Saves at once; true when the files have it all. */
+export const saveDraft = (key: string, prefer?: EnvEditsToSave['prefer']): Promise<boolean> =>
+  enqueue(key, async () => {
+    clearTimeout(timers.get(key));
+    const draft = draftOf(key);
+    if (!draft?.isEdited) return true;
+    const [projectPath = '', profile = ''] = key.split('\0');
+    const base = saveableTree(draft.tree, draft.base);
+    const edits = diffEnvTrees(draft.base, base);
+    const toastId = { id: `environments-${key}` };
+    try {
+      if (edits.length > 0) {
+        const { conflicts } = await bridge.env.saveEdits({ projectPath, profile, edits, prefer });
+        if (conflicts.length > 0) {
+          change(key, { conflicts, failure: undefined });
+          toast.warning("Couldn't save environment changes", {
+            ...toastId,
+            description: 'The files changed too. Choose in the Environments tab which stays.',
+          });
+          return false;
+        }
+        // What was read before this save is stale from now on, and isn't taken over.
+        void invalidateEnvironmentQueries();
+      }
+      toast.dismiss(toastId.id);
+      change(key, {
+        base,
+        isEdited: draftOf(key)?.tree !== draft.tree,
+        conflicts: undefined,
+        failure: undefined,
+      });
+      return true;
+    } catch (failure) {
+      change(key, { failure: reasonOf(failure), conflicts: undefined });
+      toast.error("Couldn't save environment changes", { ...toastId, description: reasonOf(failure) });
+      return false;
+    }
+  });
+
+/** Forgets a profile's edits, once a save under way has ended. */
+export function dropDraft(key: string): Promise<void> {
+  clearTimeout(timers.get(key));
+  useEnvDrafts.setState({ [key]: undefined });
+  return enqueue(key, async () => {});
+}
+
+const editedKeys = (): string[] =>
+  Object.keys(useEnvDrafts.getState()).filter((key) => draftOf(key)?.isEdited);
+const saveAll = async (): Promise<boolean> =>
+  (await Promise.all(editedKeys().map((key) => saveDraft(key)))).every(Boolean);
+
+export const environmentDrafts: TabDrafts = {
+  has: () => editedKeys().length > 0,
+  flush: saveAll,
+  save: async () => ((await saveAll()) ? 'saved' : 'failed'),
+  discard: () => editedKeys().forEach(dropDraft),
+};

@@ -1,0 +1,35 @@
+import { Layers } from 'lucide-react';
+import { lazy } from 'react';
+import { bridge } from '../bridge';
+import type { Feature } from '../feature/Feature';
+import { cachedProject } from '../project/useAppState';
+import { showTab } from '../tabs/panelTabs';
+import { environmentDrafts } from './environmentDrafts';
+import { requestEnvEditorFocus } from './useEnvEditorStore';
+
+const loadTab = () =>
+  import('./EnvironmentEditorTab').then(({ EnvironmentEditorTab }) => ({ default: EnvironmentEditorTab }));
+
+/** A Mod-click on a variable in a document leads to its row. */
+async function showVariable(event: Event): Promise<void> {
+  const { variableName: varKey, variableType } = (event as CustomEvent).detail;
+  if (variableType !== 'env') return;
+  const { activeEnv, activeProfile } = await bridge.env.load();
+  const project = cachedProject();
+  if (project)
+    requestEnvEditorFocus(project, { envPath: activeEnv ?? '', varKey, profile: activeProfile ?? 'default' });
+  await showTab('environmentEditor', 'Environments');
+}
+
+export const environmentEditorFeature = {
+  tabTypes: {
+    environmentEditor: {
+      title: 'Environments',
+      icon: Layers,
+      screen: lazy(loadTab),
+      drafts: environmentDrafts,
+      keepsDocuments: true,
+    },
+  },
+  start: () => window.addEventListener('variable-click', showVariable),
+} satisfies Feature;

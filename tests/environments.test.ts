@@ -1,0 +1,73 @@
+import { mkdir, readFile, rm, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { afterEach, expect, test } from 'vitest';
+import { parse } from 'yaml';
+import { Application } from './harness';
+
+let application: Application;
+afterEach(() => application.close());
+const at = (name: string) => join(application.project ?? '', '.pelmor', name);
+const saved = (half: string) => readFile(at(`env-${half}.yaml`), 'utf8').then(parse, () => null);
+const SOON = { timeout: 10_000 };
+
+test('environments are made by keyboard, follow their files, and are saved when the tab closes', async () => {
+  application = await Application.start({ files: { 'a.pelm': 'Go to {{region}}\n' } });
+  const { page } = application;
+  const keys = async (...names: string[]) => {
+    for (const name of names) await page.keyboard.press(name);
+  };
+  const editor = await application.open('a.pelm');
+  const clickVariable = () => editor.locator('[data-variable]').click({ modifiers: ['Control'] });
+  await clickVariable();
+  await page.getByRole('button', { name: 'Add Environment' }).press('Enter');
+  await page.keyboard.type('staging\n');
+  await page.getByRole('textbox', { name: 'New key' }).focus();
+  await page.keyboard.type('version');
+  await keys('Tab');
+  await page.keyboard.type(' 1.10 #c\ntoken');
+  await keys('Tab', 'Tab', 'Space', 'Shift+Tab');
+  await page.keyboard.type('secret\n');
+  await expect.poll(() => saved('private'), SOON).toEqual({ staging: { variables: { token: 'secret' } } });
+  expect(await saved('public')).toEqual({ staging: { variables: { version: ' 1.10 #c' } } });
+  expect(await page.getByRole('textbox', { name: 'Value of token' }).inputValue()).not.toContain('secret');
+
+  const version = page.getByRole('textbox', { name: 'Value of version' });
+  await version.fill('mine');
+  await writeFile(at('env-public.yaml'), 'staging: { variables: { version: theirs, pulled: 1 } }');
+  await page.getByRole('button', { name: 'Keep My Changes' }).click();
+  await page.getByRole('textbox', { name: 'Value of pulled' }).waitFor();
+  expect(await saved('public')).toEqual({ staging: { variables: { version: 'mine', pulled: 1 } } });
+
+  await writeFile(at('env-private.yaml'), 'staging:\n  variables: [');
+  await page.getByText(/env-private\.yaml can't be read.* line 2/).waitFor();
+  expect(await version.isDisabled()).toBe(true);
+  await writeFile(at('env-private.yaml'), 'staging: { variables: { token: mended } }');
+  await expect.poll(() => version.isDisabled(), SOON).toBe(false);
+
+  await page.evaluate('bridge.env.setActive("staging")');
+  await application.open('a.pelm');
+  await clickVariable();
+  await page.locator('[aria-label="Value of region"]:focus').waitFor();
+  await page.keyboard.type('eu');
+  await keys('Control+w');
+  await page.getByRole('tab', { name: 'Environments' }).waitFor({ state: 'detached' });
+  expect(await saved('public')).toMatchObject({ staging: { variables: { region: 'eu' } } });
+});
+
+test('a save that fails keeps the edit and is asked about; quitting waits for one that works', async () => {
+  const files = { 'a.pelm': '{{a}}\n', '.pelmor/env-public.yaml': 'dev: { variables: { a: old } }' };
+  application = await Application.start({ files });
+  const { page } = application;
+  await (await application.open('a.pelm')).locator('[data-variable]').click({ modifiers: ['Control'] });
+  const value = page.getByRole('textbox', { name: 'Value of a' });
+  await value.fill('new');
+  await mkdir(at('env-private.yaml'));
+  await page.keyboard.press('Control+w');
+  await application.answer('Cancel');
+  await rm(at('env-private.yaml'), { recursive: true });
+  await expect.poll(() => value.isDisabled(), SOON).toBe(false);
+  expect(await value.inputValue()).toBe('new');
+  await value.fill('newer');
+  await application.quit();
+  expect(await saved('public')).toEqual({ dev: { variables: { a: 'newer' } } });
+});
