@@ -73,7 +73,7 @@ export function EnvTreeColumn({
   const [asked, setAsked] = useState<SourceRow | 'chosen' | null>(null);
   const globals = useRuntimeSection(GLOBAL_RUNTIME).variables.length;
   const list = useRef<HTMLElement>(null);
-  useLayoutEffect(() => list.current?.scrollTo({ top: useEnvEditorStore.getState().treeScrollTop }), []);
+  useLayoutEffect(() => void list.current?.scrollTo({ top: useEnvEditorStore.getState().treeScrollTop }), []);
 
   const shown = filterRows(rows, renaming ? '' : filter, collapsed);
   const ownRows = shown.filter(({ source }) => source === own);
@@ -216,7 +216,7 @@ export function EnvTreeColumn({
           </IconButton>
         </div>
       )}
-      <Button className="m-1.5 px-1" disabled={own.problems.length > 0} onClick={() => onAdd()}>
+      <Button className="m-1.5 px-1 text-sm" disabled={own.problems.length > 0} onClick={() => onAdd()}>
         <Plus size={13} className="shrink-0" />
         New Environment
       </Button>
