@@ -20,6 +20,7 @@ beforeAll(async () => {
       ].join(''),
       'typing.pelm': `${table('headers-table', '{ row: ["", ""] }')}Last`,
       'marks.pelm': 'One\n\nTwo\n\nThree\n\nFour\n',
+      'ranges.pelm': `Top\n\n${block('type: test_body\nattrs: { body: g, options: { a: 1 } }')}${headers}Last`,
       'paste.pelm': '',
       'twins.pelm': `${headers}Last`,
     },
@@ -50,6 +51,15 @@ test('up and down pass every kind of block; left and right select one that has n
   expect(await document.blockTypes()).toMatch(
     /^paragraph headers-table .* linkedFile request-separator paragraph$/,
   );
+});
+
+test('Shift with an arrow key takes in whole blocks, which a cut and a paste bring back', async () => {
+  const document = await open('ranges.pelm');
+  const before = await document.content();
+  await document.press('Control+Home', 'End', 'Shift+ArrowDown', 'Control+x');
+  expect(await document.evaluate('doc.toString()')).toBe('doc(paragraph("TopLast"))');
+  await document.press('Control+v');
+  expect(await document.content()).toBe(before);
 });
 
 test('cells take what is typed literally, and prose takes shortcuts, braces and dead keys', async () => {

@@ -4,6 +4,7 @@ import { NodeSelection, Plugin, PluginKey, Selection, TextSelection } from '@tip
 import type { EditorView } from '@tiptap/pm/view';
 import { scrollToCursor } from '../tab/scrollPlace';
 import { findTableCursor } from '../tables/tableCursor';
+import { extendAcrossBlocks } from './extendAcrossBlocks';
 import { isInLiteralBlock } from './findAncestor';
 import { type Direction, enterCode, moveToNextStop } from './moveToNextStop';
 
@@ -65,6 +66,13 @@ function jump(view: EditorView, direction: Direction): boolean {
   return true;
 }
 
+function extendToEnd(view: EditorView, direction: Direction): boolean {
+  const { doc, tr, selection } = view.state;
+  const $end = doc.resolve(direction < 0 ? 0 : doc.content.size);
+  view.dispatch(tr.setSelection(TextSelection.between(selection.$anchor, $end)).scrollIntoView());
+  return true;
+}
+
 /** Carries the cursor across blocks that have no text, into the same column of the next table, and into code. */
 export const seamlessNavigation = Extension.create({
   name: 'seamlessNavigation',
@@ -80,6 +88,12 @@ export const seamlessNavigation = Extension.create({
       ArrowRight: bind(moveHorizontally, 1),
       'Mod-Home': bind(jump, -1),
       'Mod-End': bind(jump, 1),
+      'Shift-Mod-Home': bind(extendToEnd, -1),
+      'Shift-Mod-End': bind(extendToEnd, 1),
+      'Shift-ArrowUp': ({ editor }) => extendAcrossBlocks(editor.view, 'up'),
+      'Shift-ArrowDown': ({ editor }) => extendAcrossBlocks(editor.view, 'down'),
+      'Shift-ArrowLeft': ({ editor }) => extendAcrossBlocks(editor.view, 'left'),
+      'Shift-ArrowRight': ({ editor }) => extendAcrossBlocks(editor.view, 'right'),
     };
   },
   addProseMirrorPlugins: () => [
