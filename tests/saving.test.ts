@@ -219,7 +219,7 @@ test('the first of nine files comes back with its place, and with what was typed
   for (const name of names.slice(1)) await application.open(name);
   await expect.poll(() => first.count()).toBe(0);
   await page.getByRole('tab', { name: '0.txt' }).click();
-  await page.getByText('HERE').waitFor();
+  await page.getByText(/HERE/).waitFor();
   await page.keyboard.type('!');
   await shows(first, 'HERE!');
 });
