@@ -59,6 +59,7 @@ const bridgeTable = {
   processMonitor: {
     getActive: ask('process:getActive'),
     clearHistory: ask('process:clearHistory'),
+    saveExport: ask('process:saveExport'),
     subscribe: hear('process:update'),
   },
   env: envMembers,

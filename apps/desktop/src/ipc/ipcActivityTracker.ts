@@ -2,6 +2,7 @@ import type { IpcActivityRecord } from '@pelmor/contract';
 import { shell } from '../shell';
 
 const MAXIMUM_FINISHED = 200;
+const BROADCAST_DELAY_MS = 50;
 const NEVER_RECORDED = new Set([
   'mainwindow:minimize',
   'mainwindow:maximize',
@@ -50,6 +51,7 @@ export class IpcActivityTracker {
   private readonly running = new Map<string, IpcActivityRecord>();
   private finished: IpcActivityRecord[] = [];
   private counter = 0;
+  private timer: NodeJS.Timeout | undefined;
 
   category(channel: string): IpcActivityRecord['category'] {
     return CATEGORIES.find(([prefix]) => channel.startsWith(prefix))?.[1] ?? 'ipc';
@@ -87,8 +89,13 @@ export class IpcActivityTracker {
     return [...[...this.running.values()].reverse(), ...this.finished];
   }
 
-  /** The list is long and changes with every call, so only pages that show it get it. */
+  /** The list is long and changes with every call, so only pages that show it get it, and once for a burst. */
   broadcast(): void {
+    this.timer ??= setTimeout(() => this.send(), BROADCAST_DELAY_MS).unref();
+  }
+
+  private send(): void {
+    this.timer = undefined;
     for (const { page } of shell.windows.all()) {
       if (page.listensTo('process:update')) page.send('process:update', this.getAll());
     }

@@ -1,7 +1,10 @@
+import { join } from 'node:path';
 import type { LogEntry } from '@pelmor/contract';
 import { logChannels, processChannels } from '@pelmor/contract';
+import { writeFileAtomic } from '@pelmor/engine/node';
 import { ipcActivityTracker } from '../ipc/ipcActivityTracker';
 import { registerChannels } from '../ipc/registerChannels';
+import { shell } from '../shell';
 import { appLogger } from './appLogger';
 
 export function registerLog(): void {
@@ -45,6 +48,12 @@ function registerProcessMonitorHandlers(): void {
     'process:clearHistory': () => {
       ipcActivityTracker.clearHistory();
       return true;
+    },
+    'process:saveExport': async ({ window }, text) => {
+      const defaultPath = join(shell.app.paths.home, `pelmor-log-${Date.now()}.json`);
+      const path = await shell.dialogs.save(window, { title: 'Export Log', defaultPath });
+      if (path) await writeFileAtomic(path, text);
+      return path;
     },
   });
 }

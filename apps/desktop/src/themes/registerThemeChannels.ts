@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { type ThemeSummary, themeChannels } from '@pelmor/contract';
 import { checkedName } from '../disk/uniqueNames';
 import { registerChannels } from '../ipc/registerChannels';
+import { appLogger, messageOf } from '../log/appLogger';
 import { shell } from '../shell';
 
 const userThemes = () => join(shell.app.paths.userData, 'themes');
@@ -10,12 +11,17 @@ const userThemes = () => join(shell.app.paths.userData, 'themes');
 const themeFiles = async (folder: string) =>
   (await readdir(folder).catch(() => [])).filter((name) => name.endsWith('.json'));
 
-export async function copyShippedThemes(): Promise<void> {
+/** One theme that fails doesn't hold up the others. */
+async function copyShippedThemes(): Promise<void> {
   const shipped = join(shell.app.paths.resources, 'themes');
+  const names = await themeFiles(shipped);
+  if (names.length === 0) throw new Error(`There are no themes in ${shipped}.`);
   await mkdir(userThemes(), { recursive: true });
-  await Promise.allSettled(
-    (await themeFiles(shipped)).map((name) => copyFile(join(shipped, name), join(userThemes(), name))),
+  const copies = await Promise.allSettled(
+    names.map((name) => copyFile(join(shipped, name), join(userThemes(), name))),
   );
+  const failed = copies.find((copy) => copy.status === 'rejected');
+  if (failed) throw failed.reason;
 }
 
 /** A theme's id becomes a file name, so it must be a plain one. */
@@ -43,7 +49,9 @@ const pickTexts = (theme: Record<string, unknown>, keys: (keyof ThemeSummary)[])
   Object.fromEntries(keys.filter((key) => theme[key]).map((key) => [key, String(theme[key])]));
 
 export function registerThemeHandlers(): void {
-  const copied = copyShippedThemes();
+  const copied = copyShippedThemes().catch((failure) =>
+    appLogger.warn('system', 'Themes could not be copied', messageOf(failure)),
+  );
   registerChannels(themeChannels, {
     'themes:list': async () => {
       await copied;
@@ -53,9 +61,10 @@ export function registerThemeHandlers(): void {
       await copied;
       return readTheme(id);
     },
-    'themes:sync': async () => {
-      await copyShippedThemes();
-      return { success: true };
-    },
+    'themes:sync': () =>
+      copyShippedThemes().then(
+        () => ({ success: true }),
+        (failure) => ({ success: false, error: messageOf(failure) }),
+      ),
   });
 }

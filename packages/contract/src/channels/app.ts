@@ -56,5 +56,5 @@ export const contextMenuChannels = {
 export const themeChannels = {
   'themes:list': request<() => ThemeSummary[]>(),
   'themes:load': request<(id: string) => Record<string, unknown> | null>(),
-  'themes:sync': request<() => { success: boolean }>(),
+  'themes:sync': request<() => { success: boolean; error?: string }>(),
 };

@@ -16,5 +16,7 @@ export const logChannels = {
 export const processChannels = {
   'process:getActive': request<() => IpcActivityRecord[]>(),
   'process:clearHistory': request<() => boolean>(),
+  /** Asks where to save the text; null when the user chooses nothing. */
+  'process:saveExport': request<(text: string) => string | null>(),
   'process:update': pushed<[records: IpcActivityRecord[]]>(),
 };

@@ -3,6 +3,7 @@ import { pluginHostFeature } from '../../plugins/host/feature';
 import { agentsFeature } from '../agents/feature';
 import { barItemsFeature } from '../bar-items/feature';
 import { blobsFeature } from '../blobs/feature';
+import { changelogFeature } from '../changelog/feature';
 import { documentHeaderFeature } from '../document-header/feature';
 import { codeEditorFeature } from '../editors/feature';
 import { blockEditorFeature } from '../editors/pelmor/feature';
@@ -19,6 +20,8 @@ import { paletteFeature } from '../palette/feature';
 import { projectPickerFeature } from '../project-picker/feature';
 import { projectSetupFeature } from '../project-setup/feature';
 import { requestEngineFeature } from '../request-engine/feature';
+import { settingsTabFeature } from '../settings-tab/feature';
+import { systemLogFeature } from '../system-log/feature';
 import { terminalFeature } from '../terminal/feature';
 import { unbuiltFeature } from '../unbuilt/feature';
 import { whatsNewFeature } from '../whats-new/feature';
@@ -39,7 +42,10 @@ const listed = [
   agentsFeature,
   barItemsFeature,
   projectSetupFeature,
+  settingsTabFeature,
   whatsNewFeature,
+  changelogFeature,
+  systemLogFeature,
   environmentFeature,
   environmentEditorFeature,
   findInFilesFeature,

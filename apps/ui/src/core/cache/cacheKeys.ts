@@ -10,6 +10,9 @@ const key =
 
 export const cacheKeys = {
   version: key<[]>('app:version'),
+  updaterLog: key<[]>('app:updaterLog'),
+  themes: key<[]>('themes'),
+  cliInstalled: key<[]>('cli:isInstalled'),
   metrics: key<[]>('app:metrics'),
   appState: key<[]>('app:state'),
   projects: key<[]>('projects'),

@@ -78,3 +78,11 @@ export function shortcutLabel(name: ShortcutName): string {
   const key = code.replace('Key', '').replace('Digit', '').toUpperCase();
   return labels.map(([, onMac, elsewhere]) => (isMac ? onMac : elsewhere)).join('') + key;
 }
+
+/** "⌘⇧P" on every system, as `KeyCombo` takes it. */
+export function shortcutSymbols(name: ShortcutName): string {
+  const { code, modifiers } = KEYBOARD_SHORTCUTS[name];
+  const symbol = (modifier: number, text: string) => (modifiers & modifier ? text : '');
+  const held = symbol(CTRL & ~MOD, '⌃') + symbol(ALT, '⌥') + symbol(MOD, '⌘') + symbol(SHIFT, '⇧');
+  return held + (code === 'Enter' ? '↵' : code.replace(/^(Key|Digit)/, ''));
+}

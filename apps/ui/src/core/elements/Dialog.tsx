@@ -39,13 +39,14 @@ export function useReturnedFocus() {
 /** With `datatype` set, it has no close button, and its caller offers a way out. */
 export function DialogContent({
   className,
+  overlayClassName,
   children,
   ...properties
-}: ComponentProps<typeof Primitive.Content>): ReactNode {
+}: ComponentProps<typeof Primitive.Content> & { overlayClassName?: string }): ReactNode {
   const returnedFocus = useReturnedFocus();
   return (
     <Primitive.Portal>
-      <DialogOverlay />
+      <DialogOverlay className={overlayClassName} />
       <Primitive.Content className={classes(boxClasses, className)} {...returnedFocus} {...properties}>
         {children}
         {!properties.datatype && (

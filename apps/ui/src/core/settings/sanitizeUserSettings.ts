@@ -9,6 +9,7 @@ export const settingsLimits = {
   codeBlockLines: { min: 25, max: 500 },
   /** Pixels. */
   contentWidth: { min: 600, max: 1400 },
+  retentionDays: { min: 1, max: 90 },
 };
 export const DEFAULT_PROJECTS_FOLDER = 'Pelmor';
 
@@ -98,7 +99,7 @@ export function sanitizeUserSettings(settings: UserSettings): UserSettings {
     history: {
       ...history,
       enabled: flag(history?.enabled),
-      retention_days: numberIn(history?.retention_days, { min: 1, max: 90 }, 2),
+      retention_days: numberIn(history?.retention_days, settingsLimits.retentionDays, 2),
     },
     developer: { ...developer, system_log: flag(developer?.system_log) },
   };

@@ -1,7 +1,7 @@
 import type { UserSettings, UserSettingsPatch } from '@pelmor/contract';
-import { toast } from 'sonner';
 import { create } from 'zustand';
 import { bridge } from '../bridge';
+import { showFailure } from '../elements/showFailure';
 import { applyTheme, lastTheme, showTheme } from '../theme/applyTheme';
 import { applySettingsVariables } from './applySettingsVariables';
 import { sanitizeUserSettings } from './sanitizeUserSettings';
@@ -61,8 +61,16 @@ export async function saveSettingsNow(patch: UserSettingsPatch = {}): Promise<Us
   clearTimeout(timer);
   const changes = withPatch(pending, patch);
   pending = {};
-  return takeSettings(await bridge.userSettings.set(changes));
+  try {
+    return takeSettings(await bridge.userSettings.set(changes));
+  } catch (failure) {
+    // What waited is shown already.
+    takeSettings(await bridge.userSettings.get());
+    throw failure;
+  }
 }
+
+export const showSaveFailure = showFailure('The settings could not be saved');
 
 /** Shows a change at once, and saves it a moment after the last one of a burst. */
 export function saveSettings(patch: UserSettingsPatch): void {
@@ -75,12 +83,11 @@ export function saveSettings(patch: UserSettingsPatch): void {
 
 function sendPending(): void {
   if (Object.keys(pending).length === 0) return;
-  saveSettingsNow().catch(async (failure: Error) => {
-    toast.error('The settings could not be saved', { description: failure.message });
-    takeSettings(await bridge.userSettings.get());
-  });
+  saveSettingsNow().catch(showSaveFailure);
 }
 
 export async function resetSettings(): Promise<UserSettings> {
+  // A change that still waits would outlive the reset.
+  sendPending();
   return takeSettings(await bridge.userSettings.reset());
 }

@@ -3,6 +3,7 @@ import { readStored, writeStored } from '../storage';
 
 type Position = 'top' | 'side';
 const STORAGE_KEY = 'pelmor:sidebar-tabs-position';
+const storedPosition = (): Position => (readStored(STORAGE_KEY) === 'side' ? 'side' : 'top');
 
 interface SidebarTabsPositionStore {
   position: Position;
@@ -12,10 +13,15 @@ interface SidebarTabsPositionStore {
 
 /** Whether the left sidebar's tabs lie above it or along the window's edge. */
 export const useSidebarTabsPositionStore = create<SidebarTabsPositionStore>()((set, get) => ({
-  position: readStored(STORAGE_KEY) === 'side' ? 'side' : 'top',
+  position: storedPosition(),
   setPosition: (position) => {
     writeStored(STORAGE_KEY, position);
     set({ position });
   },
   togglePosition: () => get().setPosition(get().position === 'top' ? 'side' : 'top'),
 }));
+
+// Another window has changed it.
+globalThis.addEventListener?.('storage', ({ key }) => {
+  if (key === STORAGE_KEY) useSidebarTabsPositionStore.setState({ position: storedPosition() });
+});

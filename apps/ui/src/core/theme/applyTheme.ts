@@ -10,7 +10,7 @@ interface Theme {
   colors: Record<string, string>;
 }
 
-const DEFAULT_THEME = 'cursor-dark';
+export const DEFAULT_THEME = 'cursor-dark';
 const STORAGE_KEY = 'pelmor:last-theme';
 const DEFAULT_OF_TYPE = { dark: DEFAULT_THEME, light: 'paper-light' };
 
@@ -19,6 +19,8 @@ let shown: string | null = null;
 
 /** The theme that the page had when it was last open. */
 export const lastTheme = (): string => readStored(STORAGE_KEY) ?? DEFAULT_THEME;
+
+export const loadThemeList = () => bridge.themes.list();
 
 /** Follows the settings: reads a theme only when it is another one. */
 export async function showTheme(chosen: string | undefined): Promise<void> {

@@ -1,14 +1,4 @@
-import {
-  Blocks,
-  BookOpen,
-  FolderCog,
-  GitCompare,
-  GitMerge,
-  History,
-  ScrollText,
-  Settings,
-  SquareTerminal,
-} from 'lucide-react';
+import { Blocks, BookOpen, FolderCog, GitCompare, GitMerge, History } from 'lucide-react';
 import { NotAvailable } from '../elements/NotAvailable';
 import type { Feature } from '../feature/Feature';
 
@@ -24,10 +14,6 @@ export const unbuiltFeature = {
       screen: later('Project Setup'),
       keepsDocuments: true,
     },
-
-    settings: { title: 'Settings', icon: Settings, screen: later('Settings'), keepsDocuments: true },
-    changelog: { title: 'Changelog', icon: ScrollText, screen: later('Changelog'), keepsDocuments: true },
-    logs: { title: 'System Logs', icon: SquareTerminal, screen: later('System Logs'), keepsDocuments: true },
 
     extensionDetails: { title: 'Extension', icon: Blocks, screen: later('Extension details') },
 

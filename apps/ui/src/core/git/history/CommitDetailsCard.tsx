@@ -1,9 +1,10 @@
 import type { GitCommitFile, GitLogEntry } from '@pelmor/contract';
 import { Check, Clock, Copy, ExternalLink, GitCommitHorizontal, User } from 'lucide-react';
-import { type ReactNode, useEffect, useState } from 'react';
+import { type ReactNode, useState } from 'react';
 import { classes } from '../../elements/classes';
 import { externalLinkHandler } from '../../elements/externalLinkHandler';
 import { SetiIcon } from '../../elements/FileIcon';
+import { useCopied } from '../../helpers/useCopied';
 import { counted } from '../data/counted';
 import { useGitAuthorAvatar, useGitCommitDetails, useGitCommitFiles, useGitRemoteUrl } from '../data/queries';
 import { ScmIconButton } from '../elements/ScmIconButton';
@@ -61,23 +62,13 @@ function AuthorAvatar({
 }
 
 function CopyCommitIdButton({ hash }: { hash: string }): ReactNode {
-  const [isCopied, setIsCopied] = useState(false);
-  useEffect(() => {
-    if (!isCopied) return;
-    const timer = setTimeout(() => setIsCopied(false), 1500);
-    return () => clearTimeout(timer);
-  }, [isCopied]);
-  const copy = () =>
-    navigator.clipboard.writeText(hash).then(
-      () => setIsCopied(true),
-      () => {},
-    );
+  const { isCopied, copy } = useCopied();
   return (
     <ScmIconButton
       label="Copy Commit ID"
       tip={isCopied ? 'Copied' : undefined}
       className="text-accent"
-      onClick={copy}
+      onClick={() => copy(hash)}
     >
       {isCopied ? <Check size={12} className="text-vcs-added" /> : <Copy size={12} />}
     </ScmIconButton>

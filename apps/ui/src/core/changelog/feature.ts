@@ -1,0 +1,12 @@
+import { ScrollText } from 'lucide-react';
+import { preloadable } from '../elements/preloadable';
+import type { Feature } from '../feature/Feature';
+import type { TabScreenProps } from '../tabs/tabTypes';
+
+const screen = preloadable<TabScreenProps>(async () => ({
+  default: (await import('./ChangelogTab')).ChangelogTab,
+}));
+
+export const changelogFeature = {
+  tabTypes: { changelog: { title: 'Changelog', icon: ScrollText, screen, keepsDocuments: true } },
+} satisfies Feature;

@@ -1,0 +1,63 @@
+import type { CliCommandResult } from '@pelmor/contract';
+import { useMutation, useQuery } from '@tanstack/react-query';
+import type { ReactNode } from 'react';
+import { bridge } from '../../bridge';
+import { cacheKeys } from '../../cache/cacheKeys';
+import { Button } from '../../elements/Button';
+import { reasonOf, showFailure } from '../../elements/showFailure';
+import { useCoreEvent } from '../../events/useCoreEvent';
+import { saveSettingsNow, showSaveFailure } from '../../settings/settingsStore';
+import { type RowProps, SettingsRow } from '../atoms';
+import { CommandResultNotice } from './CommandResultNotice';
+
+async function setInstalled(installed: boolean): Promise<CliCommandResult> {
+  try {
+    const result = await (installed ? bridge.cli.install() : bridge.cli.uninstall());
+    if (result.success) await saveSettingsNow({ cli: { installed } }).catch(showSaveFailure);
+    else result.message ||= installed ? 'Installation failed' : 'Uninstallation failed';
+    return result;
+  } catch (failure) {
+    return { success: false, message: reasonOf(failure) || 'Unknown error' };
+  }
+}
+
+export function CommandLineRow({ title, description }: RowProps): ReactNode {
+  // Not `cli.installed`: a reset clears that, and the command stays.
+  const { data: isInstalled, refetch } = useQuery({
+    queryKey: cacheKeys.cliInstalled(),
+    queryFn: () => bridge.cli.isInstalled(),
+    retry: false,
+    retryOnMount: true,
+  });
+  useCoreEvent('settings:changed', () => void refetch());
+  const {
+    mutate,
+    isPending,
+    variables: installs,
+    data: result,
+  } = useMutation({ mutationFn: setInstalled, onSuccess: () => refetch() });
+  const offersUninstall = isPending ? !installs : isInstalled;
+  const control = offersUninstall ? (
+    <Button className="text-error" disabled={isPending} onClick={() => mutate(false)}>
+      {isPending ? 'Uninstalling…' : 'Uninstall'}
+    </Button>
+  ) : (
+    <>
+      <Button look="secondary" disabled={isPending} onClick={() => mutate(true)}>
+        {isPending ? 'Installing…' : 'Install'}
+      </Button>
+      <Button
+        onClick={() =>
+          bridge.cli.showInstructions().catch(showFailure('The instructions could not be shown'))
+        }
+      >
+        Instructions
+      </Button>
+    </>
+  );
+  return (
+    <SettingsRow title={title} description={description} isInstalled={isInstalled} control={control}>
+      {result?.message && <CommandResultNotice message={result.message} command={result.command} />}
+    </SettingsRow>
+  );
+}

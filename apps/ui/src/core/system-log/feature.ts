@@ -1,0 +1,12 @@
+import { SquareTerminal } from 'lucide-react';
+import { preloadable } from '../elements/preloadable';
+import type { Feature } from '../feature/Feature';
+import type { TabScreenProps } from '../tabs/tabTypes';
+
+const screen = preloadable<TabScreenProps>(async () => ({
+  default: (await import('./SystemLogTab')).SystemLogTab,
+}));
+
+export const systemLogFeature = {
+  tabTypes: { logs: { title: 'System Logs', icon: SquareTerminal, screen, keepsDocuments: true } },
+} satisfies Feature;
