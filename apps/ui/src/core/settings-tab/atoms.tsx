@@ -117,7 +117,7 @@ export function SettingsSelect({ className, ...properties }: ComponentProps<'sel
   return (
     <select
       aria-label={use(RowTitle)}
-      className={classes(fieldClasses, 'w-48 px-1', className)}
+      className={classes(fieldClasses, 'max-w-64 min-w-48 px-1', className)}
       {...properties}
     />
   );
