@@ -24,6 +24,8 @@ export function registerSending(context: PluginContext): void {
       });
       found.collect(requestState.metadata?.scriptVariables);
       secrets.set(requestState, found.secrets);
+      // While the server works.
+      setTimeout(loadTextView);
     },
     LATE,
   );

@@ -1,6 +1,6 @@
 import type { Editor } from '@tiptap/core';
-import { toast } from 'sonner';
 import { usePelmorEditorStore } from '../editors/pelmor/usePelmorEditorStore';
+import { showFailure } from '../elements/showFailure';
 import { CANCELLED } from './run/errors';
 import { RequestRun } from './run/RequestRun';
 import type { RunTarget } from './run/sendSections';
@@ -24,7 +24,7 @@ export async function startRun(editor: Editor | null, target: RunTarget): Promis
   try {
     await (await loadSending()).sendSections(run, target);
   } catch (failure) {
-    toast.error("Couldn't send the request", { description: (failure as Error).message });
+    showFailure("Couldn't send the request")(failure);
   }
   updateRun(run, { run: null });
 }

@@ -1,5 +1,12 @@
 import type { ReactNodeViewProps } from '@tiptap/react';
-import { type CSSProperties, type KeyboardEvent, type PointerEvent, type ReactNode, useRef } from 'react';
+import {
+  type CSSProperties,
+  type KeyboardEvent,
+  type PointerEvent,
+  type ReactNode,
+  useMemo,
+  useRef,
+} from 'react';
 import { context } from '../pluginContext';
 import { useBodyView } from './body/useBodyView';
 import { Fold, Note } from './Fold';
@@ -10,7 +17,8 @@ const STEP = 40;
 
 export function BodyPart(view: ReactNodeViewProps): ReactNode {
   const { bodyId, contentType, size, fileName } = view.node.attrs;
-  const bytes = context.response.getBody(bodyId);
+  // The store drops them when the next request starts, a moment before this view goes.
+  const bytes = useMemo(() => context.response.getBody(bodyId), [bodyId]);
   const { summary, controls, content, hasHeight } = useBodyView(bytes ?? NO_BYTES, contentType, fileName);
   return (
     <Fold view={view} title="Body" summary={summary} controls={controls} className="response-body-node">

@@ -29,14 +29,14 @@ const visibleEditors = (panel: Element | null): EditorView[] =>
 function showCurrent(found: Found, current: number): void {
   let index = current;
   for (const { view, matches } of found) {
-    const [anchor, head] = [matches.starts[index], matches.ends[index]];
+    const { from: anchor, to: head } = matches.at(index) ?? {};
     if (anchor !== undefined && matches.doc === view.state.doc)
       view.dispatch({
         selection: { anchor, head },
         effects: EditorView.scrollIntoView(anchor, { y: 'nearest', yMargin: 60 }),
       });
     showMatches(view, matches, index);
-    index -= matches.starts.length;
+    index -= matches.count;
   }
 }
 
@@ -74,7 +74,7 @@ export default function ResponseFindBar({ panel, asked, onClose }: ResponseFindB
     if (result?.query === query) showCurrent(result.found, result.current);
   }, [result, query]);
 
-  const count = result?.found.reduce((sum, { matches }) => sum + matches.starts.length, 0) ?? 0;
+  const count = result?.found.reduce((sum, { matches }) => sum + matches.count, 0) ?? 0;
   const step = (by: number) => () => {
     if (result?.query !== query) return;
     const views = visibleEditors(panel.current);

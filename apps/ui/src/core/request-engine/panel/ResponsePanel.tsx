@@ -4,7 +4,12 @@ import { useActiveTab, usePanelTabs } from '../../tabs/usePanelTabs';
 import { hasAnyResponse, sortedResponses, useResponseStore } from '../stores/responseStore';
 import { LateResponseFindBar, LateTabResponsesView } from './lateViews';
 import { Dot, EmptyHint, ErrorScreen, Executing } from './PanelStates';
-import { useConnectedSockets, usePluginResponseSections, useSavedResponse } from './panelHooks';
+import {
+  useConnectedSockets,
+  usePluginResponseSections,
+  useSavedResponse,
+  useTabResponses,
+} from './panelHooks';
 
 /** Each holds editors. */
 const MAX_MOUNTED_RESPONSE_VIEWERS = 8;
@@ -23,8 +28,7 @@ function useMountedTabs(shownTabId: string | undefined): string[] {
 export default function ResponsePanel(): ReactNode {
   const tab = useActiveTab('main');
   const tabId = tab?.id;
-  const responses = useResponseStore((store) => store.responses[tabId ?? '']);
-  const isLoading = useResponseStore((store) => store.loadingTabs.includes(tabId ?? ''));
+  const { responses, isLoading } = useTabResponses(tabId);
   const pluginSections = usePluginResponseSections(tabId);
   const sockets = useConnectedSockets();
   useSavedResponse(tab);

@@ -2,9 +2,10 @@ import type { ResponsePanelSection } from '@pelmor/sdk/ui';
 import { ChevronsDown, ChevronsUp, Search } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
 import { ErrorBoundary } from '../../elements/ErrorBoundary';
-import { type SectionResponse, sortedResponses, useResponseStore } from '../stores/responseStore';
+import { type SectionResponse, sortedResponses } from '../stores/responseStore';
 import { CardButton, CardFrame, FIND_LABEL } from './cardParts';
 import { Dot } from './PanelStates';
+import { useTabResponses } from './panelHooks';
 import { SectionCard, SingleResponse } from './SectionCard';
 
 interface TabResponsesViewProps {
@@ -49,7 +50,7 @@ export default function TabResponsesView({
   pluginSections,
   openFind,
 }: TabResponsesViewProps): ReactNode {
-  const entries = sortedResponses(useResponseStore((store) => store.responses[tabId])).filter(
+  const entries = sortedResponses(useTabResponses(tabId).responses).filter(
     ({ response }) => response.responseDoc || response.error,
   );
   const responses = entries.map(({ response }) => response);

@@ -12,11 +12,39 @@ export interface ResponseQuery {
   multiline: boolean;
 }
 
-/** The matches in one text, as offsets: a large body has millions. */
-export interface Matches {
-  doc: Text;
-  starts: number[];
-  ends: number[];
+const PAGE_SIZE = 16_384;
+
+/** The matches in one text, in order. A large body has millions: one list of them would stall the page as it grows. */
+export class Matches {
+  count = 0;
+  private readonly pages: Uint32Array[] = [];
+
+  constructor(readonly doc: Text) {}
+
+  add(from: number, to: number): void {
+    const place = this.count++ % PAGE_SIZE;
+    if (place === 0) this.pages.push(new Uint32Array(2 * PAGE_SIZE));
+    const page = this.pages[this.pages.length - 1] as Uint32Array;
+    page[2 * place] = from;
+    page[2 * place + 1] = to;
+  }
+
+  at(index: number): { from: number; to: number } | undefined {
+    const page = index < this.count ? this.pages[Math.floor(index / PAGE_SIZE)] : undefined;
+    const place = 2 * (index % PAGE_SIZE);
+    return page && { from: page[place] as number, to: page[place + 1] as number };
+  }
+
+  /** The index of the first match that ends after an offset. */
+  firstAfter(offset: number): number {
+    let [low, high] = [0, this.count];
+    while (low < high) {
+      const middle = (low + high) >>> 1;
+      if ((this.at(middle)?.to ?? 0) > offset) high = middle;
+      else low = middle + 1;
+    }
+    return low;
+  }
 }
 
 const SLICE_LENGTH = 256 * 1024;
@@ -42,7 +70,7 @@ export function patternOf({
 /** Searches slice by slice, and lets the page draw in between. Slices end with a line, and no match spans two. */
 export async function findMatches(doc: Text, given: RegExp, signal: AbortSignal): Promise<Matches> {
   const pattern = new RegExp(given);
-  const found: Matches = { doc, starts: [], ends: [] };
+  const found = new Matches(doc);
   let turnStart = performance.now();
   for (let from = 0; from < doc.length && !signal.aborted; ) {
     const to = Math.min(doc.length, doc.lineAt(Math.min(doc.length, from + SLICE_LENGTH)).to + 1);
@@ -52,10 +80,7 @@ export async function findMatches(doc: Text, given: RegExp, signal: AbortSignal)
     pattern.lastIndex = from - offset;
     for (let match = pattern.exec(text); match; match = pattern.exec(text)) {
       if (match[0] === '') pattern.lastIndex += 1;
-      else {
-        found.starts.push(offset + match.index);
-        found.ends.push(offset + pattern.lastIndex);
-      }
+      else found.add(offset + match.index, offset + pattern.lastIndex);
     }
     from = to;
     if (performance.now() - turnStart < TURN_MS) continue;
@@ -84,23 +109,14 @@ function markViewport(view: EditorView): void {
   const ranges: { from: number; to: number }[] = [];
   let currentIndex = -1;
   if (matches?.doc === view.state.doc) {
-    const { starts, ends } = matches;
     for (const { from, to } of view.visibleRanges) {
-      for (let index = firstAfter(ends, from); (starts[index] ?? to) < to; index++) {
+      for (let index = matches.firstAfter(from); ; index++) {
+        const range = matches.at(index);
+        if (!range || range.from >= to) break;
         if (index === current) currentIndex = ranges.length;
-        ranges.push({ from: starts[index] ?? 0, to: ends[index] ?? 0 });
+        ranges.push(range);
       }
     }
   }
   view.dispatch({ effects: setCodeFindHighlights.of({ ranges, currentIndex }) });
-}
-
-function firstAfter(sorted: number[], offset: number): number {
-  let [low, high] = [0, sorted.length];
-  while (low < high) {
-    const middle = (low + high) >>> 1;
-    if ((sorted[middle] ?? 0) > offset) high = middle;
-    else low = middle + 1;
-  }
-  return low;
 }

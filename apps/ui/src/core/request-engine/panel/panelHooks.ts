@@ -1,9 +1,35 @@
 import type { PanelTab } from '@pelmor/contract';
 import type { ResponsePanelSection } from '@pelmor/sdk/ui';
-import { useEffect, useRef, useState } from 'react';
+import { useCallback, useEffect, useRef, useState, useSyncExternalStore } from 'react';
 import { usePluginStore } from '../../../plugins/usePluginStore';
 import { bridge } from '../../bridge';
 import { hasAnyResponse, useResponseStore } from '../stores/responseStore';
+
+/** A response that comes sooner takes the old one's place directly: no flash, and its views needn't be made anew. */
+const LOADING_SHOWN_AFTER_MS = 60;
+
+/** A tab's responses, and whether it waits for one. */
+export function useTabResponses(tabId = '') {
+  const subscribe = useCallback(
+    (listener: () => void) => {
+      let timer: ReturnType<typeof setTimeout> | undefined;
+      const stop = useResponseStore.subscribe(({ loadingTabs }) => {
+        clearTimeout(timer);
+        if (loadingTabs.includes(tabId)) timer = setTimeout(listener, LOADING_SHOWN_AFTER_MS);
+        else listener();
+      });
+      return () => {
+        clearTimeout(timer);
+        stop();
+      };
+    },
+    [tabId],
+  );
+  return {
+    responses: useSyncExternalStore(subscribe, () => useResponseStore.getState().responses[tabId]),
+    isLoading: useSyncExternalStore(subscribe, () => useResponseStore.getState().loadingTabs.includes(tabId)),
+  };
+}
 
 /** The plugins' sections of the panel that have results for a tab. */
 export function usePluginResponseSections(tabId: string | undefined): ResponsePanelSection[] {

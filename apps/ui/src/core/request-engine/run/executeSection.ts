@@ -7,6 +7,7 @@ import type {
   SectionView,
 } from '@pelmor/sdk/ui';
 import { emitPluginEvent } from '../../../plugins/pluginEvents';
+import { reasonOf } from '../../elements/showFailure';
 import { enqueue } from '../../helpers/enqueue';
 import { requestLogger } from '../../log/Logger';
 import { delivering } from '../pluginResponses';
@@ -87,7 +88,7 @@ async function showResponse(
       await delivering({ tabId, sectionIndex, meta }, () => Promise.race([handler(response), run.stopped]));
     } catch (failure) {
       requestLogger.error('Error in plugin response handler:', failure);
-      problem = `Failed to display response: ${failure instanceof Error ? failure.message : failure}`;
+      problem = `Failed to display response: ${reasonOf(failure)}`;
     }
     run.signal.throwIfAborted();
   }

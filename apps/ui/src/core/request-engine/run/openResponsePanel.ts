@@ -8,8 +8,10 @@ import { activateSidebarTab, sidebarTabsQuery } from '../../sidebar/useSidebarTa
 export function openResponsePanel(tabId: string): void {
   if (cachedActiveTab('main')?.id !== tabId) return;
   const panels = usePanelStore.getState();
-  if (getResponsePanelPosition() === 'right') panels.openRightPanel();
-  else {
+  // Opening an open panel would draw the whole work area again, at every request.
+  if (getResponsePanelPosition() === 'right') {
+    if (!panels.rightPanelOpen) panels.openRightPanel();
+  } else if (!panels.bottomPanelOpen || panels.bottomActiveView !== 'sidebar') {
     panels.setBottomActiveView('sidebar');
     panels.openBottomPanel();
   }

@@ -114,9 +114,20 @@ export async function completeSection(
     expandLinkedBlocksInDoc(asDocument(blocks), linkOptions(run, problems)),
     readInheritedDocuments(run),
   ]);
+  if (content.some(isUnreadable)) problems.push(`A block of this section ${UNREADABLE}`);
+  for (const { path, blocks } of inherited)
+    if (blocks.some(isUnreadable)) problems.push(`A block of ${path} ${UNREADABLE}`);
   if (problems.length > 0) throw new RequestProblem(problems.join('\n'));
   return asDocument(mergeInheritedBlocks(content, inherited));
 }
+
+const UNREADABLE =
+  "can't be read, or is in a merge conflict. Mend it first: the request would go out without it.";
+
+/** The parser keeps such a block as a paragraph of its text. */
+const isUnreadable = ({ content }: BlockNode): boolean =>
+  content?.[0]?.marks?.some(({ type, attrs }) => type === 'source' && (attrs?.isBlock || attrs?.isPassage)) ??
+  false;
 
 /** From the nearest folder on. */
 async function readInheritedDocuments({

@@ -8,6 +8,7 @@ import {
 import type { PageResponse, SectionView } from '@pelmor/sdk/ui';
 import { toast } from 'sonner';
 import { bridge } from '../../bridge';
+import { reasonOf } from '../../elements/showFailure';
 import { invalidateRuntimeVariables } from '../../environment/hooks';
 import { hookRegistry } from '../pipeline';
 import { captureValues } from './captureValues';
@@ -72,8 +73,7 @@ function changeSaver(variables: Record<string, unknown>, scope: RequestScope): (
 
 function warnOfLostValues(failure: unknown): void {
   console.error('Error saving runtime variables:', failure);
-  const description = failure instanceof Error ? failure.message : String(failure);
-  toast.warning("Couldn't save the runtime variables", { description, closeButton: true });
+  toast.warning("Couldn't save the runtime variables", { description: reasonOf(failure), closeButton: true });
 }
 
 async function sendSecure(

@@ -63,6 +63,11 @@ const theme = EditorView.theme({
   '.cm-specialChar': { color: 'var(--error)' },
 });
 
+/** Wrapped lines hide the indents. Other texts always wrap: many are a single line. */
+const wrappingBySettings = EditorView.theme({
+  '.cm-content.cm-lineWrapping': { whiteSpace: 'var(--cm-whitespace, pre)' },
+});
+
 const reading = [
   theme,
   EditorState.readOnly.of(true),
@@ -94,7 +99,7 @@ function showText(parent: Element, text: TextViewProps, onNote: (note: string) =
   const extensions = [
     reading,
     colorLines(language),
-    indented ? foldLines(indented) : [],
+    indented ? [foldLines(indented), wrappingBySettings] : [],
     EditorView.contentAttributes.of({ 'aria-label': label }),
   ];
   let view: EditorView | undefined;

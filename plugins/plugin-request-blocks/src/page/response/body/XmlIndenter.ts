@@ -1,6 +1,6 @@
 import { BrokenText, DEEPEST_INDENT, type Indenter } from './Indenter';
 
-const TAG = /<(\/?)([^\s<>/!?"']+)(?:[^<>"']|"[^"<]*"|'[^'<]*')*>/y;
+const TAG = /<(\/?)([^\s<>/!?"']+)(?=[\s/>])(?:[^<>"']|"[^"<]*"|'[^'<]*')*>/y;
 const DECLARATION = /<![A-Z](?:[^>["']|"[^"]*"|'[^']*'|\[[^\]]*\])*>/iy;
 /** Passages that are copied as they stand, by how they begin and end. */
 const PASSAGES = [

@@ -34,10 +34,10 @@ export interface BodyView {
 /** Shows any bytes by their type: the body of a response, or a message of a stream. */
 export function useBodyView(bytes: Uint8Array, contentType: string | null, fileName: string): BodyView {
   const kind = useMemo(() => bodyKindOf(bytes, contentType), [bytes, contentType]);
-  const [chosen, setChosen] = useState('');
+  const [chosen, setChosen] = useState({ bytes: new WeakRef(bytes), mode: '' });
   const isText = ['json', 'xml', 'html', 'text'].includes(kind) && bytes.length <= LARGEST_TEXT;
   const modes = (isText && MODES[kind]) || [];
-  const mode = modes.includes(chosen) ? chosen : modes[0];
+  const mode = (chosen.bytes.deref() === bytes && chosen.mode) || modes[0];
   const type = mediaTypeOf(contentType);
   const size = formatBytes(bytes.length);
   if (kind === 'none')
@@ -52,7 +52,11 @@ export function useBodyView(bytes: Uint8Array, contentType: string | null, fileN
   const controls = (
     <>
       {modes.map((name) => (
-        <BarButton key={name} isChosen={name === mode} onClick={() => setChosen(name)}>
+        <BarButton
+          key={name}
+          isChosen={name === mode}
+          onClick={() => setChosen({ bytes: new WeakRef(bytes), mode: name })}
+        >
           {name}
         </BarButton>
       ))}
