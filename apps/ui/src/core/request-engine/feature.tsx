@@ -5,7 +5,7 @@ import { onTextForgotten } from '../drafts/openTexts';
 import { onSectionsRenumbered } from '../editors/pelmor/sections/sectionNumbers';
 import { usePelmorEditorStore } from '../editors/pelmor/usePelmorEditorStore';
 import type { Feature } from '../feature/Feature';
-import { LateResponsePanel, LateTabResponsesView } from './panel/lateViews';
+import { LateResponsePanel, preloadPanel } from './panel/lateViews';
 import { LinkedCardRunButton, RunAllButton } from './RunButtons';
 import { documentEditor, forgetResponses, loadSending, sendAtCursor, startRun, stopRun } from './runActions';
 import { useResponseStore } from './stores/responseStore';
@@ -73,9 +73,7 @@ export const requestEngineFeature = {
     const stop = usePelmorEditorStore.subscribe(({ editor }) => {
       if (!editor) return;
       stop();
-      requestIdleCallback(
-        () => void Promise.all([loadSending(), LateResponsePanel.preload(), LateTabResponsesView.preload()]),
-      );
+      requestIdleCallback(() => void Promise.all([loadSending(), preloadPanel()]));
     });
   },
 } satisfies Feature;

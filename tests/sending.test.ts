@@ -1,0 +1,291 @@
+import { mkdir, readFile, writeFile } from 'node:fs/promises';
+import type { ServerResponse } from 'node:http';
+import { join } from 'node:path';
+import { gzipSync } from 'node:zlib';
+import type { Locator } from 'playwright-core';
+import { afterEach, expect, test } from 'vitest';
+import { headerValues, recordingServer } from '../packages/engine/src/node/testing/recordingServer';
+import { selfSignedCertificate } from '../packages/engine/src/node/testing/selfSignedCertificate';
+import { Application } from './harness';
+import { block, request, separator, table } from './requestDocuments';
+
+let application: Application;
+afterEach(() => application.close());
+
+const at = (name: string) => join(application.project ?? '', name);
+const panel = () => application.page.getByRole('region', { name: 'Responses' });
+const shown = (text: string | RegExp) => panel().getByText(text).filter({ visible: true });
+const button = (name: string | RegExp) => panel().getByRole('button', { name, exact: true });
+const linesOf = (name: string) => panel().getByRole('textbox', { name }).locator('.cm-line').allInnerTexts();
+const json = (response: ServerResponse, body: string) =>
+  response.writeHead(200, { 'Content-Type': 'application/json' }).end(body);
+/** A section with a line of prose for the cursor. */
+const section = (name: string, ...blocks: string[]) =>
+  `${separator(name)}about ${name}\n\n${blocks.join('')}`;
+
+async function send(editor: Locator, name: string): Promise<void> {
+  await editor.getByText(`about ${name}`, { exact: true }).click();
+  await application.page.keyboard.press('Control+Enter');
+}
+
+test('a response shows its body, assertions and masked credentials, and a captured value is never filled again', async () => {
+  const server = await recordingServer((_request, response) =>
+    json(response, '{"next":"{{apiKey}}","n":1e400,"n":2}'),
+  );
+  const login = [
+    request('POST', '{{base}}/login?token=hidden-1'),
+    table('auth', { token: '{{apiKey}}' }, { authType: 'bearer' }),
+    block('json_body', { body: '{"password":"{{apiKey}}"}' }),
+    table('assertions-table', { status: '200', 'body.n': '3' }),
+    table('runtime-variables', { next: '{{$res.body.next}}' }),
+  ];
+  const use = [request('GET', '{{base}}/use'), table('headers-table', { 'X-Next': '{{process.next}}' })];
+  application = await Application.start({
+    files: {
+      '.env': `base=http://${server.host}\napiKey=hidden-2\n`,
+      'a.pelm': section('Prose') + section('Login', ...login) + section('Use', ...use),
+    },
+  });
+  const { page } = application;
+  const editor = await application.open('a.pelm');
+  await send(editor, 'Prose');
+  await page.getByText('Nothing to run').waitFor();
+
+  await send(editor, 'Login');
+  await shown('1 of 2 passed').waitFor();
+  await shown('Actual: 2').waitFor();
+  expect(await linesOf('Response body')).toEqual([
+    '{',
+    '  "next": "{{apiKey}}",',
+    '  "n": 1e400,',
+    '  "n": 2',
+    '}',
+  ]);
+  await button('Expand all nodes').click();
+  await shown('Authorization: ••••••').waitFor();
+  expect(await panel().innerHTML()).not.toContain('hidden-');
+  await button('Show').first().click();
+  await shown('Authorization: Bearer hidden-2').waitFor();
+
+  await panel().getByRole('textbox', { name: 'Response body' }).press('Control+f');
+  await page.keyboard.type('json');
+  await shown(/^1 of 2$/).waitFor();
+  await expect.poll(() => panel().locator('.find-match').count()).toBeGreaterThan(0);
+  await page.keyboard.press('Escape');
+  expect(await panel().locator('.find-match').count()).toBe(0);
+
+  await page.getByRole('button', { name: 'Run All' }).click();
+  await button(/200 OK.*Use/).waitFor();
+  expect(await button(/200 OK.*Login/).getAttribute('aria-expanded')).toBe('false');
+  expect(server.requests.map(({ target }) => target)).toEqual([
+    '/login?token=hidden-1',
+    '/login?token=hidden-1',
+    '/use',
+  ]);
+  expect(server.requests.flatMap((sent) => headerValues(sent, 'X-Next'))).toEqual(['{{apiKey}}']);
+});
+
+test('each failure says why, Stop closes the connection, and the next send works', async () => {
+  let open = 0;
+  const server = await recordingServer(({ target }, response) => {
+    if (target !== '/endless') return json(response, '"fine"');
+    open += 1;
+    response.on('close', () => (open -= 1)).write('more');
+  });
+  const untrusted = await recordingServer(undefined, await selfSignedCertificate());
+  const fine = request('GET', `${server.host}/fine`);
+  const failures: [name: string, blocks: string, reason: RegExp][] = [
+    ['Refused', request('GET', 'http://127.0.0.1:9'), /ECONNREFUSED/],
+    ['Untrusted', request('GET', `https://${untrusted.host}`), /self.signed certificate/],
+    [
+      'Unknown',
+      request('GET', `${server.host}/{{nobody}}`),
+      /unresolved environment variable\(s\): `nobody`/,
+    ],
+    ['Broken', `${fine}\`\`\`pelm\n---\ntype: [auth\n---\n\`\`\`\n\n`, /can't be read/],
+    ['Link', fine + block('linkedBlock', { originalFile: 'gone.pelm', blockUid: 'b' }), /gone\.pelm/],
+  ];
+  const others = section('Endless', request('GET', `${server.host}/endless`)) + section('Fine', fine);
+  application = await Application.start({
+    files: { 'a.pelm': failures.map(([name, blocks]) => section(name, blocks)).join('') + others },
+  });
+  const { page } = application;
+  const editor = await application.open('a.pelm');
+  for (const [name, , reason] of failures) {
+    await send(editor, name);
+    await shown(reason).waitFor();
+  }
+  expect(server.requests).toEqual([]);
+
+  await send(editor, 'Endless');
+  await shown('Executing request...').waitFor();
+  await expect.poll(() => open).toBe(1);
+  await page.keyboard.press('Control+Enter');
+  await shown('Request was cancelled.').waitFor();
+  await expect.poll(() => open).toBe(0);
+  await send(editor, 'Fine');
+  await shown('"fine"').waitFor();
+
+  await send(editor, 'Endless');
+  await expect.poll(() => open).toBe(1);
+  await page.getByRole('button', { name: 'Close a.pelm' }).click();
+  await expect.poll(() => open).toBe(0);
+});
+
+test('two tabs send at once, and each response and capture lands where it was sent from', async () => {
+  const waiting = new Map<string, ServerResponse>();
+  const server = await recordingServer(({ target }, response) => waiting.set(target, response));
+  const document = (name: string) =>
+    section(
+      name,
+      request('GET', `${server.host}/{{place}}`),
+      table('runtime-variables', { [name]: '{{$res.body.said}}' }),
+    );
+  application = await Application.start({
+    files: {
+      '.pelmor/env-public.yaml':
+        'one: { variables: { place: first } }\ntwo: { variables: { place: second } }',
+      'a.pelm': document('a'),
+      'b.pelm': document('b'),
+    },
+  });
+  const { page } = application;
+  await page.evaluate("bridge.env.setActive('one')");
+  await send(await application.open('a.pelm'), 'a');
+  await page.evaluate("bridge.env.setActive('two')");
+  await send(await application.open('b.pelm'), 'b');
+  await page.evaluate("bridge.env.setActive('')");
+  await expect.poll(() => [...waiting.keys()]).toEqual(['/first', '/second']);
+
+  const answer = (target: string) => json(waiting.get(target) as ServerResponse, `{"said":"to ${target}"}`);
+  const captured = () => readFile(at('.pelmor/.process.env.json'), 'utf8').then(JSON.parse, () => null);
+  answer('/first');
+  await expect.poll(captured).toEqual({ one: { a: 'to /first' } });
+  await shown('Executing request...').waitFor();
+  await application.open('a.pelm');
+  await shown('"to /first"').waitFor();
+  answer('/second');
+  await expect.poll(captured).toEqual({ one: { a: 'to /first' }, two: { b: 'to /second' } });
+  expect(await shown('"to /second"').count()).toBe(0);
+  await application.open('b.pelm');
+  await shown('"to /second"').waitFor();
+});
+
+test('the sections of a linked file shift no other, and a capture that is not saved keeps its response', async () => {
+  const server = await recordingServer(({ target }, response) => json(response, `"from ${target}"`));
+  const get = (name: string) => section(name, request('GET', `${server.host}/${name}`));
+  application = await Application.start({
+    files: {
+      '.pelmor-inherited.pelm': table('headers-table', { 'X-Team': 'all' }),
+      'shared.pelm': get('x') + get('y'),
+      'a.pelm':
+        separator('Linked') +
+        block('linkedFile', { originalFile: 'shared.pelm' }) +
+        get('own') +
+        table('runtime-variables', { a: 'b' }),
+    },
+  });
+  const { page } = application;
+  const targets = () => server.requests.splice(0).map(({ target }) => target);
+  await mkdir(at('.pelmor/.process.env.json'), { recursive: true });
+  const editor = await application.open('a.pelm');
+  await send(editor, 'own');
+  await shown('"from /own"').waitFor();
+  await page.getByText("Couldn't save the runtime variables").waitFor();
+  expect(server.requests.flatMap((sent) => headerValues(sent, 'X-Team'))).toEqual(['all']);
+  expect(targets()).toEqual(['/own']);
+
+  await editor.getByRole('button', { name: 'Run section requests' }).click();
+  await shown('"from /y"').waitFor();
+  expect(targets()).toEqual(['/x', '/y']);
+  await writeFile(at('shared.pelm'), get('new') + (await readFile(at('shared.pelm'), 'utf8')));
+  await button('Retry request').last().click();
+  await expect.poll(() => server.requests.map(({ target }) => target)).toEqual(['/y']);
+});
+
+test('every kind of body has its view, foreign markup runs nothing, and Save writes what was served', async () => {
+  const attack = "top.attacked = true; fetch('/leak')";
+  const noise = Buffer.from(Array.from({ length: 3_000_000 }, (_, index) => (index * 7919) % 251));
+  const bodies: Record<string, [type: string, body: string | Buffer, headers?: object]> = {
+    gzip: ['application/problem+json', gzipSync('{"packed":[]}'), { 'Content-Encoding': 'gzip' }],
+    broken: ['application/json', '[1 2]'],
+    xml: ['application/atom+xml', '<a><b>x y</b><c/></a>'],
+    latin: ['text/plain; charset=iso-8859-1', Buffer.from('grün', 'latin1')],
+    html: [
+      'text/html',
+      `<script>${attack}</script><img src="HOST/leak" onerror="${attack}"><a target="_self" href="HOST/leak">a link</a>`,
+    ],
+    svg: [
+      'image/svg+xml',
+      `<svg xmlns="http://www.w3.org/2000/svg" width="30" height="20" onload="${attack}"/>`,
+    ],
+    pdf: ['application/pdf', `<script>${attack}</script>`],
+    none: ['application/json', ''],
+    other: ['application/zip', noise, { 'Content-Disposition': 'attachment; filename="../../.noise.zip"' }],
+  };
+  const server = await recordingServer(({ target }, response) => {
+    const [type = '', body = '', headers] = bodies[target.slice(1)] ?? [];
+    response.writeHead(200, { 'Content-Type': type, ...headers });
+    response.end(typeof body === 'string' ? body.replaceAll('HOST', `http://${server.host}`) : body);
+  });
+  const text = Object.keys(bodies).map((name) => section(name, request('GET', `${server.host}/${name}`)));
+  application = await Application.start({ files: { 'a.pelm': text.join('') } });
+  const { page } = application;
+  const editor = await application.open('a.pelm');
+  const expectLines = (...lines: string[]) =>
+    expect.poll(() => linesOf('Response body'), { timeout: 10_000 }).toEqual(lines);
+
+  await send(editor, 'gzip');
+  await expectLines('{', '  "packed": []', '}');
+  await send(editor, 'broken');
+  await expectLines('[1 2]');
+  await shown("This isn't valid JSON").waitFor();
+  await send(editor, 'xml');
+  await expectLines('<a>', '  <b>x y</b>', '  <c/>', '</a>');
+  await panel().getByTitle('Fold', { exact: true }).click();
+  await expectLines('<a>…</a>');
+  await button('Raw').click();
+  await expectLines('<a><b>x y</b><c/></a>');
+  await send(editor, 'latin');
+  await expectLines('grün');
+  await send(editor, 'html');
+  await button('Preview').click();
+  const link = panel().frameLocator('iframe').getByText('a link');
+  await link.click();
+  await link.waitFor();
+  await send(editor, 'svg');
+  await shown('30 × 20').waitFor();
+  await send(editor, 'pdf');
+  await panel().getByTitle('The response as a PDF').waitFor();
+  await send(editor, 'none');
+  await shown('The response has no body.').waitFor();
+  await send(editor, 'other');
+  await button('Save…').click();
+  await application.answer('Save');
+  await expect
+    .poll(
+      () =>
+        readFile(at('noise.zip')).then(
+          (saved) => saved.equals(noise),
+          () => false,
+        ),
+      { timeout: 10_000 },
+    )
+    .toBe(true);
+  expect(await page.evaluate('window.attacked')).toBeUndefined();
+  expect(server.requests.map(({ target }) => target.slice(1))).toEqual(Object.keys(bodies));
+});
+
+test('a response that is saved in a document is shown when it opens', async () => {
+  const headers = [{ type: 'response-headers', attrs: { headers: [{ key: 'X-Saved', value: 'yes' }] } }];
+  const saved = block(
+    'response-doc',
+    { statusCode: 201, statusMessage: 'Created', openNodes: ['response-headers'] },
+    headers,
+  );
+  application = await Application.start({ files: { 'a.pelm': saved } });
+  await application.open('a.pelm');
+  await application.page.keyboard.press('Control+y');
+  await shown('201 Created').waitFor();
+  await shown('X-Saved: yes').waitFor();
+});
