@@ -1,7 +1,7 @@
 import { FuzzyPatternMatcher } from '@pelmor/matching';
 import { Ellipsis, Globe, Plus, X } from 'lucide-react';
 import { DropdownMenu } from 'radix-ui';
-import { type KeyboardEvent, type ReactNode, useLayoutEffect, useRef, useState } from 'react';
+import { type KeyboardEvent, type ReactNode, useCallback, useLayoutEffect, useRef, useState } from 'react';
 import { Button, IconButton } from '../elements/Button';
 import { ConfirmDeleteDialog, ConfirmDialog } from '../elements/ConfirmDialog';
 import { classes } from '../elements/classes';
@@ -83,7 +83,7 @@ export function EnvTreeColumn({
     setAsked(null);
     setChosen(chosen && new Set());
   };
-  const act = (action: TreeAction, row: SourceRow) => {
+  const actOn = (action: TreeAction, row: SourceRow) => {
     const { id, name, displayName } = row.node;
     if (action === 'select') onSelect(id);
     else if (action === 'rename') onRename({ id, initial: name });
@@ -105,6 +105,12 @@ export function EnvTreeColumn({
       onRename({ id: copy.id, initial: copyName });
     }
   };
+  const newest = useRef({ rows, actOn });
+  newest.current = { rows, actOn };
+  const act = useCallback((action: TreeAction, id: string) => {
+    const row = newest.current.rows.find(({ node }) => node.id === id);
+    if (row) newest.current.actOn(action, row);
+  }, []);
   const endRenaming = (id: string, isByKey: boolean) => {
     onRename(null);
     if (isByKey)

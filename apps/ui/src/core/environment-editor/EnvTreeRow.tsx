@@ -1,7 +1,8 @@
 import { DEFAULT_PROFILE } from '@pelmor/engine';
 import { ChevronDown, ChevronRight, Ellipsis, Eye, EyeOff, Folder } from 'lucide-react';
 import { DropdownMenu } from 'radix-ui';
-import { type KeyboardEvent, type ReactNode, useRef, useState } from 'react';
+import { type KeyboardEvent, memo, type ReactNode, useRef, useState } from 'react';
+import { shallow } from 'zustand/shallow';
 import { IconButton } from '../elements/Button';
 import { classes } from '../elements/classes';
 import { menuClasses } from '../elements/menuClasses';
@@ -29,19 +30,20 @@ interface EnvTreeRowProps {
   isCollapsed: boolean;
   /** Undefined outside select mode. */
   isChosen: boolean | undefined;
-  act(action: TreeAction, row: SourceRow): void;
+  /** The same function for the life of the row. */
+  act(action: TreeAction, id: string): void;
 }
 
 /** An environment of the project, or, without a menu, of another project in it. */
-export function EnvTreeRow({ row, isSelected, isCollapsed, isChosen, act }: EnvTreeRowProps): ReactNode {
+function Row({ row, isSelected, isCollapsed, isChosen, act }: EnvTreeRowProps): ReactNode {
   const { node, source, hidden, isHiddenByAncestor } = row;
   const [hasMenu, setHasMenu] = useState(false);
   const chosenAction = useRef<TreeAction | null>(null);
   const isEditable = source.relPath === undefined && source.problems.length === 0;
   const hasChildren = node.children.length > 0;
   const press = ({ key }: KeyboardEvent) => {
-    if (hasChildren && key === (isCollapsed ? 'ArrowRight' : 'ArrowLeft')) act('toggleCollapse', row);
-    else if (isEditable && key === 'F2') act('rename', row);
+    if (hasChildren && key === (isCollapsed ? 'ArrowRight' : 'ArrowLeft')) act('toggleCollapse', node.id);
+    else if (isEditable && key === 'F2') act('rename', node.id);
   };
   const item = (label: string, action: TreeAction) => (
     <DropdownMenu.Item
@@ -70,14 +72,14 @@ export function EnvTreeRow({ row, isSelected, isCollapsed, isChosen, act }: EnvT
         <Checkbox
           label={`Choose ${node.name}`}
           checked={isChosen}
-          onChange={() => act('toggleChosen', row)}
+          onChange={() => act('toggleChosen', node.id)}
         />
       )}
       <IconButton
         label={isCollapsed ? 'Expand' : 'Collapse'}
         tabIndex={-1}
         className={classes('size-4', !hasChildren && 'invisible')}
-        onClick={() => act('toggleCollapse', row)}
+        onClick={() => act('toggleCollapse', node.id)}
       >
         {isCollapsed ? <ChevronRight size={13} /> : <ChevronDown size={13} />}
       </IconButton>
@@ -88,8 +90,8 @@ export function EnvTreeRow({ row, isSelected, isCollapsed, isChosen, act }: EnvT
         aria-label={node.name}
         tabIndex={isSelected ? 0 : -1}
         className="min-w-0 flex-1 py-0.5 text-left -outline-offset-1"
-        onClick={() => act('select', row)}
-        onDoubleClick={() => isEditable && act('rename', row)}
+        onClick={() => act('select', node.id)}
+        onDoubleClick={() => isEditable && act('rename', node.id)}
         onKeyDown={press}
       >
         <span className={classes('block truncate', hidden && 'text-text-muted')}>{node.name}</span>
@@ -108,7 +110,7 @@ export function EnvTreeRow({ row, isSelected, isCollapsed, isChosen, act }: EnvT
           title={node.intermediate ? 'Hidden from env picker — click to show' : visibilityOf(row).tip}
           tabIndex={-1}
           className="size-5"
-          onClick={() => act('toggleHidden', row)}
+          onClick={() => act('toggleHidden', node.id)}
         >
           {hidden ? <EyeOff size={12} /> : <Eye size={12} />}
         </IconButton>
@@ -135,7 +137,7 @@ export function EnvTreeRow({ row, isSelected, isCollapsed, isChosen, act }: EnvT
                 const action = chosenAction.current;
                 chosenAction.current = null;
                 if (action && action !== 'toggleHidden') event.preventDefault();
-                if (action) act(action, row);
+                if (action) act(action, node.id);
               }}
             >
               {item('Rename', 'rename')}
@@ -151,3 +153,17 @@ export function EnvTreeRow({ row, isSelected, isCollapsed, isChosen, act }: EnvT
     </div>
   );
 }
+
+const looksOf = ({ row, isSelected, isCollapsed, isChosen }: EnvTreeRowProps) => [
+  row.node,
+  row.path,
+  row.hidden,
+  row.isHiddenByAncestor,
+  row.source.problems.length,
+  isSelected,
+  isCollapsed,
+  isChosen,
+];
+
+/** A key in a value makes all rows anew, and changes the node of one. */
+export const EnvTreeRow = memo(Row, (before, after) => shallow(looksOf(before), looksOf(after)));

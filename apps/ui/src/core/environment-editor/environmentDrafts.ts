@@ -16,6 +16,8 @@ export interface EnvDraft extends TreeAndBase {
   isEdited?: boolean;
   /** What the files have changed too; nothing is saved until the user says which stays. */
   conflicts?: string[];
+  /** The trees that it shows unchanged. */
+  received?: EnvYamlTrees;
   failure?: string;
 }
 
@@ -35,15 +37,16 @@ function change(key: string, changed: Partial<EnvDraft>): void {
 /** Shows what the files hold, unless edits are on their way there: the trees come again after that save. */
 export function receiveTrees(key: string, trees: EnvYamlTrees): void {
   const draft = draftOf(key) ?? { tree: [], base: [] };
-  if (!draft.isEdited)
-    useEnvDrafts.setState({ [key]: adoptTree(mergeEnvTrees(trees.public, trees.private), draft) });
+  if (draft.isEdited || draft.received === trees) return;
+  const adopted = adoptTree(mergeEnvTrees(trees.public, trees.private), draft);
+  useEnvDrafts.setState({ [key]: { ...adopted, received: trees } });
 }
 
 export function commitTree(key: string, edit: (tree: EditorTree) => EditorTree): void {
   const before = draftOf(key)?.tree;
   const tree = before && edit(before);
   if (tree === before) return;
-  change(key, { tree, isEdited: true });
+  change(key, { tree, isEdited: true, received: undefined });
   clearTimeout(timers.get(key));
   timers.set(
     key,

@@ -1,14 +1,15 @@
 import { Layers } from 'lucide-react';
-import { lazy } from 'react';
 import { bridge } from '../bridge';
+import { preloadable } from '../elements/preloadable';
 import type { Feature } from '../feature/Feature';
 import { cachedProject } from '../project/useAppState';
 import { showTab } from '../tabs/panelTabs';
 import { environmentDrafts } from './environmentDrafts';
 import { requestEnvEditorFocus } from './useEnvEditorStore';
 
-const loadTab = () =>
-  import('./EnvironmentEditorTab').then(({ EnvironmentEditorTab }) => ({ default: EnvironmentEditorTab }));
+const screen = preloadable<object>(() =>
+  import('./EnvironmentEditorTab').then(({ EnvironmentEditorTab }) => ({ default: EnvironmentEditorTab })),
+);
 
 /** A Mod-click on a variable in a document leads to its row. */
 async function showVariable(event: Event): Promise<void> {
@@ -26,10 +27,11 @@ export const environmentEditorFeature = {
     environmentEditor: {
       title: 'Environments',
       icon: Layers,
-      screen: lazy(loadTab),
+      screen,
       drafts: environmentDrafts,
       keepsDocuments: true,
     },
   },
+  whenIdle: screen.preload,
   start: () => window.addEventListener('variable-click', showVariable),
 } satisfies Feature;

@@ -27,14 +27,19 @@ export interface SourceRow extends EnvRow {
 export function useEnvSources(project: string, profile: string) {
   const own = useYamlEnvironments(profile);
   const nested = useNestedEnvSources();
-  const loaded = useMemo(
-    () =>
-      [
-        ...(own.data ? [{ ...own.data, projectPath: project, profile, relPath: undefined }] : []),
-        ...(nested.data ?? []),
-      ].map((trees) => ({ key: workspaceEnvKey(trees.projectPath, trees.profile), trees })),
-    [own.data, nested.data, project, profile],
-  );
+  const loaded = useMemo(() => {
+    const ofProject = own.data && {
+      key: workspaceEnvKey(project, profile),
+      profile,
+      relPath: undefined,
+      trees: own.data,
+    };
+    const others = (nested.data ?? []).map((trees) => {
+      const { projectPath, profile, relPath } = trees;
+      return { key: workspaceEnvKey(projectPath, profile), profile, relPath, trees };
+    });
+    return ofProject ? [ofProject, ...others] : others;
+  }, [own.data, nested.data, project, profile]);
   const drafts = useEnvDrafts(useShallow((all) => loaded.map(({ key }) => all[key])));
   const isCurrent = ![own, nested].some(({ isFetching, isStale }) => isFetching || isStale);
   const waiting = drafts.map((draft) => (draft ? Number(Boolean(draft.isEdited)) : '-')).join('');
@@ -50,7 +55,7 @@ export function useEnvSources(project: string, profile: string) {
 
   return useMemo(() => {
     const sources = loaded.flatMap(
-      ({ key, trees: { profile, relPath, problems = [] } }, index): EnvSource | [] => {
+      ({ key, profile, relPath, trees: { problems = [] } }, index): EnvSource | [] => {
         const draft = drafts[index];
         return draft ? { key, profile, relPath, problems, draft } : [];
       },

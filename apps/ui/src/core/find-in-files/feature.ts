@@ -1,5 +1,5 @@
-import { lazy } from 'react';
 import type { Command } from '../commands/command';
+import { preloadable } from '../elements/preloadable';
 import type { Feature } from '../feature/Feature';
 import { showLeftPanel } from '../panels/leftPanel';
 import { useSearchPanelStore } from '../search/useSearchPanelStore';
@@ -12,7 +12,9 @@ async function showSearch(open: () => void): Promise<void> {
   if (first) await activateSidebarTab({ sidebarId: 'left', tabId: first.id });
 }
 
-const loadView = () => import('./SearchView').then(({ SearchView }) => ({ default: SearchView }));
+const View = preloadable<object>(() =>
+  import('./SearchView').then(({ SearchView }) => ({ default: SearchView })),
+);
 
 const commands: Command[] = [
   {
@@ -33,7 +35,7 @@ const commands: Command[] = [
 
 export const findInFilesFeature = {
   commands,
-  items: [{ slot: 'searchView', View: lazy(loadView) }],
+  items: [{ slot: 'searchView', View }],
   // Letters typed right after the key must land in its field.
-  whenIdle: loadView,
+  whenIdle: View.preload,
 } satisfies Feature;
