@@ -2,11 +2,11 @@ import type { Node } from '@tiptap/pm/model';
 import type { Transaction } from '@tiptap/pm/state';
 import type { FindMatch } from './findMatchesInDocument';
 
-/** Blocks that come from another document can't be typed into either. */
-function isImported(doc: Node, pos: number): boolean {
+/** Recorded responses and blocks that come from another document can't be typed into either. */
+function isReadOnly(doc: Node, pos: number): boolean {
   const $pos = doc.resolve(pos);
   for (let depth = $pos.depth; depth > 0; depth--) if ($pos.node(depth).attrs.importedFrom) return true;
-  return Boolean($pos.nodeAfter?.attrs.importedFrom);
+  return Boolean($pos.nodeAfter?.attrs.importedFrom) || $pos.nodeAfter?.type.name === 'response';
 }
 
 function replaceIn(text: string, matches: readonly FindMatch[], replacement: string): string {
@@ -35,7 +35,7 @@ export function replaceMatches(
   // From the last to the first, so that no replacement moves another.
   for (const [pos, group] of [...groupByNode(matches)].reverse()) {
     const node = doc.nodeAt(pos);
-    if (!node || isImported(doc, pos)) continue;
+    if (!node || isReadOnly(doc, pos)) continue;
     if (group[0]?.kind === 'code')
       tr.setNodeAttribute(pos, 'body', replaceIn(node.attrs.body, group, replacement));
     if (group[0]?.kind !== 'text') continue;

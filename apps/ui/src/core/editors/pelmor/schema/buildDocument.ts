@@ -1,7 +1,8 @@
 import type { BlockNode } from '@pelmor/contract';
 import { preserveUnknownNodes } from '@pelmor/document';
-import type { Node, Schema } from '@tiptap/pm/model';
+import { Fragment, type Node, type Schema } from '@tiptap/pm/model';
 import { separateSectionColors } from '../sections/sectionColors';
+import { isOwned } from '../selection/findAncestor';
 import { stampIds } from './uniqueId';
 
 /** A copy without texts of no length, which no schema takes. White space stays: it parts formatted words. */
@@ -14,8 +15,21 @@ export function dropEmptyTextNodes(node: BlockNode): BlockNode {
 const prepare = (json: BlockNode, schema: Schema): BlockNode =>
   preserveUnknownNodes(dropEmptyTextNodes(json), schema);
 
+const withChildren = (node: Node, change: (child: Node) => Node): Node =>
+  node.copy(Fragment.from(node.children.map(change)));
+
+function complete(node: Node): Node {
+  if (node.isTextblock || node.isLeaf) return node;
+  const { type, attrs, content } = withChildren(node, complete);
+  return type.createAndFill(attrs, content) ?? node;
+}
+
+/** A request that was written by hand without a method, or a table without rows, runs from the command line too. */
+const completeOwned = (block: Node): Node => (isOwned(block) ? complete(block) : block);
+
 function checked(json: BlockNode, schema: Schema): Node {
-  const node = schema.nodeFromJSON(json);
+  const read = schema.nodeFromJSON(json);
+  const node = read.type === schema.topNodeType ? withChildren(read, completeOwned) : completeOwned(read);
   node.check();
   return node;
 }
