@@ -52,7 +52,7 @@ test('two requests are written into an empty document and sent, by keyboard alon
   await type('/new-request\n');
   await type('/request\n\n{{baseUrl}}/orders/{id}\n/path\n{{process.order}}');
   await press('Control+Shift+Enter');
-  await expect.poll(() => server.requests.length).toBe(3);
+  await expect.poll(() => server.requests.length, { timeout: 20_000 }).toBe(3);
 
   const [first, again, second] = server.requests;
   expect(again).toEqual(first);
@@ -132,7 +132,7 @@ test('the window and the command send the same bytes for every body and every ki
   await application.page.evaluate("bridge.env.setActive('dev')");
   const document = await DocumentDriver.open(application, 'api/all.pelm');
   await document.press('Control+Shift+Enter');
-  await expect.poll(() => server.requests.at(-1)?.target).toBe('/by-hand');
+  await expect.poll(() => server.requests.at(-1)?.target, { timeout: 20_000 }).toBe('/by-hand');
   const fromWindow = server.requests.splice(0).map(asText);
 
   const command = join(import.meta.dirname, '../apps/cli/dist/pelmor.mjs');

@@ -71,6 +71,8 @@ export const fieldNode = (name: string, field: LineField): Node =>
   Node.create({
     ...basics(name, 'text*'),
     marks: '',
+    // Its block says where it is from; here it would be a line more for each field in the file.
+    addAttributes: () => ({}),
     extendNodeSchema: (extension) => (extension.name === name ? { field } : {}),
     addNodeView: () =>
       blockView({

@@ -44,7 +44,8 @@ export const methodChoices = (editor: Editor): Plugin[] => [
     },
     props: {
       handleClickOn(view, _pos, node, nodePos) {
-        if (fieldOf(node)?.role !== 'method' || !view.editable || node.attrs.importedFrom) return false;
+        const { importedFrom } = view.state.doc.resolve(nodePos).parent.attrs;
+        if (fieldOf(node)?.role !== 'method' || !view.editable || importedFrom) return false;
         view.dispatch(selectField(view.state.tr, nodePos));
         return true;
       },
