@@ -24,6 +24,8 @@ export interface PipelineOptions {
   /** The document that holds the request; its folder decides which variables apply. */
   requestFilePath?: string;
   hooks?: HookRegistry;
+  /** The response is only for the caller: nothing is captured from it, and no hook sees it. */
+  isQuiet?: boolean;
 }
 
 /** A response, with the id of its session where the request opened one. */
@@ -52,6 +54,7 @@ export async function runRequestPipeline(
     if (!reply.ok && !reply.status) return failedReply(reply, start, options);
 
     const response = readReply(reply, request, start, context.isApp);
+    if (options.isQuiet) return toResponseObject(response, options.preRequestResult);
     // A stream has only been opened: it has nothing to capture, and null would replace good values.
     if (!reply.wsId && !reply.grpcId && !reply.subscriptionId)
       // The server has acted: a failure here must not look as if the request had to be sent again.

@@ -59,6 +59,8 @@ export interface CodeBlockOptions
   lang: string | ((node: Node) => string);
   /** A React hook with the extensions of this block's editor. */
   useExtensions?(properties: BlockViewProps): CodeEditorProps['extensions'];
+  /** A React hook in place of `validateFn`, for a check that depends on the block. New extensions repeat the check. */
+  useValidateFn?(properties: BlockViewProps): CodeEditorProps['validateFn'];
 }
 
 /** A text of one line in a request. */

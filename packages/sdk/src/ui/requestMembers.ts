@@ -1,4 +1,4 @@
-import type { BlockNode } from '@pelmor/contract';
+import type { BlockNode, PelmBlock } from '@pelmor/contract';
 import type * as engine from '@pelmor/engine';
 import type { UseQueryResult } from '@tanstack/react-query';
 import type { Editor } from '@tiptap/core';
@@ -7,6 +7,7 @@ import type { ResponsePanelSection } from './contributions';
 import type { HistoryAdapter, HistoryBuilders } from './history';
 import type {
   PageRequestHandler,
+  PageResponse,
   PageResponseHandler,
   ParentResponseDoc,
   ResponseBodyHeight,
@@ -25,6 +26,15 @@ export interface RequestMembers {
   registerResponseSection(section: ResponseSection): void;
   /** Shows a `doc` with a `response-doc` in the tab whose response is being handled; the title isn't used. */
   openPelmorTab(title: string, content: BlockNode): Promise<void>;
+  /**
+   * Sends the section at a position with the blocks that `change` gives, for what an editor needs of a server, such as a
+   * schema. Its credentials and the hooks before sending count; nothing is captured, shown or recorded.
+   */
+  sendQuietly(
+    editor: Editor,
+    pos: number,
+    change: (blocks: PelmBlock[]) => PelmBlock[],
+  ): Promise<PageResponse>;
   response: ResponseMembers;
   pipeline: {
     /** Hooks of one stage run by ascending priority; none, or 0, counts as 100. */

@@ -1,6 +1,6 @@
 import type { RunnerPluginFactory } from '@pelmor/sdk';
-import { replaceReferences, runnerSources } from '@pelmor/sdk';
-import { fillQuery, readGraphqlRequest } from '../shared/readGraphqlRequest';
+import { FILLING_PRIORITY, fillGraphqlBody } from '../shared/fillGraphqlBody';
+import { missingUrl, readGraphqlRequest } from '../shared/readGraphqlRequest';
 
 const createPlugin: RunnerPluginFactory = (context) => ({
   onload() {
@@ -8,22 +8,10 @@ const createPlugin: RunnerPluginFactory = (context) => ({
     context.onBuildRequest((request, blocks) => {
       const built = readGraphqlRequest({ type: 'doc', content: blocks });
       if (!built) return request;
-      const errorMessage = built.url
-        ? undefined
-        : 'The GraphQL request has no URL. Write one above its query.';
+      const errorMessage = built.url ? undefined : missingUrl;
       return { ...request, ...built, protocolType: 'graphql', errorMessage };
     });
-    // After the hooks that set variables or make values up.
-    context.pipeline.registerHook(
-      'pre-send',
-      ({ editor, requestState }) => {
-        const { body, protocolType } = requestState;
-        if (protocolType !== 'graphql' || typeof body !== 'string') return;
-        const sources = runnerSources(editor, requestState);
-        requestState.body = fillQuery(body, (text) => replaceReferences(text, sources));
-      },
-      200,
-    );
+    context.pipeline.registerHook('pre-send', fillGraphqlBody, FILLING_PRIORITY);
   },
 });
 

@@ -1,4 +1,6 @@
-import { findNode, findNodes, type PelmBlock, textAttribute, textOf } from '@pelmor/sdk';
+import { findNode, findNodes, type PelmBlock, textAttribute, textOf, withoutJsonComments } from '@pelmor/sdk';
+
+export const missingUrl = 'The GraphQL request has no URL. Write one above its query.';
 
 export interface GraphqlRequest {
   method: 'POST';
@@ -25,12 +27,19 @@ export function readGraphqlRequest(section: PelmBlock): GraphqlRequest | undefin
       textOf(findNode(block, 'gqlurl')) || textOf(findNode(block, 'url')) || textAttribute(block, 'endpoint'),
     body: `{"query":${JSON.stringify(query)}${variables && `,"variables":${variables}`}}`,
     contentType: 'application/json',
-    operationType: readOperationType(query) ?? (textAttribute(queryBlock, 'operationType') || 'query'),
+    operationType: operationTypeOf(queryBlock),
   };
 }
 
+export const operationTypeOf = (queryBlock: PelmBlock): string =>
+  readOperationType(textAttribute(queryBlock, 'body')) ??
+  (textAttribute(queryBlock, 'operationType') || 'query');
+
 function readVariables(blocks: PelmBlock[]): string {
-  const text = blocks.map((block) => textAttribute(block, 'body').trim()).find((body) => body !== '') ?? '';
+  const text =
+    blocks
+      .map((block) => withoutJsonComments(textAttribute(block, 'body')).trim())
+      .find((body) => body !== '') ?? '';
   if (text === '' || text.includes('{{')) return text;
   try {
     JSON.parse(text);
@@ -59,17 +68,4 @@ function readOperationType(query: string): string | undefined {
     }
   }
   return undefined;
-}
-
-const encodedQuery = /^\{"query":("(?:[^"\\]|\\.)*")/;
-
-/**
- * Fills the variables of a query that already stands in its JSON body. Filled in there by the sender, a value with
- * a line break or a quote would break the JSON around it.
- */
-export function fillQuery(body: string, fill: (text: string) => string): string {
-  return body.replace(
-    encodedQuery,
-    (_, query: string) => `{"query":${JSON.stringify(fill(JSON.parse(query)))}`,
-  );
 }

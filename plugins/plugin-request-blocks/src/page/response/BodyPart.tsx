@@ -16,12 +16,18 @@ const LOWEST = 48;
 const STEP = 40;
 
 export function BodyPart(view: ReactNodeViewProps): ReactNode {
-  const { bodyId, contentType, size, fileName } = view.node.attrs;
+  const { bodyId, contentType, size, fileName, problem } = view.node.attrs;
   // The store drops them when the next request starts, a moment before this view goes.
   const bytes = useMemo(() => context.response.getBody(bodyId), [bodyId]);
   const { summary, controls, content, hasHeight } = useBodyView(bytes ?? NO_BYTES, contentType, fileName);
+  const marked = (
+    <>
+      {problem && <span className="mr-2 font-medium text-error">{problem}</span>}
+      {summary}
+    </>
+  );
   return (
-    <Fold view={view} title="Body" summary={summary} controls={controls} className="response-body-node">
+    <Fold view={view} title="Body" summary={marked} controls={controls} className="response-body-node">
       {!bytes && size > 0 ? (
         <Note>The body wasn't kept. Send the request again to see it.</Note>
       ) : hasHeight ? (

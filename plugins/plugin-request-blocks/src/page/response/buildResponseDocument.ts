@@ -21,7 +21,14 @@ export function buildResponseDocument(response: PageResponse, secrets: readonly 
   const content: BlockNode[] = [
     {
       type: 'response-body',
-      attrs: { bodyId, contentType, size: response.bytesContent, fileName: proposeFileName(response) },
+      attrs: {
+        bodyId,
+        contentType,
+        size: response.bytesContent,
+        fileName: proposeFileName(response),
+        // What the protocol's plugin found in the body, whatever the status says.
+        problem: response.metadata?.bodyProblem,
+      },
     },
     { type: 'response-headers', attrs: { headers } },
     {

@@ -59,7 +59,11 @@ export const responsePart = (
 
 export const responseNodes = [
   responseDoc,
-  responsePart('response-body', { bodyId: null, contentType: null, size: 0, fileName: 'response' }, BodyPart),
+  responsePart(
+    'response-body',
+    { bodyId: null, contentType: null, size: 0, fileName: 'response', problem: null },
+    BodyPart,
+  ),
   responsePart('response-headers', { headers: [] }, ResponseHeadersPart),
   responsePart(
     'request-headers',

@@ -1,3 +1,4 @@
+import type { PelmBlock, RequestObject, RequestScope } from '@pelmor/contract';
 import { createNewRequestObject, valueToText } from '@pelmor/engine';
 import type {
   PageRequest,
@@ -31,10 +32,28 @@ export async function executeSection(
   beforeSend?: () => unknown,
   sectionPos?: number,
 ): Promise<PageResponse> {
-  const [json, { scope, environment, runtimeVariables }] = await Promise.all([
+  const { request, view, scope } = await buildRequest(run, section, requestHandlers, { sectionPos });
+  run.signal.throwIfAborted();
+  await beforeSend?.();
+  emitPluginEvent('request:sent', { request });
+  const response = await sendRequestHybrid(request, view, run, scope);
+  // `openPelmorTab` names no tab, so the handlers of two runs must not overlap.
+  await enqueue('response handlers', () => showResponse(run, section, response, responseHandlers));
+  emitPluginEvent('response:received', { response });
+  return response;
+}
+
+export async function buildRequest(
+  run: RequestRun,
+  section: RequestSection,
+  requestHandlers: readonly PageRequestHandler[],
+  { sectionPos, change }: { sectionPos?: number; change?: (blocks: PelmBlock[]) => PelmBlock[] },
+): Promise<{ request: RequestObject; view: SectionView; scope: RequestScope }> {
+  const [whole, { scope, environment, runtimeVariables }] = await Promise.all([
     completeSection(run, section),
     run.nextVariables(),
   ]);
+  const json = change ? { ...whole, content: change(whole.content) } : whole;
   const view: SectionView = Object.assign(Object.create(run.editor), {
     getJSON: () => json,
     __cliEnv: environment,
@@ -52,16 +71,7 @@ export async function executeSection(
   }
   if (!built?.url)
     throw built?.errorMessage ? new RequestProblem(built.errorMessage) : new NotARequestError();
-  const request = { ...createNewRequestObject(), ...built };
-
-  run.signal.throwIfAborted();
-  await beforeSend?.();
-  emitPluginEvent('request:sent', { request });
-  const response = await sendRequestHybrid(request, view, run, scope);
-  // `openPelmorTab` names no tab, so the handlers of two runs must not overlap.
-  await enqueue('response handlers', () => showResponse(run, section, response, responseHandlers));
-  emitPluginEvent('response:received', { response });
-  return response;
+  return { request: { ...createNewRequestObject(), ...built }, view, scope };
 }
 
 async function showResponse(

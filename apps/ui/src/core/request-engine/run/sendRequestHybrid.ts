@@ -20,6 +20,7 @@ export async function sendRequestHybrid(
   section: SectionView,
   { signal, filePath }: RequestRun,
   scope: RequestScope,
+  isQuiet = false,
 ): Promise<PageResponse> {
   const variables = section.__cliVars ?? {};
   const saveChanges = changeSaver(variables, scope);
@@ -48,6 +49,7 @@ export async function sendRequestHybrid(
     signal,
     {
       hooks: hookRegistry,
+      isQuiet,
       requestFilePath: filePath,
       auth: request.auth,
       protocolType: request.protocolType,

@@ -27,6 +27,7 @@ function isSelected({ editor: { state }, getPos }: BlockViewProps): boolean {
 
 export function codeNode(options: CodeBlockOptions): NodeExtension {
   const { lang, validateFn, useExtensions = () => undefined, attributes, Actions, Body } = options;
+  const { useValidateFn = () => validateFn } = options;
   const languageOf = (node: Node) => (typeof lang === 'string' ? lang : lang(node));
 
   function bodyHeight(node: Node): number {
@@ -38,6 +39,7 @@ export function codeNode(options: CodeBlockOptions): NodeExtension {
   function Code(properties: BlockViewProps) {
     const language = languageOf(properties.node);
     const extensions = useExtensions(properties);
+    const validate = useValidateFn(properties);
     return (
       <>
         <div style={{ maxHeight: MOST_LINES * LINE_HEIGHT + PADDING }}>
@@ -46,7 +48,7 @@ export function codeNode(options: CodeBlockOptions): NodeExtension {
             lang={language}
             readOnly={isReadOnly(properties)}
             autofocus={isSelected(properties)}
-            validateFn={validateFn ?? (language === 'json' ? findJsonProblems : undefined)}
+            validateFn={validate ?? (language === 'json' ? findJsonProblems : undefined)}
             extensions={extensions}
           />
         </div>

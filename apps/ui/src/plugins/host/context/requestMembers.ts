@@ -47,6 +47,8 @@ export function requestMembers(scope: PluginScope): RequestMembers {
     registerResponseSection: (section) =>
       void scope.register('a response section', () => requestOrchestrator.registerResponseSection(section)),
     openPelmorTab,
+    sendQuietly: async (...given) =>
+      (await import('../../../core/request-engine/run/sendQuietly')).sendQuietly(...given),
     response: { ...responseMembers },
     pipeline: {
       async registerHook(stage, handler, priority) {
