@@ -33,10 +33,16 @@ export async function develop(args) {
   process.on('exit', () => core.kill());
 
   let timer;
+  let pluginTimer;
   const changed = (folder) => (_event, name) => {
     if (!name || /(^|\/)(node_modules|dist)\/|\.test\.ts$/.test(name)) return;
-    // The page part of a plugin is a built bundle, which the page's server doesn't know.
-    if (folder !== 'plugins' && /(^|\/)page\//.test(name)) return;
+    if (/(^|\/)page\//.test(name)) {
+      // The page part of a plugin is a built bundle, which the page's server doesn't know. The core sees the new one.
+      if (folder !== 'plugins') return;
+      clearTimeout(pluginTimer);
+      pluginTimer = setTimeout(() => buildPlugins().catch(console.error), 300);
+      return;
+    }
     clearTimeout(timer);
     timer = setTimeout(() => {
       restarts = true;

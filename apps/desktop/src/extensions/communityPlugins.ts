@@ -4,7 +4,7 @@ import type { ExtensionManifest, ExtensionRecord } from '@pelmor/contract';
 import { isPlainName } from '@pelmor/engine';
 import { writeFileAtomic } from '@pelmor/engine/node';
 import { appLogger, messageOf } from '../log/appLogger';
-import { changeJson, readJsonOrSetAside } from '../storage/jsonFile';
+import { changeJson, readJsonOrSetAside, setAside } from '../storage/jsonFile';
 import { communityFolder, pluginsDir, readJsonIfValid } from './pluginFolders';
 
 const installedFile = () => pluginsDir('community', 'installed.json');
@@ -12,6 +12,7 @@ const installedFile = () => pluginsDir('community', 'installed.json');
 /** The records of `installed.json`, each with what its manifest says now, and with its bundle ready to load. */
 export async function readCommunityPlugins(): Promise<ExtensionRecord[]> {
   const stored = await readJsonOrSetAside(installedFile());
+  if (stored !== undefined && !Array.isArray(stored)) await setAside(installedFile(), 'It holds no list.');
   const records: ExtensionRecord[] = Array.isArray(stored) ? stored : [];
   return Promise.all(
     records
@@ -30,11 +31,13 @@ export async function readCommunityPlugins(): Promise<ExtensionRecord[]> {
   );
 }
 
-function withManifest(record: ExtensionRecord, manifest: ExtensionManifest): ExtensionRecord {
+const textOf = (value: unknown) => (typeof value === 'string' ? value : '');
+
+export function withManifest(record: ExtensionRecord, manifest: ExtensionManifest): ExtensionRecord {
   return {
     ...record,
-    icon: manifest.icon || record.icon,
-    readme: manifest.readme || record.readme || '',
+    icon: textOf(manifest.icon) || record.icon,
+    readme: textOf(manifest.readme) || record.readme || '',
     capabilities: manifest.capabilities ?? record.capabilities,
     features: manifest.features ?? record.features,
     dependencies: manifest.dependencies ?? record.dependencies,
@@ -61,6 +64,12 @@ export async function saveCommunityPlugin(record: ExtensionRecord): Promise<void
     const index = records.findIndex((other) => other?.id === record.id);
     return index < 0 ? [...records, record] : records.with(index, record);
   });
+}
+
+export async function forgetCommunityPlugin(id: string): Promise<void> {
+  await changeJson(installedFile(), (stored) =>
+    Array.isArray(stored) ? stored.filter((record) => record?.id !== id) : undefined,
+  );
 }
 
 /** Where the page bundle of each folder would lie, whether or not it is listed or there. */

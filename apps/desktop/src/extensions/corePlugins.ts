@@ -1,48 +1,94 @@
 // Our own plugins: the snapshot that lists them, and their bundles, shipped or in the cache.
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
-import type { CoreCacheManifest, CoreUpdateInfo, ExtensionRecord } from '@pelmor/contract';
-import { isPlainName, readRegistryEntries } from '@pelmor/engine';
+import type { CoreCacheManifest, ExtensionRecord } from '@pelmor/contract';
+import { isPlainName, isRecord, readRegistryEntries } from '@pelmor/engine';
 import { appLogger } from '../log/appLogger';
 import { shell } from '../shell';
-import { pluginsDir, readJsonIfValid, shippedBundlesDir } from './pluginFolders';
+import { changeJson } from '../storage/jsonFile';
+import { pluginsDir, readJsonIfValid, shippedBundlesDir, shippedCorePartsDir } from './pluginFolders';
+import { recordTexts } from './recordTexts';
 import { isVersionGreater, satisfiesVersionRange } from './versionRules';
+
+export type CacheEntry = CoreCacheManifest['plugins'][string];
+
+/** The core plugins that this build knows. Read once, before the first window. */
+export const coreRegistrySnapshot: ExtensionRecord[] = [];
+
+const snapshotRecord = (id: string) => coreRegistrySnapshot.find((record) => record.id === id);
+export const isSnapshotId = (id: string): boolean => snapshotRecord(id) !== undefined;
 
 export function normalizeCoreRegistry(document: unknown): ExtensionRecord[] {
   return readRegistryEntries(document)
     .filter(({ type }) => type === 'core')
-    .map(({ hasRunner: _, ...entry }) => ({
-      name: entry.id,
-      version: '0.0.0',
-      readme: '',
-      bundled: false,
-      mainProcess: false,
-      ...entry,
+    .map(({ priority, readme, capabilities, features, bundled = false, mainProcess = false, ...entry }) => ({
+      ...recordTexts(entry),
+      type: 'core',
       enabled: false,
+      readme: typeof readme === 'string' ? readme : '',
+      priority,
+      capabilities,
+      features,
+      bundled,
+      mainProcess,
     }));
 }
 
-export async function readCoreRegistrySnapshot(): Promise<ExtensionRecord[]> {
+export async function loadCoreRegistrySnapshot(): Promise<void> {
   const { resources } = shell.app.paths;
   const inSources = join(resources, '../../plugins/plugin-registry/extensions.json');
   const path = [...(shell.app.isPackaged ? [] : [inSources]), join(resources, 'extensions.json')].find(
     existsSync,
   );
-  if (!path) return [];
+  if (!path) return;
   appLogger.info('plugin', `[CoreRegistry] Loaded snapshot from: ${path}`);
-  return normalizeCoreRegistry(await readJsonIfValid(path));
+  coreRegistrySnapshot.push(...normalizeCoreRegistry(await readJsonIfValid(path)));
 }
 
-type CacheEntry = CoreCacheManifest['plugins'][string];
+const cacheManifestFile = () => pluginsDir('core', 'manifest.json');
 
-/** The entries of the cache whose page bundle is there. */
+export async function readCoreCacheManifest(): Promise<CoreCacheManifest | null> {
+  const stored = await readJsonIfValid(cacheManifestFile());
+  return isRecord(stored) && isRecord(stored.plugins) ? (stored as unknown as CoreCacheManifest) : null;
+}
+
+/** Without an entry, the plugin leaves the manifest. */
+export async function saveCoreCacheEntry(id: string, entry?: CacheEntry): Promise<void> {
+  const change = (stored: unknown) => {
+    const plugins = isRecord(stored) && isRecord(stored.plugins) ? stored.plugins : {};
+    if (!entry && !(id in plugins)) return undefined;
+    return { updatedAt: new Date().toISOString(), plugins: { ...plugins, [id]: entry } };
+  };
+  await changeJson(cacheManifestFile(), change, 2);
+}
+
+export const isShipped = (id: string): boolean => existsSync(shippedBundlesDir(`${id}.js`));
+
+export const shippedCorePart = (id: string): string | undefined =>
+  [`${id}-main.cjs`, `${id}-main.js`].map((name) => shippedCorePartsDir(name)).find(existsSync);
+
+/** A copy of a shipped bundle, not a download. */
+export const isSeededCopy = ({ file, version }: CacheEntry): boolean => file === `${version}.js`;
+
+/** The plugins whose cached files were compared with the shipped ones in this run. Others may be an older build's. */
+export const seededIds = new Set<string>();
+
+function winsOverShipped(id: string, entry: CacheEntry): boolean {
+  if (seededIds.has(id)) return true;
+  if (isSeededCopy(entry)) return false;
+  const shipped = isShipped(id) ? snapshotRecord(id)?.version : undefined;
+  if (!shipped) return true;
+  // Where the application runs from its sources, a fresh build wins over a download of its version.
+  return shell.app.isPackaged
+    ? !isVersionGreater(shipped, entry.version)
+    : isVersionGreater(entry.version, shipped);
+}
+
+/** The entries of the cache that run: their page bundle is there, and no shipped one goes before it. */
 export async function readCoreCache(): Promise<Map<string, CacheEntry & { bundle: string }>> {
-  const manifest = (await readJsonIfValid(pluginsDir('core', 'manifest.json'))) as
-    | CoreCacheManifest
-    | undefined;
   return new Map(
-    Object.entries(manifest?.plugins ?? {})
-      .filter(([id, entry]) => isPlainName(id) && isPlainName(entry?.version))
+    Object.entries((await readCoreCacheManifest())?.plugins ?? {})
+      .filter(([id, entry]) => isPlainName(id) && isPlainName(entry?.version) && winsOverShipped(id, entry))
       .map(
         ([id, entry]) => [id, { ...entry, bundle: pluginsDir('core', id, `${entry.version}.js`) }] as const,
       )
@@ -50,12 +96,10 @@ export async function readCoreCache(): Promise<Map<string, CacheEntry & { bundle
   );
 }
 
-export const isShipped = (id: string): boolean => existsSync(shippedBundlesDir(`${id}.js`));
-
 /** The paths of the shipped page bundles that this version of the application can run, by plugin id. */
-export function getBundledPlugins(snapshot: ExtensionRecord[]): Record<string, string> {
+export function getBundledPlugins(): Record<string, string> {
   const { version } = shell.app;
-  const usable = snapshot.filter(({ id, pelmorVersion }) => {
+  const usable = coreRegistrySnapshot.filter(({ id, pelmorVersion }) => {
     if (satisfiesVersionRange(version, pelmorVersion)) return isShipped(id);
     appLogger.info(
       'plugin',
@@ -66,31 +110,5 @@ export function getBundledPlugins(snapshot: ExtensionRecord[]): Record<string, s
   return Object.fromEntries(usable.map(({ id }) => [id, shippedBundlesDir(`${id}.js`)]));
 }
 
-/** Where the application runs from its sources, a fresh build wins over the cache. */
-export async function getCachedPlugins(): Promise<Record<string, string>> {
-  const usable = [...(await readCoreCache())].filter(([id]) => shell.app.isPackaged || !isShipped(id));
-  return Object.fromEntries(usable.map(([id, { bundle }]) => [id, bundle]));
-}
-
-/** Compares the cache with the versions that the snapshot lists. */
-export async function listCoreUpdates(
-  snapshot: ExtensionRecord[],
-  onlyId?: string,
-): Promise<CoreUpdateInfo[]> {
-  const cache = await readCoreCache();
-  return snapshot
-    .filter(({ id, repo }) => repo && (!onlyId || id === onlyId))
-    .map(({ id, version, pelmorVersion }) => {
-      const currentVersion = cache.get(id)?.version ?? version;
-      const compatible = satisfiesVersionRange(shell.app.version, pelmorVersion);
-      return {
-        pluginId: id,
-        currentVersion,
-        remoteVersion: version,
-        pelmorVersion,
-        hasUpdate: isVersionGreater(version, currentVersion),
-        compatible,
-        requiredAppVersion: compatible ? null : (pelmorVersion ?? null),
-      };
-    });
-}
+export const getCachedPlugins = async (): Promise<Record<string, string>> =>
+  Object.fromEntries([...(await readCoreCache())].map(([id, { bundle }]) => [id, bundle]));

@@ -8,10 +8,10 @@ import type { MainProcessPlugin, MainProcessPluginFactory } from '@pelmor/sdk';
 import { appLogger, messageOf } from '../log/appLogger';
 import { windowEventBroadcaster } from '../log/windowEventBroadcaster';
 import { shell } from '../shell';
-import { readCoreCache } from './corePlugins';
+import { readCoreCache, shippedCorePart } from './corePlugins';
 import { createExtensionContext } from './createExtensionContext';
 import { extensionManager } from './extensionManager';
-import { pluginsDir, shippedCorePartsDir } from './pluginFolders';
+import { pluginsDir } from './pluginFolders';
 
 const mainProcessExtensionResults: MainProcessLoadResult[] = [];
 const loadedMainProcessExtensions = new Map<string, { plugin: MainProcessPlugin; release(): void }>();
@@ -34,12 +34,12 @@ async function findMainProcessBundle({
   installedPath,
 }: ExtensionRecord): Promise<string | undefined> {
   if (type !== 'core') return installedPath && [join(installedPath, 'main-process.js')].find(existsSync);
-  const cached = (await readCoreCache()).get(id)?.mainFile;
-  return [
-    ...(isPlainName(cached) ? [pluginsDir('core', id, cached)] : []),
-    shippedCorePartsDir(`${id}-main.cjs`),
-    shippedCorePartsDir(`${id}-main.js`),
-  ].find(existsSync);
+  const cached = (await readCoreCache()).get(id);
+  // A release without a core part must not get the one of the shipped version.
+  if (!cached) return shippedCorePart(id);
+  return isPlainName(cached.mainFile)
+    ? [pluginsDir('core', id, cached.mainFile)].find(existsSync)
+    : undefined;
 }
 
 function requireFactory(path: string): MainProcessPluginFactory {

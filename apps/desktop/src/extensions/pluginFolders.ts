@@ -8,9 +8,13 @@ export const pluginsDir = (...names: string[]) => join(shell.app.paths.userData,
 
 /** Throws for an id that would lead to another folder. */
 export function checkedPluginId(id: unknown): string {
-  if (!isPlainName(id)) throw new Error(`"${id}" is no id of a plugin.`);
+  // The lists `installed.json` and `manifest.json` lie beside the plugins' folders.
+  if (!isPlainName(id) || /^(installed|manifest)\.json$/i.test(id))
+    throw new Error(`"${id}" is no id of a plugin.`);
   return id;
 }
+
+export const coreFolder = (id: string) => pluginsDir('core', checkedPluginId(id));
 
 export const communityFolder = (id: string) => pluginsDir('community', checkedPluginId(id));
 

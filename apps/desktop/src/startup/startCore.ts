@@ -1,6 +1,7 @@
 import type { Shell } from '@pelmor/shell';
 import { refreshApplicationMenu } from '../app/applicationMenu';
 import { extensionManager } from '../extensions/extensionManager';
+import { seedBundledCorePlugins } from '../extensions/install/seedBundledCorePlugins';
 import { loadMainProcessExtensions } from '../extensions/mainProcessExtensions';
 import { installIpcActivityTracking } from '../ipc/ipcActivityTracker';
 import { appLogger, messageOf } from '../log/appLogger';
@@ -94,7 +95,7 @@ function followWindows(): void {
 
 /** What no window waits for. */
 function afterStart(): void {
-  void loadMainProcessExtensions(extensionManager.extensions);
+  void seedBundledCorePlugins().then(() => loadMainProcessExtensions(extensionManager.extensions));
   cleanUpAutosaves().catch((failure) =>
     appLogger.warn('state', 'Old drafts could not be cleaned up', messageOf(failure)),
   );

@@ -13,11 +13,11 @@ const MOST_BYTES = 512 * 1024;
 const MOST_DOCUMENT_BYTES = 4 * 1024 * 1024;
 const LONGEST_LINE = 20_000;
 
+/** Set by the plugin manager, which also knows the plugins that only the registry lists. */
+export const extensionLookup = { find: (_id: string): ExtensionRecord | undefined => undefined };
+
 /** What a tab shows. An unreadable document is no failure: it has no content. */
-export async function getTabContent(
-  tab: PanelTab,
-  findExtension: (id: string) => ExtensionRecord | undefined,
-): Promise<TabContent> {
+export async function getTabContent(tab: PanelTab): Promise<TabContent> {
   const { id: tabId, type, title, source, meta } = tab;
   switch (type) {
     case 'welcome':
@@ -41,7 +41,7 @@ export async function getTabContent(
     case 'extensionDetails': {
       const extensionId = meta?.extensionId;
       if (!extensionId) throw new Error('Missing extensionId in tab meta for extensionDetails tab');
-      const extensionData = findExtension(extensionId);
+      const extensionData = extensionLookup.find(extensionId);
       if (!extensionData) throw new Error(`Extension with id ${extensionId} not found`);
       return { type, tabId, title, content: extensionData.readme ?? '', extensionData, extensionId };
     }

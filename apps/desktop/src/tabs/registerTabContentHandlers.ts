@@ -23,8 +23,7 @@ async function discardFileDrafts(windows: ShellWindow[]): Promise<void> {
 export function registerTabContentHandlers(): void {
   onUnsavedDiscarded(discardFileDrafts);
   registerChannels(tabContentChannels, {
-    'tab:getContent': (event, tab) =>
-      getTabContent(tab, (id) => getAppState(event).extensions.find((extension) => extension.id === id)),
+    'tab:getContent': (_event, tab) => getTabContent(tab),
     'autosave:save': async (event, tabId, content, origin, piece) => {
       const tab = findDocument(event, tabId);
       // Nothing would ever remove the copy of a tab that has closed.

@@ -63,7 +63,12 @@ export interface ExtensionRecord {
   latestVersion?: string;
   incompatibleLatestVersion?: string;
   requiredPelmorVersion?: string;
+  /** Counts this run's changes to the plugin's files and state; a window loads it anew when it differs. */
+  revision?: number;
 }
+
+export const isInstalled = ({ type, isLocallyAvailable, installedPath }: ExtensionRecord): boolean =>
+  type === 'core' ? isLocallyAvailable !== false : Boolean(installedPath);
 
 /** One plugin in the registry, or in the snapshot of it that ships with the application. */
 export interface RegistryEntry extends Partial<ExtensionRecord> {
@@ -125,9 +130,12 @@ export interface CoreUpdateInfo {
 
 export interface CoreUpdateResult {
   updated: string[];
+  /** Nothing was updated, nothing failed and nothing needs a newer application. */
   upToDate: boolean;
   incompatible: string[];
   incompatibleVersions: Record<string, { version: string; requiredPelmorVersion: string }>;
+  /** The ids whose reasons `error` gives. */
+  failed: string[];
   error?: string;
 }
 
