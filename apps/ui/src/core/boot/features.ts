@@ -11,6 +11,7 @@ import { outlineFeature } from '../editors/pelmor/outline/feature';
 import { environmentFeature } from '../environment/feature';
 import { environmentEditorFeature } from '../environment-editor/feature';
 import { explorerFeature } from '../explorer/feature';
+import { extensionsFeature } from '../extensions/feature';
 import type { Feature } from '../feature/Feature';
 import { findInFilesFeature } from '../find-in-files/feature';
 import { gitFeature } from '../git/feature';
@@ -29,6 +30,7 @@ import { whatsNewFeature } from '../whats-new/feature';
 const listed = [
   frameFeature,
   pluginHostFeature,
+  extensionsFeature,
   unbuiltFeature,
   explorerFeature,
   blobsFeature,

@@ -24,6 +24,7 @@ export const cacheKeys = {
   terminalShells: key<[]>('terminal:shells'),
   nerdFont: key<[]>('fonts:nerd'),
   extensions: key<[]>('extensions'),
+  extensionFile: key<[file: string, repo: string, id: string, version: string]>('extension:file'),
   fileTree: key<[projectRoot: string]>('files:tree'),
   folderEntries: key<[folder: string]>('files:entries'),
   subfolders: key<[projectRoot: string | null, prefix: string]>('files:dirList'),

@@ -2,7 +2,8 @@ import type { ExtensionRecord } from '@pelmor/contract';
 import { LoaderCircle, Puzzle, ShieldCheck } from 'lucide-react';
 import type { ReactNode } from 'react';
 
-const chip = 'inline-flex shrink-0 items-center gap-1 rounded-[3px] px-1.5 text-2xs leading-4 font-medium whitespace-nowrap';
+const chip =
+  'inline-flex shrink-0 items-center gap-1 rounded-[3px] px-1.5 text-2xs leading-4 font-medium whitespace-nowrap';
 
 export const badgeClasses = {
   core: `${chip} bg-badge-core-bg text-badge-core-fg`,
@@ -14,7 +15,13 @@ export const badgeClasses = {
   disabled: `${chip} bg-active text-text-muted`,
 };
 
-export function TypeBadge({ type, hasIcon }: { type: ExtensionRecord['type']; hasIcon?: boolean }): ReactNode {
+export function TypeBadge({
+  type,
+  hasIcon,
+}: {
+  type: ExtensionRecord['type'];
+  hasIcon?: boolean;
+}): ReactNode {
   const Icon = type === 'core' ? ShieldCheck : Puzzle;
   return (
     <span className={badgeClasses[type]}>

@@ -4,9 +4,18 @@ import type { Feature } from '../feature/Feature';
 
 export const extensionsFeature = {
   sidebarViews: {
-    extensionBrowser: { title: 'Extensions', icon: Blocks, side: 'left', view: lazy(() => import('./browser/ExtensionBrowser')) },
+    extensionBrowser: {
+      title: 'Extensions',
+      icon: Blocks,
+      side: 'left',
+      view: lazy(() => import('./browser/ExtensionBrowser')),
+    },
   },
   tabTypes: {
-    extensionDetails: { title: 'Extension', icon: Blocks, screen: lazy(() => import('./details/ExtensionDetailsScreen')) },
+    extensionDetails: {
+      title: 'Extension',
+      icon: Blocks,
+      screen: lazy(() => import('./details/ExtensionDetailsScreen')),
+    },
   },
 } satisfies Feature;

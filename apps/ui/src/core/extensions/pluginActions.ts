@@ -8,14 +8,21 @@ import { refetchExtensions, whileInstalling } from './useExtensions';
 
 export type Screen = 'card' | 'details';
 
-export const needsNewerPelmor = (version?: string, range?: string | null) => `v${version} requires Pelmor ${range}`;
+export const needsNewerPelmor = (version?: string, range?: string | null) =>
+  `v${version} requires Pelmor ${range}`;
 
 const refetchRecord = async (id: string) => (await refetchExtensions()).find((record) => record.id === id);
 
 /** A plugin that failed keeps its mark; one that needs a newer application is marked as such. */
-export function recordUpdateResult(ids: string[], { updated, failed, incompatibleVersions, error }: CoreUpdateResult): void {
+export function recordUpdateResult(
+  ids: string[],
+  { updated, failed, incompatibleVersions, error }: CoreUpdateResult,
+): void {
   const { coreUpdateInfo, setCoreUpdateInfo } = usePluginStore.getState();
-  const settled = [...updated, ...(error && failed.length === 0 ? [] : ids.filter((id) => !failed.includes(id)))];
+  const settled = [
+    ...updated,
+    ...(error && failed.length === 0 ? [] : ids.filter((id) => !failed.includes(id))),
+  ];
   setCoreUpdateInfo(
     Object.values(coreUpdateInfo).map((info) => {
       const refused = incompatibleVersions[info.pluginId];
@@ -88,7 +95,8 @@ export async function checkPluginUpdate({ id, name }: ExtensionRecord): Promise<
     const latest = info?.compatible ? info.remoteVersion : record?.latestVersion;
     const refused = info?.remoteVersion ?? record?.incompatibleLatestVersion;
     if (latest) toast.info(`Update available: v${latest}`);
-    else if (refused) toast.warning(needsNewerPelmor(refused, info?.requiredAppVersion ?? record?.requiredPelmorVersion));
+    else if (refused)
+      toast.warning(needsNewerPelmor(refused, info?.requiredAppVersion ?? record?.requiredPelmorVersion));
     else toast.success(`${name} is up to date.`);
   } catch (failure) {
     toast.error(`Update check failed: ${reasonOf(failure)}`);

@@ -18,7 +18,8 @@ export const extensionsQuery = {
 /** Every plugin, switched off ones too, and those that the registry offers. */
 export const useExtensions = () => useQuery(extensionsQuery);
 
-export const cachedExtensions = () => getQueryClient().getQueryData<ExtensionRecord[]>(cacheKeys.extensions()) ?? [];
+export const cachedExtensions = () =>
+  getQueryClient().getQueryData<ExtensionRecord[]>(cacheKeys.extensions()) ?? [];
 
 export async function refetchExtensions(): Promise<ExtensionRecord[]> {
   // Asked directly, since the core's announcement may cancel a refetch that is waited for.
@@ -45,7 +46,9 @@ const showMessageOr = (fallback: string) => (failure: Error) => void toast.error
 export const useInstallExtension = () =>
   useMutation({
     mutationFn: ({ latestVersion, ...record }: ExtensionRecord) =>
-      whileInstalling([record.id], () => bridge.extensions.install({ ...record, version: latestVersion ?? record.version })),
+      whileInstalling([record.id], () =>
+        bridge.extensions.install({ ...record, version: latestVersion ?? record.version }),
+      ),
     onError: showMessageOr('Failed to install extension'),
   });
 
@@ -58,19 +61,23 @@ export const useInstallExtensionFromZip = () =>
 export const updateExtension = (id: string) => whileInstalling([id], () => bridge.extensions.update(id));
 
 export const useUpdateExtension = () =>
-  useMutation({ mutationFn: updateExtension, onError: ({ message }) => void toast.error(`Update failed: ${message}`) });
+  useMutation({
+    mutationFn: updateExtension,
+    onError: ({ message }) => void toast.error(`Update failed: ${message}`),
+  });
 
 export const useSetExtensionEnabled = () =>
   useMutation({
     mutationFn: ({ extensionId, enabled }: { extensionId: string; enabled: boolean }) =>
       bridge.extensions.setEnabled(extensionId, enabled),
-    onError: (failure, { enabled }) => showFailure(`Failed to ${enabled ? 'enable' : 'disable'} plugin.`)(failure),
+    onError: (failure: Error, { enabled }) =>
+      showFailure(`Failed to ${enabled ? 'enable' : 'disable'} plugin.`)(failure),
   });
 
 export const useUninstallExtension = () =>
   useMutation({
     mutationFn: (id: string) => bridge.extensions.uninstall(id),
-    onError: showFailure('Failed to uninstall plugin.'),
+    onError: (failure: Error) => showFailure('Failed to uninstall plugin.')(failure),
   });
 
 export const useOpenExtensionDetails = () =>

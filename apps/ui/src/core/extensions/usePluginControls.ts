@@ -1,8 +1,19 @@
 import { BASE_PLUGIN_ID, type CoreUpdateInfo, type ExtensionRecord, isInstalled } from '@pelmor/contract';
 import { useMutation } from '@tanstack/react-query';
 import { usePluginStore } from '../../plugins/usePluginStore';
-import { checkPluginUpdate, installCorePlugin, type Screen, uninstallCorePlugin, updateCorePlugin } from './pluginActions';
-import { useInstallExtension, useSetExtensionEnabled, useUninstallExtension, useUpdateExtension } from './useExtensions';
+import {
+  checkPluginUpdate,
+  installCorePlugin,
+  type Screen,
+  uninstallCorePlugin,
+  updateCorePlugin,
+} from './pluginActions';
+import {
+  useInstallExtension,
+  useSetExtensionEnabled,
+  useUninstallExtension,
+  useUpdateExtension,
+} from './useExtensions';
 
 /** The version that an installed plugin can be updated to. */
 export function updateOf(record: ExtensionRecord, info?: CoreUpdateInfo): string | undefined {
@@ -11,9 +22,15 @@ export function updateOf(record: ExtensionRecord, info?: CoreUpdateInfo): string
   return info?.hasUpdate && info.compatible ? info.remoteVersion : undefined;
 }
 
-function incompatibilityOf({ incompatibleLatestVersion, requiredPelmorVersion }: ExtensionRecord, info?: CoreUpdateInfo) {
-  if (info?.hasUpdate && !info.compatible) return { version: info.remoteVersion, range: info.requiredAppVersion };
-  return incompatibleLatestVersion ? { version: incompatibleLatestVersion, range: requiredPelmorVersion } : undefined;
+function incompatibilityOf(
+  { incompatibleLatestVersion, requiredPelmorVersion }: ExtensionRecord,
+  info?: CoreUpdateInfo,
+) {
+  if (info?.hasUpdate && !info.compatible)
+    return { version: info.remoteVersion, range: info.requiredAppVersion };
+  return incompatibleLatestVersion
+    ? { version: incompatibleLatestVersion, range: requiredPelmorVersion }
+    : undefined;
 }
 
 export type PluginControls = ReturnType<typeof usePluginControls>;

@@ -1,4 +1,4 @@
-import { Blocks, BookOpen, FolderCog, GitCompare, GitMerge, History } from 'lucide-react';
+import { BookOpen, FolderCog, GitCompare, GitMerge, History } from 'lucide-react';
 import { NotAvailable } from '../elements/NotAvailable';
 import type { Feature } from '../feature/Feature';
 
@@ -15,14 +15,10 @@ export const unbuiltFeature = {
       keepsDocuments: true,
     },
 
-    extensionDetails: { title: 'Extension', icon: Blocks, screen: later('Extension details') },
-
     diff: { title: 'Changes', icon: GitCompare, screen: later('Changes') },
     conflict: { title: 'Conflict', icon: GitMerge, screen: later('Conflict') },
   },
   sidebarViews: {
-    extensionBrowser: { title: 'Extensions', icon: Blocks, side: 'left', view: later('Extensions') },
-
     globalHistory: { title: 'Global History', icon: History, side: 'left', view: later('Global History') },
     history: { title: 'History', icon: History, side: 'right', view: later('History') },
   },

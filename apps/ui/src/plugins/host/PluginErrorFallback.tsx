@@ -1,4 +1,4 @@
-import { BASE_PLUGIN_ID, type ExtensionRecord } from '@pelmor/contract';
+import { BASE_PLUGIN_ID, type ExtensionRecord, isInstalled } from '@pelmor/contract';
 import { Check, TriangleAlert } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
 import { Button } from '../../core/elements/Button';
@@ -43,7 +43,9 @@ function PluginList({ plugins }: { plugins: ExtensionRecord[] }): ReactNode {
 
 /** Takes the place of the whole window after a render error that nothing else caught. */
 export default function PluginErrorFallback({ error, errorInfo, reset }: CaughtError): ReactNode {
-  const removable = (useExtensions().data ?? []).filter(({ id }) => id !== BASE_PLUGIN_ID);
+  const removable = (useExtensions().data ?? [])
+    .filter(isInstalled)
+    .filter(({ id }) => id !== BASE_PLUGIN_ID);
   // As they were at the failure: disabling a plugin starts a load, which clears them.
   const [pluginErrors] = useState(usePluginStore.getState().pluginErrors);
   const [isCopied, setIsCopied] = useState(false);

@@ -9,7 +9,13 @@ export const pluginHostFeature = {
   whenIdle: loadEditorParts,
   coreEvents: {
     'extensions:changed': {
-      refreshes: [cacheKeys.extensions(), cacheKeys.panelTabs(), cacheKeys.sidebarTabs()],
+      refreshes: [
+        cacheKeys.extensions(),
+        cacheKeys.panelTabs(),
+        cacheKeys.sidebarTabs(),
+        cacheKeys.appState(),
+        cacheKeys.tabContent(),
+      ],
     },
   },
 } satisfies Feature;

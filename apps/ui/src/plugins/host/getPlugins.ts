@@ -1,4 +1,4 @@
-import type { ExtensionManifest, ExtensionRecord } from '@pelmor/contract';
+import { type ExtensionManifest, type ExtensionRecord, isInstalled } from '@pelmor/contract';
 import { coreNodeTypes, registerBlockOwnership } from '@pelmor/document';
 import { withPluginTimeout } from '@pelmor/engine';
 import { bridge } from '../../core/bridge';
@@ -50,6 +50,7 @@ async function unloadPlugins(): Promise<void> {
       .onunload()
       .catch((failure) => extensionLogger.error(`Error unloading plugin ${id}:`, failure));
   loadedPlugins.clear();
+  window.__pelmor_ota_manifests__ = {};
   // A plugin reaches these through the module map too, where no context keeps track.
   useEditorEnhancementStore.getState().clearAllExtensions();
   usePluginStore.setState(noContributions());
@@ -59,9 +60,9 @@ async function unloadPlugins(): Promise<void> {
 
 /** Lets documents keep the blocks of disabled plugins. */
 async function addPlaceholders(list: ExtensionRecord[]): Promise<void> {
-  for (const { id, enabled, isLocallyAvailable, capabilities } of list) {
+  for (const { id, enabled, capabilities } of list.filter(isInstalled)) {
     const owned = capabilities?.blocks?.owns;
-    if (enabled || isLocallyAvailable === false || !Array.isArray(owned) || owned.length === 0) continue;
+    if (enabled || !Array.isArray(owned) || owned.length === 0) continue;
     extensionLogger.info(`Creating placeholders for disabled plugin: ${id} (${owned.length} blocks)`);
     const { createPlaceholderBlock } = await import('../../core/editors/pelmor/nodes/createPlaceholderBlock');
     for (const type of owned) {

@@ -1,10 +1,10 @@
-import type { ExtensionRecord } from '@pelmor/contract';
+import { type ExtensionRecord, isInstalled } from '@pelmor/contract';
 import { QueryObserver } from '@tanstack/react-query';
 import { bridge } from '../../core/bridge';
 import { cacheKeys } from '../../core/cache/cacheKeys';
 import { getQueryClient } from '../../core/cache/queryClient';
 import { refresh } from '../../core/cache/refresh';
-import { extensionsQuery } from '../../core/extensions/useExtensions';
+import { cachedExtensions, extensionsQuery } from '../../core/extensions/useExtensions';
 import { extensionLogger } from '../../core/log/Logger';
 import { PLUGIN_SYSTEM, usePluginStore } from '../usePluginStore';
 import { checkCoreUpdates, followCoreParts } from './followCore';
@@ -15,12 +15,11 @@ const LIST_DEBOUNCE_MS = 100;
 /** The editors go in this time, and hand over their drafts while their block types still exist. */
 const UNMOUNT_MS = 10;
 
-const cachedList = () => getQueryClient().getQueryData<ExtensionRecord[]>(cacheKeys.extensions()) ?? [];
-
-/** A new version or a new entry of the registry changes nothing that runs. */
+/** What the registry offers changes nothing that runs. */
 const signatureOf = (list: ExtensionRecord[]) =>
   list
-    .flatMap(({ id, enabled }) => (enabled === undefined ? [] : `${id}:${Number(enabled)}`))
+    .filter(isInstalled)
+    .map(({ id, enabled, revision }) => `${id}:${enabled}:${revision}`)
     .sort()
     .join('|');
 
@@ -31,7 +30,7 @@ let isRunning = false;
 let isRequested = false;
 
 async function loadOnce(): Promise<void> {
-  const list = cachedList();
+  const list = cachedExtensions();
   loadedSignature = signatureOf(list);
   try {
     const bundles = readBundles(list);
@@ -62,7 +61,7 @@ export async function reloadPlugins(): Promise<void> {
   void refresh(cacheKeys.extensions());
 }
 
-/** Loads the plugins, and again whenever one is switched on or off, added or removed. */
+/** Loads the plugins, and again whenever one is switched on or off, added, updated or removed. */
 export async function startPlugins(): Promise<void> {
   importLoader().catch(() => {});
   await getQueryClient().prefetchQuery(extensionsQuery);
@@ -72,7 +71,7 @@ export async function startPlugins(): Promise<void> {
   new QueryObserver(getQueryClient(), extensionsQuery).subscribe(() => {
     clearTimeout(debounce);
     debounce = setTimeout(() => {
-      if (signatureOf(cachedList()) !== loadedSignature) void reloadPlugins();
+      if (signatureOf(cachedExtensions()) !== loadedSignature) void reloadPlugins();
     }, LIST_DEBOUNCE_MS);
   });
   bridge.ipc.on('coreExtensions:bundledPluginsChanged', reloadPlugins);
@@ -80,7 +79,7 @@ export async function startPlugins(): Promise<void> {
 
   await firstLoad;
   await Promise.all([
-    followCoreParts((id) => cachedList().find((record) => record.id === id)),
+    followCoreParts((id) => cachedExtensions().find((record) => record.id === id)),
     checkCoreUpdates(),
   ]);
 }

@@ -23,7 +23,8 @@ export default function ExtensionBrowser(): ReactNode {
   const zip = useInstallExtensionFromZip();
   const updatingAll = useMutation({ mutationFn: updateAllPlugins });
   const { mutate: refresh, isPending: isRefreshing } = useMutation({
-    mutationFn: (cause: Parameters<typeof refreshRegistry>[0]) => refreshRegistry(cause, () => setCategory('updates')),
+    mutationFn: (cause: Parameters<typeof refreshRegistry>[0]) =>
+      refreshRegistry(cause, () => setCategory('updates')),
   });
   useEffect(() => {
     if (!wasRegistryRefreshed()) refresh('start');
@@ -49,19 +50,31 @@ export default function ExtensionBrowser(): ReactNode {
             />
           </label>
           <Tip label="Refresh plugin registry" side="bottom">
-            <IconButton label="Refresh plugin registry" disabled={isRefreshing} onClick={() => refresh('button')}>
+            <IconButton
+              label="Refresh plugin registry"
+              disabled={isRefreshing}
+              onClick={() => refresh('button')}
+            >
               <RefreshCw size={14} className={classes(isRefreshing && 'animate-spin')} />
             </IconButton>
           </Tip>
           <Tip label="Install extension from zip file" side="bottom">
-            <IconButton label="Install extension from zip file" disabled={zip.isPending} onClick={() => zip.mutate()}>
+            <IconButton
+              label="Install extension from zip file"
+              disabled={zip.isPending}
+              onClick={() => zip.mutate()}
+            >
               {zip.isPending ? <Spinner /> : <FileArchive size={14} />}
             </IconButton>
           </Tip>
         </div>
         {updatable.length > 0 && (
           <Tip label="Update all plugins with a compatible update" side="bottom">
-            <Button look="primary" disabled={updatingAll.isPending} onClick={() => updatingAll.mutate(updatable)}>
+            <Button
+              look="primary"
+              disabled={updatingAll.isPending}
+              onClick={() => updatingAll.mutate(updatable)}
+            >
               {updatingAll.isPending && <Spinner />}
               {updatingAll.isPending ? 'Updating…' : `Update All (${updatable.length})`}
             </Button>

@@ -29,7 +29,12 @@ function CardMenu({ extension, plugin }: PartProps): ReactNode {
         </IconButton>
       </DropdownMenu.Trigger>
       <DropdownMenu.Portal>
-        <DropdownMenu.Content side="right" align="start" sideOffset={4} className={classes(panel, 'min-w-44')}>
+        <DropdownMenu.Content
+          side="right"
+          align="start"
+          sideOffset={4}
+          className={classes(panel, 'min-w-44')}
+        >
           {plugin.isRemovable && (
             <DropdownMenu.Item className={row} onSelect={plugin.toggle}>
               <Power size={13} />
@@ -43,7 +48,11 @@ function CardMenu({ extension, plugin }: PartProps): ReactNode {
           {plugin.isRemovable && (
             <>
               <DropdownMenu.Separator className={separator} />
-              <DropdownMenu.Item className={classes(row, 'text-error')} disabled={plugin.isUninstalling} onSelect={plugin.uninstall}>
+              <DropdownMenu.Item
+                className={classes(row, 'text-error')}
+                disabled={plugin.isUninstalling}
+                onSelect={plugin.uninstall}
+              >
                 {plugin.isUninstalling ? <Spinner /> : <Trash2 size={13} />}
                 Uninstall
               </DropdownMenu.Item>
@@ -94,15 +103,31 @@ export const ExtensionCard = memo(function ExtensionCard({ extension }: { extens
   return (
     <article
       aria-label={name}
-      className={classes('relative flex gap-2.5 border-b border-border-subtle p-2 hover:bg-hover', isOff && 'opacity-75')}
+      className={classes(
+        'relative flex gap-2.5 border-b border-border-subtle p-2 hover:bg-hover',
+        isOff && 'opacity-75',
+      )}
     >
       {/* Takes the clicks on all that isn't `relative`; the keyboard has the name. */}
-      <button type="button" aria-hidden tabIndex={-1} className="absolute inset-0 cursor-pointer" onClick={open} />
+      <button
+        type="button"
+        aria-hidden
+        tabIndex={-1}
+        className="absolute inset-0 cursor-pointer"
+        onClick={open}
+      />
       <ExtensionIcon extension={extension} />
       <div className="flex min-w-0 flex-1 flex-col gap-0.5">
         <div className="relative flex items-start gap-1">
           <div className="flex min-h-5 min-w-0 flex-wrap items-center gap-x-1">
-            <button type="button" className={classes('max-w-full cursor-pointer truncate font-medium', isOff && 'text-text-muted')} onClick={open}>
+            <button
+              type="button"
+              className={classes(
+                'max-w-full cursor-pointer truncate font-medium',
+                isOff && 'text-text-muted',
+              )}
+              onClick={open}
+            >
               {name}
             </button>
             {plugin.updateVersion && <span className={badgeClasses.update}>Update</span>}
@@ -123,7 +148,11 @@ export const ExtensionCard = memo(function ExtensionCard({ extension }: { extens
         <div className="relative flex min-h-5 flex-wrap items-center justify-end gap-1">
           <span className="min-w-10 flex-1 truncate text-xs text-text-muted">{author && `by ${author}`}</span>
           <CardButton extension={extension} plugin={plugin} />
-          {isInstalled && <span className={badgeClasses[enabled ? 'enabled' : 'disabled']}>{enabled ? 'Enabled' : 'Disabled'}</span>}
+          {isInstalled && (
+            <span className={badgeClasses[enabled ? 'enabled' : 'disabled']}>
+              {enabled ? 'Enabled' : 'Disabled'}
+            </span>
+          )}
         </div>
       </div>
     </article>

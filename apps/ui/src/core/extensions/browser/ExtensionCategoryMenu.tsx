@@ -30,7 +30,11 @@ export function ExtensionCategoryMenu({ category, onChange }: ExtensionCategoryM
         >
           <DropdownMenu.RadioGroup value={category} onValueChange={(id) => onChange(id as CategoryId)}>
             {Object.entries(categories).map(([id, { label, icon: Icon }]) => (
-              <DropdownMenu.RadioItem key={id} value={id} className={classes(menuClasses.row, id === category && 'text-accent')}>
+              <DropdownMenu.RadioItem
+                key={id}
+                value={id}
+                className={classes(menuClasses.row, id === category && 'text-accent')}
+              >
                 <Icon size={14} />
                 <span className="flex-1">{label}</span>
                 {id === category && <Check size={14} />}

@@ -31,7 +31,13 @@ export function ExtensionList({ records, filter }: ExtensionListProps): ReactNod
         {rows.getVirtualItems().map(({ index, start }) => {
           const record = records[index];
           return (
-            <div key={index} ref={rows.measureElement} data-index={index} className="absolute inset-x-0" style={{ top: start }}>
+            <div
+              key={index}
+              ref={rows.measureElement}
+              data-index={index}
+              className="absolute inset-x-0"
+              style={{ top: start }}
+            >
               {record && <ExtensionCard key={record.id} extension={record} />}
             </div>
           );

@@ -8,7 +8,11 @@ export function PluginBrowserSkeleton(): ReactNode {
       <div className="h-7 shrink-0 rounded bg-active" />
       <p className="flex items-center justify-center gap-1 py-1 text-sm text-text-muted">
         {[0, 160, 320].map((delay) => (
-          <span key={delay} className="size-1 animate-bounce rounded-full bg-accent" style={{ animationDelay: `${delay}ms` }} />
+          <span
+            key={delay}
+            className="size-1 animate-bounce rounded-full bg-accent"
+            style={{ animationDelay: `${delay}ms` }}
+          />
         ))}
         <span className="ml-1">Assembling plugins</span>
       </p>

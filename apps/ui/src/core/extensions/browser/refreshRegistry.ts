@@ -40,10 +40,16 @@ function tellUpdates(count: number, isPeriodic: boolean, showUpdates: () => void
 }
 
 /** Only a refresh that the user asked for tells of its failure. */
-export async function refreshRegistry(cause: 'start' | 'button' | 'periodic', showUpdates: () => void): Promise<void> {
+export async function refreshRegistry(
+  cause: 'start' | 'button' | 'periodic',
+  showUpdates: () => void,
+): Promise<void> {
   try {
     // Side by side, the two share one request to the registry.
-    const [{ newPluginCount, error }] = await Promise.all([bridge.coreExtensions.fetchRegistry(), loadCoreUpdateInfo()]);
+    const [{ newPluginCount, error }] = await Promise.all([
+      bridge.coreExtensions.fetchRegistry(),
+      loadCoreUpdateInfo(),
+    ]);
     if (error) throw new Error(error);
     const list = await refetchExtensions();
     lastRegistryRefreshAt = Date.now();

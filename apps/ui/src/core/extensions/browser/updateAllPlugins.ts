@@ -17,7 +17,10 @@ export async function updateAllPlugins(updatable: ExtensionRecord[]): Promise<vo
   const coreIds = updatable.filter(({ type }) => type === 'core').map(({ id }) => id);
   const community = updatable.filter(({ type }) => type === 'community');
   try {
-    const core = coreIds.length > 0 ? await whileInstalling(coreIds, () => bridge.coreExtensions.checkAndUpdate()) : undefined;
+    const core =
+      coreIds.length > 0
+        ? await whileInstalling(coreIds, () => bridge.coreExtensions.checkAndUpdate())
+        : undefined;
     if (core) recordUpdateResult(coreIds, core);
     const failures = await updateCommunityPlugins(community);
     if (core?.error) toast.error(`Core plugin update failed: ${core.error}`);

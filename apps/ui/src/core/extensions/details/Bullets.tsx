@@ -1,7 +1,8 @@
 import type { ReactNode } from 'react';
 
 /** For the lists in manifests and release notes, which may hold anything. */
-export const listOf = <Item,>(items: Item[] | undefined): Item[] => (Array.isArray(items) ? items.filter(Boolean) : []);
+export const listOf = <Item,>(items: Item[] | undefined): Item[] =>
+  Array.isArray(items) ? items.filter(Boolean) : [];
 
 export function Bullets({ texts }: { texts: string[] | undefined }): ReactNode {
   return (

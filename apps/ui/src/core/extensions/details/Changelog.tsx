@@ -40,7 +40,11 @@ function PluginChangelogEntry({ entry }: { entry: ExtensionRelease }): ReactNode
   );
 }
 
-export function Changelog({ extension: { id, repo = '', version } }: { extension: ExtensionRecord }): ReactNode {
+export function Changelog({
+  extension: { id, repo = '', version },
+}: {
+  extension: ExtensionRecord;
+}): ReactNode {
   const { data, isLoading } = useQuery({
     queryKey: cacheKeys.extensionFile('changelog', repo, id, version),
     queryFn: () => bridge.extensions.fetchChangelog(id, repo),
@@ -48,6 +52,7 @@ export function Changelog({ extension: { id, repo = '', version } }: { extension
   });
   if (isLoading) return <Nothing title="Loading changelog..." />;
   const releases = listOf(data ?? undefined);
-  if (releases.length === 0) return <Nothing title="No changelog">No changelog available for this plugin.</Nothing>;
+  if (releases.length === 0)
+    return <Nothing title="No changelog">No changelog available for this plugin.</Nothing>;
   return releases.map((entry) => <PluginChangelogEntry key={entry.version} entry={entry} />);
 }

@@ -10,7 +10,13 @@ import { badgeClasses, Spinner, TypeBadge } from '../badges';
 import { ExtensionIcon } from '../ExtensionIcon';
 import { type PluginControls, usePluginControls } from '../usePluginControls';
 
-function ExtensionDetailsActions({ extension, plugin }: { extension: ExtensionRecord; plugin: PluginControls }): ReactNode {
+function ExtensionDetailsActions({
+  extension,
+  plugin,
+}: {
+  extension: ExtensionRecord;
+  plugin: PluginControls;
+}): ReactNode {
   const { isInstalling, isChecking, isRemovable } = plugin;
   if (!plugin.isInstalled) {
     const isRefused = extension.type === 'core' && extension.incompatibleLatestVersion !== undefined;
@@ -74,9 +80,14 @@ export function DetailsHeader({ extension }: { extension: ExtensionRecord }): Re
           <span className="font-mono">{plugin.version}</span>
           {author && ` · ${author}`}
           {type === 'core' && ' · '}
-          {type === 'core' && (plugin.isInstalled ? state : <span className="opacity-80">Not installed</span>)}
+          {type === 'core' &&
+            (plugin.isInstalled ? state : <span className="opacity-80">Not installed</span>)}
         </p>
-        <div className="flex flex-wrap gap-2" data-onboarding="plugin-actions" data-enabled={Boolean(enabled)}>
+        <div
+          className="flex flex-wrap gap-2"
+          data-onboarding="plugin-actions"
+          data-enabled={Boolean(enabled)}
+        >
           <ExtensionDetailsActions extension={extension} plugin={plugin} />
           {error && (
             <Button look="danger" onClick={() => toast.error(error.error)}>

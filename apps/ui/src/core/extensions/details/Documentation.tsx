@@ -33,7 +33,8 @@ export function Documentation({ repo = '', content }: { repo?: string; content: 
   const { downloads, rawFiles } = serverAddresses();
   const repository = fetched && repositoryPath(repo);
   const resolve = (url: string, attribute: string) => {
-    const base = attribute === 'src' ? `${rawFiles}/${repository}/HEAD` : `${downloads}/${repository}/blob/HEAD`;
+    const base =
+      attribute === 'src' ? `${rawFiles}/${repository}/HEAD` : `${downloads}/${repository}/blob/HEAD`;
     return defaultUrlTransform(resolveReadmeLink(url, repository && base)) || undefined;
   };
   return (

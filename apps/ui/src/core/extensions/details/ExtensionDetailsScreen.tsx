@@ -45,7 +45,12 @@ function ExtensionDetailsView({ extension }: { extension: ExtensionRecord }): Re
     <div className="h-full overflow-y-auto bg-editor">
       <div className="mx-auto flex max-w-4xl flex-col gap-5 p-6">
         <DetailsHeader extension={extension} />
-        <div role="tablist" aria-label="About the plugin" className="flex flex-wrap gap-x-4 border-b border-border" onKeyDown={moveFocusInTabList}>
+        <div
+          role="tablist"
+          aria-label="About the plugin"
+          className="flex flex-wrap gap-x-4 border-b border-border"
+          onKeyDown={moveFocusInTabList}
+        >
           {tabs.map((tab) => (
             <button
               key={tab}
@@ -53,7 +58,10 @@ function ExtensionDetailsView({ extension }: { extension: ExtensionRecord }): Re
               role="tab"
               aria-selected={tab === selected}
               tabIndex={tab === selected ? 0 : -1}
-              className={classes('-mb-px h-8 border-b-2', tab === selected ? 'border-accent' : 'border-transparent text-text-muted hover:text-text')}
+              className={classes(
+                '-mb-px h-8 border-b-2',
+                tab === selected ? 'border-accent' : 'border-transparent text-text-muted hover:text-text',
+              )}
               onClick={() => setChosen(tab)}
             >
               {tab}

@@ -2,7 +2,13 @@ import type { ExtensionCapabilities } from '@pelmor/contract';
 import { Fragment, type ReactNode } from 'react';
 import { Bullets, headingClasses, listOf } from './Bullets';
 
-function Boxes({ heading, items }: { heading?: string; items: { name: string; description?: string; location?: string }[] }): ReactNode {
+function Boxes({
+  heading,
+  items,
+}: {
+  heading?: string;
+  items: { name: string; description?: string; location?: string }[];
+}): ReactNode {
   if (items.length === 0) return null;
   return (
     <>

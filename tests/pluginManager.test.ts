@@ -1,0 +1,142 @@
+import { readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { Page } from 'playwright-core';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { ReleaseServer } from '../apps/desktop/src/testing/ReleaseServer';
+import { communityPlugins } from './communityPlugins';
+import { Application } from './harness';
+
+let server: ReleaseServer;
+let application: Application;
+
+beforeEach(async () => {
+  server = await ReleaseServer.start();
+  for (const [name, value] of Object.entries(server.environment)) vi.stubEnv(name, value);
+});
+afterEach(() => {
+  vi.unstubAllEnvs();
+  server.close();
+  return application.close();
+});
+
+const SOON = { timeout: 15_000 };
+
+/** Its block shows the version of the page part and that of the core part. */
+function publishStamp(version: string): void {
+  const page = `
+    import { useEffect, useState } from 'react';
+    import { UIExtension } from '@pelmor/sdk';
+    export default ({ ui }) => new (class extends UIExtension {
+      onload(context) {
+        this._setContext(context);
+        function Header() {
+          const [core, setCore] = useState();
+          useEffect(() => void bridge.ipc.invoke('ext:stamp:version').then(setCore), []);
+          return <ui.components.RequestBlockHeader title={'page ${version} core ' + core} />;
+        }
+        this.registerBlock(window.tiptap.core.Node.create({ name: 'stamp', group: 'block', atom: true,
+          addAttributes: () => ({ note: { default: '' } }), addNodeView: () => ui.blockView({ Header }), renderHTML: () => ['div'] }));
+        this.registerSlashCommand({ name: 'stamp', label: 'Stamp', slash: '/stamp',
+          action: (editor) => editor.commands.insertContent({ type: 'stamp', attrs: { note: 'approved' } }) });
+      }
+    })();`;
+  server.publish(
+    { id: 'stamp', name: 'Stamp', version, capabilities: { blocks: { owns: ['stamp'] } } },
+    {
+      'stamp.js': communityPlugins({ stamp: page })['plugins/community/stamp/main.js'] ?? '',
+      'stamp-main.cjs': `module.exports = ({ ipc }) => ({ onload: () => ipc.handle('version', () => '${version}') });`,
+    },
+  );
+}
+
+async function findCard(page: Page, name: string) {
+  const search = page.getByPlaceholder('Search extensions...');
+  if (!(await search.isVisible())) await page.getByRole('tab', { name: 'Extensions' }).click();
+  await search.fill(name);
+  const card = page.getByRole('article', { name, exact: true });
+  const choose = async (item: string) => {
+    await card.getByRole('button', { name: `Manage ${name}` }).click();
+    await page.getByRole('menuitem', { name: item }).click();
+  };
+  return { card, choose, press: (name: string) => card.getByRole('button', { name, exact: true }).click() };
+}
+
+test('a plugin is installed, updated under unsaved text and switched off, in two windows and over a restart', async () => {
+  publishStamp('1.0.0');
+  application = await Application.start({ files: { 'a.pelm': 'Notes\n' } });
+  const { page } = application;
+  const onDisk = () => readFile(join(application.project ?? '', 'a.pelm'), 'utf8');
+  const editor = await application.open('a.pelm');
+  await application.startAgain(application.folder);
+  await expect.poll(() => application.pages.length, SOON).toBe(2);
+  const second = application.pages.find((other) => other !== page) as Page;
+  const [here, there] = [await findCard(page, 'Stamp'), await findCard(second, 'Stamp')];
+
+  await there.press('Install');
+  await here.card.getByText('Enabled').waitFor();
+  await page.waitForFunction(`(({ useEditorEnhancementStore: added, usePluginStore: host }) => host.getState().isInitialized
+    && added.getState().pelmorExtensions.some(({ name }) => name === 'stamp'))(__pelmor_shims__['@/plugins'])`);
+  await editor.getByText('Notes').click();
+  await page.keyboard.press('End');
+  await page.keyboard.type(' unsaved\n/stamp');
+  await page.getByRole('option', { name: 'Stamp' }).click();
+  await editor.getByText('page 1.0.0 core 1.0.0').waitFor();
+
+  publishStamp('1.1.0');
+  await there.choose('Check for Update');
+  await second.getByText('Update available: v1.1.0').waitFor();
+  await there.press('Update');
+  await editor.getByText('page 1.1.0 core 1.1.0').waitFor();
+
+  await here.choose('Disable');
+  await there.card.getByText('Disabled').waitFor();
+  await editor.getByText('page 1.1.0').waitFor({ state: 'detached' });
+  await editor.getByText('Notes unsaved').click();
+  await page.keyboard.press('ControlOrMeta+s');
+  await expect.poll(onDisk, SOON).toMatch(/Notes unsaved.*type: stamp.*note: approved/s);
+  await there.choose('Enable');
+  await editor.getByText('page 1.1.0 core 1.1.0').waitFor();
+
+  server.answers.clear();
+  await application.restart();
+  const shown = async () =>
+    Promise.all(application.pages.map((open) => open.getByText('page 1.1.0 core 1.1.0').count()));
+  await expect.poll(shown, SOON).toContain(1);
+}, 120_000);
+
+test('the details page shows a README as text, failures keep their marks, and one of ours comes back', async () => {
+  publishStamp('1.1.0');
+  server.answers.set(
+    '/raw/acme/stamp/master/README.md',
+    '# Stamps\n\n<img src=x id=raw> [Guide](./docs/guide.md)',
+  );
+  application = await Application.start({
+    files: {},
+    plugins: { stamp: 'export default () => ({ onload() {} })' },
+  });
+  const { page } = application;
+  await page.getByText('1 plugin update available').waitFor();
+  server.answers.set('/files/stamp/1.1.0/stamp.js', 'other code');
+  await page.getByRole('button', { name: 'Update All (1)' }).click();
+  await page.getByText("stamp: stamp.js v1.1.0 doesn't match the digest").waitFor();
+  publishStamp('1.1.0');
+  await page.getByRole('button', { name: 'Update All (1)' }).click();
+  await page.getByText('1 updated.').waitFor();
+
+  await (await findCard(page, 'Stamp')).press('Stamp');
+  await page.getByRole('heading', { name: 'Stamps' }).waitFor();
+  expect(await page.locator('#raw').count()).toBe(0);
+  expect(await page.getByRole('button', { name: 'Guide' }).getAttribute('title')).toMatch(
+    /\/acme\/stamp\/blob\/HEAD\/docs\/guide.md$/,
+  );
+  server.answers.clear();
+  await page.getByRole('button', { name: 'Check Update' }).click();
+  await page.getByText('Update check failed: The plugin registry could not be read').waitFor();
+
+  const rest = await findCard(page, 'REST API');
+  await rest.choose('Uninstall');
+  await page.getByText('REST API removed.').waitFor();
+  await rest.press('Install');
+  await page.getByText('REST API installed.').waitFor();
+  await rest.card.getByText('Enabled').waitFor();
+});
