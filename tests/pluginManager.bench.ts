@@ -36,7 +36,7 @@ async function startWith(
   const before = { ...process.env };
   Object.assign(process.env, environment);
   const start = performance.now();
-  const application = await Application.start({ files: {} });
+  const application = await Application.start({ files: { 'a.pelm': '' } });
   const time = performance.now() - start;
   for (const name of Object.keys(environment)) if (!(name in before)) delete process.env[name];
   return { application, time };

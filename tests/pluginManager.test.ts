@@ -20,6 +20,8 @@ afterEach(() => {
 });
 
 const SOON = { timeout: 15_000 };
+const HAS_STAMP = `(({ useEditorEnhancementStore: added, usePluginStore: host }) => host.getState().isInitialized
+  && added.getState().pelmorExtensions.some(({ name }) => name === 'stamp'))(__pelmor_shims__['@/plugins'])`;
 
 /** Its block shows the version of the page part and that of the core part. */
 function publishStamp(version: string): void {
@@ -74,8 +76,7 @@ test('a plugin is installed, updated under unsaved text and switched off, in two
 
   await there.press('Install');
   await here.card.getByText('Enabled').waitFor();
-  await page.waitForFunction(`(({ useEditorEnhancementStore: added, usePluginStore: host }) => host.getState().isInitialized
-    && added.getState().pelmorExtensions.some(({ name }) => name === 'stamp'))(__pelmor_shims__['@/plugins'])`);
+  await expect.poll(() => page.evaluate(HAS_STAMP), SOON).toBe(true);
   await editor.getByText('Notes').click();
   await page.keyboard.press('End');
   await page.keyboard.type(' unsaved\n/stamp');
@@ -111,7 +112,6 @@ test('the details page shows a README as text, failures keep their marks, and on
     '# Stamps\n\n<img src=x id=raw> [Guide](./docs/guide.md)',
   );
   application = await Application.start({
-    files: {},
     plugins: { stamp: 'export default () => ({ onload() {} })' },
   });
   const { page } = application;
