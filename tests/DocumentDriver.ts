@@ -35,10 +35,10 @@ export class DocumentDriver {
     return this.evaluate('doc.children.map((node) => node.type.name).join(" ")');
   }
 
-  /** What the document says, without its ids. */
+  /** What the document says, without its ids and the spacing of its lists. */
   content(): Promise<string> {
     return this.evaluate(
-      'JSON.stringify(editor.getJSON(), (key, value) => (key === "uid" ? undefined : value), 1)',
+      'JSON.stringify(editor.getJSON(), (key, value) => (/^(uid|tight)$/.test(key) ? undefined : value), 1)',
     );
   }
 

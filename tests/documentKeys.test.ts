@@ -65,7 +65,9 @@ test('Shift with an arrow key takes in whole blocks, which a cut and a paste bri
 test('cells take what is typed literally, and prose takes shortcuts, braces and dead keys', async () => {
   const document = await open('typing.pelm');
   await document.press('Control+Home');
+  await document.press('Control+b');
   await document.type('# *a* {{name}} old-word');
+  expect(await document.content()).not.toContain('bold');
   await document.press('Control+Backspace', 'Alt+Backspace', 'Control+a', 'Control+a');
   expect(await document.evaluate('doc.textBetween(selection.from, selection.to)')).toBe(
     '# *a* {{name}} old-',

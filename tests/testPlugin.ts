@@ -48,7 +48,10 @@ const makers = [
   () => `| the name | value |\n| - | - |${'\n| X-Order | {{orderId}} |'.repeat(3)}\n\n`,
   (index: number) => `\`\`\`json\n${json(index)}\n\`\`\`\n\n`,
   () => '- first {{baseUrl}}\n- second\n\n',
-  () => `${sentence}\n\n`,
+  () =>
+    block(
+      'type: request\ncontent: [{ type: method, content: GET }, { type: url, content: "{{baseUrl}}/orders" }]',
+    ),
 ];
 
 /** Prose, code, tables, separators and the test plugin's blocks, with variables in them. */

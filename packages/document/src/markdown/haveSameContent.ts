@@ -27,6 +27,8 @@ export function comparableContent(node: BlockNode): unknown {
   if (typeof attrs.originalFile === 'string') {
     attrs.originalFile = normalizeProjectPath(attrs.originalFile) ?? attrs.originalFile;
   }
+  // Markdown can't tell whether a list of one paragraph is tight.
+  if (node.content?.length === 1 && node.content[0]?.content?.length === 1) attrs.tight = undefined;
   const children: { key: string; node: BlockNode }[] = [];
   if (node.type === 'codeBlock') {
     attrs.body = attrs.body || (node.content ?? []).map((child) => child.text ?? '').join('');

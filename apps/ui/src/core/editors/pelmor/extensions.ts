@@ -27,6 +27,7 @@ import { tableExtensions } from './tables/tableExtensions';
 import { autoCloseBrackets } from './typing/autoCloseBrackets';
 import { disableMarkdownInTables } from './typing/disableMarkdownInTables';
 import { ignoreOverlayAttributes } from './typing/ignoreOverlayAttributes';
+import { plainCells } from './typing/plainCells';
 import { swallowModEnter } from './typing/swallowModEnter';
 import { inlineVarSuggestion } from './variables/inlineVarSuggestion';
 import { variableHighlighter } from './variables/variableHighlighter';
@@ -42,6 +43,7 @@ export const pelmorExtensions: AnyExtension[] = [
   sourceText,
   ...tableExtensions,
   disableMarkdownInTables,
+  plainCells,
   tableCellAutocomplete,
   preventTableGapClicks,
   codeBlock,
