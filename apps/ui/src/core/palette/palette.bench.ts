@@ -12,7 +12,7 @@ const openBy = (key: object) => `(async () => {
   const start = performance.now();
   document.activeElement.dispatchEvent(new KeyboardEvent('keydown', { ...${JSON.stringify(key)}, ctrlKey: true, bubbles: true }));
   do await new Promise(requestAnimationFrame);
-  while (!document.activeElement.matches('[cmdk-input]'));
+  while (!document.activeElement.matches('[cmdk-input]') && performance.now() - start < 3000);
   await new Promise((done) => setTimeout(done));
   return performance.now() - start;
 })()`;
@@ -25,7 +25,7 @@ const search = (text: string) => `(async () => {
   await Promise.resolve();
   document.body.getBoundingClientRect();
   const key = performance.now() - start;
-  while (!document.querySelector('[cmdk-item]')?.textContent.startsWith('${text}.')) await new Promise((done) => setTimeout(done, 2));
+  while (!document.querySelector('[cmdk-item]')?.textContent.startsWith('${text}.') && performance.now() - start < 3000) await new Promise((done) => setTimeout(done, 2));
   return { key, rows: performance.now() - start };
 })()`;
 
@@ -71,7 +71,7 @@ export default async function measure() {
     }
     await page.evaluate(openBy(overlays['quick open']));
     const rounds: { key: number; rows: number }[] = [];
-    for (let round = 1; round <= 15; round += 1) rounds.push(await page.evaluate(search(`request-${round}`)));
+    for (let round = 1; round <= 15; round += 1) rounds.push(await page.evaluate(search(`request-${1000 + round * 111}`)));
     await page.keyboard.press('Escape');
     await page.evaluate('document.activeElement.blur()');
     return [
