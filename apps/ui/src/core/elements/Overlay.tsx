@@ -1,7 +1,7 @@
 import { Dialog } from 'radix-ui';
-import type { ReactNode } from 'react';
+import { type ReactNode, useRef } from 'react';
 import { classes } from './classes';
-import { DialogOverlay, useReturnedFocus } from './Dialog';
+import { useReturnedFocus } from './Dialog';
 
 export interface OverlayProps {
   icon?: ReactNode;
@@ -24,12 +24,21 @@ export const overlayFieldClasses =
 /** A box in the upper part of the dimmed window. Its first field gets the focus, and what had it gets it back. */
 export function Overlay(properties: OverlayProps): ReactNode {
   const { icon, title, header, subtitle, hasNoHeading, footer, onBack, onClose, children } = properties;
+  const box = useRef<HTMLDivElement>(null);
   const returnedFocus = useReturnedFocus();
   return (
-    <Dialog.Root open onOpenChange={() => onClose('backdrop')}>
+    // A modal one restyles the whole page below it, which takes long above a large document.
+    <Dialog.Root open modal={false}>
       <Dialog.Portal>
-        <DialogOverlay />
+        <div
+          aria-hidden
+          className="pointer-events-auto fixed inset-0 z-40 bg-black/45"
+          onMouseDown={(event) => event.preventDefault()}
+          onClick={() => onClose('backdrop')}
+        />
         <Dialog.Content
+          ref={box}
+          aria-modal
           aria-describedby={undefined}
           className="fixed top-[12%] left-1/2 z-40 flex max-h-[84%] w-[calc(100%-2rem)] max-w-2xl -translate-x-1/2 flex-col overflow-hidden rounded-md border border-border bg-modal-bg shadow-xl shadow-ui-shadow outline-none"
           {...returnedFocus}
@@ -40,6 +49,12 @@ export function Overlay(properties: OverlayProps): ReactNode {
             event.preventDefault();
             field.focus();
             field.select();
+          }}
+          onFocusOutside={({ target }) => {
+            // An editor that has just loaded takes the focus; a dialog or menu above this one may keep it.
+            if ((target as Element).closest('[role=dialog], [role=alertdialog], [role=menu], [role=listbox]'))
+              return;
+            (box.current?.querySelector('input') ?? box.current)?.focus();
           }}
           onEscapeKeyDown={(event) => {
             event.stopPropagation();

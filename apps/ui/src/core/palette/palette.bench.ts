@@ -71,7 +71,8 @@ export default async function measure() {
     }
     await page.evaluate(openBy(overlays['quick open']));
     const rounds: { key: number; rows: number }[] = [];
-    for (let round = 1; round <= 15; round += 1) rounds.push(await page.evaluate(search(`request-${1000 + round * 111}`)));
+    for (let round = 1; round <= 15; round += 1)
+      rounds.push(await page.evaluate(search(`request-${1000 + round * 111}`)));
     await page.keyboard.press('Escape');
     await page.evaluate('document.activeElement.blur()');
     return [
