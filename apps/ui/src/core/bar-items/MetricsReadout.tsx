@@ -1,27 +1,7 @@
-import { useQuery } from '@tanstack/react-query';
-import type { ReactNode } from 'react';
-import { bridge } from '../bridge';
-import { cacheKeys } from '../cache/cacheKeys';
+import { type ReactNode, useEffect, useRef } from 'react';
 import { Tip } from '../elements/Tip';
-import { type ProcessSum, sumProcesses } from './sumProcesses';
-
-const SAMPLE_MS = 2000;
-
-async function sample() {
-  const { memory } = performance as { memory?: { usedJSHeapSize: number } };
-  const processes = await bridge.ipc.invoke('app:metrics');
-  return { heap: (memory?.usedJSHeapSize ?? 0) / 1024 / 1024, ...sumProcesses(processes ?? []) };
-}
-
-/** A hidden window takes no samples, and a failed one leaves the last. */
-const useMetrics = (refetchInterval: number | false) =>
-  useQuery({
-    queryKey: cacheKeys.metrics(),
-    queryFn: sample,
-    refetchInterval,
-    retry: false,
-    staleTime: Number.POSITIVE_INFINITY,
-  }).data;
+import type { ProcessSum } from './sumProcesses';
+import { startSampling, useMetricsStore } from './useMetricsStore';
 
 function ProcessRow({ type, mb, cpu }: ProcessSum): ReactNode {
   return (
@@ -34,7 +14,7 @@ function ProcessRow({ type, mb, cpu }: ProcessSum): ReactNode {
 }
 
 function MetricsDetails(): ReactNode {
-  const metrics = useMetrics(false);
+  const { metrics } = useMetricsStore();
   if (!metrics) return null;
   return (
     <div className="w-72 space-y-1.5 py-1 tabular-nums">
@@ -67,11 +47,14 @@ function MetricsDetails(): ReactNode {
 }
 
 export function MetricsReadout(): ReactNode {
-  const metrics = useMetrics(SAMPLE_MS);
+  const { metrics } = useMetricsStore();
+  const readout = useRef<HTMLButtonElement>(null);
+  useEffect(() => startSampling(() => readout.current?.matches(':hover, :focus-visible') === true), []);
   if (!metrics) return null;
   return (
     <Tip label={<MetricsDetails />} align="end">
       <button
+        ref={readout}
         type="button"
         aria-label="Memory and processor use"
         // Wide enough for the usual values, or its neighbours would move with every sample.

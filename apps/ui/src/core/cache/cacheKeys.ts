@@ -13,7 +13,6 @@ export const cacheKeys = {
   updaterLog: key<[]>('app:updaterLog'),
   themes: key<[]>('themes'),
   cliInstalled: key<[]>('cli:isInstalled'),
-  metrics: key<[]>('app:metrics'),
   appState: key<[]>('app:state'),
   projects: key<[]>('projects'),
   projectLocked: key<[projectRoot: string]>('project:locked'),
