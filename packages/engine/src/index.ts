@@ -5,6 +5,8 @@ export { type Cookie, parseCookies } from './capture/parseCookies';
 export * from './capture/runtimeCaptures';
 export { valueToText } from './capture/valueToText';
 export { credentialMask, isCredentialHeader, isSecretName } from './credentialHeaders';
+export { type CurlOption, readCurlOptions } from './curl/readCurlOptions';
+export { type ShellCommand, splitShellCommands, tokenizeShellWords } from './curl/splitShellCommands';
 export { DEFAULT_PROFILE, nestedEnvKey, PROFILE_NAME_PATTERN } from './environment/profileName';
 export { formatBytes } from './files/formatBytes';
 export { isBinaryExtension } from './files/isBinaryExtension';

@@ -32,6 +32,8 @@ export {
   parseAuthNode,
   /** A response's body as data or text, for assertions and scripts. */
   readableBody,
+  /** The options in the words that follow `curl`, each with its long name and its value. */
+  readCurlOptions,
   /** A text as the JSON it holds, or else as it stands. */
   readLeniently,
   /** A finished text without the marks that keep a server's `{{name}}` from being filled. */
@@ -48,6 +50,8 @@ export {
   runnerSources,
   /** Whether any text inside a record or list passes a test. */
   someText,
+  /** The commands of a text with their words, as a shell splits them; nothing is run or expanded. */
+  splitShellCommands,
   /** A node's attribute as text, empty when it is absent. */
   textAttribute,
   /** All text inside a node, trimmed. */

@@ -2,6 +2,7 @@
 import type { BlockNode } from '@pelmor/contract';
 import type { Editor, Node as NodeExtension } from '@tiptap/core';
 import type { Node } from '@tiptap/pm/model';
+import type { Transaction } from '@tiptap/pm/state';
 import type { ComponentProps, ComponentType } from 'react';
 import type { BlockViewProps } from './blockViews';
 import type { CodeEditorProps } from './codeEditor';
@@ -120,6 +121,10 @@ export interface BlockKit {
   table(rows?: string[][]): BlockNode;
   /** Puts blocks above the cursor's paragraph, and the cursor into the first. */
   insert(editor: Editor, blocks: BlockNode | BlockNode[]): void;
+  /** The section around a position, with its top-level blocks. */
+  sectionAt(doc: Node, pos: number): { blocks: readonly { node: Node; pos: number }[] };
+  /** Starts a section below the paragraph with the transaction's cursor, and moves the cursor there. */
+  startSection(tr: Transaction): void;
   /** Whether a block is a copy from another document, or stands in a preview. */
   isReadOnly(properties: Pick<BlockViewProps, 'editor' | 'node'>): boolean;
   /** Asks the user for a file; null when they chose none. */

@@ -6,6 +6,9 @@ import { bodyBlocks } from './bodyBlocks';
 
 const methods = ['GET', 'POST', 'PUT', 'PATCH', 'DELETE', 'HEAD', 'OPTIONS'];
 
+/** The request blocks of all protocols, of which a section takes one. */
+export const requestTypes = [...requestContainers, 'socket-request', 'gqlquery', 'mcp-request'];
+
 const isRequest = ({ type }: Node) => requestContainers.includes(type.name);
 
 const requestBlock = (kit: BlockKit, name: string): BlockDefinition => ({
@@ -25,7 +28,7 @@ export function registerBlocks(context: PluginContext): void {
   const slash: BlockDefinition['slash'] = {
     word: 'request',
     aliases: ['http', 'rest', 'endpoint'],
-    excludes: [...requestContainers, 'socket-request', 'gqlquery', 'mcp-request'],
+    excludes: requestTypes,
     create: () => ({
       type: 'request',
       content: [{ type: 'method', content: [{ type: 'text', text: 'GET' }] }],

@@ -1,6 +1,8 @@
 import type { BlockKit, EditorMembers } from '@pelmor/sdk/ui';
 import { BlockAction } from '../../../core/editors/pelmor/blocks/BlockAction';
 import { chooseFile } from '../../../core/editors/pelmor/links/chooseFile';
+import { insertSection } from '../../../core/editors/pelmor/sections/insertSection';
+import { sectionAt } from '../../../core/editors/pelmor/sections/sections';
 import type { PluginScope } from '../context/PluginScope';
 import { BlockSelect } from './BlockSelect';
 import { blockNode, fieldNode, isReadOnly, lineNode } from './blockNodes';
@@ -17,6 +19,8 @@ export const blockKit = (scope: PluginScope, members: EditorMembers): BlockKit =
   fieldNode,
   table: tableJson,
   insert: insertBlocks,
+  sectionAt,
+  startSection: insertSection,
   isReadOnly,
   chooseFile,
   Action: BlockAction,

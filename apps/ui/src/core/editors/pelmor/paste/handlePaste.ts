@@ -1,4 +1,5 @@
 import { parseMarkdown } from '@pelmor/document';
+import { closeHistory } from '@tiptap/pm/history';
 import type { Slice } from '@tiptap/pm/model';
 import type { EditorView } from '@tiptap/pm/view';
 import { pasteLogger } from '../../../log/Logger';
@@ -71,6 +72,8 @@ export function handlePaste(view: EditorView, clipboard: DataTransfer): boolean 
   const html = clipboard.getData('text/html');
   const copied = readCopiedSlice(clipboard, schema);
   if (!text && !copied) return false;
+  // Undo takes back the paste, and not what was typed just before it.
+  view.dispatch(closeHistory(view.state.tr));
 
   if (findAncestor(selection.$from, isCell) || isInSourceParagraph(selection.$from))
     return insertText(view, text);

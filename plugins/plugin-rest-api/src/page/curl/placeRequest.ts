@@ -1,0 +1,55 @@
+import type { BlockKit } from '@pelmor/sdk/ui';
+import type { Node } from '@tiptap/pm/model';
+import { TextSelection, type Transaction } from '@tiptap/pm/state';
+import { bodyTypes, requestContainers } from '../../shared/readRestRequest';
+import { requestTypes } from '../blocks/registerBlocks';
+
+const proseTypes = /^(paragraph|heading|\w+List|blockquote|codeBlock|table|horizontalRule|image)$/;
+
+/** A section takes one block of each kind. A link may bring a request. */
+function kindOf({ type: { name } }: Node): string {
+  if (requestTypes.includes(name) || name === 'linkedBlock' || name === 'linkedFile') return 'request';
+  return bodyTypes.includes(name) ? 'body' : name;
+}
+
+const isEmptyRequest = (node: Node) =>
+  requestContainers.includes(node.type.name) && node.lastChild?.textContent.trim() === '';
+
+const isEmptyParagraph = (node: Node | null) => node?.type.name === 'paragraph' && node.childCount === 0;
+
+/** Puts a request's blocks into the cursor's section where they displace nothing, else into a new one below it. */
+export function placeRequest(kit: BlockKit, tr: Transaction, blocks: Node[]): void {
+  const { $from } = tr.selection;
+  const section = kit.sectionAt(tr.doc, $from.pos).blocks;
+  const empty = section.find(({ node }) => isEmptyRequest(node));
+  const kinds = blocks.map(kindOf);
+  const isTaken = section.some((block) => block !== empty && kinds.includes(kindOf(block.node)));
+  const cursorEnd = $from.depth > 0 ? $from.after(1) : $from.pos + ($from.nodeAfter?.nodeSize ?? 0);
+
+  let pos = $from.depth === 1 && isEmptyParagraph($from.parent) ? $from.before(1) : cursorEnd;
+  if (isTaken) {
+    // Below all of the section's blocks: those behind the cursor would go to the new request.
+    const last = section.findLast(({ node }) => !proseTypes.test(node.type.name));
+    startSectionAt(kit, tr, Math.max(cursorEnd, last ? last.pos + last.node.nodeSize : 0));
+    pos = tr.selection.$from.before(1);
+  } else if (empty) {
+    const [request, ...others] = blocks;
+    const { node } = empty;
+    // Its id and its title stay.
+    const title = node.children.slice(0, -2);
+    blocks = [node.type.create(node.attrs, [...title, ...(request?.children ?? [])]), ...others];
+    pos = empty.pos;
+  }
+  const end = pos + blocks.reduce((size, block) => size + block.nodeSize, 0);
+  tr.replaceWith(pos, pos + (empty && !isTaken ? empty.node.nodeSize : 0), blocks);
+  if (end === tr.doc.content.size) tr.insert(end, tr.doc.type.schema.node('paragraph'));
+  tr.setSelection(TextSelection.create(tr.doc, pos + (blocks[0]?.nodeSize ?? 0) - 2));
+}
+
+function startSectionAt(kit: BlockKit, tr: Transaction, pos: number): void {
+  const $pos = tr.doc.resolve(pos);
+  const isAfterParagraph = $pos.nodeBefore?.type.name === 'paragraph';
+  if (!isAfterParagraph && !isEmptyParagraph($pos.nodeAfter))
+    tr.insert(pos, tr.doc.type.schema.node('paragraph'));
+  kit.startSection(tr.setSelection(TextSelection.create(tr.doc, isAfterParagraph ? pos - 1 : pos + 1)));
+}

@@ -1,0 +1,34 @@
+import type { PluginContext } from '@pelmor/sdk/ui';
+import { NodeSelection } from '@tiptap/pm/state';
+import type { EditorView } from '@tiptap/pm/view';
+import { convertCurl, startsWithCurl } from './convertCurl';
+import { placeRequest } from './placeRequest';
+
+/** Turns pasted and imported curl commands into blocks, in one transaction, which one Undo takes back. */
+export function registerCurl(context: PluginContext): void {
+  const insert = (text: string, view: EditorView): boolean => {
+    const conversion = convertCurl(text, context.blocks.table);
+    if (!conversion) return false;
+    const { tr, schema, selection } = view.state;
+    const { requests, notes } = conversion;
+    if (requests.length === 0) {
+      // As prose it would be read as markdown, and an address would drop its line breaks.
+      const pos = selection.$to.depth > 0 ? selection.$to.after(1) : selection.to;
+      tr.insert(pos, schema.node('codeBlock', { language: 'bash', body: text }));
+    } else if (!(selection instanceof NodeSelection)) tr.deleteSelection();
+    for (const blocks of requests)
+      placeRequest(
+        context.blocks,
+        tr,
+        blocks.map((block) => schema.nodeFromJSON(block)),
+      );
+    view.dispatch(tr.scrollIntoView());
+    if (notes.length > 0) context.ui.showToast(notes.join(' '), 'warning');
+    return true;
+  };
+  context.paste.registerPatternHandler({
+    canHandle: startsWithCurl,
+    handle: (text, _html, view) => insert(text, view),
+  });
+  context.paste.registerCurlImporter((text, editor) => insert(text, editor.view));
+}

@@ -1,0 +1,48 @@
+import { expect, onTestFinished, test } from 'vitest';
+import { headerValues, recordingServer } from '../packages/engine/src/node/testing/recordingServer';
+import { DocumentDriver } from './DocumentDriver';
+import { Application } from './harness';
+
+test('a pasted curl command fills an empty request or starts a section, and is sent as curl sends it', async () => {
+  const { host, requests } = await recordingServer();
+  const application = await Application.start({ files: { 'a.pelm': '', 'note.txt': 'from a file' } });
+  onTestFinished(() => application.close());
+  const { page } = application;
+  const document = await DocumentDriver.open(application, 'a.pelm');
+  const send = async () => {
+    const count = requests.length;
+    await document.press('Control+Enter');
+    await expect.poll(() => requests.length, { timeout: 20_000 }).toBe(count + 1);
+    return requests[count];
+  };
+
+  await document.type('/request\n');
+  const empty = await document.content();
+  const command = `curl -k '${host}/a?q=x%20y' \\\n -u ada:pw -b 'c=1; d=2' --json $'{"a":\\r\\n"$(id)"}'`;
+  await document.paste(command);
+  await page.getByText('Left out of the curl command: -k.').waitFor();
+  const first = 'request query-table headers-table cookies-table auth json_body paragraph';
+  expect(await document.blockTypes()).toBe(first);
+  await document.press('Control+z');
+  expect(await document.content()).toBe(empty);
+  await document.press('Control+Shift+z');
+  const sent = await send();
+  expect(sent).toMatchObject({ method: 'POST', target: '/a?q=x%20y' });
+  expect(String(sent?.body)).toBe('{"a":\r\n"$(id)"}');
+  expect(['Authorization', 'Cookie'].map((name) => sent && headerValues(sent, name))).toEqual([
+    [`Basic ${btoa('ada:pw')}`],
+    ['c=1; d=2'],
+  ]);
+
+  // The cursor is in the first request, whose other blocks must stay with it.
+  await document.paste(`curl --globoff ${host}/b -F f=@note.txt --form-string 'g=@x;y'`);
+  expect(await document.blockTypes()).toMatch(
+    /^request-separator request query-table .* json_body request-separator request multipart-table paragraph$/,
+  );
+  expect(String((await send())?.body)).toMatch(/filename="note.txt".*from a file.*name="g"\r\n\r\n@x;y\r\n/s);
+
+  const unclosed = `curl ${host} \\\n  -d '*a* -H "b: c"`;
+  await document.paste(unclosed);
+  await page.getByText('a quote that is never closed').waitFor();
+  expect(await document.evaluate('doc.children.map((node) => node.attrs.body)')).toContain(unclosed);
+});
