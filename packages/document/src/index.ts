@@ -17,6 +17,27 @@ export {
   tableToYamlRows,
 } from './blocks/tableRows';
 export { collapseTextContent, writeBlock } from './blocks/writeBlock';
+export { findConflicts } from './conflicts/findConflicts';
+export { type ConflictGroup, groupConflictsByBlock } from './conflicts/groupConflictsByBlock';
+export {
+  type ConflictSegment,
+  conflictSideLabels,
+  findOpenMarkers,
+  hunksOf,
+  markerOf,
+  parseConflictMarkers,
+  type SideLabels,
+} from './conflicts/parseConflictMarkers';
+export { resolveAllKeepBoth } from './conflicts/resolveAllKeepBoth';
+export {
+  applyChoicesByIndex,
+  applyChoiceToAll,
+  type ConflictChoice,
+  rebuildConflictText,
+  resolveConflictHunk,
+  textWithChoice,
+} from './conflicts/resolveConflicts';
+export { validatePelmFile } from './conflicts/validatePelmFile';
 export {
   createMarkdownSerializer,
   documentJsonToMarkdown,
@@ -34,7 +55,7 @@ export { findBlockByUid, getSectionBlocksByUid, withoutLeadingSeparator } from '
 export type { BlockCache, LinkOptions, LinkProblem, ProjectFileReader } from './links/LinkExpander';
 export { linkedBlockKey, normalizeProjectPath } from './links/projectPath';
 export { sanitizePreviewDoc } from './links/sanitizePreviewDoc';
-export { parseMarkdown } from './parseMarkdown';
+export { type ParseCache, parseMarkdown } from './parseMarkdown';
 export {
   buildResponseBlock,
   type LocatedBlock,
@@ -61,4 +82,5 @@ export {
   restorePreservedNodes,
 } from './schema/preservedBlocks';
 export { addFrontMatter, type FrontMatterOptions } from './text/addFrontMatter';
+export { diffFrontMatter, type FrontMatterChange } from './text/diffFrontMatter';
 export { findPelmFences, type PelmFence } from './text/findPelmFences';

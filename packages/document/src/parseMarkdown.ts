@@ -31,6 +31,9 @@ const definition = /^[ \t>]*\[[^\]]+\]:/m;
 // The markdown parser takes more than twice the time for twice the text.
 const pieceLength = 4000;
 
+/** For many variants of one text and one schema: what they have in common is read once, and gives the same nodes. */
+export type ParseCache = Map<string, BlockNode[] | undefined>;
+
 class BodyReader {
   private readonly word: string;
   readonly content: BlockNode[] = [];
@@ -39,12 +42,21 @@ class BodyReader {
     private readonly text: string,
     private readonly schema: DocumentSchema,
     private readonly start: number,
+    private readonly cache?: ParseCache,
   ) {
     this.word = findFreeWord(text);
   }
 
+  private cached(kind: string, from: number, to: number, read: () => BlockNode[] | undefined) {
+    if (!this.cache) return read();
+    const key = `${kind} ${this.text.slice(from, to)}`;
+    if (!this.cache.has(key)) this.cache.set(key, read());
+    return this.cache.get(key);
+  }
+
   read(from: number, to: number, fences: readonly PelmFence[]) {
-    const nodes = this.readTogether(from, to, fences);
+    const kind = from > this.start ? 'later' : 'first';
+    const nodes = this.cached(kind, from, to, () => this.readTogether(from, to, fences));
     if (nodes) for (const node of nodes) this.content.push(node);
     // Prose may swallow a block, such as an HTML tag right before it.
     else if (fences.length > 0) this.readApart(from, to, fences);
@@ -69,7 +81,8 @@ class BodyReader {
     let nextCut = 0;
     const readProse = (end: number) => {
       for (let cut = cuts[nextCut]; cut !== undefined && cut < end; cut = cuts[nextCut]) {
-        if (cut - at >= pieceLength) {
+        // Pieces of a certain length would begin elsewhere in each variant.
+        if (cut - at >= (this.cache ? 1 : pieceLength)) {
           this.read(at, cut, []);
           at = cut;
         }
@@ -79,7 +92,8 @@ class BodyReader {
     };
     for (const fence of fences) {
       readProse(fence.start);
-      this.content.push(...readFence(fence, this.schema));
+      const nodes = this.cached('block', fence.start, fence.end, () => readFence(fence, this.schema));
+      this.content.push(...(nodes ?? []));
       at = fence.end;
     }
     readProse(to);
@@ -103,9 +117,14 @@ export function parseBetween(text: string, followsBlock: boolean, schema: Docume
 }
 
 /** Reads a document's body, from a place outside all blocks to its end. */
-export function parseBody(text: string, schema: DocumentSchema, from = findBodyStart(text)): BlockNode[] {
+export function parseBody(
+  text: string,
+  schema: DocumentSchema,
+  from = findBodyStart(text),
+  cache?: ParseCache,
+): BlockNode[] {
   const { fences, cuts } = scanDocument(text);
-  const reader = new BodyReader(text, schema, from);
+  const reader = new BodyReader(text, schema, from, cache);
   if (holdsDefinitions(text)) reader.read(from, text.length, fences);
   else reader.readApart(from, text.length, fences, cuts);
   return reader.content;
@@ -115,7 +134,11 @@ export function parseBody(text: string, schema: DocumentSchema, from = findBodyS
  * Reads a document's text into the editor's JSON. It never fails: a block that can't be read becomes a paragraph of
  * its text. Blocks keep the `uid` that the text gives them; none is made up.
  */
-export function parseMarkdown(text: string, schema: DocumentSchema = coreSchema): DocumentJson {
-  const content = parseBody(text.replace(/\r\n?/g, '\n'), schema);
+export function parseMarkdown(
+  text: string,
+  schema: DocumentSchema = coreSchema,
+  cache?: ParseCache,
+): DocumentJson {
+  const content = parseBody(text.replace(/\r\n?/g, '\n'), schema, undefined, cache);
   return { type: 'doc', content: content.length > 0 ? content : [{ type: 'paragraph' }] };
 }

@@ -1,6 +1,6 @@
 import type { GitBranchDiff, GitCommitFile } from '@pelmor/contract';
+import { findRef } from './findRef';
 import { gitUnasked, resolveRef } from './gitUnasked';
-import { checkedArgument } from './runGit';
 
 /** The status as git prints it: a letter, for renames and copies with their similarity. */
 function parseNameStatus(output: string): GitBranchDiff['files'] {
@@ -29,7 +29,7 @@ function parseNumstat(output: string): Map<string, { insertions: number; deletio
 
 /** The two sides of a diff. The first commit has no parent, so it is compared with the empty tree. */
 async function sidesOf(repository: string, base: string, compare: string): Promise<string[]> {
-  const sides = [checkedArgument(base), checkedArgument(compare)];
+  const sides = await Promise.all([findRef(repository, base), findRef(repository, compare)]);
   if (!base.endsWith('^') || (await resolveRef(repository, base))) return sides;
   if (!(await resolveRef(repository, base.slice(0, -1)))) return sides;
   return [(await gitUnasked(repository, ['hash-object', '-t', 'tree', '--stdin'])).trim(), compare];

@@ -32,8 +32,9 @@ export async function changeRepository<Result>(
   event: IpcEvent,
   doing: string,
   change: Action<Result>,
+  explicit?: string,
 ): Promise<Result> {
-  const repository = await requireRepository(event);
+  const repository = await requireRepository(event, explicit);
   return logged(doing, change(repository)).finally(() => invalidateGitCache(repository));
 }
 

@@ -1,7 +1,7 @@
 import { type GitBranchList, gitBranchChannels, gitChannels, gitRepoChannels } from '@pelmor/contract';
 import type { IpcEvent } from '@pelmor/shell';
 import { readWorkingTreeBlob } from '../disk/blobInfo';
-import { registerChannels, registerUnavailable } from '../ipc/registerChannels';
+import { registerChannels } from '../ipc/registerChannels';
 import { appLogger, messageOf } from '../log/appLogger';
 import { getAppState } from '../windows/windowManager';
 import { resolveAuthorAvatar } from './authorAvatar';
@@ -9,7 +9,15 @@ import { getBranches } from './branchList';
 import { checkoutBranch, createBranch } from './checkout';
 import { cloneRepository } from './cloneRepository';
 import { commitStaged, listStashes, popStash, stashChanges, undoLastCommit } from './commits';
+import {
+  getConflicts,
+  readConflictedText,
+  resolveBinaryConflict,
+  resolveConflict,
+  saveResolvedFile,
+} from './conflicts';
 import { diffBranches, diffFile, getCommitFiles } from './diffs';
+import { findRef } from './findRef';
 import { getBlobAtRef } from './getBlobAtRef';
 import { tryEnsurePelmorGitignore, updateGitignore } from './gitignore';
 import { invalidateRepoCache } from './gitStatusCache';
@@ -24,7 +32,7 @@ import {
   resolveGitRepoPath,
   selectRepository,
 } from './repositories';
-import { checkedArgument, git } from './runGit';
+import { git } from './runGit';
 import { discardPaths, stagePaths, unstagePaths } from './staging';
 import { getStatusSummary } from './statusSummary';
 import { fetchAutomatically, fetchRemotes, pullBranch, pushBranch } from './transfer';
@@ -66,7 +74,9 @@ export function registerGitBranchHandlers(): void {
       try {
         const top = await getRepoRoot(event, explicit);
         if (!top) return null;
-        return ref ? await getBlobAtRef(top, ref, path) : await readWorkingTreeBlob(top, path);
+        return ref
+          ? await getBlobAtRef(top, await findRef(top, ref), path)
+          : await readWorkingTreeBlob(top, path);
       } catch (failure) {
         appLogger.warn('git', 'getFileBlob failed', { ref, filePath: path, error: messageOf(failure) });
         return null;
@@ -74,7 +84,7 @@ export function registerGitBranchHandlers(): void {
     },
     'git:getFileAtBranch': async (event, ref, path, explicit) => {
       const repository = await requireRepository(event, explicit);
-      const object = `${checkedArgument(ref)}:${path.replaceAll('\\', '/')}`;
+      const object = `${await findRef(repository, ref)}:${path.replaceAll('\\', '/')}`;
       return gitUnasked(repository, ['cat-file', 'blob', object]).catch(() => null);
     },
   });
@@ -91,7 +101,7 @@ async function initializeRepository(event: IpcEvent): Promise<true> {
 }
 
 export function registerGitHandlers(): void {
-  registerUnavailable(gitChannels, 'Resolving conflicts', {
+  registerChannels(gitChannels, {
     'git:getRepoRoot': (event, explicit) => getRepoRoot(event, explicit),
     'git:initialize': initializeRepository,
     'git:clone': (event, url, options) => cloneRepository(event, url, options ?? {}),
@@ -116,6 +126,27 @@ export function registerGitHandlers(): void {
     'git:stashList': async (event) => (await readRepository(event, 'listing stashes', listStashes)) ?? [],
     'git:stashPop': (event, index) =>
       change(event, 'popping a stash', (repository) => popStash(repository, index)),
+
+    'git:getConflicts': async (event) => {
+      const repository = await findRepository(event);
+      return repository ? logged('listing conflicts', getConflicts(repository)) : [];
+    },
+    'git:resolveConflict': (event, file, choice, index) =>
+      changeRepository(event, 'resolving a conflict', (repository) =>
+        resolveConflict(repository, file, choice, index),
+      ),
+    'git:getFileContent': async (event, file, explicit) =>
+      readConflictedText(await requireRepository(event, explicit), file),
+    'git:saveResolvedFile': async (event, file, text, explicit, loadedHash) => {
+      const save: Change = (repository) => saveResolvedFile(repository, file, text, loadedHash);
+      await changeRepository(event, 'saving a resolved file', save, explicit);
+      return { success: true };
+    },
+    'git:resolveBinaryConflict': async (event, file, side, explicit) => {
+      const keep: Change = (repository) => resolveBinaryConflict(repository, file, side);
+      await changeRepository(event, 'keeping one version of a file', keep, explicit);
+      return { success: true };
+    },
 
     'git:getLog': (event, count) =>
       readRepository(event, 'getting git log', (repository) => getLog(repository, count ?? 50)),

@@ -63,7 +63,9 @@ export const gitChannels = {
       (file: string, choice: 'current' | 'incoming' | 'both', index?: number) => { resolved: boolean }
     >(),
   'git:getFileContent': request<(file: string, repoPath?: string) => string>(),
-  'git:saveResolvedFile': request<(file: string, text: string, repoPath?: string) => { success: true }>(),
+  /** Writes and stages. A file that no longer has `loadedHash` is left alone (`FILE_CHANGED`). */
+  'git:saveResolvedFile':
+    request<(file: string, text: string, repoPath?: string, loadedHash?: string) => { success: true }>(),
   'git:resolveBinaryConflict':
     request<(file: string, choice: 'current' | 'incoming', repoPath?: string) => { success: true }>(),
   'git:changed': pushed<[change: FileWatchEvent | { path: string }]>(),

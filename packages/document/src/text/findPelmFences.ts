@@ -1,5 +1,5 @@
 import { htmlBlockNames } from 'micromark-util-html-tag-name';
-import { type Conflict, findConflicts } from './findConflicts';
+import { type Conflict, findConflicts } from '../conflicts/findConflicts';
 import { findBodyStart } from './frontMatter';
 import { isBlankText } from './isBlankText';
 

@@ -1,3 +1,4 @@
+import { markerOf } from '../conflicts/parseConflictMarkers';
 import { readYaml } from '../yaml/readYaml';
 
 interface FrontMatter {
@@ -7,13 +8,12 @@ interface FrontMatter {
   end: number;
 }
 
-const conflictMark = /^([<|=>])\1{6}(?: |$)/;
 const keyLine = /^[^\s#-][^:]*:(?:\s|$)/;
 
 /** A text may also begin with a rule ("---") and prose, so what stands between the delimiters must be a mapping. */
 function isMapping(written: readonly string[]): boolean {
   const isInConflict = written.some((line) => line.startsWith('<<<<<<<'));
-  const lines = isInConflict ? written.filter((line) => !conflictMark.test(line)) : written;
+  const lines = isInConflict ? written.filter((line) => !markerOf(line)) : written;
   const top = lines.filter((line) => /^\S/.test(line) && !/^(?:#|- )/.test(line));
   if (top.length > 0 && top.every((line) => keyLine.test(line))) return true;
   if (lines.every((line) => line.trim() === '')) return true;
