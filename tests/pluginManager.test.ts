@@ -139,4 +139,7 @@ test('the details page shows a README as text, failures keep their marks, and on
   await rest.press('Install');
   await page.getByText('REST API installed.').waitFor();
   await rest.card.getByText('Enabled').waitFor();
+
+  await application.restart();
+  await application.page.getByText('This plugin has no readme.').waitFor();
 });

@@ -133,7 +133,7 @@ test('plugins that throw, hang or lack a permission are named and leave nothing,
   expect(await page.evaluate(`${STORE}.getState().sidebar.left.map(({ id }) => id)`)).toEqual(['sound']);
 });
 
-test('a plugin that breaks the window can be disabled from the error screen', async () => {
+test('a plugin that breaks the window can be disabled and uninstalled from the error screen', async () => {
   const breaker = `export default (context) => ({ onload() {
     const broken = { get id() { return null.id; } };
     window.breakWindow = () => ${STORE}.setState({ sidebar: { left: [broken], right: [] } });
@@ -143,6 +143,8 @@ test('a plugin that breaks the window can be disabled from the error screen', as
   const culprits = page.getByRole('alert').getByRole('listitem');
   await expect.poll(() => culprits.allInnerTexts(), SOON).toEqual([expect.stringContaining('breaker')]);
   await Promise.all([reloadBy(''), page.getByRole('button', { name: 'Disable' }).click()]);
+  await Promise.all([reloadBy(''), page.getByRole('button', { name: 'Uninstall' }).first().click()]);
+  expect(await readdir(join(application.userData, 'plugins/community'))).not.toContain('breaker');
   await page.getByRole('button', { name: 'Try Again' }).click();
   await page.getByRole('tab', { name: 'sound tab' }).waitFor();
 });
