@@ -14,3 +14,9 @@ export const request = (method: string, url: string): string =>
 
 export const table = (type: string, rows: Record<string, string>, attrs: object = {}): string =>
   block(type, attrs, [{ type: 'table', rows: Object.entries(rows).map((row) => ({ row })) }]);
+
+export const socketRequest = (method: string, url: string): string =>
+  block('socket-request', {}, [
+    { type: 'smethod', content: method },
+    { type: 'surl', content: url },
+  ]);

@@ -41,6 +41,8 @@ export { getRuntimeVariablesRows, getTable, rowsToRecord, type Variables } from 
 export { mapTexts, someText } from './request/mapTexts';
 export { attachedFile, childrenOf, findNode, findNodes, textAttribute, textOf } from './request/nodes';
 export { parseAuthNode } from './request/parseAuthNode';
+export { readSocketRequest } from './request/readSocketRequest';
+export { severalRequests } from './request/severalRequests';
 export { toPipelineRequest, toSharedState } from './request/toPipelineRequest';
 export { toResponseObject } from './request/toResponseObject';
 export { keepLiteral, readLiteral } from './variables/literalText';

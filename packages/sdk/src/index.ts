@@ -1,7 +1,11 @@
 export type {
   BlockNode,
+  GrpcCallType,
+  GrpcMethod,
   HeaderEntry,
   KeyValueRow,
+  McpOperation,
+  McpRequest,
   PelmBlock,
   ProbeResult,
   RequestMeta,

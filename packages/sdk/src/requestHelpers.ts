@@ -20,6 +20,8 @@ export {
   getTable,
   /** The value at a path such as `items[0].id` in a response's data. */
   getValueAtPath,
+  /** Whether a value is a record, and no list or null. */
+  isRecord,
   /** Whether the name of a header, variable or field says that its value is secret. */
   isSecretName,
   /** Marks a server's text, so that a `{{name}}` in it is never filled. */
@@ -38,6 +40,8 @@ export {
   readLeniently,
   /** A finished text without the marks that keep a server's `{{name}}` from being filled. */
   readLiteral,
+  /** The protocol and the address of a section's WebSocket or gRPC request. */
+  readSocketRequest,
   /** The names of all `{{name}}` references in a text, each once. */
   referenceNames,
   /** Fills the `{{name}}` references of a text; unknown names stay as written. */
@@ -48,6 +52,8 @@ export {
   rowsToRecord,
   /** The variables of one request of a run, for `replaceReferences`. */
   runnerSources,
+  /** What is said of a second request in a section. */
+  severalRequests,
   /** Whether any text inside a record or list passes a test. */
   someText,
   /** The commands of a text with their words, as a shell splits them; nothing is run or expanded. */

@@ -29,7 +29,7 @@ export function applyBlockSchemaDefaults(blocks: PelmBlock[]): PelmBlock[] {
   });
 }
 
-const requestTypes = new Set(['request', 'api', 'gqlquery', 'socket-request']);
+const requestTypes = new Set(['request', 'api', 'gqlquery', 'socket-request', 'mcp-request']);
 
 /** Also when the plugin that reads its kind isn't loaded: then the request must fail, not vanish. */
 export const isRequestBlock = ({ type }: PelmBlock): boolean =>

@@ -75,6 +75,8 @@ export const sessionEvents = {
       [opened: { grpcId: string; target: string; service: string; method: string; callType: GrpcCallType }]
     >(),
   'grpc-stream-data': pushed<[received: { grpcId: string; data: unknown; type: 'request' | 'response' }]>(),
+  /** The message as it went out, before any answer to it. */
+  'grpc-stream-sent': pushed<[sent: { grpcId: string; data: unknown }]>(),
   'grpc-stream-response': pushed<[received: { grpcId: string; data: unknown; duration?: number }]>(),
   'grpc-stream-error':
     pushed<[failure: { grpcId: string; error: string; code?: number | string; details?: string }]>(),

@@ -321,6 +321,7 @@ export interface ResponseState {
   error: string | null;
   requestMeta?: RequestMeta;
   testRunnerResult?: unknown;
+  /** A text in `bodyProblem` is shown on the body's bar, for a failure that the status doesn't tell. */
   metadata?: Record<string, unknown>;
 }
 

@@ -58,6 +58,11 @@ export interface CodeBlockOptions
     Pick<CodeEditorProps, 'validateFn'> {
   /** "json" brings a Format button and marks mistakes. */
   lang: string | ((node: Node) => string);
+  /** Drawn above the editor, in `aboveHeight` pixels or more. */
+  Above?: ComponentType<BlockViewProps>;
+  aboveHeight?: number;
+  /** False while the block has no use for its `body`. */
+  showsCode?(node: Node): boolean;
   /** A React hook with the extensions of this block's editor. */
   useExtensions?(properties: BlockViewProps): CodeEditorProps['extensions'];
   /** A React hook in place of `validateFn`, for a check that depends on the block. New extensions repeat the check. */
@@ -103,6 +108,22 @@ export interface FilePickerProps {
   onChange(file: ChosenFile | null): void;
 }
 
+export interface PickRow {
+  label: string;
+  /** Below the label, and searched with it. */
+  hint?: string;
+  /** At the right end. */
+  badge?: string;
+}
+
+export interface PickOptions<Row extends PickRow> {
+  title: string;
+  placeholder: string;
+  /** Called when the list opens; the reason of a failure is shown in its place. */
+  load(): Promise<Row[]>;
+  onPick(row: Row): void;
+}
+
 export interface BlockKit {
   /**
    * Registers blocks with their help, names, outline entries and paste owners, lets documents link to them, and adds one
@@ -129,6 +150,8 @@ export interface BlockKit {
   isReadOnly(properties: Pick<BlockViewProps, 'editor' | 'node'>): boolean;
   /** Asks the user for a file; null when they chose none. */
   chooseFile(filters?: FileFilters): Promise<ChosenFile | null>;
+  /** Opens a list to search and choose from. */
+  pick<Row extends PickRow>(options: PickOptions<Row>): Promise<void>;
   /** A quiet button for a header. Pressing it leaves the cursor where it is. */
   Action: ComponentType<ComponentProps<'button'>>;
   /** A choice for a header. */

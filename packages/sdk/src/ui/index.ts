@@ -12,4 +12,5 @@ export type * from './pluginEvents';
 export type * from './projectMembers';
 export type * from './requestMembers';
 export type * from './requests';
+export type * from './streams';
 export type * from './windowMembers';

@@ -1,4 +1,4 @@
-import type { BlockNode, PelmBlock } from '@pelmor/contract';
+import type { BlockNode, Bridge, PelmBlock } from '@pelmor/contract';
 import type * as engine from '@pelmor/engine';
 import type { UseQueryResult } from '@tanstack/react-query';
 import type { Editor } from '@tiptap/core';
@@ -36,6 +36,8 @@ export interface RequestMembers {
     change: (blocks: PelmBlock[]) => PelmBlock[],
   ): Promise<PageResponse>;
   response: ResponseMembers;
+  /** The core's channels for WebSocket, gRPC and subscription sessions. */
+  transport: Bridge['request'];
   pipeline: {
     /** Hooks of one stage run by ascending priority; none, or 0, counts as 100. */
     registerHook<Stage extends engine.PipelineStage>(

@@ -1,5 +1,5 @@
 // What a page plugin needs to build requests and to show responses.
-import type { RequestObject, ResponseObject, SecureRequestReply } from '@pelmor/contract';
+import type { BlockNode, RequestObject, ResponseObject, SecureRequestReply } from '@pelmor/contract';
 import type { SectionDocument } from '@pelmor/engine';
 import type { Editor } from '@tiptap/core';
 
@@ -37,7 +37,29 @@ export interface ResponseSection {
   order?: number;
 }
 
+/** Takes the place of the status on a response's card. */
+export interface LiveStatus {
+  text: string;
+  tone: 'success' | 'warning' | 'error' | 'neutral';
+}
+
+/** The section of a response that goes on after it was shown, such as a stream. */
+export interface FollowedSection {
+  tabId: string;
+  /** As `__sectionIndex`, following the user's edits; nothing once the section is deleted. */
+  index: number | undefined;
+  /** "displaced" when a later response has taken its card away; "closed" with its tab. */
+  place(): 'shown' | 'displaced' | 'closed';
+  setStatus(status: LiveStatus): void;
+  resend(): Promise<void>;
+  /** Fills a text's variables for the section's document, then has `fillOwn` fill the rest. Rejects while one has no value. */
+  fill(text: string, fillOwn?: (text: string) => string | Promise<string>): Promise<string>;
+  stop(): void;
+}
+
 export interface ResponseMembers {
+  /** For a response handler, with the document that it will show. `onChange` is called when `place` may have changed. */
+  followSection(responseDoc: BlockNode, onChange: () => void): FollowedSection;
   /** The tab whose response the handlers are given, or else one that waits for a response. */
   getCurrentTabId(): Promise<string | null>;
   /** Shows a failure in place of the tab's response. */

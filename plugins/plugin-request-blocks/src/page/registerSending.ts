@@ -1,10 +1,11 @@
-import { findSecrets, replaceReferences, runnerSources } from '@pelmor/sdk';
-import type { PluginContext } from '@pelmor/sdk/ui';
+import { findSecrets, maskerOf, replaceReferences, runnerSources } from '@pelmor/sdk';
+import type { PluginContext, StreamHelpers } from '@pelmor/sdk/ui';
 import { readSharedBlocks } from '../shared/readSharedBlocks';
 import { reportAssertions } from '../shared/reportAssertions';
 import { loadTextView } from './response/body/LateTextView';
 import { buildResponseDocument, describeFailure } from './response/buildResponseDocument';
 import { responseNodes } from './response/responseNodes';
+import { settleEarlierConnection, showStream } from './stream/connections';
 
 /** After the scripts' hooks, which may set secrets. */
 const LATE = 1000;
@@ -36,8 +37,17 @@ export function registerSending(context: PluginContext): void {
     );
   });
 
+  context.exposeHelpers({
+    showStream(response, options) {
+      const { requestMeta: sent } = response;
+      const mask = maskerOf(sent?.credentialNames, sent && secrets.get(sent));
+      return showStream(response, options, mask.url(response.url));
+    },
+  } satisfies StreamHelpers);
+
   for (const node of responseNodes) context.registerPelmorExtension(node);
   context.onProcessResponse(async (response) => {
+    if (await settleEarlierConnection(response)) return;
     // A stream is shown by the plugin of its protocol.
     if (response.wsId || response.grpcId || response.subscriptionId) return;
     if (response.statusCode === 0)

@@ -10,7 +10,7 @@ import { messageOf } from '../../log/appLogger';
 import { asBytes, createGrpcClient, grpcMetadata, grpcTarget, waitUntilReady } from './grpcClient';
 import type { GrpcMethodCodec } from './protoFiles';
 import { readGrpcMessage } from './readGrpcMessage';
-import { SessionHistory } from './SessionHistory';
+import { broadcastToWindows, SessionHistory } from './SessionHistory';
 import { IDLE_REASON, type Session } from './SessionTable';
 
 const READY_WITHIN_MS = 10_000;
@@ -129,6 +129,7 @@ export class GrpcSession implements Session {
   private encode(message: object, { codec }: Connection): Buffer {
     const bytes = codec.serialize(message);
     this.history.record('grpc-stream-data', { grpcId: this.grpcId, data: message, type: 'request' });
+    broadcastToWindows('grpc-stream-sent', { grpcId: this.grpcId, data: message });
     return bytes;
   }
 

@@ -51,15 +51,15 @@ test('a unary call has filled metadata, long numbers and large answers, and is r
   expect(calls.map(({ metadata }) => metadata.getMap())).toMatchObject([
     { authorization: 'Bearer secret', 'x-key': 'secret' },
   ]);
-  expect(names(await until('grpc-stream-closed'))).toEqual(['response', 'end', 'closed']);
+  expect(names(await until('grpc-stream-closed'))).toEqual(['sent', 'response', 'end', 'closed']);
   await request.connectGrpc(id);
   expect((await until('grpc-stream-response'))[0]).toMatchObject({ data, type: 'request', isReplayed: true });
   expect((await send('Get', { metadata: { a: '{{missing}}' } })).error).toContain('`missing`');
 });
 
 test.each([
-  ['Get', '{"data": "fail"}', ['error'], '5 NOT_FOUND: No such order', 1],
-  ['Watch', '{"data": "fail"}', ['open', 'data', 'error'], '5 NOT_FOUND: No such order', 1],
+  ['Get', '{"data": "fail"}', ['sent', 'error'], '5 NOT_FOUND: No such order', 1],
+  ['Watch', '{"data": "fail"}', ['open', 'sent', 'data', 'error'], '5 NOT_FOUND: No such order', 1],
   ['Get', '{data', ['error'], 'The message is not valid JSON', 0],
   ['Watch', '[]', ['open', 'error'], 'The message must be a JSON object.', 0],
 ])('%s with %s fails once, with its own reason', async (method, payload, heard, error, count) => {
@@ -83,7 +83,7 @@ test.each([
   for (const data of sent) await request.sendGrpcMessage(id, { data });
   await request.endGrpc(id);
   const told = await until('grpc-stream-closed');
-  expect(told.slice(1, -2).map(({ data }) => data)).toEqual(
+  expect(told.filter(({ event }) => /data|response/.test(event)).map(({ data }) => data)).toEqual(
     received.map((data) => ({ order_id: '0', data })),
   );
   expect(told.at(-2)?.reason).toBe('Stream completed');
@@ -99,7 +99,7 @@ test.each(['Get', 'Watch', 'Chat'])('%s is cancelled without an error', async (m
   expect(await request.cancelGrpc(id)).toEqual({ ok: true });
   await sending;
   await expect.poll(() => calls[0]?.cancelled).toBe(true);
-  expect(names(events).filter((name) => !['open', 'data'].includes(name))).toEqual(['cancelled']);
+  expect(names(events).filter((name) => !['open', 'sent', 'data'].includes(name))).toEqual(['cancelled']);
 });
 
 test('a message that starts a call is written', async () => {

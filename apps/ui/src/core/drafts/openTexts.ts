@@ -114,12 +114,13 @@ export function keepText(tabId: string, text: string): void {
 /** By tab id: where the cursor stood in a draft that outlived its page. */
 export const restoredCursors = new Map<string, number>();
 
-const forgetListeners: ((tabId: string) => void)[] = [];
+const forgetListeners = new Set<(tabId: string) => void>();
 
 /** For editors that keep something by tab id: the tab has closed. */
-export const onTextForgotten = (listener: (tabId: string) => void): void => {
-  forgetListeners.push(listener);
-};
+export function onTextForgotten(listener: (tabId: string) => void): () => void {
+  forgetListeners.add(listener);
+  return () => forgetListeners.delete(listener);
+}
 
 /** For a tab that has closed. */
 export function forgetText(tabId: string): void {

@@ -9,6 +9,7 @@ import { LateResponsePanel, preloadPanel } from './panel/lateViews';
 import { LinkedCardRunButton, RunAllButton } from './RunButtons';
 import { documentEditor, forgetResponses, loadSending, sendAtCursor, startRun, stopRun } from './runActions';
 import { useResponseStore } from './stores/responseStore';
+import { followConnectedSockets } from './stores/useConnectedSockets';
 import { runOf, useRunStore } from './stores/useRunStore';
 
 const activeTabId = () => cachedActiveTab('main')?.id;
@@ -18,8 +19,8 @@ const sendingCommand = (
   send: () => unknown,
 ): Pick<Command, 'keyWorksIn' | 'keyLeftTo' | 'condition' | 'action'> => ({
   keyWorksIn: ['editor'],
-  // Find bars and the commit message have their own Mod+Enter.
-  keyLeftTo: 'textarea, :is([role="dialog"], [role="alertdialog"]) *',
+  // Find bars, the commit message and a stream's editor have their own Mod+Enter.
+  keyLeftTo: 'textarea, [data-takes-send-key] *, :is([role="dialog"], [role="alertdialog"]) *',
   condition: () => documentEditor()?.storage.tabId === (activeTabId() ?? null),
   action: () => (runOf(activeTabId()) ? stopRun(activeTabId()) : send()),
 });
@@ -65,6 +66,7 @@ export const requestEngineFeature = {
   ],
   start() {
     onTextForgotten(forgetResponses);
+    followConnectedSockets();
     onSectionsRenumbered(({ tabId, numbers }) => {
       runOf(tabId)?.followRenumbering(numbers);
       useResponseStore.getState().renumberResponses(tabId, numbers);

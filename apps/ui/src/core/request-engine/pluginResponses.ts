@@ -1,14 +1,9 @@
 import type { BlockNode } from '@pelmor/contract';
 import type { ResponseMembers } from '@pelmor/sdk/ui';
 import { bridge } from '../bridge';
+import { followSection, type Recipient } from './followSection';
 import { getBody } from './stores/responseBodies';
-import { type SectionMeta, useResponseStore } from './stores/responseStore';
-
-interface Recipient {
-  tabId: string;
-  sectionIndex: number;
-  meta: SectionMeta;
-}
+import { useResponseStore } from './stores/responseStore';
 
 let recipient: Recipient | null = null;
 
@@ -34,6 +29,10 @@ export async function openPelmorTab(_title: string, content: BlockNode): Promise
 
 /** The `response` group of a plugin's context. */
 export const responseMembers: ResponseMembers = {
+  followSection(responseDoc, onChange) {
+    if (!recipient) throw new Error('Only a response handler can follow its section.');
+    return followSection(recipient, responseDoc, onChange);
+  },
   getCurrentTabId: async () => currentTabId(),
   async setError(tabId, error) {
     const section =

@@ -1,4 +1,4 @@
-import type { RequestState } from '@pelmor/contract';
+import type { McpRequest, RequestState } from '@pelmor/contract';
 import { readLiteral } from '../../variables/literalText';
 import { assertRequestResolved, type ReplaceVariables } from '../../variables/unresolvedVariables';
 import { jsonReply } from '../request/jsonReply';
@@ -7,12 +7,14 @@ import type { HttpKindResult } from '../request/sendTypes';
 import { runMcpOperationWithRetry } from './runMcpOperation';
 
 export async function mcpReply(
-  { url, headers }: ResolvedRequest,
+  { url, headers, body, credentialNames }: ResolvedRequest,
   { mcp }: RequestState,
   replace: ReplaceVariables,
 ): Promise<HttpKindResult> {
   const { operation = '', ...values } = mcp ?? {};
-  const filled = (await fillTexts(values, replace)) as typeof values;
+  const filled = (await fillTexts(values, replace)) as Omit<McpRequest, 'operation'>;
+  // Arguments with a variable outside quotes are JSON only once it is filled, so they come as the body.
+  if (body) filled[operation === 'get_prompt' ? 'promptArgs' : 'toolArgs'] = parseArguments(body);
   const {
     success,
     durationMs: _,
@@ -33,8 +35,17 @@ export async function mcpReply(
       url,
       headers: Object.entries(headers).map(([key, value]) => ({ key, value })),
       httpVersion: 'MCP/Streamable-HTTP',
+      ...(credentialNames.length > 0 && { credentialNames }),
     },
   });
+}
+
+function parseArguments(text: string): Record<string, unknown> {
+  try {
+    return JSON.parse(text);
+  } catch (failure) {
+    throw new Error(`The arguments are not valid JSON: ${(failure as Error).message}`);
+  }
 }
 
 /** Fills the variables of every text in a value, at any depth. */

@@ -36,6 +36,9 @@ export async function resolveRequest(
   for (const { key, value } of await resolveRows(state.pathParams, replace))
     url = fillSegment(url, key, value);
   const body = await replace(bodyText(state.body));
+  // A base address is often kept with http, which would make a plain request of a WebSocket or gRPC one.
+  if (sessionProtocols.includes(state.protocolType))
+    url = url.replace(/^http(?=s?:\/\/)/i, state.protocolType?.startsWith('ws') ? 'ws' : 'grpc');
   if (!knownScheme.test(url)) {
     const scheme = /^[a-z][a-z\d+.-]*:\/\//i.exec(url)?.[0];
     if (scheme) throw new Error(`Requests can't be sent to ${scheme} addresses.`);

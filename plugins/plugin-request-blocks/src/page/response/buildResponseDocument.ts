@@ -56,23 +56,28 @@ export function buildResponseDocument(response: PageResponse, secrets: readonly 
     },
     ...results.map(([type, entries]) => ({ type, attrs: { entries } })),
   ];
-  const summary = {
-    statusCode: response.statusCode,
-    statusMessage: response.statusMessage,
-    elapsedTime: response.elapsedTime,
-    url: mask.url(url),
+  const { statusCode, statusMessage, elapsedTime } = response;
+  const summary = { statusCode, statusMessage, elapsedTime, url: mask.url(url) };
+  return asResponseDocument(response, summary, content, ['response-body', ...failed.map(([type]) => type)]);
+}
+
+export function asResponseDocument(
+  response: PageResponse,
+  summary: Record<string, unknown>,
+  content: BlockNode[],
+  openNodes: string[] = [],
+): BlockNode {
+  const attrs = {
+    ...summary,
     protocol: response.protocol,
     sectionIndex: response.__sectionIndex,
     sectionColorIndex: response.__sectionColorIndex,
     sectionLabel: response.__sectionLabel,
   };
-  const openNodes = ['response-body', ...failed.map(([type]) => type)];
   return {
     type: 'doc',
-    attrs: summary,
-    content: [
-      { type: 'response-doc', attrs: { ...summary, openNodes, activeNode: 'response-body' }, content },
-    ],
+    attrs,
+    content: [{ type: 'response-doc', attrs: { ...attrs, openNodes, activeNode: openNodes[0] }, content }],
   };
 }
 

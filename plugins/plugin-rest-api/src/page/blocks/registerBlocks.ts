@@ -1,7 +1,7 @@
+import { severalRequests } from '@pelmor/sdk';
 import type { BlockDefinition, BlockKit, PluginContext } from '@pelmor/sdk/ui';
 import type { Node } from '@tiptap/pm/model';
 import { requestContainers } from '../../shared/readRestRequest';
-import { severalRequests } from '../registerSending';
 import { bodyBlocks } from './bodyBlocks';
 
 const methods = ['GET', 'POST', 'PUT', 'PATCH', 'DELETE', 'HEAD', 'OPTIONS'];

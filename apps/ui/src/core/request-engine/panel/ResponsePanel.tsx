@@ -2,14 +2,10 @@ import { type KeyboardEvent, type ReactNode, useEffect, useRef, useState } from 
 import { InResponsePanelContext } from '../../editors/pelmor/code/InResponsePanelContext';
 import { useActiveTab, usePanelTabs } from '../../tabs/usePanelTabs';
 import { hasAnyResponse, sortedResponses, useResponseStore } from '../stores/responseStore';
+import { useConnectedSockets } from '../stores/useConnectedSockets';
 import { LateResponseFindBar, LateTabResponsesView } from './lateViews';
 import { Dot, EmptyHint, ErrorScreen, Executing } from './PanelStates';
-import {
-  useConnectedSockets,
-  usePluginResponseSections,
-  useSavedResponse,
-  useTabResponses,
-} from './panelHooks';
+import { usePluginResponseSections, useSavedResponse, useTabResponses } from './panelHooks';
 
 /** Each holds editors. */
 const MAX_MOUNTED_RESPONSE_VIEWERS = 8;
@@ -30,7 +26,7 @@ export default function ResponsePanel(): ReactNode {
   const tabId = tab?.id;
   const { responses, isLoading } = useTabResponses(tabId);
   const pluginSections = usePluginResponseSections(tabId);
-  const sockets = useConnectedSockets();
+  const sockets = useConnectedSockets().ids;
   useSavedResponse(tab);
   useEffect(() => {
     if (tabId) useResponseStore.getState().setActiveTabId(tabId);

@@ -1,6 +1,8 @@
+import type { LiveStatus } from '@pelmor/sdk/ui';
 import { ChevronsDown, ChevronsUp, Search } from 'lucide-react';
 import { type ReactNode, type RefObject, useRef } from 'react';
 import { getSectionBandColor, getSectionColor } from '../../editors/pelmor/sections/sectionColors';
+import { useLiveStatuses } from '../followSection';
 import type { SectionResponse } from '../stores/responseStore';
 import { Age, CardButton, CardFrame, FIND_LABEL, type Fold, UrlTooltip } from './cardParts';
 import { Dot, Failure } from './PanelStates';
@@ -27,9 +29,16 @@ interface Summary {
   url?: string;
   sectionLabel?: string;
   sectionColorIndex?: number;
+  /** Of a response that goes on. */
+  live?: LiveStatus;
 }
 
-const summaryOf = (response?: SectionResponse): Summary => response?.responseDoc?.attrs ?? {};
+function useSummary(response?: SectionResponse): Summary {
+  const live = useLiveStatuses(({ statuses }) => statuses.get(response?.responseDoc));
+  return { ...response?.responseDoc?.attrs, live };
+}
+
+const TONES = { success: 'bg-success', warning: 'bg-warning', error: 'bg-error', neutral: 'bg-text-muted' };
 
 function statusColor(status = 0): string {
   if (status >= 400) return 'bg-error';
@@ -47,9 +56,9 @@ const SectionLabel = ({ label, colorIndex }: { label: string; colorIndex: number
 
 const StatusLine = ({ summary, children }: { summary: Summary; children: ReactNode }) => (
   <UrlTooltip url={summary.url}>
-    <Dot color={statusColor(summary.statusCode)} />
+    <Dot color={summary.live ? TONES[summary.live.tone] : statusColor(summary.statusCode)} />
     <span className="shrink-0 font-semibold">
-      {[summary.statusCode, summary.statusMessage].filter(Boolean).join(' ')}
+      {summary.live?.text ?? [summary.statusCode, summary.statusMessage].filter(Boolean).join(' ')}
     </span>
     {typeof summary.elapsedTime === 'number' && (
       <span className="shrink-0 text-sm text-text-muted">{formatElapsed(summary.elapsedTime)}</span>
@@ -74,7 +83,7 @@ export function SingleResponse({
   response,
 }: CardProps & Partial<Entry>): ReactNode {
   const viewer = useRef<ResponseViewerHandle>(null);
-  const summary = summaryOf(response);
+  const summary = useSummary(response);
   const colorIndex = summary.sectionColorIndex ?? 0;
   return (
     <CardFrame
@@ -113,7 +122,7 @@ export function SectionCard(card: CardProps & Entry & { fold: Fold; showJump: bo
   const { tabId, isActive, openFind, sectionIndex, response, fold, showJump } = card;
   const viewer = useRef<ResponseViewerHandle>(null);
   const { responseDoc, error } = response;
-  const summary = summaryOf(response);
+  const summary = useSummary(response);
   const colorIndex = summary.sectionColorIndex ?? response.sectionColorIndex ?? sectionIndex;
   const label = summary.sectionLabel || response.sectionLabel;
   return (

@@ -44,24 +44,6 @@ export function usePluginResponseSections(tabId: string | undefined): ResponsePa
   return tabId ? sections.filter((section) => section.hasResults(tabId)) : [];
 }
 
-/** The ids of the WebSocket sessions that are open. */
-export function useConnectedSockets(): readonly unknown[] {
-  const [connected, setConnected] = useState<string[]>([]);
-  useEffect(() => {
-    const { listenSecure } = bridge.request;
-    const remove = (wsId?: string | null) => setConnected((ids) => ids.filter((id) => id !== wsId));
-    const stops = [
-      listenSecure('ws-open', (_event, { wsId }) => wsId && setConnected((ids) => [...ids, wsId])),
-      listenSecure('ws-close', (_event, { wsId }) => remove(wsId)),
-      listenSecure('ws-error', (_event, { wsId, code }) => code !== 'CLEANUP_WARNING' && remove(wsId)),
-    ];
-    return () => {
-      for (const stop of stops) stop();
-    };
-  }, []);
-  return connected;
-}
-
 /** Shows a response that is saved in the tab's document, while the tab has no other. Each tab is looked at once. */
 export function useSavedResponse(tab: PanelTab | null): void {
   const tried = useRef(new Set<string>());

@@ -1,5 +1,5 @@
 import type { PelmBlock, RequestObject, RequestScope } from '@pelmor/contract';
-import { createNewRequestObject, valueToText } from '@pelmor/engine';
+import { createNewRequestObject, severalRequests, valueToText } from '@pelmor/engine';
 import type {
   PageRequest,
   PageRequestHandler,
@@ -14,6 +14,7 @@ import { requestLogger } from '../../log/Logger';
 import { delivering } from '../pluginResponses';
 import { keepBody } from '../stores/responseBodies';
 import { useResponseStore } from '../stores/responseStore';
+import { focusEmptyAddress, requestsOf } from './addressFields';
 import { NotARequestError, RequestProblem } from './errors';
 import type { RequestRun } from './RequestRun';
 import { completeSection, type RequestSection } from './readSections';
@@ -36,7 +37,10 @@ export async function executeSection(
   run.signal.throwIfAborted();
   await beforeSend?.();
   emitPluginEvent('request:sent', { request });
-  const response = await sendRequestHybrid(request, view, run, scope);
+  const response = await sendRequestHybrid(request, view, run, {
+    scope,
+    section: `${run.tabId} ${section.index}`,
+  });
   // `openPelmorTab` names no tab, so the handlers of two runs must not overlap.
   await enqueue('response handlers', () => showResponse(run, section, response, responseHandlers));
   emitPluginEvent('response:received', { response });
@@ -61,6 +65,7 @@ export async function buildRequest(
     __cliProjectRoot: scope.projectFolder ?? undefined,
   });
 
+  if (requestsOf(view).length > 1) throw new RequestProblem(severalRequests);
   let built: PageRequest = {};
   try {
     for (const handler of requestHandlers)
@@ -69,8 +74,11 @@ export async function buildRequest(
     requestLogger.error('Error in plugin request handler:', failure);
     throw failure;
   }
-  if (!built?.url)
-    throw built?.errorMessage ? new RequestProblem(built.errorMessage) : new NotARequestError();
+  if (!built?.url) {
+    if (!built?.errorMessage) throw new NotARequestError();
+    if (!change) focusEmptyAddress(view);
+    throw new RequestProblem(built.errorMessage);
+  }
   return { request: { ...createNewRequestObject(), ...built }, view, scope };
 }
 
@@ -81,7 +89,7 @@ async function showResponse(
   handlers: readonly PageResponseHandler[],
 ): Promise<void> {
   run.signal.throwIfAborted();
-  const { tabId } = run;
+  const { tabId, filePath } = run;
   const sectionIndex = run.currentIndex(index);
   const bytes = bytesOf(response);
   Object.assign(response, {
@@ -95,7 +103,9 @@ async function showResponse(
   let problem = response.error || 'No plugin showed the response. Are all plugins loaded?';
   for (const handler of handlers) {
     try {
-      await delivering({ tabId, sectionIndex, meta }, () => Promise.race([handler(response), run.stopped]));
+      await delivering({ tabId, sectionIndex, meta, filePath }, () =>
+        Promise.race([handler(response), run.stopped]),
+      );
     } catch (failure) {
       requestLogger.error('Error in plugin response handler:', failure);
       problem = `Failed to display response: ${reasonOf(failure)}`;

@@ -16,5 +16,5 @@ export const sendQuietly: RequestMembers['sendQuietly'] = async (
   const { request, view, scope } = await buildRequest(run, section, requestOrchestrator.requestHandlers, {
     change,
   });
-  return sendRequestHybrid(request, view, run, scope, true);
+  return sendRequestHybrid(request, view, run, { scope }, true);
 };

@@ -14,16 +14,22 @@ import { hookRegistry } from '../pipeline';
 import { captureValues } from './captureValues';
 import type { RequestRun } from './RequestRun';
 
+interface RequestOrigin {
+  scope: RequestScope;
+  /** Tells a request that is sent twice from two requests to one address. */
+  section?: string;
+}
+
 /** Sends a built request through the plugins' hooks and the core, and keeps the values that it captures. */
 export async function sendRequestHybrid(
   request: RequestObject,
   section: SectionView,
   { signal, filePath }: RequestRun,
-  scope: RequestScope,
+  origin: RequestOrigin,
   isQuiet = false,
 ): Promise<PageResponse> {
   const variables = section.__cliVars ?? {};
-  const saveChanges = changeSaver(variables, scope);
+  const saveChanges = changeSaver(variables, origin.scope);
   const response = await runRequestPipeline(
     toPipelineRequest(request),
     {
@@ -32,7 +38,7 @@ export async function sendRequestHybrid(
         async sendSecure(state) {
           // The core fills the request from its file, which must hold what a pre-request script has set.
           await saveChanges().catch(warnOfLostValues);
-          return sendSecure(state, signal, scope);
+          return sendSecure(state, signal, origin);
         },
       },
       runtime: {
@@ -81,14 +87,14 @@ function warnOfLostValues(failure: unknown): void {
 async function sendSecure(
   state: RequestState,
   signal: AbortSignal,
-  scope: RequestScope,
+  origin: RequestOrigin,
 ): Promise<SecureRequestReply> {
   signal.throwIfAborted();
   const id = crypto.randomUUID();
   const cancel = () => bridge.request.cancel(id);
   signal.addEventListener('abort', cancel);
   const reply = await bridge.request
-    .sendSecure(state, undefined, { id, scope })
+    .sendSecure(state, undefined, { id, ...origin })
     .finally(() => signal.removeEventListener('abort', cancel));
   if (reply.largeBody) reply.body = await fetchBody(reply.largeBody, signal);
   signal.throwIfAborted();

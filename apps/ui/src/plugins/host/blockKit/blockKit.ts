@@ -23,6 +23,7 @@ export const blockKit = (scope: PluginScope, members: EditorMembers): BlockKit =
   startSection: insertSection,
   isReadOnly,
   chooseFile,
+  pick: async (options) => (await import('./pick')).pick(options),
   Action: BlockAction,
   Select: BlockSelect,
   FilePicker,

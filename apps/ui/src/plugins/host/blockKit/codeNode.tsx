@@ -28,12 +28,14 @@ function isSelected({ editor: { state }, getPos }: BlockViewProps): boolean {
 export function codeNode(options: CodeBlockOptions): NodeExtension {
   const { lang, validateFn, useExtensions = () => undefined, attributes, Actions, Body } = options;
   const { useValidateFn = () => validateFn } = options;
+  const { Above, aboveHeight = 0, showsCode = () => true } = options;
   const languageOf = (node: Node) => (typeof lang === 'string' ? lang : lang(node));
 
   function bodyHeight(node: Node): number {
+    if (!showsCode(node)) return aboveHeight;
     // An empty JSON body shows its braces.
     const lines = bodyOf(node) === '' && languageOf(node) === 'json' ? 3 : bodyOf(node).split('\n').length;
-    return Math.min(lines, MOST_LINES) * LINE_HEIGHT + PADDING;
+    return aboveHeight + Math.min(lines, MOST_LINES) * LINE_HEIGHT + PADDING;
   }
 
   function Code(properties: BlockViewProps) {
@@ -42,16 +44,19 @@ export function codeNode(options: CodeBlockOptions): NodeExtension {
     const validate = useValidateFn(properties);
     return (
       <>
-        <div style={{ maxHeight: MOST_LINES * LINE_HEIGHT + PADDING }}>
-          <CodeEditor
-            tiptapProps={properties}
-            lang={language}
-            readOnly={isReadOnly(properties)}
-            autofocus={isSelected(properties)}
-            validateFn={validate ?? (language === 'json' ? findJsonProblems : undefined)}
-            extensions={extensions}
-          />
-        </div>
+        {Above && <Above {...properties} />}
+        {showsCode(properties.node) && (
+          <div style={{ maxHeight: MOST_LINES * LINE_HEIGHT + PADDING }}>
+            <CodeEditor
+              tiptapProps={properties}
+              lang={language}
+              readOnly={isReadOnly(properties)}
+              autofocus={isSelected(properties)}
+              validateFn={validate ?? (language === 'json' ? findJsonProblems : undefined)}
+              extensions={extensions}
+            />
+          </div>
+        )}
         {Body && <Body {...properties} />}
       </>
     );
@@ -60,7 +65,7 @@ export function codeNode(options: CodeBlockOptions): NodeExtension {
   const CodeActions = (properties: BlockViewProps) => (
     <>
       {Actions && <Actions {...properties} />}
-      {languageOf(properties.node) === 'json' && !isReadOnly(properties) && (
+      {languageOf(properties.node) === 'json' && showsCode(properties.node) && !isReadOnly(properties) && (
         <BlockAction onClick={() => void format(properties)}>Format</BlockAction>
       )}
     </>

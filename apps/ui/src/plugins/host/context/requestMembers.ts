@@ -7,6 +7,7 @@ import {
   parseAuthNode,
 } from '@pelmor/engine';
 import type { HistoryBuilders, RequestMembers } from '@pelmor/sdk/ui';
+import { bridge } from '../../../core/bridge';
 import { ForeignHtml } from '../../../core/elements/ForeignHtml';
 import { useActiveEnvironment, useEnvironments } from '../../../core/environment/hooks';
 import { hookRegistry } from '../../../core/request-engine/pipeline';
@@ -50,6 +51,7 @@ export function requestMembers(scope: PluginScope): RequestMembers {
     sendQuietly: async (...given) =>
       (await import('../../../core/request-engine/run/sendQuietly')).sendQuietly(...given),
     response: { ...responseMembers },
+    transport: bridge.request,
     pipeline: {
       async registerHook(stage, handler, priority) {
         scope.register(`a hook of "${stage}"`, () => {

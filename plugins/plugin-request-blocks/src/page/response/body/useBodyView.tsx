@@ -31,8 +31,13 @@ export interface BodyView {
   hasHeight: boolean;
 }
 
-/** Shows any bytes by their type: the body of a response, or a message of a stream. */
-export function useBodyView(bytes: Uint8Array, contentType: string | null, fileName: string): BodyView {
+/** Shows any bytes by their type: the body of a response, or a message of a stream. Save writes `saved`. */
+export function useBodyView(
+  bytes: Uint8Array,
+  contentType: string | null,
+  fileName: string,
+  saved = bytes,
+): BodyView {
   const kind = useMemo(() => bodyKindOf(bytes, contentType), [bytes, contentType]);
   const [chosen, setChosen] = useState({ bytes: new WeakRef(bytes), mode: '' });
   const isText = ['json', 'xml', 'html', 'text'].includes(kind) && bytes.length <= LARGEST_TEXT;
@@ -43,7 +48,7 @@ export function useBodyView(bytes: Uint8Array, contentType: string | null, fileN
   if (kind === 'none')
     return { summary: '', controls: null, content: <Note>The response has no body.</Note>, hasHeight: false };
 
-  const save = () => attempt("Couldn't save the body", () => context.response.saveBody(fileName, bytes));
+  const save = () => attempt("Couldn't save the body", () => context.response.saveBody(fileName, saved));
   const copy = () =>
     attempt("Couldn't copy the body", async () => {
       await navigator.clipboard.writeText(decoderFor(contentType).decode(bytes));

@@ -1,0 +1,83 @@
+import type { BlockNode } from '@pelmor/contract';
+import { readLiteral, referenceNames } from '@pelmor/engine';
+import type { FollowedSection, LiveStatus } from '@pelmor/sdk/ui';
+import { create } from 'zustand';
+import { bridge } from '../bridge';
+import { onTextForgotten } from '../drafts/openTexts';
+import { onSectionsRenumbered } from '../editors/pelmor/sections/sectionNumbers';
+import { documentEditor, startRun } from './runActions';
+import { renumbered, type SectionMeta, useResponseStore } from './stores/responseStore';
+
+export interface Recipient {
+  tabId: string;
+  sectionIndex: number;
+  meta: SectionMeta;
+  filePath?: string;
+}
+
+/** By response document. Kept beside it, since a changed document would be drawn anew. */
+export const useLiveStatuses = create<{ statuses: ReadonlyMap<unknown, LiveStatus> }>()(() => ({
+  statuses: new Map(),
+}));
+
+function setLiveStatus(responseDoc: BlockNode, status?: LiveStatus): void {
+  const statuses = new Map(useLiveStatuses.getState().statuses);
+  if (status) statuses.set(responseDoc, status);
+  else statuses.delete(responseDoc);
+  useLiveStatuses.setState({ statuses });
+}
+
+/** Keeps a response that goes on, such as a stream, tied to the section that asked for it. */
+export function followSection(
+  { tabId, sectionIndex, meta, filePath }: Recipient,
+  responseDoc: BlockNode,
+  onChange: () => void,
+): FollowedSection {
+  let isTabClosed = false;
+  const stops = [
+    useResponseStore.subscribe(
+      ({ responses }, before) => responses[tabId] !== before.responses[tabId] && onChange(),
+    ),
+    onSectionsRenumbered((moved) => {
+      if (moved.tabId === tabId && section.index !== undefined)
+        section.index = renumbered(section.index, moved.numbers);
+    }),
+    onTextForgotten((closed) => {
+      if (closed !== tabId) return;
+      isTabClosed = true;
+      onChange();
+    }),
+  ];
+  const section: FollowedSection = {
+    tabId,
+    index: sectionIndex,
+    place() {
+      const { responses, loadingTabs } = useResponseStore.getState();
+      if (isTabClosed) return 'closed';
+      // While the tab waits, the next response may yet be this section's.
+      const isShown = Object.values(responses[tabId] ?? {}).some(
+        (entry) => entry.responseDoc === responseDoc,
+      );
+      return isShown || loadingTabs.includes(tabId) ? 'shown' : 'displaced';
+    },
+    setStatus: (status) => setLiveStatus(responseDoc, status),
+    async resend() {
+      const editor = documentEditor();
+      if (section.index === undefined || editor?.storage.tabId !== tabId)
+        throw new Error("That request isn't in the file anymore");
+      await startRun(editor, { index: section.index, separatorUid: meta.separatorUid });
+    },
+    async fill(text, fillOwn = (filled) => filled) {
+      if (!text.includes('{{')) return text;
+      const filled = await fillOwn(await bridge.env.replaceVariables(text, filePath));
+      const open = referenceNames(filled).filter(Boolean);
+      if (open.length > 0) throw new Error(`No value for ${open.map((name) => `{{${name}}}`).join(', ')}.`);
+      return readLiteral(filled);
+    },
+    stop() {
+      for (const stop of stops) stop();
+      setLiveStatus(responseDoc);
+    },
+  };
+  return section;
+}

@@ -1,0 +1,22 @@
+import { childrenOf } from '@pelmor/engine';
+import type { SectionView } from '@pelmor/sdk/ui';
+import type { NodeType } from '@tiptap/pm/model';
+
+const isAddress = (type?: NodeType) => type?.spec.field?.role === 'address';
+
+/** The section's blocks that have an address, of whatever protocol. */
+export const requestsOf = (section: SectionView) =>
+  section
+    .getJSON()
+    .content.filter((block) => childrenOf(block).some(({ type }) => isAddress(section.schema.nodes[type])));
+
+/** A request that is linked or inherited isn't in the document, and leaves the cursor where it is. */
+export function focusEmptyAddress(section: SectionView): void {
+  const uids = section.getJSON().content.map(({ attrs }) => attrs?.uid);
+  section.state.doc.forEach((block, pos) => {
+    if (!uids.includes(block.attrs.uid)) return;
+    block.forEach((field, offset) => {
+      if (isAddress(field.type) && !field.textContent.trim()) section.commands.focus(pos + offset + 2);
+    });
+  });
+}

@@ -1,0 +1,132 @@
+import type { BlockNode } from '@pelmor/sdk';
+import type {
+  FollowedSection,
+  LiveStatus,
+  Stream,
+  StreamControls,
+  StreamEntryKind,
+  StreamOptions,
+  StreamState,
+} from '@pelmor/sdk/ui';
+import { context } from '../pluginContext';
+import { type Entry, EntryList } from './EntryList';
+
+const TONES: Record<StreamState, LiveStatus['tone']> = {
+  Connecting: 'warning',
+  Open: 'success',
+  Paused: 'warning',
+  Closed: 'neutral',
+  Failed: 'error',
+};
+
+export interface ConnectionSource {
+  /** The field of the core's events that holds `id`. */
+  idField: string;
+  id: string;
+  /** Masked. */
+  url: string;
+  responseDoc: BlockNode;
+  section: FollowedSection;
+}
+
+/** One stream with all that its view shows, so that a view may come and go. */
+export class Connection implements Stream {
+  /** A subscription that is sent again has the same id. */
+  readonly key = crypto.randomUUID();
+  readonly entries = new EntryList();
+  state: StreamState = 'Connecting';
+  tone = TONES.Connecting;
+  detail = '';
+  draft: string;
+  /** Why the draft wasn't sent. */
+  problem = '';
+  selected?: Entry;
+  /** The number of the top row, with a fraction; nothing while the list follows the newest entry. */
+  scrolledTo?: number;
+  controls?: StreamControls;
+  private status: string;
+  private version = 0;
+  private isDrawing = false;
+  private readonly views = new Set<() => void>();
+  private readonly stops: (() => void)[] = [];
+
+  constructor(
+    readonly source: ConnectionSource,
+    private readonly options: StreamOptions,
+    earlier?: Connection,
+  ) {
+    const { title, draft = '' } = options;
+    this.status = title;
+    // What was typed outlives a reconnect.
+    this.draft = earlier && earlier.draft !== (earlier.options.draft ?? '') ? earlier.draft : draft;
+  }
+
+  get hasEnded(): boolean {
+    return this.state === 'Closed' || this.state === 'Failed';
+  }
+
+  add(kind: StreamEntryKind, data: string | Uint8Array, { isSelected = false } = {}): void {
+    if (this.hasEnded) return;
+    this.entries.add(kind, data);
+    if (isSelected) this.selected = this.entries.at(this.entries.end - 1);
+    this.changed();
+  }
+
+  setState(state: StreamState, { detail = '', status = this.status, isSuccess = false } = {}): void {
+    if (this.hasEnded) return;
+    Object.assign(this, { state, detail, status, tone: isSuccess ? 'success' : TONES[state] });
+    this.source.section.setStatus({ text: status, tone: this.tone });
+    if (this.hasEnded) for (const stop of this.stops.splice(0)) stop();
+    this.changed();
+  }
+
+  on: Stream['on'] = (name, listener) => {
+    const { idField, id } = this.source;
+    const hear = (_event: unknown, payload: Record<string, unknown>) =>
+      payload[idField] === id && listener(payload as never);
+    this.stops.push(context.transport.listenSecure(name, hear as never));
+  };
+
+  /** The editor keeps its text: the next message is often the same again, or nearly. */
+  async sendDraft(): Promise<void> {
+    const { controls, draft, source } = this;
+    const faker = context.helpers.from<{ fillText?(text: string): Promise<string> }>('pelmor-faker');
+    try {
+      const text = await source.section.fill(draft, faker?.fillText);
+      if (this.state !== 'Open')
+        throw new Error(`The connection ${this.state === 'Paused' ? 'is paused' : "isn't open"}.`);
+      await controls?.send?.(text);
+      this.update({ problem: '', scrolledTo: undefined });
+    } catch (failure) {
+      this.update({ problem: `Not sent. ${(failure as Error).message}` });
+    }
+  }
+
+  close(): void {
+    if (!this.hasEnded) this.controls?.close();
+    this.setState('Closed');
+  }
+
+  update(changes: Partial<Pick<Connection, 'problem' | 'selected' | 'scrolledTo'>>): void {
+    Object.assign(this, changes);
+    this.changed();
+  }
+
+  /** Views hear of it once a frame, however many messages arrive. */
+  private changed(): void {
+    if (this.isDrawing) return;
+    this.isDrawing = true;
+    requestAnimationFrame(() => {
+      this.isDrawing = false;
+      this.version += 1;
+      for (const view of this.views) view();
+    });
+  }
+
+  getVersion = (): number => this.version;
+
+  subscribe = (view: () => void): (() => void) => {
+    this.views.add(view);
+    return () => this.views.delete(view);
+  };
+}

@@ -1,0 +1,81 @@
+import type { PageResponse, StreamOptions } from '@pelmor/sdk/ui';
+import { create } from 'zustand';
+import { context } from '../pluginContext';
+import { asResponseDocument } from '../response/buildResponseDocument';
+import { Connection } from './Connection';
+import { loadStreamView } from './LateStreamView';
+
+/** The node of each kind of stream, by the attribute that holds its id. */
+export const STREAM_NODES = {
+  wsId: 'websocket-stream',
+  grpcId: 'grpc-stream',
+  subscriptionId: 'graphql-stream',
+};
+
+interface Connections {
+  all: readonly Connection[];
+  /** Those that were open when another response took the place of their card. */
+  displaced: readonly Connection[];
+}
+
+export const useConnections = create<Connections>()(() => ({ all: [], displaced: [] }));
+
+export function removeConnection(connection: Connection): void {
+  connection.close();
+  connection.source.section.stop();
+  const others = (list: readonly Connection[]) => list.filter((other) => other !== connection);
+  useConnections.setState(({ all, displaced }) => ({ all: others(all), displaced: others(displaced) }));
+}
+
+function followPlace(connection: Connection): void {
+  const place = connection.source.section.place();
+  const { displaced } = useConnections.getState();
+  if (place === 'closed' || (place === 'displaced' && connection.hasEnded)) removeConnection(connection);
+  else if (place === 'displaced' && !displaced.includes(connection))
+    useConnections.setState({ displaced: [...displaced, connection] });
+}
+
+const replaced = new WeakMap<PageResponse, Connection>();
+
+/** Closes the connection of a section that was sent again. True when the response was a mere repeat, and is dealt with. */
+export async function settleEarlierConnection(response: PageResponse): Promise<boolean> {
+  const tabId = await context.response.getCurrentTabId();
+  const earlier = useConnections
+    .getState()
+    .all.find(
+      ({ source: { section } }) => section.tabId === tabId && section.index === response.__sectionIndex,
+    );
+  if (response.statusMessage === 'duplicate-suppressed') {
+    if (earlier) await context.openPelmorTab('Response', earlier.source.responseDoc);
+    else await context.response.setError(tabId, 'The request was sent twice at once. Run it again.');
+    return true;
+  }
+  if (earlier) {
+    replaced.set(response, earlier);
+    removeConnection(earlier);
+  }
+  return false;
+}
+
+/** Connects here, never in a view: folding a card or changing tabs must lose and repeat nothing. */
+export async function showStream(response: PageResponse, options: StreamOptions, url: string): Promise<void> {
+  const idField = (['wsId', 'grpcId', 'subscriptionId'] as const).find((name) => response[name]);
+  const id = idField && response[idField];
+  if (!id) throw new Error('The response names no connection.');
+  const responseDoc = asResponseDocument(response, { statusMessage: options.title, url, [idField]: id }, [
+    { type: STREAM_NODES[idField], attrs: { [idField]: id } },
+  ]);
+  const section = context.response.followSection(responseDoc, () => followPlace(connection));
+  const connection = new Connection(
+    { idField, id, url, responseDoc, section },
+    options,
+    replaced.get(response),
+  );
+  // The same subscription from another section has the same id, and the core has ended the earlier one.
+  for (const earlier of useConnections.getState().all)
+    if (earlier.source.id === id) removeConnection(earlier);
+  useConnections.setState(({ all }) => ({ all: [...all, connection] }));
+  connection.controls = options.connect(connection);
+  void loadStreamView();
+  await context.openPelmorTab(options.title, responseDoc);
+}

@@ -1,0 +1,19 @@
+import type { RunnerPluginFactory } from '@pelmor/sdk';
+import { readWebSocketRequest } from '../shared/readWebSocketRequest';
+
+const createPlugin: RunnerPluginFactory = (context) => ({
+  onload() {
+    context.registerRequestContainer({
+      type: 'socket-request',
+      methodType: 'smethod',
+      urlType: 'surl',
+      defaultMethod: 'WSS',
+    });
+    context.onBuildRequest((request, blocks) => ({
+      ...request,
+      ...readWebSocketRequest({ type: 'doc', content: blocks }),
+    }));
+  },
+});
+
+export default createPlugin;
