@@ -19,7 +19,7 @@ export const whatsNewReleases: WhatsNewRelease[] = [
     date: 'December 2026',
     whatsnew: [
       {
-        icon: '🧱',
+        icon: '⚡',
         title: 'Requests as blocks',
         description:
           'Write HTTP, GraphQL, WebSocket, gRPC and MCP requests between your notes. Type / in a .pelm document to insert a block, and press Run to send it. The file stays plain text in your project folder.',
