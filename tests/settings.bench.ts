@@ -3,11 +3,13 @@ import { median } from './median';
 
 const SEARCH = `document.querySelector('[aria-label="Search settings"]')`;
 
-/** In the page: from the next key until the search field has the focus and is drawn. */
-const TIME_OPENING = `void (window.opening = new Promise((done) => addEventListener('keyup', async () => {
-  while (document.activeElement !== ${SEARCH}) await new Promise(requestAnimationFrame);
-  setTimeout(() => done(performance.now() - window.pressed));
-}, { once: true, capture: true })))`;
+/** In the page: from now until the search field has the focus and is drawn. A field that never comes fails the limit. */
+const TIME_OPENING = `void (window.opening = (async () => {
+  const start = performance.now();
+  while (document.activeElement !== ${SEARCH} && performance.now() - start < 5000) await new Promise(requestAnimationFrame);
+  await new Promise((done) => setTimeout(done));
+  return performance.now() - start;
+})())`;
 
 const TYPE_IN_SEARCH = `(async () => {
   const times = [];
@@ -41,9 +43,8 @@ export default async function measure() {
   const openings = [];
   const keys = [];
   for (let round = 0; round < 7; round++) {
-    await page.evaluate(TIME_OPENING);
     await page.keyboard.down('Control');
-    await page.evaluate('window.pressed = performance.now()');
+    await page.evaluate(TIME_OPENING);
     await page.keyboard.press(',');
     await page.keyboard.up('Control');
     openings.push(await page.evaluate<number>('window.opening'));
