@@ -2,7 +2,7 @@ import type { IpcActivityRecord } from '@pelmor/contract';
 import { shell } from '../shell';
 
 const MAXIMUM_FINISHED = 200;
-const BROADCAST_DELAY_MS = 50;
+const BROADCAST_DELAY_MS = 100;
 const NEVER_RECORDED = new Set([
   'mainwindow:minimize',
   'mainwindow:maximize',
