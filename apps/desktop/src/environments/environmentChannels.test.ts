@@ -149,3 +149,29 @@ test('a value that the private half may change is not filled in while that half 
   expect(await env.replaceVariables('{{process.a}}')).toBe('{{process.a}}');
   expect((await env.load()).problems).toHaveLength(1);
 });
+
+test('merging keeps what the files hold, loses no merge at the same time, and numbers a new name that is taken', async () => {
+  await write({
+    '.pelmor/env-public.yaml': 'dev: { displayName: Mine, variables: { host: old, port: 1 } }',
+    '.pelmor/env-private.yaml': 'shop: { variables: { token: mine } }',
+  });
+  const child = { path: ['live'], publicVars: {}, privateVars: { token: 'theirs' } };
+  const keys = await Promise.all([
+    env.merge([
+      { path: ['dev'], displayName: 'Dev', publicVars: { host: 'new' }, privateVars: { key: 'k' } },
+    ]),
+    env.merge([
+      { ...child, path: ['shop'], isNew: true, displayName: 'Shop', privateVars: {}, children: [child] },
+    ]),
+  ]);
+  expect(keys).toEqual([['dev'], ['shop-2', 'shop-2.live']]);
+  const { data, displayNames } = await env.load();
+  expect(data).toEqual({
+    dev: { host: 'new', port: 1, key: 'k' },
+    shop: { token: 'mine' },
+    'shop-2': {},
+    'shop-2.live': { token: 'theirs' },
+  });
+  expect(displayNames).toEqual({ dev: 'Mine', 'shop-2': 'Shop 2' });
+  expect(await readFile(path('.pelmor/env-public.yaml'), 'utf8')).not.toMatch(/token|key/);
+});

@@ -4,6 +4,7 @@ import {
   getNestedEnvDirsCached,
   listProfiles,
   loadEnvironmentData,
+  mergeEnvironments,
   pathInside,
   profileFileNames,
   readEnvYamlTree,
@@ -71,6 +72,13 @@ export function registerEnvironmentHandlers(): void {
       const conflicts = await saveEnvEdits({ ...request, projectPath: folder });
       await keepOutOfGit(folder);
       return { conflicts };
+    },
+    'env:merge': async (event, additions) => {
+      const project = windowProject(event);
+      if (!project) throw new Error('Environments need a project.');
+      const keys = await mergeEnvironments(project.root, project.state.activeProfile, additions);
+      await keepOutOfGit(project.root);
+      return keys;
     },
     'env:getNestedEnvSources': async (event) => {
       const project = windowProject(event);

@@ -1,5 +1,6 @@
 import { request } from '../channel';
 import type {
+  EnvAddition,
   EnvEditsToSave,
   EnvExtension,
   EnvLoadResult,
@@ -20,6 +21,8 @@ export const envChannels = {
   'env:saveYamlTrees': request<(trees: EnvTreesToSave) => void>(),
   /** `conflicts` names what the files have changed too; never with a value. */
   'env:saveEdits': request<(edits: EnvEditsToSave) => { conflicts: string[] }>(),
+  /** Into the active profile of the active project. Answers with the environments' keys, each before its children. */
+  'env:merge': request<(additions: EnvAddition[]) => string[]>(),
   'env:getNestedEnvSources': request<() => NestedEnvSource[]>(),
   'env:createProfile': request<(name: string) => void>(),
   'env:deleteProfile': request<(name: string) => void>(),

@@ -7,6 +7,7 @@ export const envMembers = {
     'load',
     'setActive',
     'saveEdits',
+    'merge',
     'replaceVariables',
     'forRequest',
     'getKeys',

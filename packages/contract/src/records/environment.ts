@@ -103,3 +103,16 @@ export interface ExtendEnvResult {
   success: boolean;
   error?: string;
 }
+
+/** Variables for one environment, which is made if it is missing. A variable that it has takes the new value. */
+export interface EnvAddition {
+  /** The names from the top of the tree, or from the addition whose child this is. */
+  path: string[];
+  /** Leaves an environment of that name alone and makes another, with a number. */
+  isNew?: boolean;
+  /** For an environment that the public file doesn't have yet. */
+  displayName?: string;
+  publicVars: Record<string, string>;
+  privateVars: Record<string, string>;
+  children?: EnvAddition[];
+}

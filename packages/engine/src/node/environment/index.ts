@@ -2,6 +2,7 @@ export { createProfile, deleteProfile, renameProfile } from './changeProfiles';
 export { ensureEnvPath, ensureMapping } from './envTree';
 export { toRecord } from './envYaml';
 export { loadEnvironmentData } from './loadEnvironmentData';
+export { mergeEnvironments } from './mergeEnvironments';
 export { getNestedEnvDirsCached, readNestedEnvSources } from './nestedFolders';
 export {
   changeYamlTrees,
