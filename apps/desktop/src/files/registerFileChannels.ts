@@ -1,6 +1,7 @@
 import { readdir, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { documentTextChannels, fileChannels, renameChannels } from '@pelmor/contract';
+import { leadsOutOf } from '@pelmor/engine/node';
 import type { IpcEvent } from '@pelmor/shell';
 import { readWorkingTreeBlob } from '../disk/blobInfo';
 import { isNameTaken } from '../disk/pathExists';
@@ -75,7 +76,11 @@ export function registerFileIpc(): void {
     'files:expandDirAll': (event, folder) => expandAllFolders(folder, projectOf(event)),
     'files:read': (_event, path) => readText(path),
     'files:readChunk': (_event, path, offset, length) => readChunk(path, offset, length),
-    'files:readBlob': (_event, path) => readWorkingTreeBlob(dirname(path), path).catch(() => null),
+    'files:readBlob': (event, path, inProject) => {
+      const project = inProject && projectOf(event);
+      if (inProject && (!project || leadsOutOf(project, path))) return null;
+      return readWorkingTreeBlob(dirname(path), path).catch(() => null);
+    },
     'files:getFiles': (event, paths, absolute) => loadFiles(paths, projectOf(event), absolute),
     'files:listDir': (_event, folder) => readdir(folder).catch(() => []),
     'files:stat': (_event, path) => statFile(path),

@@ -37,7 +37,8 @@ export const fileChannels = {
   'files:expandDirAll': request<(folder: string) => Record<string, FileTreeNode[]>>(),
   'files:read': request<(path: string) => string | null>(),
   'files:readChunk': request<(path: string, offset: number, length: number) => FileChunk>(),
-  'files:readBlob': request<(path: string) => FileBlobInfo | null>(),
+  /** With `inProject`, for a path that a document names: null when it leads out of the project, by a link too. */
+  'files:readBlob': request<(path: string, inProject?: boolean) => FileBlobInfo | null>(),
   /** Paths are relative to the project unless `absolute` is set. */
   'files:getFiles': request<(paths: string[], absolute?: boolean) => LoadedFile[]>(),
   'files:listDir': request<(folder: string) => string[]>(),

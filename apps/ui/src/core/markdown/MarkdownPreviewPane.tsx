@@ -18,7 +18,7 @@ export function MarkdownPreviewPane({ document, Preview, follows }: MarkdownPrev
   const pane = useRef<HTMLDivElement>(null);
   const { tabId } = document;
   const typed = useActiveEditorStore(({ activeEditor }) =>
-    activeEditor.tabId === tabId ? activeEditor.content : '',
+    activeEditor.tabId === tabId ? activeEditor.content : null,
   );
   const editor = useActiveEditorStore((store) => store.editorViews[tabId]);
 
@@ -30,7 +30,7 @@ export function MarkdownPreviewPane({ document, Preview, follows }: MarkdownPrev
 
   return (
     <div ref={pane} className="h-full overflow-auto bg-bg">
-      <Preview tab={typed ? ({ ...document, content: typed } as TabContent) : document} />
+      <Preview tab={typed !== null ? ({ ...document, content: typed } as TabContent) : document} />
     </div>
   );
 }

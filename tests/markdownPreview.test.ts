@@ -1,0 +1,59 @@
+import { symlink, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { expect, onTestFinished, test } from 'vitest';
+import { Application } from './harness';
+
+const picture = '<svg xmlns="http://www.w3.org/2000/svg" width="20" height="20"><circle r="20"/></svg>';
+const readme = `# Shop
+
+<script>window.wasRun = true</script>
+
+<img src="x" onerror="window.wasRun = true">
+
+[run](javascript:window.wasRun=true) [guide][g] [out](../home/secret.svg) [down](#part-150)
+
+![logo](logo.svg) ![above](../home/secret.svg) ![linked](linked.svg)
+
+- [x] done
+
+| a | b |
+| - | - |
+| 1 | 2 |
+
+${Array.from({ length: 200 }, (_, index) => `## Part ${index}\n\nText ${index}\n`).join('\n')}
+[g]: the%20guide.md
+`;
+
+test('a markdown file is previewed beside its text, and runs and shows nothing foreign', async () => {
+  const application = await Application.start({
+    files: { 'README.md': readme, 'the guide.md': '# The guide', 'logo.svg': picture },
+  });
+  onTestFinished(() => application.close());
+  const { page } = application;
+  await writeFile(join(application.home, 'secret.svg'), picture);
+  await symlink(join(application.home, 'secret.svg'), join(application.project ?? '', 'linked.svg'));
+  const text = await application.open('README.md');
+  await page.getByRole('button', { name: 'Split', exact: true }).click();
+  const preview = page.getByRole('article', { name: 'Preview' });
+  await preview.getByRole('cell', { name: '2' }).waitFor();
+  expect(await preview.getByRole('checkbox').isChecked()).toBe(true);
+  await preview.getByRole('img', { name: 'logo' }).waitFor();
+  await preview.getByRole('button', { name: 'out' }).click();
+  await page.getByText('is no file of this project').waitFor();
+  expect(await preview.locator('img').count()).toBe(1);
+  expect(await preview.locator('script, a[href], button:text("run")').count()).toBe(0);
+  expect(await page.evaluate('window.wasRun')).toBeUndefined();
+
+  const heading = preview.getByRole('heading', { name: 'Part 150' });
+  expect(await heading.getAttribute('data-line')).toBe('617');
+  await text.focus();
+  await page.keyboard.press('Control+Home');
+  await page.keyboard.type('New\n\n');
+  await preview.getByText('New').waitFor();
+  await expect.poll(() => heading.getAttribute('data-line')).toBe('619');
+
+  await preview.getByRole('button', { name: 'down' }).click();
+  await text.getByText('Text 151').waitFor();
+  await preview.getByRole('button', { name: 'guide' }).click();
+  await preview.getByRole('heading', { name: 'The guide' }).waitFor();
+});
