@@ -1,6 +1,6 @@
 // Builds the page bundles and core parts of our own plugins, and the snapshot that lists them.
 import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { basename, join } from 'node:path';
 import { build as bundle } from 'esbuild';
 import { buildRegistry, listPlugins } from './buildRegistry.mjs';
 
@@ -115,9 +115,9 @@ export async function build() {
       const { id } = plugin.manifest;
       if (plugin.pageEntry) pageFiles.set(`${id}.js`, await buildPageBundle(plugin));
       if (plugin.coreEntry) coreFiles.set(`${id}-main.cjs`, await buildCorePart(plugin));
-      for (const name of ['skill.md', 'changelog.json']) {
+      for (const name of ['src/skill.md', 'changelog.json']) {
         const path = join(plugin.folder, name);
-        if (existsSync(path)) pageFiles.set(`${id}-${name}`, readFileSync(path));
+        if (existsSync(path)) pageFiles.set(`${id}-${basename(name)}`, readFileSync(path));
       }
     }),
   );

@@ -1,11 +1,4 @@
-import {
-  cliChannels,
-  mcpChannels,
-  nodeScriptChannels,
-  pythonScriptChannels,
-  skillChannels,
-  updaterChannels,
-} from '@pelmor/contract';
+import { cliChannels, mcpChannels, skillChannels, updaterChannels } from '@pelmor/contract';
 import { registerApp } from './app/registerApp';
 import { registerEnvironmentHandlers } from './environments/registerEnvironmentHandlers';
 import { registerExtensionHandlers } from './extensions/registerExtensionHandlers';
@@ -17,6 +10,7 @@ import { registerUnavailable } from './ipc/registerChannels';
 import { registerLog } from './log/registerLogChannels';
 import { registerProjects } from './projects/registerProjects';
 import { registerRequestHandlers } from './requests/registerRequestHandlers';
+import { registerNodeScriptHandler, registerPythonScriptHandler } from './scripts/registerScriptHandlers';
 import { registerUserSettingsHandlers } from './settings/registerSettingsChannels';
 import { registerSidebarHandlers } from './sidebars/registerSidebarHandlers';
 import { registerTabs } from './tabs/registerTabs';
@@ -44,6 +38,8 @@ export function registerAllChannels(): void {
   registerUntimed(registerEnvironmentHandlers);
   registerUntimed(registerVariablesHandlers);
   registerRequestHandlers();
+  registerPythonScriptHandler();
+  registerNodeScriptHandler();
   registerThemeHandlers();
   registerExtensionHandlers();
 
@@ -51,6 +47,4 @@ export function registerAllChannels(): void {
   registerUnavailable(cliChannels, 'The pelmor command');
   registerUnavailable(skillChannels, 'Agent skills');
   registerUnavailable(mcpChannels, 'The MCP server');
-  registerUnavailable(pythonScriptChannels, 'Running Python scripts');
-  registerUnavailable(nodeScriptChannels, 'Running scripts');
 }

@@ -51,8 +51,6 @@ export const readMergedForEnv = async (
   event?: IpcEvent | null,
 ): Promise<RuntimeVariables> => mergedSection(await readSections(event), environment);
 
-export const loadVariablesForActive = (): Promise<RuntimeVariables> => readMergedForEnv(getActiveEnvKey());
-
 type SectionChange = (variables: RuntimeVariables, sections: RuntimeSections) => RuntimeVariables | undefined;
 
 export async function changeSection(
@@ -100,6 +98,3 @@ export const mergeIntoSection = (
   key: string,
   values: RuntimeVariables,
 ): Promise<void> => changeSection(event, key, merging(key, values));
-
-export const mergeWriteVariablesForActive = (values: RuntimeVariables): Promise<void> =>
-  changeSection(null, getActiveEnvKey(), (variables) => ({ ...variables, ...values }));

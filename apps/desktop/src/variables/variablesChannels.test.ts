@@ -22,7 +22,6 @@ test('variables belong to the environment that was active when they were written
   const project = join(core.folder, 'project');
   await mkdir(project);
   const { windowManager } = await import('../windows/windowManager');
-  const { loadVariablesForActive, mergeWriteVariablesForActive } = await import('./runtimeVariables');
   await windowManager.setActiveDirectory(windowManager.getActiveWindowId(), project);
   const changed = core.next('files:tree:changed');
   await variables.set('shared', 'global');
@@ -30,8 +29,8 @@ test('variables belong to the environment that was active when they were written
 
   await core.bridge.env.setActive('dev');
   await Promise.all([variables.set('shared', 'dev'), variables.set('id', 12345678901234567890n)]);
-  await mergeWriteVariablesForActive({ list: [1] });
-  expect(await loadVariablesForActive()).toEqual({ shared: 'dev', id: 12345678901234567890n, list: [1] });
+  await variables.mergeVariables({ list: [1] });
+  expect(await variables.read()).toEqual({ shared: 'dev', id: 12345678901234567890n, list: [1] });
 
   expect(await variables.read('dev')).toEqual({ shared: 'dev', id: 12345678901234567890n, list: [1] });
   expect(await variables.read(null)).toEqual({ shared: 'global' });

@@ -3,6 +3,11 @@ import { request } from '../channel';
 /** Every field reaches the script, also those that only its wrapper knows. */
 export interface ScriptRunRequest {
   variables: Record<string, unknown>;
+  /**
+   * For a script around a request, whose send has fixed its project and environment: `variables` are then all that
+   * there are, and the send stores the changes. Without it, the window's project and environment count.
+   */
+  partOfSend?: { folder?: string };
   [key: string]: unknown;
 }
 
@@ -13,6 +18,8 @@ export interface ScriptRunResult {
   cancelled?: boolean;
   exitCode?: number;
   modifiedVariables?: Record<string, unknown>;
+  /** Why those could not be stored. */
+  warning?: string;
   [key: string]: unknown;
 }
 

@@ -79,6 +79,8 @@ export async function runRequestPipeline(
       ...failure(start, error instanceof Error ? error.message : String(error), options),
       protocol: options.protocolType,
       operationType: options.operationType,
+      // What a script printed before it stopped the request.
+      ...('preScriptError' in metadata && { metadata: { reportEntries: metadata.reportEntries } }),
       requestMeta: {
         method: requestState.method,
         url: requestState.url,

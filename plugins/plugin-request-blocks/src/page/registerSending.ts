@@ -3,7 +3,11 @@ import type { PluginContext, StreamHelpers } from '@pelmor/sdk/ui';
 import { readSharedBlocks } from '../shared/readSharedBlocks';
 import { reportAssertions } from '../shared/reportAssertions';
 import { loadTextView } from './response/body/LateTextView';
-import { buildResponseDocument, describeFailure } from './response/buildResponseDocument';
+import {
+  buildResponseDocument,
+  buildStoppedDocument,
+  describeFailure,
+} from './response/buildResponseDocument';
 import { responseNodes } from './response/responseNodes';
 import { settleEarlierConnection, showStream } from './stream/connections';
 
@@ -18,13 +22,15 @@ export function registerSending(context: PluginContext): void {
   const secrets = new WeakMap<object, string[]>();
   context.pipeline.registerHook(
     'pre-send',
-    ({ editor, requestState }) => {
+    ({ editor, requestState, metadata }) => {
       const found = findSecrets(editor.getJSON().content, {
         env: editor.__cliEnv ?? {},
         runtimeVars: editor.__cliVars ?? {},
       });
       found.collect(requestState.metadata?.scriptVariables);
       secrets.set(requestState, found.secrets);
+      // All that comes back of a request that its script has stopped.
+      if (Array.isArray(metadata.reportEntries)) secrets.set(metadata.reportEntries, found.secrets);
       // While the server works.
       setTimeout(loadTextView);
     },
@@ -50,6 +56,9 @@ export function registerSending(context: PluginContext): void {
     if (await settleEarlierConnection(response)) return;
     // A stream is shown by the plugin of its protocol.
     if (response.wsId || response.grpcId || response.subscriptionId) return;
+    const scriptEntries = response.statusCode === 0 && response.metadata?.reportEntries;
+    if (Array.isArray(scriptEntries))
+      return context.openPelmorTab('Response', buildStoppedDocument(response, secrets.get(scriptEntries)));
     if (response.statusCode === 0)
       return context.response.setError(await context.response.getCurrentTabId(), describeFailure(response));
     await loadTextView();

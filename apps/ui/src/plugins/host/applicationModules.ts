@@ -1,4 +1,4 @@
-import { getRequest, parseCookies } from '@pelmor/engine';
+import { getRequest, parseCookies, type RunPreRequestScript } from '@pelmor/engine';
 import { getQueryClient } from '../../core/cache/queryClient';
 import { useEditorStore } from '../../core/drafts/useEditorStore';
 import { previewProseClasses, proseClasses } from '../../core/editors/pelmor/proseClasses';
@@ -20,6 +20,14 @@ import { requestUtils } from './context/requestMembers';
 import { loadEditorParts } from './lateEditorParts';
 import { getToolCapabilityProvider, useToolCapabilityProvider } from './toolCapabilityRegistry';
 
+const runLegacyScript: RunPreRequestScript = async (...given) =>
+  (await import('../../core/request-engine/legacyScript/runPreRequestScript')).runScriptOverVariables(
+    ...given,
+  );
+
+const getScriptedRequest: typeof getRequest = (section, id, variables) =>
+  getRequest(section, id, variables, runLegacyScript);
+
 /** The page's own part of the module map. Published bundles rely on these keys, wherever the code has moved since. */
 export const applicationModules = {
   '@/core/editors/pelmor/PelmorEditor': {
@@ -29,7 +37,7 @@ export const applicationModules = {
     previewProseClasses,
   },
   '@/core/editors/pelmor/utils/expandLinkedBlocks': { expandLinkedBlocksInDoc },
-  '@/core/request-engine/getRequestFromJson': { ...requestUtils, getRequest },
+  '@/core/request-engine/getRequestFromJson': { ...requestUtils, getRequest: getScriptedRequest },
   '@/core/request-engine/stores/responseStore': { useResponseStore },
   '@/core/request-engine/requestOrchestrator': { requestOrchestrator },
   '@/core/request-engine/runtimeVariables': { replaceProcessVariablesInText },

@@ -19,7 +19,7 @@ test.each([
     { error: `Failed to parse Node.js output: ${'x'.repeat(500)}`, exitCode: 0 },
   ],
   ['process.exit(2)', { error: 'Node.js exited with code 2', exitCode: 2 }],
-  ['', { error: 'Node.js wrapper source missing from renderer payload.', exitCode: -1 }],
+  ['', { error: 'Node host wrapper source missing from renderer payload.', exitCode: -1 }],
 ])('%s', async (wrapper, expected) => {
   expect(await run(wrapper)).toMatchObject(expected);
 });

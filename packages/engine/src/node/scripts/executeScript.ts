@@ -1,8 +1,6 @@
-import { execFile, spawn } from 'node:child_process';
-import { homedir } from 'node:os';
-import { delimiter, join } from 'node:path';
-import { promisify } from 'node:util';
+import { spawn } from 'node:child_process';
 import type { ScriptRunRequest, ScriptRunResult } from '@pelmor/contract';
+import { augmentedPath, findNodeExecutable, findPythonExecutable } from './findInterpreter';
 
 export const SCRIPT_TIMEOUT_MS = 10_000;
 
@@ -18,13 +16,14 @@ export interface ScriptRun {
 }
 
 const names = { javascript: 'Node.js', python: 'Python' };
+const wrapperNames = { javascript: 'Node host', python: 'Python' };
 
 /** Runs a user's script in a process of its own. Every failure comes back as a result. */
 export async function executeScript(run: ScriptRun): Promise<ScriptRunResult> {
   const name = names[run.language];
-  if (!run.wrapper.trim()) return failed(`${name} wrapper source missing from renderer payload.`);
-  // The program itself runs on Node.js, so that interpreter is always there.
-  const interpreter = run.language === 'javascript' ? process.execPath : await findPython();
+  if (!run.wrapper.trim())
+    return failed(`${wrapperNames[run.language]} wrapper source missing from renderer payload.`);
+  const interpreter = await (run.language === 'javascript' ? findNodeExecutable() : findPythonExecutable());
   if (!interpreter)
     return failed('Python not found. Install Python 3 or ensure python3/python is in your PATH.');
   try {
@@ -61,7 +60,7 @@ interface Ended {
 function runInterpreter(interpreter: string, run: ScriptRun): Promise<Ended> {
   const child = spawn(interpreter, [run.language === 'javascript' ? '-e' : '-c', run.wrapper], {
     cwd: run.folder,
-    env: run.language === 'javascript' ? { ...process.env, PATH: searchPath() } : process.env,
+    env: run.language === 'javascript' ? { ...process.env, PATH: augmentedPath() } : process.env,
     timeout: run.timeoutMs ?? SCRIPT_TIMEOUT_MS,
     // A script can ignore a gentler signal.
     killSignal: 'SIGKILL',
@@ -89,35 +88,4 @@ function runInterpreter(interpreter: string, run: ScriptRun): Promise<Ended> {
       resolve({ exitCode, output: `${Buffer.concat(output)}`, errors: `${Buffer.concat(errors)}` }),
     );
   }).finally(() => process.off('exit', kill));
-}
-
-/** A desktop program often starts without the folders in which people install their tools. */
-function searchPath(): string {
-  const home = ['.nvm/current/bin', '.volta/bin', '.fnm/current/bin'].map((folder) =>
-    join(homedir(), folder),
-  );
-  return [process.env.PATH ?? '', '/usr/local/bin', '/opt/homebrew/bin', '/usr/bin', ...home].join(delimiter);
-}
-
-let knownPython: string | undefined;
-
-async function findPython(): Promise<string | undefined> {
-  // On Windows, python3 may only open a page to install it, so it must run to count. Elsewhere a look-up is quicker.
-  const lookups =
-    process.platform === 'win32'
-      ? [
-          ['python3', '--version'],
-          ['python', '--version'],
-        ]
-      : [['sh', '-c', 'command -v python3 || command -v python']];
-  for (const [command = '', ...args] of knownPython ? [] : lookups) {
-    try {
-      const { stdout } = await promisify(execFile)(command, args, { timeout: SCRIPT_TIMEOUT_MS });
-      knownPython = command === 'sh' ? stdout.trim() : command;
-      break;
-    } catch {
-      // Not this one.
-    }
-  }
-  return knownPython;
 }

@@ -61,6 +61,14 @@ export function buildResponseDocument(response: PageResponse, secrets: readonly 
   return asResponseDocument(response, summary, content, ['response-body', ...failed.map(([type]) => type)]);
 }
 
+/** For a request that its pre-request script has stopped: what the script printed and tested, and the reason. */
+export function buildStoppedDocument(response: PageResponse, secrets: readonly string[] = []): BlockNode {
+  const type = 'script-assertion-results';
+  const entries = readResults(response, maskerOf([], secrets).text)[type];
+  const summary = { statusCode: 0, statusMessage: 'Not sent' };
+  return asResponseDocument(response, summary, [{ type, attrs: { entries } }], [type]);
+}
+
 export function asResponseDocument(
   response: PageResponse,
   summary: Record<string, unknown>,

@@ -1,0 +1,66 @@
+import {
+  mapTexts,
+  type PipelineHookContexts,
+  readLiteral,
+  replaceReferences,
+  type SectionDocument,
+} from '@pelmor/sdk';
+import {
+  type Language,
+  runPostRequestScripts,
+  runPreRequestScript,
+  type ScriptHost,
+  type ScriptResult,
+} from './runScripts';
+
+/** Starts an interpreter in a folder. */
+export type Execute = (
+  language: Language,
+  wrapper: string,
+  payload: { variables: Record<string, unknown> },
+  folder?: string,
+) => Promise<ScriptResult>;
+
+interface Pipeline {
+  registerHook(stage: 'pre-send', hook: (context: PipelineHookContexts['pre-send']) => unknown): unknown;
+  registerHook(
+    stage: 'post-processing',
+    hook: (context: PipelineHookContexts['post-processing']) => unknown,
+  ): unknown;
+}
+
+/** Runs the scripts around every request; window and command line differ only in `execute`. */
+export function registerScriptHooks(pipeline: Pipeline, execute: Execute): void {
+  pipeline.registerHook('pre-send', ({ editor, requestState, metadata }) =>
+    runPreRequestScript(editor.getJSON(), requestState, metadata, scriptHost(editor, execute)),
+  );
+  pipeline.registerHook('post-processing', ({ editor, requestState, responseState, metadata }) =>
+    runPostRequestScripts(
+      editor.getJSON(),
+      requestState,
+      responseState,
+      metadata,
+      scriptHost(editor, execute),
+    ),
+  );
+}
+
+/** Variables that a script sets go into those of the run, which its later requests see and a window stores. */
+function scriptHost(
+  { __cliEnv, __cliVars = {}, __cliProjectRoot }: SectionDocument,
+  execute: Execute,
+): ScriptHost {
+  const sources = { environment: __cliEnv, runtimeVariables: __cliVars };
+  return {
+    // A variable may be made of others.
+    readEnvironment: () => mapTexts(__cliEnv, (text) => readLiteral(replaceReferences(text, sources))),
+    variables: __cliVars,
+    execute: (language, wrapper, payload) =>
+      execute(language, wrapper, { variables: __cliVars, ...payload }, __cliProjectRoot)
+        // A hook that throws is only logged: the request would go out as if it had no script.
+        .catch((failure: Error) => ({ success: false, logs: [], error: failure.message })),
+    saveVariables: (changed) => {
+      Object.assign(__cliVars, changed);
+    },
+  };
+}
