@@ -1,5 +1,7 @@
-import { cliChannels, mcpChannels, skillChannels, updaterChannels } from '@pelmor/contract';
+import { updaterChannels } from '@pelmor/contract';
+import { registerAgents } from './agents/registerAgents';
 import { registerApp } from './app/registerApp';
+import { registerCliHandlers } from './cli/registerCliHandlers';
 import { registerEnvironmentHandlers } from './environments/registerEnvironmentHandlers';
 import { registerExtensionHandlers } from './extensions/registerExtensionHandlers';
 import { registerFiles } from './files/registerFiles';
@@ -42,9 +44,8 @@ export function registerAllChannels(): void {
   registerNodeScriptHandler();
   registerThemeHandlers();
   registerExtensionHandlers();
+  registerCliHandlers();
+  registerAgents();
 
   registerUnavailable(updaterChannels, 'Updating');
-  registerUnavailable(cliChannels, 'The pelmor command');
-  registerUnavailable(skillChannels, 'Agent skills');
-  registerUnavailable(mcpChannels, 'The MCP server');
 }

@@ -1,5 +1,6 @@
 import { productLinks } from '@pelmor/contract';
 import type { MenuItem, ShellWindow } from '@pelmor/shell';
+import { showCliInstructions } from '../cli/showCliInstructions';
 import { openFolderInWindow } from '../projects/openFolder';
 import { shell } from '../shell';
 import { createNewDocumentTab } from '../tabs/createNewDocumentTab';
@@ -163,6 +164,8 @@ export function menuTemplate(recent: MenuItem[]): MenuItem[] {
       separator,
       link('Documentation', productLinks.documentation),
       link('Report an Issue', productLinks.issues),
+      separator,
+      { label: 'Install CLI Command...', action: (window) => void showCliInstructions(window) },
       separator,
       link('Visit Pelmor Website', productLinks.website),
       ...elsewhere(

@@ -4,7 +4,7 @@ import { createReadStream } from 'node:fs';
 import { open, readdir, readFile, realpath, stat } from 'node:fs/promises';
 import { basename, join, resolve } from 'node:path';
 import type { DocumentText, FileChunk, FileHash, FileStat, LoadedFile } from '@pelmor/contract';
-import { pathInside, readFileBytes, requireRegularFile } from '@pelmor/engine/node';
+import { pathInside, readFileBytes, readIfThere, requireRegularFile } from '@pelmor/engine/node';
 import { lookup } from 'mime-types';
 import { messageOf } from '../log/appLogger';
 import { countTrailingPartial, decodeText, encodingOf } from './decodeText';
@@ -15,23 +15,9 @@ const isFile = (path: string): Promise<boolean> =>
     () => false,
   );
 
-export const readIfThere = (path: string): Promise<Buffer | null> =>
-  readFileBytes(path).catch((failure: NodeJS.ErrnoException) => {
-    if (failure.code === 'ENOENT') return null;
-    throw failure;
-  });
-
 export async function readText(path: string): Promise<string | null> {
   const bytes = await readIfThere(path);
   return bytes && decodeText(bytes);
-}
-
-/** For text that is changed and written back. What isn't UTF-8 would come back altered in places nobody changed. */
-export async function readForChange(path: string): Promise<string | null> {
-  const bytes = await readIfThere(path);
-  if (bytes && !isUtf8(bytes))
-    throw new Error(`${basename(path)} isn't UTF-8 text, so it was left as it is.`);
-  return bytes?.toString('utf8') ?? null;
 }
 
 export async function readChunk(path: string, offset: number, length: number): Promise<FileChunk> {

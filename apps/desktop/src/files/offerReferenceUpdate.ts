@@ -1,9 +1,9 @@
 import { readdir } from 'node:fs/promises';
 import { basename, join, relative } from 'node:path';
 import type { PathMapping } from '@pelmor/contract';
-import { leadsOutOf, writeFileAtomic } from '@pelmor/engine/node';
+import { leadsOutOf, readForChange, writeFileAtomic } from '@pelmor/engine/node';
 import type { ShellWindow } from '@pelmor/shell';
-import { readForChange, readText } from '../disk/readFiles';
+import { readText } from '../disk/readFiles';
 import { windowEventBroadcaster } from '../log/windowEventBroadcaster';
 import { shell } from '../shell';
 import { saveUnsavedForPaths } from '../windows/unsavedTabs';

@@ -8,8 +8,8 @@ import type {
   SearchMatch,
   WindowAppState,
 } from '@pelmor/contract';
-import { leadsOutOf } from '@pelmor/engine/node';
-import { readForChange, readText } from '../disk/readFiles';
+import { leadsOutOf, readForChange } from '@pelmor/engine/node';
+import { readText } from '../disk/readFiles';
 import { writeText } from '../disk/writeText';
 import { reasonOf } from '../log/reasonOf';
 import { windowEventBroadcaster } from '../log/windowEventBroadcaster';

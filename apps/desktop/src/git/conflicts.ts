@@ -7,9 +7,8 @@ import {
   parseConflictMarkers,
   rebuildConflictText,
 } from '@pelmor/document';
-import { digestOf, pathInside, refuseLinkOut } from '@pelmor/engine/node';
+import { digestOf, pathInside, readForChange, refuseLinkOut } from '@pelmor/engine/node';
 import { readWorkingTreeBlob } from '../disk/blobInfo';
-import { readForChange } from '../disk/readFiles';
 import { writeText } from '../disk/writeText';
 import { dedupeInFlight } from './dedupeInFlight';
 import { gitUnasked } from './gitUnasked';

@@ -38,7 +38,7 @@ test.each([
   ['a rule that hides what is shared', `${BLOCK}.pelmor/\n`, BLOCK],
   ['a file of Windows', 'dist\r\n', `dist\r\n\r\n${BLOCK.replaceAll('\n', '\r\n')}`],
 ])('the rules for private data stand together at the end: %s', async (_name, before, after) => {
-  const { withPelmorRules } = await import('./gitignore');
+  const { withPelmorRules } = await import('@pelmor/engine/node');
   expect(withPelmorRules(before)).toBe(after);
 });
 

@@ -2,10 +2,10 @@ import { once } from 'node:events';
 import { existsSync } from 'node:fs';
 import { type AddressInfo, createServer, type Socket } from 'node:net';
 import { join } from 'node:path';
+import { withPelmorRules } from '@pelmor/engine/node';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { startTestCore, type TestCore } from '../testing/startTestCore';
 import { TestRepository } from '../testing/TestRepository';
-import { withPelmorRules } from './gitignore';
 
 let core: TestCore;
 let git: TestCore['bridge']['git'];

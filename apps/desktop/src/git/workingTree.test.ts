@@ -1,11 +1,11 @@
 import { existsSync } from 'node:fs';
 import { appendFile, mkdir, rm, utimes } from 'node:fs/promises';
 import { join } from 'node:path';
+import { withPelmorRules } from '@pelmor/engine/node';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { startTestCore, type TestCore } from '../testing/startTestCore';
 import { TestRepository } from '../testing/TestRepository';
 import { dedupeNextRun } from './dedupeInFlight';
-import { withPelmorRules } from './gitignore';
 
 let core: TestCore;
 let git: TestCore['bridge']['git'];

@@ -1,5 +1,7 @@
 import type { Shell } from '@pelmor/shell';
+import { maybeRecomposeSkills } from '../agents/installAgentSkills';
 import { refreshApplicationMenu } from '../app/applicationMenu';
+import { reconcileCliInstall } from '../cli/reconcileCliInstall';
 import { extensionManager } from '../extensions/extensionManager';
 import { seedBundledCorePlugins } from '../extensions/install/seedBundledCorePlugins';
 import { loadMainProcessExtensions } from '../extensions/mainProcessExtensions';
@@ -95,7 +97,12 @@ function followWindows(): void {
 
 /** What no window waits for. */
 function afterStart(): void {
-  void seedBundledCorePlugins().then(() => loadMainProcessExtensions(extensionManager.extensions));
+  void seedBundledCorePlugins()
+    .then(() => loadMainProcessExtensions(extensionManager.extensions))
+    .then(maybeRecomposeSkills);
+  reconcileCliInstall().catch((failure) =>
+    appLogger.warn('system', 'The link of the pelmor command could not be renewed', messageOf(failure)),
+  );
   cleanUpAutosaves().catch((failure) =>
     appLogger.warn('state', 'Old drafts could not be cleaned up', messageOf(failure)),
   );

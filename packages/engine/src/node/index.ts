@@ -1,8 +1,9 @@
 export * from './environment';
 export { digestOf } from './files/digestOf';
 export { queueForFile, realTarget, writesSettled } from './files/fileQueue';
+export { changeGitignore, withIgnoreLines, withPelmorRules } from './files/gitignore';
 export { pathInside } from './files/pathInside';
-export { readFileBytes, requireRegularFile } from './files/readFileBytes';
+export { readFileBytes, readForChange, readIfThere, requireRegularFile } from './files/readFileBytes';
 export { leadsOutOf, refuseLinkOut } from './files/refuseLinkOut';
 export {
   isTemporaryFileName,

@@ -1,4 +1,6 @@
+import { isUtf8 } from 'node:buffer';
 import { readFile, stat } from 'node:fs/promises';
+import { basename } from 'node:path';
 
 /** Opening a pipe blocks until somebody writes to it, and a device has no end. A few of them block all file access. */
 export async function requireRegularFile(path: string): Promise<void> {
@@ -8,4 +10,18 @@ export async function requireRegularFile(path: string): Promise<void> {
 export async function readFileBytes(path: string): Promise<Buffer> {
   await requireRegularFile(path);
   return readFile(path);
+}
+
+export const readIfThere = (path: string): Promise<Buffer | null> =>
+  readFileBytes(path).catch((failure: NodeJS.ErrnoException) => {
+    if (failure.code === 'ENOENT') return null;
+    throw failure;
+  });
+
+/** For text that is changed and written back. What isn't UTF-8 would come back altered in places nobody changed. */
+export async function readForChange(path: string): Promise<string | null> {
+  const bytes = await readIfThere(path);
+  if (bytes && !isUtf8(bytes))
+    throw new Error(`${basename(path)} isn't UTF-8 text, so it was left as it is.`);
+  return bytes?.toString('utf8') ?? null;
 }

@@ -1,0 +1,32 @@
+import { dirname } from 'node:path';
+import type { ShellWindow } from '@pelmor/shell';
+import { shell } from '../shell';
+import { cliLauncherPath } from './cliPaths';
+import { linkCommand, powerShellLines } from './manualCommands';
+
+export async function showCliInstructions(window: ShellWindow | null): Promise<void> {
+  const steps =
+    shell.app.platform === 'win32'
+      ? [
+          'Add this path to your system PATH:',
+          `  ${dirname(cliLauncherPath())}`,
+          '',
+          'Or run this in PowerShell (as Administrator):',
+          ...powerShellLines().map((line) => `  ${line}`),
+        ]
+      : ['Run this command:', `  ${linkCommand()}`];
+  await shell.dialogs.message(window, {
+    type: 'info',
+    title: 'Install Pelmor CLI',
+    message: 'CLI Installation Instructions',
+    buttons: ['OK'],
+    detail: [
+      "To use the 'pelmor' command in your terminal:",
+      '',
+      ...steps,
+      '',
+      'Then restart your terminal and try:',
+      '  pelmor --help',
+    ].join('\n'),
+  });
+}
