@@ -27,7 +27,7 @@ export async function fillFakerReferences(request: RequestState): Promise<void> 
   );
 }
 
-function makeValue(faker: object, path: string): string {
+export function makeValue(faker: object, path: string): string {
   const [group = '', name = '', ...deeper] = path.split('.');
   const generators = Object.hasOwn(faker, group) ? (faker as Record<string, unknown>)[group] : undefined;
   const generate =
