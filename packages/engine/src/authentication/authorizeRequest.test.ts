@@ -36,6 +36,13 @@ test('credentials are filled before they are encoded, and a name without a value
   await expect(fillCredentials(basic('{{user}}', '{{secret}}'), replace)).rejects.toThrow('`secret`');
 });
 
+test('one variable may hold name and password', async () => {
+  const { config } = await fillCredentials(basic('{{both}}', ''), (text) =>
+    text.replace('{{both}}', 'a:b:c'),
+  );
+  expect(config).toEqual({ username: 'a', password: 'b:c' });
+});
+
 const photos = { consumerKey: 'dpf43f3p2l4k3l03', consumerSecret: 'kd94hf93k423kf44' };
 const photosToken = { token: 'nnch734d00sl2jdk', tokenSecret: 'pfkkdhi9sl3r4s00' };
 test.each([

@@ -33,7 +33,15 @@ export async function fillCredentials(auth: RequestAuth, replace: ReplaceVariabl
     name,
     typeof value === 'string' ? readLiteral(value) : value,
   ]);
-  return { ...auth, config: Object.fromEntries(config) } as RequestAuth;
+  return splitLogin({ ...auth, config: Object.fromEntries(config) } as RequestAuth);
+}
+
+/** curl's `-u {{credentials}}` has both in one variable. A user's name can't hold a colon. */
+function splitLogin(auth: RequestAuth): RequestAuth {
+  if ((auth.type !== 'basic-auth' && auth.type !== 'digest-auth') || !auth.config || auth.config.password)
+    return auth;
+  const [username, ...password] = auth.config.username.split(':');
+  return { ...auth, config: { ...auth.config, username, password: password.join(':') } } as RequestAuth;
 }
 
 /**
