@@ -6,10 +6,13 @@ export type {
   KeyValueRow,
   McpOperation,
   McpRequest,
+  OAuth2Credentials,
   PelmBlock,
   ProbeResult,
   RequestMeta,
+  RequestScope,
   RequestState,
+  RequestVariables,
   ResponseObject,
   ResponseState,
 } from '@pelmor/contract';

@@ -71,6 +71,8 @@ export interface RequestMembers {
     useActiveEnvironment(): Record<string, unknown> | undefined;
     /** A React hook with the query of the project's environments. */
     useEnvironments(): UseQueryResult<unknown>;
+    /** A React hook with the query of the active environment's runtime variables. */
+    useRuntimeVariables(): UseQueryResult<Record<string, unknown>>;
     /** Functions that read a section's blocks; `@pelmor/sdk` exports most of them too. */
     requestUtils: Pick<
       typeof engine,

@@ -1,10 +1,22 @@
 // What a page plugin needs to build requests and to show responses.
-import type { BlockNode, RequestObject, ResponseObject, SecureRequestReply } from '@pelmor/contract';
+import type {
+  BlockNode,
+  RequestObject,
+  RequestScope,
+  ResponseObject,
+  SecureRequestReply,
+} from '@pelmor/contract';
 import type { SectionDocument } from '@pelmor/engine';
 import type { Editor } from '@tiptap/core';
 
 /** The document's editor, whose `getJSON` gives only the section that is sent, with linked and inherited blocks. */
-export type SectionView = Omit<Editor, 'getJSON'> & SectionDocument;
+export type SectionView = Omit<Editor, 'getJSON'> &
+  SectionDocument & {
+    /** The project and environment of the send, whatever the window shows by now. */
+    __scope: RequestScope;
+    /** The document's file, whose folder decides which variables apply. */
+    __filePath?: string;
+  };
 
 /** The request that handlers add to in turn. Its `{{name}}` references stay as written: only the sender fills them. */
 export type PageRequest = Partial<RequestObject> & {

@@ -2,6 +2,7 @@ import { findSecrets, maskerOf, replaceReferences, runnerSources } from '@pelmor
 import type { PluginContext, StreamHelpers } from '@pelmor/sdk/ui';
 import { readSharedBlocks } from '../shared/readSharedBlocks';
 import { reportAssertions } from '../shared/reportAssertions';
+import { ensureToken } from './oauth2/ensureToken';
 import { loadTextView } from './response/body/LateTextView';
 import {
   buildResponseDocument,
@@ -17,6 +18,9 @@ const LATE = 1000;
 /** Adds the shared blocks to every request, checks its assertions and shows its response. */
 export function registerSending(context: PluginContext): void {
   context.onBuildRequest((request, section) => ({ ...request, ...readSharedBlocks(section.getJSON()) }));
+
+  // After the scripts, too: one may set the client's secret.
+  context.pipeline.registerHook('pre-send', ensureToken, LATE - 1);
 
   // Kept beside the response, since other plugins record what is in it.
   const secrets = new WeakMap<object, string[]>();

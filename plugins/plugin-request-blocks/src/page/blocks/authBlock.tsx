@@ -1,7 +1,8 @@
 import type { BlockDefinition, BlockKit, BlockViewProps } from '@pelmor/sdk/ui';
 import type { Node } from '@tiptap/pm/model';
-import { changeAuth, goToValue } from './authCommands';
-import { authKinds, kindOf, letsInheritedIn, unsentKinds } from './authKinds';
+import { changedConfig, OAUTH2_PANEL_HEIGHT, OAuth2Panel } from '../oauth2/OAuth2Panel';
+import { changeAuth, goToValue, oauth2Of } from './authCommands';
+import { authKinds, grantLabels, kindOf, letsInheritedIn, unsentKinds } from './authKinds';
 import { valuesByKey } from './cellSuggestions';
 
 const labels = Object.fromEntries(Object.entries(authKinds).map(([kind, { label }]) => [kind, label]));
@@ -16,30 +17,55 @@ function notice(block: Node, section: readonly Node[]): string | undefined {
     : undefined;
 }
 
-const Body = ({ node }: BlockViewProps) =>
-  letsInheritedIn(node) && (
-    <div className="truncate px-3 text-ui/7 text-text-muted">
-      Uses the authentication that the folder hands down, if it has one.
-    </div>
+function Body(properties: BlockViewProps) {
+  const config = oauth2Of(properties.node);
+  if (config) return <OAuth2Panel {...properties} config={config} />;
+  return (
+    letsInheritedIn(properties.node) && (
+      <div className="truncate px-3 text-ui/7 text-text-muted">
+        Uses the authentication that the folder hands down, if it has one.
+      </div>
+    )
   );
+}
+
+function bodyHeight(block: Node): number {
+  if (kindOf(block) === 'oauth2') return OAUTH2_PANEL_HEIGHT;
+  return letsInheritedIn(block) ? 28 : 0;
+}
 
 export function authBlock(kit: BlockKit): BlockDefinition {
-  const Actions = (properties: BlockViewProps) => (
-    <kit.Select
-      label="Kind of authentication"
-      value={unsentKinds.get(kindOf(properties.node)) ?? kindOf(properties.node)}
-      options={labels}
-      readOnly={kit.isReadOnly(properties)}
-      onChange={(authType) => changeAuth(kit, properties, { authType })}
-    />
-  );
+  const Actions = (properties: BlockViewProps) => {
+    const grant = oauth2Of(properties.node)?.grantType;
+    const readOnly = kit.isReadOnly(properties);
+    return (
+      <>
+        <kit.Select
+          label="Kind of authentication"
+          value={unsentKinds.get(kindOf(properties.node)) ?? kindOf(properties.node)}
+          options={labels}
+          readOnly={readOnly}
+          onChange={(authType) => changeAuth(kit, properties, { authType })}
+        />
+        {grant !== undefined && (
+          <kit.Select
+            label="Grant"
+            value={grant}
+            options={grantLabels}
+            readOnly={readOnly}
+            onChange={(grantType) => changeAuth(kit, properties, changedConfig(properties, { grantType }))}
+          />
+        )}
+      </>
+    );
+  };
   const node = kit.node({
     name: 'auth',
     content: 'table?',
     attributes: { authType: 'inherit', oauth2Config: null },
     Actions,
     Body,
-    bodyHeight: (block) => (letsInheritedIn(block) ? 28 : 0),
+    bodyHeight,
   });
   return {
     node: node.extend({
@@ -72,6 +98,7 @@ export function authBlock(kit: BlockKit): BlockDefinition {
     help: {
       text: [
         'Choose the kind in the header, and fill in its rows. An `Authorization` row among the headers holds over this block.',
+        'OAuth 2 keeps its token in the runtime variables of the environment. Blocks with the same variable prefix share it: give each server a prefix of its own.',
         'Keep secrets out of the document: write a variable, and give it a private value in the environment.',
       ],
       example: 'username   {{user}}\npassword   {{password}}',

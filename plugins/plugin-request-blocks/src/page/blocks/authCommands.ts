@@ -1,4 +1,4 @@
-import { type PelmBlock, parseAuthNode } from '@pelmor/sdk';
+import { type OAuth2Credentials, type PelmBlock, parseAuthNode } from '@pelmor/sdk';
 import type { BlockKit, BlockViewProps } from '@pelmor/sdk/ui';
 import type { Editor } from '@tiptap/core';
 import type { Node } from '@tiptap/pm/model';
@@ -7,9 +7,9 @@ import { kindOf, rowsOf } from './authKinds';
 
 const keyOf = (row: Node) => row.firstChild?.textContent.trim();
 
-function grantOf(block: Node): string | undefined {
+export function oauth2Of(block: Node): OAuth2Credentials | undefined {
   const auth = parseAuthNode({ type: 'doc', content: [block.toJSON() as PelmBlock] });
-  return auth?.type === 'oauth2' ? auth.config?.grantType : undefined;
+  return auth?.type === 'oauth2' ? auth.config : undefined;
 }
 
 /** Selects the value of the row at a position. */
@@ -27,7 +27,7 @@ export function changeAuth(kit: BlockKit, { editor, getPos }: BlockViewProps, at
   if (pos === undefined || !old) return;
   const { tr, schema } = editor.state;
   const changed = old.type.create({ ...old.attrs, ...attributes });
-  const wanted = Object.entries(rowsOf(kindOf(changed), grantOf(changed)));
+  const wanted = Object.entries(rowsOf(kindOf(changed), oauth2Of(changed)?.grantType));
   const oldRows = old.firstChild?.children ?? [];
   const rows = schema.nodeFromJSON(kit.table(wanted)).children.map((row) => {
     const value = oldRows.findLast((other) => keyOf(other) === keyOf(row))?.maybeChild(1);

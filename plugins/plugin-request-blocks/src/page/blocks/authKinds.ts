@@ -32,9 +32,15 @@ export const authKinds: Record<string, AuthKind> = {
   },
 };
 
+export const grantLabels = {
+  authorization_code: 'Authorization Code',
+  client_credentials: 'Client Credentials',
+  password: 'Password',
+};
+
 const grantRows: Record<string, AuthKind['rows']> = {
   password: login,
-  authorization_code: { auth_url: '', callback_url: '', state: '' },
+  authorization_code: { auth_url: '', callback_url: 'http://127.0.0.1:8765/callback', state: '' },
 };
 
 /** The rows of a kind; those of OAuth 2 depend on its grant. */

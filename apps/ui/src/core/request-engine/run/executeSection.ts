@@ -60,6 +60,8 @@ export async function buildRequest(
   const json = change ? { ...whole, content: change(whole.content) } : whole;
   const view: SectionView = Object.assign(Object.create(run.editor), {
     getJSON: () => json,
+    __scope: scope,
+    __filePath: run.filePath,
     __cliEnv: environment,
     __cliVars: runtimeVariables,
     __cliProjectRoot: scope.projectFolder ?? undefined,

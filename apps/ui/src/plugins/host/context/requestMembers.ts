@@ -9,7 +9,7 @@ import {
 import type { HistoryBuilders, RequestMembers } from '@pelmor/sdk/ui';
 import { bridge } from '../../../core/bridge';
 import { ForeignHtml } from '../../../core/elements/ForeignHtml';
-import { useActiveEnvironment, useEnvironments } from '../../../core/environment/hooks';
+import { useActiveEnvironment, useEnvironments, usePelmVariableData } from '../../../core/environment/hooks';
 import { hookRegistry } from '../../../core/request-engine/pipeline';
 import { openPelmorTab, responseMembers } from '../../../core/request-engine/pluginResponses';
 import { requestOrchestrator } from '../../../core/request-engine/requestOrchestrator';
@@ -78,7 +78,12 @@ export function requestMembers(scope: PluginScope): RequestMembers {
         return () => historyAdapterRegistry.unregister(adapter.pluginId);
       });
     },
-    helpers: { useActiveEnvironment, useEnvironments, requestUtils },
+    helpers: {
+      useActiveEnvironment,
+      useEnvironments,
+      useRuntimeVariables: usePelmVariableData,
+      requestUtils,
+    },
     history: {
       registerCurlBuilder: (buildCurl) => addHistoryBuilder({ buildCurl }),
       registerRenderer: (renderer) => addHistoryBuilder({ renderer }),

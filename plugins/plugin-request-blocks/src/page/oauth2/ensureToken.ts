@@ -1,0 +1,51 @@
+import { type PipelineHookContexts, parseAuthNode } from '@pelmor/sdk';
+import type { SectionView } from '@pelmor/sdk/ui';
+import { TokenClient } from './TokenClient';
+import { reasonOf } from './tokenActions';
+import { isExpiredAt, storedToken, type Token } from './tokens';
+
+/** A token that ends sooner could end on the way. */
+const MARGIN_MS = 10_000;
+const ADVICE = 'Press "Get token" in the Authentication block.';
+
+/** By project, environment and prefix. A server may take a refresh token only once. */
+const renewals = new Map<string, Promise<Token>>();
+
+/** Stops a request whose token is missing, and renews an expired one. It never opens the browser. */
+export async function ensureToken(hook: PipelineHookContexts['pre-send']): Promise<void> {
+  const { requestState, cancel } = hook;
+  const section = hook.editor as SectionView;
+  const auth = parseAuthNode(section.getJSON());
+  const { scriptCancelled, preScriptError, scriptVariables } = { ...hook.metadata, ...requestState.metadata };
+  if (auth?.type !== 'oauth2' || !auth.config || scriptCancelled || preScriptError) return;
+  const { config } = auth;
+  const rows = [...(requestState.headers ?? []), ...(requestState.queryParams ?? [])];
+  // An `Authorization` row has taken its place.
+  if (!rows.some(({ value }) => value.includes(config.accessToken))) return;
+
+  const prefix = config.variablePrefix;
+  const { __cliVars: variables = {}, __scope: scope, __filePath: filePath } = section;
+  const token = storedToken(prefix, variables);
+  if (!token) return cancel(`This request has no OAuth 2 token. ${ADVICE}`);
+  if (!config.autoRefresh || !isExpiredAt(token, Date.now() + MARGIN_MS)) return;
+
+  const key = JSON.stringify(['oauth2', scope.projectFolder, scope.activeEnv, prefix]);
+  // The lock holds back other windows, which then find the new token.
+  const renew = async (): Promise<Token> =>
+    navigator.locks.request(key, async () => {
+      const client = await TokenClient.open(config, filePath, scope, scriptVariables);
+      const current = storedToken(prefix, client.variables.runtimeVariables);
+      if (!current) throw new Error('It was forgotten meanwhile.');
+      return current.expires_at === token.expires_at ? client.renew(current) : current;
+    });
+  const renewal = renewals.get(key) ?? renew().finally(() => renewals.delete(key));
+  renewals.set(key, renewal);
+  try {
+    // For the hooks that follow; the sender reads what was stored.
+    variables[`${prefix}_access_token`] = (await renewal).access_token;
+  } catch (failure) {
+    cancel(
+      `The OAuth 2 token has expired and couldn't be renewed: ${reasonOf(failure).replace(/\.?$/, '.')} ${ADVICE}`,
+    );
+  }
+}
