@@ -15,7 +15,8 @@ const readme = `# Shop
 ![logo](logo.svg) ![above](../home/secret.svg) ![linked](linked.svg)
 
 - [x] done
-
+~~~
+~~~
 | a | b |
 | - | - |
 | 1 | 2 |
@@ -45,13 +46,16 @@ test('a markdown file is previewed beside its text, and runs and shows nothing f
   expect(await page.evaluate('window.wasRun')).toBeUndefined();
 
   const heading = preview.getByRole('heading', { name: 'Part 150' });
-  expect(await heading.getAttribute('data-line')).toBe('617');
+  expect(await heading.getAttribute('data-line')).toBe('618');
   await text.focus();
   await page.keyboard.press('Control+Home');
   await page.keyboard.type('New\n\n');
   await preview.getByText('New').waitFor();
-  await expect.poll(() => heading.getAttribute('data-line')).toBe('619');
+  await expect.poll(() => heading.getAttribute('data-line')).toBe('620');
 
+  // Anew, with the renderer loaded: a block of code is there from the start, and scrolls too.
+  for (const name of ['Edit', 'Split']) await page.getByRole('button', { name, exact: true }).click();
+  await heading.waitFor();
   await preview.getByRole('button', { name: 'down' }).click();
   await text.getByText('Text 151').waitFor();
   await preview.getByRole('button', { name: 'guide' }).click();

@@ -78,7 +78,7 @@ export default async function measure() {
 
     const text = await application.open('long.md');
     await page.getByRole('button', { name: 'Split', exact: true }).click();
-    await page.getByRole('heading', { name: 'Chapter 639' }).waitFor();
+    await page.locator('article h2').nth(639).waitFor();
     await text.focus();
     await page.keyboard.press('Control+Home');
     const inMarkdown = await medianOf(60, () => page.waitForTimeout(100).then(() => typeKey(page)));

@@ -1,3 +1,4 @@
+import { autocompletion } from '@codemirror/autocomplete';
 import type { Extension } from '@codemirror/state';
 import type { CodeProblem } from '@pelmor/sdk/ui';
 import { completion, graphqlLanguageSupport, stateExtensions } from 'cm6-graphql';
@@ -7,6 +8,8 @@ import { GraphQLError, type GraphQLSchema, parse, validate } from 'graphql';
 export const queryExtensions = (schema?: GraphQLSchema): Extension => [
   graphqlLanguageSupport(),
   completion,
+  // The open list is drawn anew at each key; the rest comes as it is scrolled to.
+  autocompletion({ maxRenderedOptions: 20 }),
   stateExtensions(schema),
 ];
 

@@ -11,14 +11,13 @@ import {
   useState,
 } from 'react';
 import type { Options } from 'react-markdown';
+import { GROUP_SIZE, groupParts, type ShownPart } from './groupParts';
 import { markElements } from './markElements';
 import { context } from './pluginContext';
 import { Picture, ProjectLink, SourceContext } from './projectPlaces';
-import { type MarkdownPart, splitMarkdown } from './splitMarkdown';
+import { splitMarkdown } from './splitMarkdown';
 
-const DEBOUNCE_MS = 120;
-/** Drawn before the rest, so that a long file shows at once. */
-const FIRST_PARTS = 40;
+const DEBOUNCE_MS = 200;
 
 /** The application's one renderer. By its late name, since a bundle that names it plainly loads it at every start. */
 const Markdown = lazy(async () => {
@@ -28,66 +27,61 @@ const Markdown = lazy(async () => {
 
 const components = { button: ProjectLink, img: Picture };
 
-type ShownPart = MarkdownPart & { id: string };
-
 const Part = memo(({ id, text }: { id: string; text: string }) => (
   <Markdown components={components} rehypePlugins={[() => markElements(id)]}>
     {text}
   </Markdown>
 ));
 
-let lastId = 0;
-
-/** A part whose text is the same keeps its id, and is then neither parsed nor drawn again. */
-function withIds(parts: MarkdownPart[], before: ShownPart[] = []): ShownPart[] {
-  const ids = new Map(before.map(({ key, id }) => [key, id]));
-  return parts.map((part) => ({ ...part, id: ids.get(part.key) ?? String(++lastId) }));
-}
-
-/** By hand: a new line moves all that follows, and React would parse each of those parts again. */
-function numberLines(article: HTMLElement, parts: ShownPart[]): void {
-  const offsets = new Map(parts.map(({ id, offset }) => [id, offset]));
-  for (const { dataset } of article.querySelectorAll<HTMLElement>('[data-part]')) {
-    const line = String((offsets.get(dataset.part ?? '') ?? 0) + Number(dataset.partLine));
-    if (dataset.line !== line) dataset.line = line;
-  }
-}
-
-const Article = memo(({ parts }: { parts: ShownPart[] }) => {
-  const article = useRef<HTMLElement>(null);
+/** Lines are numbered by hand: a new line moves all that follows, and React would parse each of those parts again. */
+function Group({ parts }: { parts: ShownPart[] }): ReactNode {
+  const box = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => {
-    if (article.current) numberLines(article.current, parts);
+    const offsets = new Map(parts.map(({ id, offset }) => [id, offset]));
+    for (const { dataset } of box.current?.querySelectorAll<HTMLElement>('[data-part]') ?? [])
+      dataset.line = String((offsets.get(dataset.part ?? '') ?? 0) + Number(dataset.partLine));
   }, [parts]);
   return (
-    <article
-      ref={article}
-      aria-label="Preview"
-      className={`${context.ui.getPreviewProseClasses()} mx-auto max-w-3xl px-6 py-4 [&_.task-list-item]:list-none`}
-    >
+    <div ref={box} className={`${context.ui.getPreviewProseClasses()} contain-content`}>
       {parts.map(({ id, text }) => (
         <Part key={id} id={id} text={text} />
       ))}
-    </article>
+    </div>
   );
-});
+}
+
+const placesOf = (parts: ShownPart[]) => parts.map(({ id, offset }) => `${id}:${offset}`).join();
+const KeptGroup = memo(
+  Group,
+  (one, other) => one.parts === other.parts || placesOf(one.parts) === placesOf(other.parts),
+);
 
 /** Follows the text in the pauses of typing, in a transition that every key interrupts. */
 export function Preview({ tab }: { tab: { content?: string | null; source?: string } }): ReactNode {
   const text = tab.content ?? '';
-  const [parts, setParts] = useState(() => withIds(splitMarkdown(text).slice(0, FIRST_PARTS)));
+  // The beginning first, so that a long file shows at once.
+  const [groups, setGroups] = useState(() => groupParts(splitMarkdown(text).slice(0, GROUP_SIZE)));
   useEffect(() => {
     const timer = setTimeout(() => {
-      const split = splitMarkdown(text);
-      startTransition(() => setParts((before) => withIds(split, before)));
+      const parts = splitMarkdown(text);
+      startTransition(() => setGroups((before) => groupParts(parts, before)));
     }, DEBOUNCE_MS);
     return () => clearTimeout(timer);
   }, [text]);
-  if (!text.trim()) return <p className="px-6 py-4 text-text-muted">Nothing to preview.</p>;
   return (
-    <SourceContext value={tab.source}>
-      <Suspense>
-        <Article parts={parts} />
-      </Suspense>
-    </SourceContext>
+    // The page scrolls the first element that can scroll, which must not be a block of code.
+    // biome-ignore lint/a11y/noNoninteractiveTabindex: the arrow keys scroll it
+    <article aria-label="Preview" tabIndex={0} className="h-full overflow-auto outline-none">
+      <div className="mx-auto flex max-w-3xl flex-col gap-2 px-6 py-4 [&_.task-list-item]:list-none [&_table]:block [&_table]:overflow-x-auto">
+        {!/\S/.test(text) && <p className="text-text-muted">Nothing to preview.</p>}
+        <SourceContext value={tab.source}>
+          <Suspense>
+            {groups.map(({ id, parts }) => (
+              <KeptGroup key={id} parts={parts} />
+            ))}
+          </Suspense>
+        </SourceContext>
+      </div>
+    </article>
   );
 }

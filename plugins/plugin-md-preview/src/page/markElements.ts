@@ -1,5 +1,6 @@
 import type { Element, Root } from 'hast';
 
+const comment = /^\s*<!--(?:(?!-->).)*-->\s*$/s;
 const blocks = /^(p|h[1-6]|ul|ol|li|blockquote|pre|table|tr|hr)$/;
 
 /** With a scheme or a host; all else names a file of the project, or a heading. */
@@ -10,8 +11,9 @@ export const isExternal = (address: string): boolean => /^([a-z][a-z\d+.-]*:|\/\
  * Links into the project become buttons; the others are the renderer's.
  */
 export const markElements = (part: string) => (tree: Root) => {
+  const shown = tree.children.filter((node) => node.type !== 'raw' || !comment.test(node.value));
   // Raw HTML, which is shown as text, needs a block around it.
-  tree.children = tree.children.map((node) =>
+  tree.children = shown.map((node) =>
     node.type === 'raw'
       ? {
           type: 'element',
