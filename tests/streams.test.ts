@@ -199,5 +199,5 @@ test('an MCP tool is picked from the server and called, and failures say why', a
   await panel().getByText('Hello Ada').waitFor();
   await editor.getByRole('textbox', { name: 'tool' }).pressSequentially('no-');
   await page.keyboard.press('Control+Enter');
-  await panel().getByText('The tool reported an error').waitFor();
+  await panel().getByText('Tool error').waitFor();
 });

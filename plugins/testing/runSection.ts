@@ -30,6 +30,10 @@ export async function runSection(
           async (request, section: SectionDocument) =>
             (await handler(request, section.getJSON().content)) ?? request,
         ),
+      onProcessResponse: (handler) =>
+        orchestrator.onProcessResponse((response, section: SectionDocument, request) =>
+          handler(response, section.getJSON().content, request),
+        ),
       registerRequestContainer: () => {},
     };
     const plugin = await factory(context as RunnerPluginContext);

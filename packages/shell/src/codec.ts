@@ -6,3 +6,5 @@ const packr = new Packr({ useRecords: false, moreTypes: true, variableMapSize: t
 
 export const encode = (message: unknown): Uint8Array<ArrayBuffer> => packr.pack(message) as never;
 export const decode = (bytes: Uint8Array): unknown => packr.unpack(bytes);
+/** For messages that were joined into one. */
+export const decodeAll = (bytes: Uint8Array): unknown[] => packr.unpackMultiple(bytes);

@@ -7,12 +7,18 @@ export interface PageRequests {
   hear(channel: string, args: unknown[]): void;
 }
 
+/** Up to here, pushes of one turn travel together. */
+const BURST = { from: 4, mostBytes: 64 * 1024 };
+
 /** The core's end of a page's socket, which a reload replaces. */
 export class PageSocket {
   private socket: WebSocket | null = null;
   private codec: Codec | null = null;
   /** Pushes for a page that is still loading. */
   private waiting: CoreMessage[] = [];
+  private pushesThisTurn = 0;
+  private burst: Uint8Array[] = [];
+  private burstBytes = 0;
   private readonly heard = new Set<string>();
 
   constructor(
@@ -39,8 +45,32 @@ export class PageSocket {
   }
 
   push(channel: string, args: unknown[]): void {
-    if (this.socket) this.post(['push', channel, args]);
-    else this.waiting.push(['push', channel, args]);
+    const message: CoreMessage = ['push', channel, args];
+    if (!this.socket || !this.codec) {
+      this.waiting.push(message);
+      return;
+    }
+    if (this.pushesThisTurn++ === 0)
+      process.nextTick(() => {
+        this.pushesThisTurn = 0;
+        this.sendBurst();
+      });
+    if (this.pushesThisTurn < BURST.from) {
+      this.post(message);
+      return;
+    }
+    // Each message of the socket is a task of the page, and thousands a second, as of a busy stream, would stall it.
+    const bytes = this.codec.encode(message);
+    this.burst.push(bytes);
+    this.burstBytes += bytes.length;
+    if (this.burstBytes > BURST.mostBytes) this.sendBurst();
+  }
+
+  private sendBurst(): void {
+    const { socket } = this;
+    const burst = this.burst.splice(0);
+    this.burstBytes = 0;
+    if (burst.length > 0 && socket && socket.readyState === socket.OPEN) socket.send(Buffer.concat(burst));
   }
 
   end(): void {
@@ -72,6 +102,7 @@ export class PageSocket {
   }
 
   private post(message: CoreMessage, socket = this.socket): void {
+    this.sendBurst();
     if (this.codec && socket && socket.readyState === socket.OPEN) socket.send(this.codec.encode(message));
   }
 }

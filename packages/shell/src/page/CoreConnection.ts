@@ -1,4 +1,4 @@
-import { decode, encode } from '../codec';
+import { decodeAll, encode } from '../codec';
 import { BRIDGE_PATH, type CoreMessage, type PageMessage } from '../wire';
 import { pathForFile } from './droppedFiles';
 
@@ -51,7 +51,9 @@ export class CoreConnection {
       socket.onerror = () => reject(new Error(SILENT));
     });
     this.socket = socket;
-    socket.onmessage = ({ data }) => this.receive(decode(new Uint8Array(data)) as CoreMessage);
+    socket.onmessage = ({ data }) => {
+      for (const message of decodeAll(new Uint8Array(data))) this.receive(message as CoreMessage);
+    };
     socket.onclose = () => this.lose();
     for (const channel of this.listeners.keys()) this.post(['listens', channel, true]);
     for (const message of this.unsent.splice(0)) this.post(message);

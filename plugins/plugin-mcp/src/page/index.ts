@@ -1,6 +1,6 @@
 import { maskerOf } from '@pelmor/sdk';
 import type { PluginFactory } from '@pelmor/sdk/ui';
-import { describeMcpFailure, readMcpAnswer, TOOL_ERROR } from '../shared/readMcpAnswer';
+import { describeMcpFailure, readMcpAnswer } from '../shared/readMcpAnswer';
 import { readMcpRequest } from '../shared/readMcpRequest';
 import { registerBlocks } from './registerBlocks';
 
@@ -10,7 +10,7 @@ const plugin: PluginFactory = (context) => ({
     context.onBuildRequest((request, section) => ({ ...request, ...readMcpRequest(section.getJSON()) }));
     context.pipeline.registerHook('post-processing', ({ responseState: response }) => {
       if (response.protocol === 'mcp' && readMcpAnswer(response).result?.isError === true)
-        response.metadata = { ...response.metadata, bodyProblem: TOOL_ERROR };
+        response.metadata = { ...response.metadata, bodyProblem: 'Tool error' };
     });
     context.onProcessResponse(async (response) => {
       const failure = describeMcpFailure(response);

@@ -1,5 +1,5 @@
 import { getTable, type ReportEntry, type RunnerPluginFactory } from '@pelmor/sdk';
-import { describeMcpFailure, readMcpAnswer, TOOL_ERROR } from '../shared/readMcpAnswer';
+import { describeMcpFailure, readMcpAnswer } from '../shared/readMcpAnswer';
 import { readMcpRequest } from '../shared/readMcpRequest';
 
 const createPlugin: RunnerPluginFactory = (context) => ({
@@ -14,7 +14,11 @@ const createPlugin: RunnerPluginFactory = (context) => ({
       if (response.protocol !== 'mcp' || readMcpAnswer(response).result?.isError !== true) return;
       if (getTable('assertions-table', editor.getJSON()).some(({ key }) => key.includes('isError'))) return;
       const earlier = (response.metadata?.reportEntries ?? []) as ReportEntry[];
-      const failure: ReportEntry = { type: 'assertion', passed: false, message: TOOL_ERROR };
+      const failure: ReportEntry = {
+        type: 'assertion',
+        passed: false,
+        message: 'The tool reported an error',
+      };
       response.metadata = { ...response.metadata, reportEntries: [...earlier, failure] };
     });
     context.onProcessResponse((response) => {

@@ -7,8 +7,6 @@ interface McpAnswer {
   authorizeUrl?: string;
 }
 
-export const TOOL_ERROR = 'The tool reported an error';
-
 export const readMcpAnswer = ({
   body,
   contentType,

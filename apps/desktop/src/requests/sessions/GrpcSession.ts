@@ -213,7 +213,7 @@ export class GrpcSession implements Session {
   }
 
   private report(failure: unknown): GrpcCallReply {
-    const error = messageOf(failure) || 'gRPC connection error';
+    const error = messageOf(failure).replace(/\.? Resolution note: $/, '') || 'gRPC connection error';
     const { code, details } = failure as Partial<ServiceError>;
     this.history.push('grpc-stream-error', { grpcId: this.grpcId, error, code, details });
     return { ok: false, error };

@@ -19,6 +19,9 @@ const TONES: Record<StreamState, LiveStatus['tone']> = {
   Failed: 'error',
 };
 
+/** Nobody reads faster, and drawing a flood at every frame would leave the page no time to take it in. */
+const ARRIVALS_DRAWN_EVERY_MS = 50;
+
 export interface ConnectionSource {
   /** The field of the core's events that holds `id`. */
   idField: string;
@@ -47,6 +50,7 @@ export class Connection implements Stream {
   private status: string;
   private version = 0;
   private isDrawing = false;
+  private arrivals?: ReturnType<typeof setTimeout>;
   private readonly views = new Set<() => void>();
   private readonly stops: (() => void)[] = [];
 
@@ -69,12 +73,19 @@ export class Connection implements Stream {
     if (this.hasEnded) return;
     this.entries.add(kind, data);
     if (isSelected) this.selected = this.entries.at(this.entries.end - 1);
+    if (this.arrivals) return;
     this.changed();
+    const { end } = this.entries;
+    this.arrivals = setTimeout(() => {
+      this.arrivals = undefined;
+      if (this.entries.end > end) this.changed();
+    }, ARRIVALS_DRAWN_EVERY_MS);
   }
 
   setState(state: StreamState, { detail = '', status = this.status, isSuccess = false } = {}): void {
     if (this.hasEnded) return;
     Object.assign(this, { state, detail, status, tone: isSuccess ? 'success' : TONES[state] });
+    if (state === 'Open') this.problem = '';
     this.source.section.setStatus({ text: status, tone: this.tone });
     if (this.hasEnded) for (const stop of this.stops.splice(0)) stop();
     this.changed();

@@ -96,13 +96,14 @@ export function EntryRows({ connection }: { connection: Connection }): ReactNode
         const number = (target as Element).closest<HTMLElement>('[data-number]')?.dataset.number;
         if (number) select(Number(number));
       }}
-      className="min-h-12 flex-1 basis-0 overflow-y-auto text-sm -outline-offset-1 select-none [overflow-anchor:none] [font-variant-ligatures:none]"
+      className="min-h-12 flex-1 basis-0 overflow-y-auto text-sm -outline-offset-1 contain-strict select-none [overflow-anchor:none] [font-variant-ligatures:none]"
     >
       <div
         style={{ height: entries.length * ROW, paddingTop: ((rows[0]?.number ?? dropped) - dropped) * ROW }}
       >
-        {rows.map((entry) => (
-          <Row key={entry.number} id={`${id}${entry.number}`} entry={entry} isSelected={entry === selected} />
+        {rows.map((entry, place) => (
+          // In a flood all rows are new at each draw, and their elements are reused.
+          <Row key={place} id={`${id}${entry.number}`} entry={entry} isSelected={entry === selected} />
         ))}
       </div>
       {entries.messageCount === 0 && !connection.hasEnded && (

@@ -7,9 +7,11 @@ import type { Connection } from './Connection';
 import type { Entry } from './EntryList';
 import { hexadecimal } from './entryTexts';
 
-function asBody({ data }: Entry): Parameters<typeof useBodyView> {
+function asBody({ data, size }: Entry): Parameters<typeof useBodyView> {
   if (typeof data !== 'string') return [hexadecimal(data), 'text/plain', 'message.bin', data];
-  const bytes = new TextEncoder().encode(data);
+  // Several times quicker than `encode` for a large message.
+  const bytes = new Uint8Array(size);
+  new TextEncoder().encodeInto(data, bytes);
   return /^\s*[{[]/.test(data)
     ? [bytes, 'application/json', 'message.json']
     : [bytes, 'text/plain', 'message.txt'];

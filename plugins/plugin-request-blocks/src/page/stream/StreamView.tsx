@@ -32,7 +32,8 @@ export function StreamView({
   return (
     <section
       aria-label="Stream"
-      className="flex h-(--response-fill-height) min-h-60 flex-col border-b border-border"
+      // One that is still open stands above the latest response, and must leave that in sight.
+      className={`flex flex-col border-b border-border ${onRemove ? '' : 'h-(--response-fill-height)'} ${selected ? 'min-h-100' : 'min-h-64'}`}
     >
       <div className="shrink-0 border-b border-border bg-panel pr-1.5 pl-3 text-sm text-text-muted">
         <div className="flex h-8 items-center gap-0.5">
@@ -98,7 +99,7 @@ const Composer = memo(
           aria-label="Message"
           data-takes-send-key
           onKeyDownCapture={press}
-          className="grid min-h-16 min-w-0 grid-cols-[minmax(0,1fr)_auto] overflow-hidden rounded-md border border-border bg-code-bg focus-within:border-accent/60 [&_.cm-gutters]:hidden! [&_.cm-line]:pl-2.5! [&_.cm-scroller]:max-h-36!"
+          className="grid min-w-0 grid-rows-[minmax(62px,auto)] grid-cols-[minmax(0,1fr)_auto] overflow-hidden rounded-md border border-border bg-code-bg focus-within:border-accent/60 [&_.cm-gutters]:hidden! [&_.cm-line]:pl-2.5! [&_.cm-scroller]:max-h-36!"
         >
           {/* As JSON, an empty editor would show braces that aren't sent. */}
           <CodeEditor value={draft} lang={/^\s*[{[]/.test(draft) ? 'json' : 'text'} onChange={change} />

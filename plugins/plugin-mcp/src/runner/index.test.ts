@@ -1,0 +1,46 @@
+import { expect, test } from 'vitest';
+import { pelm, runSection } from '../../../testing/runSection';
+import createPlugin from './index';
+
+const mcp = (attrs: object) =>
+  JSON.stringify({
+    type: 'mcp-request',
+    content: [
+      { type: 'mcpurl', content: 'http://host/mcp' },
+      { type: 'mcp-operation', attrs },
+    ],
+  });
+const call = { operation: 'call_tool', toolName: 'add', promptName: 'unused' };
+const answer = (body: object, status = 200) =>
+  ({ status, protocol: 'mcp', body: Buffer.from(JSON.stringify(body)) }) as const;
+
+test.each([
+  [{ body: '{broken' }, { mcp: { operation: 'list_tools' } }],
+  [
+    { ...call, body: '{"a": "{{a}}"} // note' },
+    { mcp: { operation: 'call_tool', toolName: 'add', toolArgs: { a: '{{a}}' } } },
+  ],
+  [
+    { ...call, body: '{"a": {{a}}}' },
+    { mcp: { operation: 'call_tool', toolName: 'add' }, body: '{"a": {{a}}}' },
+  ],
+])("only the operation's own fields are sent: %j", async (attrs, expected) => {
+  const [sent] = (await runSection([createPlugin], pelm(mcp(attrs)))).sent;
+  expect({ mcp: sent?.mcp, body: sent?.body }).toEqual(expected);
+});
+
+test.each([
+  [{ ...call, body: '{broken' }, 'not valid JSON'],
+  [{ operation: 'read_resource' }, 'names no resource'],
+])('%j is refused', (attrs, reason) =>
+  expect(runSection([createPlugin], pelm(mcp(attrs)))).rejects.toThrow(reason),
+);
+
+test("a tool's error and the server's reason fail the request", async () => {
+  const run = async (reply: ReturnType<typeof answer>) =>
+    (await runSection([createPlugin], pelm(mcp(call)), {}, reply)).response;
+  expect((await run(answer({ result: { isError: true } }))).metadata?.reportEntries).toMatchObject([
+    { passed: false },
+  ]);
+  expect((await run(answer({ error: 'Tool add not found' }, 0))).error).toBe('Tool add not found');
+});
