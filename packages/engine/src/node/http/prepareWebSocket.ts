@@ -1,15 +1,13 @@
 import type { ClientOptions, WebSocket } from 'ws';
-import { getHeader } from '../../request/getHeader';
 import { tunnelAgent } from './agentFor';
 import type { Dispatcher } from './buildDispatcher';
 import { identityCheck } from './exchange';
-import { deleteHeader, type HeaderRecord } from './headers';
+import type { HeaderRecord } from './headers';
 import { RequestFailure } from './requestFailure';
+import { takeSubprotocols } from './takeSubprotocols';
 
 /** Starts a handshake. `onFailure` hears once of a socket that fails, and nothing after it was closed from this side. */
 export type WebSocketOpener = (onFailure: (failure: RequestFailure) => void) => WebSocket;
-
-const PROTOCOL_HEADER = 'Sec-WebSocket-Protocol';
 
 /** Loads all that a WebSocket needs to go the dispatcher's way, so that opening it needn't wait. */
 export async function prepareWebSocket(
@@ -22,10 +20,8 @@ export async function prepareWebSocket(
   const { proxy, timeout, verifyCertificates } = dispatcher;
   const url = new URL(address);
   url.hash = '';
-  // As a plain header, the library would refuse the server's choice as one that nobody asked for.
-  const offered = protocols ?? getHeader(given, PROTOCOL_HEADER)?.match(/[^\s,]+/g) ?? [];
   const headers = { ...given };
-  deleteHeader(headers, PROTOCOL_HEADER);
+  const offered = takeSubprotocols(headers);
   const options = {
     headers,
     handshakeTimeout: timeout,
@@ -34,7 +30,7 @@ export async function prepareWebSocket(
   } as ClientOptions;
 
   return (onFailure) => {
-    const socket = new WebSocket(url, offered, options);
+    const socket = new WebSocket(url, protocols ?? offered, options);
     const fail = (error: unknown) => onFailure(new RequestFailure(error, url, dispatcher));
     socket.on('unexpected-response', (_request, { statusCode, statusMessage }) => {
       fail(`the handshake was refused with ${statusCode} ${statusMessage}`.trim());

@@ -1,5 +1,6 @@
 import type { KeyValueRow, ProbeResult } from '@pelmor/contract';
 import { replaceTemplateVariables } from '../../variables/replaceReferences';
+import { takeSubprotocols } from '../http/takeSubprotocols';
 import { probeResult } from './probeResult';
 
 const WS_PROBE_TIMEOUT_MS = 10_000;
@@ -25,7 +26,7 @@ export async function probeWebSocket(
   return new Promise((resolve) => {
     const settle = (error?: string) => resolve(probeResult(request.protocol, url, start, error));
     try {
-      const socket = new WebSocket(url, { headers });
+      const socket = new WebSocket(url, takeSubprotocols(headers), { headers });
       const timer = setTimeout(() => {
         settle(`Connection timed out after ${timeout}ms`);
         socket.terminate();
