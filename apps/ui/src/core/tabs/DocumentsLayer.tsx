@@ -1,5 +1,5 @@
 import type { TabContent } from '@pelmor/contract';
-import { type MouseEvent, type ReactNode, Suspense } from 'react';
+import { type MouseEvent, type ReactNode, Suspense, useLayoutEffect, useRef } from 'react';
 import { bridge } from '../bridge';
 import { classes } from '../elements/classes';
 import { ResizableHandle, ResizablePanel, ResizablePanelGroup } from '../elements/Resizable';
@@ -25,10 +25,17 @@ const showEditorMenu = (event: MouseEvent) => {
 /** The editors of the documents shown last. Those behind keep their undo history, scroll place and selection. */
 export function DocumentsLayer({ panelId, documents, active, isOutgoing }: DocumentsLayerProps): ReactNode {
   const preview = documentViews.usePreview(active);
+  const layer = useRef<HTMLDivElement>(null);
+  // An outgoing document takes neither keys nor clicks. `inert` would lay a long one out anew, just before it goes.
+  useLayoutEffect(() => {
+    const focused = document.activeElement;
+    if (isOutgoing && focused instanceof HTMLElement && layer.current?.contains(focused)) focused.blur();
+  }, [isOutgoing]);
   // A fixed order: an editor whose element moves would lose its scroll place.
   const inFixedOrder = documents.toSorted((one, other) => one.tabId.localeCompare(other.tabId));
   return (
-    <div inert={isOutgoing} className={classes('absolute inset-0 flex flex-col', !active && 'invisible')}>
+    <div ref={layer} className={classes('absolute inset-0 flex flex-col', !active && 'invisible')}>
+      {isOutgoing && <div className="absolute inset-0 z-10" />}
       {active && <Slot name="documentHeader" document={active} />}
       <div id="code-editor-container" data-editor-scroll-container="true" className="relative min-h-0 flex-1">
         <ResizablePanelGroup>

@@ -21,6 +21,9 @@ export function createEditor({ extensions, editable, attributes, storage }: Edit
     editorProps: { attributes: { ...attributes, class: `pelmor-document ${attributes.class}` } },
     onBeforeCreate: ({ editor }) => {
       Object.assign(editor.storage, storage, { instanceId: crypto.randomUUID() });
+      // The framework gathers the attributes of all types anew for each type that has a view: 40 ms at every opening.
+      const { extensionManager } = editor;
+      Object.defineProperty(extensionManager, 'attributes', { value: extensionManager.attributes });
     },
   });
 }
