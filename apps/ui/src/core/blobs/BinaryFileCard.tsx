@@ -1,4 +1,4 @@
-import type { FileBlobInfo, FileCategory } from '@pelmor/contract';
+import type { FileCategory } from '@pelmor/contract';
 import { formatBytes } from '@pelmor/engine';
 import {
   Archive,
@@ -14,6 +14,8 @@ import {
 } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { fileName } from '../helpers/paths';
+import type { BlobPair } from './classifyBlobs';
+import { ChangeWord, SizeChange } from './SizeChange';
 
 const icons: Record<FileCategory, LucideIcon> = {
   image: Image,
@@ -28,18 +30,72 @@ const icons: Record<FileCategory, LucideIcon> = {
   binary: Binary,
 };
 
-/** Stands for a file that can't be shown as text. */
-export function BinaryFileCard({ blob, filePath }: { blob: FileBlobInfo; filePath: string }): ReactNode {
-  const Icon = icons[blob.category] ?? Binary;
+export function FileCard({
+  category = 'binary',
+  children,
+}: {
+  category?: FileCategory;
+  children: ReactNode;
+}): ReactNode {
+  const Icon = icons[category];
   return (
-    <div className="flex h-full items-center justify-center overflow-auto p-6">
-      <div className="flex max-w-md flex-col items-center gap-1 rounded-md border border-border bg-panel px-10 py-8 text-center">
-        <Icon size={36} strokeWidth={1.25} className="mb-3 text-text-muted" aria-hidden />
-        <p className="font-medium break-all select-text">{fileName(filePath)}</p>
-        <p className="text-sm text-text-muted">{blob.label || 'Binary file'}</p>
-        <p className="text-sm text-text-muted tabular-nums">{formatBytes(blob.size)}</p>
-        <p className="mt-3 text-sm text-text-muted">This file type cannot be previewed in Pelmor.</p>
+    <div className="flex h-full overflow-auto p-6">
+      <div className="m-auto flex max-w-md flex-col items-center gap-1 rounded-md border border-border bg-panel px-10 py-8 text-center text-sm text-text-muted">
+        <Icon size={36} strokeWidth={1.25} className="mb-3" aria-hidden />
+        {children}
       </div>
     </div>
   );
 }
+
+interface FileCardProps extends BlobPair {
+  filePath: string;
+  /** One version, which is not compared. */
+  single?: boolean;
+}
+
+const shownOf = ({ base, compare }: BlobPair) => (compare?.exists ? compare : base);
+
+const Name = ({ filePath }: FileCardProps): ReactNode => (
+  <p className="text-ui font-medium break-all text-text select-text">{fileName(filePath)}</p>
+);
+
+const Size = ({ single, ...pair }: FileCardProps): ReactNode => (
+  <p className="tabular-nums">{single ? formatBytes(shownOf(pair)?.size ?? 0) : <SizeChange {...pair} />}</p>
+);
+
+/** Stands for a file that can't be shown as text. */
+export function BinaryFileCard({
+  renamedFrom,
+  ...file
+}: FileCardProps & { renamedFrom?: string }): ReactNode {
+  const shown = shownOf(file);
+  return (
+    <FileCard category={shown?.category}>
+      <Name {...file} />
+      <p>
+        {shown?.label || 'Binary file'}{' '}
+        {!file.single && <ChangeWord {...file} isRenamed={Boolean(renamedFrom)} />}
+      </p>
+      {renamedFrom && <p className="break-all">from {renamedFrom}</p>}
+      <Size {...file} />
+      <p className="mt-3">
+        {file.single
+          ? 'This file type cannot be previewed in Pelmor.'
+          : "Changes to this file type can't be shown here."}
+      </p>
+    </FileCard>
+  );
+}
+
+export const TooLargeFileCard = (file: FileCardProps): ReactNode => (
+  <FileCard category="text">
+    <Name {...file} />
+    <Size {...file} />
+    <p className="mt-3">
+      {file.single
+        ? 'This file is too large to show here. Open it in an editor to read it.'
+        : 'This file is too large to show its changes here. Open it in an editor to compare.'}
+    </p>
+  </FileCard>
+);

@@ -17,7 +17,7 @@ export function BinaryFileViewer({ source, title }: { source: string | null; tit
   });
   if (isLoading) return <BlobLoadingSkeleton columns={1} />;
   if (blob?.exists && blob.dataUrl) return <ImageAtRefPane blob={blob} label={title} note={blob.label} />;
-  if (blob?.exists) return <BinaryFileCard blob={blob} filePath={source ?? title} />;
+  if (blob?.exists) return <BinaryFileCard single base={blob} compare={blob} filePath={source ?? title} />;
   return (
     <div className="flex h-full flex-col items-center justify-center gap-1 p-6 text-center">
       <p>{title}</p>

@@ -1,18 +1,14 @@
 import type { FileBlobInfo } from '@pelmor/contract';
 import { formatBytes } from '@pelmor/engine';
 import { type ReactNode, useState } from 'react';
+import type { FileVersion } from './classifyBlobs';
+import { PaneHeader, type PaneHeaderProps } from './PaneHeader';
 
 /** Shows where a picture is transparent. */
 const CHECKERBOARD =
   'bg-[repeating-conic-gradient(var(--ui-line)_0_25%,transparent_0_50%)] bg-size-[16px_16px]';
 
-interface ImagePaneProps {
-  blob: FileBlobInfo;
-  label: string;
-  note?: string;
-}
-
-function Picture({ blob, label }: ImagePaneProps): ReactNode {
+function Picture({ blob, label }: { blob: FileBlobInfo; label: string }): ReactNode {
   const [size, setSize] = useState<string | null>(null);
   const [isBroken, setIsBroken] = useState(false);
   if (isBroken) return <p className="text-text-muted">This picture is damaged and can't be shown.</p>;
@@ -36,19 +32,39 @@ function Picture({ blob, label }: ImagePaneProps): ReactNode {
   );
 }
 
-/** One version of a picture, filling the view. */
-export function ImageAtRefPane({ blob, label, note = 'at this commit' }: ImagePaneProps): ReactNode {
+/** One version of a picture. */
+export function ImagePane({ blob, ...header }: PaneHeaderProps & { blob: FileVersion }): ReactNode {
   return (
-    <div className="flex h-full flex-col">
-      <p className="flex h-7 shrink-0 items-center gap-1.5 border-b border-border bg-panel px-3 text-sm">
-        <span className="truncate font-medium">{label}</span>
-        <span className="shrink-0 text-text-muted">({note})</span>
-      </p>
+    <div className="flex min-h-0 min-w-0 flex-col">
+      <PaneHeader {...header} />
       <div className="flex min-h-0 flex-1 overflow-auto p-6">
         <div className="m-auto max-w-full">
-          <Picture blob={blob} label={label} />
+          {blob?.exists && blob.dataUrl ? (
+            <Picture key={blob.dataUrl} blob={blob} label={header.label} />
+          ) : (
+            <p className="text-center text-text-muted">
+              {blob?.exists
+                ? `${formatBytes(blob.size)}. This image is too large to preview here.`
+                : 'Not in this version'}
+            </p>
+          )}
         </div>
       </div>
     </div>
   );
 }
+
+/** A picture that fills the view. */
+export const ImageAtRefPane = ({
+  blob,
+  label,
+  note = 'at this commit',
+}: {
+  blob: FileVersion;
+  label: string;
+  note?: string;
+}): ReactNode => (
+  <div className="grid h-full">
+    <ImagePane blob={blob} label={label} note={note} tone="neutral" />
+  </div>
+);

@@ -4,6 +4,7 @@ import { agentsFeature } from '../agents/feature';
 import { barItemsFeature } from '../bar-items/feature';
 import { blobsFeature } from '../blobs/feature';
 import { changelogFeature } from '../changelog/feature';
+import { diffsFeature } from '../diffs/feature';
 import { documentHeaderFeature } from '../document-header/feature';
 import { codeEditorFeature } from '../editors/feature';
 import { blockEditorFeature } from '../editors/pelmor/feature';
@@ -54,6 +55,7 @@ const listed = [
   terminalFeature,
   requestEngineFeature,
   gitFeature,
+  diffsFeature,
 ] as const;
 
 type TabTypesOf<Listed> = Listed extends { tabTypes: infer Rows } ? keyof Rows : never;

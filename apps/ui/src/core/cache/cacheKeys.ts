@@ -55,5 +55,6 @@ export const cacheKeys = {
   gitStashList: key<[]>('git:stashList'),
   gitDiff: key<[base: string, compare: string, repository: string | null]>('git:diff'),
   gitFileAtRef: key<[ref: string, path: string, repository: string | null]>('git:file:branch'),
+  gitWorkingFile: key<[path: string, repository: string | null]>('file:read:working'),
   gitFileBlob: key<[ref: string | null, path: string, repository: string | null]>('git:file:blob'),
 };

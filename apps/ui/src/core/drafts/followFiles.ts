@@ -93,26 +93,27 @@ export const decideOnChangedFile = (tabId: string, answer: 'keepDraft' | 'takeFi
     copyDraftSoon(tabId);
   });
 
+/** Brings the tabs of these files up to date. */
+export async function followPaths(paths: string[]): Promise<void> {
+  const changed = new Set(paths.map(withSlashes));
+  for (const tab of await allTabs()) {
+    if (!tab.source || !changed.has(withSlashes(tab.source))) continue;
+    if (loadedText(tab.id) !== undefined) void followFile(tab);
+    // Its file may have been missing until now.
+    else void refresh(...tabContentKeysOf(tab.source));
+  }
+}
+
 const BURST_MS = 50;
 /** Many programs delete a file only to write it anew. */
 const GONE_FOR_MS = 300;
 
 /** Follows every change that the core sees in the files of open tabs. */
 export function followChangedFiles(): void {
-  let paths = new Set<string>();
-  const follow = async () => {
-    const changed = paths;
-    paths = new Set();
-    for (const tab of await allTabs()) {
-      if (!tab.source || !changed.has(withSlashes(tab.source))) continue;
-      if (loadedText(tab.id) !== undefined) void followFile(tab);
-      // Its file may have been missing until now.
-      else void refresh(...tabContentKeysOf(tab.source));
-    }
-  };
+  const paths: string[] = [];
   const note = ({ path }: { path: string }) => {
-    if (paths.size === 0) setTimeout(() => void follow(), BURST_MS);
-    paths.add(withSlashes(path));
+    if (paths.length === 0) setTimeout(() => void followPaths(paths.splice(0)), BURST_MS);
+    paths.push(path);
   };
   onCoreEvent('file:changed', note);
   onCoreEvent('document:changed', note);

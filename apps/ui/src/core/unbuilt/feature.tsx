@@ -1,4 +1,4 @@
-import { BookOpen, FolderCog, GitCompare, GitMerge, History } from 'lucide-react';
+import { BookOpen, FolderCog, History } from 'lucide-react';
 import { NotAvailable } from '../elements/NotAvailable';
 import type { Feature } from '../feature/Feature';
 
@@ -14,9 +14,6 @@ export const unbuiltFeature = {
       screen: later('Project Setup'),
       keepsDocuments: true,
     },
-
-    diff: { title: 'Changes', icon: GitCompare, screen: later('Changes') },
-    conflict: { title: 'Conflict', icon: GitMerge, screen: later('Conflict') },
   },
   sidebarViews: {
     globalHistory: { title: 'Global History', icon: History, side: 'left', view: later('Global History') },

@@ -31,7 +31,8 @@ function simplifyGitError(text: string): string {
   const failure = kept.find((line) => FAILURE_LABEL.test(line));
   const telling = failure?.includes('failed to push some refs') ? undefined : failure;
   const line = telling ?? extractRemoteMessage(text) ?? failure ?? kept.at(-1) ?? text.trim();
-  const sentence = line.replace(FAILURE_LABEL, '').replace(/^./, (first) => first.toUpperCase());
+  // A file's name keeps its case.
+  const sentence = line.replace(FAILURE_LABEL, '').replace(/^.(?!\S*\.\w)/, (first) => first.toUpperCase());
   return sentence.length > GIT_ERROR_MAX_LENGTH
     ? `${sentence.slice(0, GIT_ERROR_MAX_LENGTH - 1).trimEnd()}…`
     : sentence;

@@ -38,6 +38,9 @@ export const openWorkingTreeDiff = (base: string, path: string): void =>
     isWorkingDirectory: true,
   });
 
+export const openBranchDiff = (base: string, compare: string): void =>
+  openDiff(`${base} >>> ${compare}`, `${base}..${compare}`, { baseBranch: base, compareBranch: compare });
+
 export const openCommitDiff = ({ hash, shortHash }: CommitName): void =>
   openDiff(`${shortHash}^ >>> ${shortHash}`, `${hash}^..${hash}`, {
     baseBranch: `${hash}^`,

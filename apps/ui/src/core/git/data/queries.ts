@@ -83,12 +83,16 @@ export const useStashList = () =>
 export const GitRepoPathContext = createContext<string | null>(null);
 export const useGitRepoPath = (): string | null => useContext(GitRepoPathContext);
 
+/** A branch, a side of a merge and the working tree move on, so what they held is dropped with its view. */
+const freshnessOf = (ref?: string | null) =>
+  /^[0-9a-f]{40,64}\^?$/.test(ref ?? '') ? NEVER_CHANGES : { gcTime: 0 };
+
 export function useGitBranchDiff(base = '', compare = '') {
   const repository = useGitRepoPath();
   return useGitQuery(
     cacheKeys.gitDiff(base, compare, repository),
     () => bridge.git.diffBranches(base, compare, repository ?? undefined),
-    { enabled: Boolean(base && compare) },
+    { enabled: Boolean(base && compare), gcTime: 0 },
   );
 }
 
@@ -97,19 +101,30 @@ export function useGitFileAtRef(ref = '', path = '') {
   return useGitQuery(
     cacheKeys.gitFileAtRef(ref, path, repository),
     () => bridge.git.getFileAtBranch(ref, path, repository ?? undefined),
-    { enabled: Boolean(ref && path) },
+    { enabled: Boolean(ref && path), ...freshnessOf(ref) },
   );
 }
 
-/** A null ref is the working tree. A branch or a side of a merge moves on; only a full hash stays what it is. */
+/** Null for a file that is missing. */
+export function useWorkingFileText(path = '') {
+  const repository = useGitRepoPath();
+  const read = async () => {
+    const root = await bridge.git.getRepoRoot(repository ?? undefined);
+    if (!root) throw new Error('Not a git repository');
+    return bridge.files.read(`${root}/${path}`);
+  };
+  return useGitQuery(cacheKeys.gitWorkingFile(path, repository), read, {
+    enabled: path !== '',
+    ...freshnessOf(null),
+  });
+}
+
+/** A null ref is the working tree. */
 export function useGitFileBlob(ref: string | null | undefined, path = '') {
   const repository = useGitRepoPath();
   return useGitQuery(
     cacheKeys.gitFileBlob(ref, path, repository),
     () => bridge.git.getFileBlob(ref ?? null, path, repository ?? undefined),
-    {
-      enabled: ref !== undefined && path !== '',
-      ...(/^[0-9a-f]{40,64}\^?$/.test(ref ?? '') && NEVER_CHANGES),
-    },
+    { enabled: ref !== undefined && path !== '', ...freshnessOf(ref) },
   );
 }

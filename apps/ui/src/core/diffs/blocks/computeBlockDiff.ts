@@ -1,0 +1,106 @@
+import type { BlockNode } from '@pelmor/contract';
+import { isRecord } from '@pelmor/engine';
+import { diffSequences } from '../diffSequences';
+import { diffWords } from './diffWords';
+
+export type BlockDiffSection =
+  | { kind: 'unchanged'; blocks: BlockNode[] }
+  | { kind: 'modified'; before: BlockNode; after: BlockNode }
+  | { kind: 'changed'; removed: BlockNode[]; added: BlockNode[] };
+
+export type ChangedSection = Exclude<BlockDiffSection, { kind: 'unchanged' }>;
+
+const LEAST_SIMILARITY = 0.5;
+/** Every added block is held against every removed one. After this time, only ids pair blocks. */
+const TIME_LIMIT_MS = 500;
+
+function withoutIds(value: unknown): unknown {
+  if (Array.isArray(value)) return value.map(withoutIds);
+  if (!isRecord(value)) return value;
+  const keys = Object.keys(value).filter((key) => key !== 'uid');
+  return Object.fromEntries(keys.sort().map((key) => [key, withoutIds(value[key])]));
+}
+
+function stringsOf(value: unknown): string[] {
+  if (Array.isArray(value)) return value.flatMap(stringsOf);
+  if (!isRecord(value)) return [];
+  return Object.entries(value).flatMap(([key, item]) => {
+    if (key === 'uid' || key === 'type') return [];
+    return typeof item === 'string' ? item : stringsOf(item);
+  });
+}
+
+function oncePerBlock(make: (block: BlockNode) => string): (block: BlockNode) => string {
+  const made = new WeakMap<BlockNode, string>();
+  return (block) => {
+    const text = made.get(block) ?? make(block);
+    made.set(block, text);
+    return text;
+  };
+}
+
+const canonicalString = oncePerBlock((block) => JSON.stringify(withoutIds(block)));
+const wordsOf = oncePerBlock((block) => stringsOf(block).join(' '));
+
+const uidOf = ({ attrs }: BlockNode): string | undefined =>
+  typeof attrs?.uid === 'string' && attrs.uid ? attrs.uid : undefined;
+
+/** From 0 to 1: the share of their text that two blocks have in common. */
+function blockSimilarity(one: BlockNode, other: BlockNode): number {
+  const [before, after] = [wordsOf(one), wordsOf(other)];
+  if (before === after) return 1;
+  const shared = diffWords(before, after).filter(({ added, removed }) => !added && !removed);
+  return (2 * shared.reduce((sum, { value }) => sum + value.length, 0)) / (before.length + after.length);
+}
+
+/** The index of the candidate that is an earlier version of a block, or -1. */
+function findPartner(block: BlockNode, candidates: BlockNode[], deadline: number): number {
+  const uid = uidOf(block);
+  const sameId = uid ? candidates.findIndex((candidate) => uidOf(candidate) === uid) : -1;
+  if (sameId >= 0) return sameId;
+  let best = { index: -1, similarity: LEAST_SIMILARITY };
+  for (const [index, candidate] of candidates.entries()) {
+    if (performance.now() > deadline) break;
+    if (candidate.type !== block.type || (uid && uidOf(candidate))) continue;
+    const similarity = blockSimilarity(candidate, block);
+    if (similarity >= best.similarity) best = { index, similarity };
+  }
+  return best.index;
+}
+
+/** Partners are sought only behind the last one, so pairs never cross. */
+function pairBlocks(removed: BlockNode[], added: BlockNode[], deadline: number): ChangedSection[] {
+  const sections: ChangedSection[] = [];
+  const candidates = [...removed];
+  const waiting: BlockNode[] = [];
+  const passOver = (count: number) => {
+    if (count + waiting.length > 0)
+      sections.push({ kind: 'changed', removed: candidates.splice(0, count), added: waiting.splice(0) });
+  };
+  for (const after of added) {
+    const index = findPartner(after, candidates, deadline);
+    const before = candidates[index];
+    if (before) {
+      passOver(index);
+      candidates.shift();
+      sections.push({ kind: 'modified', before, after });
+    } else waiting.push(after);
+  }
+  passOver(candidates.length);
+  return sections;
+}
+
+/** Blocks that differ only in their ids, or in the order of their keys, are unchanged. */
+export function computeBlockDiff(first: BlockNode[], second: BlockNode[]): BlockDiffSection[] {
+  const stretches = diffSequences(first.map(canonicalString), second.map(canonicalString), TIME_LIMIT_MS);
+  const deadline = performance.now() + TIME_LIMIT_MS;
+  return stretches.flatMap(({ isChanged, base, baseCount, compare, compareCount }): BlockDiffSection[] => {
+    const blocks = second.slice(compare, compare + compareCount);
+    return isChanged
+      ? pairBlocks(first.slice(base, base + baseCount), blocks, deadline)
+      : [{ kind: 'unchanged', blocks }];
+  });
+}
+
+export const isChangedSection = (section: BlockDiffSection): section is ChangedSection =>
+  section.kind !== 'unchanged';

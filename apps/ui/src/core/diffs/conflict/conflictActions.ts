@@ -1,0 +1,80 @@
+import {
+  applyChoiceToAll,
+  type ConflictChoice,
+  resolveAllKeepBoth,
+  validatePelmFile,
+} from '@pelmor/document';
+import { toast } from 'sonner';
+import { bridge } from '../../bridge';
+import { cacheKeys } from '../../cache/cacheKeys';
+import { refresh } from '../../cache/refresh';
+import { focusMainPanel } from '../../focus/focusMainPanel';
+import { counted } from '../../git/data/counted';
+import { attemptGit } from '../../git/data/friendlyGitError';
+import { fileName } from '../../helpers/paths';
+import { closeTab } from '../../tabs/panelTabs';
+import { type ConflictFile, changeConflict, useConflictTexts, writeConflict } from './conflictTexts';
+
+export const isDocument = (file: string): boolean => file.endsWith('.pelm');
+
+/** A choice on the cards, which `undoChoice` takes back. */
+export function choose(tabId: string, change: (content: string) => string): void {
+  const text = useConflictTexts.getState()[tabId];
+  if (!text) return;
+  const content = change(text.content);
+  if (content !== text.content) changeConflict(tabId, { content, undo: [...text.undo, text.content] });
+}
+
+export function undoChoice(tabId: string): void {
+  const undo = useConflictTexts.getState()[tabId]?.undo ?? [];
+  const content = undo.at(-1);
+  if (content !== undefined) changeConflict(tabId, { content, undo: undo.slice(0, -1) });
+}
+
+function keepBothWhereSafe(text: string): string {
+  const { content, skipped } = resolveAllKeepBoth(text);
+  if (skipped > 0) {
+    toast.info(`${counted(skipped, 'conflict')} still need${skipped === 1 ? 's' : ''} a choice`, {
+      description: 'Keeping both sides there would break the file, so pick Current or Incoming for them.',
+    });
+  }
+  return content;
+}
+
+export const chooseOnAllCards = (tabId: string, choice: ConflictChoice): void =>
+  choose(tabId, (content) =>
+    choice === 'both' ? keepBothWhereSafe(content) : applyChoiceToAll(content, choice),
+  );
+
+async function finish(tabId: string, description: string): Promise<void> {
+  toast.success('File resolved & staged', { description });
+  await closeTab({ panelId: 'main', tabId });
+  focusMainPanel();
+  await refresh(cacheKeys.gitStatus(), cacheKeys.gitFileBlob());
+}
+
+export async function markResolved({ tabId, file, repoPath }: ConflictFile, content: string): Promise<void> {
+  const broken = isDocument(file) ? validatePelmFile(content).invalidBlocks : 0;
+  if (broken > 0) {
+    const [verb, pronoun] = broken === 1 ? ['does', 'it'] : ['do', 'them'];
+    toast.error('This .pelm file is not valid yet', {
+      description: `${counted(broken, 'block')} ${verb} not parse. Fix ${pronoun} in Source, then try again.`,
+    });
+    return;
+  }
+  const outcome = await writeConflict(tabId, (text, loadedHash) =>
+    bridge.git.saveResolvedFile(file, text.content, repoPath, loadedHash),
+  );
+  // What was typed during the save would go with the tab.
+  if (outcome === 'saved' && useConflictTexts.getState()[tabId]?.content === content)
+    await finish(tabId, fileName(file));
+}
+
+export const keepVersion = (
+  { tabId, file, repoPath }: ConflictFile,
+  side: 'current' | 'incoming',
+): Promise<void> =>
+  attemptGit('Could not resolve the conflict', async () => {
+    await bridge.git.resolveBinaryConflict(file, side, repoPath);
+    await finish(tabId, `${fileName(file)}: kept the ${side} version`);
+  });

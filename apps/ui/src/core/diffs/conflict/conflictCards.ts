@@ -1,0 +1,80 @@
+import {
+  type ConflictGroup,
+  conflictSideLabels,
+  diffFrontMatter,
+  type FrontMatterChange,
+  groupConflictsByBlock,
+  hunksOf,
+  parseConflictMarkers,
+  type SideLabels,
+  textWithChoice,
+  validatePelmFile,
+} from '@pelmor/document';
+import { type ChangedSection, computeBlockDiff, isChangedSection } from '../blocks/computeBlockDiff';
+import type { BlockParser } from '../blocks/useBlockParser';
+
+/** What changes when only this group takes the incoming side. */
+export interface ConflictCardView {
+  sections: ChangedSection[];
+  metadata: FrontMatterChange[];
+  incomingValid: boolean;
+  canKeepBoth: boolean;
+}
+
+export interface ConflictCardModel {
+  /** Stays the same while other conflicts are resolved, unlike the indices. */
+  key: string;
+  group: ConflictGroup;
+  labels: SideLabels;
+  /** Goes through the whole document, so it waits until the card shows. */
+  readView: () => ConflictCardView;
+}
+
+/** Null when the document's current side is broken, so that there is nothing to compare with. */
+export function conflictCards(
+  content: string,
+  parse: BlockParser,
+  validityCache?: Map<string, boolean>,
+): ConflictCardModel[] | null {
+  const isValid = (text: string) => validatePelmFile(text, validityCache).valid;
+  const segments = parseConflictMarkers(content);
+  const hunks = hunksOf(segments);
+  if (hunks.length === 0) return [];
+  const current = textWithChoice(segments, [], 'current');
+  if (!isValid(current)) return null;
+  const blocks = parse(current);
+  const labels = conflictSideLabels(segments);
+  const seen = new Map<string, number>();
+  return groupConflictsByBlock(content).map((group) => {
+    const sides = JSON.stringify(
+      group.indices.map((index) => [hunks[index]?.current, hunks[index]?.incoming]),
+    );
+    seen.set(sides, (seen.get(sides) ?? 0) + 1);
+    const readView = () => {
+      const incoming = textWithChoice(segments, group.indices, 'incoming');
+      const sections = computeBlockDiff(blocks, parse(incoming)).filter(isChangedSection);
+      const areUnrelated =
+        !group.metadata && sections.length > 0 && sections.every(({ kind }) => kind === 'changed');
+      return {
+        sections,
+        metadata: group.metadata ? diffFrontMatter(current, incoming) : [],
+        incomingValid: isValid(incoming),
+        canKeepBoth: areUnrelated && isValid(textWithChoice(segments, group.indices, 'both')),
+      };
+    };
+    return { key: `${seen.get(sides)} ${sides}`, group, labels, readView };
+  });
+}
+
+const TITLES = new Map([
+  ['paragraph', 'Text'],
+  ['heading', 'Heading'],
+  ['headers-table', 'Headers table'],
+  ['blockquote', 'Quote'],
+]);
+
+export function conflictCardTitle([first]: ChangedSection[]): string {
+  const type =
+    (first?.kind === 'modified' ? first.before : (first?.removed[0] ?? first?.added[0]))?.type || 'Block';
+  return TITLES.get(type) ?? type.charAt(0).toUpperCase() + type.slice(1).replace(/[-_]/g, ' ');
+}

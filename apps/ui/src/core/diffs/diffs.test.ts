@@ -1,0 +1,108 @@
+import type { BlockNode, FileBlobInfo } from '@pelmor/contract';
+import { coreSchema } from '@pelmor/document';
+import { Schema } from '@tiptap/pm/model';
+import { expect, test } from 'vitest';
+import { classifyBlobs } from '../blobs/classifyBlobs';
+import { computeBlockDiff } from './blocks/computeBlockDiff';
+import { findOwnWords } from './blocks/createWordDiffExtension';
+import { parseDiffBlocks } from './blocks/parseDiffBlocks';
+import { conflictCards, conflictCardTitle } from './conflict/conflictCards';
+import { diffSequences } from './diffSequences';
+import { diffRows } from './lines/diffRows';
+
+test.each([
+  ['xabcy', 'xdey', 'split', 'xx a/d b/e c/ yy'],
+  ['xabcy', 'xdey', 'unified', 'xx a/ b/ c/ /d /e yy'],
+  ['aqbrc', 'bscat', 'split', 'a/ q/ bb r/s cc /a /t'],
+  ['', 'ab', 'split', '/a /b'],
+  ['aa', 'aaa', 'unified', 'aa aa /a'],
+] as const)('the rows from %j to %j, %s', (first, second, mode, expected) => {
+  const { count, at } = diffRows(diffSequences([...first], [...second], 10_000), mode);
+  const rows = Array.from({ length: count }, (_, row) => {
+    const { base = -1, compare = -1, isChanged } = at(row);
+    return [first.charAt(base), second.charAt(compare)].join(isChanged ? '/' : '');
+  });
+  expect(rows.join(' ')).toBe(expected);
+});
+
+test('after the time limit, the differing stretch is removed and added whole', () => {
+  const lines = Array.from({ length: 20_000 }, (_, line) => String(line));
+  const stretches = diffSequences(['a', ...lines, 'z'], ['a', ...lines.toReversed(), 'z'], 10);
+  expect(stretches.map(({ baseCount, compareCount }) => [baseCount, compareCount])).toEqual([
+    [1, 1],
+    [20_000, 20_000],
+    [1, 1],
+  ]);
+});
+
+/** "words#id" */
+function paragraph(written: string): BlockNode {
+  const [text, uid] = written.split('#');
+  return { type: 'paragraph', attrs: { uid }, content: [{ type: 'text', text }] };
+}
+const words = (...blocks: BlockNode[]) => blocks.map((block) => block.content?.[0]?.text).join();
+
+test.each([
+  ['ids alone', ['a#1'], ['a#2'], ['= a']],
+  ['one id', ['a#1'], ['b#1'], ['a ~ b']],
+  ['other ids', ['alpha beta#1'], ['alpha beta c#2'], ['-alpha beta +alpha beta c']],
+  ['similar words', ['x', 'alpha beta'], ['x', 'alpha beta gamma'], ['= x', 'alpha beta ~ alpha beta gamma']],
+  ['equally similar blocks', ['alpha a', 'alpha b'], ['alpha c'], ['-alpha a +', 'alpha b ~ alpha c']],
+  ['pairs that would cross', ['a#1', 'b#2'], ['d#2', 'c#1'], ['-a +', 'b ~ d', '- +c']],
+])('blocks with %s', (_name, first, second, expected) => {
+  const sections = computeBlockDiff(first.map(paragraph), second.map(paragraph)).map((section) => {
+    if (section.kind === 'unchanged') return `= ${words(...section.blocks)}`;
+    if (section.kind === 'modified') return `${words(section.before)} ~ ${words(section.after)}`;
+    return `-${words(...section.removed)} +${words(...section.added)}`;
+  });
+  expect(sections).toEqual(expected);
+});
+
+test('each side highlights its own words, across blocks, and no white space', () => {
+  const schema = new Schema({
+    nodes: { doc: { content: 'paragraph+' }, paragraph: { content: 'text*' }, text: {} },
+  });
+  const doc = (...texts: string[]) => schema.nodeFromJSON({ type: 'doc', content: texts.map(paragraph) });
+  const [older, newer] = [doc('a  b', 'keep old end'), doc('a b', 'keep new end', 'more')];
+  expect(findOwnWords(older, newer, 'current').map(({ from, to }) => older.textBetween(from, to))).toEqual([
+    'old',
+  ]);
+  expect(findOwnWords(newer, older, 'added').map(({ from, to }) => newer.textBetween(from, to))).toEqual([
+    'new',
+    'more',
+  ]);
+});
+
+const hunk = (current: string, incoming: string) => `<<<<<<<\n${current}\n=======\n${incoming}\n>>>>>>>\n`;
+const quote = (lines: string) => `\`\`\`pelm\n---\ntype: paragraph\n${lines}---\n\`\`\`\n`;
+const cardsOf = (text: string) => conflictCards(text, (version) => parseDiffBlocks(version, coreSchema));
+
+test.each([
+  [hunk('Apples', 'Pears'), { title: 'Text', canKeepBoth: true, incomingValid: true }],
+  [hunk('# Green apples', '# Red apples'), { title: 'Heading', canKeepBoth: false }],
+  [hunk('```\nApples\n```', 'Pears'), { title: 'CodeBlock', canKeepBoth: true }],
+  [quote(hunk('content: Apples', 'content: Pears')), { canKeepBoth: false, incomingValid: true }],
+  [quote(hunk('content: Apples', 'content: [')), { canKeepBoth: false, incomingValid: false }],
+  [`---\n${hunk('a: 1', 'a:  1')}---\nText`, { title: 'Block', metadata: [], canKeepBoth: false }],
+])('the card of %j', (text, expected) => {
+  const views = cardsOf(text)?.map(({ readView }) => readView());
+  expect(views?.map((view) => ({ ...view, title: conflictCardTitle(view.sections) }))).toMatchObject([
+    expected,
+  ]);
+});
+
+test('a broken current side has no cards', () => {
+  expect(cardsOf(quote(hunk('content: [', 'content: Pears')))).toBeNull();
+});
+
+test.each([
+  [{ size: 2_097_152 }, 'text'],
+  [{ size: 2_097_153 }, 'tooLarge'],
+  [{ size: 30e6, category: 'image' }, 'binary'],
+  [{ binary: true, exists: false }, 'text'],
+  [{ dataUrl: 'data:' }, 'image'],
+])('a version with %j is shown as %s', (fields, kind) => {
+  expect(classifyBlobs(null, { exists: true, size: 1, category: 'text', ...fields } as FileBlobInfo)).toBe(
+    kind,
+  );
+});

@@ -1,0 +1,8 @@
+import { diffSequences } from '../diffSequences';
+import { splitLines } from './diffRows';
+
+const TIME_LIMIT_MS = 2000;
+
+self.onmessage = ({ data: [base, compare] }: MessageEvent<[string, string]>) => {
+  self.postMessage(diffSequences(splitLines(base), splitLines(compare), TIME_LIMIT_MS));
+};

@@ -1,0 +1,25 @@
+import { useEffect, useState } from 'react';
+import type { Stretch } from '../diffSequences';
+import { splitLines } from './diffRows';
+
+export interface LineDiff {
+  stretches: Stretch[];
+  lines: Record<'base' | 'compare', string[]>;
+}
+
+/** Compares in a worker that ends with its answer or its view. The last diff stays until the next is there. */
+export function useLineDiff(base: string, compare: string): LineDiff | Error | undefined {
+  const [diff, setDiff] = useState<LineDiff | Error>();
+  useEffect(() => {
+    const worker = new Worker(new URL('./diffLines.worker.ts', import.meta.url), { type: 'module' });
+    worker.postMessage([base, compare]);
+    const lines = { base: splitLines(base), compare: splitLines(compare) };
+    worker.onmessage = ({ data: stretches }: MessageEvent<Stretch[]>) => {
+      worker.terminate();
+      setDiff({ stretches, lines });
+    };
+    worker.onerror = ({ message }) => setDiff(new Error(message));
+    return () => worker.terminate();
+  }, [base, compare]);
+  return diff;
+}
