@@ -137,6 +137,13 @@ test('a failed reply is told with its reason, and nothing is captured from it', 
   expect(getRuntimeVariables).not.toHaveBeenCalled();
 });
 
+test.each(['wsId', 'grpcId', 'subscriptionId'])('nothing is captured from a reply with a %s', async (id) => {
+  const getRuntimeVariables = vi.fn(() => []);
+  const runtime = { getRuntimeVariables, saveRuntimeVariables: () => {} };
+  expect(await answering({ [id]: 'a' }, { runtime }).run()).toMatchObject({ [id]: 'a' });
+  expect(getRuntimeVariables).not.toHaveBeenCalled();
+});
+
 test('handlers build on each other, and a request without an address says why', async () => {
   const orchestrator = new RequestOrchestrator();
   const { sent } = answering({});
