@@ -1,6 +1,7 @@
 // Builds the page bundles and core parts of our own plugins, and the snapshot that lists them.
 import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { basename, join } from 'node:path';
+import { gzipSync } from 'node:zlib';
 import { build as bundle } from 'esbuild';
 import { buildRegistry, listPlugins } from './buildRegistry.mjs';
 
@@ -33,6 +34,42 @@ const fromModuleMap = {
 
 const common = { bundle: true, minify: true, legalComments: 'none', write: false, logLevel: 'warning' };
 
+/**
+ * `import startWorker from './module?startWorker'`. The worker's code is packed: every start reads the bundle, and
+ * searches it for the names of libraries.
+ */
+const packedWorkers = {
+  name: 'packed-workers',
+  setup(build) {
+    build.onResolve({ filter: /\?startWorker$/ }, ({ path, resolveDir }) => ({
+      path: join(resolveDir, path.replace('?startWorker', '')),
+      namespace: 'worker',
+    }));
+    build.onLoad({ filter: /./, namespace: 'worker' }, async ({ path }) => {
+      const options = {
+        entryPoints: [path],
+        format: 'iife',
+        target: 'chrome120',
+        mainFields: ['browser', 'module', 'main'],
+      };
+      const { outputFiles } = await bundle({ ...common, ...options });
+      const packed = gzipSync(outputFiles[0].contents, { level: 9 }).toString('base64');
+      return {
+        contents: `let address;
+          export default async function startWorker() {
+            if (!address) {
+              const bytes = Uint8Array.from(atob('${packed}'), (letter) => letter.charCodeAt(0));
+              const code = new Blob([bytes]).stream().pipeThrough(new DecompressionStream('gzip'));
+              const headers = { 'Content-Type': 'text/javascript' };
+              address = URL.createObjectURL(await new Response(code, { headers }).blob());
+            }
+            return new Worker(address);
+          }`,
+      };
+    });
+  },
+};
+
 /** One file. What it imports with `import()` is in it too, but is evaluated only then. */
 async function buildPageBundle({ pageEntry, manifest, folder }) {
   const { outputFiles, metafile } = await bundle({
@@ -46,7 +83,7 @@ async function buildPageBundle({ pageEntry, manifest, folder }) {
     format: 'esm',
     target: 'chrome120',
     jsx: 'automatic',
-    plugins: [fromModuleMap],
+    plugins: [fromModuleMap, packedWorkers],
     metafile: true,
   });
   const copy = Object.keys(metafile.inputs).find((input) => SINGLE_COPY.test(input));

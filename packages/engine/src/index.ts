@@ -5,6 +5,15 @@ export { type Cookie, parseCookies } from './capture/parseCookies';
 export * from './capture/runtimeCaptures';
 export { valueToText } from './capture/valueToText';
 export { credentialMask, isCredentialHeader, isSecretName } from './credentialHeaders';
+export {
+  aroundReferences,
+  cookieFields,
+  type Field,
+  fitsCell,
+  formFields,
+  queryFields,
+  splitAtFirst,
+} from './curl/fields';
 export { type CurlOption, readCurlOptions } from './curl/readCurlOptions';
 export { type ShellCommand, splitShellCommands, tokenizeShellWords } from './curl/splitShellCommands';
 export { DEFAULT_PROFILE, nestedEnvKey, PROFILE_NAME_PATTERN } from './environment/profileName';
@@ -43,6 +52,7 @@ export { attachedFile, childrenOf, findNode, findNodes, textAttribute, textOf } 
 export { parseAuthNode } from './request/parseAuthNode';
 export { readSocketRequest } from './request/readSocketRequest';
 export { severalRequests } from './request/severalRequests';
+export { textBodyBlock } from './request/textBodyBlock';
 export { toPipelineRequest, toSharedState } from './request/toPipelineRequest';
 export { toResponseObject } from './request/toResponseObject';
 export { keepLiteral, readLiteral } from './variables/literalText';

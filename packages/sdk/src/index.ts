@@ -1,5 +1,6 @@
 export type {
   BlockNode,
+  EnvAddition,
   GrpcCallType,
   GrpcMethod,
   HeaderEntry,
@@ -18,6 +19,7 @@ export type {
 } from '@pelmor/contract';
 export {
   type CurlOption,
+  type Field,
   type PipelineHookContexts,
   PipelineStage,
   type RequestDraft,

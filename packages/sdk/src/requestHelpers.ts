@@ -1,9 +1,13 @@
 // Plain functions that read blocks and requests; they run in the page, the core and the command line alike.
 export {
+  /** Changes a text, except its `{{name}}` references. */
+  aroundReferences,
   /** The path of the file that a table cell or a block holds, or the empty text. */
   attachedFile,
   /** The child nodes of a node; none for a text or an absent node. */
   childrenOf,
+  /** A `Cookie` header as rows, where a table would send the same text. */
+  cookieFields,
   /** What is shown in a credential's place. */
   credentialMask,
   /** The `TextDecoder` for the charset that a content type names, else for UTF-8. */
@@ -14,8 +18,12 @@ export {
   findNodes,
   /** The values that a section takes from variables whose names say that they are secret. */
   findSecrets,
+  /** Whether a table's cell gives a text back as it is. */
+  fitsCell,
   /** A size as "353 B", "1.50 KB" or "6.00 MB". */
   formatBytes,
+  /** A form's encoded text as rows, where a table would send the same text. */
+  formFields,
   /** The enabled rows of a section's tables of one type; its own rows replace inherited ones of the same key. */
   getTable,
   /** The value at a path such as `items[0].id` in a response's data. */
@@ -32,6 +40,8 @@ export {
   maskerOf,
   /** The credentials that a section's `auth` block describes. */
   parseAuthNode,
+  /** A query as rows, where a table would send the same text. */
+  queryFields,
   /** A response's body as data or text, for assertions and scripts. */
   readableBody,
   /** The options in the words that follow `curl`, each with its long name and its value. */
@@ -56,10 +66,14 @@ export {
   severalRequests,
   /** Whether any text inside a record or list passes a test. */
   someText,
+  /** What stands before the first separator, and what behind it. */
+  splitAtFirst,
   /** The commands of a text with their words, as a shell splits them; nothing is run or expanded. */
   splitShellCommands,
   /** A node's attribute as text, empty when it is absent. */
   textAttribute,
+  /** The block for a text of a content type, and the type that this block sends. */
+  textBodyBlock,
   /** All text inside a node, trimmed. */
   textOf,
   /** Turns the tables and credentials that every protocol shares into the fields of a request. */

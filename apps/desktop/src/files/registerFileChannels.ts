@@ -75,6 +75,13 @@ export function registerFileIpc(): void {
     'files:expandDir': (event, folder) => expandFolder(folder, projectOf(event)),
     'files:expandDirAll': (event, folder) => expandAllFolders(folder, projectOf(event)),
     'files:read': (_event, path) => readText(path),
+    'files:readInside': async (_event, folders, path) => {
+      if (folders.every((folder) => leadsOutOf(folder, path)))
+        throw new Error('It lies outside the folders that may be read.');
+      const text = await readText(path);
+      if (text === null) throw new Error('There is no such file.');
+      return text;
+    },
     'files:readChunk': (_event, path, offset, length) => readChunk(path, offset, length),
     'files:readBlob': (event, path, inProject) => {
       const project = inProject && projectOf(event);

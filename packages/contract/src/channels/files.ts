@@ -36,6 +36,8 @@ export const fileChannels = {
   'files:expandDir': request<(folder: string) => FileTreeNode[]>(),
   'files:expandDirAll': request<(folder: string) => Record<string, FileTreeNode[]>>(),
   'files:read': request<(path: string) => string | null>(),
+  /** Fails unless the path, with all links followed, is a file in one of the folders. */
+  'files:readInside': request<(folders: string[], path: string) => string>(),
   'files:readChunk': request<(path: string, offset: number, length: number) => FileChunk>(),
   /** With `inProject`, for a path that a document names: null when it leads out of the project, by a link too. */
   'files:readBlob': request<(path: string, inProject?: boolean) => FileBlobInfo | null>(),

@@ -11,6 +11,7 @@ export const fileMembers = {
     'flatListCloseSession',
     'read',
     'readBlob',
+    'readInside',
     'readChunk',
     'write',
     'appendChunk',

@@ -1,6 +1,6 @@
 import type { Extension } from '@codemirror/state';
 import type { EditorView as CodeEditorView } from '@codemirror/view';
-import type { DocumentJson } from '@pelmor/contract';
+import type { BlockNode, DocumentJson } from '@pelmor/contract';
 import type { AnyExtension, Editor, NodeViewRenderer } from '@tiptap/core';
 import type { Schema } from '@tiptap/pm/model';
 import type { Plugin } from '@tiptap/pm/state';
@@ -23,6 +23,16 @@ import type { PasteBlockExtension, PasteBlockOwner, PastePatternHandler } from '
 export interface ActiveCodeEditor {
   getText(): string;
   _view: CodeEditorView;
+}
+
+/** Documents without an editor, with the blocks of all plugins. */
+export interface DocumentFormat {
+  /** The top-level nodes of a text. */
+  read(text: string): BlockNode[];
+  /** The text of a new `.pelm` file. */
+  write(nodes: BlockNode[]): string;
+  /** The same without front matter, for a `.md` file. */
+  writeMarkdown(nodes: BlockNode[]): string;
 }
 
 /** The members of the context that add to the editors. */
@@ -64,6 +74,8 @@ export interface EditorMembers {
     parsePelm(text?: string): DocumentJson;
     /** Writes a document, given as the text of its JSON, as `.pelm` text. */
     prosemirrorToMarkdown(documentJson: string, schema: Schema): string;
+    /** Loads what reads and writes documents. */
+    loadDocumentFormat(): Promise<DocumentFormat>;
     /** A copy of a document in which every linked block is replaced by the block that it points to. */
     expandLinkedBlocksInDoc(document: DocumentJson): Promise<DocumentJson>;
     /** The document editor's own extensions, without those of plugins. */

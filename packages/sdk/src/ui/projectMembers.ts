@@ -1,4 +1,4 @@
-import type { ProjectDocument } from '@pelmor/contract';
+import type { EnvAddition, EnvLoadResult, ProjectDocument } from '@pelmor/contract';
 
 /** The members of the context that reach the project's files. */
 export interface ProjectMembers {
@@ -13,6 +13,10 @@ export interface ProjectMembers {
     createFile(path: string, content: string): Promise<void>;
     /** Makes a folder with its parents; a community plugin only inside the project. Permission `filesystem`. */
     createFolder(path: string): Promise<void>;
+    /** Makes a folder that wasn't there, with a number if the name is taken, and gives its name. Permission `filesystem`. */
+    createNewFolder(parent: string, name: string): Promise<string>;
+    /** Whether the user has locked the active project against changes. */
+    isLocked(): Promise<boolean>;
     /** Shows a file in a tab; the path is relative to the project unless `absolute` is set. */
     openFile(path: string, absolute?: boolean): Promise<void>;
     /** Opens a new document with the request of a curl command, and rejects when no plugin can read it. */
@@ -21,6 +25,17 @@ export interface ProjectMembers {
   files: {
     /** A file's text, empty when it is missing; a community plugin only inside the project. Permission `filesystem`. */
     read(path: string): Promise<string>;
+    /** For a path that a stranger's text names: rejects unless, with links followed, it is a file in one of the folders. */
+    readInside(folders: string[], path: string): Promise<string>;
+  };
+  /** Of the active profile, and for Pelmor's own plugins only: they hold secrets. */
+  environments: {
+    /** All environments with their variables. */
+    load(): Promise<EnvLoadResult>;
+    /** Adds to the public and the private file, and gives the environments' keys, each before its children. */
+    merge(additions: EnvAddition[]): Promise<string[]>;
+    /** Makes the environment of that key the active one. */
+    setActive(key: string): Promise<void>;
   };
   /** Paths are relative to the project, and one that leads out of it is refused. Permission `filesystem`. */
   fs: {

@@ -1,4 +1,4 @@
-import type { PanelTab, SidebarId } from '@pelmor/contract';
+import type { PanelTab, SidebarId, TabContent } from '@pelmor/contract';
 import type { ComponentType, ReactElement, ReactNode } from 'react';
 import type {
   ContextMenuItem,
@@ -64,8 +64,12 @@ export interface WindowMembers {
   tab: {
     /** The active tab of the main panel, or an empty object. */
     getActiveTab(): Promise<Partial<PanelTab>>;
+    /** A document's draft, else its whole text; `content` may be only the first piece of a large file. Permission `filesystem`. */
+    getText(tab: TabContent): Promise<string>;
   };
   helpers: {
+    /** Lets the page draw and take keys between two pieces of long work, also in a hidden window. */
+    nextTask(): Promise<void>;
     /** What another plugin exposed, if it is loaded. */
     from<Helpers = Record<string, unknown>>(pluginId: string): Helpers | undefined;
   };

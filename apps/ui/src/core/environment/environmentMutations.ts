@@ -21,7 +21,7 @@ export const invalidateEnvironmentQueries = (): Promise<void> => refresh(...envi
 export const invalidateRuntimeVariables = (): Promise<void> =>
   refresh(cacheKeys.variableKeys(), cacheKeys.variableData());
 
-async function setActiveEnvironment(key: string): Promise<void> {
+export async function setActiveEnvironment(key: string): Promise<void> {
   await bridge.env.setActive(key);
   // Every environment has runtime variables of its own.
   await Promise.all([

@@ -1,5 +1,13 @@
-import { type BlockNode, withoutJsonComments } from '@pelmor/sdk';
-import { cookieFields, type Field, formFields, queryFields, splitAtFirst } from './fields';
+import {
+  type BlockNode,
+  cookieFields,
+  type Field,
+  formFields,
+  queryFields,
+  splitAtFirst,
+  textBodyBlock,
+  withoutJsonComments,
+} from '@pelmor/sdk';
 import type { FormPart, LeaveOut } from './readCurlBody';
 import { type CurlRequest, formType } from './readCurlRequest';
 
@@ -66,18 +74,11 @@ function bodyBlocks(
   if (fields) return sentAs(formType, { type: 'url-table', content: [table(fields)] });
   if (method === 'GET') leaveOut("the body, which isn't sent with GET");
   // The sender drops a multipart header, whose boundary it takes to be its own business.
-  if (/^multipart\/form-data/i.test(type)) {
-    headers.delete('content-type');
-    return [{ type: 'text_body', attrs: { body: text, contentType: type } }];
-  }
-  const isJson = /[/+]json\s*(;|$)/i.test(type);
-  if (isJson && withoutJsonComments(text) !== text) leaveOut("the body's comments, which aren't sent");
-  if (isJson || /^\s*(\{\s*"|\[\s*[{"\d])/.test(text))
-    return sentAs('application/json', { type: 'json_body', attrs: { body: text } });
-  if (/[/+]xml\s*(;|$)/i.test(type))
-    return sentAs('application/xml', { type: 'xml_body', attrs: { body: text } });
-  const contentType = /[/-]yaml\s*(;|$)/i.test(type) ? 'application/yaml' : 'text/plain';
-  return sentAs(contentType, { type: 'text_body', attrs: { body: text, contentType } });
+  if (/^multipart\/form-data/i.test(type)) headers.delete('content-type');
+  if (/[/+]json\s*(;|$)/i.test(type) && withoutJsonComments(text) !== text)
+    leaveOut("the body's comments, which aren't sent");
+  const { node, sentType } = textBodyBlock(text, type);
+  return sentAs(sentType, node);
 }
 
 function multipartBlock(parts: FormPart[], table: Table): BlockNode {

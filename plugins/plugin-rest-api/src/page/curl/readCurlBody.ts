@@ -1,5 +1,5 @@
 import type { CurlOption, ShellCommand } from '@pelmor/sdk';
-import { aroundReferences, fitsCell, splitAtFirst } from './fields';
+import { aroundReferences, fitsCell, splitAtFirst } from '@pelmor/sdk';
 
 export interface FormPart {
   key: string;

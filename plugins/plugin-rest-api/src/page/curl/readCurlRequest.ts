@@ -1,5 +1,11 @@
-import { type CurlOption, readCurlOptions, type ShellCommand } from '@pelmor/sdk';
-import { type Field, fitsCell, splitAtFirst } from './fields';
+import {
+  type CurlOption,
+  type Field,
+  fitsCell,
+  readCurlOptions,
+  type ShellCommand,
+  splitAtFirst,
+} from '@pelmor/sdk';
 import {
   type CurlBody,
   isData,

@@ -107,6 +107,7 @@ export function editorMembers(scope: PluginScope): EditorMembers {
     project: { getActiveEditor: getActiveEditor as EditorMembers['project']['getActiveEditor'] },
     helpers: {
       parsePelm,
+      loadDocumentFormat: async () => (await import('../documentFormat')).documentFormat(),
       expandLinkedBlocksInDoc,
       prosemirrorToMarkdown: (json, schema) => editorParts().prosemirrorToMarkdown(json, schema),
       getPelmorExtensions: () => editorParts().pelmorExtensions,

@@ -1,7 +1,12 @@
+import type { EnvAddition } from '@pelmor/contract';
 import type { ProjectMembers } from '@pelmor/sdk/ui';
 import { bridge } from '../../../core/bridge';
 import { cacheKeys } from '../../../core/cache/cacheKeys';
 import { refresh } from '../../../core/cache/refresh';
+import {
+  invalidateEnvironmentQueries,
+  setActiveEnvironment,
+} from '../../../core/environment/environmentMutations';
 import { enqueue } from '../../../core/helpers/enqueue';
 import { fileName, isInside, parentFolder } from '../../../core/helpers/paths';
 import { fetchProjects } from '../../../core/project/useProjects';
@@ -47,6 +52,10 @@ export function projectMembers(scope: PluginScope): ProjectMembers {
     return resolveInProject(path);
   };
   const anywhereForOurs = (path: string) => (scope.options.isCore ? path : inProject(path));
+  const onlyForOurs = <Member>(member: Member) =>
+    scope.options.isCore
+      ? member
+      : () => Promise.reject(new Error("Only Pelmor's own plugins reach the environments."));
   const write = async (path: string, content?: string) => writeText(await inProject(path), content);
 
   return {
@@ -56,10 +65,28 @@ export function projectMembers(scope: PluginScope): ProjectMembers {
       getPelmFiles: () => bridge.files.getPelmFiles(),
       createFile: async (path, content) => writeText(await anywhereForOurs(path), content),
       createFolder: async (path) => makeFolder(await anywhereForOurs(path)),
+      createNewFolder: async (parent, name) =>
+        bridge.files.createDirectory(await anywhereForOurs(parent), name),
+      async isLocked() {
+        const project = await getActiveProject();
+        return project !== undefined && bridge.project.getLocked(project);
+      },
       openFile,
       importCurl: importCurlAsNewTab,
     },
-    files: { read: async (path) => readText(await anywhereForOurs(path)) },
+    files: {
+      read: async (path) => readText(await anywhereForOurs(path)),
+      readInside: async (folders, path) => bridge.files.readInside(folders, await anywhereForOurs(path)),
+    },
+    environments: {
+      load: onlyForOurs(() => bridge.env.load()),
+      merge: onlyForOurs(async (additions: EnvAddition[]) => {
+        const keys = await bridge.env.merge(additions);
+        await invalidateEnvironmentQueries();
+        return keys;
+      }),
+      setActive: onlyForOurs(setActiveEnvironment),
+    },
     fs: {
       read: async (path) => readText(await inProject(path)),
       write,

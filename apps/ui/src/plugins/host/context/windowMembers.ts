@@ -3,7 +3,9 @@ import { toast } from 'sonner';
 import { bridge } from '../../../core/bridge';
 import { cacheKeys } from '../../../core/cache/cacheKeys';
 import { refresh } from '../../../core/cache/refresh';
+import { draftOf } from '../../../core/drafts/openTexts';
 import { Tip } from '../../../core/elements/Tip';
+import { nextTask } from '../../../core/helpers/nextTask';
 import { extensionLogger } from '../../../core/log/Logger';
 import { getResponsePanelPosition } from '../../../core/panels/responsePanelPosition';
 import { usePanelStore } from '../../../core/panels/usePanelStore';
@@ -111,8 +113,17 @@ export function windowMembers(scope: PluginScope): WindowMembers {
     registerToolCapabilityProvider(provider) {
       scope.register('a tool capability provider', () => setToolCapabilityProvider(provider));
     },
-    tab: { getActiveTab: async () => (await bridge.tab.getActiveTab()) ?? {} },
+    tab: {
+      getActiveTab: async () => (await bridge.tab.getActiveTab()) ?? {},
+      async getText({ tabId, source, content }) {
+        scope.require('filesystem');
+        const text = draftOf(tabId) ?? (source ? await bridge.files.read(source) : content);
+        if (typeof text !== 'string') throw new Error('The file is no longer there.');
+        return text;
+      },
+    },
     helpers: {
+      nextTask,
       from<Helpers>(pluginId: string) {
         if (!pluginHelpers[pluginId]) extensionLogger.warn(`No helpers found for plugin: ${pluginId}`);
         return pluginHelpers[pluginId] as Helpers | undefined;

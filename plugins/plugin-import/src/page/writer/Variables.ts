@@ -1,0 +1,170 @@
+import { type EnvAddition, fitsCell, isSecretName, referenceNames } from '@pelmor/sdk';
+import type { Collection, Environment, Row } from '../Collection';
+import { lookUp } from '../readers/values';
+import { fakerNames } from './fakerNames';
+import { environmentName, freeName, titleOf } from './names';
+
+/** One place in the collection: what its variables are called here, and where its notes go. */
+export interface Scope {
+  renames: ReadonlyMap<string, string>;
+  note(text: string): void;
+}
+
+const plainReference = (name: string) =>
+  name
+    .trim()
+    .replace(/^(_\.|process\.env\.)/, '')
+    .replace(/^_\[(["'])(.*?)\1\]/, '$2');
+
+const fakerName = (name: string) => lookUp(fakerNames, name.toLowerCase().replace(/^\$?(random)?/, ''));
+
+const allEnvironments = (environments: Environment[] = []): Environment[] =>
+  environments.flatMap((environment) => [environment, ...allEnvironments(environment.children)]);
+
+/** The variables of one import: the source's own, and those that are made for its secrets. */
+export class Variables {
+  /** Of the collection's environment. */
+  private readonly own = new Map<string, Row>();
+  private readonly inEnvironments: Set<string>;
+  /** A name that is made up must not give a value to a reference that the source has. */
+  private readonly taken: Set<string>;
+  /** By wanted name and value. */
+  private readonly made = new Map<string, string>();
+  private readonly usedInValues: Set<string>;
+
+  constructor(private readonly collection: Collection) {
+    const shared = allEnvironments(collection.environments).flatMap(({ variables }) => variables);
+    const namesIn = (value: unknown) => referenceNames(JSON.stringify(value)).map(plainReference);
+    this.inEnvironments = new Set(shared.flatMap(({ key, isOff }) => (isOff ? [] : key)));
+    this.taken = new Set([...this.inEnvironments, ...namesIn(collection)]);
+    this.usedInValues = new Set(namesIn([shared, collection.variables]));
+  }
+
+  private freeName(wanted: string): string {
+    return freeName(wanted, '_', (name) => this.taken.has(name) || this.own.has(name));
+  }
+
+  /** Adds the variables of the collection, a folder or a request, and gives the scope inside it. */
+  enter(rows: Row[] = [], outer: Scope, isCollection = false): Scope {
+    const renames = new Map(outer.renames);
+    const scope = { ...outer, renames };
+    const added = switchedOn(rows, outer).map((row) => {
+      const { key } = row;
+      const value = this.translate(row.value, scope);
+      const clashes =
+        this.inEnvironments.has(key) || (this.own.has(key) && this.own.get(key)?.value !== value);
+      const name = clashes && !isCollection ? this.freeName(key) : key;
+      renames.set(key, name);
+      if (name !== key && this.usedInValues.has(key))
+        outer.note(
+          `The variable ${key} is called ${name} here. Variables that are made of ${key} don't see it.`,
+        );
+      this.own.set(name, {
+        key: name,
+        value,
+        isSecret: row.isSecret || this.own.get(name)?.isSecret || isSecretName(key),
+      });
+      return { name, row };
+    });
+    // Now that all have their names: one may be made of a later one.
+    for (const { name, row } of added)
+      this.own.set(name, { ...this.own.get(name), key: name, value: this.translate(row.value, scope) });
+    return scope;
+  }
+
+  /** A text with our references in place of the source's. */
+  translate(text: string, { renames, note }: Scope): string {
+    const withoutValue = (kind: string) => {
+      const name = this.freeName(`unconverted_${kind}`);
+      note(`The template tag "${kind}" has no counterpart. Replace {{${name}}}.`);
+      return `{{${name}}}`;
+    };
+    const { hasTags } = this.collection;
+    const pattern = hasTags ? /\{\{([^{}]+)\}\}|\{%-?\s*(\w*)((?:(?!\{%)[\s\S])*?)%\}/g : /\{\{([^{}]+)\}\}/g;
+    return text.replace(pattern, (_, inner: string | undefined, tag: string, rest: string) => {
+      if (inner === undefined) {
+        const made =
+          tag === 'uuid' ? fakerName(tag) : tag === 'faker' && fakerName(/\w+/.exec(rest)?.[0] ?? '');
+        return made ? `{{$faker.${made}}}` : withoutValue(tag);
+      }
+      const name = plainReference(inner);
+      if (hasTags && /[|()]/.test(name)) return withoutValue('expression');
+      if (!name.startsWith('$')) return `{{${renames.get(name) ?? name}}}`;
+      const made = fakerName(name);
+      return made ? `{{$faker.${made}}}` : withoutValue(/\w+/.exec(name)?.[0] ?? '');
+    });
+  }
+
+  private reference(wanted: string, value: string, isSecret: boolean): string {
+    const stem =
+      wanted
+        .replace(/\W+/g, '_')
+        .slice(0, 40)
+        .replace(/^_+|_+$/g, '')
+        .toLowerCase() || 'value';
+    const id = `${isSecret} ${stem} ${value}`;
+    const key = this.made.get(id) ?? this.freeName(stem);
+    this.made.set(id, key);
+    this.own.set(key, { key, value, isSecret });
+    return `{{${key}}}`;
+  }
+
+  /** Moves a literal credential into a private variable. */
+  hide(name: string, value: string): string {
+    const scheme = /^(bearer|basic|token) +/i.exec(value)?.[0] ?? '';
+    const credential = value.slice(scheme.length);
+    const isLiteral = /[^\s:]/.test(credential.replace(/\{\{[^{}]+\}\}/g, ''));
+    return isLiteral ? scheme + this.reference(name, credential, true) : value;
+  }
+
+  /** A cell loses the blanks around its text; a variable keeps them. */
+  fitCell(name: string, text: string): string {
+    return fitsCell(text) ? text : this.reference(`${name}_text`, text, false);
+  }
+
+  /** The names that a text refers to, also through the collection's variables, and that no environment has. */
+  withoutValue(text: string): string[] {
+    const names = new Set(referenceNames(text));
+    for (const name of names)
+      for (const inner of referenceNames(this.own.get(name)?.value ?? '')) names.add(inner);
+    return [...names].filter(
+      (name) =>
+        !this.own.has(name) && !this.inEnvironments.has(name) && !/^(\$faker\.|unconverted_)/.test(name),
+    );
+  }
+
+  /** Nothing where the source has neither variables nor environments. */
+  toAddition(scope: Scope): EnvAddition | undefined {
+    const addition = (name: string, rows: Row[], children: Environment[] = []): EnvAddition => {
+      const half = (isPrivate: boolean) =>
+        Object.fromEntries(
+          rows
+            .filter((row) => (row.isSecret || isSecretName(row.key)) === isPrivate)
+            .map(({ key, value }) => [key, value]),
+        );
+      return {
+        path: [environmentName(name)],
+        isNew: true,
+        displayName: titleOf(name),
+        publicVars: half(false),
+        privateVars: half(true),
+        children: children.map(({ name, variables, children }) => {
+          const rows = switchedOn(variables, scope).map((row) => ({
+            ...row,
+            value: this.translate(row.value, scope),
+          }));
+          return addition(name, rows, children);
+        }),
+      };
+    };
+    const { name, environments, isEnvironment } = this.collection;
+    const isNeeded = this.own.size > 0 || environments.length > 0 || isEnvironment;
+    return isNeeded ? addition(name, [...this.own.values()], environments) : undefined;
+  }
+}
+
+function switchedOn(rows: Row[], { note }: Scope): Row[] {
+  for (const { key, isOff } of rows)
+    if (key && isOff) note(`The variable ${key} was switched off, and was left out.`);
+  return rows.filter(({ key, isOff }) => key && !isOff);
+}

@@ -1,0 +1,52 @@
+import type { BlockNode } from '@pelmor/sdk';
+import type { DocumentFormat } from '@pelmor/sdk/ui';
+import type { Point } from '../ImportPlan';
+import { heading, line, list, PROSE } from './nodes';
+
+/** Text with the mark `source` is written as it stands, and could open a fence or hide the blocks after it. */
+function defuse(node: BlockNode): BlockNode {
+  const isBlock = node.type === 'codeBlock' && String(node.attrs?.language).trim() === 'pelm';
+  return {
+    ...node,
+    ...(isBlock && { attrs: { ...node.attrs, language: 'text' } }),
+    ...(node.marks && { marks: node.marks.filter(({ type }) => type !== 'source') }),
+    ...(node.content && { content: node.content.map(defuse) }),
+  };
+}
+
+/** A description is a stranger's markdown: a `pelm` fence in it stays text, and it has no front matter. */
+function readProse(text: string, format: DocumentFormat): BlockNode[] {
+  const plain = text.trim();
+  if (/^\p{L}[\p{L}\p{N} ,;'"?()/-]*\.?$/u.test(plain)) return [line('paragraph', plain)];
+  return format
+    .read(`\n${plain.replace(/(?<=```|~~~)\s*?pelm(?=\s|$)/g, (word) => word.replace('pelm', 'text'))}`)
+    .filter((node) => node.type !== 'paragraph' || node.content?.length)
+    .map(defuse);
+}
+
+const withProse = (nodes: BlockNode[], format: DocumentFormat): BlockNode[] =>
+  nodes.flatMap((node) => {
+    if (node.type === PROSE) return readProse(node.text ?? '', format);
+    const isList = node.type === 'bulletList' || node.type === 'listItem';
+    return isList ? { ...node, content: withProse(node.content ?? [], format) } : node;
+  });
+
+export function documentText(path: string, nodes: string, format: DocumentFormat): string {
+  const content = withProse(JSON.parse(nodes), format);
+  return path.endsWith('.pelm') ? format.write(content) : format.writeMarkdown(content);
+}
+
+/** In pieces, one for each document, so that a long report needn't be made at once. */
+export function* reportTexts(name: string, points: Point[], format: DocumentFormat): Generator<string> {
+  const summary = points.length
+    ? 'These points have no counterpart in Pelmor, or need a hand.'
+    : 'Everything came along.';
+  yield format.writeMarkdown([heading(1, `Import of ${name}`), line('paragraph', summary)]);
+  const byPlace = new Map<string, Point[]>([['', []]]);
+  for (const point of points) byPlace.set(point.place, [...(byPlace.get(point.place) ?? []), point]);
+  for (const [place, own] of byPlace) {
+    const entries = own.map(({ text }) => line('paragraph', text.replace(/\s+/g, ' ')));
+    if (entries.length > 0)
+      yield format.writeMarkdown([heading(2, place || 'The collection'), list(entries)]);
+  }
+}

@@ -1,0 +1,168 @@
+import type { BlockNode } from '@pelmor/sdk';
+import type { Collection, Folder, Item, SourceRequest } from '../Collection';
+import { type ImportPlan, REPORT_NAME } from '../ImportPlan';
+import { reasonOf } from '../readers/values';
+import { createNamer, plainName, titleOf } from './names';
+import { fence, heading, line, list, prose } from './nodes';
+import { RequestWriter } from './RequestWriter';
+import { seemsSecret } from './seemsSecret';
+import { type Scope, Variables } from './Variables';
+
+const README = 'README.md';
+const PROTOS = 'protos';
+
+type Inherited = Pick<Item, 'auth' | 'headers' | 'followsRedirects'>;
+
+function inherit(item: Item, outer: Inherited): Inherited {
+  const own = item.headers ?? [];
+  const replaced = new Set(own.flatMap(({ key, isOff }) => (isOff ? [] : key.toLowerCase())));
+  return {
+    auth: item.auth ?? outer.auth,
+    followsRedirects: item.followsRedirects ?? outer.followsRedirects,
+    headers: [...(outer.headers ?? []).filter(({ key }) => !replaced.has(key.toLowerCase())), ...own],
+  };
+}
+
+function scriptNodes({ scripts = [] }: Item, { note }: Scope): BlockNode[] {
+  const kept = scripts.filter(({ code }) => code.trim());
+  if (kept.length === 0) return [];
+  note('Its scripts were kept as text. They do not run.');
+  if (kept.some(({ code }) => seemsSecret(code))) note('A script seems to hold a secret.');
+  return [
+    heading(2, 'Script (not converted)'),
+    ...kept.flatMap(({ when, code }) => [line('paragraph', `${when}:`), fence('javascript', code)]),
+  ];
+}
+
+function messageNodes({ messages = [] }: SourceRequest, { note }: Scope): BlockNode[] {
+  const kept = messages.filter((message) => message.trim());
+  if (kept.length === 0) return [];
+  note('Its saved messages were kept as text.');
+  if (kept.some(seemsSecret)) note('A message seems to hold a secret.');
+  return [heading(2, 'Saved messages'), ...kept.map((message) => fence('text', message))];
+}
+
+/** Reading markdown is the slowest step of an import, so only entries with its signs go through it. */
+const listNodes = ({ lists = [] }: SourceRequest): BlockNode[] =>
+  lists
+    .filter(({ entries }) => entries.length > 0)
+    .flatMap(({ title, entries }) => [
+      heading(2, title),
+      list(entries.flatMap((entry) => (/[`*]|\]\(/.test(entry) ? prose(entry) : line('paragraph', entry)))),
+    ]);
+
+class Planner {
+  readonly plan: ImportPlan;
+  private readonly variables: Variables;
+  private readonly protoPaths = new Map<string, string>();
+  /** Judged at the end: a variable of a later request gives its value, too. */
+  private readonly written: { place: string; text: string }[] = [];
+
+  constructor(
+    private readonly collection: Collection,
+    existing: string[],
+  ) {
+    this.variables = new Variables(collection);
+    this.plan = {
+      name: titleOf(collection.name),
+      folder: createNamer(existing)(plainName(collection.name)),
+      folders: [],
+      documents: [],
+      protoFiles: [],
+      isEnvironment: collection.isEnvironment === true,
+      points: [],
+    };
+    this.addProtoFiles();
+    const scope = this.addFolder(collection, '', new Map(), {});
+    const environment = this.variables.toAddition(scope);
+    this.plan.environment = environment;
+    const { points } = this.plan;
+    const noValue = (names: string[]) =>
+      `No value for ${names.map((name) => `{{${name.slice(0, 60)}}}`).join(', ')}.`;
+    for (const { place, text } of this.written) {
+      const names = this.variables.withoutValue(text);
+      if (names.length > 0) points.push({ place, text: noValue(names) });
+    }
+    const ofEnvironments = collection.isEnvironment ? environment : environment?.children;
+    for (const variable of this.variables.withoutValue(JSON.stringify(ofEnvironments ?? [])))
+      points.push({ place: '', variable, text: noValue([variable]) });
+  }
+
+  private addProtoFiles(): void {
+    const { folders, protoFiles, folder } = this.plan;
+    const name = createNamer([]);
+    for (const [given, text] of this.collection.protoFiles ?? []) {
+      const parts = [PROTOS, ...given.split('/').map(plainName)];
+      const parents = parts.slice(1).map((_, index) => parts.slice(0, index + 1).join('/'));
+      folders.push(...parents.filter((parent) => !folders.includes(parent)));
+      const path = name(parts.join('/').replace(/\.proto$/, ''), '.proto');
+      protoFiles.push({ path, text });
+      this.protoPaths.set(given, `${folder}/${path}`);
+    }
+  }
+
+  private enter(item: Item, place: string, renames: Scope['renames']): Scope {
+    const noted = new Set<string>();
+    const note = (text: string) => {
+      if (!noted.has(text)) this.plan.points.push({ place, text });
+      noted.add(text);
+    };
+    item.notes?.forEach(note);
+    return this.variables.enter(item.variables, { renames, note }, item === this.collection);
+  }
+
+  private addDocument(path: string, item: Item, nodes: BlockNode[]): void {
+    const all = [heading(1, titleOf(item.name)), ...prose(item.description), ...nodes];
+    this.plan.documents.push({ path, nodes: JSON.stringify(all) });
+  }
+
+  private addFolder(folder: Folder, place: string, renames: Scope['renames'], outer: Inherited): Scope {
+    const scope = this.enter(folder, place, renames);
+    const inherited = inherit(folder, outer);
+    const scripts = scriptNodes(folder, scope);
+    if (folder.description?.trim() || scripts.length > 0) this.addDocument(place + README, folder, scripts);
+
+    const name = createNamer([README, REPORT_NAME]);
+    const digits = Math.max(2, String(folder.items.length).length);
+    for (const [index, item] of folder.items.entries()) {
+      const position = this.collection.isUnordered ? '' : `${String(index + 1).padStart(digits, '0')} `;
+      const path = place + name(position + plainName(item.name), 'items' in item ? '' : '.pelm');
+      try {
+        if ('items' in item) {
+          this.plan.folders.push(path);
+          this.addFolder(item, `${path}/`, scope.renames, inherited);
+        } else this.addRequest({ ...item, ...inherit(item, inherited) }, path, scope.renames);
+      } catch (failure) {
+        scope.note(`"${titleOf(item.name)}" was left out: ${reasonOf(failure)}`);
+      }
+    }
+    return scope;
+  }
+
+  private addRequest(request: SourceRequest, place: string, renames: Scope['renames']): void {
+    const scope = this.enter(request, place, renames);
+    const ownProto = request.body?.kind === 'grpc' ? this.protoPaths.get(request.body.protoPath) : undefined;
+    const body = ownProto && request.body ? { ...request.body, protoPath: ownProto } : request.body;
+    const writer = new RequestWriter({ ...request, body }, this.variables, scope);
+    const blocks = writer.write();
+    if (!request.url.trim()) scope.note('It has no address.');
+    for (const file of writer.files)
+      if (file !== ownProto)
+        this.plan.points.push({
+          place,
+          file,
+          text: `The file ${file} is missing, or lies outside the project.`,
+        });
+    this.written.push({ place, text: JSON.stringify(blocks) });
+    this.addDocument(place, request, [
+      ...blocks,
+      ...listNodes(request),
+      ...messageNodes(request, scope),
+      ...scriptNodes(request, scope),
+    ]);
+  }
+}
+
+/** The one writer. `existing` are the names in the project's folder. */
+export const planImport = (collection: Collection, existing: string[]): ImportPlan =>
+  new Planner(collection, existing).plan;
