@@ -5,7 +5,10 @@ import { Application } from './harness';
 
 test('a pasted curl command fills an empty request or starts a section, and is sent as curl sends it', async () => {
   const { host, requests } = await recordingServer();
-  const application = await Application.start({ files: { 'a.pelm': '', 'note.txt': 'from a file' } });
+  const application = await Application.start({
+    files: { 'a.pelm': '', 'note.txt': 'from a file' },
+    plugins: { probe: 'export default (context) => ({ onload() { window.context = context; } });' },
+  });
   onTestFinished(() => application.close());
   const { page } = application;
   const document = await DocumentDriver.open(application, 'a.pelm');
@@ -45,4 +48,8 @@ test('a pasted curl command fills an empty request or starts a section, and is s
   await document.paste(unclosed);
   await page.getByText('a quote that is never closed').waitFor();
   expect(await document.evaluate('doc.children.map((node) => node.attrs.body)')).toContain(unclosed);
+
+  await page.evaluate(`context.project.importCurl('imported', 'curl ${host}/imported')`);
+  await page.getByText(`${host}/imported`).click();
+  expect(await send()).toMatchObject({ method: 'GET', target: '/imported' });
 });

@@ -1,10 +1,10 @@
 import { type OAuth2Credentials, readLeniently } from '@pelmor/sdk';
 import type { BlockViewProps } from '@pelmor/sdk/ui';
 import { ChevronDown, ChevronRight } from 'lucide-react';
-import { type ReactNode, useEffect, useReducer, useState } from 'react';
+import { type ReactNode, useEffect, useReducer, useRef, useState } from 'react';
 import { context } from '../pluginContext';
 import { AdvancedSettings } from './AdvancedSettings';
-import { forgetToken, getToken, type TokenBlock, useActivities } from './tokenActions';
+import { clearFinished, forgetToken, getToken, type TokenBlock, useActivities } from './tokenActions';
 import { isExpiredAt, storedToken, type Token } from './tokens';
 
 export const OAUTH2_PANEL_HEIGHT = 40;
@@ -48,6 +48,11 @@ export function OAuth2Panel({
   const [isOpen, setOpen] = useState(false);
   const token = storedToken(config.variablePrefix, variables);
   useAlarm(token?.expires_at);
+  const shownToken = useRef(token?.access_token);
+  useEffect(() => {
+    if (shownToken.current !== token?.access_token) clearFinished(uid);
+    shownToken.current = token?.access_token;
+  });
 
   const block: TokenBlock = { uid, config, filePath: editor.storage.source ?? undefined, refresh: refetch };
   const text = activity?.text ?? (variables ? describeToken(token) : '');

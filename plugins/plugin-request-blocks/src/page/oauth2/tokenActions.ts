@@ -24,6 +24,12 @@ export interface TokenBlock {
 
 const show = (uid: string, activity?: Activity) => useActivities.setState({ [uid]: activity });
 
+/** An earlier failure would hide the state of another token, such as that of another environment. */
+export function clearFinished(uid: string): void {
+  const activity = useActivities.getState()[uid];
+  if (activity && !activity.cancel) show(uid);
+}
+
 export const reasonOf = (failure: unknown): string =>
   failure instanceof Error ? failure.message : String(failure);
 
