@@ -43,11 +43,19 @@ test('links a block of the chosen document by keyboard, follows its source, and 
   await editor.locator(':scope > h2', { hasText: 'Back' }).waitFor();
 });
 
-test('documents that import each other open', async () => {
+test('documents that import each other open, and a letter replaces no selected block', async () => {
   application = await Application.start({
     files: { 'a.pelm': imports('/b.pelm'), 'b.pelm': imports('a.pelm') },
   });
-  await (await application.open('a.pelm')).getByText('It imports itself.').waitFor();
+  const editor = await application.open('a.pelm');
+  await editor.getByText('It imports itself.').waitFor();
+  // Its only block is selected.
+  await editor.focus();
+  await application.page.keyboard.type('typed');
+  expect([await textsOf(editor), await editor.locator(':scope > [data-type="linkedFile"]').count()]).toEqual([
+    ['typed'],
+    1,
+  ]);
 });
 
 test('the handle drags a block, and its menu cuts only what reached the clipboard', async () => {

@@ -3,13 +3,11 @@ import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import type { Page } from 'playwright-core';
 import { Application } from './harness';
+import { median } from './median';
 import { request, separator, table } from './requestDocuments';
 
 const MEGABYTE = 1024 * 1024;
 const BODY = '[data-response-panel] .response-body-editor';
-
-const median = (numbers: number[]): number =>
-  numbers.toSorted((a, b) => a - b)[Math.floor(numbers.length / 2)] ?? 0;
 
 const item = (id: number) =>
   JSON.stringify({

@@ -1,8 +1,6 @@
 import type { Page } from 'playwright-core';
 import { Application } from './harness';
-
-const median = (numbers: number[]): number =>
-  numbers.toSorted((a, b) => a - b)[Math.floor(numbers.length / 2)] ?? 0;
+import { median } from './median';
 
 /** In the page: shows two documents in turn, and gives the time until each is there. */
 const SWITCH_TABS = `(async () => {

@@ -7,6 +7,7 @@ import { join } from 'node:path';
 import { finished } from 'node:stream/promises';
 import { promisify } from 'node:util';
 import { largeSize, sendLargeAnswer } from '@pelmor/engine/node/testing/sendLargeAnswer';
+import { median } from '../../../tests/median';
 import { build } from '../build.mjs';
 
 const run = promisify(execFile);
@@ -22,8 +23,6 @@ const buildEnvironment = {
     Array.from({ length: 148 }, (_, index) => [`BUILD_${index}`, `/builds/value-${index}`]),
   ),
 };
-
-const median = (values: number[]) => values.sort((a, b) => a - b)[values.length >> 1] ?? Number.NaN;
 
 /** Whole programs side by side, start-up included; the medians of alternating rounds count. */
 export default async function measureRun() {

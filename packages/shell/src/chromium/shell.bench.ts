@@ -4,15 +4,13 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { WebSocket } from 'ws';
+import { median } from '../../../../tests/median';
 import { findBrowser } from './findBrowser.mjs';
 
 const CORE = join(import.meta.dirname, '../../../../apps/desktop/dist/main.js');
 const STARTS = 9;
 const SETTLED = 1500;
 const hasDisplay = Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY);
-
-const median = (values: number[]): number =>
-  values.sort((left, right) => left - right)[Math.floor(values.length / 2)] ?? 0;
 
 async function evaluate(address: string, expression: string): Promise<unknown> {
   const socket = new WebSocket(address);

@@ -1,7 +1,6 @@
 import { Application } from '../../../../../tests/harness';
+import { median } from '../../../../../tests/median';
 
-const median = (values: number[]) =>
-  values.toSorted((one, other) => one - other)[values.length >> 1] ?? Number.NaN;
 const lines = (count: number, line: (index: number) => string) =>
   Array.from({ length: count }, (_, index) => line(index)).join('');
 

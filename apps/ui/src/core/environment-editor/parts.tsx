@@ -1,8 +1,9 @@
 import { Check, Copy, Search, X } from 'lucide-react';
-import { type ComponentProps, type ReactNode, useEffect, useState } from 'react';
+import { type ComponentProps, type ReactNode, useState } from 'react';
 import { Button, IconButton } from '../elements/Button';
 import { ConfirmDialog } from '../elements/ConfirmDialog';
 import { classes } from '../elements/classes';
+import { useCopied } from '../helpers/useCopied';
 
 // Small parts that the tree and both tables share.
 
@@ -103,21 +104,10 @@ export function SearchField({ placeholder, value, onChange, ref }: SearchFieldPr
   );
 }
 
-const COPIED_MS = 1500;
-
 export function CopyButton({ text }: { text: string }): ReactNode {
-  const [isCopied, setIsCopied] = useState(false);
-  useEffect(() => {
-    if (!isCopied) return;
-    const timer = setTimeout(() => setIsCopied(false), COPIED_MS);
-    return () => clearTimeout(timer);
-  }, [isCopied]);
+  const { isCopied, copy } = useCopied();
   return (
-    <IconButton
-      label="Copy value"
-      className={classes(!isCopied && ON_HOVER)}
-      onClick={() => void navigator.clipboard.writeText(text).then(() => setIsCopied(true))}
-    >
+    <IconButton label="Copy value" className={classes(!isCopied && ON_HOVER)} onClick={() => void copy(text)}>
       {isCopied ? <Check size={13} className="text-success" /> : <Copy size={13} />}
     </IconButton>
   );

@@ -3,10 +3,9 @@ import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { rgPath } from '@vscode/ripgrep';
 import { Application } from '../../../../../tests/harness';
+import { median } from '../../../../../tests/median';
 
 const DEBOUNCE_MS = 300;
-const median = (values: number[]) =>
-  values.toSorted((one, other) => one - other)[values.length >> 1] ?? Number.NaN;
 
 /** In the page: types into the field, and gives the time for that and until the list is complete. */
 const typeAndWait = (text: string, waits: boolean) => `(async () => {

@@ -5,6 +5,7 @@ import { join } from 'node:path';
 import type { Bridge } from '@pelmor/contract';
 import type { Page } from 'playwright-core';
 import { Application } from '../../../../../tests/harness';
+import { median } from '../../../../../tests/median';
 import { TestRepository } from '../../../../desktop/src/testing/TestRepository';
 
 const FILES = 20_000;
@@ -27,7 +28,6 @@ interface PageScope {
   KeyboardEvent: new (type: string, options: object) => unknown;
 }
 
-const median = (values: number[]): number => values.toSorted((a, b) => a - b)[values.length >> 1] ?? 0;
 const fileName = (index: number): string => `service-${index % 200}/request-${index}.txt`;
 
 function timed(run: () => unknown): number {

@@ -1,9 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { setTimeout as wait } from 'node:timers/promises';
 import { Application } from '../../../../../tests/harness';
-
-const median = (values: number[]) =>
-  values.toSorted((one, other) => one - other)[values.length >> 1] ?? Number.NaN;
+import { median } from '../../../../../tests/median';
 
 /** In the page: the time from the next key to rows that end as the pattern says. */
 const timeUntil = (pattern: string) => `void (globalThis.timed = new Promise((resolve) => {

@@ -29,6 +29,7 @@ import { disableMarkdownInTables } from './typing/disableMarkdownInTables';
 import { ignoreOverlayAttributes } from './typing/ignoreOverlayAttributes';
 import { plainCells } from './typing/plainCells';
 import { swallowModEnter } from './typing/swallowModEnter';
+import { typeBelowSelectedBlock } from './typing/typeBelowSelectedBlock';
 import { inlineVarSuggestion } from './variables/inlineVarSuggestion';
 import { variableHighlighter } from './variables/variableHighlighter';
 import { cursorBlocks } from './views/cursorBlocks';
@@ -82,5 +83,6 @@ export const tabExtensions: AnyExtension[] = [
   cursorBlocks,
   sectionIndicator,
   blockNotices,
+  typeBelowSelectedBlock,
   inlineVarSuggestion,
 ];

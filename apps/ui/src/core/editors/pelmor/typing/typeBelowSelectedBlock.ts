@@ -1,0 +1,31 @@
+import { Extension } from '@tiptap/core';
+import { NodeSelection, Plugin, TextSelection } from '@tiptap/pm/state';
+import type { EditorView } from '@tiptap/pm/view';
+
+function leaveSelectedBlock(view: EditorView): false {
+  const { selection, tr, schema } = view.state;
+  if (!(selection instanceof NodeSelection) || !selection.node.isBlock) return false;
+  const end = selection.$to.depth > 0 ? selection.$to.after(1) : selection.to;
+  const next = tr.doc.nodeAt(end);
+  if (next?.type.name !== 'paragraph' || next.content.size > 0) tr.insert(end, schema.node('paragraph'));
+  view.dispatch(tr.setSelection(TextSelection.create(tr.doc, end + 1)).scrollIntoView());
+  // The letter itself is typed as any other.
+  return false;
+}
+
+/** Arrow keys, Escape and opening a document may select a whole block. The next letter must not take its place. */
+export const typeBelowSelectedBlock = Extension.create({
+  name: 'typeBelowSelectedBlock',
+  addProseMirrorPlugins: () => [
+    new Plugin({
+      props: {
+        handleKeyDown(view, event) {
+          const isCommand = (event.ctrlKey || event.metaKey) && !event.getModifierState('AltGraph');
+          const types = [...event.key].length === 1 || event.key === 'Dead';
+          return types && !isCommand && leaveSelectedBlock(view);
+        },
+        handleDOMEvents: { compositionstart: leaveSelectedBlock },
+      },
+    }),
+  ],
+});
