@@ -1,1 +1,2 @@
 export function build(): Promise<void>;
+export const options: import('esbuild').BuildOptions;

@@ -1,5 +1,5 @@
 import { mkdirSync, rmSync, writeFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { basename, join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { build as bundle } from 'esbuild';
 import { buildRegistry, listPlugins } from '../../plugins/plugin-registry/buildRegistry.mjs';
@@ -22,7 +22,22 @@ const lateChildProcess = {
   },
 };
 
-const options = {
+/**
+ * The commands for coding agents are bundled apart. What they share with `pelmor run` would be cut into more files, and
+ * every run would load libraries that only they use.
+ */
+const agentCommands = ['agent/agentCommand', 'mcp/serveProject'];
+const leaveOutAgentCommands = {
+  name: 'leave-out-agent-commands',
+  setup(build) {
+    build.onResolve({ filter: new RegExp(`^\\./(${agentCommands.join('|')})$`) }, ({ path }) => ({
+      path: `./${basename(path)}.mjs`,
+      external: true,
+    }));
+  },
+};
+
+export const options = {
   bundle: true,
   format: 'esm',
   platform: 'node',
@@ -40,6 +55,17 @@ const options = {
   logLevel: 'warning',
 };
 
+const bundleProgram = (name, source) =>
+  bundle({
+    ...options,
+    entryPoints: { [name]: join(import.meta.dirname, `src/${source}.ts`) },
+    outdir: output,
+    outExtension: { '.js': '.mjs' },
+    chunkNames: `${name}-[hash]`,
+    plugins: [leaveOutAgentCommands, ...options.plugins],
+    define: defineBuildSettings,
+  });
+
 /** Builds the `pelmor` command and the runner parts of our own plugins into `dist`. */
 export async function build() {
   rmSync(output, { recursive: true, force: true });
@@ -48,13 +74,8 @@ export async function build() {
 
   const plugins = listPlugins();
   await Promise.all([
-    bundle({
-      ...options,
-      entryPoints: { pelmor: join(import.meta.dirname, 'src/main.ts') },
-      outdir: output,
-      outExtension: { '.js': '.mjs' },
-      define: defineBuildSettings,
-    }),
+    bundleProgram('pelmor', 'main'),
+    ...agentCommands.map((source) => bundleProgram(basename(source), source)),
     ...plugins
       .filter((plugin) => plugin.hasRunner)
       .map(({ manifest, folder }) =>

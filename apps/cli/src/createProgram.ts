@@ -1,5 +1,8 @@
+import { statSync } from 'node:fs';
+import { resolve } from 'node:path';
 import { Command } from 'commander';
 import manifest from '../../../package.json';
+import type { AgentOptions } from './agent/agentCommand';
 import { type RunOptions, runCommand } from './run/runCommand';
 
 const runExamples = `
@@ -66,23 +69,33 @@ export function createProgram(): Command {
   program
     .command('agent')
     .description(
-      'Register this project with an agent editor (Claude Code / Codex) — writes .mcp.json (and the Codex config.toml equivalent) pointing at this same `pelmor` command.',
+      'Register this project with an agent editor (Claude Code / Codex) — writes .mcp.json (and the Codex config.toml equivalent) pointing at this same `pelmor` command, so the host sees its tools (list_pelm_files, list_requests, run_request, write_result, list_environments, select_environment, list_plugins, install_plugin, update_plugin).',
     )
     .argument('[path]')
     .option('--claude', 'Claude Code only')
     .option('--codex', 'Codex only')
     .option('--remove', 'Remove the registration instead of adding it')
     .addHelpText('after', agentExamples)
-    .action(() => comesLater('agent'));
+    .action(async (path: string | undefined, options: AgentOptions) => {
+      const { agentCommand } = await import('./agent/agentCommand');
+      await agentCommand(requireFolder(path), options);
+    });
 
   program
     .command('mcp-stdio', { hidden: true })
     .argument('[path]')
-    .action(() => comesLater('mcp-stdio'));
+    .action(async (path: string | undefined) => {
+      const root = requireFolder(path ?? process.env.PELMOR_PROJECT_ROOT);
+      const { serveProject } = await import('./mcp/serveProject');
+      await serveProject(root);
+    });
 
   return program;
 }
 
-function comesLater(command: string): never {
-  throw new Error(`pelmor ${command} isn't part of this version yet; it comes with a later one.`);
+function requireFolder(path = '.'): string {
+  const folder = resolve(path);
+  if (!statSync(folder, { throwIfNoEntry: false })?.isDirectory())
+    throw new Error(`There is no folder at: ${folder}`);
+  return folder;
 }

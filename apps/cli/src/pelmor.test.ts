@@ -348,8 +348,8 @@ test.each([
   [['run', 'broken.pelm'], 1, "The block in line 10 can't be read:"],
   [['run', 'unquoted.pelm'], 1, 'Put texts that begin with {{ into quotes'],
   [['run', 'plugin.pelm'], 1, 'Run: pelmor plugin install acme-soap@1.4.0'],
-  [['agent'], 2, 'pelmor agent'],
-  [['mcp-stdio'], 2, 'pelmor mcp-stdio'],
+  [['agent', 'missing'], 2, 'There is no folder at'],
+  [['mcp-stdio', 'ok.pelm'], 2, 'There is no folder at'],
   [['plugin', 'install', '../up'], 2, 'Unknown plugin "../up"'],
 ])('pelmor %j ends with code %i and its message', async (args, expected, message) => {
   const server = await recordingServer((_request, response) => response.writeHead(404).end());

@@ -21,6 +21,8 @@ export interface CliSendOptions extends CliVariables {
   keepConnections?: boolean;
   /** Fails the request that is under way. */
   signal?: AbortSignal;
+  /** The signal closes its connection too, at the cost of a listener for each request. */
+  closesOnAbort?: boolean;
 }
 
 /** Lets the request engine send without a window: no sessions, no proxy, and captured values only in memory. */
@@ -74,15 +76,18 @@ export function readCaptureRows(
 
 export async function cliSendSecure(
   request: RequestState,
-  { env, runtimeVars, projectRoot, keepConnections }: CliSendOptions,
+  { env, runtimeVars, projectRoot, keepConnections, signal, closesOnAbort }: CliSendOptions,
 ): Promise<SecureRequestReply> {
   try {
+    // The run may have ended during a pre-request script.
+    signal?.throwIfAborted();
     const { scriptVariables } = request.metadata ?? {};
     const sources = { environment: env, runtimeVariables: runtimeVars, scriptVariables };
     const result = await sendSecureRequest(request, {
       replaceVar: (text) => replaceReferences(text, sources),
       readFile: requestFileReader(projectRoot),
       keepConnections,
+      signal: closesOnAbort ? signal : undefined,
       followRedirects: request.metadata?.follow_redirects,
       isDesktopApp: false,
     });

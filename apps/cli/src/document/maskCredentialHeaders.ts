@@ -10,10 +10,7 @@ type IsCredential = (name: string) => boolean;
  */
 export function maskCredentialHeaders({ secrets = [], ...result }: RunResult): RunResult {
   const { isCredential, text: hide, url, urlsIn: maskUrls } = maskerOf(result.credentialNames, secrets);
-  const echoes = Object.entries(result.requestHeaders ?? {})
-    .filter(([name]) => isCredential(name))
-    .flatMap(echoesOf);
-  const hideEchoes = maskerOf([], [...secrets, ...echoes]).text;
+  const hideEchoes = maskerOf([], [...secrets, ...sentCredentials(result)]).text;
   return {
     ...result,
     url: url(result.url),
@@ -26,6 +23,14 @@ export function maskCredentialHeaders({ secrets = [], ...result }: RunResult): R
       actual: maskActual(actual, hideEchoes, maskUrls),
     })),
   };
+}
+
+/** The credentials in a request's headers, in the forms that a server may echo. */
+export function sentCredentials({ requestHeaders = {}, credentialNames }: RunResult): string[] {
+  const { isCredential } = maskerOf(credentialNames);
+  return Object.entries(requestHeaders)
+    .filter(([name]) => isCredential(name))
+    .flatMap(echoesOf);
 }
 
 function maskHeaders(

@@ -13,14 +13,17 @@ export function echoesOf([name, value]: [string, string]): string[] {
 /** A header of a list, or a field of JSON; the cut may have taken its closing quote. */
 const namedText = /("key":"([^"]*)","value":|"([^"]*)"\s*:\s*)"(?:[^"\\]|\\.)*"?/g;
 
+export const maskSecretFields: Hide = (text) =>
+  text.replace(namedText, (whole, start, header, field) =>
+    isSecretName(header ?? field) ? `${start}"${credentialMask}"` : whole,
+  );
+
 /** What an assertion got, short and without credentials. It is cut after masking, which finds only whole values. */
 export function maskActual(actual: unknown, hide: Hide, maskUrls: Hide): unknown {
   if (actual === undefined) return undefined;
   const text = valueToText(actual);
   const hidden = hide(text);
-  const masked = maskUrls(hidden.slice(0, longestActual)).replace(namedText, (whole, start, header, field) =>
-    isSecretName(header ?? field) ? `${start}"${credentialMask}"` : whole,
-  );
+  const masked = maskSecretFields(maskUrls(hidden.slice(0, longestActual)));
   if (hidden.length > longestActual) return `${masked}… (${text.length} characters)`;
   return masked === text ? actual : masked;
 }

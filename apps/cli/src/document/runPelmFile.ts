@@ -29,6 +29,8 @@ export interface RunFileOptions {
   bail?: boolean;
   /** Ends the run with the request that is under way. */
   signal?: AbortSignal;
+  /** The process outlives the run, so the signal must also close the request's connection. */
+  closesOnAbort?: boolean;
   /** Other documents follow, whose requests may use the same connections. */
   keepConnections?: boolean;
   /** A document of text alone is passed over instead of failing. */
@@ -90,7 +92,14 @@ export async function runPelmFile(path: string, options: RunFileOptions = {}): P
     const { blocks: sent, unsent } = separateRequests(merged);
     const running = runSection(
       sent,
-      { env, runtimeVars, projectRoot, keepConnections, signal: options.signal },
+      {
+        env,
+        runtimeVars,
+        projectRoot,
+        keepConnections,
+        signal: options.signal,
+        closesOnAbort: options.closesOnAbort,
+      },
       options.keepBodies,
     );
     // While the server works there is time to read on.

@@ -6,7 +6,13 @@ import { listCommunityPlugins, listCoreRunners } from './coreRunners';
 import { createPluginContext, type RunnerPrimitives } from './createPluginContext';
 import { listInstalledPlugins } from './pluginsState';
 import { knownRegistryEntries } from './registryEntries';
-import { baseRunnerId, findRunnerPart, forgetRunnerParts, isCorePluginEnabled } from './runnerParts';
+import {
+  baseRunnerId,
+  findRunnerPart,
+  forgetRunnerParts,
+  isCorePluginEnabled,
+  type RunnerPart,
+} from './runnerParts';
 
 /** Replaces all that plugins have registered in this process, so no request may be running. */
 export async function loadActivePlugins(
@@ -22,7 +28,7 @@ export async function loadActivePlugins(
   const entries = knownRegistryEntries();
   const notice = (text: string) => verbose && console.log(`  [plugins] ${text}`);
   const warning = (text: string) => verbose && console.warn(`  [plugins] ${text}`);
-  const toLoad: { id: string; path: string }[] = [];
+  const toLoad: { id: string; part: RunnerPart }[] = [];
 
   const coreRunners = listCoreRunners(entries);
   for (const { name: id } of coreRunners) {
@@ -32,7 +38,7 @@ export async function loadActivePlugins(
       notice(`Skipping disabled core plugin: ${id}`);
     } else {
       const part = await findRunnerPart(id);
-      if (part) toLoad.push({ id, path: part.path });
+      if (part) toLoad.push({ id, part });
       else console.log(`  [plugins] "${id}" not installed — run: pelmor plugin install ${id}`);
     }
   }
@@ -46,15 +52,24 @@ export async function loadActivePlugins(
       warning(`Unknown plugin "${id}" — not in community catalogue, skipping`);
     } else if (!part) {
       warning(`Community plugin "${id}" has no runner.js — run: pelmor plugin install ${id}`);
-    } else toLoad.push({ id, path: part.path });
+    } else toLoad.push({ id, part });
   }
 
-  const modules = await Promise.allSettled(toLoad.map(({ path }) => import(pathToFileURL(path).href)));
+  const modules = await Promise.allSettled(toLoad.map(({ part }) => importRunnerPart(part)));
   const loaded: string[] = [];
   for (const [index, { id }] of toLoad.entries()) {
     if (await loadRunnerPlugin(id, modules[index], primitives, verbose)) loaded.push(id);
   }
   return loaded;
+}
+
+/** Node caches a module by its address, and CommonJS by its path too: after an update it would run the old code. */
+async function importRunnerPart({ path, digest }: RunnerPart): Promise<unknown> {
+  const address = pathToFileURL(path).href;
+  if (!digest) return import(address);
+  const require = process.getBuiltinModule('node:module').createRequire(address);
+  delete require.cache[require.resolve(path)];
+  return import(`${address}?${digest}`);
 }
 
 async function loadRunnerPlugin(

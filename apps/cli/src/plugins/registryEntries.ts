@@ -1,3 +1,4 @@
+import { mkdir } from 'node:fs/promises';
 import { type RegistryEntry, serverAddresses } from '@pelmor/contract';
 import { isRecord, readRegistryEntries } from '@pelmor/engine';
 import { writeFileAtomic } from '@pelmor/engine/node';
@@ -35,7 +36,10 @@ async function readFreshRegistry(): Promise<RegistryEntry[]> {
     const text = await fetchHttps(registryAddress, { headers });
     const entries = readRegistryEntries(JSON.parse(text.toString()));
     const content = JSON.stringify({ fetchedAt: Date.now(), entries }, null, 2);
-    await writeFileAtomic(cachePath(), content).catch(() => {});
+    // A community plugin is loaded only when this file lists it.
+    await mkdir(runnerFolder(), { recursive: true })
+      .then(() => writeFileAtomic(cachePath(), content))
+      .catch(() => {});
     return withShipped(entries);
   } catch {
     return knownRegistryEntries();

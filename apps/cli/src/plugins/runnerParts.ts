@@ -14,6 +14,8 @@ import { forgetPluginsState, type PluginRecord, readPluginsState } from './plugi
 export interface RunnerPart {
   path: string;
   version?: string;
+  /** Of a downloaded part, which an update replaces under the same path. */
+  digest?: string;
 }
 
 /** What every request needs, so it can't be switched off. */
@@ -92,7 +94,7 @@ async function findDownloadedPart(
     console.warn(`  [plugins] ${path} was changed after it was downloaded, so it isn't run`);
     return undefined;
   }
-  return { path, version: record?.version };
+  return { path, version: record?.version, digest: record?.digest };
 }
 
 function recordOf(id: string): PluginRecord | undefined {

@@ -8,6 +8,8 @@ import { runnerPrimitives, runPelmFile } from '../document/runPelmFile';
 import { loadActivePlugins } from '../plugins/loadActivePlugins';
 import { formatResult, type ReportOptions } from '../report/formatResult';
 import { formatSummary } from '../report/formatSummary';
+import { messageOf } from '../report/messageOf';
+import { reserveStandardOutput, writeTo } from '../report/standardOutput';
 import { createPaint, showsColour } from '../report/terminalPaint';
 
 export interface RunOptions extends ReportOptions {
@@ -148,24 +150,3 @@ function refuse(message: string): number {
   process.stderr.write(`  ✗  ${message}\n`);
   return 2;
 }
-
-/** Whatever plugins and libraries print from now on goes to standard error. */
-function reserveStandardOutput(): (text: string) => Promise<void> {
-  const print = writeTo(process.stdout);
-  process.stdout.write = process.stderr.write.bind(process.stderr);
-  return print;
-}
-
-function writeTo(stream: NodeJS.WriteStream): (text: string) => Promise<void> {
-  const write = stream.write.bind(stream);
-  return (text) =>
-    new Promise((resolve, reject) =>
-      write(text, (error) => {
-        const readerLeft = error && 'code' in error && error.code === 'EPIPE';
-        if (error && !readerLeft) reject(error);
-        else resolve();
-      }),
-    );
-}
-
-const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error));

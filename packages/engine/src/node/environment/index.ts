@@ -18,6 +18,7 @@ export {
   listEnvironmentPaths,
   listEnvProfiles,
   loadEnvFile,
+  parseDotEnvLenient,
   resolveProfileEnvironment,
   type VariableMap,
 } from './runnerEnvironment';

@@ -1,4 +1,3 @@
-import { isUtf8 } from 'node:buffer';
 import { readFile, stat } from 'node:fs/promises';
 import { basename } from 'node:path';
 
@@ -21,7 +20,8 @@ export const readIfThere = (path: string): Promise<Buffer | null> =>
 /** For text that is changed and written back. What isn't UTF-8 would come back altered in places nobody changed. */
 export async function readForChange(path: string): Promise<string | null> {
   const bytes = await readIfThere(path);
-  if (bytes && !isUtf8(bytes))
+  const text = bytes?.toString('utf8') ?? null;
+  if (text && !bytes?.equals(Buffer.from(text)))
     throw new Error(`${basename(path)} isn't UTF-8 text, so it was left as it is.`);
-  return bytes?.toString('utf8') ?? null;
+  return text;
 }

@@ -1,0 +1,42 @@
+import type { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js';
+import { listEnvProfiles, resolveProfileEnvironment } from '@pelmor/engine/node';
+import { z } from 'zod';
+import { jsonTextResult } from './jsonTextResult';
+import type { McpSession } from './McpSession';
+
+export function registerEnvironmentTools(server: McpServer, session: McpSession): void {
+  server.registerTool(
+    'list_environments',
+    {
+      title: 'List env profiles and environments',
+      description:
+        'List every env profile in this project (.pelmor/env-{profile}-public.yaml + -private.yaml, or the "default" profile\'s env-public.yaml/env-private.yaml), and for each one, either the environments defined in its YAML (as dotted paths reflecting any nested child environments, e.g. "staging", "staging.eu") or — if that profile has no YAML environments at all — the plain .env* file(s) it falls back to. Call this before select_environment to see what\'s available.',
+    },
+    async () => jsonTextResult(await listEnvProfiles(session.root)),
+  );
+
+  server.registerTool(
+    'select_environment',
+    {
+      title: 'Select an env profile/environment',
+      description:
+        "Resolve a profile (and optional named environment within it, from list_environments' output) and make its variables the default for every run_request call for the rest of this session — an explicit envFile/envVars on a given run_request call still overrides it for that call only. Does not return the actual variable VALUES (env-*-private.yaml can hold real secrets) — only their keys, to confirm what got selected.",
+      inputSchema: {
+        profile: z
+          .string()
+          .describe('A profile name from list_environments\' output (e.g. "default", "staging").'),
+        environment: z
+          .string()
+          .optional()
+          .describe(
+            'A dotted environment path from that profile\'s "environments" list (e.g. "staging.eu"). Omit if the profile has none, or to use its whole flattened tree.',
+          ),
+      },
+    },
+    async ({ profile, environment }) => {
+      session.vars = await resolveProfileEnvironment(session.root, profile, environment);
+      const variableKeys = Object.keys(session.vars);
+      return jsonTextResult({ profile, environment, variableKeys, variableCount: variableKeys.length });
+    },
+  );
+}

@@ -1,0 +1,41 @@
+import { Writable } from 'node:stream';
+import { finished } from 'node:stream/promises';
+import { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js';
+import { StdioServerTransport } from '@modelcontextprotocol/sdk/server/stdio.js';
+import { realTarget, writesSettled } from '@pelmor/engine/node';
+import { messageOf } from '../report/messageOf';
+import { reserveStandardOutput } from '../report/standardOutput';
+import { ActivePlugins } from './ActivePlugins';
+import type { McpSession } from './McpSession';
+import { registerDocumentTools } from './registerDocumentTools';
+import { registerEnvironmentTools } from './registerEnvironmentTools';
+import { registerPluginTools } from './registerPluginTools';
+
+/** Serves a project to a coding agent over standard input and output, until the input ends. */
+export async function serveProject(folder: string): Promise<void> {
+  const print = reserveStandardOutput();
+  // A plugin's stray failure must not cost the agent its environment and captured values.
+  const report = (failure: unknown) => console.error(`  ✗  ${messageOf(failure)}`);
+  process.on('unhandledRejection', report).on('uncaughtException', report);
+
+  const session: McpSession = {
+    root: realTarget(folder),
+    plugins: new ActivePlugins(),
+    vars: {},
+    runtimeVars: {},
+    secrets: new Set(),
+  };
+  const server = new McpServer({ name: 'pelmor', version: '0.1.0' });
+  registerDocumentTools(server, session);
+  registerEnvironmentTools(server, session);
+  registerPluginTools(server, session);
+
+  const output = new Writable({
+    decodeStrings: false,
+    write: (text: string, _encoding, done) => print(text).then(() => done(), done),
+  });
+  await server.connect(new StdioServerTransport(process.stdin, output));
+  await finished(process.stdin, { writable: false });
+  await server.close();
+  await writesSettled();
+}
