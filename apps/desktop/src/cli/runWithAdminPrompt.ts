@@ -24,7 +24,9 @@ export async function runWithAdminPrompt(command: string, prompt: string): Promi
   // Its own agent would ask in the terminal that started us, where nobody looks.
   await run('pkexec', ['--disable-internal-agent', '/bin/sh', '-c', command]).catch(
     (failure: PromptError) => {
-      if (failure.code === 'ENOENT') throw new Error('pkexec, which asks for the password, is not installed');
+      // A missing program gives EACCES when a folder of the PATH can't be read.
+      if (failure.code === 'ENOENT' || failure.code === 'EACCES')
+        throw new Error('pkexec, which asks for the password, is not installed');
       throw failure.code === DISMISSED ? new Error('User did not grant permission') : failure;
     },
   );
