@@ -43,6 +43,10 @@ test('Tab leads from Find to Replace, and showing the explorer focuses its tree'
   await page.keyboard.press('Control+Shift+E');
   await page.keyboard.press('Control+Shift+E');
   await expectFocus(tree());
+  await page.keyboard.press('Control+Shift+F');
+  await tree().waitFor({ state: 'hidden' });
+  await page.keyboard.press('Control+Shift+E');
+  await expectFocus(tree());
 });
 
 test('Escape gives up a name that was refused', async () => {

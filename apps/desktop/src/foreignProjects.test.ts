@@ -64,8 +64,10 @@ test.each([
 
 test('a .gitignore that links to another file of the project is not written through', async () => {
   execFileSync('git', ['init', '-q', project]);
+  const warning = core.next('toast:warning');
   await open({ '.gitignore': { link: '.git/config' } });
   await bridge.git.initialize();
+  expect(JSON.stringify(await warning)).toContain('.gitignore is a link');
   await bridge.git.updateGitignore(['x'], project);
   expect(await read('.git/config')).not.toMatch(/pelmor|^x$/im);
   expect(await bridge.git.getRepoRoot()).toBe(project);

@@ -46,7 +46,7 @@ export { applyEnvToRequest } from './request/applyEnvToRequest';
 export { buildHeadersWithCookies } from './request/buildHeadersWithCookies';
 export { createNewRequestObject } from './request/createNewRequestObject';
 export { getRequest, type RunPreRequestScript } from './request/getRequest';
-export { getRuntimeVariablesRows, getTable, rowsToRecord, type Variables } from './request/getTable';
+export { getTable, rowsToRecord, type Variables } from './request/getTable';
 export { mapTexts, someText } from './request/mapTexts';
 export { attachedFile, childrenOf, findNode, findNodes, textAttribute, textOf } from './request/nodes';
 export { parseAuthNode } from './request/parseAuthNode';

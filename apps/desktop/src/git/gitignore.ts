@@ -1,6 +1,7 @@
 import { basename } from 'node:path';
 import { changeGitignore, withIgnoreLines, withPelmorRules } from '@pelmor/engine/node';
 import { appLogger, messageOf } from '../log/appLogger';
+import { windowEventBroadcaster } from '../log/windowEventBroadcaster';
 import { invalidateGitCache } from './gitStatusCache';
 import { gitUnasked } from './gitUnasked';
 
@@ -49,8 +50,16 @@ export async function updateGitignore(patterns: string | string[], folder: strin
   }
 }
 
-/** For what goes on whether the rules could be written or not. */
+const warnedOf = new Set<string>();
+
+/** For what goes on whether the rules could be written or not. The user hears of it once for each folder. */
 export const tryEnsurePelmorGitignore = (folder: string): Promise<void> =>
   ensurePelmorGitignore(folder).catch((failure) => {
     appLogger.warn('git', 'The .gitignore could not be brought up to date', messageOf(failure));
+    if (warnedOf.has(folder)) return;
+    warnedOf.add(folder);
+    windowEventBroadcaster.warn({
+      title: 'Private variables may not be ignored by git',
+      description: messageOf(failure),
+    });
   });

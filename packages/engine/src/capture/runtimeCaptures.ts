@@ -60,15 +60,6 @@ export function applyRuntimeCaptures(
   }
 }
 
-export function resolveCaptureReference(
-  reference: string,
-  request: RequestView,
-  response: ResponseView,
-): unknown {
-  const match = wholeExpression.exec(reference.trim());
-  return match ? lookUp(match, captureSources(request, response)) : undefined;
-}
-
 /**
  * The value of a capture row. One whole expression keeps the value's type and gives undefined when it finds
  * nothing; any other text gets its expressions filled in, those without a value by nothing. What is captured is never

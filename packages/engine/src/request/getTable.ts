@@ -49,10 +49,6 @@ function groupByKey(rows: readonly KeyValueRow[]): KeyValueRow[] {
   });
 }
 
-export function getRuntimeVariablesRows(section: PelmBlock): KeyValueRow[] {
-  return getTable('runtime-variables', section).filter((row) => row.value !== '');
-}
-
 /** The rows as one map; a later row of the same key wins. */
 export function rowsToRecord(rows: readonly KeyValueRow[]): Record<string, string> {
   return Object.fromEntries(rows.map(({ key, value }) => [key, value]));

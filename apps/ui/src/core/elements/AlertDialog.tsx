@@ -17,13 +17,6 @@ export const AlertDialogContent = (properties: ComponentProps<typeof DialogConte
   <DialogContent role="alertdialog" datatype="no-close" {...properties} />
 );
 
-/** Closes the dialog after its click. */
-export const AlertDialogAction = (properties: ComponentProps<typeof Button>): ReactNode => (
-  <Primitive.Close asChild>
-    <Button look="primary" {...properties} />
-  </Primitive.Close>
-);
-
 export const AlertDialogCancel = (properties: ComponentProps<typeof Button>): ReactNode => (
   <Primitive.Close asChild>
     <Button {...properties} />

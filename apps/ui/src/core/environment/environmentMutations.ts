@@ -36,9 +36,6 @@ export const useSetActiveEnvironment = () =>
     onSuccess: (_, key) => emitPluginEvent('environment:changed', { envPath: key }),
   });
 
-/** For a choice that the application makes by itself: plugins aren't told. */
-export const useSetActiveEnvironmentSilent = () => useMutation({ mutationFn: setActiveEnvironment });
-
 export const useSetActiveProfile = () =>
   useMutation({
     mutationFn: (name: string) => bridge.env.setActiveProfile(name),

@@ -1,10 +1,21 @@
+import { getQueryClient } from '../cache/queryClient';
 import { toggleLeftPanel } from '../panels/leftPanel';
+import { showLeftView } from '../panels/showLeftView';
 import { usePanelStore } from '../panels/usePanelStore';
+import { useSearchPanelStore } from '../search/useSearchPanelStore';
+import { sidebarTabsQuery } from '../sidebar/useSidebarTabs';
 
 export const TREE_ID = 'explorer-tree';
 
-export function toggleExplorer(): void {
-  toggleLeftPanel();
+/** Where the left panel holds another view, the explorer takes its place. */
+export async function toggleExplorer(): Promise<void> {
+  const { tabs, activeTabId } = await getQueryClient().ensureQueryData(sidebarTabsQuery('left'));
+  const { isSearching, setIsSearching } = useSearchPanelStore.getState();
+  if (!isSearching && tabs.find(({ id }) => id === activeTabId)?.type === 'fileExplorer') toggleLeftPanel();
+  else {
+    setIsSearching(false);
+    await showLeftView('fileExplorer');
+  }
   // The tree can take the focus only once it is drawn.
   if (usePanelStore.getState().leftPanelOpen)
     requestAnimationFrame(() => document.getElementById(TREE_ID)?.focus());

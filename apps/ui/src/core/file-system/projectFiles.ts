@@ -1,4 +1,4 @@
-import { useMutation, useQuery } from '@tanstack/react-query';
+import { useQuery } from '@tanstack/react-query';
 import { bridge } from '../bridge';
 import { cacheKeys } from '../cache/cacheKeys';
 import { refresh } from '../cache/refresh';
@@ -21,5 +21,3 @@ export async function moveFiles({ dragIds, parentId }: { dragIds: string[]; pare
   await refresh(cacheKeys.fileTree());
   return result;
 }
-
-export const useMove = () => useMutation({ mutationFn: moveFiles });

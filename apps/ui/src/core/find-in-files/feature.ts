@@ -1,15 +1,12 @@
 import type { Command } from '../commands/command';
 import { preloadable } from '../elements/preloadable';
 import type { Feature } from '../feature/Feature';
-import { showLeftPanel } from '../panels/leftPanel';
+import { showLeftView } from '../panels/showLeftView';
 import { useSearchPanelStore } from '../search/useSearchPanelStore';
-import { activateSidebarTab, fetchSidebarTabs } from '../sidebar/useSidebarTabs';
 
-async function showSearch(open: () => void): Promise<void> {
-  showLeftPanel();
+function showSearch(open: () => void): Promise<void> {
   open();
-  const [first] = (await fetchSidebarTabs('left')).tabs;
-  if (first) await activateSidebarTab({ sidebarId: 'left', tabId: first.id });
+  return showLeftView('fileExplorer');
 }
 
 const View = preloadable<object>(() =>

@@ -1,8 +1,3 @@
-import { activateSidebarTab, fetchSidebarTabs } from '../sidebar/useSidebarTabs';
-import { showLeftPanel } from './leftPanel';
+import { showLeftView } from './showLeftView';
 
-export async function openExtensionBrowser(): Promise<void> {
-  showLeftPanel();
-  const tab = (await fetchSidebarTabs('left')).tabs.find(({ type }) => type === 'extensionBrowser');
-  if (tab) await activateSidebarTab({ sidebarId: 'left', tabId: tab.id });
-}
+export const openExtensionBrowser = (): Promise<void> => showLeftView('extensionBrowser');

@@ -1,5 +1,5 @@
 import type { SidebarId } from '@pelmor/contract';
-import { useMutation, useQuery } from '@tanstack/react-query';
+import { useQuery } from '@tanstack/react-query';
 import { bridge } from '../bridge';
 import { cacheKeys } from '../cache/cacheKeys';
 import { refresh } from '../cache/refresh';
@@ -17,5 +17,3 @@ export async function activateSidebarTab({ sidebarId, tabId }: { sidebarId: Side
   await bridge.sidebar.activateTab(sidebarId, tabId);
   await refresh(cacheKeys.sidebarTabs(sidebarId));
 }
-
-export const useActivateSidebarTab = () => useMutation({ mutationFn: activateSidebarTab });

@@ -1,19 +1,8 @@
 import type { PanelTab } from '@pelmor/contract';
-import { useMutation, useQuery } from '@tanstack/react-query';
+import { useQuery } from '@tanstack/react-query';
 import { bridge } from '../bridge';
 import { cacheKeys } from '../cache/cacheKeys';
 import { useAppState } from '../project/useAppState';
-import {
-  activateTab,
-  addPanelTab,
-  closeTab,
-  closeTabs,
-  duplicateTab,
-  newTerminalTab,
-  promotePendingTab,
-  reloadTabContent,
-  reorderTabs,
-} from './panelTabs';
 
 export const panelTabsQuery = (panelId: string) => ({
   queryKey: cacheKeys.panelTabs(panelId),
@@ -36,13 +25,3 @@ export function useActiveDocumentTab() {
   const tab = useActiveTab('main');
   return { data: tab?.type === 'document' ? tab : null, isLoading, error };
 }
-
-export const useActivateTab = () => useMutation({ mutationFn: activateTab });
-export const useAddPanelTab = () => useMutation({ mutationFn: addPanelTab });
-export const useCloseTab = () => useMutation({ mutationFn: closeTab });
-export const useCloseTabs = () => useMutation({ mutationFn: closeTabs });
-export const useDuplicateTab = () => useMutation({ mutationFn: duplicateTab });
-export const usePromotePendingTab = () => useMutation({ mutationFn: promotePendingTab });
-export const useReloadTabContent = () => useMutation({ mutationFn: reloadTabContent });
-export const useReorderTabs = () => useMutation({ mutationFn: reorderTabs });
-export const useNewTerminalTab = () => useMutation({ mutationFn: newTerminalTab });

@@ -65,7 +65,7 @@ export class SuggestionPopup implements OpenSuggestion {
     openSuggestions.add(this);
   }
 
-  isVisible(): boolean {
+  private isVisible(): boolean {
     return this.element.hasChildNodes();
   }
 

@@ -1,13 +1,9 @@
 /** A suggestion list that has been opened. While it has no entries it shows nothing, and takes no keys. */
 export interface OpenSuggestion {
-  isVisible(): boolean;
   close(): void;
 }
 
 export const openSuggestions = new Set<OpenSuggestion>();
-
-/** Whether any list shows: the slash menu, a cell's suggestions, the link picker. */
-export const isSuggestionOpen = (): boolean => [...openSuggestions].some((open) => open.isVisible());
 
 export function closeSuggestions(): void {
   for (const open of [...openSuggestions]) open.close();
