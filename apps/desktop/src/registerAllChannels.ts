@@ -1,4 +1,3 @@
-import { updaterChannels } from '@pelmor/contract';
 import { registerAgents } from './agents/registerAgents';
 import { registerApp } from './app/registerApp';
 import { registerCliHandlers } from './cli/registerCliHandlers';
@@ -8,7 +7,6 @@ import { registerFiles } from './files/registerFiles';
 import { registerSearchHandlers } from './find-in-files/registerSearchHandlers';
 import { registerGit } from './git/registerGit';
 import { registerUntimed } from './ipc/ipcActivityTracker';
-import { registerUnavailable } from './ipc/registerChannels';
 import { registerLog } from './log/registerLogChannels';
 import { registerProjects } from './projects/registerProjects';
 import { registerRequestHandlers } from './requests/registerRequestHandlers';
@@ -18,6 +16,7 @@ import { registerSidebarHandlers } from './sidebars/registerSidebarHandlers';
 import { registerTabs } from './tabs/registerTabs';
 import { registerTerminal } from './terminal/registerTerminal';
 import { registerThemeHandlers } from './themes/registerThemeChannels';
+import { registerUpdaterHandlers } from './updater/registerUpdaterHandlers';
 import { registerVariablesHandlers } from './variables/registerVariablesHandlers';
 import { watchShownProjects } from './watcher/fileWatchers';
 import { registerWindowControls } from './windows/registerWindowControls';
@@ -46,6 +45,5 @@ export function registerAllChannels(): void {
   registerExtensionHandlers();
   registerCliHandlers();
   registerAgents();
-
-  registerUnavailable(updaterChannels, 'Updating');
+  registerUpdaterHandlers();
 }

@@ -22,6 +22,8 @@ export const serverAddresses = () => ({
   /** Has the pages of the plugins' repositories, and the files of their latest releases. */
   downloads: setting('PELMOR_DOWNLOADS_URL') ?? 'https://github.com',
   rawFiles: setting('PELMOR_RAW_FILES_URL') ?? 'https://raw.githubusercontent.com',
+  /** The feed of the application's own updates. Without it, nobody is asked. */
+  updates: setting('PELMOR_UPDATE_URL'),
 });
 
 /** Where menus and screens lead. */

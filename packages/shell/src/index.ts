@@ -24,8 +24,6 @@ export interface Shell {
   readonly dialogs: ShellDialogs;
   readonly system: ShellSystem;
   readonly secrets: ShellSecrets;
-  /** Only where the platform updates an application in place. */
-  readonly updater?: ShellUpdater;
 }
 
 export interface ShellPaths {
@@ -298,16 +296,4 @@ export interface ShellSecrets {
   protect(text: string): Promise<string>;
   /** Null when the text was protected by another user or the key is gone. */
   reveal(protectedText: string): Promise<string | null>;
-}
-
-export interface ShellUpdater {
-  setFeed(url: string, headers: Record<string, string>): void;
-  setHeaders(headers: Record<string, string>): void;
-  check(): Promise<void>;
-  download(): Promise<void>;
-  quitAndInstall(silent: boolean, startAgain: boolean): void;
-  on(
-    name: 'checking' | 'available' | 'notAvailable' | 'progress' | 'downloaded' | 'error',
-    listener: (detail: unknown) => void,
-  ): Release;
 }

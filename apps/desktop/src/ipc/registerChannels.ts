@@ -25,17 +25,3 @@ export function registerChannels<Group extends ChannelGroup>(
     else shell.ipc.handle(channel, trackActivity(channel, handler));
   }
 }
-
-/** For what isn't built yet: every request without a handler says so, and nothing pretends. */
-export function registerUnavailable<Group extends ChannelGroup>(
-  group: Group,
-  feature: string,
-  handlers: Partial<Handlers<NoInfer<Group>>> = {},
-): void {
-  const refuse = () => {
-    throw new Error(`${feature} isn't available in this version yet.`);
-  };
-  const requests = Object.keys(group).filter((channel) => group[channel]?.kind === 'request');
-  const refusals = Object.fromEntries(requests.map((channel) => [channel, refuse]));
-  registerChannels(group, { ...refusals, ...handlers } as Handlers<Group>);
-}

@@ -3,6 +3,11 @@ import type { CoreConnection } from './CoreConnection';
 import { showMenu } from './menus/showMenu';
 import { showMessage } from './surface/showMessage';
 
+const PRELOAD_AFTER_MS = 2000;
+
+/** Read late: a window's start waits for everything else here. */
+const loadFileChooser = () => import('./files/FileChooser');
+
 /** Draws the boxes and menus that the core asks for, and tells it what was chosen. */
 export function answerQuestions(connection: CoreConnection): void {
   const asked = new Map<number, AbortController>();
@@ -15,11 +20,13 @@ export function answerQuestions(connection: CoreConnection): void {
     true,
   );
 
+  // An update removes this version's files while it runs, and an untitled document must still be saved then.
+  setTimeout(() => void loadFileChooser().catch(() => {}), PRELOAD_AFTER_MS);
+
   const answer = async (id: number, question: Question, signal: AbortSignal): Promise<unknown> => {
     if (question.kind === 'message') return showMessage(question.options, signal);
     if (question.kind === 'menu') return showMenu(question.entries, question.position ?? pointer, signal);
-    // Read when it is needed: a window's start waits for everything else here.
-    const { chooseFiles } = await import('./files/FileChooser');
+    const { chooseFiles } = await loadFileChooser();
     return chooseFiles(question, connection.invoke, id, signal);
   };
 

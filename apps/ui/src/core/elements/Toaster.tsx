@@ -14,7 +14,7 @@ export function Toaster(): ReactNode {
           toast:
             '!rounded !border !border-border !bg-overlay !text-text !text-ui !shadow-lg !shadow-ui-shadow !font-sans',
           title: 'select-text !font-medium',
-          description: 'select-text !text-text-muted',
+          description: 'select-text whitespace-pre-line wrap-anywhere !text-text-muted',
           actionButton: '!bg-button-primary !text-bg',
           closeButton: '!border-border !bg-overlay !text-text-muted',
           error: '[&_[data-icon]]:text-icon-error',

@@ -33,7 +33,8 @@ export const UpdatesSection = memo(function UpdatesSection(): ReactNode {
     () =>
       bridge.onUpdateProgress((received) => {
         setProgress(received);
-        void refetch();
+        // Every piece of a download is reported, and none of them is logged.
+        if (received.transferred === undefined) void refetch();
       }),
     [refetch],
   );
