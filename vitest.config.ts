@@ -16,7 +16,8 @@ export default defineConfig({
       {
         test: {
           name: 'window',
-          include: ['tests/**/*.test.ts'],
+          // Those in `tests/package` need the installed package, and have a configuration of their own.
+          include: ['tests/*.test.ts'],
           testTimeout: 60_000,
           hookTimeout: 60_000,
           maxWorkers: 3,

@@ -44,17 +44,24 @@ function installBrowser() {
   run(program, ...args, 'install', '-y', name);
 }
 
-/** Throws with a sentence that says what is missing and cannot be installed from here. */
-export async function setUp() {
+export function requireRecentNode() {
   const [major, minor] = process.versions.node.split('.').map(Number);
   if (major < 20 || (major === 20 && minor < 19)) {
     throw new Error(`Pelmor needs Node 20.19 or newer; this is ${process.version}.`);
   }
-  if (!hasDependencies()) {
-    console.log('Installing the packages that Pelmor is built from …');
-    if (!run('npm', 'ci', '--no-audit', '--no-fund', '--loglevel=error'))
-      throw new Error('npm could not install the packages.');
-  }
+}
+
+export function installDependencies() {
+  if (hasDependencies()) return;
+  console.log('Installing the packages that Pelmor is built from …');
+  if (!run('npm', 'ci', '--no-audit', '--no-fund', '--loglevel=error'))
+    throw new Error('npm could not install the packages.');
+}
+
+/** Throws with a sentence that says what is missing and cannot be installed from here. */
+export async function setUp() {
+  requireRecentNode();
+  installDependencies();
   if (!lookForBrowser()) installBrowser();
   findBrowser();
 }

@@ -8,11 +8,14 @@ import type { Readable } from 'node:stream';
 import { setTimeout as wait } from 'node:timers/promises';
 import { type Browser, chromium, type Locator, type Page } from 'playwright-core';
 import { type CommunityPlugin, communityPlugins } from './communityPlugins';
+import { asNewcomer } from './package/asNewcomer';
 
 const CORE = join(import.meta.dirname, '../apps/desktop/dist/main.js');
 const START_LIMIT_MS = 20_000;
 
 interface StartOptions {
+  /** Starts the installed package, `asNewcomer`, with these further environment variables. */
+  installed?: NodeJS.ProcessEnv;
   /** Path below the project folder to text; the window opens with that folder. */
   files?: Record<string, string>;
   /** Written as the user's settings before the first start. */
@@ -62,6 +65,7 @@ export class Application {
   private core: ChildProcess | null = null;
   private browser: Browser | null = null;
   private output = '';
+  private installed: StartOptions['installed'];
 
   private constructor(
     /** Holds all the rest. */
@@ -69,10 +73,17 @@ export class Application {
     readonly project: string | null,
   ) {}
 
-  static async start({ files, settings, userFiles, plugins }: StartOptions = {}): Promise<Application> {
+  static async start({
+    installed,
+    files,
+    settings,
+    userFiles,
+    plugins,
+  }: StartOptions = {}): Promise<Application> {
     const folder = await mkdtemp(join(tmpdir(), 'pelmor-window-'));
     const project = files ? join(folder, 'project') : null;
     const application = new Application(folder, project);
+    application.installed = installed;
     await mkdir(application.home, { recursive: true });
     await mkdir(application.userData, { recursive: true });
     if (settings) await writeFile(join(application.userData, 'settings.json'), JSON.stringify(settings));
@@ -83,7 +94,7 @@ export class Application {
   }
 
   get userData(): string {
-    return join(this.folder, 'user-data');
+    return this.installed ? join(this.home, '.config/pelmor') : join(this.folder, 'user-data');
   }
   get home(): string {
     return join(this.folder, 'home');
@@ -105,6 +116,10 @@ export class Application {
   }
 
   private spawn(paths: string[], cwd?: string): ChildProcess & { stdout: Readable; stderr: Readable } {
+    if (this.installed) {
+      const env = { PELMOR_HEADLESS: '1', PELMOR_DEBUG_PORT: '0', ...this.installed };
+      return spawn('pelmor-desktop', paths, { ...asNewcomer(this, env), ...(cwd && { cwd }) });
+    }
     return spawn(process.execPath, ['--enable-source-maps', CORE, ...paths], {
       cwd,
       env: {

@@ -6,9 +6,6 @@ import { buildRegistry, listPlugins } from '../../plugins/plugin-registry/buildR
 import { defineBuildSettings } from '../../scripts/defineBuildSettings.mjs';
 import { lateImports } from '../../scripts/lateImports.mjs';
 
-const output = join(import.meta.dirname, 'dist');
-const runners = join(output, 'bundled-runners');
-
 /** The argument parser loads `node:child_process` for commands that are programs of their own; we have none. */
 const lateChildProcess = {
   name: 'late-child-process',
@@ -55,7 +52,7 @@ export const options = {
   logLevel: 'warning',
 };
 
-const bundleProgram = (name, source) =>
+const bundleProgram = (output, name, source) =>
   bundle({
     ...options,
     entryPoints: { [name]: join(import.meta.dirname, `src/${source}.ts`) },
@@ -66,16 +63,17 @@ const bundleProgram = (name, source) =>
     define: defineBuildSettings,
   });
 
-/** Builds the `pelmor` command and the runner parts of our own plugins into `dist`. */
-export async function build() {
+/** Builds the `pelmor` command and the runner parts of our own plugins. */
+export async function build(output = join(import.meta.dirname, 'dist')) {
+  const runners = join(output, 'bundled-runners');
   rmSync(output, { recursive: true, force: true });
   mkdirSync(runners, { recursive: true });
   buildRegistry();
 
   const plugins = listPlugins();
   await Promise.all([
-    bundleProgram('pelmor', 'main'),
-    ...agentCommands.map((source) => bundleProgram(basename(source), source)),
+    bundleProgram(output, 'pelmor', 'main'),
+    ...agentCommands.map((source) => bundleProgram(output, basename(source), source)),
     ...plugins
       .filter((plugin) => plugin.hasRunner)
       .map(({ manifest, folder }) =>

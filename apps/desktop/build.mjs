@@ -1,3 +1,4 @@
+import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { build as bundle } from 'esbuild';
 import { defineBuildSettings } from '../../scripts/defineBuildSettings.mjs';
@@ -7,12 +8,12 @@ import { removeOldParts } from '../../scripts/removeOldParts.mjs';
 const here = (path) => fileURLToPath(new URL(path, import.meta.url));
 
 /** What brings binaries of its own stays in node_modules. */
-const external = ['@napi-rs/keyring', '@lydell/node-pty', '@vscode/ripgrep', 'trash', 'fsevents'];
+export const external = ['@napi-rs/keyring', '@lydell/node-pty', '@vscode/ripgrep', 'trash', 'fsevents'];
 
-export async function build() {
+export async function build(output = here('dist')) {
   await bundle({
     entryPoints: { main: here('src/main.ts') },
-    outdir: here('dist'),
+    outdir: output,
     bundle: true,
     platform: 'node',
     target: 'node20',
@@ -29,11 +30,11 @@ export async function build() {
     },
     logLevel: 'warning',
   });
-  removeOldParts(here('dist/chunks'));
+  removeOldParts(join(output, 'chunks'));
   // The page of the shell's own small windows.
   await bundle({
     entryPoints: { box: here('../../packages/shell/src/page/box.ts') },
-    outdir: here('dist'),
+    outdir: output,
     bundle: true,
     platform: 'browser',
     target: 'chrome120',

@@ -6,7 +6,6 @@ import { build as bundle } from 'esbuild';
 import { buildRegistry, listPlugins } from './buildRegistry.mjs';
 
 const root = join(import.meta.dirname, '../..');
-const resources = join(root, 'apps/desktop');
 const sharedLibraries = JSON.parse(readFileSync(join(root, 'packages/sdk/sharedLibraries.json'), 'utf8'));
 
 const LATE = 'late-shim:';
@@ -144,7 +143,7 @@ function replaceFiles(folder, files) {
   for (const name of readdirSync(folder)) if (!files.has(name)) rmSync(join(folder, name));
 }
 
-export async function build() {
+export async function build(resources = join(root, 'apps/desktop')) {
   buildRegistry();
   const [pageFiles, coreFiles] = [new Map(), new Map()];
   await Promise.all(

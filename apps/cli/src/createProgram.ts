@@ -1,5 +1,6 @@
 import { statSync } from 'node:fs';
 import { resolve } from 'node:path';
+import { packagedVersion } from '@pelmor/contract/buildSettings';
 import { Command } from 'commander';
 import manifest from '../../../package.json';
 import type { AgentOptions } from './agent/agentCommand';
@@ -23,7 +24,7 @@ Examples:
 export function createProgram(): Command {
   const program = new Command('pelmor')
     .description('Runs the requests of .pelm documents from the command line.')
-    .version(manifest.version)
+    .version(packagedVersion ?? manifest.version)
     .exitOverride(({ exitCode }) => process.exit(exitCode === 0 ? 0 : 2));
 
   program

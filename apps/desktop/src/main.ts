@@ -1,4 +1,5 @@
 import { join } from 'node:path';
+import { packagedVersion } from '@pelmor/contract/buildSettings';
 import { createChromiumShell } from '@pelmor/shell/chromium';
 import { version } from '../package.json';
 
@@ -6,8 +7,8 @@ import { version } from '../package.json';
 const application = join(import.meta.dirname, '..');
 
 const shell = await createChromiumShell({
-  version,
-  isPackaged: false,
+  version: packagedVersion ?? version,
+  isPackaged: packagedVersion !== undefined,
   pageFolder: join(application, '../ui/dist'),
   boxScript: join(application, 'dist/box.js'),
   resources: application,

@@ -145,7 +145,7 @@ const bridgeTable = {
   },
   extensions: extensionMembers,
   coreExtensions: coreExtensionMembers,
-  cli: askAll('cli:', 'isInstalled', 'install', 'uninstall', 'showInstructions'),
+  cli: askAll('cli:', 'isInstalled', 'comesWithPackage', 'install', 'uninstall', 'showInstructions'),
   skills: askAll('skills:', 'setClaude', 'setCodex'),
   mcp: askAll('mcp:', 'initialize', 'disable', 'status'),
   ipc: ipcMembers,

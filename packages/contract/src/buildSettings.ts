@@ -5,10 +5,14 @@ declare const PELMOR_BUILD_SETTINGS: Settings | undefined;
 
 type Settings = Record<string, string | undefined>;
 
+const built: Settings = typeof PELMOR_BUILD_SETTINGS === 'undefined' ? {} : PELMOR_BUILD_SETTINGS;
+
+/** Only a build that `npm run package` made has one. */
+export const packagedVersion = built.PELMOR_PACKAGED_VERSION;
+
 function setting(name: `PELMOR_${string}_URL` | 'PELMOR_RELEASE_SERVER'): string | undefined {
   const { process } = globalThis as { process?: { env?: Settings } };
-  const built = typeof PELMOR_BUILD_SETTINGS === 'undefined' ? undefined : PELMOR_BUILD_SETTINGS[name];
-  return (process?.env?.[name] || built)?.replace(/\/$/, '') || undefined;
+  return (process?.env?.[name] || built[name])?.replace(/\/$/, '') || undefined;
 }
 
 /** What Pelmor itself asks. */

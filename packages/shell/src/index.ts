@@ -62,9 +62,6 @@ export interface ShellApp {
   readonly platform: 'darwin' | 'win32' | 'linux';
   readonly arch: string;
   readonly argv: readonly string[];
-  readonly execPath: string;
-  /** The script that the runtime was started with, while unpackaged. */
-  readonly scriptArg: string | null;
   readonly paths: ShellPaths;
   on<Name extends keyof ShellAppEvents>(
     name: Name,

@@ -9,6 +9,9 @@ export const cliLauncherPath = (): string =>
 /** Tests name a folder of their own. Windows has no link. */
 export const cliLinkPath = (): string => join(process.env.PELMOR_LINK_FOLDER || '/usr/local/bin', 'pelmor');
 
+/** The Linux package brings `/usr/bin/pelmor`, and takes it away again. */
+export const cliComesWithPackage = (): boolean => shell.app.isPackaged && shell.app.platform === 'linux';
+
 const IN_BUNDLE = '/Pelmor.app/Contents/Resources/bin/pelmor';
 const IN_CLONE = '/apps/desktop/bin/pelmor';
 

@@ -7,7 +7,7 @@ import type { CliCommandResult } from '@pelmor/contract';
 import { messageOf } from '../log/appLogger';
 import { updateUserSettings } from '../settings/userSettings';
 import { shell } from '../shell';
-import { cliLauncherPath, cliLinkPath, inspectCliLink } from './cliPaths';
+import { cliComesWithPackage, cliLauncherPath, cliLinkPath, inspectCliLink } from './cliPaths';
 import { linkCommand, powerShellLines, shellWord, unlinkCommand } from './manualCommands';
 import { adminErrorText, isAdminPromptCancelled, runWithAdminPrompt } from './runWithAdminPrompt';
 
@@ -26,6 +26,7 @@ const leftAlone = () =>
 const removeLink = () => `test -L ${shellWord(cliLinkPath())} && rm -f ${shellWord(cliLinkPath())}`;
 
 export async function isCliInstalled(): Promise<boolean> {
+  if (cliComesWithPackage()) return true;
   try {
     if (shell.app.platform !== 'win32') return inspectCliLink() === 'installed';
     await promisify(exec)('where pelmor.cmd', { windowsHide: true });

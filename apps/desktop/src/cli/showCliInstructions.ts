@@ -1,7 +1,7 @@
 import { dirname } from 'node:path';
 import type { ShellWindow } from '@pelmor/shell';
 import { shell } from '../shell';
-import { cliLauncherPath } from './cliPaths';
+import { cliComesWithPackage, cliLauncherPath } from './cliPaths';
 import { linkCommand, powerShellLines } from './manualCommands';
 
 export async function showCliInstructions(window: ShellWindow | null): Promise<void> {
@@ -15,18 +15,20 @@ export async function showCliInstructions(window: ShellWindow | null): Promise<v
           ...powerShellLines().map((line) => `  ${line}`),
         ]
       : ['Run this command:', `  ${linkCommand()}`];
+  const detail = cliComesWithPackage()
+    ? ["The 'pelmor' command came with Pelmor's package. Try it in your terminal:"]
+    : [
+        "To use the 'pelmor' command in your terminal:",
+        '',
+        ...steps,
+        '',
+        'Then restart your terminal and try:',
+      ];
   await shell.dialogs.message(window, {
     type: 'info',
     title: 'Install Pelmor CLI',
     message: 'CLI Installation Instructions',
     buttons: ['OK'],
-    detail: [
-      "To use the 'pelmor' command in your terminal:",
-      '',
-      ...steps,
-      '',
-      'Then restart your terminal and try:',
-      '  pelmor --help',
-    ].join('\n'),
+    detail: [...detail, '  pelmor --help'].join('\n'),
   });
 }

@@ -11,7 +11,7 @@ import { isSystemFolder } from './systemFolders';
 
 /** What was asked to be opened: the arguments without the program's own and its options. */
 export const getLaunchArgs = (): string[] =>
-  shell.app.argv.slice(shell.app.isPackaged ? 1 : 2).filter((argument) => !argument.startsWith('--'));
+  shell.app.argv.slice(2).filter((argument) => !argument.startsWith('--'));
 
 let opening: Promise<void> = Promise.resolve();
 

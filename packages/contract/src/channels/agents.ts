@@ -12,6 +12,7 @@ export interface CliCommandResult extends Outcome {
 
 export const cliChannels = {
   'cli:isInstalled': request<() => boolean>(),
+  'cli:comesWithPackage': request<() => boolean>(),
   'cli:install': request<() => CliCommandResult>(),
   'cli:uninstall': request<() => CliCommandResult>(),
   'cli:showInstructions': request<() => void>(),

@@ -19,6 +19,9 @@ const DECIDED_IN = 5000;
 
 const IN_A_ROW = 3000;
 
+/** The package, too, is Node with a script. */
+const script = process.argv.slice(1, 2);
+
 export class ChromiumApp implements ShellApp {
   readonly name = 'Pelmor';
   readonly version: string;
@@ -26,8 +29,6 @@ export class ChromiumApp implements ShellApp {
   readonly platform = process.platform as ShellApp['platform'];
   readonly arch = process.arch;
   readonly argv = process.argv;
-  readonly execPath = process.execPath;
-  readonly scriptArg: string | null;
   readonly paths: ShellApp['paths'];
   private readonly events = new Emitter<ShellAppEvents>();
   private readonly instance: InstanceLock;
@@ -43,7 +44,6 @@ export class ChromiumApp implements ShellApp {
   ) {
     this.version = options.version;
     this.isPackaged = options.isPackaged;
-    this.scriptArg = options.isPackaged ? null : (process.argv[1] ?? null);
     this.paths = {
       userData,
       logs: join(userData, 'logs'),
@@ -129,7 +129,7 @@ export class ChromiumApp implements ShellApp {
     this.instance.release();
     if (this.relaunches) {
       const options = process.argv.slice(2).filter((argument) => argument.startsWith('--'));
-      const args = [...process.execArgv, ...(this.scriptArg ? [this.scriptArg] : []), ...options];
+      const args = [...process.execArgv, ...script, ...options];
       spawn(process.execPath, args, { detached: true, stdio: 'ignore' }).unref();
     }
     process.exit(code);
@@ -143,7 +143,7 @@ export class ChromiumApp implements ShellApp {
   registerProtocol(scheme: string): void {
     if (this.platform !== 'win32') return;
     const key = `HKCU\\Software\\Classes\\${scheme}`;
-    const command = [this.execPath, ...(this.scriptArg ? [this.scriptArg] : []), '%1'];
+    const command = [process.execPath, ...script, '%1'];
     const set = (...args: string[]) =>
       spawn('reg', ['add', ...args, '/f'], { stdio: 'ignore' }).on('error', () => {});
     set(key, '/v', 'URL Protocol', '/d', '');

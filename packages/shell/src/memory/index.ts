@@ -253,8 +253,6 @@ export class MemoryShell implements Shell {
     platform: 'linux' as 'darwin' | 'win32' | 'linux',
     arch: 'x64',
     argv: [] as string[],
-    execPath: process.execPath,
-    scriptArg: null,
     paths: { userData: '', logs: '', temp: '', home: '', resources: '' } as ShellPaths,
     on: <Name extends keyof ShellAppEvents>(
       name: Name,

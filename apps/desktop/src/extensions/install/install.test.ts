@@ -225,7 +225,7 @@ it('seeds our plugins, updates them, and installs one that only the registry lis
   );
   const ship = (id: string, text: string) => writeFile(join(resources, `bundled-plugins/${id}.js`), text);
   const paths = { userData: join(folder, 'user-data'), logs: folder, temp: folder, home: folder, resources };
-  const options = { isPackaged: true, argv: ['pelmor'], paths };
+  const options = { isPackaged: true, paths };
   const cached = async (id: string) => {
     const path = (await core.bridge.coreExtensions.getCachedPlugins())[id];
     return path && readFile(path, 'utf8');

@@ -10,6 +10,14 @@ import { saveSettingsNow, showSaveFailure } from '../../settings/settingsStore';
 import { type RowProps, SettingsRow } from '../atoms';
 import { CommandResultNotice } from './CommandResultNotice';
 
+async function readStatus() {
+  const [isInstalled, comesWithPackage] = await Promise.all([
+    bridge.cli.isInstalled(),
+    bridge.cli.comesWithPackage(),
+  ]);
+  return { isInstalled, comesWithPackage };
+}
+
 async function setInstalled(installed: boolean): Promise<CliCommandResult> {
   try {
     const result = await (installed ? bridge.cli.install() : bridge.cli.uninstall());
@@ -23,12 +31,13 @@ async function setInstalled(installed: boolean): Promise<CliCommandResult> {
 
 export function CommandLineRow({ title, description }: RowProps): ReactNode {
   // Not `cli.installed`: a reset clears that, and the command stays.
-  const { data: isInstalled, refetch } = useQuery({
+  const { data: status, refetch } = useQuery({
     queryKey: cacheKeys.cliInstalled(),
-    queryFn: () => bridge.cli.isInstalled(),
+    queryFn: readStatus,
     retry: false,
     retryOnMount: true,
   });
+  const { isInstalled, comesWithPackage } = status ?? {};
   useCoreEvent('settings:changed', () => void refetch());
   const {
     mutate,
@@ -56,7 +65,12 @@ export function CommandLineRow({ title, description }: RowProps): ReactNode {
     </>
   );
   return (
-    <SettingsRow title={title} description={description} isInstalled={isInstalled} control={control}>
+    <SettingsRow
+      title={title}
+      description={description}
+      isInstalled={isInstalled}
+      control={!comesWithPackage && control}
+    >
       {result?.message && <CommandResultNotice message={result.message} command={result.command} />}
     </SettingsRow>
   );
