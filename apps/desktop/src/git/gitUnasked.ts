@@ -36,6 +36,7 @@ const SAFE_OPTIONS: Record<string, string[]> = {
 
 /** They never look at the working tree's files, so the run that asks for the filters is saved. */
 const USES_NO_FILTER = new Set([
+  'cat-file',
   'config',
   'remote',
   'symbolic-ref',

@@ -19,8 +19,7 @@ export default function CompareBranchesDialog(): ReactNode {
   const pick = (name: string) => {
     if (base === null) return pickBase(name);
     closeOverlay();
-    focusMainPanel();
-    openBranchDiff(base, name);
+    void openBranchDiff(base, name).then(focusMainPanel);
   };
   const branches = list?.branches ?? [];
   const rows = (branches.length > 1 ? branches : [])

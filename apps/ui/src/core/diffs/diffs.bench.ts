@@ -103,9 +103,9 @@ export default async function measureDiffs() {
     const { page } = application;
     createFiles(TestRepository.create(application.project ?? ''));
     await page.getByRole('tab', { name: 'Source Control' }).click();
-    await page.getByText('Conflicts (1)').waitFor();
+    await page.getByText('Resolve conflicts (1)').waitFor();
     await page.waitForTimeout(2000);
-    const open = (name: string, shown: Found) => clickUntil(page, ['[data-scm-row]', name], shown);
+    const open = (name: string, shown: Found) => clickUntil(page, ['[data-scm-row] > button', name], shown);
     const [lines, reversed, blocks, choices]: [number[], number[], number[], number[]] = [[], [], [], []];
     const tasks: number[] = [];
     for (let round = 0; round < ROUNDS; round += 1) {

@@ -83,6 +83,10 @@ test.each([
   [hunk('```\nApples\n```', 'Pears'), { title: 'CodeBlock', canKeepBoth: true }],
   [quote(hunk('content: Apples', 'content: Pears')), { canKeepBoth: false, incomingValid: true }],
   [quote(hunk('content: Apples', 'content: [')), { canKeepBoth: false, incomingValid: false }],
+  [
+    `\`\`\`pelm\n---\ntype: paragraph\n${hunk('content: Apples\n---\n```', 'content: Pears\n---\n```')}`,
+    { canKeepBoth: false, incomingValid: true },
+  ],
   [`---\n${hunk('a: 1', 'a:  1')}---\nText`, { title: 'Block', metadata: [], canKeepBoth: false }],
 ])('the card of %j', (text, expected) => {
   const views = cardsOf(text)?.map(({ readView }) => readView());

@@ -21,18 +21,21 @@ interface BlocksPreviewProps {
   side?: HighlightSide;
 }
 
-/** A block that the editor rejects shows as its text, and doesn't take its neighbours along. */
+const asText = (text: string): BlockNode => ({
+  type: 'paragraph',
+  content: [{ type: 'text', text, marks: [{ type: 'source', attrs: { isPassage: true } }] }],
+});
+
+/** A block that the editor rejects shows as its text. So does one without its plugin: a placeholder shows no change. */
 function showable(block: BlockNode, schema: Schema): BlockNode {
+  if (block.type === 'missingPluginBlock' && block.attrs?.rawText) return asText(String(block.attrs.rawText));
   try {
-    buildNode({ type: 'doc', content: [block] }, schema);
-    return structuredClone(block);
+    if (!buildNode({ type: 'doc', content: [block] }, schema).firstChild?.attrs.__preserved)
+      return structuredClone(block);
   } catch {
-    const text = writeBlock(block, schema).trim();
-    return {
-      type: 'paragraph',
-      content: [{ type: 'text', text, marks: [{ type: 'source', attrs: { isPassage: true } }] }],
-    };
+    // It must not take its neighbours along.
   }
+  return asText(writeBlock(block, schema).trim());
 }
 
 const Blocks = memo(

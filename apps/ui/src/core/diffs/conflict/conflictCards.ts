@@ -30,6 +30,9 @@ export interface ConflictCardModel {
   readView: () => ConflictCardView;
 }
 
+const newBlocksOf = (sections: ChangedSection[]) =>
+  sections.flatMap((section) => (section.kind === 'changed' ? section.added : section.after));
+
 /** Null when the document's current side is broken, so that there is nothing to compare with. */
 export function conflictCards(
   content: string,
@@ -44,6 +47,13 @@ export function conflictCards(
   if (!isValid(current)) return null;
   const blocks = parse(current);
   const labels = conflictSideLabels(segments);
+  const keepsBothWhole = ({ indices, fenced }: ConflictGroup, sections: ChangedSection[]) => {
+    const both = textWithChoice(segments, indices, 'both');
+    if (!fenced || !isValid(both)) return isValid(both);
+    // Where two blocks share their first lines, the second would be left without them: valid, but as prose.
+    const kept = computeBlockDiff(blocks, parse(both)).filter(isChangedSection);
+    return !computeBlockDiff(newBlocksOf(sections), newBlocksOf(kept)).some(isChangedSection);
+  };
   const seen = new Map<string, number>();
   return groupConflictsByBlock(content).map((group) => {
     const sides = JSON.stringify(
@@ -59,7 +69,7 @@ export function conflictCards(
         sections,
         metadata: group.metadata ? diffFrontMatter(current, incoming) : [],
         incomingValid: isValid(incoming),
-        canKeepBoth: areUnrelated && isValid(textWithChoice(segments, group.indices, 'both')),
+        canKeepBoth: areUnrelated && keepsBothWhole(group, sections),
       };
     };
     return { key: `${seen.get(sides)} ${sides}`, group, labels, readView };

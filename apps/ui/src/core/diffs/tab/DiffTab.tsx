@@ -10,6 +10,7 @@ import { Centered, LoadFailure, TabFrame, Waiting } from '../elements/TabFrame';
 import { ChangedFileList } from './ChangedFileList';
 import { FileAtBranchView, FileDiffView } from './FileDiffView';
 import { hasRenderedView } from './fileKinds';
+import { shortRef } from './shortRef';
 
 /** How a file is shown, and the switches for that. */
 function useViewSwitches(filePath = '', hasModes = true) {
@@ -69,11 +70,11 @@ function RefComparison({ baseBranch, compareBranch, filePath }: DiffTabMeta): Re
     <>
       <GitBranch size={14} className="shrink-0 text-text-muted" />
       <span title={baseBranch} className="max-w-50 truncate font-mono text-sm text-accent">
-        {baseBranch}
+        {shortRef(baseBranch)}
       </span>
       <ArrowRight size={12} className="shrink-0 text-text-muted" />
       <span title={compareBranch} className="max-w-50 truncate font-mono text-sm text-vcs-added">
-        {compareBranch}
+        {shortRef(compareBranch)}
       </span>
       <span className="ml-2 text-sm text-text-muted">{counted(files, 'file')}</span>
       {insertions > 0 && <span className="text-sm text-vcs-added">+{insertions}</span>}

@@ -13,6 +13,7 @@ import { Centered, LoadFailure, Waiting } from '../elements/TabFrame';
 import { LineDiffView } from '../lines/LineDiffView';
 import { ReadOnlyText } from '../lines/ReadOnlyText';
 import { isPelmFile, isSvgFile } from './fileKinds';
+import { shortRef } from './shortRef';
 
 interface ShownFile {
   filePath: string;
@@ -37,8 +38,8 @@ function viewOf({ filePath, pelmView }: ShownFile, ...versions: FileVersion[]) {
 }
 
 const labelsOf = ({ baseBranch, compareBranch }: FileDiffViewProps) => ({
-  baseLabel: baseBranch,
-  compareLabel: compareBranch ?? 'Working Directory',
+  baseLabel: shortRef(baseBranch),
+  compareLabel: shortRef(compareBranch ?? 'Working Directory'),
 });
 
 function TextDiffView(file: FileDiffViewProps): ReactNode {
@@ -95,7 +96,7 @@ export function FileAtBranchView({ commit, ...file }: ShownFile & { commit: stri
   const { data: blob, isPending } = useGitFileBlob(commit, file.filePath);
   if (isPending) return <BlobLoadingSkeleton columns={1} />;
   const view = viewOf(file, blob);
-  if (view === 'image') return <ImageAtRefPane blob={blob} label={commit} />;
+  if (view === 'image') return <ImageAtRefPane blob={blob} label={shortRef(commit)} />;
   if (view === 'text') return <TextAtBranchView commit={commit} {...file} />;
   const Card = view === 'binary' ? BinaryFileCard : TooLargeFileCard;
   return <Card single base={blob} compare={blob} filePath={file.filePath} />;

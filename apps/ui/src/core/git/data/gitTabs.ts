@@ -22,15 +22,15 @@ const selectedRepository = (): string | null =>
   getQueryClient().getQueryData<GitRepoList>(cacheKeys.gitRepos(cachedProject()))?.selected ?? null;
 
 /** The core finds the tab that already shows the same; an id made of a hash would recur in a second clone. */
-const openTab = (tab: Omit<PanelTab, 'id'>): void =>
-  void attemptGit("Couldn't open the tab", () =>
+const openTab = (tab: Omit<PanelTab, 'id'>): Promise<void> =>
+  attemptGit("Couldn't open the tab", () =>
     addPanelTab({ panelId: 'main', tab: { id: crypto.randomUUID(), ...tab } }),
   );
 
-const openDiff = (title: string, source: string, meta: Omit<DiffTabMeta, 'repoPath'>): void =>
+const openDiff = (title: string, source: string, meta: Omit<DiffTabMeta, 'repoPath'>): Promise<void> =>
   openTab({ type: 'diff', title, source, meta: { ...meta, repoPath: selectedRepository() } });
 
-export const openWorkingTreeDiff = (base: string, path: string): void =>
+export const openWorkingTreeDiff = (base: string, path: string): Promise<void> =>
   openDiff(`${base} >>> working-directory | ${fileName(path)}`, path, {
     baseBranch: base,
     compareBranch: 'working-directory',
@@ -38,16 +38,16 @@ export const openWorkingTreeDiff = (base: string, path: string): void =>
     isWorkingDirectory: true,
   });
 
-export const openBranchDiff = (base: string, compare: string): void =>
+export const openBranchDiff = (base: string, compare: string): Promise<void> =>
   openDiff(`${base} >>> ${compare}`, `${base}..${compare}`, { baseBranch: base, compareBranch: compare });
 
-export const openCommitDiff = ({ hash, shortHash }: CommitName): void =>
+export const openCommitDiff = ({ hash, shortHash }: CommitName): Promise<void> =>
   openDiff(`${shortHash}^ >>> ${shortHash}`, `${hash}^..${hash}`, {
     baseBranch: `${hash}^`,
     compareBranch: hash,
   });
 
-export const openCommitFileDiff = ({ hash, shortHash }: CommitName, path: string): void =>
+export const openCommitFileDiff = ({ hash, shortHash }: CommitName, path: string): Promise<void> =>
   openDiff(`${shortHash}^ >>> ${shortHash} | ${fileName(path)}`, path, {
     baseBranch: `${hash}^`,
     compareBranch: hash,
@@ -55,7 +55,7 @@ export const openCommitFileDiff = ({ hash, shortHash }: CommitName, path: string
     isWorkingDirectory: false,
   });
 
-export const openFileAtCommit = ({ hash, shortHash }: CommitName, path: string): void =>
+export const openFileAtCommit = ({ hash, shortHash }: CommitName, path: string): Promise<void> =>
   openDiff(`${fileName(path)} (${shortHash})`, path, {
     baseBranch: hash,
     compareBranch: hash,
@@ -64,7 +64,7 @@ export const openFileAtCommit = ({ hash, shortHash }: CommitName, path: string):
     viewOnly: true,
   });
 
-export const openConflict = (path: string): void =>
+export const openConflict = (path: string): Promise<void> =>
   openTab({
     type: 'conflict',
     title: `Conflict: ${fileName(path)}`,
