@@ -1,13 +1,23 @@
 import type { ReactNode } from 'react';
 import { Toaster as Toasts } from 'sonner';
+import { create } from 'zustand';
+
+const useLift = create<number>()(() => 0);
+
+/** For a screen with buttons along its lower edge. Gives back what lowers the toasts again. */
+export function raiseToasts(): () => void {
+  useLift.setState(36);
+  return () => useLift.setState(0);
+}
 
 /** Where toasts show: `toast` of `sonner` makes them. */
 export function Toaster(): ReactNode {
+  const bottom = 32 + useLift();
   return (
     <Toasts
       position="bottom-right"
-      offset={32}
-      mobileOffset={{ bottom: 32, left: 16, right: 16 }}
+      offset={{ bottom, right: 32 }}
+      mobileOffset={{ bottom, left: 16, right: 16 }}
       visibleToasts={4}
       toastOptions={{
         classNames: {

@@ -1,9 +1,15 @@
-import type { ReactNode } from 'react';
+import { type ReactNode, useEffect } from 'react';
+import { raiseToasts } from '../../elements/Toaster';
 import { friendlyGitError } from '../../git/data/friendlyGitError';
 import { Spinner } from '../../git/elements/Spinner';
-import './tabFrame.css';
 
 const BAR = 'flex min-h-9 shrink-0 flex-wrap items-center gap-x-2 gap-y-1 border-border bg-panel px-3 py-1';
+
+function Footer({ children }: { children: ReactNode }): ReactNode {
+  // The toast about one resolved file would cover the button that resolves the next.
+  useEffect(raiseToasts, []);
+  return <footer className={`${BAR} border-t`}>{children}</footer>;
+}
 
 /** The bars of a diff or conflict tab. */
 export const TabFrame = ({
@@ -18,7 +24,7 @@ export const TabFrame = ({
   <div className="flex h-full flex-col bg-editor-bg">
     <header className={`${BAR} border-b`}>{header}</header>
     <div className="min-h-0 flex-1">{children}</div>
-    {footer && <footer className={`${BAR} tab-footer border-t`}>{footer}</footer>}
+    {footer && <Footer>{footer}</Footer>}
   </div>
 );
 

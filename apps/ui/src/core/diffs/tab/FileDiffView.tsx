@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react';
+import { type ReactNode, useEffect } from 'react';
 import { BinaryFileCard, TooLargeFileCard } from '../../blobs/BinaryFileCard';
 import { BlobLoadingSkeleton } from '../../blobs/BlobLoadingSkeleton';
 import { classifyBlobs, type FileVersion, isTooLargeForText } from '../../blobs/classifyBlobs';
@@ -12,6 +12,7 @@ import type { DiffMode, FileView } from '../elements/FileViewToggle';
 import { Centered, LoadFailure, Waiting } from '../elements/TabFrame';
 import { LineDiffView } from '../lines/LineDiffView';
 import { ReadOnlyText } from '../lines/ReadOnlyText';
+import { prepareLineDiff } from '../lines/useLineDiff';
 import { isPelmFile, isSvgFile } from './fileKinds';
 import { shortRef } from './shortRef';
 
@@ -66,6 +67,8 @@ export function FileDiffView(file: FileDiffViewProps): ReactNode {
   const { baseBranch, compareBranch, filePath, basePath = filePath, mode } = file;
   const base = useGitFileBlob(baseBranch, basePath);
   const compare = useGitFileBlob(compareBranch, filePath);
+  const mayShowLines = !showsBlocks(file);
+  useEffect(() => (mayShowLines ? prepareLineDiff() : undefined), [mayShowLines]);
   if (base.isPending || compare.isPending) return <BlobLoadingSkeleton columns={mode === 'split' ? 2 : 1} />;
   const pair = { base: base.data, compare: compare.data };
   const renamedFrom = basePath === filePath ? undefined : basePath;

@@ -109,7 +109,7 @@ export function useGitFileAtRef(ref = '', path = '') {
 export function useWorkingFileText(path = '') {
   const repository = useGitRepoPath();
   const read = async () => {
-    const root = await bridge.git.getRepoRoot(repository ?? undefined);
+    const root = repository ?? (await bridge.git.getRepoRoot());
     if (!root) throw new Error('Not a git repository');
     return bridge.files.read(`${root}/${path}`);
   };
