@@ -30,6 +30,7 @@ const sides: Side[] = [
       'events',
       'slots',
       'settings',
+      'getting-started',
       'search',
       'project',
       'drafts',

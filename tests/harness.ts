@@ -12,6 +12,12 @@ import { asNewcomer } from './package/asNewcomer';
 
 const CORE = join(import.meta.dirname, '../apps/desktop/dist/main.js');
 const START_LIMIT_MS = 20_000;
+/** The toast for a user's first response would lie over the response panel. */
+const HAS_SENT_BEFORE = `{
+  const key = 'pelmor-getting-started';
+  localStorage.setItem(key, '{"version":3,"state":{"done":{"send":true}}}');
+  dispatchEvent(new StorageEvent('storage', { key }));
+}`;
 
 interface StartOptions {
   /** Starts the installed package, `asNewcomer`, with these further environment variables. */
@@ -22,6 +28,10 @@ interface StartOptions {
   settings?: Record<string, unknown>;
   /** Path below the user data folder to text. */
   userFiles?: Record<string, string>;
+  /** As after installing: the Start tab shows and the tour begins. */
+  isFirstRun?: boolean;
+  /** The starter projects' server. Without it they reach none. */
+  echoServer?: string;
   /** Installed plugins by id; a text is a page part alone. */
   plugins?: Record<string, CommunityPlugin | string>;
 }
@@ -71,6 +81,7 @@ export class Application {
     /** Holds all the rest. */
     readonly folder: string,
     readonly project: string | null,
+    private readonly echoServer = 'http://echo.invalid',
   ) {}
 
   static async start({
@@ -79,17 +90,21 @@ export class Application {
     settings,
     userFiles,
     plugins,
+    isFirstRun,
+    echoServer,
   }: StartOptions = {}): Promise<Application> {
     const folder = await mkdtemp(join(tmpdir(), 'pelmor-window-'));
     const project = files ? join(folder, 'project') : null;
-    const application = new Application(folder, project);
+    const application = new Application(folder, project, echoServer);
     application.installed = installed;
     await mkdir(application.home, { recursive: true });
     await mkdir(application.userData, { recursive: true });
     if (settings) await writeFile(join(application.userData, 'settings.json'), JSON.stringify(settings));
+    if (!isFirstRun) await writeFile(join(application.userData, 'onboarding.json'), '{"onboarding":true}');
     await writeFiles(join(folder, 'project'), files);
     await writeFiles(application.userData, { ...(plugins && communityPlugins(plugins)), ...userFiles });
     await application.launch(project ? [project] : []);
+    if (!isFirstRun) await application.page.evaluate(HAS_SENT_BEFORE);
     return application;
   }
 
@@ -126,6 +141,7 @@ export class Application {
         ...process.env,
         HOME: this.home,
         PELMOR_USER_DATA: this.userData,
+        PELMOR_ECHO_URL: this.echoServer,
         PELMOR_HEADLESS: '1',
         PELMOR_DEBUG_PORT: '0',
         PELMOR_LOG: '1',

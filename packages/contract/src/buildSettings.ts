@@ -34,8 +34,8 @@ export const serverAddresses = () => ({
 export const productLinks = /* @__PURE__ */ (() => ({
   chat: setting('PELMOR_CHAT_URL') ?? 'https://pelmor.example/chat',
   documentation: setting('PELMOR_DOCUMENTATION_URL') ?? 'https://pelmor.example/docs',
-  /** A service that answers with the request it got. */
-  echo: setting('PELMOR_ECHO_URL') ?? 'https://echo.pelmor.example',
+  /** A service that answers as httpbin does; the requests of the starter projects go there. */
+  echo: setting('PELMOR_ECHO_URL') ?? 'https://httpbin.org',
   issues: setting('PELMOR_ISSUES_URL') ?? 'https://pelmor.example/issues',
   repository: setting('PELMOR_REPOSITORY_URL') ?? 'https://pelmor.example/source',
   website: setting('PELMOR_WEBSITE_URL') ?? 'https://pelmor.example',

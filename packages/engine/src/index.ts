@@ -5,17 +5,13 @@ export { type Cookie, parseCookies } from './capture/parseCookies';
 export * from './capture/runtimeCaptures';
 export { valueToText } from './capture/valueToText';
 export { credentialMask, isCredentialHeader, isSecretName } from './credentialHeaders';
-export {
-  aroundReferences,
-  cookieFields,
-  type Field,
-  fitsCell,
-  formFields,
-  queryFields,
-  splitAtFirst,
-} from './curl/fields';
+export { aroundReferences, fitsCell, cookieFields, type Field, formFields, queryFields, splitAtFirst } from './curl/fields';
+export { readCurl, startsWithCurl } from './curl/readCurl';
+export { type FormPart, isData, isForm, type LeaveOut } from './curl/readCurlBody';
 export { type CurlOption, readCurlOptions } from './curl/readCurlOptions';
-export { type ShellCommand, splitShellCommands, tokenizeShellWords } from './curl/splitShellCommands';
+export { type CurlRequest, formType } from './curl/readCurlRequest';
+export type { ShellCommand } from './curl/splitShellCommands';
+export { writeCurlCommand } from './curl/writeCurlCommand';
 export { DEFAULT_PROFILE, nestedEnvKey, PROFILE_NAME_PATTERN } from './environment/profileName';
 export { formatBytes } from './files/formatBytes';
 export { isBinaryExtension } from './files/isBinaryExtension';

@@ -18,13 +18,10 @@ export type {
   ResponseState,
 } from '@pelmor/contract';
 export {
-  type CurlOption,
-  type Field,
   type PipelineHookContexts,
   PipelineStage,
   type RequestDraft,
   type SectionDocument,
-  type ShellCommand,
 } from '@pelmor/engine';
 export type * from './core/mainProcessContext';
 export * from './requestHelpers';

@@ -4,14 +4,20 @@ export {
   aroundReferences,
   /** The path of the file that a table cell or a block holds, or the empty text. */
   attachedFile,
+  /** What curl would send for a command. */
+  type CurlRequest,
   /** The child nodes of a node; none for a text or an absent node. */
   childrenOf,
-  /** A `Cookie` header as rows, where a table would send the same text. */
+  /** The fields of a Cookie header, where a table of them sends that text again. */
   cookieFields,
   /** What is shown in a credential's place. */
   credentialMask,
   /** The `TextDecoder` for the charset that a content type names, else for UTF-8. */
   decoderFor,
+  /** A key and its value. */
+  type Field,
+  /** A field of a multipart body. */
+  type FormPart,
   /** The first direct child of a type. */
   findNode,
   /** All direct children of a type. */
@@ -22,8 +28,10 @@ export {
   fitsCell,
   /** A size as "353 B", "1.50 KB" or "6.00 MB". */
   formatBytes,
-  /** A form's encoded text as rows, where a table would send the same text. */
+  /** The fields of a form's body, where a table of them sends that text again. */
   formFields,
+  /** The content type of a form. */
+  formType,
   /** The enabled rows of a section's tables of one type; its own rows replace inherited ones of the same key. */
   getTable,
   /** The value at a path such as `items[0].id` in a response's data. */
@@ -34,18 +42,20 @@ export {
   isSecretName,
   /** Marks a server's text, so that a `{{name}}` in it is never filled. */
   keepLiteral,
+  /** Names something of a curl command that gets lost, for the user. */
+  type LeaveOut,
   /** A copy of a record or list in which every text has gone through a function. */
   mapTexts,
   /** The functions that mask a request's credentials in addresses, headers and texts. */
   maskerOf,
   /** The credentials that a section's `auth` block describes. */
   parseAuthNode,
-  /** A query as rows, where a table would send the same text. */
+  /** The fields of a query, where a table of them sends that text again. */
   queryFields,
   /** A response's body as data or text, for assertions and scripts. */
   readableBody,
-  /** The options in the words that follow `curl`, each with its long name and its value. */
-  readCurlOptions,
+  /** Builds something of each request that a text's curl commands send; nothing is run or expanded. */
+  readCurl,
   /** A text as the JSON it holds, or else as it stands. */
   readLeniently,
   /** A finished text without the marks that keep a server's `{{name}}` from being filled. */
@@ -66,10 +76,10 @@ export {
   severalRequests,
   /** Whether any text inside a record or list passes a test. */
   someText,
-  /** What stands before the first separator, and what behind it. */
+  /** The texts before and behind the first separator; the second is absent without one. */
   splitAtFirst,
-  /** The commands of a text with their words, as a shell splits them; nothing is run or expanded. */
-  splitShellCommands,
+  /** Whether a text begins like a curl command. */
+  startsWithCurl,
   /** A node's attribute as text, empty when it is absent. */
   textAttribute,
   /** The block for a text of a content type, and the type that this block sends. */

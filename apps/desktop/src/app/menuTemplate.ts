@@ -157,9 +157,8 @@ export function menuTemplate(recent: MenuItem[]): MenuItem[] {
     label: 'Help',
     submenu: [
       pushing('Start', 'menu:open-welcome'),
-      // No page answers these yet.
-      { ...pushing('Getting Started Checklist', 'menu:show-getting-started'), enabled: false },
-      { ...pushing('Show Next Tip', 'menu:show-tips'), enabled: false },
+      pushing('Getting Started Checklist', 'menu:show-getting-started'),
+      pushing('Show Next Tip', 'menu:show-tips'),
       pushing('Changelog', 'menu:open-changelog'),
       separator,
       link('Documentation', productLinks.documentation),

@@ -1,9 +1,32 @@
-import { cp } from 'node:fs/promises';
+import { cp, readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import type { CreatedProject } from '@pelmor/contract';
+import { type CreatedProject, productLinks } from '@pelmor/contract';
+import { writeFileAtomic } from '@pelmor/engine/node';
 import { createUniqueFolder } from '../disk/uniqueNames';
+import { reasonOf } from '../log/reasonOf';
 import { shell } from '../shell';
 import { ensureProjectMarker } from './projectMarker';
+
+/** Stands in the shipped files for the echo server of the build. */
+const ECHO_STAND_IN = 'https://echo.pelmor.example';
+
+async function createProjectFolder(parent: string, name: string): Promise<string> {
+  try {
+    return (await createUniqueFolder(parent, name)).path;
+  } catch (failure) {
+    throw new Error(`No project could be created in ${parent}. ${reasonOf(failure)}`, { cause: failure });
+  }
+}
+
+async function fillInEchoServer(project: string): Promise<void> {
+  for (const name of await readdir(project, { recursive: true })) {
+    if (!/\.(pelm|yaml)$/.test(name)) continue;
+    const path = join(project, name);
+    const text = await readFile(path, 'utf8');
+    if (text.includes(ECHO_STAND_IN))
+      await writeFileAtomic(path, text.split(ECHO_STAND_IN).join(productLinks.echo));
+  }
+}
 
 async function createFrom(
   shipped: string,
@@ -11,8 +34,9 @@ async function createFrom(
   name: string,
   welcome: string,
 ): Promise<CreatedProject> {
-  const { path: projectPath } = await createUniqueFolder(parent, name);
+  const projectPath = await createProjectFolder(parent, name);
   await cp(join(shell.app.paths.resources, shipped), projectPath, { recursive: true, dereference: true });
+  await fillInEchoServer(projectPath);
   await ensureProjectMarker(projectPath);
   return { projectPath, welcomeFile: join(projectPath, welcome) };
 }
@@ -24,7 +48,7 @@ export const createPlaygroundProject = (parent: string): Promise<CreatedProject>
   createFrom('playground-project', parent, 'playground', '1-first-request.pelm');
 
 export async function createEmptyProject(parent: string, name: string): Promise<CreatedProject> {
-  const { path: projectPath } = await createUniqueFolder(parent, name);
+  const projectPath = await createProjectFolder(parent, name);
   await ensureProjectMarker(projectPath);
   return { projectPath, welcomeFile: null };
 }

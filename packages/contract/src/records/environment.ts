@@ -112,6 +112,8 @@ export interface EnvAddition {
   isNew?: boolean;
   /** For an environment that the public file doesn't have yet. */
   displayName?: string;
+  /** An empty value then neither replaces nor hides one that the environment has or inherits. */
+  emptyIsPlaceholder?: boolean;
   publicVars: Record<string, string>;
   privateVars: Record<string, string>;
   children?: EnvAddition[];

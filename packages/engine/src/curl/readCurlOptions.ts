@@ -16,7 +16,7 @@ const namesByLetter = new Map(
 );
 
 /** Also those that nobody reads: their values would be taken for addresses. */
-const takingValues = new Set(
+export const takingValues = new Set(
   `abstract-unix-socket alt-svc aws-sigv4 cacert capath cert cert-type ciphers config connect-timeout connect-to
   continue-at cookie cookie-jar create-file-mode crlfile curves data data-ascii data-binary data-raw data-urlencode
   delegation dns-interface dns-ipv4-addr dns-ipv6-addr dns-servers doh-url dump-header ech egd-file engine etag-compare

@@ -3,6 +3,7 @@ import { toast } from 'sonner';
 import { create } from 'zustand';
 import { bridge } from '../bridge';
 import { reasonOf } from '../elements/showFailure';
+import { markGettingStartedStep } from '../getting-started/useGettingStartedStore';
 
 const FAILED_SHOWN_MS = 2000;
 
@@ -59,6 +60,7 @@ async function change(
     console.error(`${failureTitle}:`, message);
     showError(failureTitle, message || 'Unknown error');
   }
+  if (success && activity === 'initializing') markGettingStartedStep('outside');
   if (check !== checks) return;
   if (success)
     return useMcpStore.setState({ ...UNKNOWN, registration: activity === 'disabling' ? 'none' : 'ready' });

@@ -16,6 +16,7 @@ import { extensionsFeature } from '../extensions/feature';
 import type { Feature } from '../feature/Feature';
 import { findInFilesFeature } from '../find-in-files/feature';
 import { gitFeature } from '../git/feature';
+import { importFeature } from '../import/feature';
 import { frameFeature } from '../layout/feature';
 import { markdownFeature } from '../markdown/feature';
 import { paletteFeature } from '../palette/feature';
@@ -23,8 +24,10 @@ import { projectPickerFeature } from '../project-picker/feature';
 import { projectSetupFeature } from '../project-setup/feature';
 import { requestEngineFeature } from '../request-engine/feature';
 import { settingsTabFeature } from '../settings-tab/feature';
+import { startFeature } from '../start/feature';
 import { systemLogFeature } from '../system-log/feature';
 import { terminalFeature } from '../terminal/feature';
+import { tourFeature } from '../tour/feature';
 import { unbuiltFeature } from '../unbuilt/feature';
 import { whatsNewFeature } from '../whats-new/feature';
 
@@ -45,6 +48,9 @@ const listed = [
   agentsFeature,
   barItemsFeature,
   projectSetupFeature,
+  importFeature,
+  tourFeature,
+  startFeature,
   settingsTabFeature,
   whatsNewFeature,
   changelogFeature,

@@ -1,5 +1,7 @@
+import { X } from 'lucide-react';
 import { Dialog } from 'radix-ui';
 import { type ReactNode, useRef } from 'react';
+import { IconButton } from './Button';
 import { classes } from './classes';
 import { useReturnedFocus } from './Dialog';
 
@@ -11,19 +13,25 @@ export interface OverlayProps {
   subtitle?: string;
   /** The title is only read out; the content says how to leave. */
   hasNoHeading?: boolean;
+  /** Room for two columns, and a button to close it. */
+  isLarge?: boolean;
   footer?: ReactNode;
   /** Escape goes there, instead of closing. */
   onBack?: () => void;
-  onClose: (by: 'escape' | 'backdrop') => void;
+  onClose: (by: 'escape' | 'backdrop' | 'button') => void;
   children: ReactNode;
 }
 
 export const overlayFieldClasses =
   'h-10 w-full min-w-0 bg-transparent px-3 outline-none placeholder:text-text-muted';
 
+const firstField = (box: HTMLElement | null) =>
+  box?.querySelector<HTMLInputElement | HTMLTextAreaElement>('input:not([type=radio]), textarea');
+
 /** A box in the upper part of the dimmed window. Its first field gets the focus, and what had it gets it back. */
 export function Overlay(properties: OverlayProps): ReactNode {
-  const { icon, title, header, subtitle, hasNoHeading, footer, onBack, onClose, children } = properties;
+  const { icon, title, header, subtitle, hasNoHeading, isLarge, footer, onBack, onClose, children } =
+    properties;
   const box = useRef<HTMLDivElement>(null);
   const returnedFocus = useReturnedFocus();
   return (
@@ -40,11 +48,14 @@ export function Overlay(properties: OverlayProps): ReactNode {
           ref={box}
           aria-modal
           aria-describedby={undefined}
-          className="fixed top-[12%] left-1/2 z-40 flex max-h-[84%] w-[calc(100%-2rem)] max-w-2xl -translate-x-1/2 flex-col overflow-hidden rounded-md border border-border bg-modal-bg shadow-xl shadow-ui-shadow outline-none"
+          className={classes(
+            isLarge ? 'max-w-4xl' : 'max-w-2xl',
+            'fixed top-[12%] left-1/2 z-40 flex max-h-[84%] w-[calc(100%-2rem)] -translate-x-1/2 flex-col overflow-hidden rounded-md border border-border bg-modal-bg shadow-xl shadow-ui-shadow outline-none',
+          )}
           {...returnedFocus}
           onOpenAutoFocus={(event) => {
             returnedFocus.onOpenAutoFocus();
-            const field = (event.target as HTMLElement).querySelector('input');
+            const field = firstField(event.target as HTMLElement);
             if (!field) return;
             event.preventDefault();
             field.focus();
@@ -54,7 +65,7 @@ export function Overlay(properties: OverlayProps): ReactNode {
             // An editor that has just loaded takes the focus; a dialog or menu above this one may keep it.
             if ((target as Element).closest('[role=dialog], [role=alertdialog], [role=menu], [role=listbox]'))
               return;
-            (box.current?.querySelector('input') ?? box.current)?.focus();
+            (firstField(box.current) ?? box.current)?.focus();
           }}
           onEscapeKeyDown={(event) => {
             event.stopPropagation();
@@ -79,6 +90,11 @@ export function Overlay(properties: OverlayProps): ReactNode {
               <Dialog.Title className="truncate font-medium text-text">{title}</Dialog.Title>
               {header}
               <span className="ml-auto shrink-0 text-xs">ESC to {onBack ? 'go back' : 'close'}</span>
+              {isLarge && (
+                <IconButton label="Close" className="-mr-1" onClick={() => onClose('button')}>
+                  <X size={14} />
+                </IconButton>
+              )}
             </div>
             {subtitle && <p className="-mt-1.5 truncate pb-2 text-xs">{subtitle}</p>}
           </div>

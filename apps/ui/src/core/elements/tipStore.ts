@@ -19,8 +19,17 @@ export const useTipStore = create<{ tip: ShownTip | null }>()(() => ({ tip: null
 let timer: ReturnType<typeof setTimeout> | undefined;
 let hiddenAt = Number.NEGATIVE_INFINITY;
 
+let isSuspended = false;
+
+/** While a tip of the tour shows, which tooltips would cover. */
+export function suspendTips(suspended: boolean): void {
+  isSuspended = suspended;
+  if (suspended) hideTip();
+}
+
 export function showTipSoon(tip: ShownTip): void {
   clearTimeout(timer);
+  if (isSuspended || !tip.label) return;
   const isNext = performance.now() - hiddenAt < NEXT_AT_ONCE_MS;
   timer = setTimeout(() => useTipStore.setState({ tip }), isNext ? 0 : DELAY_MS);
 }

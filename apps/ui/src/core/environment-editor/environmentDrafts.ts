@@ -7,6 +7,7 @@ import { reasonOf } from '../elements/showFailure';
 import { invalidateEnvironmentQueries } from '../environment/hooks';
 import { enqueue } from '../helpers/enqueue';
 import { type EditorTree, mergeEnvTrees } from './editorTree';
+import { markEnvTourProgress } from './markEnvTourProgress';
 import { adoptTree, diffEnvTrees, saveableTree, type TreeAndBase } from './treeChanges';
 
 const ENV_SAVE_DEBOUNCE_MS = 800;
@@ -77,6 +78,7 @@ export const saveDraft = (key: string, prefer?: EnvEditsToSave['prefer']): Promi
         }
         // What was read before this save is stale from now on, and isn't taken over.
         void invalidateEnvironmentQueries();
+        markEnvTourProgress(base);
       }
       toast.dismiss(toastId.id);
       change(key, {

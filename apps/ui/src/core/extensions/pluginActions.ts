@@ -4,6 +4,7 @@ import { toast } from 'sonner';
 import { usePluginStore } from '../../plugins/usePluginStore';
 import { bridge } from '../bridge';
 import { reasonOf, showFailure } from '../elements/showFailure';
+import { markGettingStartedStep } from '../getting-started/useGettingStartedStore';
 import { refetchExtensions, whileInstalling } from './useExtensions';
 
 export type Screen = 'card' | 'details';
@@ -43,6 +44,7 @@ export async function installCorePlugin({ id, name, repo }: ExtensionRecord, scr
       return answer;
     });
     if (result) recordUpdateResult([id], result);
+    if (result?.updated.length) markGettingStartedStep('pluginActions');
     const isBack = (await refetchRecord(id))?.isLocallyAvailable;
     const description = result?.error;
     if (result?.incompatible.includes(id)) {
@@ -74,6 +76,7 @@ export async function updateCorePlugin({ id, name }: ExtensionRecord): Promise<v
 }
 
 export async function uninstallCorePlugin({ id, name }: ExtensionRecord, screen: Screen): Promise<void> {
+  if (screen === 'details') markGettingStartedStep('pluginActions');
   try {
     await bridge.coreExtensions.deleteCache(id);
     // One that only the registry knew may be gone from the list.

@@ -8,6 +8,7 @@ import { cacheKeys } from '../cache/cacheKeys';
 import { getQueryClient } from '../cache/queryClient';
 import { refresh } from '../cache/refresh';
 import { showFailure } from '../elements/showFailure';
+import { markGettingStartedStep } from '../getting-started/useGettingStartedStore';
 
 export const extensionsQuery = {
   queryKey: cacheKeys.extensions(),
@@ -70,6 +71,7 @@ export const useSetExtensionEnabled = () =>
   useMutation({
     mutationFn: ({ extensionId, enabled }: { extensionId: string; enabled: boolean }) =>
       bridge.extensions.setEnabled(extensionId, enabled),
+    onSuccess: (_, { enabled }) => enabled && markGettingStartedStep('pluginActions'),
     onError: (failure: Error, { enabled }) =>
       showFailure(`Failed to ${enabled ? 'enable' : 'disable'} plugin.`)(failure),
   });
@@ -77,6 +79,7 @@ export const useSetExtensionEnabled = () =>
 export const useUninstallExtension = () =>
   useMutation({
     mutationFn: (id: string) => bridge.extensions.uninstall(id),
+    onSuccess: () => markGettingStartedStep('pluginActions'),
     onError: (failure: Error) => showFailure('Failed to uninstall plugin.')(failure),
   });
 

@@ -1,8 +1,11 @@
+import type { SidebarTabType } from '@pelmor/contract';
 import { activateSidebarTab, fetchSidebarTabs } from '../sidebar/useSidebarTabs';
 import { showLeftPanel } from './leftPanel';
 
-export async function showLeftView(type: string): Promise<void> {
+/** False when the left sidebar has no such view. */
+export async function openLeftSidebarView(type: SidebarTabType): Promise<boolean> {
   showLeftPanel();
-  const tab = (await fetchSidebarTabs('left')).tabs.find((candidate) => candidate.type === type);
+  const tab = (await fetchSidebarTabs('left')).tabs.find((listed) => listed.type === type);
   if (tab) await activateSidebarTab({ sidebarId: 'left', tabId: tab.id });
+  return tab !== undefined;
 }

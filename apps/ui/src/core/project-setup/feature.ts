@@ -1,8 +1,17 @@
 import { FolderCog } from 'lucide-react';
+import { lazy } from 'react';
 import type { Feature } from '../feature/Feature';
 import { openProjectSetupTab } from './openProjectSetupTab';
 
 export const projectSetupFeature = {
+  tabTypes: {
+    projectSetup: {
+      title: 'Project Setup',
+      icon: FolderCog,
+      screen: lazy(() => import('./ProjectSetupTab')),
+      keepsDocuments: true,
+    },
+  },
   commands: [
     {
       name: 'project-setup',

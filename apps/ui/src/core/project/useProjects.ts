@@ -12,10 +12,11 @@ export async function switchActiveProject(path: string): Promise<void> {
   await onActiveProjectChanged(path);
 }
 
-/** Lets the user choose a folder; nothing changes when another window already shows it. */
-export async function openProject(startIn?: string): Promise<void> {
+/** Lets the user choose a folder; false when they cancel, or when another window already shows it. */
+export async function openProject(startIn?: string): Promise<boolean> {
   const path = await bridge.state.openProject(startIn);
   if (path) await onActiveProjectChanged(path);
+  return Boolean(path);
 }
 
 export const removeRecentProject = (path: string) => bridge.state.removeProjectFromList(path);

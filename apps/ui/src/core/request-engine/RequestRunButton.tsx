@@ -23,6 +23,7 @@ export function RequestRunButton({ editor, getPos }: BlockViewProps): ReactNode 
   return (
     <Button
       look="secondary"
+      data-onboarding="run"
       className="flex w-16 gap-1! px-0! font-sans font-medium"
       onMouseDown={(event) => event.preventDefault()}
       onClick={isWaiting ? cancelRequest : run}

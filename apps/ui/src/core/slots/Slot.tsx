@@ -20,6 +20,8 @@ export interface Slots {
   mainPanelActions: object;
   /** A column right of the main panel's content. */
   mainPanelAside: object;
+  /** Floats over the main panel's content. */
+  overMainPanel: object;
   /** Above the document that shows. */
   documentHeader: { document: TabContent };
   /** At the right end of that header. */

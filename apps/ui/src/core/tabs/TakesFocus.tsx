@@ -1,7 +1,7 @@
 import { type ReactNode, useEffect, useRef } from 'react';
 import { focusTabContent, useTabFocusStore } from '../focus/useTabFocusStore';
 
-const TYPED_INTO = '[contenteditable="true"], textarea, input:not([type="hidden"])';
+const TYPED_INTO = '[data-takes-focus], [contenteditable="true"], textarea, input:not([type="hidden"])';
 
 /** Stands behind a tab's content in the same box, and hands it the focus that was asked for. */
 export function TakesFocus({ tabId, isShown }: { tabId: string; isShown: boolean }): ReactNode {

@@ -1,4 +1,4 @@
-import { BookOpen, FolderCog, History } from 'lucide-react';
+import { History } from 'lucide-react';
 import { NotAvailable } from '../elements/NotAvailable';
 import type { Feature } from '../feature/Feature';
 
@@ -6,15 +6,6 @@ const later = (name: string) => () => <NotAvailable name={name} />;
 
 /** Stand-ins for screens that aren't built. A feature that brings one moves its row from here. */
 export const unbuiltFeature = {
-  tabTypes: {
-    welcome: { title: 'Start', icon: BookOpen, screen: later('Start'), keepsDocuments: true },
-    projectSetup: {
-      title: 'Project Setup',
-      icon: FolderCog,
-      screen: later('Project Setup'),
-      keepsDocuments: true,
-    },
-  },
   sidebarViews: {
     globalHistory: { title: 'Global History', icon: History, side: 'left', view: later('Global History') },
     history: { title: 'History', icon: History, side: 'right', view: later('History') },

@@ -2,6 +2,7 @@ import type { EnvAddition } from '@pelmor/contract';
 import { ensureEnvPath, ensureMapping, mappingOf, mergeEnvTrees } from './envTree';
 import { isMapping, type Mapping } from './envYaml';
 import { changeYamlTrees, type TreePair } from './profileFiles';
+import { readFolderDotenv } from './requestEnvironment';
 
 function childrenAt(tree: Mapping, path: readonly string[]): Mapping {
   return path.reduce((nodes, name) => {
@@ -10,12 +11,26 @@ function childrenAt(tree: Mapping, path: readonly string[]): Mapping {
   }, tree);
 }
 
-function overlay(tree: Mapping, path: string[], variables: Record<string, string>): void {
+function overlay(tree: Mapping, path: string[], variables: [string, string][]): void {
   const values = ensureMapping(ensureEnvPath(tree, path), 'variables');
-  for (const [key, value] of Object.entries(variables)) values.set(key, value);
+  for (const [key, value] of variables) values.set(key, value);
 }
 
-function add(trees: TreePair, above: string[], addition: EnvAddition): string[] {
+function hasValue(trees: TreePair, path: string[], key: string): boolean {
+  return [trees.public, trees.private].some((tree) =>
+    path.some((name, depth) => {
+      const node = childrenAt(tree, path.slice(0, depth)).get(name);
+      return isMapping(node) && (mappingOf(node, 'variables').get(key) ?? '') !== '';
+    }),
+  );
+}
+
+function add(
+  trees: TreePair,
+  above: string[],
+  addition: EnvAddition,
+  dotenv: Record<string, string>,
+): string[] {
   const parent = [...above, ...addition.path];
   const asked = parent.pop();
   // A dot parts the names of an environment's key.
@@ -29,9 +44,15 @@ function add(trees: TreePair, above: string[], addition: EnvAddition): string[] 
 
   if (addition.displayName && !childrenAt(trees.public, parent).has(name))
     ensureEnvPath(trees.public, path).set('displayName', numbered(addition.displayName, ' '));
-  overlay(trees.public, path, addition.publicVars);
-  if (Object.keys(addition.privateVars).length > 0) overlay(trees.private, path, addition.privateVars);
-  return [path.join('.'), ...(addition.children ?? []).flatMap((child) => add(trees, path, child))];
+  const added = (variables: Record<string, string>) =>
+    Object.entries(variables).filter(
+      ([key, value]) =>
+        value !== '' || !addition.emptyIsPlaceholder || !(dotenv[key] || hasValue(trees, path, key)),
+    );
+  const privateVars = added(addition.privateVars);
+  overlay(trees.public, path, added(addition.publicVars));
+  if (privateVars.length > 0) overlay(trees.private, path, privateVars);
+  return [path.join('.'), ...(addition.children ?? []).flatMap((child) => add(trees, path, child, dotenv))];
 }
 
 /** Adds to both files of a profile as they are at that moment. Gives the environments' keys, each before its children. */
@@ -40,9 +61,13 @@ export async function mergeEnvironments(
   profile: string | undefined,
   additions: readonly EnvAddition[],
 ): Promise<string[]> {
+  // Every environment inherits from the project's `.env`.
+  const dotenv = additions.some(({ emptyIsPlaceholder }) => emptyIsPlaceholder)
+    ? await readFolderDotenv(folder)
+    : {};
   let keys: string[] = [];
   await changeYamlTrees(folder, profile, (trees) => {
-    keys = additions.flatMap((addition) => add(trees, [], addition));
+    keys = additions.flatMap((addition) => add(trees, [], addition, dotenv));
     return trees;
   });
   return keys;

@@ -74,7 +74,7 @@ export async function resolveDotenvChain(
   return Object.assign({}, rootLayer, values, ...layers);
 }
 
-async function readFolderDotenv(folder: string): Promise<Record<string, string>> {
+export async function readFolderDotenv(folder: string): Promise<Record<string, string>> {
   const path = join(folder, '.env');
   try {
     // A link could bring in a file from outside the project.

@@ -1,58 +1,6 @@
-import { type BlockNode, readCurlOptions, type ShellCommand, splitShellCommands } from '@pelmor/sdk';
+import { readCurl } from '@pelmor/sdk';
 import { curlBlocks, type Table } from './curlBlocks';
-import { readCurlRequest } from './readCurlRequest';
 
-export interface Conversion {
-  /** The blocks of each command. None for an unclosed quote, behind which every word would be a guess. */
-  requests: BlockNode[][];
-  /** Sentences for the user. They name no value, since that may be secret. */
-  notes: string[];
-}
-
-/** Comments and a prompt may stand before it. */
-export const startsWithCurl = (text: string): boolean =>
-  /^\s*(#.*\n\s*)*(\$ +)?curl(\.exe)?[\s\\]/.test(text);
-
-const withoutPrompt = ({ words, ...rest }: ShellCommand): ShellCommand => ({
-  ...rest,
-  words: words[0] === '$' ? words.slice(1) : words,
-});
-
-const isCurl = ({ words }: ShellCommand) => words[0] === 'curl' || words[0] === 'curl.exe';
-
-/** A sentence such as "curl is a program" has neither an option nor an address at its start. */
-function isProse({ words }: ShellCommand): boolean {
-  const [first] = readCurlOptions(words.slice(1));
-  return (
-    !first || (words[1]?.startsWith('-') !== true && !/^localhost$|[.:/]\w|:\/\/|^[{$]/.test(first.value))
-  );
-}
-
-/** Nothing for a text that is no curl command. */
-export function convertCurl(text: string, table: Table): Conversion | undefined {
-  const script = splitShellCommands(text);
-  const commands = script.commands.map(withoutPrompt);
-  const [first] = commands;
-  if (!first || !isCurl(first) || isProse(first)) return undefined;
-  if (script.hasUnclosedQuote)
-    return {
-      requests: [],
-      notes: [
-        'The curl command has a quote that is never closed, so it stays text. Mend it and paste it again.',
-      ],
-    };
-
-  const leftOut = new Set<string>();
-  const notes = new Set<string>();
-  const leaveOut = (what: string) => void leftOut.add(what);
-  const requests = commands.filter(isCurl).map((command) => {
-    const request = readCurlRequest(command, leaveOut);
-    if (!request.url) notes.add('The curl command has no address.');
-    if (command.hasExpansions)
-      notes.add('Shell variables and $(…) stay as text: write {{name}} for a variable.');
-    return curlBlocks(request, table, leaveOut);
-  });
-  if (requests.length < commands.length) leaveOut("the text that isn't part of a curl command");
-  const summary = leftOut.size > 0 ? [`Left out of the curl command: ${[...leftOut].join(', ')}.`] : [];
-  return { requests, notes: [...summary, ...notes] };
-}
+/** The blocks of each command. Nothing for a text that is no curl command. */
+export const convertCurl = (text: string, table: Table) =>
+  readCurl(text, (request, leaveOut) => curlBlocks(request, table, leaveOut));

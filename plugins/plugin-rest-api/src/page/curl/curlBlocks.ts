@@ -1,15 +1,17 @@
 import {
   type BlockNode,
+  type CurlRequest,
   cookieFields,
   type Field,
+  type FormPart,
   formFields,
+  formType,
+  type LeaveOut,
   queryFields,
   splitAtFirst,
   textBodyBlock,
   withoutJsonComments,
 } from '@pelmor/sdk';
-import type { FormPart, LeaveOut } from './readCurlBody';
-import { type CurlRequest, formType } from './readCurlRequest';
 
 /** The block kit's `table`. */
 export type Table = (rows: string[][]) => BlockNode;

@@ -1,7 +1,8 @@
+import { startsWithCurl } from '@pelmor/sdk';
 import type { PluginContext } from '@pelmor/sdk/ui';
 import { NodeSelection } from '@tiptap/pm/state';
 import type { EditorView } from '@tiptap/pm/view';
-import { convertCurl, startsWithCurl } from './convertCurl';
+import { convertCurl } from './convertCurl';
 import { placeRequest } from './placeRequest';
 
 /** Turns pasted and imported curl commands into blocks, in one transaction, which one Undo takes back. */

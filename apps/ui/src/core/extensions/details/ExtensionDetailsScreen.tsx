@@ -1,11 +1,12 @@
 import type { ExtensionRecord } from '@pelmor/contract';
 import { useQuery } from '@tanstack/react-query';
-import { type ReactNode, useState } from 'react';
+import { type ReactNode, useEffect, useState } from 'react';
 import { bridge } from '../../bridge';
 import { cacheKeys } from '../../cache/cacheKeys';
 import { classes } from '../../elements/classes';
 import { ErrorBoundary } from '../../elements/ErrorBoundary';
 import { moveFocusInTabList } from '../../elements/moveFocusInTabList';
+import { markGettingStartedStep } from '../../getting-started/useGettingStartedStore';
 import type { TabScreenProps } from '../../tabs/tabTypes';
 import { useExtensions } from '../useExtensions';
 import { Bullets, listOf } from './Bullets';
@@ -31,6 +32,7 @@ function useDeclarations({ id, type, repo = '', capabilities, features }: Extens
 
 function ExtensionDetailsView({ extension }: { extension: ExtensionRecord }): ReactNode {
   const { sections, features } = useDeclarations(extension);
+  useEffect(() => markGettingStartedStep('plugins'), []);
   const bodies = {
     Documentation: <Documentation repo={extension.repo} content={extension.readme ?? ''} />,
     Capabilities: sections.length > 0 && sections,

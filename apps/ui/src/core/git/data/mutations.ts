@@ -5,6 +5,7 @@ import { bridge } from '../../bridge';
 import { cacheKeys } from '../../cache/cacheKeys';
 import { getQueryClient } from '../../cache/queryClient';
 import { refresh } from '../../cache/refresh';
+import { markGettingStartedStep } from '../../getting-started/useGettingStartedStore';
 import { cachedProject } from '../../project/useAppState';
 import { useIsGitRepo, useSelectedGitRepo } from './queries';
 
@@ -33,7 +34,11 @@ const useIndexMutation = <Answer, Input>(
 export const useStageFiles = () => useIndexMutation((paths: string[]) => bridge.git.stage(paths));
 export const useUnstageFiles = () => useIndexMutation((paths: string[]) => bridge.git.unstage(paths));
 export const useDiscardChanges = () => useIndexMutation((paths: string[]) => bridge.git.discard(paths));
-export const useCommit = () => useIndexMutation((message: string) => bridge.git.commit(message), history);
+export const useCommit = () =>
+  useIndexMutation(async (message: string) => {
+    await bridge.git.commit(message);
+    markGettingStartedStep('commit');
+  }, history);
 
 export const useUncommit = () => useGitMutation(() => bridge.git.uncommit(), history);
 export const usePushBranch = () => useGitMutation(() => bridge.git.push(), history);

@@ -4,8 +4,8 @@ import { type ReactNode, useState } from 'react';
 import { classes } from '../../elements/classes';
 import { externalLinkHandler } from '../../elements/externalLinkHandler';
 import { SetiIcon } from '../../elements/FileIcon';
+import { counted } from '../../helpers/counted';
 import { useCopied } from '../../helpers/useCopied';
-import { counted } from '../data/counted';
 import { useGitAuthorAvatar, useGitCommitDetails, useGitCommitFiles, useGitRemoteUrl } from '../data/queries';
 import { ScmIconButton } from '../elements/ScmIconButton';
 import {

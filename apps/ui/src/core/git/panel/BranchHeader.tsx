@@ -15,7 +15,7 @@ import { toast } from 'sonner';
 import { Button, IconButton } from '../../elements/Button';
 import { menuClasses } from '../../elements/menuClasses';
 import { Tip } from '../../elements/Tip';
-import { counted } from '../data/counted';
+import { counted } from '../../helpers/counted';
 import { attemptGit } from '../data/friendlyGitError';
 import { useUncommit } from '../data/mutations';
 import { useGitLog } from '../data/queries';

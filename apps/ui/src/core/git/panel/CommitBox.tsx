@@ -5,7 +5,7 @@ import { toast } from 'sonner';
 import { create } from 'zustand';
 import { Button } from '../../elements/Button';
 import { classes } from '../../elements/classes';
-import { counted } from '../data/counted';
+import { counted } from '../../helpers/counted';
 import { attemptGit } from '../data/friendlyGitError';
 import { useCommit } from '../data/mutations';
 import { useSelectedGitRepo } from '../data/queries';

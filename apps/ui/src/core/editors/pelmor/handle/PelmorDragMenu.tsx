@@ -3,6 +3,7 @@ import { GripVertical } from 'lucide-react';
 import { DropdownMenu } from 'radix-ui';
 import { type MouseEvent, type ReactNode, useEffect, useRef, useState } from 'react';
 import { classes } from '../../../elements/classes';
+import { markGettingStartedStep } from '../../../getting-started/useGettingStartedStore';
 import { scrollerOf } from '../views/scrollerOf';
 import { blockAtCursor, blockAtHeight, rectangleOf } from './blockPlaces';
 import { DragPopoverContent } from './DragPopoverContent';
@@ -24,6 +25,10 @@ export function PelmorDragMenu({ editor }: { editor: Editor }): ReactNode {
   const isHeld = useRef(false);
   isHeld.current = isOpen || dropTop !== undefined;
   const fromOrigin = (y: number) => y - (origin.current?.getBoundingClientRect().top ?? 0);
+
+  useEffect(() => {
+    if (isOpen) markGettingStartedStep('blockMenu');
+  }, [isOpen]);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: `fromOrigin` reads a ref
   useEffect(() => {

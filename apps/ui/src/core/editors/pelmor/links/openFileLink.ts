@@ -1,8 +1,6 @@
 import { bridge } from '../../../bridge';
-import { cacheKeys } from '../../../cache/cacheKeys';
-import { refresh } from '../../../cache/refresh';
-import { focusTabContent } from '../../../focus/useTabFocusStore';
 import { cachedProject } from '../../../project/useAppState';
+import { openFileWhereItLies } from '../../../tabs/openFileWhereItLies';
 
 export interface FileLinkAttrs {
   /** Relative to the project, or absolute for an external file. */
@@ -25,8 +23,5 @@ export async function resolveFileLinkPath({
 /** Shows the file of a link in a tab. */
 export async function openFileLink(link: FileLinkAttrs, name: string): Promise<void> {
   const path = await resolveFileLinkPath(link);
-  if (!path) return;
-  const { tabId } = await bridge.ipc.invoke('fileLink:open', path, name);
-  focusTabContent(tabId);
-  await refresh(cacheKeys.panelTabs('main'));
+  if (path) await openFileWhereItLies(path, name);
 }

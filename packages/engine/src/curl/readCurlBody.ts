@@ -1,5 +1,6 @@
-import type { CurlOption, ShellCommand } from '@pelmor/sdk';
-import { aroundReferences, fitsCell, splitAtFirst } from '@pelmor/sdk';
+import { aroundReferences, fitsCell, splitAtFirst } from './fields';
+import type { CurlOption } from './readCurlOptions';
+import type { ShellCommand } from './splitShellCommands';
 
 export interface FormPart {
   key: string;

@@ -1,11 +1,4 @@
-import {
-  type CurlOption,
-  type Field,
-  fitsCell,
-  readCurlOptions,
-  type ShellCommand,
-  splitAtFirst,
-} from '@pelmor/sdk';
+import { type Field, fitsCell, splitAtFirst } from './fields';
 import {
   type CurlBody,
   isData,
@@ -16,6 +9,8 @@ import {
   readFormParts,
   sourceOf,
 } from './readCurlBody';
+import { type CurlOption, readCurlOptions } from './readCurlOptions';
+import type { ShellCommand } from './splitShellCommands';
 
 /** What curl would send for a command. */
 export interface CurlRequest {

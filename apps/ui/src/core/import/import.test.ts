@@ -1,0 +1,91 @@
+import { readCurl } from '@pelmor/engine';
+import { expect, test } from 'vitest';
+import { projectNameFromSource } from './importProject';
+import { parseCurlPreview, type RequestPreview } from './parseCurlPreview';
+import { planImportedVariables } from './planImportedVariables';
+import { templatizeCurl } from './templatizeCurl';
+
+function previewOf(text: string): RequestPreview {
+  const preview = parseCurlPreview(text);
+  if ('error' in preview) throw new Error(preview.error);
+  return preview;
+}
+
+test.each([
+  ['curl -o out.json example.com', 'GET http://example.com/ example'],
+  [
+    'curl -F a=b https://a.test/v2/7/{id}/Pets.json',
+    'POST https://a.test/v2/7/{id}/Pets.json pets-json, Body',
+  ],
+  [
+    'curl -XPUT a.test?a=1&a=2 --json {}',
+    'PUT http://a.test/?a=1&a=2 a, JSON body, 2 query params, Accept header',
+  ],
+  ['curl -G a.test -d b=1 --digest -ua:b', 'GET http://a.test/?b=1 a, 1 query param, Digest auth'],
+  ['curl a.test --header=authorization:BEARER\\ t -H "B: 1"', 'GET http://a.test/ a, Bearer auth, B header'],
+])('the preview of %s', (text, expected) => {
+  const { method, origin, path, title, chips } = previewOf(text);
+  expect([`${method} ${origin}${path} ${title}`, ...chips].join(', ')).toBe(expected);
+});
+
+test.each([
+  [' ', 'Paste a curl command'],
+  ['Curl a.test', "doesn't start with"],
+  ['curl', "Couldn't find a URL"],
+  ['curl -o a.json', "Couldn't find a URL"],
+  ['curl http://', "doesn't look valid"],
+  ['curl ftp://a.test', "doesn't look valid"],
+  ['curl a.test -d "a', 'never closed'],
+])('%j has no preview', (text, error) =>
+  expect(parseCurlPreview(text)).toEqual({ error: expect.stringContaining(error) }),
+);
+
+test('every value gets a name of its own, and no variable gets another value', () => {
+  const preview = previewOf(
+    'curl https://api.shop.test -H "A-Token: 1" -H "B-Token: 2" -H "C-Token: 3" -H "D-Token: 1"',
+  );
+  const existing = { baseUrl: 'https://api.shop.test', apiKey: '0', shopApiKey: '2' };
+  const { baseUrlVar, secretVars } = planImportedVariables(preview, { label: '', existing });
+  expect([baseUrlVar, ...secretVars.map(({ name }) => name)]).toEqual([
+    'baseUrl',
+    'shopApiKey2',
+    'shopApiKey',
+    'shopApiKey3',
+  ]);
+});
+
+test.each([
+  [
+    'curl https://api.a.test/api?api=rapid -H "X-Api-Key: api"',
+    'curl {{baseUrl}}/api?api=rapid -H "X-Api-Key: {{apiKey}}"',
+  ],
+  [
+    'curl a.test --header="X-Token: a\\"b" -uada:ada',
+    'curl a.test -H "X-Token: {{apiKey}}" -u ada:{{credentials}}',
+  ],
+  ['curl a.test -u sk_1: -H "Token: {{own}}"', 'curl a.test -u {{credentials}}: -H "Token: {{own}}"'],
+  [
+    'curl "a.test?k=a%2Fb" -H "Token: a/b" -b "k=a/b; l=a/bc" -d \'{"a/b":["a/b","{{a/b}}"]}\'',
+    'curl a.test?k={{apiKey}} -H "Token: {{apiKey}}" -b "k={{apiKey}}; l=a/bc" -d \'{"a/b":["{{apiKey}}","{{a/b}}"]}\'',
+  ],
+  [
+    'curl https://a.test -H "Authorization: Bearer t"\ncurl https://a.test.other -H "B: t" -d k=t',
+    'curl {{baseUrl}} -H "Authorization: Bearer {{apiToken}}"\ncurl https://a.test.other -H "B: {{apiToken}}" -d k={{apiToken}}',
+  ],
+  ['curl https://a.test -T d/f.txt', 'curl {{baseUrl}}/f.txt -T d/f.txt'],
+  ["curl a.test -d '' -d $'\\r\\n\\'\\\\n'", null],
+  ["curl a.test --data-binary @- <<E\nit's $a\nE", null],
+])('with variables, %j sends the same', (text, expected) => {
+  const preview = previewOf(text);
+  const written = templatizeCurl(preview, planImportedVariables(preview, { label: '', existing: {} }));
+  const requestsOf = (command: string) => readCurl(command, (request) => request)?.requests;
+  expect(requestsOf(written)).toEqual(requestsOf(expected ?? text));
+});
+
+test.each([
+  ['api.shop.test', 'shop'],
+  ['localhost:3000', 'localhost-3000'],
+  ['My API.postman_collection.json', 'my-api'],
+  ['pets.yaml', 'pets'],
+  ['...json', 'imported-api'],
+])('a project for %s is named %s', (source, name) => expect(projectNameFromSource(source)).toBe(name));

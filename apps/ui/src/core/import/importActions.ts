@@ -1,0 +1,78 @@
+import { toast } from 'sonner';
+import { importCurlAsNewTab } from '../../plugins/host/importCurlAsNewTab';
+import { bridge } from '../bridge';
+import { reasonOf } from '../elements/showFailure';
+import { fileName } from '../helpers/paths';
+import { showProject } from '../panels/showProject';
+import { openFileWhereItLies } from '../tabs/openFileWhereItLies';
+import { ensureProject, projectNameFromSource } from './importProject';
+import type { ImportSource } from './importSources';
+import type { RequestPreview } from './parseCurlPreview';
+import { planImportedVariables } from './planImportedVariables';
+import { templatizeCurl } from './templatizeCurl';
+import { useImportDialogStore } from './useImportDialogStore';
+import { writeImportedVariables } from './writeImportedVariables';
+
+const FAILURE_TOAST = { id: 'import-failed' };
+
+/** After a failure the dialog stays as it is. */
+async function importIntoProject(
+  source: string,
+  failureText: string,
+  work: () => Promise<void>,
+): Promise<void> {
+  const { isBusy, project, onOpened } = useImportDialogStore.getState();
+  if (isBusy) return;
+  useImportDialogStore.setState({ isBusy: true });
+  try {
+    if (project) await showProject(project);
+    else useImportDialogStore.setState({ project: await ensureProject(projectNameFromSource(source)) });
+    await work();
+    toast.dismiss(FAILURE_TOAST.id);
+    useImportDialogStore.setState({ open: false });
+    onOpened?.();
+  } catch (failure) {
+    toast.error(reasonOf(failure) || failureText, FAILURE_TOAST);
+  } finally {
+    useImportDialogStore.setState({ isBusy: false });
+  }
+}
+
+export async function openImportFile(path: string): Promise<void> {
+  const failureText = "Couldn't open that file";
+  // A file dragged out of a browser has no path.
+  if (!path) return void toast.error(failureText, { description: 'Save it first, then choose it.' });
+  await importIntoProject(fileName(path), failureText, async () => {
+    await openFileWhereItLies(path);
+    toast.success(`Opened ${fileName(path)}`, {
+      description: 'Use the Import button in the editor toolbar to turn it into .pelm files.',
+    });
+  });
+}
+
+export async function chooseImportFile({ name, extensions }: ImportSource): Promise<void> {
+  const [path] = await bridge.dialog.openFile({ properties: ['openFile'], filters: [{ name, extensions }] });
+  if (path) await openImportFile(path);
+}
+
+/** Gives the command that refers to the variables. */
+async function moveValues(preview: RequestPreview): Promise<string> {
+  const target = await writeImportedVariables((found) => {
+    const { baseUrlVar, secretVars } = planImportedVariables(preview, found);
+    return {
+      publicVars: { [baseUrlVar]: preview.origin },
+      privateVars: Object.fromEntries(secretVars.map(({ name, value }) => [name, value])),
+    };
+  });
+  return templatizeCurl(preview, planImportedVariables(preview, target));
+}
+
+export const createFromCurl = (text: string, preview: RequestPreview): Promise<void> =>
+  importIntoProject(preview.host, "Couldn't create the request", async () => {
+    const { movesValues } = useImportDialogStore.getState();
+    await importCurlAsNewTab(preview.title, movesValues ? await moveValues(preview) : text.trim());
+    const hasMovedSecret = movesValues && preview.secrets.length > 0;
+    toast.success(`Created ${preview.title}.pelm`, {
+      description: hasMovedSecret ? 'The secret is in git-ignored env-private.yaml.' : undefined,
+    });
+  });

@@ -1,0 +1,33 @@
+import type { EnvVariables } from '@pelmor/contract';
+import type { DetectedSecret, RequestPreview } from './parseCurlPreview';
+
+export interface VariablePlan {
+  envLabel: string;
+  baseUrlVar: string;
+  secretVars: (DetectedSecret & { name: string })[];
+}
+
+const BASE_NAMES = { credentials: 'credentials', key: 'apiKey', token: 'apiToken' };
+
+/** Gives every value a name that the environment doesn't hold with another value. */
+export function planImportedVariables(
+  { host, origin, secrets }: RequestPreview,
+  target: { label: string; existing: EnvVariables },
+): VariablePlan {
+  const held = new Map(Object.entries(target.existing));
+  const label = host.split('.').find((part) => !/^(www|api)$/i.test(part));
+  const prefix = label?.replace(/[^a-z\d]/gi, '').toLowerCase() || 'my';
+  const take = (base: string, value: string): string => {
+    const prefixed = prefix + base.charAt(0).toUpperCase() + base.slice(1);
+    let name = base;
+    for (let count = 1; held.has(name) && held.get(name) !== value; count += 1)
+      name = count === 1 ? prefixed : prefixed + count;
+    held.set(name, value);
+    return name;
+  };
+  return {
+    envLabel: target.label,
+    baseUrlVar: take('baseUrl', origin),
+    secretVars: secrets.map((secret) => ({ ...secret, name: take(BASE_NAMES[secret.kind], secret.value) })),
+  };
+}

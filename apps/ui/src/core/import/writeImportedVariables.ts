@@ -1,0 +1,59 @@
+import type {
+  EnvAddition,
+  EnvLoadResult,
+  EnvTree,
+  EnvTreeNode,
+  EnvVariables,
+  EnvYamlTrees,
+} from '@pelmor/contract';
+import { bridge } from '../bridge';
+import { cacheKeys } from '../cache/cacheKeys';
+import { refresh } from '../cache/refresh';
+import { invalidateEnvironmentQueries, invalidateRuntimeVariables } from '../environment/hooks';
+
+export interface ImportTarget {
+  segments: string[];
+  label: string;
+  createEnv: boolean;
+  needsActivate: boolean;
+  /** With what it inherits. */
+  existing: EnvVariables;
+}
+
+const findEnvNode = (tree: EnvTree | undefined, segments: string[]) =>
+  segments.reduce<EnvTreeNode | undefined>((node, name) => node?.children?.[name], { children: tree });
+
+/** The active environment where the profile's files hold it, else "default". */
+export function resolveImportTargetEnvironment(loaded?: EnvLoadResult, trees?: EnvYamlTrees): ImportTarget {
+  const active = loaded?.activeEnv;
+  const segments = active?.split('.') ?? [];
+  if (active && (findEnvNode(trees?.public, segments) || findEnvNode(trees?.private, segments))) {
+    const label = loaded.displayNames[active] ?? active;
+    return { segments, label, createEnv: false, needsActivate: false, existing: loaded.data[active] ?? {} };
+  }
+  return {
+    segments: ['default'],
+    label: 'Default',
+    createEnv: !trees?.public.default,
+    needsActivate: true,
+    existing: loaded?.data.default ?? {},
+  };
+}
+
+/** The core merges the variables into the files as they are then, so a save made meanwhile stays. */
+export async function writeImportedVariables(
+  build: (target: ImportTarget) => Pick<EnvAddition, 'publicVars' | 'privateVars'>,
+): Promise<ImportTarget> {
+  const loaded = await bridge.env.load();
+  const target = resolveImportTargetEnvironment(
+    loaded,
+    await bridge.env.getYamlTrees(loaded.activeProfile || undefined),
+  );
+  const displayName = target.createEnv ? target.label : undefined;
+  await bridge.env.merge([
+    { path: target.segments, displayName, emptyIsPlaceholder: true, ...build(target) },
+  ]);
+  if (target.needsActivate) await bridge.env.setActive(target.segments.join('.'));
+  await Promise.all([invalidateEnvironmentQueries(), invalidateRuntimeVariables(), refresh(cacheKeys.env())]);
+  return target;
+}

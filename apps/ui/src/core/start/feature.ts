@@ -1,0 +1,27 @@
+import { BookOpen } from 'lucide-react';
+import { bridge } from '../bridge';
+import { getQueryClient } from '../cache/queryClient';
+import { preloadable } from '../elements/preloadable';
+import { showFailure } from '../elements/showFailure';
+import type { Feature } from '../feature/Feature';
+import { useGettingStartedStore } from '../getting-started/useGettingStartedStore';
+import { usePanelStore } from '../panels/usePanelStore';
+import { showTab } from '../tabs/panelTabs';
+import type { TabScreenProps } from '../tabs/tabTypes';
+import { panelTabsQuery } from '../tabs/usePanelTabs';
+
+const screen = preloadable<TabScreenProps>(() => import('./StartTab'));
+
+async function startFirstRun(): Promise<void> {
+  if ((await bridge.state.getOnboarding()) !== false) return;
+  usePanelStore.getState().closeLeftPanel();
+  useGettingStartedStore.getState().begin();
+  await Promise.all([screen.preload(), getQueryClient().fetchQuery(panelTabsQuery('main'))]);
+  await showTab('welcome', 'Start');
+  await bridge.state.updateOnboarding(true);
+}
+
+export const startFeature = {
+  tabTypes: { welcome: { title: 'Start', icon: BookOpen, screen, keepsDocuments: true } },
+  start: () => void startFirstRun().catch(showFailure('The first start could not be completed')),
+} satisfies Feature;

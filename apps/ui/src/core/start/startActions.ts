@@ -1,0 +1,84 @@
+import { toast } from 'sonner';
+import { create } from 'zustand';
+import { bridge } from '../bridge';
+import { reasonOf } from '../elements/showFailure';
+import { fileName } from '../helpers/paths';
+import { ensureProject, projectNameFromSource } from '../import/importProject';
+import { openImportDialog } from '../import/useImportDialogStore';
+import { openLeftSidebarView } from '../panels/openLeftSidebarView';
+import { usePanelStore } from '../panels/usePanelStore';
+import { openProject } from '../project/useProjects';
+import { openProjectSetupTab } from '../project-setup/openProjectSetupTab';
+import { openFileWhereItLies } from '../tabs/openFileWhereItLies';
+import { sendFirstRequest } from '../tour/tourActions';
+
+type Action = 'sample' | 'import';
+
+/** Outside the tab, which is gone as soon as an action changes the project. */
+export const useStartStore = create<{ pasted: string; running: Action | null }>()(() => ({
+  pasted: '',
+  running: null,
+}));
+
+async function run(running: Action, action: () => Promise<unknown>): Promise<void> {
+  if (useStartStore.getState().running) return;
+  useStartStore.setState({ running });
+  try {
+    await action();
+  } catch (failure) {
+    toast.error(reasonOf(failure) || 'Something went wrong');
+  } finally {
+    useStartStore.setState({ running: null });
+  }
+}
+
+const CURL = /^curl\s/i;
+
+export function describePasteInput(input: string): string {
+  const text = input.trim();
+  if (!text) return '';
+  if (CURL.test(text)) return 'Looks like curl. Convert shows what it becomes before creating a .pelm file.';
+  if (/^https?:\/\/\S+\.(json|ya?ml)(\?\S*)?$/i.test(text))
+    return 'Looks like an OpenAPI spec URL. Download it and use “OpenAPI spec” below to import every endpoint.';
+  return /^https?:\/\//i.test(text)
+    ? 'A URL. Convert makes a GET request from it.'
+    : 'Paste a curl command or a URL.';
+}
+
+export const startTour = () => run('sample', sendFirstRequest);
+
+export function openImport(curl?: string): void {
+  openImportDialog({
+    curl,
+    onOpened() {
+      usePanelStore.getState().openLeftPanel();
+      useStartStore.setState({ pasted: '' });
+    },
+  });
+}
+
+export function convertPasted(): void {
+  const text = useStartStore.getState().pasted.trim();
+  if (text) openImport(CURL.test(text) ? text : `curl ${text}`);
+}
+
+export const pickSpec = () =>
+  run('import', async () => {
+    const filters = [{ name: 'OpenAPI / Swagger', extensions: ['json', 'yaml', 'yml'] }];
+    const [path] = await bridge.dialog.openFile({ properties: ['openFile'], filters });
+    if (!path) return;
+    await ensureProject(projectNameFromSource(fileName(path)));
+    await openFileWhereItLies(path);
+  });
+
+export async function showCloneForm(): Promise<void> {
+  if (!(await openLeftSidebarView('gitSourceControl')))
+    toast.error("Source Control isn't available in this window.");
+}
+
+export const openFolder = () =>
+  run('import', async () => {
+    if (!(await openProject('~/'))) return;
+    usePanelStore.getState().openLeftPanel();
+    await openProjectSetupTab();
+  });

@@ -1,0 +1,62 @@
+import type { LeaveOut } from './readCurlBody';
+import { readCurlOptions } from './readCurlOptions';
+import { type CurlRequest, readCurlRequest } from './readCurlRequest';
+import { type ShellCommand, splitShellCommands } from './splitShellCommands';
+
+export interface CurlReading<Built> {
+  /** One for each command. None for an unclosed quote, behind which every word would be a guess. */
+  requests: Built[];
+  /** Sentences for the user. They name no value, since that may be secret. */
+  notes: string[];
+}
+
+/** Comments and a prompt may stand before it. */
+export const startsWithCurl = (text: string): boolean =>
+  /^\s*(#.*\n\s*)*(\$ +)?curl(\.exe)?[\s\\]/.test(text);
+
+const withoutPrompt = ({ words, ...rest }: ShellCommand): ShellCommand => ({
+  ...rest,
+  words: words[0] === '$' ? words.slice(1) : words,
+});
+
+const isCurl = ({ words }: ShellCommand) => words[0] === 'curl' || words[0] === 'curl.exe';
+
+/** A sentence such as "curl is a program" has neither an option nor an address at its start. */
+function isProse({ words }: ShellCommand): boolean {
+  const [first] = readCurlOptions(words.slice(1));
+  return (
+    !first || (words[1]?.startsWith('-') !== true && !/^localhost$|[.:/]\w|:\/\/|^[{$]/.test(first.value))
+  );
+}
+
+/** Builds something of each request that a text's curl commands send. Nothing for a text that is no curl command. */
+export function readCurl<Built>(
+  text: string,
+  build: (request: CurlRequest, leaveOut: LeaveOut, command: ShellCommand) => Built,
+): CurlReading<Built> | undefined {
+  const script = splitShellCommands(text);
+  const commands = script.commands.map(withoutPrompt);
+  const [first] = commands;
+  if (!first || !isCurl(first) || isProse(first)) return undefined;
+  if (script.hasUnclosedQuote)
+    return {
+      requests: [],
+      notes: [
+        'The curl command has a quote that is never closed, so it stays text. Mend it and paste it again.',
+      ],
+    };
+
+  const leftOut = new Set<string>();
+  const notes = new Set<string>();
+  const leaveOut = (what: string) => void leftOut.add(what);
+  const requests = commands.filter(isCurl).map((command) => {
+    const request = readCurlRequest(command, leaveOut);
+    if (!request.url) notes.add('The curl command has no address.');
+    if (command.hasExpansions)
+      notes.add('Shell variables and $(…) stay as text: write {{name}} for a variable.');
+    return build(request, leaveOut, command);
+  });
+  if (requests.length < commands.length) leaveOut("the text that isn't part of a curl command");
+  const summary = leftOut.size > 0 ? [`Left out of the curl command: ${[...leftOut].join(', ')}.`] : [];
+  return { requests, notes: [...summary, ...notes] };
+}
