@@ -41,7 +41,8 @@ test('a curl command becomes a project and is sent alike with its secrets moved 
   await createAndSend();
   expect(await page.locator('.pelmor-document').first().textContent()).not.toContain('s3cret');
   const [name = ''] = await readdir(projects);
-  const git = (...words: string[]) => execFileSync('git', words, { cwd: join(projects, name), encoding: 'utf8' });
+  const git = (...words: string[]) =>
+    execFileSync('git', words, { cwd: join(projects, name), encoding: 'utf8' });
   git('init', '-q');
   git('add', '-A');
   expect(git('diff', '--cached')).toContain(host);
@@ -87,10 +88,14 @@ test('setting a project up again keeps the secrets that it has or inherits', asy
   };
 
   await setUp();
-  expect(await read('public')).toEqual({ default: { displayName: 'Default', variables: { COLOR: 'red #1', REGION: '' } } });
+  expect(await read('public')).toEqual({
+    default: { displayName: 'Default', variables: { COLOR: 'red #1', REGION: '' } },
+  });
   expect(await read('private')).toEqual({ default: { variables: { API_KEY: '', SHARED_TOKEN: '' } } });
 
-  const filledIn = { default: { variables: { SHARED_TOKEN: 'above' }, children: { dev: { variables: { API_KEY: 'real' } } } } };
+  const filledIn = {
+    default: { variables: { SHARED_TOKEN: 'above' }, children: { dev: { variables: { API_KEY: 'real' } } } },
+  };
   await writeFile(at('private'), JSON.stringify(filledIn));
   await page.evaluate('bridge.env.setActive("default.dev")');
   await setUp();

@@ -67,7 +67,9 @@ test('a newcomer does what the tips say, across a restart, and all ten steps tic
   await page.getByRole('option', { name: '2-headers.pelm' }).click();
   await tip('Those headers are linked');
   await button('Run').first().click();
-  await expect.poll(() => requests[1] && headerValues(requests[1], 'X-Team'), { timeout: 20_000 }).toEqual(['blue']);
+  await expect
+    .poll(() => requests[1] && headerValues(requests[1], 'X-Team'), { timeout: 20_000 })
+    .toEqual(['blue']);
   await next();
 
   await tip("isn't a Git repo yet");
@@ -78,7 +80,10 @@ test('a newcomer does what the tips say, across a restart, and all ten steps tic
   await page.getByRole('textbox', { name: 'Commit message' }).fill('My first requests');
   await button(/^Commit \(/).click();
   await next();
-  const committed = execFileSync('git', ['show'], { cwd: join(application.home, 'Pelmor/playground'), encoding: 'utf8' });
+  const committed = execFileSync('git', ['show'], {
+    cwd: join(application.home, 'Pelmor/playground'),
+    encoding: 'utf8',
+  });
   expect(committed).toMatch(/X-Team.*type: linked/s);
   expect(committed).not.toContain('hush');
 

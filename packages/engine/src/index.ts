@@ -5,7 +5,15 @@ export { type Cookie, parseCookies } from './capture/parseCookies';
 export * from './capture/runtimeCaptures';
 export { valueToText } from './capture/valueToText';
 export { credentialMask, isCredentialHeader, isSecretName } from './credentialHeaders';
-export { aroundReferences, fitsCell, cookieFields, type Field, formFields, queryFields, splitAtFirst } from './curl/fields';
+export {
+  aroundReferences,
+  cookieFields,
+  type Field,
+  fitsCell,
+  formFields,
+  queryFields,
+  splitAtFirst,
+} from './curl/fields';
 export { readCurl, startsWithCurl } from './curl/readCurl';
 export { type FormPart, isData, isForm, type LeaveOut } from './curl/readCurlBody';
 export { type CurlOption, readCurlOptions } from './curl/readCurlOptions';
