@@ -7,7 +7,7 @@ import {
 import { Check } from 'lucide-react';
 import { type ReactNode, useMemo, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
-import { counted } from '../../git/data/counted';
+import { counted } from '../../helpers/counted';
 import { PelmPreview } from '../blocks/BlocksPreview';
 import { useBlockParser } from '../blocks/useBlockParser';
 import { NearViewport } from '../elements/NearViewport';

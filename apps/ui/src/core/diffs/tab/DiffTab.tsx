@@ -1,9 +1,9 @@
 import { ArrowRight, File, GitBranch } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
 import { ResizableHandle, ResizablePanel, ResizablePanelGroup } from '../../elements/Resizable';
-import { counted } from '../../git/data/counted';
 import type { DiffTabMeta } from '../../git/data/gitTabs';
 import { GitRepoPathContext, useGitBranchDiff } from '../../git/data/queries';
+import { counted } from '../../helpers/counted';
 import type { TabScreenProps } from '../../tabs/tabTypes';
 import { type DiffMode, DiffModeToggle, type FileView, FileViewToggle } from '../elements/FileViewToggle';
 import { Centered, LoadFailure, TabFrame, Waiting } from '../elements/TabFrame';
