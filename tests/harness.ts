@@ -187,7 +187,7 @@ export class Application {
   }
 
   /** Chooses in the window's own menu: `chooseMenu('File', 'Close Project')`. */
-  async chooseMenu(menu: string, item: string): Promise<void> {
+  async chooseMenu(menu: string, item: string | RegExp): Promise<void> {
     await this.page.getByRole('button', { name: 'Menu', exact: true }).click();
     await this.page.getByRole('menuitem', { name: menu, exact: true }).click();
     await this.page.getByRole('menuitem', { name: item }).click();

@@ -18,7 +18,7 @@ test('a curl command becomes a project and is sent alike with its secrets moved 
     --header='X-Api-Key: api' -H "X-Token: s3cret\\"2" -H 'X-Other-Key: open' --json '{"key":"api"}'`;
   const text = page.getByRole('textbox', { name: 'Paste a curl command', exact: true });
   const openDialog = async () => {
-    await application.chooseMenu('Help', 'Start');
+    await application.chooseMenu('Help', /^Start/);
     await page.getByRole('button', { name: /^Import Postman/ }).click();
     await text.fill(command);
   };

@@ -39,14 +39,16 @@ test('a newcomer does what the tips say, across a restart, and all ten steps tic
   await page.keyboard.press('Tab');
   await page.keyboard.type('hush\n');
   await page.getByText('Make token private').waitFor();
-  await page.getByRole('button', { name: 'Public' }).nth(2).click();
+  await page.getByRole('button', { name: 'Public' }).last().click();
   await next();
 
   await tip('Type /headers');
   await cursorInDocument();
   await page.keyboard.type('/headers');
   await page.getByRole('option', { name: 'Headers' }).waitFor();
-  await page.keyboard.type('\nX-Team\tblue');
+  await page.keyboard.type('\nX-Team');
+  await page.keyboard.press('Tab');
+  await page.keyboard.type('blue');
   await next();
   await tip('beside the headers block');
   await page.getByRole('cell', { name: 'blue' }).click();
@@ -63,8 +65,9 @@ test('a newcomer does what the tips say, across a restart, and all ten steps tic
   await button('Open 3-reuse-blocks.pelm').click();
   await tip('Type @');
   await cursorInDocument();
-  await page.keyboard.type('@');
-  await page.getByRole('option', { name: '2-headers.pelm' }).click();
+  await page.keyboard.type('@2-h');
+  await page.keyboard.press('ArrowRight');
+  await page.getByRole('option', { name: 'Headers', exact: true }).dblclick();
   await tip('Those headers are linked');
   await button('Run').first().click();
   await expect

@@ -80,10 +80,10 @@ function ShownTip({
           aria-hidden
           className="pointer-events-none fixed z-30 rounded-md border-2 border-accent"
           style={{
-            top: spot.top - TOUR_SPOTLIGHT_PADDING,
-            left: spot.left - TOUR_SPOTLIGHT_PADDING,
-            width: spot.right - spot.left + 2 * TOUR_SPOTLIGHT_PADDING,
-            height: spot.bottom - spot.top + 2 * TOUR_SPOTLIGHT_PADDING,
+            top: Math.max(0, spot.top - TOUR_SPOTLIGHT_PADDING),
+            left: Math.max(0, spot.left - TOUR_SPOTLIGHT_PADDING),
+            right: Math.max(0, innerWidth - spot.right - TOUR_SPOTLIGHT_PADDING),
+            bottom: Math.max(0, innerHeight - spot.bottom - TOUR_SPOTLIGHT_PADDING),
           }}
         />
       )}
@@ -129,7 +129,7 @@ function PausedTip({ id }: { id: StepId }): ReactNode {
   }, []);
   return (
     isShown && (
-      <TipBox step={id} state="paused" className="right-6 bottom-15">
+      <TipBox step={id} state="paused" className="right-6 bottom-20">
         <p>This step is in {stepById(id).file}.</p>
         <OpenFileButton id={id} />
       </TipBox>

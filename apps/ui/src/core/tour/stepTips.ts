@@ -39,7 +39,7 @@ export const STEP_TIPS: Record<StepId, StepTip> = {
   },
   reuse: {
     title: 'Reuse a block with @',
-    body: 'Type @ at the end of the file and pick 2-headers.pelm.',
+    body: 'Type @ at the end of the file, go to 2-headers.pelm and press → to see its blocks. Pick Headers with Enter.',
     done: 'Those headers are linked from 2-headers.pelm.',
   },
   commit: {

@@ -10,12 +10,21 @@ import { PLUGIN_ACTIONS, type Placement, placeTourTip } from './placeTourTip';
 const MEASURE_EVERY_MS = 300;
 const ASSUMED_HEIGHT = 160;
 
+function focusEnd(editor: Editor, id: StepId): void {
+  const { doc } = editor.state;
+  const isTyped = (id === 'headers' || id === 'reuse') && !useGettingStartedStore.getState().done[id];
+  // The end of a request is its address, where what the tip asks for would be taken as text.
+  if (isTyped && doc.lastChild?.type.name !== 'paragraph')
+    editor.view.dispatch(editor.state.tr.insert(doc.content.size, editor.schema.node('paragraph')));
+  editor.commands.focus('end');
+}
+
 /** Brings what a step is about into view. */
 async function prepareTourTarget(id: StepId, editor: Editor | null, isEnvEditorOpen: boolean): Promise<void> {
   const { target } = stepById(id);
   useGettingStartedStore.getState().setExpanded(target === 'card');
   if (target === 'envEditor' && isEnvEditorOpen) usePanelStore.getState().closeRightPanel();
-  else if (target === 'editor') editor?.commands.focus('end');
+  else if (editor) focusEnd(editor, id);
   else if (target === 'sidebar') await openLeftSidebarView('gitSourceControl');
   else if (target === 'plugins' || (target === 'pluginActions' && !document.querySelector(PLUGIN_ACTIONS)))
     await openExtensionBrowser();
