@@ -134,7 +134,7 @@ export default function GettingStartedCard(): ReactNode {
               <StepRow key={step.id} step={step} isNext={step === next} />
             ))}
           </ol>
-          <div data-onboarding="commands" className="flex flex-col gap-2 border-t border-border p-3">
+          <div className="flex flex-col gap-2 border-t border-border p-3">
             <RunnerCommandRow label="In CI" command={`${RUNNER_COMMANDS.ci} --env .pelmor/env-public.yaml`} />
             <RunnerCommandRow label="In Claude Code or Codex (MCP)" command={RUNNER_COMMANDS.mcp} />
           </div>

@@ -35,10 +35,20 @@ const openPopupRects = () => rectsIn(document, POPUPS);
 const rectsOverlap = (a: Box, b: Box) =>
   a.left < b.right && a.right > b.left && a.top < b.bottom && a.bottom > b.top;
 
+const tipCovers = (top: number, left: number, height: number, boxes: Box[]) =>
+  boxes.some((box) => rectsOverlap(box, { top, left, right: left + TOUR_TIP_WIDTH, bottom: top + height }));
+
+function overEnvEditor(area: Box, height: number): Placement {
+  const top = clampTipTop(area.bottom - height - 64, height);
+  const left = clampTipLeft(area.right - TOUR_TIP_WIDTH - 24);
+  // In a low window the variables reach down to there.
+  const isInTheWay = tipCovers(top, left, height, rectsIn(document, '#main-editor input'));
+  return { spot: area, tip: { top, left: isInTheWay ? TOUR_EDGE_MARGIN : left } };
+}
+
 function overEditor(area: Box, editor: Editor, height: number): Placement {
   const left = clampTipLeft(area.right - TOUR_TIP_WIDTH - 16);
-  const covers = (top: number, boxes: Box[]) =>
-    boxes.some((box) => rectsOverlap(box, { top, left, right: left + TOUR_TIP_WIDTH, bottom: top + height }));
+  const covers = (top: number, boxes: Box[]) => tipCovers(top, left, height, boxes);
   const popups = openPopupRects();
   // The tips ask for the Run button and for typing at the cursor.
   const wanted = [
@@ -77,10 +87,7 @@ export function placeTourTip(
   const { target } = stepById(id);
   const area = rectOf('#main-editor');
   if (target === 'editor' && editor && !editor.isDestroyed && area) return overEditor(area, editor, height);
-  if (target === 'envEditor' && isEnvEditorOpen && area) {
-    const top = clampTipTop(area.bottom - height - 64, height);
-    return { spot: area, tip: { top, left: clampTipLeft(area.right - TOUR_TIP_WIDTH - 24) } };
-  }
+  if (target === 'envEditor' && isEnvEditorOpen && area) return overEnvEditor(area, height);
   const picker = (target === 'env' || target === 'envEditor') && rectOf('[data-onboarding="env-selector"]');
   if (picker) return below(picker);
   const actions = target === 'pluginActions' && rectOf(PLUGIN_ACTIONS);
