@@ -1,3 +1,3 @@
 import { showLeftView } from './showLeftView';
 
-export const openExtensionBrowser = (): Promise<void> => showLeftView('extensionBrowser');
+export const openExtensionBrowser = async (): Promise<void> => void (await showLeftView('extensionBrowser'));

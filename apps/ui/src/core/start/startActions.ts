@@ -5,7 +5,7 @@ import { reasonOf } from '../elements/showFailure';
 import { fileName } from '../helpers/paths';
 import { ensureProject, projectNameFromSource } from '../import/importProject';
 import { openImportDialog } from '../import/useImportDialogStore';
-import { openLeftSidebarView } from '../panels/openLeftSidebarView';
+import { showLeftView } from '../panels/showLeftView';
 import { usePanelStore } from '../panels/usePanelStore';
 import { openProject } from '../project/useProjects';
 import { openProjectSetupTab } from '../project-setup/openProjectSetupTab';
@@ -72,7 +72,7 @@ export const pickSpec = () =>
   });
 
 export async function showCloneForm(): Promise<void> {
-  if (!(await openLeftSidebarView('gitSourceControl')))
+  if (!(await showLeftView('gitSourceControl')))
     toast.error("Source Control isn't available in this window.");
 }
 

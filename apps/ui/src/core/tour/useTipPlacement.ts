@@ -3,7 +3,7 @@ import { type RefObject, useEffect, useState } from 'react';
 import { type StepId, stepById } from '../getting-started/gettingStartedSteps';
 import { useGettingStartedStore } from '../getting-started/useGettingStartedStore';
 import { openExtensionBrowser } from '../panels/openExtensionBrowser';
-import { openLeftSidebarView } from '../panels/openLeftSidebarView';
+import { showLeftView } from '../panels/showLeftView';
 import { usePanelStore } from '../panels/usePanelStore';
 import { PLUGIN_ACTIONS, type Placement, placeTourTip } from './placeTourTip';
 
@@ -25,7 +25,7 @@ async function prepareTourTarget(id: StepId, editor: Editor | null, isEnvEditorO
   useGettingStartedStore.getState().setExpanded(target === 'card');
   if (target === 'envEditor' && isEnvEditorOpen) usePanelStore.getState().closeRightPanel();
   else if (editor) focusEnd(editor, id);
-  else if (target === 'sidebar') await openLeftSidebarView('gitSourceControl');
+  else if (target === 'sidebar') await showLeftView('gitSourceControl');
   else if (target === 'plugins' || (target === 'pluginActions' && !document.querySelector(PLUGIN_ACTIONS)))
     await openExtensionBrowser();
 }
