@@ -4,9 +4,9 @@ import type { Feature } from '../feature/Feature';
 import { showLeftView } from '../panels/showLeftView';
 import { useSearchPanelStore } from '../search/useSearchPanelStore';
 
-function showSearch(open: () => void): Promise<void> {
+async function showSearch(open: () => void): Promise<void> {
   open();
-  return showLeftView('fileExplorer');
+  await showLeftView('fileExplorer');
 }
 
 const View = preloadable<object>(() =>
