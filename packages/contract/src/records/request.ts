@@ -108,6 +108,8 @@ export interface McpRequest {
   resourceUri?: string;
   promptName?: string;
   promptArgs?: Record<string, unknown>;
+  /** A list comes whole, though the server sends it in pages. */
+  allPages?: boolean;
 }
 
 /** A file's path, several paths, or the bytes themselves. */

@@ -51,7 +51,7 @@ export async function listSubjects(
   { editor, getPos }: BlockViewProps,
   { listedBy, listField }: Subject,
 ): Promise<Listed[]> {
-  const listing = { type: 'mcp-operation', attrs: { operation: listedBy } };
+  const listing = { type: 'mcp-operation', attrs: { operation: listedBy, allPages: true } };
   const response = await context.sendQuietly(editor, getPos() ?? 0, (blocks) =>
     blocks.map((block) =>
       block.type === 'mcp-request' ? { ...block, content: [...findNodes(block, 'mcpurl'), listing] } : block,

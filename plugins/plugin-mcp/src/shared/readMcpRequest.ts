@@ -24,6 +24,8 @@ export function readMcpRequest(section: PelmBlock): BuiltRequest | undefined {
   if (!block) return undefined;
   const fields = findNode(block, 'mcp-operation');
   const mcp: McpRequest = { operation: (textAttribute(fields, 'operation') || 'list_tools') as McpOperation };
+  // Only the pickers set it.
+  if (fields?.attrs?.allPages === true) mcp.allPages = true;
   const request = {
     protocolType: 'mcp',
     method: 'MCP',

@@ -1,4 +1,4 @@
-import { symlink } from 'node:fs/promises';
+import { chmod, stat, symlink } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { temporaryProject } from '../testing/temporaryProject';
@@ -23,6 +23,19 @@ test('a flat file of an earlier version becomes the global section', async () =>
   expect(mergedSection(sections)).toEqual({ token: 't' });
   expect(mergedSection(sections, 'constructor')).toEqual({ token: 't' });
 });
+
+test.skipIf(process.platform === 'win32')(
+  'a new file is private, and one that exists keeps its mode',
+  async () => {
+    const { root } = await temporaryProject({ '.pelmor/other': '' });
+    const path = join(root, file);
+    await changeRuntimeVariables(root, 'dev', () => ({ token: 'a' }));
+    expect((await stat(path)).mode & 0o777).toBe(0o600);
+    await chmod(path, 0o640);
+    await changeRuntimeVariables(root, 'dev', () => ({ token: 'b' }));
+    expect((await stat(path)).mode & 0o777).toBe(0o640);
+  },
+);
 
 test('captures that finish together all land, and a stale plain value of the same name goes', async () => {
   const project = await temporaryProject({ [file]: '{"__global__": {}, "n1": "stale", "other": "kept"}' });

@@ -76,7 +76,8 @@ export function changeRuntimeVariables(
     if (!variables) return {};
     await refuseLinkOut(folder, path);
     const keptCopy = problem && (await keepCopy(path));
-    await writeFileAtomic(path, stringifyExactJson({ ...sections, [key]: variables }, 2));
+    // Captured and OAuth tokens are not for the machine's other users.
+    await writeFileAtomic(path, stringifyExactJson({ ...sections, [key]: variables }, 2), { mode: 0o600 });
     return { keptCopy };
   });
 }

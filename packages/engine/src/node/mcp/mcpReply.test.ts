@@ -25,6 +25,12 @@ test('operations share a session, and open a new one when the server has forgott
   expect(server.seen.sessions).toBe(2);
 });
 
+test('a list is read to its last page when that is asked for', async () => {
+  const { url } = await mcpServer();
+  const { body } = await run(url, { operation: 'list_tools', allPages: true });
+  expect(body.result).toMatchObject({ tools: [{ name: 'greet' }, { name: 'wave' }] });
+});
+
 test('a refused login names the page where the user can authorise', async () => {
   const { url } = await mcpServer();
   expect(await run(url, { operation: 'list_tools' }, 'wrong')).toMatchObject({

@@ -27,7 +27,10 @@ interface Session {
   protocolVersion?: string;
 }
 
+type AskPage = (cursor?: string) => Promise<Record<string, unknown>>;
+
 const MCP_STEP_TIMEOUT_MS = 15_000;
+const MOST_PAGES = 200;
 const identity = { name: 'pelmor', version: '1.0.0' };
 
 /** Sessions stay open on their servers, apart for each set of credentials. */
@@ -59,11 +62,13 @@ export async function runMcpOperation(input: McpOperationInput, start: number): 
     if (transport.sessionId)
       sessions.set(key, { id: transport.sessionId, protocolVersion: transport.protocolVersion });
     const request = operationRequest(input);
-    const result = await withTimeout(
-      client.request(request, ResultSchema),
-      MCP_STEP_TIMEOUT_MS,
-      input.operation,
-    );
+    const ask: AskPage = (cursor) =>
+      withTimeout(
+        client.request(cursor ? { ...request, params: { cursor } } : request, ResultSchema),
+        MCP_STEP_TIMEOUT_MS,
+        input.operation,
+      );
+    const result = await (input.allPages ? readAllPages(ask) : ask());
     return { success: true, result, durationMs: durationMs() };
   } catch (error) {
     const code = error instanceof Error && 'code' in error ? error.code : undefined;
@@ -83,6 +88,19 @@ export async function runMcpOperation(input: McpOperationInput, start: number): 
   } finally {
     await client.close().catch(() => {});
   }
+}
+
+async function readAllPages(ask: AskPage): Promise<Record<string, unknown>> {
+  const lists = new Map<string, unknown[]>();
+  let cursor: string | undefined;
+  for (let count = 0; count < MOST_PAGES; count++) {
+    const page = await ask(cursor);
+    for (const [name, items] of Object.entries(page))
+      if (Array.isArray(items)) lists.set(name, (lists.get(name) ?? []).concat(items));
+    if (typeof page.nextCursor !== 'string' || !page.nextCursor) return Object.fromEntries(lists);
+    cursor = page.nextCursor;
+  }
+  throw new Error(`The server's list has more than ${MOST_PAGES} pages. Type the name instead.`);
 }
 
 async function authorized({ url, headers }: McpOperationInput): Promise<HeaderRecord> {

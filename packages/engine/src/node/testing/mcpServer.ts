@@ -4,7 +4,7 @@ import { StreamableHTTPServerTransport } from '@modelcontextprotocol/sdk/server/
 import { CallToolRequestSchema, ListToolsRequestSchema } from '@modelcontextprotocol/sdk/types.js';
 import { listenLocally } from './listenLocally';
 
-/** A real MCP server whose sessions can be forgotten, as by a restart. Every tool but `greet` fails. */
+/** A real MCP server whose sessions can be forgotten, as by a restart. Its list has two pages, and every tool but `greet` fails. */
 export async function mcpServer() {
   const sessions = new Map<string, StreamableHTTPServerTransport>();
   const seen = { sessions: 0, authorization: [] as (string | undefined)[] };
@@ -28,15 +28,20 @@ export async function mcpServer() {
         },
       });
       const tools = new Server({ name: 'test', version: '1.0.0' }, { capabilities: { tools: {} } });
-      tools.setRequestHandler(ListToolsRequestSchema, () => ({
-        tools: [
-          {
-            name: 'greet',
-            description: 'Says hello',
-            inputSchema: { type: 'object', properties: { name: { type: 'string' } } },
-          },
-        ],
-      }));
+      tools.setRequestHandler(ListToolsRequestSchema, ({ params }) =>
+        params?.cursor === 'second'
+          ? { tools: [{ name: 'wave', inputSchema: { type: 'object' } }] }
+          : {
+              nextCursor: 'second',
+              tools: [
+                {
+                  name: 'greet',
+                  description: 'Says hello',
+                  inputSchema: { type: 'object', properties: { name: { type: 'string' } } },
+                },
+              ],
+            },
+      );
       tools.setRequestHandler(CallToolRequestSchema, ({ params }) => ({
         content: [{ type: 'text', text: `Hello ${params.arguments?.name}` }],
         ...(params.name !== 'greet' && { isError: true }),
