@@ -192,6 +192,8 @@ test('an MCP tool is picked from the server and called, and failures say why', a
   await editor.getByRole('button', { name: 'Operation: List tools' }).last().click();
   await page.getByRole('menuitemradio', { name: 'Call tool' }).click();
   await editor.getByRole('button', { name: 'Pick…' }).click();
+  // From the list's second page.
+  await page.getByRole('option', { name: 'wave' }).waitFor();
   await page.getByRole('option', { name: 'greet' }).click();
   await editor.getByText('Says hello').waitFor();
   await editor.locator('.cm-content').filter({ hasText: '"name": ""' }).fill('{"name": "Ada"}');
