@@ -1,6 +1,7 @@
 import type { GitBranchDiff, GitCommitFile } from '@pelmor/contract';
 import { findRef } from './findRef';
 import { gitUnasked, resolveRef } from './gitUnasked';
+import { checkedArgument } from './runGit';
 
 /** The status as git prints it: a letter, for renames and copies with their similarity. */
 function parseNameStatus(output: string): GitBranchDiff['files'] {
@@ -29,7 +30,7 @@ function parseNumstat(output: string): Map<string, { insertions: number; deletio
 
 /** The two sides of a diff. The first commit has no parent, so it is compared with the empty tree. */
 async function sidesOf(repository: string, base: string, compare: string): Promise<string[]> {
-  const sides = await Promise.all([findRef(repository, base), findRef(repository, compare)]);
+  const sides = await Promise.all([base, compare].map((name) => findRef(repository, checkedArgument(name))));
   if (!base.endsWith('^') || (await resolveRef(repository, base))) return sides;
   if (!(await resolveRef(repository, base.slice(0, -1)))) return sides;
   return [(await gitUnasked(repository, ['hash-object', '-t', 'tree', '--stdin'])).trim(), compare];

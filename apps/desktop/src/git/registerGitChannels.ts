@@ -32,7 +32,7 @@ import {
   resolveGitRepoPath,
   selectRepository,
 } from './repositories';
-import { git } from './runGit';
+import { checkedArgument, git } from './runGit';
 import { discardPaths, stagePaths, unstagePaths } from './staging';
 import { getStatusSummary } from './statusSummary';
 import { fetchAutomatically, fetchRemotes, pullBranch, pushBranch } from './transfer';
@@ -84,7 +84,7 @@ export function registerGitBranchHandlers(): void {
     },
     'git:getFileAtBranch': async (event, ref, path, explicit) => {
       const repository = await requireRepository(event, explicit);
-      const object = `${await findRef(repository, ref)}:${path.replaceAll('\\', '/')}`;
+      const object = `${await findRef(repository, checkedArgument(ref))}:${path.replaceAll('\\', '/')}`;
       return gitUnasked(repository, ['cat-file', 'blob', object]).catch(() => null);
     },
   });
