@@ -75,6 +75,8 @@ export class Application {
   private core: ChildProcess | null = null;
   private browser: Browser | null = null;
   private output = '';
+  /** A core that started itself is no child of this process. */
+  private relaunchedCore = 0;
   private installed: StartOptions['installed'];
 
   private constructor(
@@ -149,9 +151,12 @@ export class Application {
     });
   }
 
+  private get portFile(): string {
+    return join(this.userData, 'browser', 'DevToolsActivePort');
+  }
+
   private async launch(paths: string[]): Promise<void> {
-    const portFile = join(this.userData, 'browser', 'DevToolsActivePort');
-    await rm(portFile, { force: true });
+    await rm(this.portFile, { force: true });
     const core = this.spawn(paths);
     this.core = core;
     for (const stream of [core.stdout, core.stderr]) {
@@ -159,9 +164,13 @@ export class Application {
         this.output += text;
       });
     }
+    await this.connect();
+  }
+
+  private async connect(): Promise<void> {
     const port = await until('the browser', async () => {
-      if (core.exitCode !== null) throw new Error(`The application ended:\n${this.output}`);
-      const text = await readFile(portFile, 'utf8').catch(() => '');
+      if (this.core && this.core.exitCode !== null) throw new Error(`The application ended:\n${this.output}`);
+      const text = await readFile(this.portFile, 'utf8').catch(() => '');
       return text.split('\n')[0];
     });
     this.browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
@@ -221,6 +230,21 @@ export class Application {
     await this.launch([]);
   }
 
+  /** Stays with an application that `cause` makes restart by itself. Linux only. */
+  async followRelaunch(cause: () => Promise<void>): Promise<void> {
+    await rm(this.portFile);
+    await cause();
+    await until('the end of the application', async () => this.core?.exitCode !== null);
+    await this.browser?.close().catch(() => {});
+    this.core = null;
+    try {
+      await this.connect();
+    } finally {
+      const status = await readFile(`/proc/${await this.browserProcess()}/status`, 'utf8').catch(() => '');
+      this.relaunchedCore = Number(/^PPid:\s*(\d+)/m.exec(status)?.[1]);
+    }
+  }
+
   /** Everything ends at once, as when the machine does, and is started again. */
   async crash(meanwhile: () => Promise<void> = async () => {}): Promise<void> {
     const browserId = await this.browserProcess();
@@ -247,6 +271,8 @@ export class Application {
       core.kill('SIGKILL');
       await once(core, 'exit');
     }
+    if (this.relaunchedCore > 1 && isRunning(this.relaunchedCore))
+      process.kill(this.relaunchedCore, 'SIGKILL');
     await this.browser?.close().catch(() => {});
     // It still writes its profile after the last page is gone.
     if (browserId) await until('the end of the browser', async () => !isRunning(browserId)).catch(() => {});

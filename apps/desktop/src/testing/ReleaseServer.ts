@@ -17,7 +17,10 @@ export class ReleaseServer {
   ]);
   readonly requests: { path: string; headers: IncomingHttpHeaders }[] = [];
 
-  private constructor(private readonly server: Server) {
+  private constructor(
+    private readonly server: Server,
+    readonly certificate: string,
+  ) {
     server.on('request', ({ url: path = '', headers }, response) => {
       this.requests.push({ path, headers });
       const answer = this.answers.get(path);
@@ -27,9 +30,10 @@ export class ReleaseServer {
   }
 
   static async start(): Promise<ReleaseServer> {
-    const server = createServer(await selfSignedCertificate()).listen(0, '127.0.0.1');
+    const identity = await selfSignedCertificate();
+    const server = createServer(identity).listen(0, '127.0.0.1');
     await once(server, 'listening');
-    return new ReleaseServer(server);
+    return new ReleaseServer(server, identity.cert);
   }
 
   get address(): string {
