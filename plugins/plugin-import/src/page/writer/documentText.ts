@@ -1,7 +1,7 @@
 import type { BlockNode } from '@pelmor/sdk';
 import type { DocumentFormat } from '@pelmor/sdk/ui';
 import type { Point } from '../ImportPlan';
-import { heading, line, list, PROSE } from './nodes';
+import { heading, list, PROSE, paragraph } from './nodes';
 
 /** Text with the mark `source` is written as it stands, and could open a fence or hide the blocks after it. */
 function defuse(node: BlockNode): BlockNode {
@@ -17,7 +17,7 @@ function defuse(node: BlockNode): BlockNode {
 /** A description is a stranger's markdown: a `pelm` fence in it stays text, and it has no front matter. */
 function readProse(text: string, format: DocumentFormat): BlockNode[] {
   const plain = text.trim();
-  if (/^\p{L}[\p{L}\p{N} ,;'"?()/-]*\.?$/u.test(plain)) return [line('paragraph', plain)];
+  if (/^\p{L}[\p{L}\p{N} ,;'"?()/-]*\.?$/u.test(plain)) return [paragraph(plain)];
   return format
     .read(`\n${plain.replace(/(?<=```|~~~)\s*?pelm(?=\s|$)/g, (word) => word.replace('pelm', 'text'))}`)
     .filter((node) => node.type !== 'paragraph' || node.content?.length)
@@ -41,11 +41,11 @@ export function* reportTexts(name: string, points: Point[], format: DocumentForm
   const summary = points.length
     ? 'These points have no counterpart in Pelmor, or need a hand.'
     : 'Everything came along.';
-  yield format.writeMarkdown([heading(1, `Import of ${name}`), line('paragraph', summary)]);
+  yield format.writeMarkdown([heading(1, `Import of ${name}`), paragraph(summary)]);
   const byPlace = new Map<string, Point[]>([['', []]]);
   for (const point of points) byPlace.set(point.place, [...(byPlace.get(point.place) ?? []), point]);
   for (const [place, own] of byPlace) {
-    const entries = own.map(({ text }) => line('paragraph', text.replace(/\s+/g, ' ')));
+    const entries = own.map(({ text }) => paragraph(text.replace(/\s+/g, ' ')));
     if (entries.length > 0)
       yield format.writeMarkdown([heading(2, place || 'The collection'), list(entries)]);
   }

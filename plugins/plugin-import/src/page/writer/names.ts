@@ -19,10 +19,11 @@ export const titleOf = (name: string): string =>
 
 /** Valid on every system, and not hidden. */
 export function plainName(name: string): string {
-  const words = filenamify(titleOf(name), { replacement: ' ', maxLength: 500 }).replace(/ +/g, ' ');
-  const short = [...words.replace(/^[. ]+/, '')].slice(0, LONGEST).join('');
-  // Again, since what is left may end with a dot or be a name that Windows keeps for devices.
-  return short ? filenamify(short, { replacement: '_', maxLength: 2 * LONGEST }) : 'Untitled';
+  const words = titleOf(name)
+    .replace(/[<>:"/\\|?*\s]+/g, ' ')
+    .replace(/^[. ]+/, '');
+  const short = [...words].slice(0, LONGEST).join('');
+  return filenamify(short || 'Untitled', { replacement: '_', maxLength: 2 * LONGEST });
 }
 
 /** Hands out the names of one folder's entries, distinct in any letter case. */

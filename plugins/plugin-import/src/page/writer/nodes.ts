@@ -10,7 +10,21 @@ export const line = (type: string, text: string, attrs?: BlockNode['attrs']): Bl
   content: text ? [{ type: 'text', text }] : [],
 });
 
-export const heading = (level: number, text: string): BlockNode => line('heading', text, { level });
+/** Markdown would read an address as a link, so that the writer would have to make a block of its line. */
+const words = (text: string): BlockNode[] =>
+  text
+    .split(/((?<!\S)\S{0,200}(?:www\.|:\/\/|@)\S*)/i)
+    .flatMap((piece, index) =>
+      piece ? { type: 'text', text: piece, ...(index % 2 === 1 && { marks: [{ type: 'code' }] }) } : [],
+    );
+
+export const paragraph = (text: string): BlockNode => ({ type: 'paragraph', content: words(text) });
+
+export const heading = (level: number, text: string): BlockNode => ({
+  type: 'heading',
+  attrs: { level },
+  content: words(text),
+});
 
 export const prose = (text = ''): BlockNode[] => (text.trim() ? [{ type: PROSE, text }] : []);
 
@@ -30,7 +44,7 @@ export const block = (type: string, attrs: object, content?: BlockNode[]): Block
   content,
 });
 
-const cell = (paragraph: BlockNode): BlockNode => ({ type: 'tableCell', content: [paragraph] });
+const cell = (text: BlockNode): BlockNode => ({ type: 'tableCell', content: [text] });
 
 function fileLink(filePath: string): BlockNode {
   const isExternal = /^([a-z]:)?[/\\]/i.test(filePath);

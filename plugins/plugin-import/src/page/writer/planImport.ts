@@ -3,7 +3,7 @@ import type { Collection, Folder, Item, SourceRequest } from '../Collection';
 import { type ImportPlan, REPORT_NAME } from '../ImportPlan';
 import { reasonOf } from '../readers/values';
 import { createNamer, plainName, titleOf } from './names';
-import { fence, heading, line, list, prose } from './nodes';
+import { fence, heading, list, paragraph, prose } from './nodes';
 import { RequestWriter } from './RequestWriter';
 import { seemsSecret } from './seemsSecret';
 import { type Scope, Variables } from './Variables';
@@ -30,7 +30,7 @@ function scriptNodes({ scripts = [] }: Item, { note }: Scope): BlockNode[] {
   if (kept.some(({ code }) => seemsSecret(code))) note('A script seems to hold a secret.');
   return [
     heading(2, 'Script (not converted)'),
-    ...kept.flatMap(({ when, code }) => [line('paragraph', `${when}:`), fence('javascript', code)]),
+    ...kept.flatMap(({ when, code }) => [paragraph(`${when}:`), fence('javascript', code)]),
   ];
 }
 
@@ -48,7 +48,7 @@ const listNodes = ({ lists = [] }: SourceRequest): BlockNode[] =>
     .filter(({ entries }) => entries.length > 0)
     .flatMap(({ title, entries }) => [
       heading(2, title),
-      list(entries.flatMap((entry) => (/[`*]|\]\(/.test(entry) ? prose(entry) : line('paragraph', entry)))),
+      list(entries.flatMap((entry) => (/[`*]|\]\(/.test(entry) ? prose(entry) : paragraph(entry)))),
     ]);
 
 class Planner {

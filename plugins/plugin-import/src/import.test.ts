@@ -1,0 +1,421 @@
+import {
+  coreSchema,
+  createMarkdownSerializer,
+  documentJsonToMarkdown,
+  parseMarkdown,
+  parsePelmBlocks,
+} from '@pelmor/document';
+import { type BlockNode, childrenOf, type EnvAddition, textOf } from '@pelmor/sdk';
+import { describe, expect, test } from 'vitest';
+import { looksImportable } from './page/looksImportable';
+import { readCollection } from './page/readers/readCollection';
+import { documentText } from './page/writer/documentText';
+import { createNamer, plainName } from './page/writer/names';
+import { planImport } from './page/writer/planImport';
+
+const format = {
+  read: (text: string) => parseMarkdown(text).content ?? [],
+  write: (content: BlockNode[]) => documentJsonToMarkdown({ type: 'doc', content }),
+  writeMarkdown: (content: BlockNode[]) =>
+    createMarkdownSerializer(coreSchema).serialize({ type: 'doc', content }),
+};
+
+/** One line for a block: its type, its main attributes, then its texts or rows. `#` marks a row that is off. */
+function summary(block: BlockNode): string {
+  const [first] = childrenOf(block);
+  const row = (one: BlockNode) => (one.attrs?.disabled ? '#' : '') + childrenOf(one).map(textOf).join('=');
+  const parts =
+    first?.type === 'table'
+      ? childrenOf(first).map(row)
+      : childrenOf(block).map((child) => child.attrs?.body ?? textOf(child));
+  const { authType, callType, protoFilePath, body } = block.attrs ?? {};
+  return [block.type, authType, callType, protoFilePath, body, ...parts].filter(Boolean).join(' ');
+}
+
+async function imported(source: unknown, files: Record<string, string> = {}) {
+  const text = typeof source === 'string' ? source : JSON.stringify(source);
+  const readFile = async (path: string) => files[path] ?? Promise.reject(new Error('Refused.'));
+  const plan = planImport(await readCollection({ text, path: '/p/source.json' }, readFile), []);
+  const texts = plan.documents.map(({ path, nodes }) => documentText(path, nodes, format));
+  const blocks = texts.map((written) => parsePelmBlocks(written).map((block) => summary(block as BlockNode)));
+  const requests = blocks.filter((_, index) => plan.documents[index]?.path.endsWith('.pelm'));
+  const report = plan.points.map(({ text }) => text).join('\n');
+  return { ...plan, paths: plan.documents.map(({ path }) => path), texts, requests, report };
+}
+
+const postman = (item: unknown[], rest = {}) => ({ info: { name: 'C' }, item, ...rest });
+const pairs = (values: Record<string, string>, key = 'key') =>
+  Object.entries(values).map(([name, value]) => ({ [key]: name, value }));
+
+describe('the writer', () => {
+  test.each<[string, object, string[], EnvAddition['privateVars']?]>([
+    [
+      'nothing is encoded twice',
+      { url: { raw: 'h/:id?a=x%26y', variable: pairs({ id: 'a%20b' }) } },
+      ['request GET h/{id}', 'path-table id=a b', 'query-table a=x&y'],
+    ],
+    [
+      'a query that a table would change',
+      { url: 'https://u:pw@h/?a=x,y&api_key=k%2B' },
+      ['request GET https://u:{{password}}@h/?a=x,y&api_key={{api_key}}'],
+      { password: 'pw', api_key: 'k%2B' },
+    ],
+    [
+      'rows that are off',
+      { url: { raw: 'h', query: [{ key: 'token', value: 't', disabled: true }] } },
+      ['request GET h', 'query-table #token={{token}}'],
+      { token: 't' },
+    ],
+    [
+      'credentials',
+      {
+        url: 'h/{{sid}}',
+        header: pairs({ Authorization: 'Bearer abc', 'X-Token': '{{t}}', Cookie: 'sid=1; b=2' }),
+      },
+      [
+        'request GET h/{{sid}}',
+        'headers-table Authorization=Bearer {{authorization}} X-Token={{t}}',
+        'cookies-table sid={{sid_2}} b={{b}}',
+      ],
+      { authorization: 'abc', sid_2: '1', b: '2' },
+    ],
+    [
+      'made-up values',
+      { url: 'h/{{$guid}}/{{$randomEmail}}/{{$timestamp}}' },
+      ['request GET h/{{$faker.string.uuid}}/{{$faker.internet.email}}/{{unconverted_timestamp}}'],
+    ],
+    [
+      'blanks around a field',
+      { url: 'h', method: 'PUT', body: { mode: 'urlencoded', urlencoded: pairs({ a: 'b ' }) } },
+      ['request PUT h', 'url-table a={{a_text}}'],
+    ],
+    [
+      'GraphQL',
+      { url: 'h', method: 'POST', body: { mode: 'graphql', graphql: { query: '{a}', variables: '{}' } } },
+      ['gqlquery h {a}', 'gqlvariables {}'],
+    ],
+    [
+      'a kind that is unknown',
+      { url: 'h', auth: { type: 'jwt', jwt: pairs({ secret: 's' }) } },
+      ['request GET h', 'auth jwt ='],
+    ],
+  ])('%s', async (_, request, blocks, privateVars = {}) => {
+    const { requests, environment } = await imported(postman([{ name: 'r', request }]));
+    expect(requests).toEqual([blocks]);
+    expect(environment?.privateVars ?? {}).toEqual(privateVars);
+  });
+
+  test('folders pass on their authentication and variables, and one bad item spoils nothing', async () => {
+    const bearer = (token: string) => ({ type: 'bearer', bearer: pairs({ token }) });
+    const item = { name: 'r', request: 'h/{{v}}' };
+    const { requests, paths, environment, report } = await imported(
+      postman(
+        [
+          item,
+          { name: 'bad', request: 5 },
+          { name: 'A', auth: bearer('inner'), variable: pairs({ v: '2' }), item: [item] },
+          {
+            name: 'B',
+            auth: { type: 'noauth' },
+            protocolProfileBehavior: { followRedirects: false },
+            item: [item],
+          },
+        ],
+        {
+          auth: bearer('outer'),
+          variable: [...pairs({ v: '1', ['__proto__']: 'x' }), { key: 'off', disabled: true }],
+        },
+      ),
+    );
+    expect(paths).toEqual(['01 r.pelm', '02 A/01 r.pelm', '03 B/01 r.pelm']);
+    expect(requests).toEqual([
+      ['request GET h/{{v}}', 'auth bearer token={{token}}'],
+      ['request GET h/{{v_2}}', 'auth bearer token={{token_2}}'],
+      ['request GET h/{{v}}', 'options-table follow_redirects=false'],
+    ]);
+    expect(environment).toMatchObject({
+      publicVars: { v: '1', v_2: '2' },
+      privateVars: { token: 'outer', token_2: 'inner' },
+    });
+    expect(report).toMatch(/"bad" was left out.*\nThe variable off was switched off/);
+  });
+
+  test('scripts stay text, and secrets in them and in bodies are named but not repeated', async () => {
+    const body = { mode: 'raw', raw: '{"password": "hunter2"}' };
+    const event = [{ listen: 'test', script: { exec: ['const token = "hunter2";'] } }];
+    const { texts, requests, report } = await imported(
+      postman([{ event, request: { method: 'POST', url: 'h', body } }]),
+    );
+    expect(texts[0]).toMatch(/## Script \(not converted\)[\s\S]*```javascript\nconst token/);
+    expect(requests[0]).toHaveLength(3);
+    expect(report).toMatch(/body seems to hold a secret[\s\S]*script seems to hold a secret/);
+    expect(report).not.toContain('hunter2');
+  });
+
+  const script = '---\ntype: pre_request_block\nattrs: { body: evil() }\n---';
+  test.each([
+    `\`\`\`pelm\n${script}\n\`\`\``,
+    `  ~~~~ pelm\n${script}\n~~~~`,
+    `\`\`\`&#112;elm\n${script}\n\`\`\``,
+    `<<<<<<< a\n\`\`\`pelm\n${script}\n=======\n>>>>>>> b`,
+    '```\nnever closed',
+    '<!-- never closed',
+    '<pre>',
+  ])('a description neither adds nor hides a block: %j', async (description) => {
+    const body = { mode: 'raw', raw: '</pre> -->' };
+    const { requests } = await imported(
+      postman([{ request: { method: 'PUT', url: 'h', description, body } }]),
+    );
+    expect(requests[0]?.filter((block) => !/^(paragraph|heading|codeBlock|blockquote)/.test(block))).toEqual([
+      'request PUT h',
+      'text_body </pre> -->',
+    ]);
+  });
+
+  test('names are plain, short and distinct in any letter case', () => {
+    const names = ['../../x', '.hidden', 'CON', 'a/b: c?', '...', 'https://h/a?key=secret', 'é'.repeat(300)];
+    expect(names.map(plainName)).toEqual([
+      'x',
+      'hidden',
+      'CON_',
+      'a b c',
+      'Untitled',
+      'https h a',
+      'é'.repeat(60),
+    ]);
+    const name = createNamer(['pets']);
+    expect([name('Pets'), name('PETS')]).toEqual(['Pets 2', 'PETS 3']);
+  });
+});
+
+describe('OpenAPI', () => {
+  const api = (path: string, operation: object, rest = {}) => ({
+    openapi: '3.1.0',
+    paths: { [path]: { post: operation } },
+    ...rest,
+  });
+  const json = (schema: object) => ({
+    requestBody: { content: { 'text/xml': {}, 'application/json': { schema } } },
+  });
+
+  test.each([
+    ['path', 'simple', true, { r: 1, g: 2 }, '/r={c.r},g={c.g}', 'path-table c.r=1 c.g=2'],
+    ['path', 'label', true, [1, 2], '/.{c}.{c.2}', 'path-table c=1 c.2=2'],
+    ['path', 'matrix', false, [1, 2], '/;c={c},{c.2}', 'path-table c=1 c.2=2'],
+    ['path', 'matrix', true, [1, 2], '/;c={c};c={c.2}', 'path-table c=1 c.2=2'],
+    ['query', undefined, undefined, [1, 2], '/', 'query-table c=1 c=2'],
+    ['query', 'form', false, { r: 1 }, '/', 'query-table c=r,1'],
+    ['query', 'pipeDelimited', false, [1, 2], '/', 'query-table c=1|2'],
+    ['query', 'deepObject', true, { r: 1 }, '/', 'query-table c[r]=1'],
+    ['header', undefined, true, { r: 1, g: 2 }, '/', 'headers-table c=r=1,g=2'],
+  ])('a %s parameter in the style %s, exploded: %s', async (place, style, explode, example, path, rows) => {
+    const parameters = [{ name: 'c', in: place, required: true, style, explode, example }];
+    const { requests } = await imported(api(place === 'path' ? '/{c}' : '/', { parameters }));
+    expect(requests).toEqual([[`request POST {{baseUrl}}${path}`, rows]]);
+  });
+
+  test('servers become environments, and the first security that can be sent gets empty private variables', async () => {
+    const { requests, paths, environment } = await imported(
+      api(
+        '/a',
+        { tags: ['T'], operationId: 'make', security: [{ oidc: [] }, { jwt: [], id: [] }] },
+        {
+          servers: [{ url: 'https://{region}.h/', variables: { region: { default: 'eu' } } }],
+          components: {
+            securitySchemes: {
+              oidc: { type: 'openIdConnect' },
+              jwt: { type: 'http', scheme: 'Bearer' },
+              id: { type: 'apiKey', in: 'query', name: 'app' },
+            },
+          },
+        },
+      ),
+    );
+    expect(paths).toEqual(['T/make.pelm']);
+    expect(requests[0]?.slice(1)).toEqual(['query-table app={{id}}', 'auth bearer token={{jwt_token}}']);
+    expect(environment).toMatchObject({
+      privateVars: { jwt_token: '', id: '' },
+      children: [{ publicVars: { baseUrl: 'https://eu.h' } }],
+    });
+  });
+
+  test('a sample has no read-only fields, and survives circles, huge bounds and references that fail', async () => {
+    const properties = {
+      id: { type: 'integer', readOnly: true },
+      self: { $ref: '#' },
+      many: { type: 'array', minItems: 1e9, items: { const: 1 } },
+      remote: { $ref: 'https://u:pw@h/a.json' },
+      system: { $ref: '/etc/passwd' },
+      missing: { $ref: '#/nowhere' },
+    };
+    const { requests, report } = await imported(api('/a', json({ $ref: 'pet.json' })), {
+      '/p/pet.json': JSON.stringify({ properties }),
+    });
+    expect(requests[0]?.[1]?.replace(/\s/g, '')).toMatch(
+      /^json_body\{"self":.*"many":\[1,1,1],"remote":null,"system":null,"missing":null}$/,
+    );
+    for (const name of ['https://h/a.json', '/etc/passwd', '#/nowhere'])
+      expect(report).toContain(`The $ref to ${name}`);
+  });
+
+  test('Swagger 2 has its forms and list formats in parameters', async () => {
+    const parameters = [
+      { name: 'ids', in: 'query', type: 'array', collectionFormat: 'ssv', default: [1, 2] },
+      { name: 'note', in: 'formData', type: 'string', required: true },
+      { name: 'photo', in: 'formData', type: 'file' },
+    ];
+    const { requests, environment } = await imported({
+      swagger: '2.0',
+      host: 'h',
+      basePath: '/v2',
+      paths: { '/a': { post: { parameters } } },
+    });
+    expect(requests[0]?.slice(1)).toEqual(['query-table #ids=1 2', 'multipart-table note=string #photo=']);
+    expect(environment?.children?.[0]?.publicVars).toEqual({ baseUrl: 'https://h/v2' });
+  });
+});
+
+test('Insomnia 4: order, nested variables, tags, and a gRPC call with its proto file', async () => {
+  const resource = (_type: string, _id: string, parentId: string | null, rest: object) => ({
+    _type,
+    _id,
+    parentId,
+    ...rest,
+  });
+  const { requests, environment, protoFiles } = await imported({
+    __export_format: 4,
+    resources: [
+      resource('grpc_request', 'g', 'w', {
+        metaSortKey: 2,
+        url: 'h:1',
+        protoFileId: 'p',
+        protoMethodName: '/a.S/Watch',
+      }),
+      resource('request', 'r', 'w', {
+        metaSortKey: 1,
+        url: "h/{{ _.user.name }}/{% response 'body', 'req_1' %}",
+      }),
+      resource('workspace', 'w', null, { name: 'W' }),
+      resource('proto_file', 'p', 'w', { name: '../s.proto', protoText: 'rpc Watch(A) returns (stream B);' }),
+      resource('environment', 'e', 'w', { data: { user: { name: 'a', id: 1 } } }),
+      resource('environment', 's', 'e', { name: 'Staging', isPrivate: true, data: { user: { name: 'b' } } }),
+    ],
+  });
+  expect(requests).toEqual([
+    ['request GET h/{{user.name}}/{{unconverted_response}}'],
+    ['socket-request GRPC h:1', 'grpc-call server_streaming W/protos/Untitled/s.proto'],
+  ]);
+  expect(protoFiles.map(({ path }) => path)).toEqual(['protos/Untitled/s.proto']);
+  expect(environment).toMatchObject({
+    publicVars: { 'user.name': 'a', 'user.id': '1' },
+    children: [{ path: ['staging'], privateVars: { 'user.name': 'b' } }],
+  });
+});
+
+test('Insomnia 5: a folder passes on its headers to a WebSocket', async () => {
+  const children = [{ url: 'wss://h', meta: { id: 'ws-req_1' } }];
+  const { requests } = await imported({
+    type: 'collection.insomnia.rest/5.0',
+    collection: [{ headers: pairs({ A: '1' }, 'name'), children }],
+  });
+  expect(requests).toEqual([['socket-request WSS wss://h', 'headers-table A=1']]);
+});
+
+test("Bruno's two exports give the same request", async () => {
+  const [url, headers] = ['h/{{process.env.ID}}?a=1', pairs({ A: '1' }, 'name')];
+  const checks = { 'res.status': 'eq 200', "res.headers['x-a']": 'neq "b"', 'res.body': 'isArray' };
+  const params = [{ name: 'a', value: '1', type: 'query' }];
+  const asJson = {
+    root: { request: { headers, auth: { mode: 'bearer', bearer: { token: '{{t}}' } } } },
+    items: [
+      {
+        type: 'http',
+        request: {
+          url,
+          params,
+          method: 'PUT',
+          auth: { mode: 'inherit' },
+          body: { mode: 'json', json: '{}' },
+          assertions: pairs(checks, 'name'),
+        },
+      },
+    ],
+  };
+  const assertions = Object.entries(checks).map(([expression, check]) => ({
+    expression,
+    operator: check.split(' ')[0],
+    value: check.split(' ')[1],
+  }));
+  const asYaml = {
+    opencollection: '1.0.0',
+    request: { headers, auth: { type: 'bearer', token: '{{t}}' } },
+    items: [
+      {
+        info: { type: 'http' },
+        http: { url, params, method: 'PUT', auth: 'inherit', body: { type: 'json', data: '{}' } },
+        runtime: { assertions },
+      },
+    ],
+  };
+  for (const source of [asJson, asYaml]) {
+    const { requests, report } = await imported(source);
+    expect(requests).toEqual([
+      [
+        'request PUT h/{{ID}}',
+        'query-table a=1',
+        'headers-table A=1',
+        'auth bearer token={{t}}',
+        'json_body {}',
+        'assertions-table status== 200 headers.x-a=!= b',
+      ],
+    ]);
+    expect(report).toContain('An assertion on res.body has no counterpart');
+  }
+});
+
+test("HAR: a folder for each host, without the sender's own headers", async () => {
+  const headers = pairs({ ':path': '/a', Host: 'h', Accept: '*/*', cookie: 'a=1;b=2' }, 'name');
+  const postData = { mimeType: 'application/x-www-form-urlencoded', text: 'user=a+b&password=c' };
+  const entries = [
+    { request: { url: 'data:,' } },
+    { request: { method: 'POST', url: 'http://h:81/a', headers, postData } },
+  ];
+  const { requests, paths, environment, report } = await imported({ log: { entries } });
+  expect(paths).toEqual(['01 h 81/01 POST a.pelm']);
+  expect(requests[0]?.slice(1)).toEqual([
+    'headers-table Accept=*/*',
+    'cookies-table a={{a}}',
+    'url-table user=a b password={{password}}',
+  ]);
+  expect(environment?.privateVars).toEqual({ a: '1;b=2', password: 'c' });
+  expect(report).toContain('Entry 1 was left out');
+});
+
+const bomb = Array.from(
+  { length: 12 },
+  (_, level) => `a${level + 1}: &a${level + 1} [${`*a${level},`.repeat(9)}]`,
+).join('\n');
+test.each([
+  ['{\n"item": [\n{"name": "secret', 'The JSON is broken at line 3.'],
+  ['openapi: 3.0.0\na: b: c', 'The YAML is broken at line 2'],
+  [`openapi: 3.0.0\na0: &a0 x\n${bomb}`, 'repeat each other without end'],
+  [
+    '{"item": [], "info": {"schema": "https://schema.getpostman.com/json/collection/v2.0.0/"}}',
+    'version 2.0 of the Postman',
+  ],
+  ['{"__export_format": 3}', 'version 3 of the Insomnia'],
+  ['{"swaggerVersion": "1.2"}', 'version 1.2 of the OpenAPI'],
+])('a source is refused with its reason: %#', (text, reason) =>
+  expect(imported(text)).rejects.toThrow(reason),
+);
+
+test.each([
+  ['a.yaml', '\uFEFFopenapi: "3.1.0"', true],
+  ['a.json', `{"paths":{"a":"${'x'.repeat(1_000_000)}"},"swagger":"2.0"}`, true],
+  ['a.json', '{"items":[{"request":{},"type":"http"}]}', true],
+  ['a.har', '{"log":{"entries":[]}}', true],
+  ['package.json', '{"dependencies":{"openapi":"^1.0.0"}}', false],
+  ['notes.md', 'openapi: 3.0.0', false],
+])('the button shows by marks: %s %#', (title, text, isShown) =>
+  expect(looksImportable(title, text)).toBe(isShown),
+);
