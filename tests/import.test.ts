@@ -77,7 +77,7 @@ test('a collection and its environment are imported, send what the source would,
   expect(await document.blockTypes()).toMatch(
     /^heading paragraph codeBlock paragraph request path-table query-table headers-table auth text_body/,
   );
-  await page.getByText('/users/').click();
+  await page.getByText('/users/{id}').click();
   await document.press('Control+Enter');
   await expect.poll(() => requests.length, { timeout: 20_000 }).toBe(1);
   const [sent] = requests;

@@ -24,18 +24,29 @@ export const typeKey = (page: Page): Promise<number> =>
     });
   })`);
 
+const lines = (line: (index: number) => string) =>
+  Array.from({ length: LINES_OF_5_MB }, (_, index) => line(index)).join('');
+
 export default async function measure() {
-  const lines = Array.from({ length: LINES_OF_5_MB }, (_, index) => `  key${index}: some value here\n`);
-  const application = await Application.start({ files: { 'large.yaml': lines.join('') } });
+  const files = {
+    'large.yaml': lines((index) => `  key${index}: some value here\n`),
+    // The import plugin looks at this one's text, and shows its button.
+    'large.json': `{"_postman_id": "1",\n${lines((index) => `"key${index}": "some values",\n`)}"item": []}`,
+  };
+  const application = await Application.start({ files });
   const { page } = application;
   try {
-    const large = await application.open('large.yaml');
-    await page.getByText('Loading…').waitFor({ state: 'detached' });
-    await page.getByText('Applying highlighting').waitFor({ state: 'detached' });
-    await large.focus();
-    const keys: number[] = [];
-    for (let count = 0; count < KEYS; count += 1) keys.push(await typeKey(page));
-    return [{ what: 'a key in a file of 5 MB', measured: median(keys), limit: 16, unit: 'ms' }];
+    const results = [];
+    for (const name of Object.keys(files)) {
+      const large = await application.open(name);
+      await page.getByText('Loading…').waitFor({ state: 'detached' });
+      await page.getByText('Applying highlighting').waitFor({ state: 'detached' });
+      await large.focus();
+      const keys: number[] = [];
+      for (let count = 0; count < KEYS; count += 1) keys.push(await typeKey(page));
+      results.push({ what: `a key in ${name}, of 5 MB`, measured: median(keys), limit: 16, unit: 'ms' });
+    }
+    return results;
   } finally {
     await application.close();
   }

@@ -17,6 +17,8 @@ import type { Scope, Variables } from './Variables';
 const FORM = 'application/x-www-form-urlencoded';
 const secretFields = /^(password|token|value|\w+_secret|access_token|\w+_key)$/;
 
+/** A header against forged requests repeats the value of a cookie. */
+const isSecretHeader = (name: string) => isSecretName(name) || /[cx]srf/i.test(name);
 const isNamed = (name: string) => (row: Row) => !row.isOff && row.key.toLowerCase() === name;
 const toRows = (fields: [string, string][]): Row[] => fields.map(([key, value]) => ({ key, value }));
 
@@ -91,7 +93,7 @@ export class RequestWriter {
       ...this.requestBlock(url),
       ...this.table('path-table', this.translateRows(request.pathValues), () => false),
       ...this.table('query-table', [...query, ...this.translateRows(request.query)]),
-      ...this.table('headers-table', this.headers),
+      ...this.table('headers-table', this.headers, isSecretHeader),
       ...this.table('cookies-table', cookies, () => true),
       ...this.auth(request.auth),
       ...body,
