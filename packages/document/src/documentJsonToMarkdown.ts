@@ -59,13 +59,14 @@ function isMarkdown(node: BlockNode): boolean {
 }
 
 // Words without anything that markdown could take for a sign.
-const plainText = /^\p{L}(?:[\p{L}\p{N},;'"?%()/-]| (?! )|[.:](?= |$))*(?<! )$/u;
+const plainText = /^\p{L}(?:[\p{L}\p{N},;'"?%()/-]|_(?=[\p{L}\p{N}])| (?! )|[.:](?= |$))*(?<! )$/u;
 
 /** Whether the markdown of a node can't be misread, so that reading it back to be sure can be spared. */
 function isPlain(node: BlockNode): boolean {
   const content = node.content ?? [];
   if (node.type === 'text') return !node.marks?.length && plainText.test(node.text ?? '');
   if (node.type === 'paragraph') return content.length <= 1 && content.every(isPlain);
+  if (node.type === 'heading') return content.length === 1 && content.every(isPlain);
   if (node.type === 'listItem') {
     const [first, ...others] = content;
     return (

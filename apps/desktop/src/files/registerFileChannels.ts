@@ -1,7 +1,7 @@
 import { readdir, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { documentTextChannels, fileChannels, renameChannels } from '@pelmor/contract';
-import { leadsOutOf } from '@pelmor/engine/node';
+import { leadsOutOf, writeFilesAtomic } from '@pelmor/engine/node';
 import type { IpcEvent } from '@pelmor/shell';
 import { readWorkingTreeBlob } from '../disk/blobInfo';
 import { isNameTaken } from '../disk/pathExists';
@@ -111,6 +111,8 @@ export function registerFileIpc(): void {
     'files:flatListCloseSession': (_event, sessionId) => closeListing(sessionId),
 
     'files:write': writeDocument,
+    'files:writeMany': (_event, files) =>
+      changing(writeFilesAtomic(files.map(({ path, text }) => ({ path, data: text })))),
     'files:appendChunk': appendChunk,
     'files:create-pelm': async ({ page }, folder, name) => {
       const created = await changing(createUniqueDocument(folder, name));

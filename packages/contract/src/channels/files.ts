@@ -60,6 +60,8 @@ export const fileChannels = {
    */
   'files:write':
     request<(path: string | null, content: string, tabId?: string, loadedHash?: string) => string | null>(),
+  /** All or none, into folders that exist. For many new files, which no tab shows yet. */
+  'files:writeMany': request<(files: { path: string; text: string }[]) => void>(),
   'files:appendChunk':
     request<
       (path: string, chunk: string, isFirst: boolean, isLast: boolean, loadedHash?: string) => string

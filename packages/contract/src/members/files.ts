@@ -12,6 +12,7 @@ export const fileMembers = {
     'read',
     'readBlob',
     'readInside',
+    'writeMany',
     'readChunk',
     'write',
     'appendChunk',

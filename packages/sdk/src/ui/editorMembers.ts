@@ -25,7 +25,7 @@ export interface ActiveCodeEditor {
   _view: CodeEditorView;
 }
 
-/** Documents without an editor, with the blocks of all plugins. */
+/** Documents without an editor. Blocks of plugins are written as they are given, and aren't read. */
 export interface DocumentFormat {
   /** The top-level nodes of a text. */
   read(text: string): BlockNode[];

@@ -11,6 +11,8 @@ export interface ProjectMembers {
     getPelmFiles(): Promise<ProjectDocument[]>;
     /** Writes a file; a community plugin only inside the project. Permission `filesystem`. */
     createFile(path: string, content: string): Promise<void>;
+    /** Writes new files into folders that exist, all or none, and quicker than one by one. Permission `filesystem`. */
+    createFiles(files: { path: string; text: string }[]): Promise<void>;
     /** Makes a folder with its parents; a community plugin only inside the project. Permission `filesystem`. */
     createFolder(path: string): Promise<void>;
     /** Makes a folder that wasn't there, with a number if the name is taken, and gives its name. Permission `filesystem`. */

@@ -12,7 +12,7 @@ export interface ImportRun {
 
 type File = { path: string; text: string };
 
-const WRITES_AT_ONCE = 16;
+const WRITES_AT_ONCE = 40;
 const TURN_MS = 12;
 
 const count = (number: number) => number.toLocaleString('en');
@@ -27,6 +27,8 @@ export async function readSource(
   const project = await context.project.getActiveProject();
   if (!project) throw new Error('Open a project first.');
   if (await context.project.isLocked()) throw new Error('The project is locked. Unlock it first.');
+  // It loads while the worker reads; a failure shows where it is needed.
+  context.helpers.loadDocumentFormat().catch(() => {});
   const [text, entries] = await Promise.all([context.tab.getText(tab), context.fs.list()]);
   const folders = tab.source ? [project, tab.source.replace(/[^/\\]*$/, '')] : [project];
   const source = { text, path: tab.source ?? `${project}/${tab.title}` };
@@ -131,21 +133,15 @@ export async function writePlan(
       signal.throwIfAborted();
       await context.project.createFolder(`${project}/${folder}/${path}`);
     }
-    const waiting = files.toReversed();
-    const writeOnAndOn = async () => {
-      for (let file = waiting.pop(); file; file = waiting.pop()) {
-        signal.throwIfAborted();
-        await context.project.createFile(`${project}/${folder}/${file.path}`, file.text).catch((failure) => {
-          waiting.length = 0;
-          throw failure;
-        });
-        if (isRequest(file)) written += 1;
-        showProgress(`${count(written)} of ${count(requests.length)}`);
-      }
-    };
-    // All are waited for, so that the count is true.
-    for (const result of await Promise.allSettled(Array.from({ length: WRITES_AT_ONCE }, writeOnAndOn)))
-      if (result.status === 'rejected') throw result.reason;
+    for (let start = 0; start < files.length; start += WRITES_AT_ONCE) {
+      signal.throwIfAborted();
+      const batch = files.slice(start, start + WRITES_AT_ONCE);
+      await context.project.createFiles(
+        batch.map(({ path, text }) => ({ path: `${project}/${folder}/${path}`, text })),
+      );
+      written += batch.filter(isRequest).length;
+      showProgress(`${count(written)} of ${count(requests.length)}`);
+    }
   } catch (failure) {
     const stands = folder
       ? `${count(written)} of ${counted(requests.length, 'request')} are in "${folder}".`

@@ -1,5 +1,6 @@
 import {
   blockOwnership,
+  coreSchema,
   createMarkdownSerializer,
   documentJsonToMarkdown,
   parseMarkdown,
@@ -7,17 +8,16 @@ import {
 import type { DocumentFormat } from '@pelmor/sdk/ui';
 import { cacheKeys } from '../../core/cache/cacheKeys';
 import { getQueryClient } from '../../core/cache/queryClient';
-import { getExtensionsAndSchema } from '../../core/editors/pelmor/usePelmorExtensionsAndSchema';
 
+/** Without the editor's schema, whose loading would block the page. */
 export function documentFormat(): DocumentFormat {
-  const schema = getExtensionsAndSchema().memoizedSchema;
   const options = {
     version: getQueryClient().getQueryData<string>(cacheKeys.version()),
     owners: blockOwnership,
   };
   return {
-    read: (text) => parseMarkdown(text, schema).content ?? [],
-    write: (content) => documentJsonToMarkdown({ type: 'doc', content }, schema, options),
-    writeMarkdown: (content) => createMarkdownSerializer(schema).serialize({ type: 'doc', content }),
+    read: (text) => parseMarkdown(text).content ?? [],
+    write: (content) => documentJsonToMarkdown({ type: 'doc', content }, coreSchema, options),
+    writeMarkdown: (content) => createMarkdownSerializer(coreSchema).serialize({ type: 'doc', content }),
   };
 }

@@ -56,7 +56,7 @@ export function tableBlock(type: string, rows: Row[], attrs: object = {}): Block
   const content = (rows.length ? rows : [{ key: '', value: '' }]).map(
     ({ key, value, isOff, isFile }: Row) => ({
       type: 'tableRow',
-      attrs: { disabled: isOff === true },
+      attrs: isOff ? { disabled: true } : undefined,
       content: [line('paragraph', key), isFile && value ? fileLink(value) : line('paragraph', value)].map(
         cell,
       ),

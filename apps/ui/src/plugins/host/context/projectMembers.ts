@@ -64,6 +64,10 @@ export function projectMembers(scope: PluginScope): ProjectMembers {
       getPath: getActiveProject,
       getPelmFiles: () => bridge.files.getPelmFiles(),
       createFile: async (path, content) => writeText(await anywhereForOurs(path), content),
+      async createFiles(files) {
+        const checked = files.map(async ({ path, text }) => ({ path: await anywhereForOurs(path), text }));
+        await bridge.files.writeMany(await Promise.all(checked));
+      },
       createFolder: async (path) => makeFolder(await anywhereForOurs(path)),
       createNewFolder: async (parent, name) =>
         bridge.files.createDirectory(await anywhereForOurs(parent), name),
