@@ -24,6 +24,7 @@ export {
   type SectionDocument,
 } from '@pelmor/engine';
 export type * from './core/mainProcessContext';
+export type { DocumentFormat } from './DocumentFormat';
 export * from './requestHelpers';
 export * from './runner/runnerPluginContext';
 export { UIExtension } from './UIExtension';

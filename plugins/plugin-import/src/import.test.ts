@@ -5,7 +5,7 @@ import {
   parseMarkdown,
   parsePelmBlocks,
 } from '@pelmor/document';
-import { type BlockNode, childrenOf, type EnvAddition, textOf } from '@pelmor/sdk';
+import { type BlockNode, childrenOf, type EnvAddition, type PelmBlock, textOf } from '@pelmor/sdk';
 import { describe, expect, test } from 'vitest';
 import { looksImportable } from './page/looksImportable';
 import { readCollection } from './page/readers/readCollection';
@@ -21,9 +21,9 @@ const format = {
 };
 
 /** One line for a block: its type, its main attributes, then its texts or rows. `#` marks a row that is off. */
-function summary(block: BlockNode): string {
+function summary(block: PelmBlock): string {
   const [first] = childrenOf(block);
-  const row = (one: BlockNode) => (one.attrs?.disabled ? '#' : '') + childrenOf(one).map(textOf).join('=');
+  const row = (one: PelmBlock) => (one.attrs?.disabled ? '#' : '') + childrenOf(one).map(textOf).join('=');
   const parts =
     first?.type === 'table'
       ? childrenOf(first).map(row)
@@ -37,7 +37,7 @@ async function imported(source: unknown, files: Record<string, string> = {}) {
   const readFile = async (path: string) => files[path] ?? Promise.reject(new Error('Refused.'));
   const plan = planImport(await readCollection({ text, path: '/p/source.json' }, readFile), []);
   const texts = plan.documents.map(({ path, nodes }) => documentText(path, nodes, format));
-  const blocks = texts.map((written) => parsePelmBlocks(written).map((block) => summary(block as BlockNode)));
+  const blocks = texts.map((written) => parsePelmBlocks(written).map((block) => summary(block)));
   const requests = blocks.filter((_, index) => plan.documents[index]?.path.endsWith('.pelm'));
   const report = plan.points.map(({ text }) => text).join('\n');
   return { ...plan, paths: plan.documents.map(({ path }) => path), texts, requests, report };

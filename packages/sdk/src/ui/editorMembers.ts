@@ -1,6 +1,6 @@
 import type { Extension } from '@codemirror/state';
 import type { EditorView as CodeEditorView } from '@codemirror/view';
-import type { BlockNode, DocumentJson } from '@pelmor/contract';
+import type { DocumentJson } from '@pelmor/contract';
 import type { AnyExtension, Editor, NodeViewRenderer } from '@tiptap/core';
 import type { Schema } from '@tiptap/pm/model';
 import type { Plugin } from '@tiptap/pm/state';
@@ -8,6 +8,7 @@ import type { DecorationSet } from '@tiptap/pm/view';
 import type { NodeViewWrapper } from '@tiptap/react';
 import type { ComponentProps, ComponentType, ReactNode } from 'react';
 import type { StoreApi, UseBoundStore } from 'zustand';
+import type { DocumentFormat } from '../DocumentFormat';
 import type { BlockDecorationsOptions, BlockViewOptions, RequestBlockHeaderProps } from './blockViews';
 import type { CodeEditorProps, CustomVariableHighlighter } from './codeEditor';
 import type {
@@ -23,16 +24,6 @@ import type { PasteBlockExtension, PasteBlockOwner, PastePatternHandler } from '
 export interface ActiveCodeEditor {
   getText(): string;
   _view: CodeEditorView;
-}
-
-/** Documents without an editor. Blocks of plugins are written as they are given, and aren't read. */
-export interface DocumentFormat {
-  /** The top-level nodes of a text. */
-  read(text: string): BlockNode[];
-  /** The text of a new `.pelm` file. */
-  write(nodes: BlockNode[]): string;
-  /** The same without front matter, for a `.md` file. */
-  writeMarkdown(nodes: BlockNode[]): string;
 }
 
 /** The members of the context that add to the editors. */

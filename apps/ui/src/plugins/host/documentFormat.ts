@@ -5,7 +5,7 @@ import {
   documentJsonToMarkdown,
   parseMarkdown,
 } from '@pelmor/document';
-import type { DocumentFormat } from '@pelmor/sdk/ui';
+import type { DocumentFormat } from '@pelmor/sdk';
 import { cacheKeys } from '../../core/cache/cacheKeys';
 import { getQueryClient } from '../../core/cache/queryClient';
 

@@ -1,5 +1,4 @@
-import type { BlockNode } from '@pelmor/sdk';
-import type { DocumentFormat } from '@pelmor/sdk/ui';
+import type { BlockNode, DocumentFormat } from '@pelmor/sdk';
 import type { Point } from '../ImportPlan';
 import { heading, list, PROSE, paragraph } from './nodes';
 
