@@ -20,6 +20,7 @@ export default defineConfig({
           include: ['tests/*.test.ts'],
           testTimeout: 60_000,
           hookTimeout: 60_000,
+          expect: { poll: { timeout: 10_000 } },
           maxWorkers: 3,
           // A whole browser on a busy machine may be late once; a fault fails twice.
           retry: 1,

@@ -117,6 +117,8 @@ test('prose and code show the same variables, with a card, and Tab completes a n
   await text.locator('p [data-variable]').click({ modifiers: ['ControlOrMeta'] });
   expect(await page.evaluate('window.clicked')).toEqual({ variableName: 'apiUrl', variableType: 'env' });
 
+  await page.getByRole('tabpanel', { name: 'Environments' }).waitFor();
+  await page.getByRole('tab', { name: 'variables.pelm' }).click();
   await text.getByText('See').click();
   await press('End');
   await page.keyboard.type(' {{API');

@@ -33,10 +33,14 @@ const fromModuleMap = {
 
 const common = { bundle: true, minify: true, legalComments: 'none', write: false, logLevel: 'warning' };
 
-/**
- * `import startWorker from './module?startWorker'`. The worker's code is packed: every start reads the bundle, and
- * searches it for the names of libraries.
- */
+/** An expression for the address of this code, unpacked. Every start reads a bundle, parses it and searches it. */
+const unpacking = (code) => `new Response(
+  new Blob([Uint8Array.from(atob('${gzipSync(code, { level: 9 }).toString('base64')}'), (letter) => letter.charCodeAt(0))])
+    .stream().pipeThrough(new DecompressionStream('gzip')),
+  { headers: { 'Content-Type': 'text/javascript' } },
+).blob().then(URL.createObjectURL)`;
+
+/** `import startWorker from './module?startWorker'`. */
 const packedWorkers = {
   name: 'packed-workers',
   setup(build) {
@@ -52,18 +56,51 @@ const packedWorkers = {
         mainFields: ['browser', 'module', 'main'],
       };
       const { outputFiles } = await bundle({ ...common, ...options });
-      const packed = gzipSync(outputFiles[0].contents, { level: 9 }).toString('base64');
       return {
         contents: `let address;
-          export default async function startWorker() {
-            if (!address) {
-              const bytes = Uint8Array.from(atob('${packed}'), (letter) => letter.charCodeAt(0));
-              const code = new Blob([bytes]).stream().pipeThrough(new DecompressionStream('gzip'));
-              const headers = { 'Content-Type': 'text/javascript' };
-              address = URL.createObjectURL(await new Response(code, { headers }).blob());
-            }
-            return new Worker(address);
-          }`,
+          export default async () => new Worker(await (address ??= ${unpacking(outputFiles[0].contents)}));`,
+      };
+    });
+  },
+};
+
+async function bundleForPage(options, ...plugins) {
+  const { outputFiles, metafile } = await bundle({
+    ...common,
+    ...options,
+    format: 'esm',
+    target: 'chrome120',
+    jsx: 'automatic',
+    plugins: [fromModuleMap, ...plugins],
+    metafile: true,
+  });
+  const copy = Object.keys(metafile.inputs).find((input) => SINGLE_COPY.test(input));
+  if (copy)
+    throw new Error(`A plugin would carry its own ${copy}. Import it by a name of sharedLibraries.json.`);
+  const text = outputFiles[0].text.replaceAll(`import("${LATE}`, `window.__pelmor_load_shim__("${LATE}`);
+  return { text, metafile };
+}
+
+const loadingOf = (names) =>
+  `Promise.all(${JSON.stringify(names.map((name) => LATE + name))}.map(window.__pelmor_load_shim__))`;
+
+/**
+ * `import('./large.packed')`: a large library, bundled apart and unpacked at its first use. It has copies of its own of
+ * all that it imports, except for the shared libraries.
+ */
+const packedModules = {
+  name: 'packed-modules',
+  setup(build) {
+    build.onResolve({ filter: /\.packed$/ }, ({ path, resolveDir }) => ({
+      path: join(resolveDir, path),
+      namespace: 'packed',
+    }));
+    build.onLoad({ filter: /./, namespace: 'packed' }, async ({ path }) => {
+      const { text, metafile } = await bundleForPage({ entryPoints: [path] });
+      const libraries = Object.keys(sharedLibraries).filter((name) => metafile.inputs[`shared:${name}`]);
+      return {
+        contents: `const [address] = await Promise.all([${unpacking(text)}, ${loadingOf(libraries)}]);
+          export const { ${Object.values(metafile.outputs)[0].exports} } = await import(address);`,
       };
     });
   },
@@ -71,26 +108,13 @@ const packedWorkers = {
 
 /** One file. What it imports with `import()` is in it too, but is evaluated only then. */
 async function buildPageBundle({ pageEntry, manifest, folder }) {
-  const { outputFiles, metafile } = await bundle({
-    ...common,
-    stdin: {
-      contents: `export { default } from ${JSON.stringify(pageEntry)};
-        export const __pelmor_bundle_version__ = 2;
-        export const __pelmor_manifest__ = ${JSON.stringify(manifest)};`,
-      resolveDir: folder,
-    },
-    format: 'esm',
-    target: 'chrome120',
-    jsx: 'automatic',
-    plugins: [fromModuleMap, packedWorkers],
-    metafile: true,
-  });
-  const copy = Object.keys(metafile.inputs).find((input) => SINGLE_COPY.test(input));
-  if (copy)
-    throw new Error(
-      `${manifest.id} would carry its own ${copy}. Import it by a name of sharedLibraries.json.`,
-    );
-  const text = outputFiles[0].text.replaceAll(`import("${LATE}`, `window.__pelmor_load_shim__("${LATE}`);
+  const stdin = {
+    contents: `export { default } from ${JSON.stringify(pageEntry)};
+      export const __pelmor_bundle_version__ = 2;
+      export const __pelmor_manifest__ = ${JSON.stringify(manifest)};`,
+    resolveDir: folder,
+  };
+  const { text, metafile } = await bundleForPage({ stdin }, packedWorkers, packedModules);
   return deferLibraries(text, lateLibraries(metafile));
 }
 
@@ -116,9 +140,8 @@ function deferLibraries(text, names) {
       ),
     text,
   );
-  const loading = `Promise.all(${JSON.stringify(names.map((name) => LATE + name))}.map(window.__pelmor_load_shim__))`;
   // What the bundler makes of an `import()` of a module in the same file.
-  return hidden.replaceAll('Promise.resolve().then(()=>(', `${loading}.then(()=>(`);
+  return hidden.replaceAll('Promise.resolve().then(()=>(', `${loadingOf(names)}.then(()=>(`);
 }
 
 async function buildCorePart({ coreEntry }) {

@@ -1,8 +1,7 @@
-import { faker } from '@faker-js/faker/locale/en';
 import { type ReactNode, useState } from 'react';
 import { listFakerNames } from '../shared/listFakerNames';
 
-export default function FakerHelp(): ReactNode {
+export function FakerHelp({ faker }: { faker: object }): ReactNode {
   const [names] = useState(() => listFakerNames(faker));
   const [search, setSearch] = useState('');
   const found = names.filter(({ name }) => name.toLowerCase().includes(search.trim().toLowerCase()));

@@ -3,12 +3,16 @@ import type { PluginFactory } from '@pelmor/sdk/ui';
 import { lazy, Suspense } from 'react';
 import { fillBeforeSending } from '../shared/fillBeforeSending';
 import { fillFakerReferences } from '../shared/fillFakerReferences';
+import { FakerHelp } from './FakerHelp';
 
-const FakerHelp = lazy(() => import('./FakerHelp'));
+const LoadedHelp = lazy(async () => {
+  const { faker } = await import('../shared/faker.packed');
+  return { default: () => <FakerHelp faker={faker} /> };
+});
 
 const Help = () => (
   <Suspense fallback={<p className="h-96 text-text-muted">Loading…</p>}>
-    <FakerHelp />
+    <LoadedHelp />
   </Suspense>
 );
 

@@ -9,7 +9,7 @@ const reference = /\{\{\s*\$faker\.([^}]+?)\s*\}\}/g;
 export async function fillFakerReferences(request: RequestState): Promise<void> {
   if (!someText(request, (text) => text.includes('$faker.') && text.search(reference) !== -1)) return;
 
-  const { faker } = await import('@faker-js/faker/locale/en');
+  const { faker } = await import('./faker.packed');
   const fill = (text: string, change = (value: string) => value) =>
     text.includes('$faker.')
       ? text.replace(reference, (_, path: string) => change(makeValue(faker, path)))

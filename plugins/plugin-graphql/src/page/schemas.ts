@@ -40,7 +40,7 @@ async function load(key: string, read: (reader: SchemaReader) => Promise<GraphQL
   const loading = {};
   const { schema } = useSchemas.getState()[key] ?? {};
   useSchemas.setState({ [key]: { schema, loading } });
-  const outcome = await import('./readSchema').then(read).then(
+  const outcome = await import('./graphql.packed').then(read).then(
     (loaded) => ({ schema: loaded }),
     (failure: Error) => ({ schema, error: failure.message }),
   );

@@ -10,7 +10,7 @@ const useLoadedLanguage = create<{ language?: QueryLanguage }>(() => ({}));
 /** The GraphQL library is large: the first query that is drawn loads it. */
 function useLanguage(): QueryLanguage | undefined {
   useEffect(() => {
-    void import('./queryLanguage').then((language) => useLoadedLanguage.setState({ language }));
+    void import('./graphql.packed').then((language) => useLoadedLanguage.setState({ language }));
   }, []);
   return useLoadedLanguage(({ language }) => language);
 }

@@ -1,7 +1,7 @@
 import { type ExtensionManifest, type ExtensionRecord, SHIM_FILE_NAMES } from '@pelmor/contract';
 import type { PluginFactory } from '@pelmor/sdk/ui';
 import { extensionLogger } from '../../core/log/Logger';
-import { loadModulesNamedIn } from './moduleMap';
+import { loadModulesNamedIn, publishEditorFramework } from './moduleMap';
 import { readPluginFile } from './readBundles';
 
 /** The oldest module map that a bundle of ours may have been built for. */
@@ -71,6 +71,7 @@ async function importCommunityBundle(
 ): Promise<ImportedBundle> {
   if (!installedPath) throw new Error(`External extension ${id} missing installedPath`);
   if (!text) throw new Error(`External extension ${id} main.js not found or empty`);
+  await publishEditorFramework();
   const shims = new Map<string, string>();
   for (const name of Object.values(SHIM_FILE_NAMES)) {
     const shim = text.includes(name) && (await readPluginFile(`${installedPath}/${name}`));

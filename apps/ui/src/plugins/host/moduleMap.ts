@@ -2,12 +2,18 @@
 import * as sdk from '@pelmor/sdk';
 import type sharedLibraries from '@pelmor/sdk/sharedLibraries.json';
 import * as reactQuery from '@tanstack/react-query';
+import * as core from '@tiptap/core';
+import * as model from '@tiptap/pm/model';
+import * as state from '@tiptap/pm/state';
+import * as tables from '@tiptap/pm/tables';
+import * as transform from '@tiptap/pm/transform';
+import * as view from '@tiptap/pm/view';
+import * as react from '@tiptap/react';
 import * as React from 'react';
 import * as jsxRuntime from 'react/jsx-runtime';
 import * as reactDom from 'react-dom';
 import * as reactDomClient from 'react-dom/client';
 import * as zustand from 'zustand';
-import { editorFramework } from '../editorFramework';
 import { pluginHelpers } from '../pluginHelpers';
 import { applicationModules, largeApplicationModules } from './applicationModules';
 import { loadEditorParts, NAMES_EDITOR_PARTS } from './lateEditorParts';
@@ -20,8 +26,6 @@ declare global {
   }
 }
 
-const { core, react, pm } = editorFramework;
-
 const libraries = {
   react: React,
   'react/jsx-runtime': jsxRuntime,
@@ -32,11 +36,11 @@ const libraries = {
   zustand,
   '@tiptap/core': core,
   '@tiptap/react': react,
-  '@tiptap/pm/model': pm.model,
-  '@tiptap/pm/state': pm.state,
-  '@tiptap/pm/tables': pm.tables,
-  '@tiptap/pm/transform': pm.transform,
-  '@tiptap/pm/view': pm.view,
+  '@tiptap/pm/model': model,
+  '@tiptap/pm/state': state,
+  '@tiptap/pm/tables': tables,
+  '@tiptap/pm/transform': transform,
+  '@tiptap/pm/view': view,
 };
 
 /** These would slow every start, so each joins the map only for a bundle that names it. */
@@ -75,7 +79,11 @@ export function publishModuleMap(): void {
   window.__pelmor_shims__ ??= { ...libraries, ...applicationModules };
   window.__pelmor_load_shim__ = (lateName) => loadModule(lateName.slice(lateName.indexOf(':') + 1));
   window.__pelmorHelpers__ = pluginHelpers;
-  window.tiptap = editorFramework;
+}
+
+/** Our own bundles take the editor from the map. The whole of it is for those of others. */
+export async function publishEditorFramework(): Promise<void> {
+  window.tiptap ??= (await import('../editorFramework')).editorFramework;
 }
 
 /** Completes the map for a bundle, before that is evaluated. */
