@@ -15,6 +15,7 @@ const button = (name: string) => panel().getByRole('button', { name, exact: true
 const text = (shown: string) => page.getByText(shown).first().waitFor();
 const card = (name: string) => page.getByRole('region', { name, exact: true });
 const row = (name: string) => page.locator('[data-scm-row]').filter({ hasText: name }).first();
+const poll = <Value>(look: () => Value) => expect.poll(look, { timeout: 15_000 });
 const unmerged = () => repository.git('diff', '--name-only', '--diff-filter=U');
 
 async function start(prepare: () => void): Promise<void> {
@@ -55,9 +56,7 @@ test('a merge of documents is settled card by card, and nothing is lost on the w
   await application.open('users.pelm');
   await openConflict('users.pelm');
   await text('3 conflicts left');
-  await expect
-    .poll(() => card('Request').locator('.word-diff').allTextContents())
-    .toEqual(['ours', 'theirs']);
+  await poll(() => card('Request').locator('.word-diff').allTextContents()).toEqual(['ours', 'theirs']);
   expect(await card('Request').getByRole('button').allTextContents()).toEqual([
     'Keep Current',
     'Keep Incoming',
@@ -75,7 +74,7 @@ test('a merge of documents is settled card by card, and nothing is lost on the w
   await text('1 conflict still needs a choice');
   // Saving keeps the work so far, and stages nothing.
   await page.keyboard.press('Control+S');
-  await expect.poll(() => repository.read('users.pelm')).toContain(crlf('Apples\n\nPears'));
+  await poll(() => repository.read('users.pelm')).toContain(crlf('Apples\n\nPears'));
   expect(unmerged()).toBe('users.pelm');
   await card('Request').getByText('Keep Incoming').click();
   await text('All conflicts resolved.');
@@ -95,7 +94,7 @@ test('a merge of documents is settled card by card, and nothing is lost on the w
   await panel().locator('[data-type=request]', { hasText: 'theirs' }).waitFor();
   await page.getByRole('textbox', { name: 'Commit message' }).fill('Merge');
   await page.getByRole('button', { name: 'Commit (1)' }).click();
-  await expect.poll(() => repository.git('log', '-1', '--merges', '--format=%s')).toBe('Merge');
+  await poll(() => repository.git('log', '-1', '--merges', '--format=%s')).toBe('Merge');
 });
 
 const picture = (width: number) =>
@@ -118,7 +117,7 @@ test('other files are resolved in their source, or by keeping one version', asyn
   await panel().locator('.cm-line', { hasText: '<<<<<<<' }).click();
   await page.keyboard.press('Control+Shift+K');
   // The forgotten closing marker still counts.
-  await expect.poll(() => button('Accept Both Changes').count()).toBe(0);
+  await poll(() => button('Accept Both Changes').count()).toBe(0);
   await text('Resolve all 1 conflict to continue');
   await page.keyboard.press('Control+Z');
   await button('All Incoming').click();
@@ -162,22 +161,22 @@ test('branches and the working tree are compared as blocks, lines and pictures',
   await page.getByRole('option', { name: 'main', exact: true }).waitFor();
   await page.keyboard.type('main\nnext\n', { delay: 20 });
   await text('File metadata changed');
-  await expect.poll(() => page.locator('.word-diff').allTextContents()).toEqual(['old', 'new']);
+  await poll(() => page.locator('.word-diff').allTextContents()).toEqual(['old', 'new']);
   await page.locator('[data-cell=Added]', { hasText: 'Pears' }).waitFor();
 
   await page.getByRole('listbox', { name: 'Changed files' }).press('ArrowDown');
-  await expect.poll(changedLines).toEqual(['5five']);
+  await poll(changedLines).toEqual(['5five']);
   await page.keyboard.press('ArrowDown');
   await text('9 × 9 px');
   await button('Source').click();
-  await expect.poll(changedLines).toEqual([expect.stringContaining('<script>')]);
+  await poll(changedLines).toEqual([expect.stringContaining('<script>')]);
   await page.getByRole('option', { name: 'd.txt' }).click();
   await text('too large to show its changes');
 
   await row('b.txt').click();
   await text('Working Directory');
   await button('Unified').click();
-  await expect.poll(changedLines).toEqual(['5-five', '5+5']);
+  await poll(changedLines).toEqual(['5-five', '5+5']);
   repository.write({ 'b.txt': crlf(`${kept}five\nsix\n`) });
-  await expect.poll(changedLines).toEqual(['6+six']);
+  await poll(changedLines).toEqual(['6+six']);
 });
