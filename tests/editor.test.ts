@@ -25,6 +25,10 @@ test('finds and replaces by keyboard alone, and undoes it', async () => {
   await page.keyboard.press('Enter');
   await page.keyboard.press('Enter');
   await status('3 of 3');
+  await page.keyboard.press('Control+Shift+g');
+  await status('2 of 3');
+  await page.keyboard.press('Control+g');
+  await status('3 of 3');
   await page.keyboard.press('Alt+w');
   await status('1 of 2');
   await page.keyboard.press('Alt+c');

@@ -11,6 +11,7 @@ import {
   X,
 } from 'lucide-react';
 import { type KeyboardEvent, type ReactNode, type Ref, useRef } from 'react';
+import { matchesShortcut } from '../commands/keyboardShortcuts';
 import { Button, IconButton } from '../elements/Button';
 import { Tip } from '../elements/Tip';
 import { isMac } from '../helpers/isMac';
@@ -87,6 +88,8 @@ export function FindReplaceWidget(bar: FindReplaceWidgetProps): ReactNode {
 
   const actionFor = (event: KeyboardEvent): (() => void) | undefined => {
     if (event.key === 'Escape') return bar.onClose;
+    if (matchesShortcut('FindNext', event)) return bar.onFindNext;
+    if (matchesShortcut('FindPrev', event)) return bar.onFindPrevious;
     const key = meaningOf(event);
     if (event.altKey) return toggles.find(({ letter }) => key === letter.toLowerCase())?.toggle;
     return hasMod(event) && key === 'h' ? onToggleReplaceSection : undefined;
