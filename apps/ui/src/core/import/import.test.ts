@@ -61,20 +61,21 @@ test.each([
   ],
   [
     'curl a.test --header="X-Token: a\\"b" -uada:ada',
-    'curl a.test -H "X-Token: {{apiKey}}" -u ada:{{credentials}}',
+    'curl {{baseUrl}} -H "X-Token: {{apiKey}}" -u ada:{{credentials}}',
   ],
-  ['curl a.test -u sk_1: -H "Token: {{own}}"', 'curl a.test -u {{credentials}}: -H "Token: {{own}}"'],
+  ['curl a.test -u sk_1: -H "Token: {{own}}"', 'curl {{baseUrl}} -u {{credentials}}: -H "Token: {{own}}"'],
   [
     'curl "a.test?k=a%2Fb" -H "Token: a/b" -b "k=a/b; l=a/bc" -d \'{"a/b":["a/b","{{a/b}}"]}\'',
-    'curl a.test?k={{apiKey}} -H "Token: {{apiKey}}" -b "k={{apiKey}}; l=a/bc" -d \'{"a/b":["{{apiKey}}","{{a/b}}"]}\'',
+    'curl {{baseUrl}}?k={{apiKey}} -H "Token: {{apiKey}}" -b "k={{apiKey}}; l=a/bc" -d \'{"a/b":["{{apiKey}}","{{a/b}}"]}\'',
   ],
   [
     'curl https://a.test -H "Authorization: Bearer t"\ncurl https://a.test.other -H "B: t" -d k=t',
     'curl {{baseUrl}} -H "Authorization: Bearer {{apiToken}}"\ncurl https://a.test.other -H "B: {{apiToken}}" -d k={{apiToken}}',
   ],
   ['curl https://a.test -T d/f.txt', 'curl {{baseUrl}}/f.txt -T d/f.txt'],
-  ["curl a.test -d '' -d $'\\r\\n\\'\\\\n'", null],
-  ["curl a.test --data-binary @- <<E\nit's $a\nE", null],
+  ['curl HTTPS://A.test:443/a', 'curl {{baseUrl}}/a'],
+  ["curl me@a.test -d '' -d $'\\r\\n\\'\\\\n'", null],
+  ["curl {{own}}/a --data-binary @- <<E\nit's $a\nE", null],
 ])('with variables, %j sends the same', (text, expected) => {
   const preview = previewOf(text);
   const written = templatizeCurl(preview, planImportedVariables(preview, { label: '', existing: {} }));

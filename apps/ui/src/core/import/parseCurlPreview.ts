@@ -89,7 +89,7 @@ function titleOf({ pathname, hostname }: URL): string {
   return (segment || hostname.split('.')[0] || 'request').replace(/[^\w-]/g, '-').toLowerCase();
 }
 
-function parseAddress(address: string): URL | undefined {
+export function parseAddress(address: string): URL | undefined {
   // Without a scheme curl sends http, and so does the request.
   const absolute = /^[a-z][a-z\d+.-]*:\/\//i.test(address) ? address : `http://${address}`;
   return /^https?:/i.test(absolute) && URL.canParse(absolute) ? new URL(absolute) : undefined;

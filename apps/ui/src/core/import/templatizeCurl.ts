@@ -7,7 +7,7 @@ import {
   splitAtFirst,
   writeCurlCommand,
 } from '@pelmor/engine';
-import { type RequestPreview, secretOf } from './parseCurlPreview';
+import { parseAddress, type RequestPreview, secretOf } from './parseCurlPreview';
 import type { VariablePlan } from './planImportedVariables';
 
 /** From a secret's value to its `{{name}}`. */
@@ -64,8 +64,9 @@ function withReferences(option: CurlOption, references: References): string {
 export function templatizeCurl({ commands, origin }: RequestPreview, plan: VariablePlan): string {
   const references = new Map(plan.secretVars.map(({ value, name }) => [value, `{{${name}}}`]));
   const withBaseUrl = (address: string, isUpload: boolean): string => {
-    const rest = address.slice(origin.length);
-    if (!address.startsWith(origin) || /^[^/?#]/.test(rest)) return address;
+    // However it is written; an address with a login stays whole.
+    const [, start = '', rest = ''] = /^((?:\w+:\/\/)?[^/?#]*)(.*)$/s.exec(address) ?? [];
+    if (/[@{]/.test(start) || parseAddress(start)?.origin !== origin) return address;
     // An upload to a bare host gets the file's name, which a reference alone wouldn't show.
     return `{{${plan.baseUrlVar}}}${isUpload && !rest.startsWith('/') ? '/' : ''}${rest}`;
   };
