@@ -2,7 +2,7 @@ import type { Editor } from '@tiptap/core';
 import { pasteOrchestrator } from '../../core/editors/pelmor/paste/pasteOrchestrator';
 import { usePelmorEditorStore } from '../../core/editors/pelmor/usePelmorEditorStore';
 import { extensionLogger } from '../../core/log/Logger';
-import { addPanelTab } from '../../core/tabs/panelTabs';
+import { addPanelTab, closeTab } from '../../core/tabs/panelTabs';
 import { curlImporters } from '../curlRegistries';
 
 /** Only for a tab that was closed or left before it showed; a slow machine has time enough. */
@@ -38,8 +38,10 @@ export async function importCurlAsNewTab(title: string, curl: string): Promise<v
       extensionLogger.error('A curl importer failed:', failure);
     }
   }
-  if (!pasteOrchestrator.handlePatternText(editor.view, curl))
-    throw new Error(
-      'No plugin could read the curl command. Check it, and that the REST API plugin is enabled.',
-    );
+  if (pasteOrchestrator.handlePatternText(editor.view, curl)) return;
+  // Every further try would leave another empty tab.
+  await closeTab({ panelId: 'main', tabId: tab.id });
+  throw new Error(
+    'No plugin could read the curl command. Check it, and that the REST API plugin is enabled.',
+  );
 }
