@@ -6,6 +6,7 @@ import { registerExtensionHandlers } from './extensions/registerExtensionHandler
 import { registerFiles } from './files/registerFiles';
 import { registerSearchHandlers } from './find-in-files/registerSearchHandlers';
 import { registerGit } from './git/registerGit';
+import { registerHistory } from './history/registerHistory';
 import { registerUntimed } from './ipc/ipcActivityTracker';
 import { registerLog } from './log/registerLogChannels';
 import { registerProjects } from './projects/registerProjects';
@@ -39,6 +40,7 @@ export function registerAllChannels(): void {
   registerUntimed(registerEnvironmentHandlers);
   registerUntimed(registerVariablesHandlers);
   registerRequestHandlers();
+  registerHistory();
   registerPythonScriptHandler();
   registerNodeScriptHandler();
   registerThemeHandlers();

@@ -64,6 +64,17 @@ const bridgeTable = {
   },
   env: envMembers,
   variables: variableMembers,
+  history: askAll(
+    'history:',
+    'read',
+    'list',
+    'readListed',
+    'append',
+    'clear',
+    'clearAll',
+    'delete',
+    'export',
+  ),
   files: fileMembers,
   state: {
     ...askAll(

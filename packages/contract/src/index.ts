@@ -10,6 +10,7 @@ export * from './records/environment';
 export * from './records/extension';
 export * from './records/files';
 export * from './records/git';
+export * from './records/history';
 export * from './records/log';
 export type { ReadableUnion } from './records/readableUnion';
 export * from './records/request';

@@ -51,8 +51,10 @@ const numberedFile = (name: string) => {
   return numbered(stem, ext);
 };
 
-export const createUniqueDocument = (folder: string, name: string): Promise<CreatedEntry> =>
-  createUnique(folder, numbered(checkedName(name).replace(/\.pelm$/, ''), '.pelm'), makeEmptyFile);
+export const createUniqueDocument = (folder: string, name: string, text = ''): Promise<CreatedEntry> =>
+  createUnique(folder, numbered(checkedName(name).replace(/\.pelm$/, ''), '.pelm'), (path) =>
+    writeFile(path, text, { flag: 'wx' }),
+  );
 
 export const createUniqueFile = (folder: string, name: string): Promise<CreatedEntry> =>
   createUnique(folder, numberedFile(checkedName(name)), makeEmptyFile);

@@ -10,7 +10,13 @@ export const historyAdapterRegistry = {
   register: (adapter: HistoryAdapter): void => void adapters.set(adapter.pluginId, adapter),
   unregister: (pluginId: string): void => void adapters.delete(pluginId),
   findForContext: (context: Parameters<HistoryAdapter['canHandle']>[0]) =>
-    [...adapters.values()].find((adapter) => adapter.canHandle(context)),
+    [...adapters.values()].find((adapter) => {
+      try {
+        return adapter.canHandle(context);
+      } catch {
+        return false;
+      }
+    }),
   get: (pluginId: string) => adapters.get(pluginId),
   clear: (): void => adapters.clear(),
 };

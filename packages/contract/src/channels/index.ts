@@ -10,6 +10,7 @@ import {
 } from './extensions';
 import { documentTextChannels, fileChannels, fileMenuChannels, fileWatcherChannels } from './files';
 import { gitBranchChannels, gitChannels, gitRepoChannels } from './git';
+import { historyChannels } from './history';
 import { logChannels, processChannels } from './log';
 import { activeDirectoryChannels, activeTabChannels, pathChannels, projectLockChannels } from './projects';
 import {
@@ -42,6 +43,7 @@ export const channelGroups = {
   terminal: terminalChannels,
   documentText: documentTextChannels,
   variables: variablesChannels,
+  history: historyChannels,
   window: windowChannels,
   unsaved: unsavedChannels,
   log: logChannels,
@@ -109,6 +111,7 @@ export * from './env';
 export * from './extensions';
 export * from './files';
 export * from './git';
+export * from './history';
 export * from './log';
 export * from './projects';
 export * from './requests';

@@ -4,7 +4,7 @@ import type { UseQueryResult } from '@tanstack/react-query';
 import type { Editor } from '@tiptap/core';
 import type { ComponentType } from 'react';
 import type { ResponsePanelSection } from './contributions';
-import type { HistoryAdapter, HistoryBuilders } from './history';
+import type { HistoryAdapter, HistoryBuilders, HistoryEntry, RecordedProtocol } from './history';
 import type {
   PageRequestHandler,
   PageResponse,
@@ -85,6 +85,12 @@ export interface RequestMembers {
     >;
   };
   history: {
+    /** Adds an entry to a document's history, unless history is switched off. Save references, never their values. */
+    save(entry: Partial<HistoryEntry> & Record<string, unknown>, filePath: string): Promise<void>;
+    /** The entries of the active project, newest first. */
+    readAll(): Promise<HistoryEntry[]>;
+    /** Registers an adapter and a document builder that record and give back the request's own blocks. */
+    recordProtocol(protocol: RecordedProtocol): void;
     /** Says how the plugin's entries become curl commands. */
     registerCurlBuilder(builder: NonNullable<HistoryBuilders['buildCurl']>): void;
     /** Says how the plugin's entries are shown. */

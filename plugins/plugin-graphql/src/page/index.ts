@@ -10,6 +10,11 @@ const plugin: PluginFactory = (context) => ({
     registerBlocks(context);
     registerSending(context);
     showSubscriptions(context);
+    context.history.recordProtocol({
+      protocolType: 'graphql',
+      summarize: ({ operationType }) =>
+        operationType === 'subscription' ? { notInCurl: ["the subscription's WebSocket"] } : {},
+    });
   },
 });
 

@@ -1,5 +1,6 @@
 import type { PluginFactory } from '@pelmor/sdk/ui';
 import { registerBlocks } from './blocks/registerBlocks';
+import { convertCurl } from './curl/convertCurl';
 import { registerCurl } from './curl/registerCurl';
 import { registerSending } from './registerSending';
 
@@ -8,6 +9,10 @@ const plugin: PluginFactory = (context) => ({
     registerBlocks(context);
     registerSending(context);
     registerCurl(context);
+    context.history.recordProtocol({
+      protocolType: 'rest',
+      blocksOfCurl: (curl) => convertCurl(curl, context.blocks.table)?.requests[0],
+    });
   },
 });
 

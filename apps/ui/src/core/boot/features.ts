@@ -16,6 +16,7 @@ import { extensionsFeature } from '../extensions/feature';
 import type { Feature } from '../feature/Feature';
 import { findInFilesFeature } from '../find-in-files/feature';
 import { gitFeature } from '../git/feature';
+import { historyFeature } from '../history/feature';
 import { importFeature } from '../import/feature';
 import { frameFeature } from '../layout/feature';
 import { markdownFeature } from '../markdown/feature';
@@ -28,14 +29,12 @@ import { startFeature } from '../start/feature';
 import { systemLogFeature } from '../system-log/feature';
 import { terminalFeature } from '../terminal/feature';
 import { tourFeature } from '../tour/feature';
-import { unbuiltFeature } from '../unbuilt/feature';
 import { whatsNewFeature } from '../whats-new/feature';
 
 const listed = [
   frameFeature,
   pluginHostFeature,
   extensionsFeature,
-  unbuiltFeature,
   explorerFeature,
   blobsFeature,
   codeEditorFeature,
@@ -60,6 +59,7 @@ const listed = [
   findInFilesFeature,
   terminalFeature,
   requestEngineFeature,
+  historyFeature,
   gitFeature,
   diffsFeature,
 ] as const;

@@ -1,5 +1,6 @@
 import type { ClosingDraft, PanelTab, UnsavedSaveAck } from '@pelmor/contract';
 import { bridge } from '../bridge';
+import { closingWorkSettled } from '../drafts/finishBeforeClosing';
 import { copyWaitingDrafts } from '../drafts/keepDrafts';
 import { draftOf, hasLoadedText, setLoadedText } from '../drafts/openTexts';
 import { allTabs, type SaveOutcome } from '../drafts/tabDrafts';
@@ -54,7 +55,7 @@ async function saveClosing({ tab, text, loadedHash }: ClosingDraft): Promise<Uns
 export function answerUnsavedTabs(): void {
   bridge.ipc.on('files:queryUnsavedTabs', async (_event, requestId) => {
     const tabs = await unsavedTabs();
-    await copyWaitingDrafts();
+    await Promise.all([copyWaitingDrafts(), closingWorkSettled()]);
     bridge.files.replyUnsavedTabs(
       requestId,
       tabs.map(({ title }) => title),

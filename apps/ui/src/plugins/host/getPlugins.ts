@@ -2,6 +2,7 @@ import { type ExtensionManifest, type ExtensionRecord, isInstalled } from '@pelm
 import { coreNodeTypes, registerBlockOwnership } from '@pelmor/document';
 import { withPluginTimeout } from '@pelmor/engine';
 import { bridge } from '../../core/bridge';
+import { registerHistoryHooks } from '../../core/history/historyHooks';
 import { extensionLogger } from '../../core/log/Logger';
 import { requestOrchestrator } from '../../core/request-engine/requestOrchestrator';
 import { historyAdapterRegistry } from '../historyRegistries';
@@ -9,6 +10,7 @@ import { useEditorEnhancementStore } from '../useEditorEnhancementStore';
 import { noContributions, usePluginStore } from '../usePluginStore';
 import { createPlugin, type PluginHandle } from './createPlugin';
 import { type ImportedBundle, importBundle } from './importBundle';
+import { importCurlAsNewTab } from './importCurlAsNewTab';
 import { publishModuleMap } from './moduleMap';
 import type { BundleTexts } from './readBundles';
 import { showPluginFailure } from './showPluginFailure';
@@ -29,6 +31,7 @@ const loadedPlugins = new Map<string, PluginHandle>();
 export async function getPlugins(list: ExtensionRecord[], bundles: Map<string, BundleTexts>): Promise<void> {
   usePluginStore.getState().clearPluginErrors();
   await unloadPlugins();
+  registerHistoryHooks(importCurlAsNewTab);
   for (const record of list) claimBlocks(record);
 
   const enabled = list.filter((record) => record.enabled);

@@ -6,7 +6,7 @@ import {
   getTable,
   parseAuthNode,
 } from '@pelmor/engine';
-import type { HistoryBuilders, RequestMembers } from '@pelmor/sdk/ui';
+import type { RequestMembers } from '@pelmor/sdk/ui';
 import { bridge } from '../../../core/bridge';
 import { ForeignHtml } from '../../../core/elements/ForeignHtml';
 import { useActiveEnvironment, useEnvironments, usePelmVariableData } from '../../../core/environment/hooks';
@@ -15,9 +15,9 @@ import { openPelmorTab, responseMembers } from '../../../core/request-engine/plu
 import { requestOrchestrator } from '../../../core/request-engine/requestOrchestrator';
 import { useParentResponseDoc, useResponseBodyHeight } from '../../../core/request-engine/responseHooks';
 import { useSendRestRequest } from '../../../core/request-engine/useSendRestRequest';
-import { historyAdapterRegistry, historyBuilders } from '../../historyRegistries';
 import { usePluginStore } from '../../usePluginStore';
 import { addContribution } from './addContribution';
+import { historyMembers } from './historyMembers';
 import type { PluginScope } from './PluginScope';
 
 export const requestUtils = {
@@ -33,12 +33,6 @@ export function requestMembers(scope: PluginScope): RequestMembers {
   const { id } = scope;
   // Also those that it registers under its id through the module map.
   scope.register('its hooks', () => () => hookRegistry.unregisterExtension(id));
-  function addHistoryBuilder(builder: HistoryBuilders): void {
-    scope.register('a history builder', () => {
-      historyBuilders.set(id, { ...historyBuilders.get(id), ...builder });
-      return () => historyBuilders.delete(id);
-    });
-  }
 
   return {
     onBuildRequest: (handler) =>
@@ -72,22 +66,12 @@ export function requestMembers(scope: PluginScope): RequestMembers {
         usePluginStore.getState().addResponsePanelSection,
         section,
       ),
-    registerHistoryAdapter(adapter) {
-      scope.register('a history adapter', () => {
-        historyAdapterRegistry.register(adapter);
-        return () => historyAdapterRegistry.unregister(adapter.pluginId);
-      });
-    },
+    ...historyMembers(scope),
     helpers: {
       useActiveEnvironment,
       useEnvironments,
       useRuntimeVariables: usePelmVariableData,
       requestUtils,
-    },
-    history: {
-      registerCurlBuilder: (buildCurl) => addHistoryBuilder({ buildCurl }),
-      registerRenderer: (renderer) => addHistoryBuilder({ renderer }),
-      registerPelmBuilder: (buildPelmFile) => addHistoryBuilder({ buildPelmFile }),
     },
   };
 }

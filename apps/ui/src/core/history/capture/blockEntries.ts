@@ -1,0 +1,54 @@
+import type { BlockNode, HistoryCapture, HistoryEntry } from '@pelmor/contract';
+import { isRecord, type PipelineHookContexts, textAttribute } from '@pelmor/engine';
+import type { RecordedProtocol } from '@pelmor/sdk/ui';
+import { cachedProject } from '../../project/useAppState';
+import { buildCurlForEntry } from '../entries/entryBuilders';
+import { localStamp } from '../entries/formatting';
+import { metaOf, summariesOf } from '../entries/summariesOf';
+import { requestBlocksOf } from './requestBlocksOf';
+import { summarizeRequest, summarizeResponse } from './summarize';
+
+type WriteDocument = (blocks: BlockNode[]) => string;
+
+/** Keeps the request as the text of its blocks: no summary holds scripts, options or an OAuth 2 client. */
+export function captureBlocks(
+  { editor, requestState, responseState }: PipelineHookContexts['post-processing'],
+  { summarize }: RecordedProtocol,
+  writeDocument: WriteDocument,
+): HistoryCapture {
+  const blocks = requestBlocksOf(editor.getJSON().content as BlockNode[]);
+  const request = { ...summarizeRequest(requestState), ...summarize?.(requestState) };
+  if (blocks.some((block) => block.type === 'pre_request_block' && textAttribute(block, 'body').trim()))
+    request.notInCurl = [...(request.notInCurl ?? []), 'the pre-request script'];
+  const response = summarizeResponse(responseState);
+  return {
+    meta: metaOf(request, response),
+    request,
+    response,
+    requestState: { document: writeDocument(blocks) },
+  };
+}
+
+function documentOf(
+  entry: HistoryEntry,
+  { blocksOfCurl }: RecordedProtocol,
+  writeDocument: WriteDocument,
+): string | undefined {
+  const { requestState } = entry;
+  if (isRecord(requestState) && typeof requestState.document === 'string') return requestState.document;
+  const blocks = summariesOf(entry).request.url && blocksOfCurl?.(buildCurlForEntry(entry, cachedProject()));
+  return blocks ? writeDocument(blocks) : undefined;
+}
+
+/** The request, and of the response only its status: exports are committed. */
+export function writeEntry(
+  entry: HistoryEntry,
+  protocol: RecordedProtocol,
+  writeDocument: WriteDocument,
+): string {
+  const document = documentOf(entry, protocol, writeDocument);
+  if (!document) return '';
+  const { day, time } = localStamp(entry.timestamp, '-', ':');
+  const { statusCode } = summariesOf(entry).meta;
+  return `${document.trimEnd()}\n\nSent on ${day} at ${time}, ${statusCode ? `status ${statusCode}` : 'no status'}.\n`;
+}

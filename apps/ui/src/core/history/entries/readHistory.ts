@@ -1,0 +1,33 @@
+import type { HistoryEntry, HistoryFile } from '@pelmor/contract';
+import { bridge } from '../../bridge';
+
+/** The core reads the next files while the page takes one, and other requests still get their turn. */
+const FILES_AT_ONCE = 6;
+
+const entriesOf = ({ filePath, entries }: HistoryFile) => entries.map((entry) => ({ ...entry, filePath }));
+
+export function newestFirst(entries: HistoryEntry[]): HistoryEntry[] {
+  const byId = new Map<string, HistoryEntry>();
+  for (const entry of entries) if (!byId.has(entry.id)) byId.set(entry.id, entry);
+  return [...byId.values()].sort((one, other) => other.timestamp - one.timestamp);
+}
+
+export const readHistoryFile = async (project: string, document: string): Promise<HistoryEntry[]> =>
+  newestFirst(entriesOf(await bridge.history.read(project, document)));
+
+/** A file that can't be read is left out, and told to `onFailure`. */
+export async function readAllHistory(
+  project: string,
+  onFailure?: (failure: unknown) => void,
+): Promise<HistoryEntry[]> {
+  const names = await bridge.history.list(project);
+  const files: HistoryFile[] = [];
+  const readInTurn = async () => {
+    for (let name = names.pop(); name; name = names.pop()) {
+      const file = await bridge.history.readListed(project, name).catch((failure) => onFailure?.(failure));
+      if (file) files.push(file);
+    }
+  };
+  await Promise.all(Array.from({ length: FILES_AT_ONCE }, readInTurn));
+  return newestFirst(files.flatMap(entriesOf));
+}
