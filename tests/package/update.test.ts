@@ -98,7 +98,8 @@ test('the installed version survives every failed update, and comes back as the 
   const notes = await DocumentDriver.open(application, 'notes.pelm');
   await notes.type('typed before the update');
   // The scheduled check is over before the first manual one, which it would refuse.
-  await expect.poll(() => mainChecks().length, SLOW).toBe(1);
+  const log = () => readFile(join(application.userData, 'logs/updater.log'), 'utf8');
+  await expect.poll(log, SLOW).toContain('No update available');
   const versionButton = page.getByRole('button', { name: `v${OLD}` });
   await versionButton.waitFor();
 
