@@ -1,7 +1,7 @@
 import type { CoreConnection } from './CoreConnection';
 
-/** The browser has no event for a window that moves. */
-const LOOK_EVERY = 400;
+/** The browser has no event for a window that moves. A window that closes is asked for its place once more. */
+const LOOK_EVERY = 2000;
 
 /** Tells the core about the window's focus, its place and the display that it is on. */
 export function reportPlacement(connection: CoreConnection): void {
