@@ -97,6 +97,18 @@ test('a merge of documents is settled card by card, and nothing is lost on the w
   await poll(() => repository.git('log', '-1', '--merges', '--format=%s')).toBe('Merge');
 });
 
+test('requests that two people added at one place are both kept, each in one piece', async () => {
+  const added = (name: string) =>
+    `## ${name}\n\n${request(`${name}1`, name)}\n${request(`${name}2`, `${name}/1`)}`;
+  const [base, ours, theirs] = ['# Shop\n\n', added('apples'), added('pears')];
+  await start(() => repository.merge({ 'shop.pelm': [base, base + ours, base + theirs] }));
+  await openConflict('shop.pelm');
+  await text('1 conflict left');
+  await button('Keep Both').click();
+  await finish('shop.pelm');
+  expect(repository.read('shop.pelm')).toBe(`${base}${ours}\n${theirs}`);
+});
+
 const picture = (width: number) =>
   Buffer.from(`4749463839610${width}00010080000000ff00ffffff2c00000000010001000002024401003b`, 'hex');
 

@@ -19,6 +19,7 @@ export {
 export { collapseTextContent, writeBlock } from './blocks/writeBlock';
 export { findConflicts } from './conflicts/findConflicts';
 export { type ConflictGroup, groupConflictsByBlock } from './conflicts/groupConflictsByBlock';
+export { joinAddedBlocks } from './conflicts/joinAddedBlocks';
 export {
   type ConflictSegment,
   conflictSideLabels,

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { parseMarkdown } from '../parseMarkdown';
 import { diffFrontMatter } from '../text/diffFrontMatter';
 import { groupConflictsByBlock } from './groupConflictsByBlock';
+import { joinAddedBlocks } from './joinAddedBlocks';
 import { conflictSideLabels, findOpenMarkers, parseConflictMarkers } from './parseConflictMarkers';
 import { resolveAllKeepBoth } from './resolveAllKeepBoth';
 import { applyChoicesByIndex, applyChoiceToAll } from './resolveConflicts';
@@ -79,6 +80,18 @@ test('both sides are kept only in prose that stays valid', () => {
     content: `${others}one\n\ntwo\n`,
     skipped: 3,
   });
+});
+
+test('blocks that two people added become one hunk; two versions of a block stay as they are', () => {
+  const edited = `${block(`  uid: same\n${A}`)}\n`;
+  const woven = (uid: string) => block(`${hunk(`  uid: ${uid}1\n`, `  uid: ${uid}2\n`)}x: y\n${A}`);
+  const side = (n: number) => [
+    `# ${n}\n`,
+    ...['a', 'b'].map((uid) => block(`  uid: ${uid}${n}\nx: y\na: ${n}\n`)),
+  ];
+  const text = `${edited}${hunk('# 1\n', '# 2\n')}\n${woven('a')}\n${woven('b')}\nEnd\n\n${A}\n${B}`;
+  const joined = `${edited}${hunk(side(1).join('\n'), side(2).join('\n'))}\nEnd\n\n${A}\n${B}`;
+  expect([text, crlf(text), joined].map(joinAddedBlocks)).toEqual([joined, crlf(joined), joined]);
 });
 
 test('front matter is compared key by key, as text', () => {

@@ -3,6 +3,7 @@ import {
   type ConflictChoice,
   findOpenMarkers,
   groupConflictsByBlock,
+  joinAddedBlocks,
   validatePelmFile,
 } from '@pelmor/document';
 import { useMutation } from '@tanstack/react-query';
@@ -85,9 +86,10 @@ function LoadedConflict({ conflict, text, reloadButton, onReload }: LoadedConfli
   const editor = useRef<EditorView>(null);
   const isPelm = isDocument(file);
   const isRendered = isPelm && view === 'rendered';
+  const shown = useMemo(() => (isRendered ? joinAddedBlocks(content) : content), [content, isRendered]);
   const { markers, left, badge, color } = useMemo(
-    () => progressOf(content, isPelm, isRendered),
-    [content, isPelm, isRendered],
+    () => progressOf(shown, isPelm, isRendered),
+    [shown, isPelm, isRendered],
   );
   const save = useMutation({ mutationFn: () => markResolved(conflict, content), gcTime: 0 });
   const acceptAll = (choice: ConflictChoice) =>
@@ -142,7 +144,7 @@ function LoadedConflict({ conflict, text, reloadButton, onReload }: LoadedConfli
           </Notice>
         )}
         {isRendered ? (
-          <ConflictBlocksView tabId={tabId} content={content} />
+          <ConflictBlocksView tabId={tabId} content={shown} />
         ) : (
           <ConflictSourceEditor key={reloads} tabId={tabId} separateBoth={isPelm} viewRef={editor} />
         )}

@@ -1,6 +1,7 @@
 import {
   applyChoiceToAll,
   type ConflictChoice,
+  joinAddedBlocks,
   resolveAllKeepBoth,
   validatePelmFile,
 } from '@pelmor/document';
@@ -21,8 +22,9 @@ export const isDocument = (file: string): boolean => file.endsWith('.pelm');
 export function choose(tabId: string, change: (content: string) => string): void {
   const text = useConflictTexts.getState()[tabId];
   if (!text) return;
-  const content = change(text.content);
-  if (content !== text.content) changeConflict(tabId, { content, undo: [...text.undo, text.content] });
+  const shown = joinAddedBlocks(text.content);
+  const content = change(shown);
+  if (content !== shown) changeConflict(tabId, { content, undo: [...text.undo, text.content] });
 }
 
 export function undoChoice(tabId: string): void {
