@@ -12,6 +12,7 @@ import { build } from '../build.mjs';
 
 const run = promisify(execFile);
 const workspace = join(import.meta.dirname, '../../..');
+const cloneLauncher = join(workspace, 'apps/desktop/bin/pelmor');
 const bare = join(workspace, 'packages/engine/src/node/testing/bareProgram.mjs');
 const body = '{"name": "Ada", "active": true, "tags": ["a", "b"]}';
 
@@ -25,8 +26,8 @@ const buildEnvironment = {
 };
 
 /** Whole programs side by side, start-up included; the medians of alternating rounds count. */
-export default async function measureRun() {
-  await build();
+export default async function measureRun(launcher = cloneLauncher) {
+  if (launcher === cloneLauncher) await build();
   const folder = await mkdtemp(join(tmpdir(), 'pelmor-bench-'));
   const server = createServer(async (request, response) => {
     await finished(request.resume());
@@ -37,7 +38,6 @@ export default async function measureRun() {
   await new Promise<void>((done) => server.listen(0, '127.0.0.1', done));
   const url = `http://127.0.0.1:${(server.address() as AddressInfo).port}/`;
   try {
-    const launcher = join(workspace, 'apps/desktop/bin/pelmor');
     const memory = async (address: string) => {
       const document = join(folder, 'memory.pelm');
       await writeFile(document, section(address, 0));

@@ -87,7 +87,8 @@ async function memoryOf({ pid }: ChildProcess): Promise<number> {
   return Number(/VmRSS:\s+(\d+)/.exec(status)?.[1]) / 1000;
 }
 
-export default async function measure() {
+/** Measures the clone's build, or the package's `launcher`. */
+export default async function measure(launcher?: string) {
   const folder = await mkdtemp(join(tmpdir(), 'pelmor-bench-'));
   const emptyWindow = () =>
     spawn(
@@ -111,7 +112,8 @@ export default async function measure() {
     PELMOR_DEBUG_PORT: '0',
     ...(!hasDisplay && { PELMOR_HEADLESS: '1' }),
   };
-  const application = () => spawn(process.execPath, [CORE], { env, stdio: 'ignore' });
+  const application = () =>
+    spawn(launcher ?? process.execPath, launcher ? [] : [CORE], { env, stdio: 'ignore' });
 
   const empty: number[] = [];
   const ours: number[] = [];
