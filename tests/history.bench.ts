@@ -114,9 +114,11 @@ async function measureBrowsing() {
     for (let file = 0; file < 200; file++) await writeHistory(application.project ?? '', `${file}.pelm`, 50);
     await page.evaluate(WATCH);
     const panel = 'section[aria-label="Global History"]';
-    const shown = await timeUntil(page, panel, '10000 entries', () =>
+    await page.evaluate(`void (window.complete = painted('${panel}', '10000 entries'))`);
+    const shown = await timeUntil(page, panel, '/items/0', () =>
       page.getByRole('tab', { name: 'Global History' }).click(),
     );
+    const complete = await page.evaluate<number>('complete');
     const frames = await page.evaluate<number[]>(SCROLL);
     await page.getByRole('textbox', { name: 'Search history' }).focus();
     const [first, all]: [number[], number[]] = [[], []];
@@ -127,7 +129,8 @@ async function measureBrowsing() {
       await timeUntil(page, panel, '10000 entries', () => page.keyboard.press('Escape'));
     }
     return [
-      { what: '10,000 entries show', measured: shown, limit: 1000, unit: 'ms' },
+      { what: 'the newest of 10,000 entries show', measured: shown, limit: 1000, unit: 'ms' },
+      { what: 'all of them are listed', measured: complete, limit: 1000, unit: 'ms' },
       { what: 'a key in the search shows matches', measured: median(first), limit: 100, unit: 'ms' },
       {
         what: 'a key in the search finds that nothing matches',

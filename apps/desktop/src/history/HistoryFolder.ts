@@ -61,10 +61,15 @@ export class HistoryFolder {
     });
   }
 
+  /** The last changed first. */
   async list(): Promise<string[]> {
     await refuseLinkOut(this.project, this.folder);
     if (!(await pathExists(this.folder))) return [];
-    return (await readdir(this.folder)).filter((name) => name.endsWith('.json'));
+    const names = (await readdir(this.folder)).filter((name) => name.endsWith('.json'));
+    const changedAt = async (name: string) =>
+      (await stat(join(this.folder, name)).catch(() => null))?.mtimeMs ?? 0;
+    const files = await Promise.all(names.map(async (name) => ({ name, time: await changedAt(name) })));
+    return files.sort((one, other) => other.time - one.time).map(({ name }) => name);
   }
 
   /** Files are replaced whole, so only one that must be changed waits in the queue. */

@@ -15,17 +15,18 @@ export function newestFirst(entries: HistoryEntry[]): HistoryEntry[] {
 export const readHistoryFile = async (project: string, document: string): Promise<HistoryEntry[]> =>
   newestFirst(entriesOf(await bridge.history.read(project, document)));
 
-/** A file that can't be read is left out, and told to `onFailure`. */
+/** A file that can't be read is left out, and told to `onFailure`. Of many files, `onNewest` gets the first early. */
 export async function readAllHistory(
   project: string,
   onFailure?: (failure: unknown) => void,
+  onNewest?: (entries: HistoryEntry[]) => void,
 ): Promise<HistoryEntry[]> {
   const names = await bridge.history.list(project);
   const files: HistoryFile[] = [];
   const readInTurn = async () => {
-    for (let name = names.pop(); name; name = names.pop()) {
+    for (let name = names.shift(); name; name = names.shift()) {
       const file = await bridge.history.readListed(project, name).catch((failure) => onFailure?.(failure));
-      if (file) files.push(file);
+      if (file && files.push(file) === FILES_AT_ONCE) onNewest?.(newestFirst(files.flatMap(entriesOf)));
     }
   };
   await Promise.all(Array.from({ length: FILES_AT_ONCE }, readInTurn));

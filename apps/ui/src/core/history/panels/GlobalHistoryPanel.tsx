@@ -31,7 +31,8 @@ export function GlobalHistoryPanel({ isShown }: { isShown: boolean }): ReactNode
   const { filter, changeFilter, found, isSearching } = useEntryFilter(entries, true);
   const selection = useSelection();
   const { menu, bar } = useEntryTools({
-    ...{ project, entries, found, isSearching, selection },
+    ...{ project, entries, found, selection },
+    isSearching: isSearching || isLoading,
     exportable: found,
     exportFolders: ['global-history'],
     clearQuestion: 'Clear all history? This cannot be undone.',

@@ -34,7 +34,12 @@ export async function loadProjectHistory(project: string | null): Promise<void> 
   const load = ++lastLoad;
   const before = new Set(store().allEntries);
   store().setAllEntriesLoading(true);
-  const read = project ? await readOrWarn(readAllHistory(project, warnOfUnread)) : [];
+  const showEarly = (allEntries: HistoryEntry[]) => {
+    if (load !== lastLoad || store().allEntries.length > 0) return;
+    for (const entry of allEntries) before.add(entry);
+    useHistoryStore.setState({ allEntries });
+  };
+  const read = project ? await readOrWarn(readAllHistory(project, warnOfUnread, showEarly)) : [];
   if (load !== lastLoad) return;
   const recordedMeanwhile = store().allEntries.filter((entry) => !before.has(entry));
   store().setAllEntries(recordedMeanwhile.length > 0 ? newestFirst([...recordedMeanwhile, ...read]) : read);
