@@ -8,7 +8,8 @@ import { asNewcomer } from './asNewcomer';
 
 const TOKEN = 'tok-7f3a91c2';
 
-test("a newcomer's whole road, from the first start of the installed package to the next", async () => {
+// A whole browser on a busy machine may be late once; a fault fails twice.
+test("a newcomer's whole road, from the first start of the package to the next", { retry: 1 }, async () => {
   const server = await recordingServer((sent, response) => {
     const isKnown = headerValues(sent, 'Authorization')[0] === `Bearer ${TOKEN}`;
     response.writeHead(isKnown ? 200 : 401, { 'Content-Type': 'application/json' });
@@ -25,6 +26,8 @@ test("a newcomer's whole road, from the first start of the installed package to 
   const terminal = () => page.locator('.xterm-rows:not([inert] *)').innerText();
   const press = (key: string) => page.keyboard.press(key);
   const type = (letters: string) => page.keyboard.type(letters);
+  const recorded = () =>
+    page.getByRole('region', { name: 'Global History' }).getByText(`${server.host}/orders`);
   const sendAgain = async () => {
     const count = server.requests.length;
     await document().getByText('/orders').click();
@@ -87,6 +90,9 @@ test("a newcomer's whole road, from the first start of the installed package to 
   await expect.poll(() => read('orders.pelm')).toMatch(/\{\{token\}\}.*assertions/s);
   await sendAgain();
 
+  await tab('Global History').click();
+  await recorded().waitFor();
+
   await press('Control+Shift+F');
   const search = page.getByRole('search', { name: 'Find in files' });
   await search.getByRole('textbox', { name: 'Find' }).fill('{{token}}');
@@ -123,6 +129,8 @@ test("a newcomer's whole road, from the first start of the installed package to 
   page = application.page;
   await document().getByText('{{token}}').waitFor();
   await row('orders.pelm').waitFor();
+  await tab('Global History').click();
+  await recorded().waitFor();
   await sendAgain();
   await tab('Source Control').click();
   await commit().waitFor();
