@@ -40,6 +40,7 @@ test('a reference to another file is reported where it stands, and never read', 
 
 test.each([
   ['{"name": "x", "version": 1}', []],
+  ['{\n\t"values": [\n\t\t{\n\t\t\t"a": 1\n\t\t}\n\t]\n}', []],
   ['', []],
   ['a: 1\na: 2\n', [expect.stringMatching(/duplicate/i)]],
   ['openapi: 3.0.0\ninfo: [', [expect.stringContaining('Unexpected end')]],

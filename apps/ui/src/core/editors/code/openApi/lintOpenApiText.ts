@@ -51,7 +51,9 @@ export async function lintOpenApiText(text: string, knownTargets: string[] = [])
   try {
     const linter = new Spectral({ resolver: createOpenApiRefResolver(knownTargets) });
     linter.setRuleset(ruleset);
-    const results = await linter.run(new Document(text, Yaml), { ignoreUnknownFormat: true });
+    // JSON is read as YAML, which objects to the tabs that JSON may be indented with.
+    const read = /^\s*[{[]/.test(text) ? text.replaceAll('\t', ' ') : text;
+    const results = await linter.run(new Document(read, Yaml), { ignoreUnknownFormat: true });
     // Of a text that doesn't parse, the rules see only pieces.
     const syntax = results.filter(
       ({ code, message }) => code === 'parser' && !/duplicate key/i.test(message),
