@@ -7,7 +7,13 @@ import type { RunTarget } from './run/sendSections';
 import { useResponseStore } from './stores/responseStore';
 import { runOf, updateRun, useRunStore } from './stores/useRunStore';
 
-export const loadSending = () => import('./run/sendSections');
+/** Kept: even the `import()` of a loaded module waits behind the next frame, and the request with it. */
+let sending: typeof import('./run/sendSections') | undefined;
+
+export async function loadSending() {
+  sending ??= await import('./run/sendSections');
+  return sending;
+}
 
 /** A preview, as of a linked block, sends from the document around it. */
 export function documentEditor(editor?: Editor | null): Editor | null {
