@@ -41,14 +41,6 @@ export async function writePluginsState(changed: CliPluginsState): Promise<void>
   state = changed;
 }
 
-/** A record that is there already stays as it is; the answer tells whether one was written. */
-export async function recordPluginInstall(id: string, version?: string): Promise<boolean> {
-  const record = freshRecord(id);
-  if (record && !record.uninstalled) return false;
-  await changeRecord(id, { enabled: true, version });
-  return true;
-}
-
 export function recordPluginVersion(id: string, version: string, digest: string): Promise<void> {
   return changeRecord(id, { version, digest });
 }

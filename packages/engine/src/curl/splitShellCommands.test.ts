@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest';
 import { readCurlOptions } from './readCurlOptions';
-import { splitShellCommands, tokenizeShellWords } from './splitShellCommands';
+import { splitShellCommands } from './splitShellCommands';
+
+const tokenizeShellWords = (text: string) => splitShellCommands(text).commands[0]?.words ?? [];
 
 test.each<[string, string[]]>([
   [`a 'b \\ c'"d \\" \\$e \\n" ''`, ['a', 'b \\ cd " $e \\n', '']],

@@ -15,10 +15,6 @@ export interface ShellScript {
   hasUnclosedQuote: boolean;
 }
 
-/** The words of the text's first command. */
-export const tokenizeShellWords = (text: string): string[] =>
-  splitShellCommands(text).commands[0]?.words ?? [];
-
 export const splitShellCommands = (text: string): ShellScript => new Splitter(text).split();
 
 const escapes: Record<string, string> = {
