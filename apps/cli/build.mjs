@@ -20,14 +20,14 @@ const lateChildProcess = {
 };
 
 /**
- * The commands for coding agents are bundled apart. What they share with `pelmor run` would be cut into more files, and
+ * The other commands are bundled apart. What they share with `pelmor run` would be cut into more files, and
  * every run would load libraries that only they use.
  */
-const agentCommands = ['agent/agentCommand', 'mcp/serveProject'];
-const leaveOutAgentCommands = {
-  name: 'leave-out-agent-commands',
+const otherCommands = ['agent/agentCommand', 'mcp/serveProject', 'plugins/installPlugin'];
+const leaveOutOtherCommands = {
+  name: 'leave-out-other-commands',
   setup(build) {
-    build.onResolve({ filter: new RegExp(`^\\./(${agentCommands.join('|')})$`) }, ({ path }) => ({
+    build.onResolve({ filter: new RegExp(`^\\./(${otherCommands.join('|')})$`) }, ({ path }) => ({
       path: `./${basename(path)}.mjs`,
       external: true,
     }));
@@ -59,7 +59,7 @@ const bundleProgram = (output, name, source) =>
     outdir: output,
     outExtension: { '.js': '.mjs' },
     chunkNames: `${name}-[hash]`,
-    plugins: [leaveOutAgentCommands, ...options.plugins],
+    plugins: [leaveOutOtherCommands, ...options.plugins],
     define: defineBuildSettings,
   });
 
@@ -73,7 +73,7 @@ export async function build(output = join(import.meta.dirname, 'dist')) {
   const plugins = listPlugins();
   await Promise.all([
     bundleProgram(output, 'pelmor', 'main'),
-    ...agentCommands.map((source) => bundleProgram(output, basename(source), source)),
+    ...otherCommands.map((source) => bundleProgram(output, basename(source), source)),
     ...plugins
       .filter((plugin) => plugin.hasRunner)
       .map(({ manifest, folder }) =>
