@@ -8,6 +8,7 @@ import { useGettingStartedStore } from '../getting-started/useGettingStartedStor
 import { usePanelStore } from '../panels/usePanelStore';
 import { showTab } from '../tabs/panelTabs';
 import type { TabScreenProps } from '../tabs/tabTypes';
+import { tabContentQuery } from '../tabs/useActiveTabContent';
 import { panelTabsQuery } from '../tabs/usePanelTabs';
 
 const screen = preloadable<TabScreenProps>(() => import('./StartTab'));
@@ -21,7 +22,20 @@ async function startFirstRun(): Promise<void> {
   await bridge.state.updateOnboarding(true);
 }
 
+/** While the plugins load, so that a window that opens on the Start tab has it in its first paint. */
+async function preloadIfShown(): Promise<void> {
+  const cache = getQueryClient();
+  const { tabs, activeTabId } = (await cache.fetchQuery(panelTabsQuery('main'))) ?? {};
+  const tab = tabs?.find(({ id }) => id === activeTabId);
+  if (tab?.type !== 'welcome') return;
+  await Promise.all([screen.preload(), cache.prefetchQuery(tabContentQuery('main', tab))]);
+}
+
 export const startFeature = {
   tabTypes: { welcome: { title: 'Start', icon: BookOpen, screen, keepsDocuments: true } },
-  start: () => void startFirstRun().catch(showFailure('The first start could not be completed')),
+  start() {
+    startFirstRun().catch(showFailure('The first start could not be completed'));
+    // What fails here is asked for again when the tab shows.
+    preloadIfShown().catch(() => {});
+  },
 } satisfies Feature;

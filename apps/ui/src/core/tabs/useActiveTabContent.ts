@@ -35,18 +35,22 @@ async function loadContent(panelId: string, tab: PanelTab): Promise<TabContent> 
   return content;
 }
 
+export const tabContentQuery = (panelId: string, tab: PanelTab | null) => ({
+  queryKey: cacheKeys.tabContent(panelId, tab?.id, tab?.source),
+  queryFn: () => (tab ? loadContent(panelId, tab) : null),
+  structuralSharing: false,
+});
+
 /** What the panel's active tab shows; the previous tab's content until the new one has loaded. */
 export function useActiveTabContent(panelId: string) {
   const tab = useActiveTab(panelId);
   return useQuery({
-    queryKey: cacheKeys.tabContent(panelId, tab?.id, tab?.source),
-    queryFn: () => (tab ? loadContent(panelId, tab) : null),
+    ...tabContentQuery(panelId, tab),
     enabled: tab !== null,
     staleTime: Number.POSITIVE_INFINITY,
     refetchInterval: false,
     refetchOnMount: false,
     retry: false,
     placeholderData: keepPreviousData,
-    structuralSharing: false,
   });
 }

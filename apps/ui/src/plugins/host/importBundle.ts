@@ -18,13 +18,9 @@ export interface ImportedBundle {
   manifest?: ExtensionManifest;
 }
 
-/** `shims` are the texts of the files that the bundle imports, by file name. */
-async function importText(
-  id: string,
-  bundle: string,
-  shims = new Map<string, string>(),
-): Promise<BundleExports> {
-  await loadModulesNamedIn(bundle);
+/** `shims` are the texts of the files that the bundle imports, by file name. Our own bundles have none. */
+async function importText(id: string, bundle: string, shims?: Map<string, string>): Promise<BundleExports> {
+  await loadModulesNamedIn(bundle, !shims);
   const addresses: string[] = [];
   const addressOf = (text: string) => {
     const address = URL.createObjectURL(new Blob([text], { type: 'application/javascript' }));
@@ -32,7 +28,7 @@ async function importText(
     return address;
   };
   let linked = bundle;
-  for (const [name, text] of shims) linked = linked.replaceAll(`./${name}`, addressOf(text));
+  for (const [name, text] of shims ?? []) linked = linked.replaceAll(`./${name}`, addressOf(text));
   try {
     // The name shows in the stack of an error, for its reader and for `findCulpritPlugins`.
     return await import(/* @vite-ignore */ addressOf(`${linked}\n//# sourceURL=plugins/${id}.js`));

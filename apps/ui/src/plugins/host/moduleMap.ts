@@ -87,8 +87,10 @@ export async function publishEditorFramework(): Promise<void> {
 }
 
 /** Completes the map for a bundle, before that is evaluated. */
-export async function loadModulesNamedIn(bundle: string): Promise<void> {
+export async function loadModulesNamedIn(bundle: string, isOwn: boolean): Promise<void> {
   const quoted = new RegExp(`["'\`](${Object.keys(loaders).join('|')})["'\`]|__pelmor_shims__\\.(yaml)`, 'g');
   const names = new Set([...bundle.matchAll(quoted)].flatMap(([, name, member]) => name ?? member ?? []));
+  // It is the name of a language too. Our own build takes the library from the map in one of these two ways.
+  if (isOwn && !/__pelmor_shims__(\.yaml|\["yaml"\])/.test(bundle)) names.delete('yaml');
   await Promise.all([...[...names].map(loadModule), NAMES_EDITOR_PARTS.test(bundle) && loadEditorParts()]);
 }
