@@ -13,6 +13,9 @@ export type CoreMessage =
   | ['failure', id: number, failure: { message: string; code?: string }]
   | ['push', channel: string, args: unknown[]];
 
+/** Core to page: a part of encoded messages that are too large to travel at once. Nothing comes between the parts. */
+export type Piece = ['piece', bytes: Uint8Array, start: number, total: number];
+
 export const WORKBENCH_ORIGIN = 'http://pelmor.localhost';
 export const BRIDGE_PATH = '/shell/bridge';
 /** The shell's own channels begin with this; no handler of the core can take one. */

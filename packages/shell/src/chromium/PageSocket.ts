@@ -1,5 +1,5 @@
 import type { WebSocket } from 'ws';
-import type { CoreMessage, PageMessage } from '../wire';
+import type { CoreMessage, PageMessage, Piece } from '../wire';
 import type { Codec } from './PageServer';
 
 export interface PageRequests {
@@ -9,6 +9,8 @@ export interface PageRequests {
 
 /** Up to here, pushes of one turn travel together. */
 const BURST = { from: 4, mostBytes: 64 * 1024 };
+/** The page takes in a message of the socket in one task, which lasts over 100 ms for 5 MB. */
+const PIECE_BYTES = 1024 * 1024;
 
 /** The core's end of a page's socket, which a reload replaces. */
 export class PageSocket {
@@ -67,10 +69,9 @@ export class PageSocket {
   }
 
   private sendBurst(): void {
-    const { socket } = this;
     const burst = this.burst.splice(0);
     this.burstBytes = 0;
-    if (burst.length > 0 && socket && socket.readyState === socket.OPEN) socket.send(Buffer.concat(burst));
+    if (burst.length > 0) this.send(Buffer.concat(burst), this.socket);
   }
 
   end(): void {
@@ -103,6 +104,16 @@ export class PageSocket {
 
   private post(message: CoreMessage, socket = this.socket): void {
     this.sendBurst();
-    if (this.codec && socket && socket.readyState === socket.OPEN) socket.send(this.codec.encode(message));
+    if (this.codec) this.send(this.codec.encode(message), socket);
+  }
+
+  private send(bytes: Uint8Array, socket: WebSocket | null): void {
+    if (!this.codec || !socket || socket.readyState !== socket.OPEN) return;
+    if (bytes.length <= PIECE_BYTES) socket.send(bytes);
+    else
+      for (let start = 0; start < bytes.length; start += PIECE_BYTES) {
+        const piece: Piece = ['piece', bytes.subarray(start, start + PIECE_BYTES), start, bytes.length];
+        socket.send(this.codec.encode(piece));
+      }
   }
 }

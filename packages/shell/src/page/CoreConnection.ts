@@ -1,5 +1,5 @@
 import { decodeAll, encode } from '../codec';
-import { BRIDGE_PATH, type CoreMessage, type PageMessage } from '../wire';
+import { BRIDGE_PATH, type CoreMessage, type PageMessage, type Piece } from '../wire';
 import { pathForFile } from './droppedFiles';
 
 type Listener = (...args: never[]) => void;
@@ -36,6 +36,7 @@ export class CoreConnection {
   readonly platform = platformOf(navigator.platform);
   private socket: WebSocket | null = null;
   private lastId = 0;
+  private joined?: Uint8Array;
   private readonly waiting = new Map<number, Waiting>();
   private readonly listeners = new Map<string, Set<Listener>>();
   private readonly early = new Map<string, unknown[][]>();
@@ -51,9 +52,7 @@ export class CoreConnection {
       socket.onerror = () => reject(new Error(SILENT));
     });
     this.socket = socket;
-    socket.onmessage = ({ data }) => {
-      for (const message of decodeAll(new Uint8Array(data))) this.receive(message as CoreMessage);
-    };
+    socket.onmessage = ({ data }) => this.receiveAll(new Uint8Array(data));
     socket.onclose = () => this.lose();
     for (const channel of this.listeners.keys()) this.post(['listens', channel, true]);
     for (const message of this.unsent.splice(0)) this.post(message);
@@ -91,6 +90,21 @@ export class CoreConnection {
   private post(message: PageMessage): void {
     if (this.socket) this.socket.send(encode(message));
     else if (message[0] !== 'listens') this.unsent.push(message);
+  }
+
+  private receiveAll(bytes: Uint8Array): void {
+    for (const message of decodeAll(bytes) as (CoreMessage | Piece)[]) {
+      if (message[0] === 'piece') this.join(message);
+      else this.receive(message);
+    }
+  }
+
+  private join([, bytes, start, total]: Piece): void {
+    const joined = (start > 0 && this.joined) || new Uint8Array(total);
+    joined.set(bytes, start);
+    const isComplete = start + bytes.length === total;
+    this.joined = isComplete ? undefined : joined;
+    if (isComplete) this.receiveAll(joined);
   }
 
   private receive(message: CoreMessage): void {
