@@ -69,6 +69,7 @@ const bridgeTable = {
     'read',
     'list',
     'readListed',
+    'offerListed',
     'append',
     'clear',
     'clearAll',

@@ -7,8 +7,8 @@ import { pathExists } from '../disk/pathExists';
 import { ensurePelmorGitignore } from '../git/gitignore';
 import { messageOf } from '../log/appLogger';
 import { setAside } from '../storage/jsonFile';
-import { applyRetention } from './applyRetention';
-import { historyFileName, legacyHistoryFileName, normalizePath } from './historyFileName';
+import { applyRetention, retentionCutoff } from './applyRetention';
+import { historyFileName, isHashedFileName, legacyHistoryFileName, normalizePath } from './historyFileName';
 import { withAttachmentHashes } from './withAttachmentHashes';
 
 const HISTORY_FILE_VERSION = '1.0.0';
@@ -83,6 +83,12 @@ export class HistoryFolder {
     });
   }
 
+  /** A file as it is stored, and the time before which entries have expired. Null for one under an older name. */
+  async readUnparsed(name: string): Promise<{ bytes: Uint8Array; cutoff: number } | null> {
+    const bytes = isHashedFileName(name) ? await this.bytesOf(name) : null;
+    return bytes ? { bytes, cutoff: retentionCutoff(this.retentionDays) } : null;
+  }
+
   clearListed(name: string): Promise<void> {
     return this.queued(async () => {
       const file = await this.load(name);
@@ -147,10 +153,14 @@ export class HistoryFolder {
     }
   }
 
-  private async parse(name: string): Promise<HistoryFile | null> {
+  private async bytesOf(name: string) {
     const path = join(this.folder, basename(name));
     await refuseLinkOut(this.project, path);
-    const bytes = await readIfThere(path);
+    return readIfThere(path);
+  }
+
+  private async parse(name: string): Promise<HistoryFile | null> {
+    const bytes = await this.bytesOf(name);
     if (!bytes) return null;
     try {
       return toHistoryFile(JSON.parse(bytes.toString()));

@@ -15,4 +15,6 @@ export function historyFileName(document: string, { asWritten = false } = {}): s
   return `${baseOf(path)}-${fnv1aHex(asWritten ? path : path.toLowerCase())}-history.json`;
 }
 
+export const isHashedFileName = (name: string): boolean => /-[\da-f]{8}-history\.json$/.test(name);
+
 export const legacyHistoryFileName = (document: string): string => `${baseOf(document)}-history.json`;

@@ -36,6 +36,10 @@ export function registerHistory(): void {
     'history:read': (_event, project, document) => historyOf(project).read(document),
     'history:list': (_event, project) => historyOf(project).list(),
     'history:readListed': (_event, project, name) => historyOf(project).readListed(name),
+    'history:offerListed': async ({ page }, project, name) => {
+      const file = await historyOf(project).readUnparsed(name);
+      return file && { address: page.offerBytes(file.bytes), cutoff: file.cutoff };
+    },
     'history:append': (_event, project, document, entry) => historyOf(project).append(document, entry),
     'history:clear': (_event, project, document) => historyOf(project).remove(document),
     'history:clearAll': async (_event, project) => {

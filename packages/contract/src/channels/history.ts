@@ -7,6 +7,9 @@ export const historyChannels = {
   /** The names of all files, for `history:readListed`: in one message a large history would stall the page. */
   'history:list': request<(project: string) => string[]>(),
   'history:readListed': request<(project: string, name: string) => HistoryFile | null>(),
+  /** Where to fetch a file unparsed, which is much quicker. Entries from before `cutoff` have expired. */
+  'history:offerListed':
+    request<(project: string, name: string) => { address: string; cutoff: number } | null>(),
   /** Gives the entry as it was written, with the hashes of its attachments. */
   'history:append': request<(project: string, document: string, entry: HistoryEntry) => HistoryEntry>(),
   'history:clear': request<(project: string, document: string) => void>(),

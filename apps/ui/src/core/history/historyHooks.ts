@@ -8,7 +8,8 @@ import { useSettingsStore } from '../settings/settingsStore';
 const EXTENSION_ID = 'core-history';
 const UNRECORDED: unknown[] = ['ws', 'wss', 'grpc', 'grpcs'];
 /** Until the response has been drawn. */
-const CAPTURE_DELAY_MS = 80;
+const CAPTURE_DELAY_MS = { small: 80, large: 250 };
+const LARGE_BODY = 1024 * 1024;
 
 type ImportCurl = (title: string, curl: string) => Promise<void>;
 
@@ -51,7 +52,8 @@ function postProcessingHistoryHook({
     scriptVariables: requestState.metadata?.scriptVariables,
     timestamp: Date.now(),
   };
-  const delay = new Promise((resolve) => setTimeout(resolve, CAPTURE_DELAY_MS));
+  const size = bytesContent > LARGE_BODY ? 'large' : 'small';
+  const delay = new Promise((resolve) => setTimeout(resolve, CAPTURE_DELAY_MS[size]));
   void finishBeforeClosing(delay.then(loadCapture).then(({ recordExchange }) => recordExchange(exchange)));
 }
 

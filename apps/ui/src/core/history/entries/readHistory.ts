@@ -15,6 +15,19 @@ export function newestFirst(entries: HistoryEntry[]): HistoryEntry[] {
 export const readHistoryFile = async (project: string, document: string): Promise<HistoryEntry[]> =>
   newestFirst(entriesOf(await bridge.history.read(project, document)));
 
+/** Null where the core must see to the file first: it is damaged, of an older form, or holds expired entries. */
+async function fetchListed(project: string, name: string): Promise<HistoryFile | null> {
+  const offer = await bridge.history.offerListed(project, name);
+  if (!offer) return null;
+  const file: HistoryFile = await (await fetch(offer.address)).json();
+  const isCurrent = ({ id, timestamp }: HistoryEntry) =>
+    typeof id === 'string' && Number.isFinite(timestamp) && timestamp >= offer.cutoff;
+  return typeof file.filePath === 'string' && file.entries.every(isCurrent) ? file : null;
+}
+
+const readListed = async (project: string, name: string): Promise<HistoryFile | null> =>
+  (await fetchListed(project, name).catch(() => null)) ?? bridge.history.readListed(project, name);
+
 /** A file that can't be read is left out, and told to `onFailure`. Of many files, `onNewest` gets the first early. */
 export async function readAllHistory(
   project: string,
@@ -25,7 +38,7 @@ export async function readAllHistory(
   const files: HistoryFile[] = [];
   const readInTurn = async () => {
     for (let name = names.shift(); name; name = names.shift()) {
-      const file = await bridge.history.readListed(project, name).catch((failure) => onFailure?.(failure));
+      const file = await readListed(project, name).catch((failure) => onFailure?.(failure));
       if (file && files.push(file) === FILES_AT_ONCE) onNewest?.(newestFirst(files.flatMap(entriesOf)));
     }
   };
