@@ -4,12 +4,14 @@ import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import { buffer } from 'node:stream/consumers';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { ZipFile } from 'yazl';
 import { startTestCore, type TestCore } from '../testing/startTestCore';
 
 let core: TestCore;
 beforeAll(async () => {
+  // The shell of whoever runs the tests may take seconds to read its start files.
+  vi.stubEnv('SHELL', '/bin/sh');
   core = await startTestCore();
 });
 afterAll(() => core.close());
