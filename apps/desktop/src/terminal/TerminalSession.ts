@@ -7,6 +7,7 @@ const TERMINAL_OUTPUT_BATCH_MS = 8;
 const PAUSE_ABOVE = 128 * 1024;
 const RESUME_BELOW = 32 * 1024;
 const PAUSE_CHECK_MS = 250;
+const HANGUP_GRACE_MS = 2000;
 
 /** A running shell, its recent output, and the page that shows it. It outlives that page. */
 export class TerminalSession {
@@ -95,5 +96,9 @@ export class TerminalSession {
   kill(): void {
     this.end();
     this.pty.kill();
+    if (process.platform === 'win32') return;
+    // A shell may miss the hangup, as bash does just before its prompt, and would then run for ever.
+    const force = setTimeout(() => this.pty.kill('SIGKILL'), HANGUP_GRACE_MS).unref();
+    this.pty.onExit(() => clearTimeout(force));
   }
 }

@@ -42,7 +42,7 @@ test('a shell outlives its view, can be switched, and ends with its tab', async 
   expect(view.notice).toContain('Shell "nowhere" isn\'t available');
   const processId = async () => {
     view.text = '';
-    view.type('echo "id=$$."\r');
+    view.type('trap "" HUP; echo "id=$$."\r');
     await expect.poll(() => view.text, SOON).toMatch(/id=\d+\./);
     return Number(/id=(\d+)/.exec(view.text)?.[1]);
   };
