@@ -21,6 +21,10 @@ const typeAndWait = (text: string, waits: boolean) => `(async () => {
   return { key, list: performance.now() - start };
 })()`;
 
+const UNTIL_SEARCHING = `(async () => {
+  while (!document.querySelector('search [role=progressbar]')) await new Promise((resolve) => setTimeout(resolve, 2));
+})()`;
+
 export default async function measure() {
   const application = await Application.start({ files: { 'a.txt': '' } });
   try {
@@ -51,7 +55,8 @@ export default async function measure() {
     }
     for (let round = 0; round < 7; round += 1) {
       await page.evaluate(typeAndWait(`absent${round}`, false));
-      await page.getByRole('progressbar', { name: 'Searching' }).waitFor();
+      // The bar may show for less time than lies between two looks from outside.
+      await page.evaluate(UNTIL_SEARCHING);
       keys.push((await page.evaluate<{ key: number }>(typeAndWait(`other${round}`, false))).key);
     }
     return [
