@@ -42,7 +42,7 @@ beforeAll(async () => {
   );
   const sources = {
     page: "import { connectToCore } from '@pelmor/shell/page'; globalThis.core = await connectToCore();",
-    box: "import '../packages/shell/src/page/box';",
+    dialogWindow: "import '../packages/shell/src/page/dialogWindow';",
   };
   for (const [name, contents] of Object.entries(sources)) {
     const stdin = { contents, resolveDir: import.meta.dirname };
@@ -63,7 +63,7 @@ beforeAll(async () => {
     version: '1.2.3',
     isPackaged: false,
     pageFolder: folder,
-    boxScript: inFolder('box.js'),
+    dialogScript: inFolder('dialogWindow.js'),
     resources: folder,
   });
   shell.ipc.handle('echo', (_event, value: Record<string, unknown>) => ({
@@ -207,7 +207,7 @@ test('the window of a page that hangs is asked about in a window of its own', as
     page
       .context()
       .pages()
-      .filter((open) => open.url().includes('/shell/box'));
+      .filter((open) => open.url().includes('/shell/dialog'));
   await expect.poll(boxes, { timeout: 10_000 }).toHaveLength(1);
   await boxes()[0]?.getByRole('button', { name: 'Close Anyway' }).click();
   expect(await answer).toBe(1);
@@ -270,7 +270,7 @@ test('one instance keeps the lock; another hands over what it was started with; 
   const start = (name: string) => {
     const script = `
       import { createChromiumShell } from '@pelmor/shell/chromium';
-      const shell = await createChromiumShell({ version: '1', isPackaged: false, pageFolder: '', boxScript: '', resources: '' });
+      const shell = await createChromiumShell({ version: '1', isPackaged: false, pageFolder: '', dialogScript: '', resources: '' });
       const tell = (_argv, folder, data) => console.log(JSON.stringify({ folder, data }));
       console.log(String(await shell.app.lock({ args: ['${name}'] })));
       process.stdin.once('data', () => shell.app.on('secondLaunch', tell));`;

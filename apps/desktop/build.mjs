@@ -33,7 +33,7 @@ export async function build(output = here('dist')) {
   removeOldParts(join(output, 'chunks'));
   // The page of the shell's own small windows.
   await bundle({
-    entryPoints: { box: here('../../packages/shell/src/page/box.ts') },
+    entryPoints: { dialogWindow: here('../../packages/shell/src/page/dialogWindow.ts') },
     outdir: output,
     bundle: true,
     platform: 'browser',

@@ -10,7 +10,7 @@ const shell = await createChromiumShell({
   version: packagedVersion ?? version,
   isPackaged: packagedVersion !== undefined,
   pageFolder: join(application, '../ui/dist'),
-  boxScript: join(application, 'dist/box.js'),
+  dialogScript: join(application, 'dist/dialogWindow.js'),
   resources: application,
 }).catch((failure: Error) => {
   console.error(failure.message);

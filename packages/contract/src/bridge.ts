@@ -40,7 +40,7 @@ export function askAll<Prefix extends string, Names extends string>(
 }
 
 /** A one-way message. */
-export function tell<Name extends MessageNames<Channels>, Args extends unknown[] = ArgsOf<Channels[Name]>>(
+export function send<Name extends MessageNames<Channels>, Args extends unknown[] = ArgsOf<Channels[Name]>>(
   channel: Name,
   pack?: (...args: Args) => ArgsOf<Channels[Name]>,
 ): Member<(...args: Args) => void> {
@@ -50,7 +50,7 @@ export function tell<Name extends MessageNames<Channels>, Args extends unknown[]
 }
 
 /** A one-way message on a channel that ends with an id. */
-export function tellAbout<Prefix extends MessageNames<ChannelFamilies>>(
+export function sendById<Prefix extends MessageNames<ChannelFamilies>>(
   prefix: Prefix,
 ): Member<(id: string, ...args: ArgsOf<ChannelFamilies[Prefix]>) => void> {
   return (connection) =>
@@ -61,21 +61,21 @@ export function tellAbout<Prefix extends MessageNames<ChannelFamilies>>(
 type EventName = keyof Events & string;
 
 /** A subscription; the member gives back what ends it. */
-export function hear<Name extends EventName, Args extends unknown[] = ArgsOf<Events[Name]>>(
+export function subscribe<Name extends EventName, Args extends unknown[] = ArgsOf<Events[Name]>>(
   channel: Name,
   unpack?: (...args: ArgsOf<Events[Name]>) => Args,
 ): Member<(listener: (...args: Args) => void) => () => void> {
   return (connection) => (listener) => {
-    const heard = unpack
+    const forward = unpack
       ? (...args: ArgsOf<Events[Name]>) => listener(...unpack(...args))
       : (...args: Args) => listener(...args);
-    connection.on(channel, heard as Listener);
-    return () => connection.off(channel, heard as Listener);
+    connection.on(channel, forward as Listener);
+    return () => connection.off(channel, forward as Listener);
   };
 }
 
 /** A subscription to a session's own channel. Ending it ends all of that session's in this page. */
-export function hearAbout<Prefix extends PushedNames<ChannelFamilies>>(
+export function subscribeById<Prefix extends PushedNames<ChannelFamilies>>(
   prefix: Prefix,
 ): Member<(id: string, listener: (...args: ArgsOf<ChannelFamilies[Prefix]>) => void) => () => void> {
   return (connection) => (id, listener) => {

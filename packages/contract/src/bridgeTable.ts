@@ -1,4 +1,13 @@
-import { ask, askAll, type Connected, connect, hear, hearAbout, type PageConnection, tell } from './bridge';
+import {
+  ask,
+  askAll,
+  type Connected,
+  connect,
+  type PageConnection,
+  send,
+  subscribe,
+  subscribeById,
+} from './bridge';
 import { envMembers, variableMembers } from './members/environment';
 import { coreExtensionMembers, extensionMembers } from './members/extensions';
 import { fileMembers } from './members/files';
@@ -13,7 +22,7 @@ const bridgeTable = {
   isApp: () => true as const,
   platform: (connection: PageConnection) => connection.platform,
   removeListener: (connection: PageConnection) => (channel: string) => connection.removeAll(channel),
-  openExternal: tell('open-external'),
+  openExternal: send('open-external'),
   onLogin: (connection: PageConnection) => (listener: (event: { channel: string }, link: string) => void) => {
     listenBeside(connection)('handle-login', listener);
   },
@@ -23,17 +32,17 @@ const bridgeTable = {
       { urlForRequest, fetchOptions, signalState },
     ],
   ),
-  startSearch: tell('search-files:start'),
-  cancelSearch: tell('search-files:cancel'),
+  startSearch: send('search-files:start'),
+  cancelSearch: send('search-files:cancel'),
   listDirs: ask('files:dirList'),
   replaceMatch: ask('files:replaceMatch'),
   replaceInFiles: ask('files:replaceInFiles'),
   searchInFile: ask('files:searchInFile'),
-  onSearchResult: hear('search-files:result'),
-  onSearchDone: hear('search-files:done'),
+  onSearchResult: subscribe('search-files:result'),
+  onSearchDone: subscribe('search-files:done'),
   getVersion: ask('get-app-version'),
   checkForUpdates: ask('app:checkForUpdates'),
-  onUpdateProgress: hear('update:progress'),
+  onUpdateProgress: subscribe('update:progress'),
   readUpdaterLog: ask('app:readUpdaterLog'),
   getUpdaterLogPath: ask('app:getUpdaterLogPath'),
   menuNewFile: ask('menu:newFile'),
@@ -54,13 +63,13 @@ const bridgeTable = {
   themes: askAll('themes:', 'list', 'load', 'sync'),
   userSettings: {
     ...askAll('usersettings:', 'get', 'set', 'reset', 'toggleEarlyAccess'),
-    onChange: hear('settings:changed'),
+    onChange: subscribe('settings:changed'),
   },
   processMonitor: {
     getActive: ask('process:getActive'),
     clearHistory: ask('process:clearHistory'),
     saveExport: ask('process:saveExport'),
-    subscribe: hear('process:update'),
+    subscribe: subscribe('process:update'),
   },
   env: envMembers,
   variables: variableMembers,
@@ -103,14 +112,14 @@ const bridgeTable = {
   tab: askAll('tab:', 'getContent', 'activate', 'add', 'getActiveTab'),
   sidebar: askAll('sidebar:', 'getTabs', 'activateTab', 'registerSidebarTab', 'setHistoryEnabled'),
   settings: askAll('settings:', 'get'),
-  directories: { getActive: ask('directory:getActive'), onChange: hear('directory:changed') },
+  directories: { getActive: ask('directory:getActive'), onChange: subscribe('directory:changed') },
   active: askAll('active:', 'getDocument'),
   path: askAll('path:', 'toRelative', 'toAbsolute', 'findProjectRoot'),
   dialog: askAll('dialog:', 'openFile', 'showMessageBox'),
   autosave: askAll('autosave:', 'save', 'load', 'delete'),
   project: {
     ...askAll('project:', 'getLocked', 'setLocked', 'isPathInsideLocked'),
-    onLockedChanged: hear('project:locked-changed'),
+    onLockedChanged: subscribe('project:locked-changed'),
   },
   fileLink: askAll('fileLink:', 'exists'),
   pelmor: {
@@ -119,12 +128,12 @@ const bridgeTable = {
   },
   utils: {
     pathJoin: ask('utils:pathJoin'),
-    openExternalUrl: tell('open-external'),
+    openExternalUrl: send('open-external'),
     getPathForFile: (connection: PageConnection) => (file: unknown) => connection.pathForFile(file),
   },
   editor: {
-    showContextMenu: tell('show-editor-context-menu'),
-    showCopyContextMenu: tell('show-editor-copy-context-menu'),
+    showContextMenu: send('show-editor-context-menu'),
+    showCopyContextMenu: send('show-editor-copy-context-menu'),
   },
   git: gitMembers,
   logger: {
@@ -132,20 +141,20 @@ const bridgeTable = {
     /** Only entries that are added from now on. */
     subscribe: (connection: PageConnection) => (listener: (entry: LogEntry) => void) => {
       connection.send('logger:subscribe', []);
-      return hear('logger:logAdded')(connection)(listener);
+      return subscribe('logger:logAdded')(connection)(listener);
     },
   },
   request: requestMembers,
   script: askAll('script:', 'executePython', 'executeNode'),
   terminal: {
     ...askAll('terminal:', 'attachOrCreate', 'new', 'listShells', 'switchShell'),
-    sendInput: tell('terminal:sendInput'),
-    resize: tell('terminal:resize'),
-    drawn: tell('terminal:drawn'),
-    paste: tell('terminal:paste'),
-    detach: tell('terminal:detach'),
-    onOutput: hearAbout('terminal:output:'),
-    onExit: hearAbout('terminal:exit:'),
+    sendInput: send('terminal:sendInput'),
+    resize: send('terminal:resize'),
+    drawn: send('terminal:drawn'),
+    paste: send('terminal:paste'),
+    detach: send('terminal:detach'),
+    onOutput: subscribeById('terminal:output:'),
+    onExit: subscribeById('terminal:exit:'),
   },
   fonts: askAll('fonts:', 'install', 'uninstall', 'getPath', 'getAsBase64'),
   plugins: {
@@ -153,7 +162,7 @@ const bridgeTable = {
   },
   pluginSettings: {
     ...askAll('pluginSettings:', 'get', 'getAll', 'set', 'delete'),
-    onChanged: hear('pluginSettings:changed'),
+    onChanged: subscribe('pluginSettings:changed'),
   },
   extensions: extensionMembers,
   coreExtensions: coreExtensionMembers,

@@ -1,4 +1,4 @@
-import { askAll, hear } from '../bridge';
+import { askAll, subscribe } from '../bridge';
 
 export const extensionMembers = askAll(
   'extensions:',
@@ -32,5 +32,5 @@ export const coreExtensionMembers = {
     'getChangelog',
     'getMainProcessResults',
   ),
-  onMainProcessExtensionLoaded: hear('coreExtensions:mainProcessLoaded'),
+  onMainProcessExtensionLoaded: subscribe('coreExtensions:mainProcessLoaded'),
 };

@@ -1,4 +1,4 @@
-import { ask, askAll, hear, tell, tellAbout } from '../bridge';
+import { ask, askAll, send, sendById, subscribe } from '../bridge';
 
 export const fileMembers = {
   ...askAll(
@@ -42,16 +42,16 @@ export const fileMembers = {
   bootstrapProject: ask('files:bootstrap-project'),
   createPlayground: ask('files:create-playground'),
   scanProjectSetup: ask('files:scan-project-setup'),
-  showFileContextMenu: tell('show-file-context-menu'),
-  showBulkDeleteMenu: tell('show-bulk-delete-menu'),
-  setTreeFocusState: tell('filetree:focus-state'),
-  onPluginFileContextAction: hear('plugin:file-context-action'),
-  onFileMenuCommand: hear('file-menu-command', ({ command, data }): [command: string, data: unknown] => [
+  showFileContextMenu: send('show-file-context-menu'),
+  showBulkDeleteMenu: send('show-bulk-delete-menu'),
+  setTreeFocusState: send('filetree:focus-state'),
+  onPluginFileContextAction: subscribe('plugin:file-context-action'),
+  onFileMenuCommand: subscribe('file-menu-command', ({ command, data }): [command: string, data: unknown] => [
     command,
     data,
   ]),
-  onReferencesUpdated: hear('files:referencesUpdated'),
-  onSaveUnsavedForPaths: hear('files:saveUnsavedForPaths'),
-  acknowledgeUnsavedSaved: tellAbout('files:unsavedSavedAck:'),
-  replyUnsavedTabs: tellAbout('files:unsavedTabsReply:'),
+  onReferencesUpdated: subscribe('files:referencesUpdated'),
+  onSaveUnsavedForPaths: subscribe('files:saveUnsavedForPaths'),
+  acknowledgeUnsavedSaved: sendById('files:unsavedSavedAck:'),
+  replyUnsavedTabs: sendById('files:unsavedTabsReply:'),
 };

@@ -10,18 +10,18 @@ type CallResult<Name> = Name extends RequestNames<Channels> ? ResultOf<Channels[
 
 /** Any channel by its name. Each event has one listener here, which takes the place of all earlier ones. */
 export function ipcMembers(connection: PageConnection) {
-  const added = new Map<string, { listener: unknown; heard: Listener }>();
+  const added = new Map<string, { listener: unknown; forward: Listener }>();
   return {
     on<Name extends string>(channel: Name, listener: EventListener<Name>): void {
-      const heard = ((...args: EventArgs<Name>) => listener({ channel }, ...args)) as Listener;
+      const forward = ((...args: EventArgs<Name>) => listener({ channel }, ...args)) as Listener;
       connection.removeAll(channel);
-      connection.on(channel, heard);
-      added.set(channel, { listener, heard });
+      connection.on(channel, forward);
+      added.set(channel, { listener, forward });
     },
     removeListener<Name extends string>(channel: Name, listener: EventListener<Name>): void {
       const entry = added.get(channel);
       if (entry?.listener !== listener) return;
-      connection.off(channel, entry.heard);
+      connection.off(channel, entry.forward);
       added.delete(channel);
     },
     invoke: <Name extends string>(channel: Name, ...args: CallArgs<Name>) =>
@@ -33,7 +33,7 @@ export function ipcMembers(connection: PageConnection) {
 export const listenBeside =
   (connection: PageConnection) =>
   <Name extends string>(channel: Name, listener: EventListener<Name>): (() => void) => {
-    const heard = ((...args: EventArgs<Name>) => listener({ channel }, ...args)) as Listener;
-    connection.on(channel, heard);
-    return () => connection.off(channel, heard);
+    const forward = ((...args: EventArgs<Name>) => listener({ channel }, ...args)) as Listener;
+    connection.on(channel, forward);
+    return () => connection.off(channel, forward);
   };

@@ -1,4 +1,4 @@
-import { ask, askAll, tell } from '../bridge';
+import { ask, askAll, send } from '../bridge';
 import type { RequestState, SecureRequestPayload, SignalState } from '../records/request';
 import { listenBeside } from './ipc';
 
@@ -9,13 +9,13 @@ export const requestMembers = {
       { requestState, signalState, ...(run && { run }) },
     ],
   ),
-  cancel: tell('request:cancel'),
+  cancel: send('request:cancel'),
   ...askAll('request:', 'readVariables', 'saveVariables', 'saveBody'),
   connectWss: ask('ws-connect'),
   sendMessage: ask('ws-send', (wsId: string, data: string | Uint8Array) => [{ wsId, data }]),
-  pauseWss: tell('ws-pause'),
-  resumeWss: tell('ws-resume', (wsId: string) => [{ wsId }]),
-  closeWss: tell('ws-close'),
+  pauseWss: send('ws-pause'),
+  resumeWss: send('ws-resume', (wsId: string) => [{ wsId }]),
+  closeWss: send('ws-close'),
   clearClosedWss: ask('ws-clear-closed'),
   /** Any event, by its name. */
   listenSecure: listenBeside,

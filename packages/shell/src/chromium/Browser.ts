@@ -7,7 +7,7 @@ import { Emitter } from '../emitter';
 import { WORKBENCH_ORIGIN } from '../wire';
 import { DevtoolsPipe, DevtoolsSession } from './DevtoolsPipe';
 import { findBrowser } from './findBrowser.mjs';
-import type { LastLook } from './LastLook';
+import type { LastAppearance } from './LastAppearance';
 import { resetBrowserZoom } from './resetBrowserZoom';
 
 export interface BrowserOptions {
@@ -17,7 +17,7 @@ export interface BrowserOptions {
   headless: boolean;
   /** Lets a test drive the very pages that the application opened. */
   debugPort: string | undefined;
-  look: LastLook;
+  appearance: LastAppearance;
 }
 
 const CLOSES_IN = 3000;
@@ -118,7 +118,7 @@ export class Browser extends Emitter<BrowserEvents> {
   }
 
   private async launch(url: string): Promise<DevtoolsPipe> {
-    const { port, headless, debugPort, look } = this.options;
+    const { port, headless, debugPort, appearance } = this.options;
     resetBrowserZoom(this.options.profile);
     const child = spawn(
       findBrowser(),
@@ -128,7 +128,7 @@ export class Browser extends Emitter<BrowserEvents> {
         ...(debugPort === undefined ? [] : [`--remote-debugging-port=${debugPort}`]),
         ...(headless ? ['--headless'] : []),
         `--host-resolver-rules=MAP pelmor.localhost:80 127.0.0.1:${port}`,
-        ...look.browserArguments,
+        ...appearance.browserArguments,
         '--class=pelmor',
         '--no-first-run',
         '--no-default-browser-check',

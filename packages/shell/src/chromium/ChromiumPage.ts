@@ -26,7 +26,7 @@ export class ChromiumPage extends Emitter<PageEvents> implements ShellPage {
   private complete = false;
   private mayLeave = false;
   private navigatedAt = Number.NEGATIVE_INFINITY;
-  /** A box of the browser's own keeps the page from answering. */
+  /** A dialog of the browser's own keeps the page from answering. */
   isHeldUp = false;
   private keys: [taken: string[], pushes: KeyPushes] = [[], {}];
   private allowLoad: () => void = () => {};

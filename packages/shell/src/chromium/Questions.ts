@@ -3,7 +3,7 @@ import type { Question } from '../wire';
 import type { ChromiumWindow } from './ChromiumWindow';
 import type { WindowRegistry } from './WindowRegistry';
 
-/** A page that has not drawn a box by then hangs, and the box gets a window of its own. */
+/** A page that has not drawn a dialog by then hangs, and the dialog gets a window of its own. */
 const PATIENCE = 1500;
 
 interface Asked {
@@ -13,7 +13,7 @@ interface Asked {
   shown(): void;
 }
 
-/** Boxes and menus that wait for an answer, each in the page that draws it. */
+/** Dialogs and menus that wait for an answer, each in the page that draws it. */
 export class Questions {
   private readonly asked = new Map<number, Asked>();
   private lastId = 0;
@@ -21,7 +21,7 @@ export class Questions {
   constructor(private readonly windows: WindowRegistry) {
     windows.hear('shown', (_window, id) => this.asked.get(id as number)?.shown());
     windows.hear('answer', (_window, id, result) => this.asked.get(id as number)?.answer(result));
-    // A page that was loaded again has lost its boxes.
+    // A page that was loaded again has lost its dialogs.
     windows.hear('hello', (window) => {
       for (const [id, asked] of this.asked) {
         if (asked.window === window) window.page.send('shell:ask', id, asked.question);
@@ -31,7 +31,7 @@ export class Questions {
 
   isOpen = (id: number): boolean => this.asked.has(id);
 
-  /** Resolves with undefined when the box went away without an answer. */
+  /** Resolves with undefined when the dialog went away without an answer. */
   async ask(parent: ChromiumWindow | null, question: Question): Promise<unknown> {
     const canDraw = parent && !parent.isDestroyed() && !parent.page.isCrashed() && parent.page.isConnected();
     if (canDraw) {
@@ -39,7 +39,7 @@ export class Questions {
       if (result !== 'hangs') return result;
     }
     if (question.kind === 'menu') return undefined;
-    const own = await this.windows.createBox(sizeOf(question));
+    const own = await this.windows.createDialogWindow(sizeOf(question));
     const result = await this.askIn(own, question, null);
     own.destroy();
     return result;

@@ -14,7 +14,7 @@ import { Browser, type BrowserOptions } from './Browser';
 import { ChromiumPage } from './ChromiumPage';
 import { ChromiumWindow } from './ChromiumWindow';
 import { PageServer, type PageSource } from './PageServer';
-import { BOX_PATH } from './pageSources';
+import { DIALOG_PATH } from './pageSources';
 import { processLoads } from './processLoads';
 
 type Handler = (event: IpcEvent, ...args: never[]) => unknown;
@@ -57,7 +57,7 @@ export class WindowRegistry extends Emitter<RegistryEvents> implements ShellWind
     this.hear('key', ({ page }, key) => page.press(key as PressedKey));
     this.hear('pong', (window) => window.pong());
     this.hear('theme', (_window, theme) => {
-      options.look.theme = String(theme);
+      options.appearance.theme = String(theme);
     });
     this.hear('fit', (window, height) => window.fit(Number(height)));
     this.hear('dragging', (window, isDragging) => window.setDragging(isDragging === true));
@@ -121,11 +121,11 @@ export class WindowRegistry extends Emitter<RegistryEvents> implements ShellWind
   }
 
   /** A small window for a question that no page can show. */
-  async createBox(size: { width: number; height: number }): Promise<ChromiumWindow> {
-    const window = await this.openWindow(BOX_PATH);
+  async createDialogWindow(size: { width: number; height: number }): Promise<ChromiumWindow> {
+    const window = await this.openWindow(DIALOG_PATH);
     this.apart.add(window);
     window.begin(size);
-    window.page.send('shell:theme', this.options.look.theme);
+    window.page.send('shell:theme', this.options.appearance.theme);
     window.page.load();
     return window;
   }
@@ -216,7 +216,7 @@ export class WindowRegistry extends Emitter<RegistryEvents> implements ShellWind
 
   private forget(window: ChromiumWindow, browser: Browser): void {
     const wasApart = this.apart.delete(window);
-    if (!wasApart) this.options.look.keep(window.getBounds());
+    if (!wasApart) this.options.appearance.keep(window.getBounds());
     this.open.delete(window.page.id);
     this.server.revokeTickets(window.page);
     this.server.offered.withdraw(window.page);

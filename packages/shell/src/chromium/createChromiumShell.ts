@@ -4,9 +4,9 @@ import type { Shell } from '../index';
 import { userDataFolder } from '../userDataFolder.mjs';
 import { type AppOptions, ChromiumApp } from './ChromiumApp';
 import { Dialogs } from './Dialogs';
-import { LastLook } from './LastLook';
+import { LastAppearance } from './LastAppearance';
 import { Menus } from './Menus';
-import { builtFolder, developmentServer, withBoxPage } from './pageSources';
+import { builtFolder, developmentServer, withDialogPage } from './pageSources';
 import { profileFolder } from './profileFolder';
 import { Questions } from './Questions';
 import { Secrets } from './Secrets';
@@ -17,7 +17,7 @@ export interface ChromiumShellOptions extends AppOptions {
   /** The built page; `PELMOR_PAGE_SERVER` names the server that builds it while developing. */
   pageFolder: string;
   /** The built script of the windows that hold nothing but a question. */
-  boxScript: string;
+  dialogScript: string;
 }
 
 function openUserData(): string {
@@ -38,15 +38,15 @@ export async function createChromiumShell(options: ChromiumShellOptions): Promis
   const { PELMOR_PAGE_SERVER, PELMOR_HEADLESS, PELMOR_DEBUG_PORT } = process.env;
   const userData = openUserData();
 
-  const look = new LastLook(join(userData, 'last-look.json'));
+  const appearance = new LastAppearance(join(userData, 'last-look.json'));
   const page = PELMOR_PAGE_SERVER
     ? developmentServer(PELMOR_PAGE_SERVER)
-    : builtFolder(options.pageFolder, () => look.style);
-  const windows = new WindowRegistry(withBoxPage(page, options.boxScript), {
+    : builtFolder(options.pageFolder, () => appearance.style);
+  const windows = new WindowRegistry(withDialogPage(page, options.dialogScript), {
     profile: profileFolder(userData),
     headless: Boolean(PELMOR_HEADLESS),
     debugPort: PELMOR_DEBUG_PORT,
-    look,
+    appearance,
   });
   const app = new ChromiumApp(userData, options, windows);
   const system = createSystem((text) => windows.copy(text));

@@ -123,27 +123,27 @@ export function developmentServer(address: string): PageSource {
   };
 }
 
-export const BOX_PATH = '/shell/box';
-const BOX_PAGE = `<!doctype html>
+export const DIALOG_PATH = '/shell/dialog';
+const DIALOG_PAGE = `<!doctype html>
 <html lang="en">
   <meta charset="utf-8">
   <meta name="viewport" content="width=device-width">
   <meta name="color-scheme" content="light dark">
   <title>Pelmor</title>
-  <script type="module" src="${BOX_PATH}.js"></script>
+  <script type="module" src="${DIALOG_PATH}.js"></script>
 </html>`;
 
 /** Adds the page that holds nothing but a question of the shell. */
-export function withBoxPage(source: PageSource, script: string): PageSource {
+export function withDialogPage(source: PageSource, script: string): PageSource {
   return {
     ...source,
     serve(request, response) {
       const [path] = (request.url ?? '').split('?');
-      if (path === BOX_PATH) {
+      if (path === DIALOG_PATH) {
         response.setHeader('Content-Type', 'text/html; charset=utf-8');
         response.setHeader('Content-Security-Policy', contentSecurityPolicy());
-        response.end(BOX_PAGE);
-      } else if (path === `${BOX_PATH}.js`) {
+        response.end(DIALOG_PAGE);
+      } else if (path === `${DIALOG_PATH}.js`) {
         response.setHeader('Content-Type', 'text/javascript; charset=utf-8');
         createReadStream(script)
           .on('error', () => response.writeHead(404).end())

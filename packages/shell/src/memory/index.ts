@@ -222,7 +222,7 @@ export class MemoryShell implements Shell {
   readonly opened: MemoryWindow[] = [];
   focusedWindow: MemoryWindow | null = null;
 
-  /** Every box shown so far, and what the next ones are answered: button texts, chosen paths, menu labels. */
+  /** Every dialog shown so far, and what the next ones are answered: button texts, chosen paths, menu labels. */
   readonly shownMessages: MessageOptions[] = [];
   readonly answers: string[] = [];
   readonly chosenPaths: (string[] | null)[] = [];

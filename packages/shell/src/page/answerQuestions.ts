@@ -8,7 +8,7 @@ const PRELOAD_AFTER_MS = 2000;
 /** Read late: a window's start waits for everything else here. */
 const loadFileChooser = () => import('./files/FileChooser');
 
-/** Draws the boxes and menus that the core asks for, and tells it what was chosen. */
+/** Draws the dialogs and menus that the core asks for, and tells it what was chosen. */
 export function answerQuestions(connection: CoreConnection): void {
   const asked = new Map<number, AbortController>();
   let pointer = { x: innerWidth / 2, y: innerHeight / 3 };
@@ -40,7 +40,7 @@ export function answerQuestions(connection: CoreConnection): void {
       asked.delete(id);
       connection.send('shell:answer', [id, result]);
     };
-    // Whoever asked must not wait for a box that cannot be drawn.
+    // Whoever asked must not wait for a dialog that cannot be drawn.
     answered.then(end, (failure) => {
       end(null);
       reportError(failure);

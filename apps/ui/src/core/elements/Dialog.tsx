@@ -6,7 +6,7 @@ import { classes } from './classes';
 
 export const overlayClasses =
   'fixed inset-0 z-40 bg-black/45 data-[state=closed]:animate-fade-out data-[state=open]:animate-fade-in';
-export const boxClasses =
+export const dialogClasses =
   'fixed top-1/2 left-1/2 z-40 grid max-h-[85vh] w-[calc(100%-2rem)] max-w-lg -translate-1/2 gap-4 overflow-auto rounded-md border border-border bg-modal-bg p-5 shadow-xl shadow-ui-shadow outline-none data-[state=closed]:animate-box-out data-[state=open]:animate-box-in';
 
 /** Give it `open` and `onOpenChange`; it calls back with false when the user dismisses it. */
@@ -47,7 +47,7 @@ export function DialogContent({
   return (
     <Primitive.Portal>
       <DialogOverlay className={overlayClassName} />
-      <Primitive.Content className={classes(boxClasses, className)} {...returnedFocus} {...properties}>
+      <Primitive.Content className={classes(dialogClasses, className)} {...returnedFocus} {...properties}>
         {children}
         {!properties.datatype && (
           <Primitive.Close className="absolute top-3 right-3 rounded p-1 text-text-muted hover:bg-hover hover:text-text">

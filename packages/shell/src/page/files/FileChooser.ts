@@ -33,7 +33,12 @@ export const chooseFiles = (
   showModal<string[]>((finish) => {
     const folders = new Folders(invoke, id, question.start.separator);
     const chooser = new FileChooser(question, folders, signal, finish);
-    return { box: chooser.box, first: chooser.first, cancelled: [], onKey: (event) => chooser.onKey(event) };
+    return {
+      dialog: chooser.dialog,
+      first: chooser.first,
+      cancelled: [],
+      onKey: (event) => chooser.onKey(event),
+    };
   }, signal);
 
 /** Finds files and folders by clicks, by keys alone or by a typed path. */
@@ -56,7 +61,7 @@ class FileChooser {
   private readonly up = tool('Parent folder', icons.up, () => this.goUp());
   private readonly hidden = tool('Show hidden files', icons.hidden, () => this.toggleHidden());
   private readonly places;
-  readonly box: HTMLDialogElement;
+  readonly dialog: HTMLDialogElement;
   readonly first: HTMLElement;
 
   constructor(
@@ -79,7 +84,7 @@ class FileChooser {
       },
     });
     this.places = drawPlaces(start, (path) => void this.goTo(path));
-    this.box = this.draw(options.title);
+    this.dialog = this.draw(options.title);
     this.first = this.isSaving ? this.name : this.list.root;
     void this.goTo(start.folder).then(() => this.suggest(start.name));
   }

@@ -11,7 +11,7 @@ const ICONS = {
   error: 'M8 1.5a6.5 6.5 0 1 0 0 13a6.5 6.5 0 1 0 0-13M5.8 5.8l4.4 4.4M10.2 5.8l-4.4 4.4',
 };
 
-/** Without a way out of its own, a box is left by its last button. */
+/** Without a way out of its own, a dialog is left by its last button. */
 const leavingButton = ({ cancelId, buttons }: MessageOptions): number => {
   const named = buttons.findIndex((text) => /^(cancel|no)$/i.test(text));
   return cancelId ?? (named < 0 ? buttons.length - 1 : named);
@@ -43,16 +43,16 @@ export function showMessage(options: MessageOptions, signal: AbortSignal): Promi
       text.append(drawing);
     }
     text.append(words);
-    const box = element(
+    const dialog = element(
       'dialog',
       { className: 'message', ariaLabel: title ?? message },
       text,
       element('footer', {}, ...buttons),
     );
-    box.setAttribute('aria-describedby', 'message');
+    dialog.setAttribute('aria-describedby', 'message');
     return {
-      box,
-      first: buttons[defaultId] ?? box,
+      dialog,
+      first: buttons[defaultId] ?? dialog,
       cancelled: leavingButton(options),
       onKey(event) {
         if (event.key === 'ArrowRight' || event.key === 'ArrowDown') moveFocus(buttons, 1);
@@ -65,7 +65,7 @@ export function showMessage(options: MessageOptions, signal: AbortSignal): Promi
   }, signal);
 }
 
-/** A letter finds its button, but never presses it: whoever was typing when the box came decides nothing. */
+/** A letter finds its button, but never presses it: whoever was typing when the dialog came decides nothing. */
 function focusByLetter(buttons: HTMLButtonElement[], letter: string): void {
   const matching = buttons.filter(({ textContent }) =>
     textContent?.toLowerCase().startsWith(letter.toLowerCase()),

@@ -34,12 +34,12 @@ export function fillWindow(fit: (height: number) => void): void {
   shadowRoot().host.classList.add('alone');
 }
 
-function fitTo({ root: box }: Surface): void {
+function fitTo({ root: dialog }: Surface): void {
   if (!fitWindow || open.length > 1) return;
-  document.title = box.ariaLabel ?? document.title;
-  if (!box.matches('.message')) return;
+  document.title = dialog.ariaLabel ?? document.title;
+  if (!dialog.matches('.message')) return;
   requestAnimationFrame(() =>
-    fitWindow?.([...box.children].reduce((sum, part) => sum + part.scrollHeight, 0)),
+    fitWindow?.([...dialog.children].reduce((sum, part) => sum + part.scrollHeight, 0)),
   );
 }
 

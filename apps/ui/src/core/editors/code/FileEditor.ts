@@ -22,7 +22,7 @@ import { codeEditorTheme } from './codeEditorTheme';
 import { FileHighlighting } from './FileHighlighting';
 import { fileFormat, fileTextOf, readFormat, setFormat, shownText } from './fileFormat';
 import { isHighlightedAtOnce, type SizeClass, sizeClassOf } from './fileSizes';
-import { connectFindBar, findSupport, tellFindBar } from './find';
+import { connectFindBar, findSupport, updateFindBar } from './find';
 import { FileTooLargeError, readPieces } from './readPieces';
 
 /** How long after the last key a text becomes a draft: copying a large one at every key would hold up typing. */
@@ -245,7 +245,7 @@ export class FileEditor {
       if (delay === 0) this.keepDraft();
       else this.draftTimer = setTimeout(() => this.keepDraft(), delay);
     }
-    if (this.leaveFindBar) tellFindBar(update);
+    if (this.leaveFindBar) updateFindBar(update);
   }
 
   private keepDraft(): void {

@@ -206,7 +206,7 @@ export function connectFindBar(view: EditorView, file: ShownFile): () => void {
 const RECOUNT_DELAY_MS = 200;
 
 /** The matches have changed, or which of them is the current one. */
-export function tellFindBar({ view, startState, state, docChanged, selectionSet }: ViewUpdate): void {
+export function updateFindBar({ view, startState, state, docChanged, selectionSet }: ViewUpdate): void {
   const { isOpen, bumpStatusTick } = find.getState();
   if (!isOpen) return;
   const hasNewQuery = !getSearchQuery(startState).eq(getSearchQuery(state));

@@ -5,9 +5,9 @@ import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 're
 import { colorLines, type Language } from './colorLines';
 import { foldLines } from './foldLines';
 import { BrokenText } from './Indenter';
-import { inTurns } from './inTurns';
 import { JsonIndenter } from './JsonIndenter';
 import { LARGE_BODY, readText } from './readText';
+import { runInSlices } from './runInSlices';
 import { XmlIndenter } from './XmlIndenter';
 
 const theme = EditorView.theme({
@@ -135,7 +135,7 @@ function showText(parent: Element, text: TextViewProps, onNote: (note: string) =
     stopRawView = showText(parent, { ...text, isFormatted: false }, () => {});
     return false;
   };
-  void inTurns(() => {
+  void runInSlices(() => {
     try {
       return !isStopped && step();
     } catch (failure) {

@@ -2,7 +2,7 @@ import { codeFolding, foldEffect, foldedRanges, unfoldEffect } from '@codemirror
 import type { EditorState, Extension, Line } from '@codemirror/state';
 import { type EditorView, GutterMarker, gutter, keymap } from '@codemirror/view';
 import { DEEPEST_INDENT } from './Indenter';
-import { inTurns } from './inTurns';
+import { runInSlices } from './runInSlices';
 
 const LINES_A_STEP = 5000;
 
@@ -39,7 +39,7 @@ async function fold(view: EditorView, line: Line): Promise<void> {
   const lines = doc.iterLines(line.number + 1);
   let start = line.to + 1;
   let to = doc.length;
-  await inTurns(() => {
+  await runInSlices(() => {
     for (let count = 0; count < LINES_A_STEP; count++) {
       const { value, done } = lines.next();
       if (done) return false;

@@ -1,47 +1,47 @@
 import { readFileSync, writeFileSync } from 'node:fs';
 import type { Bounds } from '../index';
 
-interface Look {
+interface Appearance {
   bounds: Bounds | null;
   /** Declarations for the root of a document: the colours of the page's theme. */
   theme: string;
 }
 
 /** How the last window looked, so that the next start opens one like it and not a white one of any size. */
-export class LastLook {
-  private look: Look = { bounds: null, theme: '' };
+export class LastAppearance {
+  private appearance: Appearance = { bounds: null, theme: '' };
 
   constructor(private readonly file: string) {
     try {
-      this.look = { ...this.look, ...JSON.parse(readFileSync(file, 'utf8')) };
+      this.appearance = { ...this.appearance, ...JSON.parse(readFileSync(file, 'utf8')) };
     } catch {
       // The first start, or nothing that a window needs.
     }
   }
 
   get theme(): string {
-    return this.look.theme;
+    return this.appearance.theme;
   }
   set theme(theme: string) {
-    this.look.theme = theme.includes('<') ? '' : theme;
+    this.appearance.theme = theme.includes('<') ? '' : theme;
   }
 
   keep(bounds: Bounds): void {
-    this.look.bounds = bounds;
+    this.appearance.bounds = bounds;
     try {
-      writeFileSync(this.file, JSON.stringify(this.look));
+      writeFileSync(this.file, JSON.stringify(this.appearance));
     } catch {
       // It is only a matter of looks.
     }
   }
 
   get browserArguments(): string[] {
-    const { bounds } = this.look;
+    const { bounds } = this.appearance;
     if (!bounds) return [];
     return [`--window-size=${bounds.width},${bounds.height}`, `--window-position=${bounds.x},${bounds.y}`];
   }
 
   get style(): string {
-    return this.look.theme ? `<style>:root { ${this.look.theme} }</style>` : '';
+    return this.appearance.theme ? `<style>:root { ${this.appearance.theme} }</style>` : '';
   }
 }

@@ -12,7 +12,7 @@ const nextTask = () =>
   });
 
 /** Runs long work step by step until a step answers false, and lets the page draw and take keys in between. */
-export async function inTurns(step: () => boolean): Promise<void> {
+export async function runInSlices(step: () => boolean): Promise<void> {
   for (let turnStart = performance.now(); step(); ) {
     if (performance.now() - turnStart < TURN_MS) continue;
     await nextTask();
