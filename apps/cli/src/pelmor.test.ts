@@ -244,10 +244,12 @@ test('a request that is not sent fails, and so does one whose linked block is un
   const project = await temporaryProject({
     '.pelmor/': '',
     'linked.pelm': pelm(to('linked')),
+    'two.pelm': pelm(to('one'), to('never')),
     'broken.pelm': pelm(to('never'), 'type: "x', separator('Whole'), to('whole')),
     'a.pelm': pelm(
       ...[separator('Two'), to('first'), graphql],
       ...[separator('Behind'), link('linked.pelm'), to('never')],
+      ...[separator('Inside'), link('two.pelm')],
       ...[separator('Broken'), link('broken.pelm')],
     ),
   });
@@ -258,11 +260,13 @@ test('a request that is not sent fails, and so does one whose linked block is un
     { label: 'Two', success: false, error: unsent },
     { label: 'Behind', success: true },
     { label: 'Behind', success: false, error: unsent },
+    { label: 'Inside', success: true },
+    { label: 'Inside', success: false, error: unsent },
     { label: 'Broken', error: expect.stringContaining("broken.pelm: The block in line 10 can't be read") },
     { label: 'Whole', success: true },
   ]);
   expect(code).toBe(1);
-  expect(server.requests.map(({ target }) => target)).toEqual(['/first', '/linked', '/whole']);
+  expect(server.requests.map(({ target }) => target)).toEqual(['/first', '/linked', '/one', '/whole']);
 });
 
 test("a script's value holds for its own request, and a failed request shows no secret, old or new", async () => {

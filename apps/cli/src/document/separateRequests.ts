@@ -5,7 +5,8 @@ import type { RunResult } from './RunResult';
 
 /**
  * A section sends its first request. Whoever writes by hand may forget the separator before the next, so each further
- * one of the document's own fails. Their blocks are taken out, or a builder of another protocol would send one of them.
+ * one fails; only a linked one gives way to the document's own, as its other blocks do. Their blocks are taken out, or a
+ * builder of another protocol would send one of them.
  */
 export function separateRequests(blocks: PelmBlock[]): { blocks: PelmBlock[]; unsent: RunResult[] } {
   const [first, ...further] = blocks.filter(isRequestBlock);
@@ -15,7 +16,7 @@ export function separateRequests(blocks: PelmBlock[]): { blocks: PelmBlock[]; un
   return {
     blocks: blocks.filter((block) => !further.includes(block)),
     unsent: further
-      .filter(({ attrs }) => !attrs?.importedFrom)
+      .filter(({ attrs }) => linked || !attrs?.importedFrom)
       .map((block) => {
         const { method, url } = getRequestPreview([block]);
         return { protocol: 'rest', method, url, success: false, durationMs: 0, error };
