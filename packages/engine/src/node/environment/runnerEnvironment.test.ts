@@ -4,7 +4,6 @@ import {
   listEnvironmentPaths,
   listEnvProfiles,
   loadEnvFile,
-  loadYamlEnvironment,
   parseDotEnvLenient,
   parseDotEnvStrict,
   resolveProfileEnvironment,
@@ -17,6 +16,9 @@ dev:
     staging: { variables: { host: nested } }
 staging: { variables: { host: top } }
 `;
+
+const loadYamlEnvironment = async (text: string, environment?: string) =>
+  loadEnvFile((await temporaryProject({ 'a.yaml': text })).path('a.yaml'), environment);
 
 test('an environment of a file is found by its own name, with what it inherits', async () => {
   expect(await loadYamlEnvironment(yaml, 'staging')).toEqual({ host: 'nested', port: '80' });
@@ -41,6 +43,25 @@ test('the --env file is read by its extension, and a malformed line is named', a
   expect(() => parseDotEnvStrict('# note\n\nword')).toThrow('Malformed line 3 in .env file: missing "="');
   expect(() => parseDotEnvStrict('=x')).toThrow('Malformed line 1 in .env file: empty key');
   expect(parseDotEnvLenient('word\n=x\nA=1')).toEqual({ A: '1' });
+});
+
+test("a profile's public file brings its private one, and a path tells children of one name apart", async () => {
+  const halves = (variables: string) => `{ variables: { ${variables} }, children: { eu: {} } }`;
+  const { path } = await temporaryProject({
+    'env-public.yaml': `shop: ${halves('baseUrl: shop, token: default')}\nbank: ${halves('baseUrl: bank')}`,
+    'env-private.yaml':
+      'shop: { variables: { token: a } }\nbank: { children: { eu: { variables: { token: b } } } }',
+    'env-ci-public.yaml': 'shop: { variables: { baseUrl: ci } }',
+    'env-qa-public.yaml': 'shop: {}',
+    'env-qa-private.yaml': 'shop: [',
+  });
+  const load = (name: string, environment: string) => loadEnvFile(path(name), environment);
+  expect(await load('env-public.yaml', 'eu')).toEqual({ baseUrl: 'shop', token: 'a' });
+  expect(await load('env-public.yaml', 'bank/eu')).toEqual({ baseUrl: 'bank', token: 'b' });
+  expect(await load('env-ci-public.yaml', 'shop')).toEqual({ baseUrl: 'ci' });
+  expect(await load('env-private.yaml', 'shop')).toEqual({ token: 'a' });
+  await expect(load('env-public.yaml', 'bank/us')).rejects.toThrow('"bank/us" not found');
+  await expect(load('env-qa-public.yaml', 'shop')).rejects.toThrow("env-qa-private.yaml can't be read");
 });
 
 test('profiles merge their halves or fall back to the .env files', async () => {

@@ -1,5 +1,5 @@
 import { readFile } from 'node:fs/promises';
-import { extname, join } from 'node:path';
+import { basename, extname, join } from 'node:path';
 import { isMissing } from '../files/fileQueue';
 import { readFileBytes } from '../files/readFileBytes';
 import { listDotenvFiles, readDotenvLines } from './dotenv';
@@ -20,7 +20,9 @@ export interface EnvProfileInfo {
   dotEnvFiles?: string[];
 }
 
-/** The file of the option `--env`: YAML by its extension, else `.env` lines. */
+const PUBLIC_HALF = /^env(-[a-z0-9-]+)?-public\.yaml$/;
+
+/** The file of the option `--env`: YAML by its extension, else `.env` lines. A profile's public file brings its private one. */
 export async function loadEnvFile(path: string, environment?: string): Promise<VariableMap> {
   // An unset variable of a build server gives this, and all environments merged would send the last one's values.
   if (environment?.trim() === '')
@@ -30,8 +32,14 @@ export async function loadEnvFile(path: string, environment?: string): Promise<V
     if (!error.message.includes(path)) error.message += ` '${path}'`;
     throw error;
   });
-  const isYaml = /^\.ya?ml$/i.test(extname(path));
-  return isYaml ? loadYamlEnvironment(text, environment, path) : parseDotEnvStrict(text);
+  if (!/^\.ya?ml$/i.test(extname(path))) return parseDotEnvStrict(text);
+  const tree = await parseTree(text, path);
+  const privatePath = path.replace(/public\.yaml$/, 'private.yaml');
+  const privateText = PUBLIC_HALF.test(basename(path)) && (await readIfPresent(privatePath));
+  return selectVariables(
+    privateText ? mergeEnvTrees(tree, await parseTree(privateText, privatePath)) : tree,
+    environment,
+  );
 }
 
 export function parseDotEnvStrict(text: string): VariableMap {
@@ -50,15 +58,10 @@ export function parseDotEnvLenient(text: string): VariableMap {
   );
 }
 
-/** One environment, found by its own name at any depth, or all variables of the file. */
-export async function loadYamlEnvironment(
-  text: string,
-  environment?: string,
-  path?: string,
-): Promise<VariableMap> {
-  const tree = await parseTree(text, path);
+/** One environment, found by its own name at any depth or by its path (`shop/staging`), or all variables of the tree. */
+function selectVariables(tree: Mapping, environment?: string): VariableMap {
   if (environment) {
-    const found = findEnvironment(tree, environment, {});
+    const found = findEnvironment(tree, environment, {}) ?? variablesAt(tree, environment.split('/'));
     if (found) return found;
     const names = [...tree].filter(([, node]) => isMapping(node)).map(([name]) => name);
     if (names.length > 0) {
@@ -94,18 +97,10 @@ export async function resolveProfileEnvironment(
   }
   if (!environment) return allVariables(tree);
 
-  let nodes = tree;
-  const variables: VariableMap = {};
-  for (const name of environment.split('.')) {
-    const node = nodes.get(name);
-    if (!isMapping(node)) {
-      const paths = info.environments?.join(', ');
-      throw new Error(`Environment "${environment}" not found in profile "${profile}". Available: ${paths}`);
-    }
-    Object.assign(variables, ownVariables(node));
-    nodes = mappingOf(node, 'children');
-  }
-  return variables;
+  const variables = variablesAt(tree, environment.split('.'));
+  if (variables) return variables;
+  const paths = info.environments?.join(', ');
+  throw new Error(`Environment "${environment}" not found in profile "${profile}". Available: ${paths}`);
 }
 
 async function readProfile(project: string, name: string): Promise<{ info: EnvProfileInfo; tree: Mapping }> {
@@ -150,6 +145,18 @@ function findEnvironment(nodes: Mapping, wanted: string, inherited: VariableMap)
       name === wanted ? variables : findEnvironment(mappingOf(node, 'children'), wanted, variables);
     if (found) return found;
   }
+}
+
+function variablesAt(tree: Mapping, names: string[]): VariableMap | undefined {
+  let nodes = tree;
+  const variables: VariableMap = {};
+  for (const name of names) {
+    const node = nodes.get(name);
+    if (!isMapping(node)) return undefined;
+    Object.assign(variables, ownVariables(node));
+    nodes = mappingOf(node, 'children');
+  }
+  return variables;
 }
 
 function allVariables(nodes: Mapping): VariableMap {
