@@ -24,7 +24,7 @@ const parts = [
   },
   {
     script: 'apps/cli/build.mjs',
-    output: 'apps/cli/dist/pelmor.mjs',
+    output: 'apps/cli/dist/pelmor.cjs',
     sources: ['apps/cli', 'packages', 'plugins'],
   },
 ];

@@ -135,7 +135,7 @@ test('the window and the command send the same bytes for every body and every ki
   await expect.poll(() => server.requests.at(-1)?.target, { timeout: 20_000 }).toBe('/by-hand');
   const fromWindow = server.requests.splice(0).map(asText);
 
-  const command = join(import.meta.dirname, '../apps/cli/dist/pelmor.mjs');
+  const command = join(import.meta.dirname, '../apps/cli/dist/pelmor.cjs');
   await promisify(execFile)(
     process.execPath,
     [command, 'run', 'api/all.pelm', '--env', '.pelmor/env-public.yaml'],

@@ -47,7 +47,7 @@ test('scripts run around a request as in the command line, and none can hold the
   await page.getByText('200 OK').filter({ visible: true }).waitFor();
   await results.getByText('making').waitFor();
   const shown = await results.innerText();
-  const command = join(import.meta.dirname, '../apps/cli/dist/pelmor.mjs');
+  const command = join(import.meta.dirname, '../apps/cli/dist/pelmor.cjs');
   const report = await new Promise<string>((resolve) =>
     execFile(
       process.execPath,

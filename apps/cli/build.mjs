@@ -1,10 +1,13 @@
+import { execFile } from 'node:child_process';
 import { mkdirSync, rmSync, writeFileSync } from 'node:fs';
-import { basename, join } from 'node:path';
+import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
+import { promisify } from 'node:util';
 import { build as bundle } from 'esbuild';
 import { buildRegistry, listPlugins } from '../../plugins/plugin-registry/buildRegistry.mjs';
 import { defineBuildSettings } from '../../scripts/defineBuildSettings.mjs';
-import { lateImports } from '../../scripts/lateImports.mjs';
+
+const here = (path) => join(import.meta.dirname, path);
 
 /** The argument parser loads `node:child_process` for commands that are programs of their own; we have none. */
 const lateChildProcess = {
@@ -19,52 +22,29 @@ const lateChildProcess = {
   },
 };
 
-/**
- * The other commands are bundled apart. What they share with `pelmor run` would be cut into more files, and
- * every run would load libraries that only they use.
- */
-const otherCommands = ['agent/agentCommand', 'mcp/serveProject', 'plugins/installPlugin'];
-const leaveOutOtherCommands = {
-  name: 'leave-out-other-commands',
+const loaderApart = {
+  name: 'loader-apart',
   setup(build) {
-    build.onResolve({ filter: new RegExp(`^\\./(${otherCommands.join('|')})$`) }, ({ path }) => ({
-      path: `./${basename(path)}.mjs`,
-      external: true,
-    }));
+    build.onResolve({ filter: /\/bundleLoader$/ }, () => ({ path: './bundleLoader.cjs', external: true }));
   },
 };
 
+/** One file for each bundle. What it imports late is neither parsed nor run before then: see `loadBundle`. */
 export const options = {
   bundle: true,
-  format: 'esm',
+  format: 'cjs',
   platform: 'node',
   target: 'node20.19',
   minify: true,
-  // What only some runs need stays in files of its own, which are read when they are needed.
-  splitting: true,
   legalComments: 'none',
-  plugins: [lateImports, lateChildProcess],
-  // Bundled CommonJS packages call `require` for the modules of Node itself. Importing `node:module` for it would
-  // slow down every start.
-  banner: {
-    js: "const require=(n)=>process.getBuiltinModule(n)??process.getBuiltinModule('module').createRequire(import.meta.url)(n);",
-  },
+  supported: { 'dynamic-import': false },
+  define: { ...defineBuildSettings, 'import.meta.dirname': '__dirname' },
+  plugins: [loaderApart, lateChildProcess],
   logLevel: 'warning',
 };
 
-const bundleProgram = (output, name, source) =>
-  bundle({
-    ...options,
-    entryPoints: { [name]: join(import.meta.dirname, `src/${source}.ts`) },
-    outdir: output,
-    outExtension: { '.js': '.mjs' },
-    chunkNames: `${name}-[hash]`,
-    plugins: [leaveOutOtherCommands, ...options.plugins],
-    define: defineBuildSettings,
-  });
-
 /** Builds the `pelmor` command and the runner parts of our own plugins. */
-export async function build(output = join(import.meta.dirname, 'dist')) {
+export async function build(output = here('dist')) {
   const runners = join(output, 'bundled-runners');
   rmSync(output, { recursive: true, force: true });
   mkdirSync(runners, { recursive: true });
@@ -72,8 +52,13 @@ export async function build(output = join(import.meta.dirname, 'dist')) {
 
   const plugins = listPlugins();
   await Promise.all([
-    bundleProgram(output, 'pelmor', 'main'),
-    ...otherCommands.map((source) => bundleProgram(output, basename(source), source)),
+    bundle({ ...options, entryPoints: [here('src/main.ts')], outfile: join(output, 'program.cjs') }),
+    bundle({
+      ...options,
+      supported: {},
+      entryPoints: [here('src/bundleLoader.ts')],
+      outfile: join(output, 'bundleLoader.cjs'),
+    }),
     ...plugins
       .filter((plugin) => plugin.hasRunner)
       .map(({ manifest, folder }) =>
@@ -81,13 +66,16 @@ export async function build(output = join(import.meta.dirname, 'dist')) {
           ...options,
           entryPoints: { [`${manifest.id}-runner`]: join(folder, 'src/runner/index.ts') },
           outdir: runners,
-          chunkNames: 'parts/[name]-[hash]',
         }),
       ),
   ]);
   const versions = Object.fromEntries(plugins.map(({ manifest }) => [manifest.id, manifest.version]));
-  writeFileSync(join(runners, 'package.json'), '{ "type": "module" }\n');
   writeFileSync(join(runners, 'versions.json'), `${JSON.stringify(versions, null, 2)}\n`);
+  writeFileSync(
+    join(output, 'pelmor.cjs'),
+    "require('./bundleLoader.cjs').loadBundle(__dirname + '/program.cjs');\n",
+  );
+  await promisify(execFile)(process.execPath, [here('warmUp.mjs'), output]);
 }
 
 if (import.meta.url === pathToFileURL(process.argv[1] ?? '').href) await build();

@@ -54,7 +54,7 @@ export async function stageFiles(stage, { node, version, description }) {
   write(`${HOME}/package.json`, `${JSON.stringify({ name: 'pelmor', version, type: 'module' }, null, 2)}\n`);
 
   for (const path of ['/usr/bin/pelmor', `${HOME}/desktop/bin/pelmor`])
-    write(path, launcher('cli/dist/pelmor.mjs'), 0o755);
+    write(path, launcher('cli/dist/pelmor.cjs'), 0o755);
   write('/usr/bin/pelmor-desktop', launcher('desktop/dist/main.js'), 0o755);
   write('/usr/share/applications/pelmor.desktop', desktopEntry(description));
   copy(join(root, 'apps/ui/src/icon.svg'), '/usr/share/icons/hicolor/scalable/apps/pelmor.svg');

@@ -28,6 +28,6 @@ test('a prerelease ranks below its release, knows its feed, and is readable by a
     expect(entries).toContainEqual(expect.stringContaining(path));
 
   run(`dpkg-deb --extract ${deb} .`);
-  expect(run('opt/pelmor/runtime/node opt/pelmor/cli/dist/pelmor.mjs --version')).toBe(version);
+  expect(run('opt/pelmor/runtime/node opt/pelmor/cli/dist/pelmor.cjs --version')).toBe(version);
   expect(run('grep -rl https://feed.test opt/pelmor/desktop/dist')).not.toBe('');
 });

@@ -11,16 +11,20 @@ try {
   process.env.HOME = import.meta.dirname;
 }
 
-try {
-  await createProgram().parseAsync();
-} catch (error) {
-  process.stderr.write(`  ✗  ${error instanceof Error ? error.message : error}\n`);
-  process.exitCode = 2;
+async function main(): Promise<void> {
+  try {
+    await createProgram().parseAsync();
+  } catch (error) {
+    process.stderr.write(`  ✗  ${error instanceof Error ? error.message : error}\n`);
+    process.exitCode = 2;
+  }
+
+  // A connection or timer that a plugin left open must not hold the program.
+  const written = [process.stdout, process.stderr].map(
+    (stream) => new Promise((done) => stream.write('', () => done(undefined))),
+  );
+  await Promise.all(written);
+  process.exit();
 }
 
-// A connection or timer that a plugin left open must not hold the program.
-const written = [process.stdout, process.stderr].map(
-  (stream) => new Promise((done) => stream.write('', () => done(undefined))),
-);
-await Promise.all(written);
-process.exit();
+void main();

@@ -1,2 +1,2 @@
 @echo off
-node "%~dp0..\..\cli\dist\pelmor.mjs" %*
+node "%~dp0..\..\cli\dist\pelmor.cjs" %*

@@ -14,7 +14,7 @@ const bareServer = `
   import { z } from 'zod';
   const server = new McpServer({ name: 'bare', version: '1' });
   server.registerTool('echo', { inputSchema: { text: z.string() } }, () => ({ content: [] }));
-  await server.connect(new StdioServerTransport());`;
+  void server.connect(new StdioServerTransport());`;
 
 const clientInfo = { name: 'bench', version: '1' };
 const messages = [
@@ -43,12 +43,12 @@ export default async function measureServer() {
   const folder = await mkdtemp(join(tmpdir(), 'pelmor-bench-'));
   try {
     const stdin = { contents: bareServer, resolveDir: import.meta.dirname };
-    await bundle({ ...options, stdin, outdir: folder, outExtension: { '.js': '.mjs' } });
+    await bundle({ ...options, stdin, outdir: folder, outExtension: { '.js': '.cjs' } });
     const launcher = join(import.meta.dirname, '../../../desktop/bin/pelmor');
     const [ours, floor]: [number[], number[]] = [[], []];
     for (let round = 0; round < 21; round++) {
       ours.push(await timeToTools(launcher, 'mcp-stdio', folder));
-      floor.push(await timeToTools('node', join(folder, 'stdin.mjs')));
+      floor.push(await timeToTools('node', join(folder, 'stdin.cjs')));
     }
     const what = 'pelmor mcp-stdio to its list of tools, against a bare server';
     return [{ what, measured: median(ours) / median(floor), limit: 1.5, unit: 'times' }];

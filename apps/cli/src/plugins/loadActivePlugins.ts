@@ -1,6 +1,7 @@
 import { pathToFileURL } from 'node:url';
 import { HookRegistry, isRecord, RequestOrchestrator } from '@pelmor/engine';
 import type { RunnerPlugin, RunnerPluginFactory } from '@pelmor/sdk';
+import { importVersion, loadBundle } from '../bundleLoader';
 import { clearBlockRegistrations } from './blockSchemas';
 import { listCommunityPlugins, listCoreRunners } from './coreRunners';
 import { createPluginContext, type RunnerPrimitives } from './createPluginContext';
@@ -63,13 +64,8 @@ export async function loadActivePlugins(
   return loaded;
 }
 
-/** Node caches a module by its address, and CommonJS by its path too: after an update it would run the old code. */
-async function importRunnerPart({ path, digest }: RunnerPart): Promise<unknown> {
-  const address = pathToFileURL(path).href;
-  if (!digest) return import(address);
-  const require = process.getBuiltinModule('node:module').createRequire(address);
-  delete require.cache[require.resolve(path)];
-  return import(`${address}?${digest}`);
+async function importRunnerPart({ path, digest, isShipped }: RunnerPart): Promise<unknown> {
+  return isShipped ? loadBundle(path) : importVersion(path, `${pathToFileURL(path).href}?${digest ?? ''}`);
 }
 
 async function loadRunnerPlugin(

@@ -16,6 +16,8 @@ export interface RunnerPart {
   version?: string;
   /** Of a downloaded part, which an update replaces under the same path. */
   digest?: string;
+  /** Comes from our own build. */
+  isShipped?: boolean;
 }
 
 /** What every request needs, so it can't be switched off. */
@@ -41,7 +43,7 @@ async function chooseRunnerPart(id: string): Promise<RunnerPart | undefined> {
   const record = recordOf(id);
   if (!isPlainName(id) || record?.uninstalled) return undefined;
   const shipped = isFilled(shippedRunnerPath(id))
-    ? { path: shippedRunnerPath(id), version: shippedVersion(id) }
+    ? { path: shippedRunnerPath(id), version: shippedVersion(id), isShipped: true }
     : undefined;
   const downloaded = await findDownloadedPart(id, record);
   if (!shipped || !downloaded) return downloaded ?? shipped;
