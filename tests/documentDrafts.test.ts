@@ -33,6 +33,9 @@ beforeAll(async () => {
       'prose.pelm': `# Title\n\n**a** *b* and a\nwrapped line\n\n${separator('One')}${separator('Two')}Last\n`,
       'damaged.pelm': `${damaged.join('\n')}\nLast\n`,
       'rejected.pelm': block('type: runtime-variables'),
+      'newer.pelm': block(
+        'type: headers-table\nattrs: { owner: { team: a } }\ncontent: [{ type: table, rows: [{ attrs: { note: b }, row: [c, d] }] }]',
+      ),
       'followed.pelm': 'One\n\nTwo\n',
       'kept.pelm': `${body}Last\n`,
       'long.pelm': longDocument(200),
@@ -68,6 +71,15 @@ test('a document comes back as it was saved, and the next change touches its blo
   expect(await document.content()).toBe(content);
   await document.type('?');
   expect(await document.save()).toBe(first.replace('line!', 'line!?'));
+});
+
+test('attributes that the editor does not know outlive an edit of their block, a cut and a paste', async () => {
+  const document = await open('newer.pelm');
+  await document.type('x');
+  await document.press('ArrowDown', 'Control+a', 'Control+x', 'Control+v');
+  const saved = await document.save();
+  expect(saved).toMatch(/owner:\s+team: a.*note: b.*dx/s);
+  expect(saved).not.toContain('undeclared');
 });
 
 test('what cannot be read stays as it is, and can be mended where it stands', async () => {

@@ -128,6 +128,7 @@ test.each([
     '',
     'heading("Title"), bulletList(listItem(paragraph(bold("a"), " ", italic("b"))))',
   ],
+  [`# Title\n\n${block('type: runtime-variables')}`, '', 'heading("Title"), codeBlock'],
   ['block://{"type":', '', 'paragraph("block://{\\"type\\":")'],
   [`block://${copiedParagraph}`, '', 'paragraph("b")'],
   [`sectionblock://[${copiedParagraph},{"type":"none"}]`, '', 'paragraph, request-separator, paragraph("b")'],

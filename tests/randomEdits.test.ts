@@ -3,8 +3,9 @@ import { DocumentDriver } from './DocumentDriver';
 import { Application } from './harness';
 import { longDocument, testPlugin } from './testPlugin';
 
-// For a long run: RANDOM_STEPS=5000 RANDOM_SEED=7 npx vitest run tests/randomEdits.test.ts
-const STEPS = Number(process.env.RANDOM_STEPS ?? 120);
+// For a long run: RANDOM_MINUTES=10 RANDOM_SEED=7 npx vitest run tests/randomEdits.test.ts --retry=0
+const LEAST_STEPS = 120;
+const LEAST_MS = Number(process.env.RANDOM_MINUTES ?? 0) * 60_000;
 let seed = Number(process.env.RANDOM_SEED ?? 1);
 
 function random(): number {
@@ -21,7 +22,7 @@ const BEFORE_CURSOR = `(() => {
 })()`;
 
 test('letters land at the cursor among random edits, and the file reads back as the editor has it', {
-  timeout: 60_000 + STEPS * 500,
+  timeout: 120_000 + LEAST_MS,
 }, async () => {
   const application = await Application.start({
     plugins: testPlugin,
@@ -67,7 +68,8 @@ test('letters land at the cursor among random edits, and the file reads back as 
       },
     };
     let checked = 0;
-    for (let step = 0; step < STEPS; step += 1) {
+    let step = 0;
+    for (const end = Date.now() + LEAST_MS; step < LEAST_STEPS || Date.now() < end; step += 1) {
       const [name, act] = oneOf(...Object.entries(actions));
       await act();
       // A click may have opened a menu or a name for typing.
@@ -89,7 +91,7 @@ test('letters land at the cursor among random edits, and the file reads back as 
       expect(after, `step ${step}, after ${name}`).toEqual(expected);
       checked += 1;
     }
-    expect(checked).toBeGreaterThan(STEPS / 2);
+    expect(checked).toBeGreaterThan(step / 2);
     expect(errors).toEqual([]);
 
     const content = await document.content();

@@ -10,12 +10,12 @@ import type { DocumentSchema } from './schema/DocumentSchema';
 import { restorePreservedNodes } from './schema/preservedBlocks';
 import { addFrontMatter, type FrontMatterOptions } from './text/addFrontMatter';
 import { type SavedBlock, SavedText } from './text/SavedText';
+import { WriteCache } from './text/WriteCache';
 
 export interface WriteOptions extends FrontMatterOptions {
   /** Which plugin owns which block type; saved blocks name their plugin. */
   owners?: ReadonlyMap<string, BlockOwner> | undefined;
-  /** For whoever writes the same document again and again, and hands in the same objects for unchanged blocks. */
-  blockTexts?: WeakMap<BlockNode, string> | undefined;
+  cache?: WriteCache | undefined;
 }
 
 const listTypes = new Set(['bulletList', 'orderedList']);
@@ -82,6 +82,10 @@ function isFootnote(node: BlockNode): boolean {
   return Boolean(sourceOfParagraph(node)?.text.startsWith('[^'));
 }
 
+function mayDefine({ text, content }: BlockNode): boolean {
+  return Boolean(text?.includes(']:') || content?.some(mayDefine));
+}
+
 interface Piece {
   text: string;
   isBlock: boolean;
@@ -102,8 +106,8 @@ class BodyWriter {
   constructor(
     private readonly schema: DocumentSchema,
     private readonly nodes: readonly BlockNode[],
-    private readonly owners?: ReadonlyMap<string, BlockOwner>,
-    private readonly blockTexts?: WeakMap<BlockNode, string>,
+    private readonly owners: ReadonlyMap<string, BlockOwner> | undefined,
+    private readonly cache: WriteCache,
   ) {}
 
   write(saved?: SavedText): string {
@@ -117,18 +121,30 @@ class BodyWriter {
         this.parts.push({ nodes: [node], pieces, isBlock });
       }
     }
-    const prose = this.parts.filter(({ isBlock }) => !isBlock);
-    const texts = this.writeTogether(prose.map(({ nodes }) => nodes));
-    for (const [index, part] of prose.entries()) {
-      part.pieces = texts ? [{ text: texts[index] ?? '', isBlock: false }] : this.writeApart(part.nodes);
-    }
+    this.writeProse();
     const written = this.join();
     return saved ? this.keepSaved(written, saved) : written.join('');
   }
 
+  private writeProse(): void {
+    const prose = this.parts.filter(({ isBlock }) => !isBlock);
+    // A link's or a footnote's definition changes how the other runs are read.
+    const canReuse = !prose.some(({ nodes }) => nodes.some(mayDefine));
+    const known = ({ nodes }: Part) => (canReuse ? this.cache.resultsOf(nodes) : new Map());
+    const unwritten = prose.filter((part) => {
+      part.pieces = known(part).get('prose') ?? [];
+      return part.pieces.length === 0;
+    });
+    if (unwritten.length === 0) return;
+    const texts = this.writeTogether(unwritten.map(({ nodes }) => nodes));
+    for (const [index, part] of unwritten.entries()) {
+      part.pieces = texts ? [{ text: texts[index] ?? '', isBlock: false }] : this.writeApart(part.nodes);
+      known(part).set('prose', part.pieces);
+    }
+  }
+
   private blockPiece(node: BlockNode, raw?: string): Piece {
-    const text = raw ?? this.blockTexts?.get(node) ?? writeBlock(node, this.schema, this.owners);
-    if (raw === undefined) this.blockTexts?.set(node, text);
+    const text = raw ?? this.cache.ofNodes([node], 'block', () => writeBlock(node, this.schema, this.owners));
     return { text, isBlock: true };
   }
 
@@ -239,12 +255,13 @@ export function writeBody(
   schema: DocumentSchema = coreSchema,
   owners?: ReadonlyMap<string, BlockOwner>,
   savedText?: string,
-  blockTexts?: WeakMap<BlockNode, string>,
+  cache = new WriteCache(),
 ): string {
-  const saved = savedText ? new SavedText(savedText, schema) : undefined;
-  return new BodyWriter(schema, restorePreservedNodes(document).content ?? [], owners, blockTexts).write(
-    saved,
+  const saved = savedText ? new SavedText(savedText, schema, cache) : undefined;
+  const nodes = (document.content ?? []).map((node) =>
+    cache.ofNodes([node], 'restored', () => restorePreservedNodes(node)),
   );
+  return new BodyWriter(schema, nodes, owners, cache).write(saved);
 }
 
 /** Writes the editor's JSON (or its text) as a document. */
@@ -255,7 +272,7 @@ export function documentJsonToMarkdown(
 ): string {
   const json = typeof document === 'string' ? (JSON.parse(document) as DocumentJson) : document;
   const text = addFrontMatter(
-    writeBody(json, schema, options.owners, options.savedText, options.blockTexts),
+    writeBody(json, schema, options.owners, options.savedText, options.cache),
     options,
   );
   return /^[^\n]*\r\n/.test(options.savedText ?? '') ? text.replaceAll('\n', '\r\n') : text;

@@ -81,7 +81,9 @@ export {
   preserveUnknownNodes,
   registerBlockOwnership,
   restorePreservedNodes,
+  UNDECLARED,
 } from './schema/preservedBlocks';
 export { addFrontMatter, type FrontMatterOptions } from './text/addFrontMatter';
 export { diffFrontMatter, type FrontMatterChange } from './text/diffFrontMatter';
 export { findPelmFences, type PelmFence } from './text/findPelmFences';
+export { WriteCache } from './text/WriteCache';

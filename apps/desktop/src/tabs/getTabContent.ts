@@ -9,8 +9,6 @@ import { messageOf } from '../log/appLogger';
 import { readAutosave } from '../windows/autosave';
 
 const MOST_BYTES = 512 * 1024;
-/** The block editor needs a document whole. A larger one is shown as text. */
-const MOST_DOCUMENT_BYTES = 4 * 1024 * 1024;
 const LONGEST_LINE = 20_000;
 
 /** Set by the plugin manager, which also knows the plugins that only the registry lists. */
@@ -75,16 +73,14 @@ async function readDocument(path: string): Promise<Loaded> {
     if (found.isDirectory()) return { content: null, problem: 'It is a folder.' };
     // Opening a pipe waits for somebody to write to it, and all other files would wait with it.
     if (!found.isFile()) return { content: null, problem: 'It is a device, not a file that can be edited.' };
+    // The block editor needs a document whole.
     if (extension === '.pelm') return decode(await readFile(path));
     if (basename(path).includes('.') && isBinaryExtension(path)) return { content: null, unsupported: true };
     if (await isBinary(path)) return { content: null, unsupported: true };
     const streamable = { content: null, streamable: true, fullSize: found.size } as const;
-    const isDocument = path.endsWith('.pelm');
-    if (found.size > (isDocument ? MOST_DOCUMENT_BYTES : MOST_BYTES)) return streamable;
+    if (found.size > MOST_BYTES) return streamable;
     const loaded = decode(await readFile(path));
-    return !isDocument && loaded.content.split('\n').some((line) => line.length > LONGEST_LINE)
-      ? streamable
-      : loaded;
+    return loaded.content.split('\n').some((line) => line.length > LONGEST_LINE) ? streamable : loaded;
   } catch (failure) {
     const { code = '' } = failure as NodeJS.ErrnoException;
     return { content: null, problem: REASONS[code] ?? messageOf(failure) };

@@ -3,7 +3,7 @@ import { normalizeProjectPath } from '../links/projectPath';
 import { haveSameContent } from '../markdown/haveSameContent';
 import { attributesWrittenWhenSet } from '../schema/coreSchema';
 import type { AttributeSpec, DocumentSchema } from '../schema/DocumentSchema';
-import { isPlaceholderType } from '../schema/preservedBlocks';
+import { isPlaceholderType, UNDECLARED } from '../schema/preservedBlocks';
 import { writeYaml } from '../yaml/writeYaml';
 import { rowsToTableNode, tableToYamlRows } from './tableRows';
 
@@ -18,6 +18,7 @@ function completeAttributes(
   const result: Attributes = {};
   const quiet = attributesWrittenWhenSet[type];
   for (const name of Object.keys(specs)) {
+    if (name === UNDECLARED) continue;
     const value = attrs[name] === undefined ? (specs[name]?.default ?? null) : attrs[name];
     if (value || !quiet?.includes(name)) result[name] = value;
   }

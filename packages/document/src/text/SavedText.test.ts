@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { documentJsonToMarkdown, parseMarkdown } from '../index';
+import { documentJsonToMarkdown, parseMarkdown, WriteCache } from '../index';
 
 const now = new Date('2026-01-02T03:04:05.678Z');
 
@@ -59,4 +59,19 @@ attrs: # of the second
   expect(edit('old').slice(-kept.length - 2)).toBe(`\n\n${kept}`);
   const changed = 'attrs:\n  uid: c\n  language: plaintext\n  body: new\n';
   expect(edit('new')).toContain(kept.replace(/attrs: # of[^-]+/, changed));
+});
+
+test('a cache changes no text, whichever nodes stand together and whatever was saved', () => {
+  const code = '```pelm\n---\ntype: codeBlock # mine\nattrs: { uid: c, body: a }\n---\n```';
+  const first = `- one\n- two\n\n${code}\n\nSee[^1]\n\n***\n\n${code.replace('c,', 'd,')}\n\n[^1]: Note`;
+  const nodes = parseMarkdown(first).content;
+  const cache = new WriteCache();
+  for (const savedText of [first, first.replace('- two', '- three').replace('body: a', 'body: b')]) {
+    for (const left of [-1, ...nodes.keys()]) {
+      const document = { type: 'doc' as const, content: nodes.filter((_, index) => index !== left) };
+      const write = (options: object) =>
+        documentJsonToMarkdown(document, undefined, { now, savedText, ...options });
+      expect(write({ cache }), `without node ${left}`).toBe(write({}));
+    }
+  }
 });

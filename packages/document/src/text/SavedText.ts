@@ -1,13 +1,15 @@
 import type { BlockNode } from '@pelmor/contract';
 import { readBlock, splitBlock } from '../blocks/readBlock';
 import { completeNode } from '../blocks/writeBlock';
-import { comparableContent, haveSameContent } from '../markdown/haveSameContent';
+import { comparableContent } from '../markdown/haveSameContent';
 import { holdsDefinitions, parseBetween } from '../parseMarkdown';
 import type { DocumentSchema } from '../schema/DocumentSchema';
+import { keepsUndeclared } from '../schema/preservedBlocks';
 import { writeYaml } from '../yaml/writeYaml';
 import { findPelmFences, type PelmFence } from './findPelmFences';
 import { readFrontMatter } from './frontMatter';
 import { isBlankText } from './isBlankText';
+import type { WriteCache } from './WriteCache';
 
 /** A block that the saved text has too. */
 export interface SavedBlock {
@@ -35,6 +37,8 @@ function contentOf(node: BlockNode, schema: DocumentSchema): string {
   const { pluginId, pluginVersion, ...attrs } = complete.attrs ?? {};
   return JSON.stringify(comparableContent({ ...complete, attrs }));
 }
+
+const contentOfAll = (nodes: readonly BlockNode[]): string => JSON.stringify(nodes.map(comparableContent));
 
 interface ReadBlock {
   index: number;
@@ -67,9 +71,9 @@ function setStamps(text: string, node: BlockNode, stamps: Record<string, unknown
   return result;
 }
 
-/** A node as the editor holds it: attributes that its type doesn't have are gone. */
+/** A node as the editor holds it: attributes that it has no room for are gone. */
 function asInEditor(node: BlockNode, schema: DocumentSchema): BlockNode {
-  const known = schema.nodes[node.type]?.spec.attrs;
+  const known = keepsUndeclared(schema, node.type) ? undefined : schema.nodes[node.type]?.spec.attrs;
   const attrs = Object.entries(node.attrs ?? {}).filter(([name]) => !known || name in known);
   const content = node.content?.map((child) => asInEditor(child, schema));
   return { ...node, attrs: Object.fromEntries(attrs), ...(content ? { content } : {}) };
@@ -92,10 +96,12 @@ export class SavedText {
   constructor(
     text: string,
     private readonly schema: DocumentSchema,
+    private readonly cache: WriteCache,
   ) {
+    cache.useSavedText(text);
     this.text = text.replace(/\r\n?/g, '\n');
-    this.holdsDefinitions = holdsDefinitions(this.text);
-    this.fences = findPelmFences(this.text);
+    this.holdsDefinitions = cache.ofSavedText('definitions', () => holdsDefinitions(this.text));
+    this.fences = cache.ofSavedText('fences', () => findPelmFences(this.text));
     for (const index of this.fences.keys()) addTo(this.byText, this.blockText(index), index);
   }
 
@@ -118,31 +124,45 @@ export class SavedText {
   findSame(node: BlockNode, stamps: Record<string, unknown>): SavedBlock | undefined {
     if (this.readsOthers) this.readOthers();
     this.readsOthers = false;
-    const content = contentOf(node, this.schema);
+    const content = this.contentOf(node);
     const own = this.byUid.get(stamps.uid);
     const block = own ?? this.nameless.get(content)?.shift();
     if (!block) return undefined;
     if (own && !this.isSame(own.node, content)) return { index: own.index };
     const saved = this.blockText(block.index);
-    const text = setStamps(saved, block.node, stamps);
-    const attrs = (text === saved ? block.node : readBody(bodyOf(text)))?.attrs ?? {};
+    const stamping = `stamped ${block.index} ${stampNames.map((name) => stamps[name])}`;
+    const text = this.cache.ofSavedText(stamping, () => setStamps(saved, block.node, stamps));
+    const attrs = (text === saved ? block.node : this.read(text))?.attrs ?? {};
     const isStamped = stampNames.every((name) => (attrs[name] ?? null) === (stamps[name] ?? null));
     return { index: block.index, ...(isStamped ? { text } : {}) };
   }
 
   private isSame(saved: BlockNode, content: string): boolean {
-    return [saved, asInEditor(saved, this.schema)].some((node) => contentOf(node, this.schema) === content);
+    return this.contentOf(saved) === content || this.contentInEditor(saved) === content;
+  }
+
+  private contentOf(node: BlockNode): string {
+    return this.cache.ofNodes([node], 'content', () => contentOf(node, this.schema));
+  }
+
+  private contentInEditor(node: BlockNode): string {
+    return this.cache.ofNodes([node], 'in editor', () =>
+      contentOf(asInEditor(node, this.schema), this.schema),
+    );
+  }
+
+  private read(block: string): BlockNode | undefined {
+    return this.cache.ofSavedText(block, () => readBody(bodyOf(block)));
   }
 
   /** Reads the blocks that `findWritten` has left. */
   private readOthers() {
     for (const [text, indices] of this.byText) {
-      const node =
-        indices.length > 0 && /^```pelm\n[\s\S]*\n```$/.test(text) ? readBody(bodyOf(text)) : undefined;
+      const node = indices.length > 0 && /^```pelm\n[\s\S]*\n```$/.test(text) ? this.read(text) : undefined;
       if (!node) continue;
       for (const index of indices) {
         if (node.attrs?.uid) this.byUid.set(node.attrs.uid, { index, node });
-        else addTo(this.nameless, contentOf(asInEditor(node, this.schema), this.schema), { index, node });
+        else addTo(this.nameless, this.contentInEditor(node), { index, node });
       }
     }
   }
@@ -161,7 +181,10 @@ export class SavedText {
     const start = last < 0 ? this.findStart() : this.fences[last]?.end;
     const text = this.text.slice(start, this.fences[next]?.start);
     if (text === written || (!isBlankText(text) && this.holdsDefinitions)) return written;
-    return haveSameContent(parseBetween(text, last >= 0, this.schema), nodes) ? text : written;
+    const read = this.cache.ofSavedText(`after ${last}`, () =>
+      contentOfAll(parseBetween(text, last >= 0, this.schema)),
+    );
+    return read === this.cache.ofNodes(nodes, 'contents', () => contentOfAll(nodes)) ? text : written;
   }
 
   /** The line after the front matter is written with that. */

@@ -1,6 +1,7 @@
-import { parseMarkdown } from '@pelmor/document';
+import type { BlockNode } from '@pelmor/contract';
+import { parseMarkdown, writeBlock } from '@pelmor/document';
 import { closeHistory } from '@tiptap/pm/history';
-import type { Slice } from '@tiptap/pm/model';
+import type { Node, Schema, Slice } from '@tiptap/pm/model';
 import type { EditorView } from '@tiptap/pm/view';
 import { pasteLogger } from '../../../log/Logger';
 import { isInSourceParagraph } from '../nodes/sourceText';
@@ -34,6 +35,8 @@ function pasteOwnFormat(view: EditorView, format: string, json: string): boolean
   const { schema } = view.state;
   try {
     const value = JSON.parse(json);
+    // A link names the type of its block, which is none of its attributes.
+    if (format === 'linkblock') for (const link of [value].flat()) delete link?.attrs?.type;
     if (format !== 'block' && Array.isArray(value)) return insertSection(view, buildEach(value, schema));
     return format !== 'sectionblock' && pasteBlock(view, buildNode(value, schema));
   } catch (failure) {
@@ -48,14 +51,20 @@ function pasteSlice(view: EditorView, slice: Slice): boolean {
   return isOneBlock ? pasteBlock(view, content.child(0)) : replaceSelection(view, slice);
 }
 
-function pasteMarkdown(view: EditorView, text: string): boolean {
-  const { schema } = view.state;
+/** A block that the schema rejects comes as code, and takes nothing else with it. */
+function buildPasted(block: BlockNode, schema: Schema): Node {
   try {
-    return replaceWithBlocks(view, buildNode(parseMarkdown(text, schema), schema).children);
+    return buildNode(block, schema);
   } catch (failure) {
     pasteLogger.error('Error parsing markdown:', failure);
-    return insertText(view, text);
+    return schema.node('codeBlock', { language: 'markdown', body: writeBlock(block, schema).trimEnd() });
   }
+}
+
+function pasteMarkdown(view: EditorView, text: string): boolean {
+  const { schema } = view.state;
+  const blocks = parseMarkdown(text, schema).content.map((block) => buildPasted(block, schema));
+  return replaceWithBlocks(view, blocks);
 }
 
 /** An address is pasted whole. */

@@ -1,9 +1,17 @@
-import { coreMarkTypes, coreNodeTypes, type MarkTypeSpec, type NodeTypeSpec } from '@pelmor/document';
+import {
+  coreMarkTypes,
+  coreNodeTypes,
+  type MarkTypeSpec,
+  type NodeTypeSpec,
+  UNDECLARED,
+} from '@pelmor/document';
 import { expect, test } from 'vitest';
 import { getExtensionsAndSchema } from '../usePelmorExtensionsAndSchema';
 
 const defaultsOf = ({ attrs = {} }: NodeTypeSpec | MarkTypeSpec) =>
-  Object.entries(attrs).map(([name, attribute]) => [name, attribute.default]);
+  Object.entries(attrs).flatMap(([name, attribute]) =>
+    name === UNDECLARED ? [] : [[name, attribute.default]],
+  );
 
 const describeNodes = (specs: [string, NodeTypeSpec][]) =>
   Object.fromEntries(

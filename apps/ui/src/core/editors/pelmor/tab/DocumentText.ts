@@ -1,8 +1,10 @@
 import type { BlockNode } from '@pelmor/contract';
-import { blockOwnership, documentJsonToMarkdown, parseMarkdown } from '@pelmor/document';
+import { blockOwnership, documentJsonToMarkdown, parseMarkdown, WriteCache } from '@pelmor/document';
 import type { Node, Schema } from '@tiptap/pm/model';
 import { buildDocument } from '../schema/buildDocument';
 import { isSameDocument } from '../schema/isSameDocument';
+
+const PREPARE_MS = 6;
 
 /** A text, and the document that the editor held for it. */
 interface Known {
@@ -22,7 +24,7 @@ export class DocumentText {
   private readonly now = new Date();
   // Only changed blocks are written anew: all of a long document would make typing stutter after each pause.
   private readonly blockJson = new WeakMap<Node, BlockNode>();
-  private readonly blockTexts = new WeakMap<BlockNode, string>();
+  private readonly cache = new WriteCache();
 
   constructor(
     private readonly schema: Schema,
@@ -46,17 +48,31 @@ export class DocumentText {
     return same ? same.text : this.write(doc, savedText);
   }
 
+  /** Writes new blocks into the cache for a moment; false while some are left. At the first draft, all are new. */
+  prepare(doc: Node): boolean {
+    const end = performance.now() + PREPARE_MS;
+    return doc.children.every((block) => {
+      if (this.blockJson.has(block)) return true;
+      this.writeBlocks([block]);
+      return performance.now() < end;
+    });
+  }
+
   private write(doc: Node, savedText = this.last?.text): string {
-    const { version, now, blockTexts, blockJson } = this;
-    const content = doc.children.map((block) => {
+    const text = this.writeBlocks(doc.children, savedText);
+    this.last = { text, doc };
+    return text;
+  }
+
+  private writeBlocks(blocks: readonly Node[], savedText?: string): string {
+    const { version, now, cache, blockJson } = this;
+    const content = blocks.map((block) => {
       const json: BlockNode = blockJson.get(block) ?? block.toJSON();
       blockJson.set(block, json);
       return json;
     });
-    const options = { savedText, version, now, blockTexts, owners: blockOwnership };
-    const text = documentJsonToMarkdown({ type: 'doc', content }, this.schema, options);
-    this.last = { text, doc };
-    return text;
+    const options = { savedText, version, now, cache, owners: blockOwnership };
+    return documentJsonToMarkdown({ type: 'doc', content }, this.schema, options);
   }
 
   private find(text: string): Known {

@@ -199,7 +199,13 @@ export class TabEditor {
     this.changedAt ??= Date.now();
     const left = this.changedAt + LONGEST_DRAFT_DELAY_MS - Date.now();
     clearTimeout(this.draftTimer);
-    this.draftTimer = setTimeout(() => this.keepDraft(), Math.min(DRAFT_DELAY_MS, left));
+    this.draftTimer = setTimeout(() => this.keepDraftInTurns(), Math.min(DRAFT_DELAY_MS, left));
+  }
+
+  private keepDraftInTurns(): void {
+    const isOverdue = Date.now() - (this.changedAt ?? 0) >= LONGEST_DRAFT_DELAY_MS;
+    if (isOverdue || this.text.prepare(this.editor.state.doc)) this.keepDraft();
+    else this.draftTimer = setTimeout(() => this.keepDraftInTurns());
   }
 
   private keepDraft(): void {

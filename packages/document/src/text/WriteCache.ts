@@ -1,0 +1,48 @@
+import type { BlockNode } from '@pelmor/contract';
+
+interface Results {
+  nodes: readonly BlockNode[];
+  byName: Map<string, unknown>;
+}
+
+function remember<Result>(results: Map<string, unknown>, name: string, make: () => Result): Result {
+  if (!results.has(name)) results.set(name, make());
+  return results.get(name) as Result;
+}
+
+/**
+ * For whoever writes one document again and again with one schema, and hands in the same objects for unchanged nodes:
+ * only what changed is then written, and the saved text is read once.
+ */
+export class WriteCache {
+  private readonly byNode = new WeakMap<BlockNode, Results>();
+  private readonly byFirstNode = new WeakMap<BlockNode, Results>();
+  private readonly bySavedText = new Map<string, unknown>();
+  private savedText: string | undefined;
+
+  /** The results that are kept while these nodes, and no others, stand together. */
+  resultsOf(nodes: readonly BlockNode[]): Map<string, unknown> {
+    const [first] = nodes;
+    if (!first) return this.bySavedText;
+    const known = nodes.length === 1 ? this.byNode : this.byFirstNode;
+    let results = known.get(first);
+    if (results?.nodes.length !== nodes.length || results.nodes.some((node, at) => node !== nodes[at])) {
+      results = { nodes, byName: new Map() };
+      known.set(first, results);
+    }
+    return results.byName;
+  }
+
+  ofNodes<Result>(nodes: readonly BlockNode[], name: string, make: () => Result): Result {
+    return remember(this.resultsOf(nodes), name, make);
+  }
+
+  useSavedText(text: string): void {
+    if (text !== this.savedText) this.bySavedText.clear();
+    this.savedText = text;
+  }
+
+  ofSavedText<Result>(name: string, make: () => Result): Result {
+    return remember(this.bySavedText, name, make);
+  }
+}
