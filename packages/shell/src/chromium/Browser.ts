@@ -35,6 +35,9 @@ const UNWANTED = [
   'StorageServiceOutOfProcess',
   // Parses scripts as they arrive, and leaves the code that was compiled at earlier starts unused.
   'ScriptStreaming',
+  // They gather statistics for the browser's maker, and keep an idle window busy with it.
+  'EnableHangWatcher',
+  'SegmentationPlatform',
 ];
 
 interface BrowserEvents {
@@ -143,6 +146,8 @@ export class Browser extends Emitter<BrowserEvents> {
         `--disable-features=${UNWANTED.join()}`,
         // The first page waits for this process as it starts; within the browser it is at hand sooner.
         '--enable-features=NetworkServiceInProcess2',
+        // The browser compacts an idle page twice, even for a few megabytes. `page/freeMemory.ts` does it for large ones.
+        '--js-flags=--no-memory-reducer --expose-gc',
         // Nothing of ours is kept in the browser's password store, which would ask the user to unlock it.
         '--password-store=basic',
         '--use-mock-keychain',

@@ -1,6 +1,7 @@
 import { answerQuestions } from './answerQuestions';
 import { CoreConnection } from './CoreConnection';
 import { watchDroppedFiles } from './droppedFiles';
+import { freeMemoryWhenIdle } from './freeMemory';
 import { guardPage } from './guardPage';
 import { followApplicationMenu } from './menus/applicationMenu';
 import { reportPlacement } from './reportPlacement';
@@ -19,6 +20,7 @@ export async function connectToCore(): Promise<CoreConnection> {
     answerQuestions,
     guardPage,
     reportPlacement,
+    freeMemoryWhenIdle,
     shareTheme,
     // Before all other listeners for drops.
     scaleDrags,
