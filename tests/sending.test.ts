@@ -90,6 +90,7 @@ test('each failure says why, Stop closes the connection, and the next send works
   const server = await recordingServer(({ target }, response) => {
     if (target !== '/endless') return json(response, '"fine"');
     open += 1;
+    response.setHeader('Content-Type', 'application/json');
     response.on('close', () => (open -= 1)).write('more');
   });
   const untrusted = await recordingServer(undefined, await selfSignedCertificate());
@@ -103,9 +104,17 @@ test('each failure says why, Stop closes the connection, and the next send works
       /unresolved environment variable\(s\): `nobody`/,
     ],
     ['Broken', `${fine}\`\`\`pelm\n---\ntype: [auth\n---\n\`\`\`\n\n`, /can't be read/],
+    ['Plugin', fine + block('signature', { pluginId: 'signer' }), /"signer", which isn't installed/],
     ['Link', fine + block('linkedBlock', { originalFile: 'gone.pelm', blockUid: 'b' }), /gone\.pelm/],
   ];
-  const others = section('Endless', request('GET', `${server.host}/endless`)) + section('Fine', fine);
+  const mcp = block('mcp-request', {}, [
+    { type: 'mcpurl', content: `http://${server.host}/endless` },
+    { type: 'mcp-operation' },
+  ]);
+  const others =
+    section('Endless', request('GET', `${server.host}/endless`)) +
+    section('Tools', mcp) +
+    section('Fine', fine);
   application = await Application.start({
     files: { 'a.pelm': failures.map(([name, blocks]) => section(name, blocks)).join('') + others },
   });
@@ -122,6 +131,10 @@ test('each failure says why, Stop closes the connection, and the next send works
   await expect.poll(() => open).toBe(1);
   await page.keyboard.press('Control+Enter');
   await shown('Request was cancelled.').waitFor();
+  await expect.poll(() => open).toBe(0);
+  await send(editor, 'Tools');
+  await expect.poll(() => open).toBe(1);
+  await editor.locator('button:text-is("Stop")').click();
   await expect.poll(() => open).toBe(0);
   await send(editor, 'Fine');
   await shown('"fine"').waitFor();

@@ -77,6 +77,7 @@ export {
 export type { AttributeSpec, DocumentSchema, MarkTypeSpec, NodeTypeSpec } from './schema/DocumentSchema';
 export {
   blockOwnership,
+  isPlaceholderType,
   placeholderNodeType,
   preserveUnknownNodes,
   registerBlockOwnership,

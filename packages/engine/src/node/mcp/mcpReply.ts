@@ -3,16 +3,16 @@ import { readLiteral } from '../../variables/literalText';
 import { assertRequestResolved, type ReplaceVariables } from '../../variables/unresolvedVariables';
 import { jsonReply } from '../request/jsonReply';
 import type { ResolvedRequest } from '../request/resolveRequest';
-import type { HttpKindResult } from '../request/sendTypes';
+import type { HttpKindResult, SendSecureAdapter } from '../request/sendTypes';
 import { runMcpOperationWithRetry } from './runMcpOperation';
 
 export async function mcpReply(
   { url, headers, body, credentialNames }: ResolvedRequest,
   { mcp }: RequestState,
-  replace: ReplaceVariables,
+  { replaceVar, signal }: SendSecureAdapter,
 ): Promise<HttpKindResult> {
   const { operation = '', ...values } = mcp ?? {};
-  const filled = (await fillTexts(values, replace)) as Omit<McpRequest, 'operation'>;
+  const filled = (await fillTexts(values, replaceVar)) as Omit<McpRequest, 'operation'>;
   // Arguments with a variable outside quotes are JSON only once it is filled, so they come as the body.
   if (body) filled[operation === 'get_prompt' ? 'promptArgs' : 'toolArgs'] = parseArguments(body);
   const {
@@ -24,6 +24,7 @@ export async function mcpReply(
     headers,
     operation,
     ...filled,
+    signal,
   });
   return jsonReply({
     status: success ? 200 : 0,

@@ -11,6 +11,7 @@ export interface McpOperationInput extends Omit<McpRequest, 'operation'> {
   url: string;
   headers: HeaderRecord;
   operation: string;
+  signal?: AbortSignal;
 }
 
 export interface McpOperationResult {
@@ -45,13 +46,16 @@ export async function runMcpOperationWithRetry(input: McpOperationInput): Promis
   }
 }
 
-/** Fails only when the server no longer knows the session, so that the next try opens a new one. */
+/** Fails only when it is stopped, or when the server no longer knows the session, so that the next try opens a new one. */
 export async function runMcpOperation(input: McpOperationInput, start: number): Promise<McpOperationResult> {
   const headers = await authorized(input);
+  input.signal?.throwIfAborted();
   const key = `${input.url}\n${getHeader(headers, 'Authorization') ?? ''}`;
   const session = sessions.get(key);
   const durationMs = () => Math.round(performance.now() - start);
   const client = new Client(identity, { capabilities: {} });
+  const close = () => client.close().catch(() => {});
+  input.signal?.addEventListener('abort', close);
   try {
     const transport = new StreamableHTTPClientTransport(new URL(input.url), {
       requestInit: { headers },
@@ -71,6 +75,7 @@ export async function runMcpOperation(input: McpOperationInput, start: number): 
     const result = await (input.allPages ? readAllPages(ask) : ask());
     return { success: true, result, durationMs: durationMs() };
   } catch (error) {
+    input.signal?.throwIfAborted();
     const code = error instanceof Error && 'code' in error ? error.code : undefined;
     if (session && code === 404) {
       sessions.delete(key);
@@ -86,7 +91,8 @@ export async function runMcpOperation(input: McpOperationInput, start: number): 
       durationMs: durationMs(),
     };
   } finally {
-    await client.close().catch(() => {});
+    input.signal?.removeEventListener('abort', close);
+    await close();
   }
 }
 

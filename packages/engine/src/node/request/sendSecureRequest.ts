@@ -39,7 +39,7 @@ export async function sendSecureRequest(
     return (await import('./probeReply')).probeReply(scheme, resolved, state);
   }
   if (state.protocolType === 'mcp')
-    return (await import('../mcp/mcpReply')).mcpReply(resolved, state, adapter.replaceVar);
+    return (await import('../mcp/mcpReply')).mcpReply(resolved, state, adapter);
   return sendOverHttp(url, resolved, state, adapter);
 }
 

@@ -1,8 +1,11 @@
 import type { BlockNode, DocumentJson } from '@pelmor/contract';
 import {
+  blockOwnership,
+  type DocumentSchema,
   expandLinkedBlocksInDoc,
   expandLinkedFilesInDoc,
   type InheritedDocument,
+  isPlaceholderType,
   type LinkProblem,
   mergeInheritedBlocks,
   parseMarkdown,
@@ -114,15 +117,23 @@ export async function completeSection(
     expandLinkedBlocksInDoc(asDocument(blocks), linkOptions(run, problems)),
     readInheritedDocuments(run),
   ]);
-  if (content.some(isUnreadable)) problems.push(`A block of this section ${UNREADABLE}`);
-  for (const { path, blocks } of inherited)
-    if (blocks.some(isUnreadable)) problems.push(`A block of ${path} ${UNREADABLE}`);
+  for (const { path, blocks } of [{ path: 'this section', blocks: content }, ...inherited]) {
+    const obstacle = blocks.map((block) => obstacleOf(block, run.editor.schema)).find(Boolean);
+    if (obstacle) problems.push(`A block of ${path} ${obstacle} first: the request would go out without it.`);
+  }
   if (problems.length > 0) throw new RequestProblem(problems.join('\n'));
   return asDocument(mergeInheritedBlocks(content, inherited));
 }
 
-const UNREADABLE =
-  "can't be read, or is in a merge conflict. Mend it first: the request would go out without it.";
+/** Why no plugin can read a block, and what helps. */
+function obstacleOf(block: BlockNode, schema: DocumentSchema): string | undefined {
+  if (isUnreadable(block)) return "can't be read, or is in a merge conflict. Mend it";
+  if (block.type === 'missingPluginBlock')
+    return `needs the plugin "${block.attrs?.pluginId}", which isn't installed. Install it`;
+  if (!isPlaceholderType(schema, block.type)) return undefined;
+  const plugin = blockOwnership.get(block.type)?.pluginName ?? block.type;
+  return `needs the plugin "${plugin}", which is disabled. Enable it`;
+}
 
 /** The parser keeps such a block as a paragraph of its text. */
 const isUnreadable = ({ content }: BlockNode): boolean =>
