@@ -3,11 +3,11 @@ import { Play, Square } from 'lucide-react';
 import { type MouseEvent, type ReactNode, useState } from 'react';
 import { sectionIndexAt } from '../editors/pelmor/sections/sections';
 import { Button } from '../elements/Button';
-import { useSendRestRequest } from './useSendRestRequest';
+import { useRunButton } from './useSendRestRequest';
 
 /** Sends the section of a request's address, and is Stop while that waits. */
 export function RequestRunButton({ editor, getPos }: BlockViewProps): ReactNode {
-  const { isFetching, runningSection, refetchFromElement, cancelRequest } = useSendRestRequest(editor);
+  const { isFetching, runningSection, refetchFromElement, cancelRequest } = useRunButton(editor);
   // A preview doesn't know the section that it stands in.
   const [hasBegunRun, setBegunRun] = useState(false);
   const isAtOwnSection = () =>

@@ -6,14 +6,14 @@ import { IconButton } from '../elements/Button';
 import { Tip } from '../elements/Tip';
 import { isMac } from '../helpers/isMac';
 import type { Slots } from '../slots/Slot';
-import { useSendRestRequest } from './useSendRestRequest';
+import { useRunButton } from './useSendRestRequest';
 
 /** Above a document that has several sections. */
 export function RunAllButton({ document }: Slots['documentActions']): ReactNode {
   const editor = usePelmorEditorStore((store) =>
     store.editor?.storage.tabId === document.tabId ? store.editor : null,
   );
-  const { isFetching, runAll, cancelRequest } = useSendRestRequest(editor);
+  const { isFetching, runAll, cancelRequest } = useRunButton(editor);
   const subscribe = useCallback(
     (listener: () => void) => {
       editor?.on('transaction', listener);
@@ -42,7 +42,7 @@ export function RunAllButton({ document }: Slots['documentActions']): ReactNode 
 }
 
 export function LinkedCardRunButton({ editor, node, getPos }: Slots['linkedCardActions']): ReactNode {
-  const { isFetching, runSection, refetchFromElement, cancelRequest } = useSendRestRequest(editor);
+  const { isFetching, runSection, refetchFromElement, cancelRequest } = useRunButton(editor);
   // A link inside a preview has no position in the document.
   const runsSection = node.type.name === 'linkedFile' && editor.storage.tabId;
   const label = isFetching ? 'Stop' : runsSection ? 'Run section requests' : 'Run request';

@@ -26,9 +26,8 @@ const sendingCommand = (
 });
 
 function RunningBadge() {
-  const isRunning = useRunStore((runs) => Object.values(runs).some((tab) => tab?.section));
-  const isLoading = useResponseStore((store) => store.isLoading);
-  if (!isRunning && !isLoading) return null;
+  const isRunning = useRunStore((runs) => Object.values(runs).some((tab) => tab?.run && tab.isShown));
+  if (!isRunning) return null;
   return <LoaderCircle size={10} aria-hidden className="absolute top-0 right-0 animate-spin text-accent" />;
 }
 

@@ -5,7 +5,7 @@ import { CANCELLED } from './run/errors';
 import { RequestRun } from './run/RequestRun';
 import type { RunTarget } from './run/sendSections';
 import { useResponseStore } from './stores/responseStore';
-import { runOf, updateRun, useRunStore } from './stores/useRunStore';
+import { runOf, updateRun, useRunStore, WAITING_SHOWN_AFTER_MS } from './stores/useRunStore';
 
 /** Kept: even the `import()` of a loaded module waits behind the next frame, and the request with it. */
 let sending: typeof import('./run/sendSections') | undefined;
@@ -27,11 +27,13 @@ export async function startRun(editor: Editor | null, target: RunTarget): Promis
   const run = new RequestRun(editor);
   stopRun(run.tabId);
   useRunStore.setState({ [run.tabId]: { run } });
+  const timer = setTimeout(() => updateRun(run, { isShown: true }), WAITING_SHOWN_AFTER_MS);
   try {
     await (await loadSending()).sendSections(run, target);
   } catch (failure) {
     showFailure("Couldn't send the request")(failure);
   }
+  clearTimeout(timer);
   updateRun(run, { run: null });
 }
 

@@ -3,12 +3,10 @@ import type { Editor } from '@tiptap/core';
 import { useMemo } from 'react';
 import { usePelmorEditorStore } from '../editors/pelmor/usePelmorEditorStore';
 import { documentEditor, sendAtCursor, sendFromElement, startRun, stopRun } from './runActions';
-import { useRunStore } from './stores/useRunStore';
+import { type TabRun, useRunStore } from './stores/useRunStore';
 
-/** Sending from the editor's tab; without an editor, or from a preview, from the active document. */
-export function useSendRestRequest(editor?: Editor | null): SendRequest {
+function useRunActions(editor?: Editor | null) {
   const tabId = usePelmorEditorStore((store) => editor?.storage.tabId ?? store.editor?.storage.tabId);
-  const { run, section, data, error } = useRunStore((runs) => runs[tabId ?? '']) ?? {};
   const actions = useMemo(
     () => ({
       refetch: () => sendAtCursor(documentEditor(editor)),
@@ -19,6 +17,24 @@ export function useSendRestRequest(editor?: Editor | null): SendRequest {
     }),
     [editor, tabId],
   );
-  const runningSection = run && section ? Math.floor(run.currentIndex(section.index)) : null;
-  return { ...actions, isFetching: Boolean(run), runningSection, data, error: error ?? null };
+  return { tabId: tabId ?? '', actions };
+}
+
+const progressOf = ({ run, section }: Partial<TabRun> = {}) => ({
+  isFetching: Boolean(run),
+  runningSection: run && section ? Math.floor(run.currentIndex(section.index)) : null,
+});
+
+/** Sending from the editor's tab; without an editor, or from a preview, from the active document. */
+export function useSendRestRequest(editor?: Editor | null): SendRequest {
+  const { tabId, actions } = useRunActions(editor);
+  const latest = useRunStore((runs) => runs[tabId]);
+  return { ...actions, ...progressOf(latest), data: latest?.data, error: latest?.error ?? null };
+}
+
+/** The same for a button that turns into Stop. A quick request doesn't draw it again. */
+export function useRunButton(editor: Editor | null): Omit<SendRequest, 'data' | 'error'> {
+  const { tabId, actions } = useRunActions(editor);
+  const shown = useRunStore(({ [tabId]: latest }) => (latest?.isShown ? latest : undefined));
+  return { ...actions, ...progressOf(shown) };
 }

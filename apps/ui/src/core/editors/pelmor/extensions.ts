@@ -33,6 +33,7 @@ import { typeBelowSelectedBlock } from './typing/typeBelowSelectedBlock';
 import { inlineVarSuggestion } from './variables/inlineVarSuggestion';
 import { variableHighlighter } from './variables/variableHighlighter';
 import { cursorBlocks } from './views/cursorBlocks';
+import { hideSelectionFromReact } from './views/hideSelectionFromReact';
 import { placeholder } from './views/placeholder';
 
 // At equal priority, the handlers of a later extension run first.
@@ -81,6 +82,7 @@ export const afterPluginExtensions: AnyExtension[] = [
 export const tabExtensions: AnyExtension[] = [
   // Far blocks aren't laid out.
   cursorBlocks,
+  hideSelectionFromReact,
   sectionIndicator,
   blockNotices,
   typeBelowSelectedBlock,

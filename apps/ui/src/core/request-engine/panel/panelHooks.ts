@@ -4,9 +4,7 @@ import { useCallback, useEffect, useRef, useState, useSyncExternalStore } from '
 import { usePluginStore } from '../../../plugins/usePluginStore';
 import { bridge } from '../../bridge';
 import { hasAnyResponse, useResponseStore } from '../stores/responseStore';
-
-/** A response that comes sooner takes the old one's place directly: no flash, and its views needn't be made anew. */
-const LOADING_SHOWN_AFTER_MS = 60;
+import { WAITING_SHOWN_AFTER_MS } from '../stores/useRunStore';
 
 /** A tab's responses, and whether it waits for one. */
 export function useTabResponses(tabId = '') {
@@ -15,7 +13,7 @@ export function useTabResponses(tabId = '') {
       let timer: ReturnType<typeof setTimeout> | undefined;
       const stop = useResponseStore.subscribe(({ loadingTabs }) => {
         clearTimeout(timer);
-        if (loadingTabs.includes(tabId)) timer = setTimeout(listener, LOADING_SHOWN_AFTER_MS);
+        if (loadingTabs.includes(tabId)) timer = setTimeout(listener, WAITING_SHOWN_AFTER_MS);
         else listener();
       });
       return () => {

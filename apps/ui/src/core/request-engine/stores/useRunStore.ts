@@ -3,9 +3,14 @@ import { create } from 'zustand';
 import type { RequestRun } from '../run/RequestRun';
 import type { SectionMeta } from './responseStore';
 
-interface TabRun {
+/** A response that comes sooner takes the old one's place directly: nothing flashes, and it waits for no other frame. */
+export const WAITING_SHOWN_AFTER_MS = 60;
+
+export interface TabRun {
   /** Null once it has ended. */
   run: RequestRun | null;
+  /** It has lasted for `WAITING_SHOWN_AFTER_MS`. */
+  isShown?: boolean;
   /** The one whose request is under way. */
   section?: { index: number; meta: SectionMeta };
   data?: PageResponse;
