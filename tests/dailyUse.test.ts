@@ -25,6 +25,15 @@ const expectFocus = (element: Locator) =>
   expect.poll(() => element.and(page.locator(':focus')).count(), { timeout: 5000 }).toBe(1);
 const tree = () => page.getByRole('tree', { name: 'Files' });
 
+async function dropFile(path: string, target: Locator): Promise<void> {
+  const { x = 0, y = 0 } = (await target.boundingBox()) ?? {};
+  const session = await page.context().newCDPSession(page);
+  const data = { items: [], files: [path], dragOperationsMask: 1 };
+  for (const type of ['dragEnter', 'dragOver', 'drop'] as const) {
+    await session.send('Input.dispatchDragEvent', { type, x: x + 20, y: y + 10, data });
+  }
+}
+
 test('the keyboard returns to the editor after a menu', async () => {
   const text = await application.open('a.txt');
   await text.click();
@@ -61,14 +70,20 @@ test('Escape gives up a name that was refused', async () => {
   expect(await readdir(project)).toContain('b.txt');
 });
 
+test('a zoomed page is laid out anew, and a drop hits what is under the pointer', async () => {
+  const width = () => page.evaluate<number>('innerWidth');
+  const unzoomed = await width();
+  await page.keyboard.press('Control+=');
+  await page.keyboard.press('Control+=');
+  await expect.poll(width).toBeCloseTo(unzoomed / 1.2, -1);
+  await dropFile(join(project, 'b.txt'), page.getByRole('treeitem', { name: 'sub' }));
+  await expect.poll(() => readdir(join(project, 'sub'))).toContain('b.txt');
+  await page.keyboard.press('Control+0');
+  await expect.poll(width).toBe(unzoomed);
+});
+
 test('a file that is dropped on the code editor leaves its text alone', async () => {
-  const text = await application.open('a.txt');
-  const { x = 0, y = 0 } = (await text.boundingBox()) ?? {};
-  const session = await page.context().newCDPSession(page);
-  const data = { items: [], files: [join(project, 'b.txt')], dragOperationsMask: 1 };
-  for (const type of ['dragEnter', 'dragOver', 'drop'] as const) {
-    await session.send('Input.dispatchDragEvent', { type, x: x + 20, y: y + 10, data });
-  }
+  await dropFile(join(project, 'b.txt'), await application.open('a.txt'));
   // The file would be read and inserted by now.
   await application.open('b.txt');
   expect(await (await application.open('a.txt')).textContent()).toBe('alpha');

@@ -132,6 +132,8 @@ export class Browser extends Emitter<BrowserEvents> {
         ...(headless ? ['--headless'] : []),
         `--host-resolver-rules=MAP pelmor.localhost:80 127.0.0.1:${port}`,
         ...appearance.browserArguments,
+        // Lets a page zoom itself by its viewport tag, see `followZoom`.
+        '--blink-settings=viewportEnabled=true,viewportMetaEnabled=true',
         '--class=pelmor',
         '--no-first-run',
         '--no-default-browser-check',

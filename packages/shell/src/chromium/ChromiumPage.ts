@@ -11,7 +11,6 @@ interface PageEvents extends ShellPageEvents {
   needsTicket: [];
   painted: [];
   crashed: [];
-  zoomed: [];
   /** The page is about to end, and was held back. */
   leaving: [];
 }
@@ -178,7 +177,10 @@ export class ChromiumPage extends Emitter<PageEvents> implements ShellPage {
   getZoomLevel = (): number => this.zoomLevel;
   setZoomLevel(level: number): void {
     this.zoomLevel = level;
-    this.emit('zoomed');
+    this.tellZoom();
+  }
+  tellZoom(): void {
+    this.send('shell:zoom', 1.2 ** this.zoomLevel);
   }
   private async devTools(): Promise<string | undefined> {
     const session = await this.session;

@@ -25,7 +25,6 @@ export class ChromiumWindow extends Emitter<ShellWindowEvents> implements ShellW
   private normalPlace: Placement | null = null;
   private state: State = 'normal';
   private stateBeforeFullScreen: State = 'normal';
-  private isDragging = false;
   private visible = false;
   private destroyed = false;
   private begun = false;
@@ -33,8 +32,6 @@ export class ChromiumWindow extends Emitter<ShellWindowEvents> implements ShellW
   private shown = false;
   private missedPings = 0;
   private readonly pinging: NodeJS.Timeout;
-  /** What the frame adds to the page, by state. */
-  private readonly frames = new Map<State, { width: number; height: number }>();
   /** The browser's window takes one command after the other, the first once it is there. */
   private queue: Promise<unknown>;
   focused = false;
@@ -45,11 +42,6 @@ export class ChromiumWindow extends Emitter<ShellWindowEvents> implements ShellW
     this.queue = page.session;
     page.on('painted', () => this.showFirst());
     page.on('leaving', () => void this.follow().then(() => this.close()));
-    page.on('zoomed', () => void this.zoom());
-    page.on('finishedLoad', () => {
-      this.isDragging = false;
-      if (page.getZoomLevel() !== 0) void this.zoom();
-    });
     this.pinging = setInterval(() => this.ping(), PING_EVERY);
     this.pinging.unref();
   }
@@ -120,44 +112,8 @@ export class ChromiumWindow extends Emitter<ShellWindowEvents> implements ShellW
       if (windowState === 'normal') this.normalPlace = { left, top, width, height };
       const isResized = before.width !== width || before.height !== height || before.state !== windowState;
       if (before.x !== left || before.y !== top) this.emit('move');
-      if (!isResized) return;
-      this.emit('resize');
-      if (this.page.getZoomLevel() !== 0) void this.zoom();
+      if (isResized) this.emit('resize');
     });
-  }
-
-  /** The browser doesn't scale the position of a drag, so meanwhile the page must reach to the window's edges. */
-  setDragging(isDragging: boolean): void {
-    this.isDragging = isDragging;
-    void this.zoom();
-  }
-
-  /** Lays the page out in fewer or more pixels than it covers, as the browser's own zoom does. */
-  private async zoom(): Promise<void> {
-    const factor = 1.2 ** this.page.getZoomLevel();
-    const divisor = this.isDragging ? Math.min(factor, 1) : factor;
-    this.page.send('shell:zoom', factor);
-    await this.command(async (session) => {
-      if (factor === 1) return session.send('Emulation.clearDeviceMetricsOverride');
-      const frame = this.frames.get(this.state) ?? (await this.measureFrame(session));
-      this.frames.set(this.state, frame);
-      return session.send('Emulation.setDeviceMetricsOverride', {
-        width: Math.round((this.bounds.width - frame.width) / divisor),
-        height: Math.round((this.bounds.height - frame.height) / divisor),
-        deviceScaleFactor: 0,
-        scale: factor,
-        mobile: false,
-        dontSetVisibleSize: true,
-      });
-    });
-  }
-
-  private async measureFrame(session: DevtoolsSession): Promise<{ width: number; height: number }> {
-    await session.send('Emulation.clearDeviceMetricsOverride');
-    const expression = '({ width: innerWidth, height: innerHeight })';
-    const { result } = await session.send('Runtime.evaluate', { expression, returnByValue: true });
-    const { width, height } = this.bounds;
-    return { width: width - result.value.width, height: height - result.value.height };
   }
 
   private ping(): void {
@@ -241,7 +197,6 @@ export class ChromiumWindow extends Emitter<ShellWindowEvents> implements ShellW
     this.bounds = { ...this.bounds, ...bounds };
     const { x, y, width, height } = this.bounds;
     this.place({ left: x, top: y, width, height });
-    if (this.page.getZoomLevel() !== 0) void this.zoom();
     this.emit('move');
     this.emit('resize');
   }

@@ -53,14 +53,16 @@ export class WindowRegistry extends Emitter<RegistryEvents> implements ShellWind
   ) {
     super();
     this.server = new PageServer(source, (page, socket, codec) => page.connect(socket, codec));
-    this.hear('hello', ({ page }) => page.tellKeys());
+    this.hear('hello', ({ page }) => {
+      page.tellKeys();
+      if (page.getZoomLevel() !== 0) page.tellZoom();
+    });
     this.hear('key', ({ page }, key) => page.press(key as PressedKey));
     this.hear('pong', (window) => window.pong());
     this.hear('theme', (_window, theme) => {
       options.appearance.theme = String(theme);
     });
     this.hear('fit', (window, height) => window.fit(Number(height)));
-    this.hear('dragging', (window, isDragging) => window.setDragging(isDragging === true));
     this.hear('placed', (window, workArea) => {
       window.workArea = workArea as Bounds;
       void window.follow();

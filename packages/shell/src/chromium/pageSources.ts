@@ -127,7 +127,6 @@ export const DIALOG_PATH = '/shell/dialog';
 const DIALOG_PAGE = `<!doctype html>
 <html lang="en">
   <meta charset="utf-8">
-  <meta name="viewport" content="width=device-width">
   <meta name="color-scheme" content="light dark">
   <title>Pelmor</title>
   <script type="module" src="${DIALOG_PATH}.js"></script>

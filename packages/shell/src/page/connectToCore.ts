@@ -1,11 +1,11 @@
 import { answerQuestions } from './answerQuestions';
 import { CoreConnection } from './CoreConnection';
 import { watchDroppedFiles } from './droppedFiles';
+import { followZoom } from './followZoom';
 import { freeMemoryWhenIdle } from './freeMemory';
 import { guardPage } from './guardPage';
 import { followApplicationMenu } from './menus/applicationMenu';
 import { reportPlacement } from './reportPlacement';
-import { scaleDrags } from './scaleDrags';
 import { shareTheme } from './shareTheme';
 import { watchKeys } from './watchKeys';
 
@@ -22,8 +22,8 @@ export async function connectToCore(): Promise<CoreConnection> {
     reportPlacement,
     freeMemoryWhenIdle,
     shareTheme,
+    followZoom,
     // Before all other listeners for drops.
-    scaleDrags,
     watchDroppedFiles,
   ]) {
     part(connection);
