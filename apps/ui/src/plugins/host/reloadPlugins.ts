@@ -8,6 +8,7 @@ import { cachedExtensions, extensionsQuery } from '../../core/extensions/useExte
 import { extensionLogger } from '../../core/log/Logger';
 import { PLUGIN_SYSTEM, usePluginStore } from '../usePluginStore';
 import { checkCoreUpdates, followCoreParts } from './followCore';
+import { getPlugins } from './getPlugins';
 import { readBundles } from './readBundles';
 import { showPluginFailure } from './showPluginFailure';
 
@@ -23,7 +24,7 @@ const signatureOf = (list: ExtensionRecord[]) =>
     .sort()
     .join('|');
 
-const importLoader = () => import('./getPlugins');
+
 
 let loadedSignature: string | undefined;
 let isRunning = false;
@@ -34,7 +35,7 @@ async function loadOnce(): Promise<void> {
   loadedSignature = signatureOf(list);
   try {
     const bundles = readBundles(list);
-    await (await importLoader()).getPlugins(list, bundles);
+    await getPlugins(list, bundles);
   } catch (failure) {
     extensionLogger.error('Error reloading extensions:', failure);
     usePluginStore.getState().addPluginError(PLUGIN_SYSTEM, String(failure));
@@ -63,7 +64,6 @@ export async function reloadPlugins(): Promise<void> {
 
 /** Loads the plugins, and again whenever one is switched on or off, added, updated or removed. */
 export async function startPlugins(): Promise<void> {
-  importLoader().catch(() => {});
   await getQueryClient().prefetchQuery(extensionsQuery);
   const firstLoad = reloadPlugins();
 
