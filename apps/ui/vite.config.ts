@@ -3,11 +3,9 @@ import react from '@vitejs/plugin-react';
 import { defineConfig, type Plugin } from 'vite';
 import { defineBuildSettings } from '../../scripts/defineBuildSettings.mjs';
 
-const STARTING_CHUNKS = ['renderWindow', 'getPlugins'];
-
 /**
  * Has the browser read the window's code and font together with the document, not after what needs them. With
- * the font at hand, no other one is loaded for the first look.
+ * the font at hand, no other one is loaded for the first paint.
  */
 const readWindowEarly: Plugin = {
   name: 'read-window-early',
@@ -17,7 +15,7 @@ const readWindowEarly: Plugin = {
       const files = Object.values(bundle);
       const needed = new Set(
         files.flatMap(({ type, name = '', fileName }) =>
-          type === 'chunk' && STARTING_CHUNKS.includes(name) ? fileName : [],
+          type === 'chunk' && name === 'renderWindow' ? fileName : [],
         ),
       );
       for (const fileName of needed) {
@@ -52,7 +50,8 @@ export default defineConfig({
     emptyOutDir: false,
     target: 'chrome120',
     assetsInlineLimit: 0,
-    chunkSizeWarningLimit: 1000,
+    // The start is one chunk on purpose: each further file costs it a request.
+    chunkSizeWarningLimit: 1700,
     rolldownOptions: {
       onLog(level, log, tell) {
         // Packages that can also read files are only given texts here.

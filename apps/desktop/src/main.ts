@@ -1,5 +1,5 @@
 import { join } from 'node:path';
-import { packagedVersion } from '@pelmor/contract/buildSettings';
+import { packagedVersion, SHIPPED_PLUGINS_PATH } from '@pelmor/contract/buildSettings';
 import { createChromiumShell } from '@pelmor/shell/chromium';
 import { version } from '../package.json';
 
@@ -11,6 +11,7 @@ const shell = await createChromiumShell({
   isPackaged: packagedVersion !== undefined,
   pageFolder: join(application, '../ui/dist'),
   dialogScript: join(application, 'dist/dialogWindow.js'),
+  scripts: { path: SHIPPED_PLUGINS_PATH, folder: join(application, 'bundled-plugins') },
   resources: application,
 }).catch((failure: Error) => {
   console.error(failure.message);

@@ -40,3 +40,6 @@ export const productLinks = /* @__PURE__ */ (() => ({
   repository: setting('PELMOR_REPOSITORY_URL') ?? 'https://pelmor.example/source',
   website: setting('PELMOR_WEBSITE_URL') ?? 'https://pelmor.example',
 }))();
+
+/** Where the page imports the shipped bundles from, as `<id>.js`. */
+export const SHIPPED_PLUGINS_PATH = '/plugins/';

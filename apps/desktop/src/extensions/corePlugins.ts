@@ -1,7 +1,7 @@
 // Our own plugins: the snapshot that lists them, and their bundles, shipped or in the cache.
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
-import type { CoreCacheManifest, ExtensionRecord } from '@pelmor/contract';
+import { type CoreCacheManifest, type ExtensionRecord, isSeededCopy } from '@pelmor/contract';
 import { isPlainName, isRecord, readRegistryEntries } from '@pelmor/engine';
 import { appLogger } from '../log/appLogger';
 import { shell } from '../shell';
@@ -66,9 +66,6 @@ export const isShipped = (id: string): boolean => existsSync(shippedBundlesDir(`
 
 export const shippedCorePart = (id: string): string | undefined =>
   [`${id}-main.cjs`, `${id}-main.js`].map((name) => shippedCorePartsDir(name)).find(existsSync);
-
-/** A copy of a shipped bundle, not a download. */
-export const isSeededCopy = ({ file, version }: CacheEntry): boolean => file === `${version}.js`;
 
 /** The plugins whose cached files were compared with the shipped ones in this run. Others may be an older build's. */
 export const seededIds = new Set<string>();

@@ -147,3 +147,7 @@ export interface MainProcessLoadResult {
   error?: string;
   duration: number;
 }
+
+/** A copy of a shipped bundle, not a download. */
+export const isSeededCopy = ({ file, version }: CoreCacheManifest['plugins'][string]): boolean =>
+  file === `${version}.js`;

@@ -155,9 +155,9 @@ export class ChromiumPage extends Emitter<PageEvents> implements ShellPage {
   }
   takeKeys(accelerators: string[], pushes: KeyPushes = {}): void {
     this.keys = [accelerators, pushes];
-    if (this.isConnected()) this.tellKeys();
+    if (this.isConnected()) this.sendKeys();
   }
-  tellKeys(): void {
+  sendKeys(): void {
     this.send('shell:keys', ...this.keys);
   }
   /** The page has taken these keys already, as `takeKeys` told it to. */

@@ -23,9 +23,11 @@ export class Menus implements ShellMenus {
     private readonly questions: Questions,
     private readonly quit: () => void,
   ) {
-    windows.hear('hello', (window) => this.tell(window));
-    windows.hear('menuChoice', (window, id) => this.run(flatten(this.applicationMenu)[id as number], window));
-    windows.hear('menuKey', (window, accelerator) => {
+    windows.onMessage('hello', (window) => this.tell(window));
+    windows.onMessage('menuChoice', (window, id) =>
+      this.run(flatten(this.applicationMenu)[id as number], window),
+    );
+    windows.onMessage('menuKey', (window, accelerator) => {
       const bound = this.bound().find((item) => item.accelerator === accelerator);
       this.run(bound, window);
     });

@@ -4,7 +4,7 @@ import type { Codec } from './PageServer';
 
 export interface PageRequests {
   answer(channel: string, args: unknown[]): Promise<unknown>;
-  hear(channel: string, args: unknown[]): void;
+  onMessage(channel: string, args: unknown[]): void;
 }
 
 /** Up to here, pushes of one turn travel together. */
@@ -86,7 +86,7 @@ export class PageSocket {
       const [, channel, listens] = message;
       if (listens) this.heard.add(channel);
       else this.heard.delete(channel);
-    } else if (message[0] === 'tell') this.requests.hear(message[1], message[2]);
+    } else if (message[0] === 'tell') this.requests.onMessage(message[1], message[2]);
     else void this.answer(message[1], message[2], message[3]);
   }
 

@@ -19,10 +19,10 @@ export class Questions {
   private lastId = 0;
 
   constructor(private readonly windows: WindowRegistry) {
-    windows.hear('shown', (_window, id) => this.asked.get(id as number)?.shown());
-    windows.hear('answer', (_window, id, result) => this.asked.get(id as number)?.answer(result));
+    windows.onMessage('shown', (_window, id) => this.asked.get(id as number)?.shown());
+    windows.onMessage('answer', (_window, id, result) => this.asked.get(id as number)?.answer(result));
     // A page that was loaded again has lost its dialogs.
-    windows.hear('hello', (window) => {
+    windows.onMessage('hello', (window) => {
       for (const [id, asked] of this.asked) {
         if (asked.window === window) window.page.send('shell:ask', id, asked.question);
       }

@@ -53,21 +53,21 @@ export class WindowRegistry extends Emitter<RegistryEvents> implements ShellWind
   ) {
     super();
     this.server = new PageServer(source, (page, socket, codec) => page.connect(socket, codec));
-    this.hear('hello', ({ page }) => {
-      page.tellKeys();
+    this.onMessage('hello', ({ page }) => {
+      page.sendKeys();
       if (page.getZoomLevel() !== 0) page.tellZoom();
     });
-    this.hear('key', ({ page }, key) => page.press(key as PressedKey));
-    this.hear('pong', (window) => window.pong());
-    this.hear('theme', (_window, theme) => {
+    this.onMessage('key', ({ page }, key) => page.press(key as PressedKey));
+    this.onMessage('pong', (window) => window.pong());
+    this.onMessage('theme', (_window, theme) => {
       options.appearance.theme = String(theme);
     });
-    this.hear('fit', (window, height) => window.fit(Number(height)));
-    this.hear('placed', (window, workArea) => {
+    this.onMessage('fit', (window, height) => window.fit(Number(height)));
+    this.onMessage('placed', (window, workArea) => {
       window.workArea = workArea as Bounds;
       void window.follow();
     });
-    this.hear('focus', (window, isFocused) => {
+    this.onMessage('focus', (window, isFocused) => {
       const gains = isFocused === true && !window.focused;
       if (gains) for (const other of this.open.values()) other.focused = false;
       window.focused = isFocused === true;
@@ -76,8 +76,8 @@ export class WindowRegistry extends Emitter<RegistryEvents> implements ShellWind
     this.answer('pathsOfFiles', ({ page }, count) => page.pathsOfFiles(Number(count)));
   }
 
-  /** Hears what the page's side of the shell tells. */
-  hear(channel: string, listener: OwnHandler): void {
+  /** Listens to the page's side of the shell. */
+  onMessage(channel: string, listener: OwnHandler): void {
     this.messages.on(OWN + channel, ({ window }, ...args) => listener(window as ChromiumWindow, ...args));
   }
   answer(channel: string, handler: OwnHandler): void {
@@ -145,7 +145,7 @@ export class WindowRegistry extends Emitter<RegistryEvents> implements ShellWind
           if (!handler) throw new Error(`No handler for ${channel}`);
           return handler(this.eventOf(page), ...(args as never[]));
         },
-        hear: (channel, args) => this.messages.emit(channel, this.eventOf(page), ...(args as never[])),
+        onMessage: (channel, args) => this.messages.emit(channel, this.eventOf(page), ...(args as never[])),
       },
       (bytes) => this.server.offered.offer(page, bytes),
     );

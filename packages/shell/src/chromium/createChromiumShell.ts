@@ -6,7 +6,7 @@ import { type AppOptions, ChromiumApp } from './ChromiumApp';
 import { Dialogs } from './Dialogs';
 import { LastAppearance } from './LastAppearance';
 import { Menus } from './Menus';
-import { builtFolder, developmentServer, withDialogPage } from './pageSources';
+import { builtFolder, developmentServer, withDialogPage, withScriptFolder } from './pageSources';
 import { profileFolder } from './profileFolder';
 import { Questions } from './Questions';
 import { Secrets } from './Secrets';
@@ -18,6 +18,8 @@ export interface ChromiumShellOptions extends AppOptions {
   pageFolder: string;
   /** The built script of the windows that hold nothing but a question. */
   dialogScript: string;
+  /** Further scripts that the page imports, and the path below which it finds them. */
+  scripts?: { path: string; folder: string };
 }
 
 function openUserData(): string {
@@ -42,7 +44,9 @@ export async function createChromiumShell(options: ChromiumShellOptions): Promis
   const page = PELMOR_PAGE_SERVER
     ? developmentServer(PELMOR_PAGE_SERVER)
     : builtFolder(options.pageFolder, () => appearance.style);
-  const windows = new WindowRegistry(withDialogPage(page, options.dialogScript), {
+  const { scripts } = options;
+  const pageWithScripts = scripts ? withScriptFolder(page, scripts.path, scripts.folder) : page;
+  const windows = new WindowRegistry(withDialogPage(pageWithScripts, options.dialogScript), {
     profile: profileFolder(userData),
     headless: Boolean(PELMOR_HEADLESS),
     debugPort: PELMOR_DEBUG_PORT,
@@ -51,7 +55,7 @@ export async function createChromiumShell(options: ChromiumShellOptions): Promis
   const app = new ChromiumApp(userData, options, windows);
   const system = createSystem((text) => windows.copy(text));
   const openOutside = (url: string) => void system.openExternal(url).catch(() => {});
-  windows.hear('openExternal', (_window, url) => openOutside(String(url)));
+  windows.onMessage('openExternal', (_window, url) => openOutside(String(url)));
   windows.on('opensWindow', openOutside);
   const questions = new Questions(windows);
   if (await app.isFirst()) windows.prepare();

@@ -123,6 +123,30 @@ export function developmentServer(address: string): PageSource {
   };
 }
 
+/** Adds the scripts of a folder below `prefix`. While a file stays the same, the browser uses its compiled code. */
+export function withScriptFolder(source: PageSource, prefix: string, folder: string): PageSource {
+  const serve = async (name: string, request: IncomingMessage, response: ServerResponse) => {
+    const path = join(folder, name);
+    const { ino, size, mtimeMs } = await stat(path);
+    const tag = `"${ino}-${size}-${mtimeMs}"`;
+    const headers = { 'Content-Type': TYPES['.js'], 'Cache-Control': 'no-cache', ETag: tag };
+    if (request.headers['if-none-match'] === tag) response.writeHead(304, headers).end();
+    else {
+      const script = await readFile(path);
+      response.writeHead(200, headers).end(script);
+    }
+  };
+  return {
+    ...source,
+    serve(request, response) {
+      const name = request.url?.startsWith(prefix) ? request.url.slice(prefix.length) : '';
+      if (/^[\w-]+\.js$/.test(name))
+        serve(name, request, response).catch(() => response.writeHead(404).end());
+      else source.serve(request, response);
+    },
+  };
+}
+
 export const DIALOG_PATH = '/shell/dialog';
 const DIALOG_PAGE = `<!doctype html>
 <html lang="en">

@@ -1,14 +1,13 @@
 import { existsSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
 import { extname, join } from 'node:path';
-import type { ExtensionRecord } from '@pelmor/contract';
+import { type ExtensionRecord, isSeededCopy } from '@pelmor/contract';
 import { writeFileAtomic } from '@pelmor/engine/node';
 import { appLogger } from '../../log/appLogger';
 import { shell } from '../../shell';
 import {
   type CacheEntry,
   coreRegistrySnapshot,
-  isSeededCopy,
   isShipped,
   readCoreCacheManifest,
   seededIds,

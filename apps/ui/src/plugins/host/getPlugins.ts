@@ -12,7 +12,7 @@ import { createPlugin, type PluginHandle } from './createPlugin';
 import { type ImportedBundle, importBundle } from './importBundle';
 import { importCurlAsNewTab } from './importCurlAsNewTab';
 import { publishModuleMap } from './moduleMap';
-import type { BundleTexts } from './readBundles';
+import type { BundleSources } from './readBundles';
 import { showPluginFailure } from './showPluginFailure';
 
 declare global {
@@ -28,7 +28,10 @@ publishModuleMap();
 const loadedPlugins = new Map<string, PluginHandle>();
 
 /** Unloads every plugin and loads the enabled ones, in the order of the list. One that fails is reported and left out. */
-export async function getPlugins(list: ExtensionRecord[], bundles: Map<string, BundleTexts>): Promise<void> {
+export async function getPlugins(
+  list: ExtensionRecord[],
+  bundles: Map<string, BundleSources>,
+): Promise<void> {
   usePluginStore.getState().clearPluginErrors();
   await unloadPlugins();
   registerHistoryHooks(importCurlAsNewTab);

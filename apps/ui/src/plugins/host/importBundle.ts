@@ -2,7 +2,7 @@ import { type ExtensionManifest, type ExtensionRecord, SHIM_FILE_NAMES } from '@
 import type { PluginFactory } from '@pelmor/sdk/ui';
 import { extensionLogger } from '../../core/log/Logger';
 import { loadModulesNamedIn, publishEditorFramework } from './moduleMap';
-import { readPluginFile } from './readBundles';
+import { type BundleSource, readPluginFile } from './readBundles';
 
 /** The oldest module map that a bundle of ours may have been built for. */
 const REQUIRED_BUNDLE_VERSION = 2;
@@ -38,14 +38,16 @@ async function importText(id: string, bundle: string, shims?: Map<string, string
 }
 
 /** Tries the cached bundle, then the shipped one. Undefined when there is none, or only ones that are too old. */
-async function importCoreBundle(id: string, texts: string[]): Promise<ImportedBundle | undefined> {
-  for (const [index, text] of texts.entries()) {
+async function importCoreBundle(id: string, sources: BundleSource[]): Promise<ImportedBundle | undefined> {
+  for (const [index, source] of sources.entries()) {
     try {
       const {
         default: factory,
         __pelmor_bundle_version__: version = 0,
         __pelmor_manifest__: manifest,
-      } = await importText(id, text);
+      }: BundleExports = await ('text' in source
+        ? importText(id, source.text)
+        : import(/* @vite-ignore */ source.address));
       if (version >= REQUIRED_BUNDLE_VERSION && typeof factory === 'function')
         return { factory: factory as PluginFactory, manifest };
       console.warn(
@@ -53,7 +55,7 @@ async function importCoreBundle(id: string, texts: string[]): Promise<ImportedBu
       );
     } catch (failure) {
       // With nothing to fall back to, the user has to hear why the plugin's blocks are gone.
-      if (index === texts.length - 1) throw failure;
+      if (index === sources.length - 1) throw failure;
       console.error(`[Plugin Loader] Failed to import cached bundle for ${id}:`, failure);
     }
   }
@@ -63,10 +65,11 @@ async function importCoreBundle(id: string, texts: string[]): Promise<ImportedBu
 
 async function importCommunityBundle(
   { id, installedPath }: ExtensionRecord,
-  text?: string,
+  source?: BundleSource,
 ): Promise<ImportedBundle> {
   if (!installedPath) throw new Error(`External extension ${id} missing installedPath`);
-  if (!text) throw new Error(`External extension ${id} main.js not found or empty`);
+  if (!source || !('text' in source)) throw new Error(`External extension ${id} main.js not found or empty`);
+  const { text } = source;
   await publishEditorFramework();
   const shims = new Map<string, string>();
   for (const name of Object.values(SHIM_FILE_NAMES)) {
@@ -80,8 +83,11 @@ async function importCommunityBundle(
   return { factory: factory as PluginFactory };
 }
 
-export function importBundle(record: ExtensionRecord, texts: string[]): Promise<ImportedBundle | undefined> {
+export function importBundle(
+  record: ExtensionRecord,
+  sources: BundleSource[],
+): Promise<ImportedBundle | undefined> {
   const isCore = record.type === 'core';
   extensionLogger.info(`Loading ${isCore ? 'core' : 'external'} extension: ${record.id}`);
-  return isCore ? importCoreBundle(record.id, texts) : importCommunityBundle(record, texts[0]);
+  return isCore ? importCoreBundle(record.id, sources) : importCommunityBundle(record, sources[0]);
 }

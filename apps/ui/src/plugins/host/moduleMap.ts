@@ -1,4 +1,5 @@
 // A bundle is imported from memory, where no module name resolves: it takes the page's modules from this map.
+import * as floatingUi from '@floating-ui/react-dom';
 import * as sdk from '@pelmor/sdk';
 import type sharedLibraries from '@pelmor/sdk/sharedLibraries.json';
 import * as reactQuery from '@tanstack/react-query';
@@ -34,6 +35,7 @@ const libraries = {
   '@pelmor/sdk': sdk,
   '@tanstack/react-query': reactQuery,
   zustand,
+  '@floating-ui/react-dom': floatingUi,
   '@tiptap/core': core,
   '@tiptap/react': react,
   '@tiptap/pm/model': model,
@@ -56,7 +58,6 @@ const largeLibraries: Record<
   '@codemirror/lint': () => import('@codemirror/lint'),
   '@lezer/common': () => import('@lezer/common'),
   '@lezer/highlight': () => import('@lezer/highlight'),
-  '@floating-ui/react-dom': () => import('@floating-ui/react-dom'),
   yaml: () => import('yaml'),
   'lucide-react': async () => {
     const { icons } = await import('../../core/elements/iconSet');

@@ -24,8 +24,6 @@ const signatureOf = (list: ExtensionRecord[]) =>
     .sort()
     .join('|');
 
-
-
 let loadedSignature: string | undefined;
 let isRunning = false;
 let isRequested = false;
