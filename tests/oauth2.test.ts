@@ -137,7 +137,7 @@ test('a token is got, sent, renewed once for two tabs, and forgotten', async () 
 });
 
 test.runIf(process.platform === 'linux')(
-  'the code grant waits for the right answer, and frees its port',
+  'the code grant takes only the right answer, and frees its port',
   async () => {
     const issuer = await startIssuer();
     // In place of the system's browser.
@@ -176,12 +176,15 @@ test.runIf(process.platform === 'linux')(
     await see('Cancelled');
     await expect(fetch(callback)).rejects.toThrow();
 
-    const address = await signIn();
-    expect(address.searchParams.get('code_challenge_method')).toBe('S256');
+    await signIn();
     expect((await fetch(`${callback}?code=forged&state=${denied.searchParams.get('state')}`)).status).toBe(
       400,
     );
     await see('An answer with a wrong state was ignored');
+    await expect(fetch(callback)).rejects.toThrow();
+
+    const address = await signIn();
+    expect(address.searchParams.get('code_challenge_method')).toBe('S256');
     await page.evaluate("bridge.env.setActive('other')");
     expect(await (await fetch(address)).text()).toContain('go back to Pelmor');
     const stored = () => page.evaluate("bridge.variables.get('oauth2_access_token', 'dev')");

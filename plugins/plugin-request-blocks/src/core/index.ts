@@ -27,7 +27,6 @@ const plugin: MainProcessPluginFactory = ({ ipc, shell }) => {
       .then(() =>
         waitForCode(authorization, {
           openBrowser: (address) => shell.openExternal(address),
-          onWrongState: () => ipc.send('wrong-state', id),
           signal: controller.signal,
         }),
       )

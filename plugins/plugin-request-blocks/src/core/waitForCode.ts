@@ -13,17 +13,16 @@ const loopbackAddresses = new Map([
 
 export interface Surroundings {
   openBrowser(address: string): Promise<void>;
-  onWrongState(): void;
   signal: AbortSignal;
 }
 
 /**
  * Opens the browser and listens for the code that it brings back. Every web page and every program of the machine can
- * reach the port, so only an answer with the right state ends the wait. The port is free again when this settles.
+ * reach the port, so a code counts only with the right state. The port is free again when this settles.
  */
 export async function waitForCode(
   { authorizeUrl, callbackUrl, state }: Authorization,
-  { openBrowser, onWrongState, signal }: Surroundings,
+  { openBrowser, signal }: Surroundings,
 ): Promise<string> {
   const callback = URL.parse(callbackUrl);
   const addresses = callback?.protocol === 'http:' && loopbackAddresses.get(callback.hostname);
@@ -47,10 +46,8 @@ export async function waitForCode(
         const [code, error] = [given('code'), given('error')];
         if (asked?.pathname !== callback.pathname || !(code || error)) answer(404, 'Not found.');
         else if (given('state') !== state)
-          answer(
-            400,
-            "This answer has a wrong state, so Pelmor ignores it. It isn't from the sign-in that it waits for.",
-            onWrongState,
+          answer(400, 'This answer has a wrong state, so Pelmor ignores it. Sign in again from there.', () =>
+            fail('An answer with a wrong state was ignored. Press "Get token" to sign in again.'),
           );
         else if (error)
           answer(200, 'The sign-in was refused. Pelmor shows the reason.', () =>

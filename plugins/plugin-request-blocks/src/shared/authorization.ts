@@ -1,7 +1,7 @@
 // What the page and the core part tell each other about the code grant of OAuth 2.
 
 export interface Authorization {
-  /** Names the wait for `cancel`, and in the event `wrong-state`. */
+  /** Names the wait for `cancel`. */
   id: string;
   /** Opened in the system's browser. */
   authorizeUrl: string;

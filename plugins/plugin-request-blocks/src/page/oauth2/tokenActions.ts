@@ -42,13 +42,6 @@ export async function getToken({ uid, config, filePath, refresh }: TokenBlock): 
     bridge().request.cancel(id);
     void bridge().ipc.invoke(coreChannel('cancel'), id);
   };
-  const stopListening = bridge().request.listenSecure(
-    coreChannel('wrong-state'),
-    (_event, waiting: string) => {
-      const text = 'An answer with a wrong state was ignored. Waiting for the browser…';
-      if (waiting === id) show(uid, { text, isProblem: true, cancel });
-    },
-  );
   const usesBrowser = config.grantType === 'authorization_code';
   const asking = { text: 'Asking for a token…', cancel };
   try {
@@ -62,8 +55,6 @@ export async function getToken({ uid, config, filePath, refresh }: TokenBlock): 
     show(uid);
   } catch (failure) {
     show(uid, signal.aborted ? { text: 'Cancelled' } : { text: reasonOf(failure), isProblem: true });
-  } finally {
-    stopListening();
   }
 }
 
