@@ -1,4 +1,4 @@
-import type { Client, Metadata } from '@grpc/grpc-js';
+import type { Client, Metadata, ServiceError } from '@grpc/grpc-js';
 import type { UserSettings } from '@pelmor/contract';
 import { grpcRoute } from '@pelmor/engine/node';
 
@@ -14,7 +14,6 @@ export async function createGrpcClient(url: URL, isSecure: boolean, settings: Us
     route.target,
     isSecure ? credentials.createSsl(null, null, null, { rejectUnauthorized }) : credentials.createInsecure(),
     {
-      ...(isSecure && { 'grpc.ssl_target_name_override': url.hostname }),
       'grpc.default_authority': url.hostname,
       'grpc.enable_http_proxy': 0,
       'grpc.max_receive_message_length': -1,
@@ -27,18 +26,32 @@ export async function createGrpcClient(url: URL, isSecure: boolean, settings: Us
 
 export const asBytes = (bytes: Buffer): Buffer => bytes;
 
-/** Rejects as soon as the server can't be reached: the library alone would try on until the deadline, and not say why. */
+/** The library gives no reason when its tunnel fails, and only then. */
+function withProxyReason(failure: ServiceError): ServiceError {
+  const reason = "The proxy didn't connect to the server. Check both addresses and the proxy's login";
+  for (const key of ['message', 'details'] as const)
+    failure[key] = failure[key].replace('Last error: undefined', reason);
+  return failure;
+}
+
+/**
+ * Rejects as soon as the server can't be reached. The library's `waitForReady` would try on until the deadline without
+ * saying why, and it wakes a channel that is closed meanwhile, which then connects again and again for good.
+ */
 export async function waitUntilReady(client: Client, limit: number): Promise<void> {
   const { connectivityState, status } = await import('@grpc/grpc-js');
   const deadline = Date.now() + limit;
   const channel = client.getChannel();
+  const currentState = () => channel.getConnectivityState(false);
+  if (currentState() === connectivityState.IDLE) channel.getConnectivityState(true);
   return new Promise((resolve, reject) => {
-    client.waitForReady(deadline, (failure) => (failure ? reject(failure) : resolve()));
-    const look = () => {
-      const state = channel.getConnectivityState(false);
-      if (state === connectivityState.IDLE || state === connectivityState.CONNECTING)
-        channel.watchConnectivityState(state, deadline, (failure) => failure || look());
-      else if (state === connectivityState.TRANSIENT_FAILURE)
+    const look = (late?: Error) => {
+      const state = currentState();
+      if (state === connectivityState.READY) return resolve();
+      if (state === connectivityState.SHUTDOWN) return reject(new Error('The channel has been closed'));
+      if (late) return reject(new Error('Failed to connect before the deadline'));
+      channel.watchConnectivityState(state, deadline, look);
+      if (state === connectivityState.TRANSIENT_FAILURE)
         // Only a call learns the reason. On a failed channel it goes nowhere.
         client.makeUnaryRequest(
           '/grpc.health.v1.Health/Check',
@@ -46,7 +59,7 @@ export async function waitUntilReady(client: Client, limit: number): Promise<voi
           asBytes,
           Buffer.alloc(0),
           (failure) => {
-            if (failure?.code === status.UNAVAILABLE) reject(failure);
+            if (failure?.code === status.UNAVAILABLE) reject(withProxyReason(failure));
           },
         );
     };

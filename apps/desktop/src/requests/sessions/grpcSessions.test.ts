@@ -1,11 +1,14 @@
 import { writeFile } from 'node:fs/promises';
+import { createServer } from 'node:http';
 import { join } from 'node:path';
 import { ServerCredentials } from '@grpc/grpc-js';
 import type { GrpcCallType, GrpcRequestConfig } from '@pelmor/contract';
+import { listenLocally } from '@pelmor/engine/node/testing/listenLocally';
 import { selfSignedCertificate } from '@pelmor/engine/node/testing/selfSignedCertificate';
 import { orderServer } from '@pelmor/engine/node/testing/streamServers';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { startSessionCore } from '../../testing/startSessionCore';
+import { createGrpcClient, waitUntilReady } from './grpcClient';
 
 const protoFilePath = 'protos/shop/orders.proto';
 const CALL_TYPES: Record<string, GrpcCallType> = {
@@ -121,6 +124,17 @@ test('a failed connect says why, and the next one connects', async () => {
   const { calls } = await orderServer(project, undefined, port);
   expect(await request.connectGrpc(id)).toMatchObject({ ok: true, callType: 'bidirectional_streaming' });
   await expect.poll(() => calls.length).toBe(1);
+});
+
+test('a proxy that gives no tunnel is named as the reason, and the closed channel stays closed', async () => {
+  const proxy = createServer().on('connect', (_request, socket) => socket.end('HTTP/1.1 407 No\r\n\r\n'));
+  const entry = { id: 'p', name: 'Office', host: '127.0.0.1', port: await listenLocally(proxy), auth: false };
+  const settings = { proxy: { enabled: true, activeProxyId: 'p', proxies: [entry] } };
+  const client = await createGrpcClient(new URL('grpc://a.test:1'), false, settings);
+  await expect(waitUntilReady(client, 10_000)).rejects.toThrow("The proxy didn't connect to the server.");
+  const connects = vi.spyOn(client.getChannel(), 'getConnectivityState');
+  client.close();
+  expect(connects).not.toHaveBeenCalledWith(true);
 });
 
 test('grpcs means TLS on any port', async () => {

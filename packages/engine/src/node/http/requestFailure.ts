@@ -5,7 +5,7 @@ export class RequestFailure extends Error {
   override readonly name = 'RequestFailure';
   readonly code?: string;
 
-  constructor(error: unknown, url: URL, { proxy }: Dispatcher) {
+  constructor(error: unknown, url: URL, { proxy }: Pick<Dispatcher, 'proxy'> = {}) {
     const way = proxy ? ` through the proxy ${proxy.host}:${proxy.port}` : '';
     super(`The request to ${url.host}${way} failed: ${reasonOf(error)}`);
     this.code = codeOf(error);

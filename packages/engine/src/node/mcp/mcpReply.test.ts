@@ -38,3 +38,10 @@ test('a refused login names the page where the user can authorise', async () => 
     body: { operation: 'list_tools', authRequired: true, authorizeUrl: new URL('/authorize', url).href },
   });
 });
+
+test('a server that is down is named with the reason', async () => {
+  expect(await run('http://127.0.0.1:2/mcp', { operation: 'list_tools' })).toMatchObject({
+    status: 0,
+    body: { error: expect.stringMatching(/^The request to 127.0.0.1:2 failed: .*ECONNREFUSED/) },
+  });
+});

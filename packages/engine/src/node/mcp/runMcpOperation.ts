@@ -4,6 +4,7 @@ import { ResultSchema } from '@modelcontextprotocol/sdk/types.js';
 import type { McpRequest } from '@pelmor/contract';
 import { getHeader } from '../../request/getHeader';
 import type { HeaderRecord } from '../http/headers';
+import { RequestFailure } from '../http/requestFailure';
 import { discoverMcpAuthorizeUrl } from './discoverMcpAuthorizeUrl';
 import { getMcpOAuthToken } from './mcpOAuthTokens';
 
@@ -85,7 +86,7 @@ export async function runMcpOperation(input: McpOperationInput, start: number): 
     const authorizeUrl = authRequired ? await discoverMcpAuthorizeUrl(input.url) : undefined;
     return {
       success: false,
-      error: error instanceof Error ? error.message : String(error),
+      error: describeFailure(error, input.url),
       authRequired,
       ...(authorizeUrl && { authorizeUrl }),
       durationMs: durationMs(),
@@ -94,6 +95,12 @@ export async function runMcpOperation(input: McpOperationInput, start: number): 
     input.signal?.removeEventListener('abort', close);
     await close();
   }
+}
+
+/** `fetch` itself says only "fetch failed". */
+function describeFailure(error: unknown, url: string): string {
+  if (error instanceof TypeError && error.cause) return new RequestFailure(error.cause, new URL(url)).message;
+  return error instanceof Error ? error.message : String(error);
 }
 
 async function readAllPages(ask: AskPage): Promise<Record<string, unknown>> {
