@@ -62,6 +62,7 @@ test.each([
   ['python', 'pelmor.cancel()', 'Request cancelled by pre-request script'],
   ['javascript', '\nnothing()', 'Pre-request script error: nothing is not defined (line 2)'],
   ['javascript', '\nconst = 1', "Pre-request script error: Unexpected token '=' (line 2)"],
+  ['javascript', 'if (1) {\n  a();', 'Pre-request script error: Unexpected end of input (line 2)'],
   ['javascript', 'setTimeout(() => late()); await new Promise(() => {})', 'late is not defined (line 1)'],
   ['javascript', 'process.exit(0)', 'The script ended too early'],
   [

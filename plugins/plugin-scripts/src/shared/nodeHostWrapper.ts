@@ -59,9 +59,15 @@ process.stdin.on('end', async () => {
     }
   };
   const fail = (error) => {
-    const message = String(error?.message ?? error);
+    let message = String(error?.message ?? error);
     // The function around the script takes two lines.
-    const line = Number(/<anonymous>:(\\d+):\\d+/.exec(error?.stack)?.[1]) - 2 || lineOfMistake();
+    let line = Number(/<anonymous>:(\\d+):\\d+/.exec(error?.stack)?.[1]) - 2;
+    if (!line) {
+      line = lineOfMistake();
+      // An unclosed bracket is found only in the function's own end, which the user never wrote.
+      if (line > payload.script.split('\\n').length)
+        [message, line] = ['Unexpected end of input', payload.script.trimEnd().split('\\n').length];
+    }
     const cancelled = error instanceof Cancelled;
     Object.assign(result, { success: false, cancelled, error: cancelled || !line ? message : message + ' (line ' + line + ')' });
   };
