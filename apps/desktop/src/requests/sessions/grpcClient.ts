@@ -1,12 +1,15 @@
 import type { Client, Metadata, ServiceError } from '@grpc/grpc-js';
-import type { UserSettings } from '@pelmor/contract';
-import { grpcRoute } from '@pelmor/engine/node';
+import { grpcRoute, type TransportSettings } from '@pelmor/engine/node';
 
 export const grpcTarget = ({ hostname, port, protocol }: URL): string =>
   `${hostname}:${port || (protocol === 'grpc:' ? 80 : 443)}`;
 
 /** A channel with the proxy and the TLS choice of the settings. It connects when it is first used. */
-export async function createGrpcClient(url: URL, isSecure: boolean, settings: UserSettings): Promise<Client> {
+export async function createGrpcClient(
+  url: URL,
+  isSecure: boolean,
+  settings: TransportSettings,
+): Promise<Client> {
   const { Client, credentials } = await import('@grpc/grpc-js');
   const route = grpcRoute(settings, url.href);
   const rejectUnauthorized = !settings.requests?.disable_tls_verification;
