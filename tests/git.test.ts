@@ -1,4 +1,4 @@
-import { writeFile } from 'node:fs/promises';
+import { rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterEach, expect, test } from 'vitest';
@@ -140,4 +140,11 @@ test('a clone is switched between branches and repositories, and what was typed 
   await page.keyboard.type('TOPIC\n', { delay: 20 });
   await commits().filter({ hasText: 'First' }).waitFor();
   expect(await message().inputValue()).toBe('A message');
+
+  // What a terminal clones or deletes shows without a rescan.
+  await page.getByTitle(mine.folder, { exact: true }).and(page.getByRole('button')).click();
+  const late = remote.cloneTo(join(project, 'more/late'));
+  await text('3 in this project');
+  await rm(join(late.folder, '.git'), { recursive: true });
+  await text('2 in this project');
 }, 120_000);

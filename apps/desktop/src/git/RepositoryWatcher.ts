@@ -1,12 +1,13 @@
-import { join, relative, resolve, sep } from 'node:path';
+import { basename, dirname, join, relative, resolve, sep } from 'node:path';
 import { onTextWritten } from '../disk/writeText';
 import { windowEventBroadcaster } from '../log/windowEventBroadcaster';
 import { onProjectWatched } from '../watcher/fileWatchers';
 import { FolderWatcher } from '../watcher/folderWatcher';
 import { logWatchFailure, type PathChange, type ProjectListener } from '../watcher/projectWatcher';
+import { isSuppressedNew } from '../watcher/suppressions';
 import { windowManager } from '../windows/windowManager';
 import { tryEnsurePelmorGitignore } from './gitignore';
-import { getCachedIsRepo, invalidateGitCache } from './gitStatusCache';
+import { getCachedIsRepo, invalidateGitCache, invalidateRepoCache } from './gitStatusCache';
 import { clearGitRepoListCache, gitFolderOf, onRepositorySelected } from './repositories';
 import { git } from './runGit';
 
@@ -58,9 +59,11 @@ class RepositoryWatcher implements ProjectListener {
     this.filesChanged();
     // The rules decide which files are shown as new.
     if (path === join(this.project, '.gitignore')) this.sendChanged(path);
-    if (path !== join(this.project, '.git') || change !== 'added') return;
+    // The core's own clone is listed when it has succeeded: until then its form must stay.
+    if (basename(path) !== '.git' || change === 'changed' || isSuppressedNew(path)) return;
+    invalidateRepoCache(dirname(path));
+    clearGitRepoListCache(this.project);
     this.debounce(async () => {
-      clearGitRepoListCache(this.project);
       await this.watchRepository(this.repository);
       this.sendChanged(path);
     });

@@ -174,6 +174,9 @@ export async function listRepositories(event: IpcEvent, refresh?: boolean): Prom
   const stored = getSelectedGitRepo(event, project);
   const selected = [stored, project, paths[0]].find((path) => path && paths.includes(path)) ?? null;
   await setSelectedGitRepo(event, project, selected);
+  // What the page read meanwhile was about the repository that is gone.
+  if (selected && selected !== (stored ?? project) && !event.page.isDestroyed())
+    event.page.send('git:changed', { path: selected });
   return { repos, selected };
 }
 

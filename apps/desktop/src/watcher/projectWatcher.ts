@@ -1,4 +1,4 @@
-import { basename, join, relative, sep } from 'node:path';
+import { basename, dirname, relative, sep } from 'node:path';
 import type { FileWatchEvent } from '@pelmor/contract';
 import { isTemporaryFileName } from '@pelmor/engine/node';
 import { isOwnWrite } from '../disk/ownWrites';
@@ -55,9 +55,11 @@ export class ProjectWatcher {
     this.files = new FolderWatcher(project, {
       depth: DEEPEST,
       // Only what lies below the project counts: it may itself be in a folder called "build".
+      // A `.git` is watched itself, without what it holds: it shows when a folder becomes a repository.
       ignored: (path) =>
-        path !== this.ownGitFolder &&
-        this.partsBelow(path).some((part) => NEVER_WATCHED.has(part) || isTemporaryFileName(part)),
+        this.partsBelow(basename(path) === '.git' ? dirname(path) : path).some(
+          (part) => NEVER_WATCHED.has(part) || isTemporaryFileName(part),
+        ),
       onAdded: (path, isFolder) => this.appeared(path, !isFolder),
       onChanged: (path) => void this.changed(path),
       onRemoved: (path, isFolder) => this.disappeared(path, !isFolder),
@@ -76,11 +78,6 @@ export class ProjectWatcher {
     await Promise.all(this.listeners.map((listener) => listener.onReady()));
     // Changes made before the watch began raised no event.
     if (!this.isClosed) windowEventBroadcaster.emitEvent('files:tree:changed');
-  }
-
-  /** Watched itself, without what it holds: it shows when the project becomes a repository. */
-  private get ownGitFolder(): string {
-    return join(this.project, '.git');
   }
 
   private partsBelow(path: string): string[] {
