@@ -4,6 +4,7 @@ import type { Page } from 'playwright-core';
 import { afterEach, expect, test } from 'vitest';
 import { TestRepository } from '../apps/desktop/src/testing/TestRepository';
 import { Application } from './harness';
+import { block } from './requestDocuments';
 
 let application: Application;
 let page: Page;
@@ -153,13 +154,15 @@ test('other files are resolved in their source, or by keeping one version', asyn
 });
 
 test('branches and the working tree are compared as blocks, lines and pictures', async () => {
+  const body = (name: string) =>
+    `\n${block('json_body', { uid: 'b', body: `{"id": 1, "name": "${name}"}` })}`;
   const kept = 'one\ntwo\nthree\nfour\n';
   await start(() => {
-    repository.commit('First', { 'a.pelm': document('ada', 'old', ''), 'before.txt': kept });
+    repository.commit('First', { 'a.pelm': document('ada', 'old', body('Ada')), 'before.txt': kept });
     repository.git('checkout', '-q', '-b', 'next');
     repository.git('mv', 'before.txt', 'b.txt');
     repository.commit('Second', {
-      'a.pelm': document('bob', 'new', '\nPears\n'),
+      'a.pelm': document('bob', 'new', `${body('Bob')}Pears\n`),
       'b.txt': `${kept}five\n`,
       'c.svg':
         '<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"><script>top.document.body.remove()</script></svg>',
@@ -173,7 +176,7 @@ test('branches and the working tree are compared as blocks, lines and pictures',
   await page.getByRole('option', { name: 'main', exact: true }).waitFor();
   await page.keyboard.type('main\nnext\n', { delay: 20 });
   await text('File metadata changed');
-  await poll(() => page.locator('.word-diff').allTextContents()).toEqual(['old', 'new']);
+  await poll(() => page.locator('.word-diff').allTextContents()).toEqual(['old', 'new', 'Ada', 'Bob']);
   await page.locator('[data-cell=Added]', { hasText: 'Pears' }).waitFor();
 
   await page.getByRole('listbox', { name: 'Changed files' }).press('ArrowDown');

@@ -75,10 +75,13 @@ test('each side highlights its own words, across blocks, and no white space', ()
 
 const hunk = (current: string, incoming: string) => `<<<<<<<\n${current}\n=======\n${incoming}\n>>>>>>>\n`;
 const quote = (lines: string) => `\`\`\`pelm\n---\ntype: paragraph\n${lines}---\n\`\`\`\n`;
+const identified = (text: string) => quote(`attrs:\n  uid: a\ncontent: ${text}\n`);
 const cardsOf = (text: string) => conflictCards(text, (version) => parseDiffBlocks(version, coreSchema));
 
 test.each([
-  [hunk('Apples', 'Pears'), { title: 'Text', canKeepBoth: true, incomingValid: true }],
+  [hunk('Apples', 'Pears'), { title: 'Text', canKeepBoth: true, incomingValid: true, isMoved: false }],
+  [`${hunk('', identified('Edited'))}\nPears\n\n${identified('Old')}`, { isMoved: true }],
+  [`${hunk(identified('Edited'), '')}\nPears\n\n${identified('Old')}`, { isMoved: true }],
   [hunk('# Green apples', '# Red apples'), { title: 'Heading', canKeepBoth: false }],
   [hunk('```\nApples\n```', 'Pears'), { title: 'CodeBlock', canKeepBoth: true }],
   [quote(hunk('content: Apples', 'content: Pears')), { canKeepBoth: false, incomingValid: true }],

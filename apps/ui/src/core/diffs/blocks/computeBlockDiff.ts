@@ -42,7 +42,7 @@ function oncePerBlock(make: (block: BlockNode) => string): (block: BlockNode) =>
 const canonicalString = oncePerBlock((block) => JSON.stringify(withoutIds(block)));
 const wordsOf = oncePerBlock((block) => stringsOf(block).join(' '));
 
-const uidOf = ({ attrs }: BlockNode): string | undefined =>
+export const uidOf = ({ attrs }: BlockNode): string | undefined =>
   typeof attrs?.uid === 'string' && attrs.uid ? attrs.uid : undefined;
 
 /** From 0 to 1: the share of their text that two blocks have in common. */

@@ -72,7 +72,7 @@ interface ConflictCardProps {
 
 export function ConflictCard({ card, onChoice, onShowSource }: ConflictCardProps): ReactNode {
   const { group, labels, readView } = card;
-  const { sections, metadata, incomingValid, canKeepBoth } = useMemo(readView, [readView]);
+  const { sections, metadata, incomingValid, canKeepBoth, isMoved } = useMemo(readView, [readView]);
   const title = group.metadata ? 'File metadata' : conflictCardTitle(sections);
   const keep = (choice: ConflictChoice, name: string) => (
     <Button className="h-6 px-2 text-sm" onClick={() => onChoice(choice)}>
@@ -87,6 +87,12 @@ export function ConflictCard({ card, onChoice, onShowSource }: ConflictCardProps
         {keep('incoming', 'Keep Incoming')}
         {canKeepBoth && keep('both', 'Keep Both')}
       </header>
+      {isMoved && (
+        <SourceAdvice onShowSource={onShowSource}>
+          One side has moved blocks that the other has edited. Keeping them here leaves two copies, and
+          dropping them loses the edit: carry it over to their new place.
+        </SourceAdvice>
+      )}
       <SideBySide
         cell={(side) => (
           <p title={labels[side]} className="truncate text-sm text-text-muted">

@@ -10,7 +10,13 @@ import {
   textWithChoice,
   validatePelmFile,
 } from '@pelmor/document';
-import { type ChangedSection, computeBlockDiff, isChangedSection } from '../blocks/computeBlockDiff';
+import {
+  type BlockDiffSection,
+  type ChangedSection,
+  computeBlockDiff,
+  isChangedSection,
+  uidOf,
+} from '../blocks/computeBlockDiff';
 import type { BlockParser } from '../blocks/useBlockParser';
 
 /** What changes when only this group takes the incoming side. */
@@ -19,6 +25,8 @@ export interface ConflictCardView {
   metadata: FrontMatterChange[];
   incomingValid: boolean;
   canKeepBoth: boolean;
+  /** Blocks that only one side has here also stand elsewhere: git takes a move for a deletion and an addition. */
+  isMoved: boolean;
 }
 
 export interface ConflictCardModel {
@@ -32,6 +40,17 @@ export interface ConflictCardModel {
 
 const newBlocksOf = (sections: ChangedSection[]) =>
   sections.flatMap((section) => (section.kind === 'changed' ? section.added : section.after));
+
+function hasMovedBlocks(sections: BlockDiffSection[]): boolean {
+  const elsewhere = new Set(
+    sections
+      .flatMap((section) => (section.kind === 'unchanged' ? section.blocks : []))
+      .flatMap((block) => uidOf(block) ?? []),
+  );
+  return sections
+    .flatMap((section) => (section.kind === 'changed' ? [...section.removed, ...section.added] : []))
+    .some((block) => elsewhere.has(uidOf(block) ?? ''));
+}
 
 /** Null when the document's current side is broken, so that there is nothing to compare with. */
 export function conflictCards(
@@ -62,7 +81,8 @@ export function conflictCards(
     seen.set(sides, (seen.get(sides) ?? 0) + 1);
     const readView = () => {
       const incoming = textWithChoice(segments, group.indices, 'incoming');
-      const sections = computeBlockDiff(blocks, parse(incoming)).filter(isChangedSection);
+      const all = computeBlockDiff(blocks, parse(incoming));
+      const sections = all.filter(isChangedSection);
       const areUnrelated =
         !group.metadata && sections.length > 0 && sections.every(({ kind }) => kind === 'changed');
       return {
@@ -70,6 +90,7 @@ export function conflictCards(
         metadata: group.metadata ? diffFrontMatter(current, incoming) : [],
         incomingValid: isValid(incoming),
         canKeepBoth: areUnrelated && keepsBothWhole(group, sections),
+        isMoved: hasMovedBlocks(all),
       };
     };
     return { key: `${seen.get(sides)} ${sides}`, group, labels, readView };

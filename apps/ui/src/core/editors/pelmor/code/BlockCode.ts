@@ -15,7 +15,7 @@ import {
   blockCodeFeatures,
 } from './blockCodeSetup';
 import { type Block, boundToBlock, isCursorAt, locate, writeBody } from './boundToBlock';
-import { codeEditorMakers } from './codeEditors';
+import { codeEditorMakers, previewCodeExtensions } from './codeEditors';
 import { followFindBar } from './followFindBar';
 import { jsonWithTemplates } from './jsonWithTemplates';
 import './blockCode.css';
@@ -108,6 +108,7 @@ export class BlockCode {
         blockCodeBasics(),
         ignoreDroppedFiles,
         tiptapProps ? boundToBlock(block, () => this.hasOwnHistory) : [],
+        (tiptapProps && previewCodeExtensions.get(tiptapProps.editor)?.(block().node)) ?? [],
         tiptapProps || this.isInResponsePanel ? [] : followFindBar,
         this.features.of(this.changedFeatures(doc.length) ?? []),
         EditorView.updateListener.of((update) => this.report(update)),

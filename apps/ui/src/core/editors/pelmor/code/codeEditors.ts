@@ -1,10 +1,15 @@
+import type { Extension } from '@codemirror/state';
 import { EditorView as CodeView } from '@codemirror/view';
+import type { Editor } from '@tiptap/core';
 import type { Node } from '@tiptap/pm/model';
 import type { EditorView } from '@tiptap/pm/view';
 import { drawBlockNow } from '../views/blockView';
 
 /** What makes the code editor of a `.block-code` element, or gives the one that it has. */
 export const codeEditorMakers = new WeakMap<Element, () => CodeView>();
+
+/** What a preview adds to the code editors of its blocks, which its own decorations don't reach. */
+export const previewCodeExtensions = new WeakMap<Editor, (block: Node) => Extension>();
 
 /** Whether a block keeps its text in a code editor. */
 export const isCodeEditorBlock = (node: Node): boolean =>
