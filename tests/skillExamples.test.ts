@@ -2,6 +2,7 @@ import { existsSync, readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { describeBrokenBlock, readBlocks } from '@pelmor/document';
 import { headerValues, recordingServer } from '@pelmor/engine/node/testing/recordingServer';
+import { echoSocketServer, orderServer } from '@pelmor/engine/node/testing/streamServers';
 import { temporaryProject } from '@pelmor/engine/node/testing/temporaryProject';
 import { expect, test } from 'vitest';
 import { pelmor } from './agentSession';
@@ -47,22 +48,25 @@ test('the examples are documents that pelmor run sends as they say', async () =>
       : { token: 't1', id: 7, items: [{ id: 1 }] };
     response.setHeader('Content-Type', 'application/json').end(JSON.stringify(answer));
   });
+  const sockets = await echoSocketServer();
   const paging = /blockUid: (\S+)/.exec(base)?.[1];
   const project = await temporaryProject({
     '.pelmor/': '',
-    '.env': `baseUrl=http://${server.host}\nuser=ada\npassword=word\norderId=7`,
+    '.env': `baseUrl=http://${server.host}\nuser=ada\npassword=word\norderId=7\nhost=ws://${sockets.host}`,
     'data/photo.png': 'pixels',
     'shared/paging.pelm': table('query-table', { page: '2' }, { uid: paging }),
     'shared/logout.pelm': request('POST', '{{baseUrl}}/logout'),
     'guides/0.pelm': base,
     ...Object.fromEntries(
-      ['faker', 'graphql', 'mcp', 'request-blocks', 'rest-api'].map((name) => [
+      ['faker', 'graphql', 'mcp', 'request-blocks', 'rest-api', 'websocket'].map((name) => [
         `guides/${name}.pelm`,
         guideOf(name),
       ]),
     ),
     'guides/scripts.pelm': request('GET', '{{baseUrl}}/scripted') + guideOf('scripts'),
   });
+  const orders = await orderServer(project.root);
+  await project.write('guides/grpc.pelm', guideOf('grpc').replace('localhost:50051', orders.host));
   const { stdout, code } = await pelmor(
     project.root,
     project.path('home'),
@@ -74,6 +78,8 @@ test('the examples are documents that pelmor run sends as they say', async () =>
   );
   expect(JSON.parse(stdout).filter(({ success }: { success: boolean }) => !success)).toEqual([]);
   expect(code).toBe(0);
+  expect(stdout).toContain('grpc.pelm');
+  expect(sockets.clients.map((client) => client.request.url)).toEqual(['/feed']);
 
   const sent = server.requests.map(
     (one) => `${one.method} ${one.target} ${headerValues(one, 'Authorization')}${one.body}`,
