@@ -7,7 +7,7 @@ import { IconButton } from '../elements/Button';
 import { classes } from '../elements/classes';
 import { menuClasses } from '../elements/menuClasses';
 import { useMenuFocusReturn } from '../focus/useMenuFocusReturn';
-import { menus } from './menus';
+import { menus, throughCore } from './menus';
 
 function MenuItem({ name }: { name: string }): ReactNode {
   if (name === '-') return <DropdownMenu.Separator className={menuClasses.separator} />;
@@ -17,7 +17,7 @@ function MenuItem({ name }: { name: string }): ReactNode {
     <DropdownMenu.Item
       className={menuClasses.row}
       disabled={command.condition?.() === false}
-      onSelect={() => void runCommand(command)}
+      onSelect={() => void runCommand({ ...command, action: throughCore[name] ?? command.action })}
     >
       {command.icon && <command.icon size={14} className="shrink-0 text-text-muted" />}
       {command.label}

@@ -1,4 +1,12 @@
 import { CircleHelp, Eye, File, type LucideIcon } from 'lucide-react';
+import { bridge } from '../bridge';
+
+/** These entries take the way of the application's own menu, and come back through `answerMenu`. */
+export const throughCore: Record<string, () => unknown> = {
+  save: () => bridge.menuSave(),
+  toggleExplorer: () => bridge.menuToggleExplorer(),
+  toggleTerminal: () => bridge.menuToggleTerminal(),
+};
 
 /** The window menu: names of commands, "-" for a line between them. A name that no feature hands in is left out. */
 export const menus: { label: string; icon: LucideIcon; items: string[] }[] = [

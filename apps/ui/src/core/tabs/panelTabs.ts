@@ -74,7 +74,7 @@ interface AddedTo {
 /** Adds a tab, or finds the one that already shows the same file or extension, and activates it. */
 export async function addPanelTab({ panelId, tab, project }: AddedTo): Promise<string> {
   const { tabId } = await bridge.state.addPanelTab(panelId, tab, project);
-  await bridge.tab.activate(panelId, tabId);
+  await bridge.state.activatePanelTab(panelId, tabId);
   // Its text may have been read long ago. The tab shows without waiting for the new one.
   void refresh(cacheKeys.tabContent(panelId, tabId));
   await refresh(cacheKeys.panelTabs());
