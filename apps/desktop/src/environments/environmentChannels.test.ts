@@ -161,7 +161,14 @@ test('merging keeps what the files hold, loses no merge at the same time, and nu
       { path: ['dev'], displayName: 'Dev', publicVars: { host: 'new' }, privateVars: { key: 'k' } },
     ]),
     env.merge([
-      { ...child, path: ['shop'], isNew: true, displayName: 'Shop', privateVars: {}, children: [child] },
+      {
+        ...child,
+        path: ['shop'],
+        isNew: true,
+        displayName: 'Shop',
+        privateVars: {},
+        children: [{ ...child, displayName: 'Live' }],
+      },
     ]),
   ]);
   expect(keys).toEqual([['dev'], ['shop-2', 'shop-2.live']]);
@@ -172,6 +179,6 @@ test('merging keeps what the files hold, loses no merge at the same time, and nu
     'shop-2': {},
     'shop-2.live': { token: 'theirs' },
   });
-  expect(displayNames).toEqual({ dev: 'Mine', 'shop-2': 'Shop 2' });
+  expect(displayNames).toEqual({ dev: 'Mine', 'shop-2': 'Shop 2', 'shop-2.live': 'Live (Shop 2)' });
   expect(await readFile(path('.pelmor/env-public.yaml'), 'utf8')).not.toMatch(/token|key/);
 });

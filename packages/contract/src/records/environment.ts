@@ -110,7 +110,7 @@ export interface EnvAddition {
   path: string[];
   /** Leaves an environment of that name alone and makes another, with a number. */
   isNew?: boolean;
-  /** For an environment that the public file doesn't have yet. */
+  /** For an environment that the public file doesn't have yet. A child's is followed by that of the topmost addition. */
   displayName?: string;
   /** An empty value then neither replaces nor hides one that the environment has or inherits. */
   emptyIsPlaceholder?: boolean;

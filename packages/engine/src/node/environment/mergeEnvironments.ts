@@ -30,6 +30,7 @@ function add(
   above: string[],
   addition: EnvAddition,
   dotenv: Record<string, string>,
+  topName?: string,
 ): string[] {
   const parent = [...above, ...addition.path];
   const asked = parent.pop();
@@ -42,8 +43,10 @@ function add(
   const name = numbered(asked, '-');
   const path = [...parent, name];
 
-  if (addition.displayName && !childrenAt(trees.public, parent).has(name))
-    ensureEnvPath(trees.public, path).set('displayName', numbered(addition.displayName, ' '));
+  const shown = addition.displayName && numbered(addition.displayName, ' ');
+  // The picker shows display names alone, and most collections have a "Staging".
+  if (shown && !childrenAt(trees.public, parent).has(name))
+    ensureEnvPath(trees.public, path).set('displayName', topName ? `${shown} (${topName})` : shown);
   const added = (variables: Record<string, string>) =>
     Object.entries(variables).filter(
       ([key, value]) =>
@@ -52,7 +55,10 @@ function add(
   const privateVars = added(addition.privateVars);
   overlay(trees.public, path, added(addition.publicVars));
   if (privateVars.length > 0) overlay(trees.private, path, privateVars);
-  return [path.join('.'), ...(addition.children ?? []).flatMap((child) => add(trees, path, child, dotenv))];
+  const below = (addition.children ?? []).flatMap((child) =>
+    add(trees, path, child, dotenv, topName ?? shown),
+  );
+  return [path.join('.'), ...below];
 }
 
 /** Adds to both files of a profile as they are at that moment. Gives the environments' keys, each before its children. */
