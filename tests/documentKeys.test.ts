@@ -18,6 +18,8 @@ beforeAll(async () => {
         '---\n\n> Quote\n\n',
         block('type: linkedFile\nattrs: { originalFile: marks.pelm }'),
       ].join(''),
+      'inherit.pelm': `Top\n\n${block('type: auth')}${separator('One')}Last`,
+      'clicks.pelm': `Top\n\n${separator('One')}${table('runtime-variables', '{ row: [e, f] }')}Last`,
       'typing.pelm': `${table('headers-table', '{ row: ["", ""] }')}Last`,
       'marks.pelm': 'One\n\nTwo\n\nThree\n\nFour\n',
       'ranges.pelm': `Top\n\n${block('type: test_body\nattrs: { body: g, options: { a: 1 } }')}${headers}Last`,
@@ -50,6 +52,29 @@ test('up and down pass every kind of block; left and right select one that has n
   expect(await walk('ArrowRight', 'Control+x', 'Control+End', 'Control+v')).toMatch(/^request-separator,/);
   expect(await document.blockTypes()).toMatch(
     /^paragraph headers-table .* linkedFile request-separator paragraph$/,
+  );
+});
+
+test('left and right select a block whose content is optional and absent', async () => {
+  const document = await open('inherit.pelm');
+  for (const keys of [
+    ['Control+Home', 'End', 'ArrowRight'],
+    ['ArrowRight', 'ArrowLeft'],
+  ]) {
+    await document.press(...keys);
+    expect(await document.evaluate('selection.node?.type.name')).toBe('auth');
+  }
+  await document.press('Delete');
+  expect(await document.blockTypes()).toBe('paragraph request-separator paragraph');
+});
+
+test("a click on a block's header brings the cursor there, and Backspace joins no prose to it", async () => {
+  const document = await open('clicks.pelm');
+  await document.press('Control+End', 'Home', 'Backspace', 'Control+Home');
+  await document.text.getByText('Runtime Variables').click();
+  await document.type('x');
+  expect(await document.evaluate('doc.children.map((node) => node.textContent).join()')).toBe(
+    'Top,,xef,Last',
   );
 });
 

@@ -44,6 +44,8 @@ export const runtimeVariables = Node.create({
   name: 'runtime-variables',
   group: 'block',
   content: 'table',
+  // Backspace below it would join prose to its last cell.
+  isolating: true,
   addAttributes: () => coreAttributes('runtime-variables'),
   parseHTML: () => [{ tag: 'runtime-variables' }],
   renderHTML: ({ HTMLAttributes }) => ['runtime-variables', HTMLAttributes, 0],

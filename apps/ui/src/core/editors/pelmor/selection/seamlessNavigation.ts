@@ -1,5 +1,5 @@
 import { Extension } from '@tiptap/core';
-import type { ResolvedPos } from '@tiptap/pm/model';
+import type { Node, ResolvedPos } from '@tiptap/pm/model';
 import { NodeSelection, Plugin, PluginKey, Selection, TextSelection } from '@tiptap/pm/state';
 import type { EditorView } from '@tiptap/pm/view';
 import { scrollToCursor } from '../tab/scrollPlace';
@@ -49,11 +49,25 @@ function moveVertically(view: EditorView, direction: Direction): boolean {
   return moveToNextStop(view, edgeOf($last, direction), direction);
 }
 
+/** The framework passes over a block that could have content and has none, such as an authentication without rows. */
+function selectEmptyBlock(view: EditorView, direction: Direction): boolean {
+  const { doc, tr, selection } = view.state;
+  const { $from } = selection;
+  if ($from.depth > 0 && beyond($from, direction)?.$from.index(0) === $from.index(0)) return false;
+  const index = $from.index(0) + direction;
+  const block = doc.maybeChild(index);
+  if (!block || block.isAtom || block.isTextblock || block.childCount > 0) return false;
+  view.dispatch(tr.setSelection(NodeSelection.create(doc, $from.posAtIndex(index, 0))).scrollIntoView());
+  return true;
+}
+
 /** Left and right select a block that has no text, so that it can be copied or deleted; code they enter. */
 function moveHorizontally(view: EditorView, direction: Direction): boolean {
-  const { $from, empty } = view.state.selection;
-  const isAtEdge = $from.parentOffset === (direction < 0 ? 0 : $from.parent.content.size);
-  return empty && $from.depth > 0 && isAtEdge && enterCode(view, beyond($from, direction), direction);
+  const { selection } = view.state;
+  const { $from, empty } = selection;
+  if ($from.depth === 0) return selection instanceof NodeSelection && selectEmptyBlock(view, direction);
+  if (!empty || $from.parentOffset !== (direction < 0 ? 0 : $from.parent.content.size)) return false;
+  return selectEmptyBlock(view, direction) || enterCode(view, beyond($from, direction), direction);
 }
 
 /** The browser finds neither end where a block without text stands there. */
@@ -70,6 +84,19 @@ function extendToEnd(view: EditorView, direction: Direction): boolean {
   const { doc, tr, selection } = view.state;
   const $end = doc.resolve(direction < 0 ? 0 : doc.content.size);
   view.dispatch(tr.setSelection(TextSelection.between(selection.$anchor, $end)).scrollIntoView());
+  return true;
+}
+
+/** After a click on a block's header or labels, the browser leaves the cursor elsewhere, even in another section. */
+function enterClickedBlock(view: EditorView, block: Node, pos: number, { target }: MouseEvent): boolean {
+  const { doc, tr, selection } = view.state;
+  const $pos = doc.resolve(pos);
+  const end = pos + block.nodeSize;
+  if ($pos.depth > 0 || (selection.from > pos && selection.to < end)) return false;
+  if (!(target as Element).closest('.pelmor-block-header, [data-request-table-labels]')) return false;
+  const text = block.attrs.importedFrom ? null : Selection.findFrom($pos, 1, true);
+  view.focus();
+  view.dispatch(tr.setSelection(text && text.from < end ? text : NodeSelection.create(doc, pos)));
   return true;
 }
 
@@ -101,8 +128,10 @@ export const seamlessNavigation = Extension.create({
       key: new PluginKey('seamlessNavigation'),
       props: {
         // A click that selected the block would let the next letter replace it.
-        handleClickOn(view, _pos, node, nodePos, _event, isDirect) {
-          if (!isDirect || !view.editable || !node.isBlock || !node.isAtom) return false;
+        handleClickOn(view, _pos, node, nodePos, event, isDirect) {
+          if (!view.editable || !node.isBlock) return false;
+          if (!node.isAtom) return enterClickedBlock(view, node, nodePos, event);
+          if (!isDirect) return false;
           const { doc, tr, selection } = view.state;
           const direction = selection.from > nodePos ? -1 : 1;
           if (enterCode(view, NodeSelection.create(doc, nodePos), 1)) return true;
