@@ -56,6 +56,11 @@ async function writeHistory(project: string, name: string, count: number): Promi
   await writeFile(join(folder, historyFileName(filePath)), JSON.stringify({ filePath, entries }, null, 2));
 }
 
+/** Two sends differ by a frame, and large ones by a garbage collection: the medians of a few differ by more than the limits. */
+const [WARM_UP, ROUNDS] = [4, 96];
+/** Off, on, on, off, on, off, off, on…: in strict turns, whatever happens at every second send would count for one side. */
+const isOnIn = (round: number) => round.toString(2).replaceAll('0', '').length % 2 === 1;
+
 async function measureSending() {
   const rest = Buffer.from(`${FILLING.repeat(5500)}0]`);
   let count = 0;
@@ -80,15 +85,14 @@ async function measureSending() {
       await writeHistory(application.project ?? '', `${size}.pelm`, 500);
       await (await application.open(`${size}.pelm`)).getByText('Send this.').click();
       const [off, on]: [number[], number[]] = [[], []];
-      for (let round = 0; round < 22; round++) {
-        const enabled = round % 2 === 1;
+      for (let round = -WARM_UP; round < ROUNDS; round++) {
+        const enabled = isOnIn(round + WARM_UP);
         await page.evaluate(`bridge.userSettings.set({ history: { enabled: ${enabled} } })`);
         await page.waitForTimeout(600);
-        (enabled ? on : off).push(
-          await timeUntil(page, '[data-response-panel]', `number ${count + 1}.`, () =>
-            page.keyboard.press('Control+Enter'),
-          ),
+        const time = await timeUntil(page, '[data-response-panel]', `number ${count + 1}.`, () =>
+          page.keyboard.press('Control+Enter'),
         );
+        if (round >= 0) (enabled ? on : off).push(time);
       }
       rows.push({
         what: `what history adds to a ${size} response`,

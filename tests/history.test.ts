@@ -81,6 +81,13 @@ test('requests are kept with their references, and Replay and an export send the
   for (const value of ['first-secret', btoa('ann:first-secret'), server.host])
     expect(recorded).not.toContain(value);
 
+  // Read from the files, the list is at first without bodies, which the search needs.
+  await page.evaluate('window.idle = requestIdleCallback; window.requestIdleCallback = () => 0; 0');
+  await all.getByRole('button', { name: 'Refresh' }).click();
+  await all.getByText('2 entries').waitFor();
+  await all.getByRole('textbox').fill('THE ANSWER');
+  await all.getByText('2 entries (filtered from 2)').waitFor();
+  await page.evaluate('window.requestIdleCallback = idle; 0');
   await all.getByRole('textbox').fill('SESSION=');
   await all.getByText('1 entry (filtered from 2)').waitFor();
   await all.getByText('in req headers').waitFor();

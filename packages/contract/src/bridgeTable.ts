@@ -79,6 +79,7 @@ const bridgeTable = {
     'list',
     'readListed',
     'offerListed',
+    'readOutlines',
     'append',
     'clear',
     'clearAll',

@@ -9,9 +9,12 @@ import { messageOf } from '../log/appLogger';
 import { setAside } from '../storage/jsonFile';
 import { applyRetention, retentionCutoff } from './applyRetention';
 import { historyFileName, isHashedFileName, legacyHistoryFileName, normalizePath } from './historyFileName';
+import { readOutlines } from './readOutlines';
 import { withAttachmentHashes } from './withAttachmentHashes';
+import { withoutBodies } from './withoutBodies';
 
 const HISTORY_FILE_VERSION = '1.0.0';
+const [LIST_START, LIST_END] = ['\n  "entries": [\n', '\n  ]\n}'];
 
 /** The projects whose `.gitignore` was brought up to date in this run. */
 const ignoredProjects = new Set<string>();
@@ -43,6 +46,7 @@ export class HistoryFolder {
     return this.queued(async () => {
       await this.ensureFolder();
       const complete = await withAttachmentHashes(entry, this.project);
+      if (await this.putInFront(document, complete)) return complete;
       const { name, file } = await this.locate(document);
       // An adapter may take longer over an earlier entry.
       const sorted = [complete, ...file.entries].sort((one, other) => other.timestamp - one.timestamp);
@@ -61,15 +65,10 @@ export class HistoryFolder {
     });
   }
 
-  /** The last changed first. */
   async list(): Promise<string[]> {
     await refuseLinkOut(this.project, this.folder);
     if (!(await pathExists(this.folder))) return [];
-    const names = (await readdir(this.folder)).filter((name) => name.endsWith('.json'));
-    const changedAt = async (name: string) =>
-      (await stat(join(this.folder, name)).catch(() => null))?.mtimeMs ?? 0;
-    const files = await Promise.all(names.map(async (name) => ({ name, time: await changedAt(name) })));
-    return files.sort((one, other) => other.time - one.time).map(({ name }) => name);
+    return (await readdir(this.folder)).filter((name) => name.endsWith('.json'));
   }
 
   /** Files are replaced whole, so only one that must be changed waits in the queue. */
@@ -84,9 +83,16 @@ export class HistoryFolder {
   }
 
   /** A file as it is stored, and the time before which entries have expired. Null for one under an older name. */
-  async readUnparsed(name: string): Promise<{ bytes: Uint8Array; cutoff: number } | null> {
+  async readUnparsed(name: string): Promise<{ bytes: Buffer; cutoff: number } | null> {
     const bytes = isHashedFileName(name) ? await this.bytesOf(name) : null;
     return bytes ? { bytes, cutoff: retentionCutoff(this.retentionDays) } : null;
+  }
+
+  /** Like `readUnparsed`, without the bodies. */
+  async readOutlines(names: string[]): Promise<{ texts: (string | null)[]; cutoff: number }> {
+    await refuseLinkOut(this.project, this.folder);
+    const paths = names.map((name) => (isHashedFileName(name) ? join(this.folder, basename(name)) : null));
+    return { texts: await readOutlines(paths), cutoff: retentionCutoff(this.retentionDays) };
   }
 
   clearListed(name: string): Promise<void> {
@@ -109,11 +115,34 @@ export class HistoryFolder {
     ignoredProjects.add(this.project);
   }
 
+  /**
+   * The usual append, to a file of ours that needs no other change. Its bodies are copied unread: parsing and writing
+   * megabytes of them would hold up the next request.
+   */
+  private async putInFront(document: string, entry: HistoryEntry): Promise<boolean> {
+    const name = await this.nameOf(document);
+    const stored = await this.bytesOf(name);
+    const alone = toText({ version: HISTORY_FILE_VERSION, filePath: document, entries: [entry] });
+    const head = Buffer.from(alone.slice(0, alone.indexOf(LIST_START) + LIST_START.length));
+    if (!stored?.subarray(0, head.length).equals(head)) return false;
+
+    const times = timesIn(stored);
+    const cutoff = retentionCutoff(this.retentionDays);
+    if (times.length === 0 || !times.every((time) => time >= cutoff && time <= entry.timestamp)) return false;
+    const front = Buffer.from(`${alone.slice(0, -LIST_END.length)},\n`);
+    await this.store(name, Buffer.concat([front, stored.subarray(head.length)]));
+    return true;
+  }
+
+  private async nameOf(document: string): Promise<string> {
+    const asWritten = historyFileName(document, { asWritten: true });
+    return (await pathExists(join(this.folder, asWritten))) ? asWritten : historyFileName(document);
+  }
+
   /** A document's file and its name; one under the older name is taken over. */
   private async locate(document: string): Promise<{ name: string; file: HistoryFile }> {
-    const usual = historyFileName(document);
     const asWritten = historyFileName(document, { asWritten: true });
-    let name = (await pathExists(join(this.folder, asWritten))) ? asWritten : usual;
+    let name = await this.nameOf(document);
     let file = await this.load(name);
     if (file && (await areTwoDocuments(file.filePath, document))) {
       // A path in lower case has only one name, so the other document moves to its second.
@@ -170,10 +199,26 @@ export class HistoryFolder {
     }
   }
 
-  private async write(name: string, { version, filePath, entries }: HistoryFile): Promise<void> {
+  private write(name: string, file: HistoryFile): Promise<void> {
+    return this.store(name, toText(file));
+  }
+
+  private async store(name: string, content: string | Buffer): Promise<void> {
     const path = join(this.folder, basename(name));
     await refuseLinkOut(this.project, path);
-    await writeFileAtomic(path, JSON.stringify({ version, filePath, entries }, null, 2), { mode: 0o600 });
+    await writeFileAtomic(path, content, { mode: 0o600 });
+  }
+}
+
+const toText = ({ version, filePath, entries }: HistoryFile): string =>
+  JSON.stringify({ version, filePath, entries }, null, 2);
+
+/** Empty for a file that is damaged. */
+function timesIn(stored: Buffer): number[] {
+  try {
+    return toHistoryFile(JSON.parse(withoutBodies(stored))).entries.map(({ timestamp }) => timestamp);
+  } catch {
+    return [];
   }
 }
 

@@ -78,6 +78,30 @@ test('a file under the older name is taken over once, and only by its own docume
   expect(await idsOf(document)).toEqual([]);
 });
 
+test('an outline lacks only the bodies, and an append keeps them and the layout', async () => {
+  const body = 'é",\n        "body": "\\';
+  const withBodies = (id: string, text: string): HistoryEntry => ({
+    id,
+    timestamp: new Date().setHours(12, 0, 0, 0),
+    request: { url: 'h', headers: [], body: text },
+    response: { body: text, headers: [{ key: 'body', value: 'kept' }] },
+  });
+  const fileWith = (text: string) =>
+    JSON.stringify(
+      { version: '1.0.0', filePath: document, entries: ['b', 'a'].map((id) => withBodies(id, text)) },
+      null,
+      2,
+    );
+  for (const id of ['a', 'b']) await history.append(project, document, withBodies(id, body));
+  const path = join(folder, historyFileName(document));
+  expect(await readFile(path, 'utf8')).toBe(fileWith(body));
+  expect((await history.readOutlines(project, [historyFileName(document)])).texts[0]).toBe(fileWith(''));
+
+  await write(path, fileWith(body).slice(0, -20));
+  await history.append(project, document, entry('new'));
+  expect(await idsOf(document)).toEqual(['new']);
+});
+
 test('a file that was cut is set aside', async () => {
   await write(join(folder, historyFileName(document)), '{"entries":[{"id');
   await history.append(project, document, entry('new'));

@@ -40,6 +40,7 @@ export function registerHistory(): void {
       const file = await historyOf(project).readUnparsed(name);
       return file && { address: page.offerBytes(file.bytes), cutoff: file.cutoff };
     },
+    'history:readOutlines': (_event, project, names) => historyOf(project).readOutlines(names),
     'history:append': (_event, project, document, entry) => historyOf(project).append(document, entry),
     'history:clear': (_event, project, document) => historyOf(project).remove(document),
     'history:clearAll': async (_event, project) => {

@@ -10,6 +10,9 @@ export const historyChannels = {
   /** Where to fetch a file unparsed, which is much quicker. Entries from before `cutoff` have expired. */
   'history:offerListed':
     request<(project: string, name: string) => { address: string; cutoff: number } | null>(),
+  /** The same for a list: the JSON of each file with every body emptied. */
+  'history:readOutlines':
+    request<(project: string, names: string[]) => { texts: (string | null)[]; cutoff: number }>(),
   /** Gives the entry as it was written, with the hashes of its attachments. */
   'history:append': request<(project: string, document: string, entry: HistoryEntry) => HistoryEntry>(),
   'history:clear': request<(project: string, document: string) => void>(),

@@ -7,8 +7,9 @@ import { useSettingsStore } from '../settings/settingsStore';
 
 const EXTENSION_ID = 'core-history';
 const UNRECORDED: unknown[] = ['ws', 'wss', 'grpc', 'grpcs'];
-/** Until the response has been drawn. */
+/** Until the response has been drawn, and then until the page has nothing else to do. */
 const CAPTURE_DELAY_MS = { small: 80, large: 250 };
+const LONGEST_IDLE_WAIT_MS = 300;
 const LARGE_BODY = 1024 * 1024;
 
 type ImportCurl = (title: string, curl: string) => Promise<void>;
@@ -53,7 +54,9 @@ function postProcessingHistoryHook({
     timestamp: Date.now(),
   };
   const size = bytesContent > LARGE_BODY ? 'large' : 'small';
-  const delay = new Promise((resolve) => setTimeout(resolve, CAPTURE_DELAY_MS[size]));
+  const delay = new Promise((resolve) =>
+    setTimeout(() => requestIdleCallback(resolve, { timeout: LONGEST_IDLE_WAIT_MS }), CAPTURE_DELAY_MS[size]),
+  );
   void finishBeforeClosing(delay.then(loadCapture).then(({ recordExchange }) => recordExchange(exchange)));
 }
 

@@ -8,6 +8,7 @@ import { reasonOf } from '../../elements/showFailure';
 import { extensionLogger } from '../../log/Logger';
 import { cachedProject } from '../../project/useAppState';
 import { useSettingsStore } from '../../settings/settingsStore';
+import { readBodies, wholeIfRead } from '../entries/outlines';
 import { readAllHistory } from '../entries/readHistory';
 import { patternOf } from '../entries/searchEntries';
 import { useHistoryStore } from '../useHistoryStore';
@@ -103,5 +104,7 @@ export async function savePluginEntry(
 
 export async function readForPlugin(): Promise<HistoryEntry[]> {
   const project = cachedProject();
-  return project ? readAllHistory(project).catch(() => []) : [];
+  const entries = project ? await readAllHistory(project, () => {}).catch(() => []) : [];
+  await readBodies(entries);
+  return entries.map((entry) => wholeIfRead(entry) ?? entry);
 }

@@ -32,6 +32,7 @@ import type { CardView } from './CardView';
 import { HighlightMatch } from './HighlightMatch';
 import { SourceLink } from './SourceLink';
 import { useAttachmentChanges } from './useAttachmentChanges';
+import { useWholeEntry } from './useWholeEntry';
 
 interface HistoryEntryCardProps {
   entry: HistoryEntry;
@@ -72,12 +73,13 @@ function CardActions({ entry, project }: Pick<HistoryEntryCardProps, 'entry' | '
 export const HistoryEntryCard = memo(function HistoryEntryCard(properties: HistoryEntryCardProps): ReactNode {
   const { entry, project, query, isGlobal, view, onView, isSelected, onToggleSelect } = properties;
   const { meta, request } = summariesOf(entry);
-  const changes = useAttachmentChanges(entry, view.isExpanded);
   const isSelecting = isSelected !== undefined;
   const isStream = isGlobal && /^(wss?|grpcs?)$/i.test(meta.method ?? '');
   const changeView = (changed: Partial<CardView>) => onView(entry.id, { ...view, ...changed });
   const Marker = isSelected ? SquareCheck : Square;
-  const chips = searchChips(entry, query);
+  const whole = useWholeEntry(entry, view.isExpanded || query !== '');
+  const changes = useAttachmentChanges(whole ?? entry, view.isExpanded);
+  const chips = searchChips(whole ?? entry, query);
   const changeLines = changes.map(({ attachment, status }) => `${attachment.name}: ${status}`).join('\n');
 
   const path = entry.filePath && (
@@ -164,8 +166,8 @@ export const HistoryEntryCard = memo(function HistoryEntryCard(properties: Histo
             <CardActions entry={entry} project={project} />
           </div>
         </div>
-        {view.isExpanded && (
-          <CardDetails {...{ entry, query, view, changeView, changes, link, isGlobal, isStream }} />
+        {view.isExpanded && whole && (
+          <CardDetails entry={whole} {...{ query, view, changeView, changes, link, isGlobal, isStream }} />
         )}
       </div>
     </article>

@@ -12,6 +12,7 @@ import { missingInCurl } from './buildDefaultCurl';
 import { checkAttachmentChanges } from './checkAttachmentChanges';
 import { buildCurlForEntry, buildPelmFileForEntry } from './entryBuilders';
 import { countEntries, localStamp } from './formatting';
+import { wholeEntry } from './outlines';
 
 /** As part of a file's name on any system. */
 export const baseNameOf = (path: string | undefined, fallback: string): string =>
@@ -55,8 +56,9 @@ function warnOfCurlGaps(entry: HistoryEntry): void {
 }
 
 /** Opens the request as a new document, and sends nothing. */
-export async function replayHistoryEntry(entry: HistoryEntry, project: string | null): Promise<void> {
+export async function replayHistoryEntry(listed: HistoryEntry, project: string | null): Promise<void> {
   try {
+    const entry = await wholeEntry(listed);
     if (!(await confirmEntry(entry))) return;
     const { day, time } = localStamp(Date.now(), '', '');
     const title = `replay-${baseNameOf(entry.filePath, 'replay')}-${day}-${time}.pelm`;
@@ -81,7 +83,7 @@ export async function copyEntryAsCurl(
 ): Promise<void> {
   try {
     if (!(await confirmEntry(entry))) return;
-    if (!(await copy(buildCurlForEntry(entry, project))))
+    if (!(await copy(buildCurlForEntry(await wholeEntry(entry), project))))
       throw new Error('The clipboard did not take the text.');
     warnOfCurlGaps(entry);
   } catch (failure) {
@@ -101,7 +103,7 @@ export async function exportEntries(
     // Oldest first, so that the numbers of one second's files follow the order of sending.
     for (const [index, entry] of entries.toReversed().entries()) {
       const { day, time } = localStamp(entry.timestamp, '-', '-');
-      const text = await buildPelmFileForEntry(entry);
+      const text = await buildPelmFileForEntry(await wholeEntry(entry));
       if (text) documents.push({ day, name: `${baseNameOf(entry.filePath, 'entry')}-${time}`, text });
       if (index % 20 === 0) await nextTask();
     }

@@ -1,10 +1,12 @@
 import type { HistoryEntry, HistoryFile } from '@pelmor/contract';
 import { bridge } from '../../bridge';
+import { markAsOutlines } from './outlines';
 
 /** The core reads the next files while the page takes one, and other requests still get their turn. */
-const FILES_AT_ONCE = 6;
+const [FILES_IN_A_MESSAGE, MESSAGES_AT_ONCE] = [16, 3];
 
-const entriesOf = ({ filePath, entries }: HistoryFile) => entries.map((entry) => ({ ...entry, filePath }));
+const entriesOf = (file: HistoryFile | null) =>
+  file?.entries.map((entry) => ({ ...entry, filePath: file.filePath })) ?? [];
 
 export function newestFirst(entries: HistoryEntry[]): HistoryEntry[] {
   const byId = new Map<string, HistoryEntry>();
@@ -15,33 +17,50 @@ export function newestFirst(entries: HistoryEntry[]): HistoryEntry[] {
 export const readHistoryFile = async (project: string, document: string): Promise<HistoryEntry[]> =>
   newestFirst(entriesOf(await bridge.history.read(project, document)));
 
-/** Null where the core must see to the file first: it is damaged, of an older form, or holds expired entries. */
-async function fetchListed(project: string, name: string): Promise<HistoryFile | null> {
-  const offer = await bridge.history.offerListed(project, name);
-  if (!offer) return null;
-  const file: HistoryFile = await (await fetch(offer.address)).json();
+/** Null where the core must see to the file first: it is of an older form, or holds expired entries. */
+function ifCurrent(file: HistoryFile, cutoff: number): HistoryFile | null {
   const isCurrent = ({ id, timestamp }: HistoryEntry) =>
-    typeof id === 'string' && Number.isFinite(timestamp) && timestamp >= offer.cutoff;
+    typeof id === 'string' && Number.isFinite(timestamp) && timestamp >= cutoff;
   return typeof file.filePath === 'string' && file.entries.every(isCurrent) ? file : null;
 }
 
-const readListed = async (project: string, name: string): Promise<HistoryFile | null> =>
-  (await fetchListed(project, name).catch(() => null)) ?? bridge.history.readListed(project, name);
+async function fetchWhole(project: string, name: string): Promise<HistoryFile | null> {
+  const offer = await bridge.history.offerListed(project, name);
+  return offer && ifCurrent(await (await fetch(offer.address)).json(), offer.cutoff);
+}
 
-/** A file that can't be read is left out, and told to `onFailure`. Of many files, `onNewest` gets the first early. */
+async function readWhole(project: string, name: string): Promise<HistoryEntry[]> {
+  const file = await fetchWhole(project, name).catch(() => null);
+  return entriesOf(file ?? (await bridge.history.readListed(project, name)));
+}
+
+function parseOutline(text: string, cutoff: number): HistoryFile | null {
+  try {
+    return ifCurrent(JSON.parse(text), cutoff);
+  } catch {
+    return null;
+  }
+}
+
+/** The project's entries as outlines. A file that can't be read is left out, and told to `onFailure`. */
 export async function readAllHistory(
   project: string,
-  onFailure?: (failure: unknown) => void,
-  onNewest?: (entries: HistoryEntry[]) => void,
+  onFailure: (failure: unknown) => void,
 ): Promise<HistoryEntry[]> {
-  const names = await bridge.history.list(project);
-  const files: HistoryFile[] = [];
+  const waiting = await bridge.history.list(project);
+  const files: HistoryEntry[][] = [];
   const readInTurn = async () => {
-    for (let name = names.shift(); name; name = names.shift()) {
-      const file = await readListed(project, name).catch((failure) => onFailure?.(failure));
-      if (file && files.push(file) === FILES_AT_ONCE) onNewest?.(newestFirst(files.flatMap(entriesOf)));
+    while (waiting.length > 0) {
+      const names = waiting.splice(0, FILES_IN_A_MESSAGE);
+      const { texts, cutoff } = await bridge.history.readOutlines(project, names);
+      for (const [index, name] of names.entries()) {
+        const text = texts[index];
+        const file = text && parseOutline(text, cutoff);
+        if (file) files.push(markAsOutlines(entriesOf(file), () => readWhole(project, name)));
+        else files.push(entriesOf((await bridge.history.readListed(project, name).catch(onFailure)) ?? null));
+      }
     }
   };
-  await Promise.all(Array.from({ length: FILES_AT_ONCE }, readInTurn));
-  return newestFirst(files.flatMap(entriesOf));
+  await Promise.all(Array.from({ length: MESSAGES_AT_ONCE }, readInTurn));
+  return newestFirst(files.flat());
 }

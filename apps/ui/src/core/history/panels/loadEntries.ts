@@ -4,6 +4,7 @@ import { bridge } from '../../bridge';
 import { reasonOf, showFailure } from '../../elements/showFailure';
 import { cachedProject } from '../../project/useAppState';
 import { countEntries } from '../entries/formatting';
+import { readBodiesWhenIdle } from '../entries/outlines';
 import { newestFirst, readAllHistory, readHistoryFile } from '../entries/readHistory';
 import { useHistoryStore } from '../useHistoryStore';
 
@@ -34,15 +35,11 @@ export async function loadProjectHistory(project: string | null): Promise<void> 
   const load = ++lastLoad;
   const before = new Set(store().allEntries);
   store().setAllEntriesLoading(true);
-  const showEarly = (allEntries: HistoryEntry[]) => {
-    if (load !== lastLoad || store().allEntries.length > 0) return;
-    for (const entry of allEntries) before.add(entry);
-    useHistoryStore.setState({ allEntries });
-  };
-  const read = project ? await readOrWarn(readAllHistory(project, warnOfUnread, showEarly)) : [];
+  const read = project ? await readOrWarn(readAllHistory(project, warnOfUnread)) : [];
   if (load !== lastLoad) return;
   const recordedMeanwhile = store().allEntries.filter((entry) => !before.has(entry));
   store().setAllEntries(recordedMeanwhile.length > 0 ? newestFirst([...recordedMeanwhile, ...read]) : read);
+  void readBodiesWhenIdle(read, () => load === lastLoad);
 }
 
 /** After a failure both lists show what the files still hold. */

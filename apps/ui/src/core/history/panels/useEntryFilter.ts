@@ -2,6 +2,7 @@ import type { HistoryEntry } from '@pelmor/contract';
 import { useEffect, useMemo, useState } from 'react';
 import { nextTask } from '../../helpers/nextTask';
 import { DAY_MS, historyDateRange } from '../entries/formatting';
+import { readBodies, wholeIfRead } from '../entries/outlines';
 import { entryMatches, patternOf } from '../entries/searchEntries';
 
 /** How long the search may keep the page from drawing. */
@@ -29,17 +30,21 @@ function rangeOf({ period, start, end }: Filter, wholeDays: boolean) {
 interface Progress {
   found: HistoryEntry[];
   searched: number;
+  /** Some were searched without their bodies. */
+  lacksBodies?: boolean;
 }
 
 function searchOn(entries: HistoryEntry[], pattern: RegExp, before: Progress): Progress {
   const stop = performance.now() + SLICE_MS;
   const found = [...before.found];
-  let { searched } = before;
+  let { searched, lacksBodies } = before;
   for (const entry of entries.slice(searched)) {
-    if (entryMatches(entry, pattern)) found.push(entry);
+    const whole = wholeIfRead(entry);
+    lacksBodies ||= !whole;
+    if (entryMatches(whole ?? entry, pattern)) found.push(entry);
     if (++searched % 32 === 0 && performance.now() > stop) break;
   }
-  return { found, searched };
+  return { found, searched, lacksBodies };
 }
 
 /** The entries that pass. In a large history the newest matches show at once, and the others follow. */
@@ -51,7 +56,7 @@ export function useEntryFilter(entries: HistoryEntry[], wholeDays: boolean) {
       ? entries.filter(({ timestamp }) => timestamp >= range.from && timestamp <= range.to)
       : entries;
     const pattern = patternOf(filter.search);
-    const first = filter.search.trim()
+    const first: Progress = filter.search.trim()
       ? searchOn(dated, pattern, { found: [], searched: 0 })
       : { found: dated, searched: dated.length };
     return { dated, pattern, first };
@@ -62,7 +67,11 @@ export function useEntryFilter(entries: HistoryEntry[], wholeDays: boolean) {
     let isCurrent = true;
     void (async () => {
       let progress = search.first;
-      while (progress.searched < search.dated.length) {
+      while (progress.lacksBodies || progress.searched < search.dated.length) {
+        if (progress.lacksBodies) {
+          await readBodies(search.dated, () => isCurrent);
+          progress = { found: [], searched: 0 };
+        }
         await nextTask();
         if (!isCurrent) return;
         progress = searchOn(search.dated, search.pattern, progress);
@@ -74,11 +83,11 @@ export function useEntryFilter(entries: HistoryEntry[], wholeDays: boolean) {
     };
   }, [search]);
 
-  const { found, searched } = finished?.of === search ? finished.progress : search.first;
+  const { found, searched, lacksBodies } = finished?.of === search ? finished.progress : search.first;
   return {
     filter,
     changeFilter: (changed: Partial<Filter>) => setFilter((current) => ({ ...current, ...changed })),
     found,
-    isSearching: searched < search.dated.length,
+    isSearching: lacksBodies || searched < search.dated.length,
   };
 }
