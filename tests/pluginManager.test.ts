@@ -98,6 +98,27 @@ test('a plugin is installed, updated under unsaved text and switched off, in two
   await there.choose('Enable');
   await editor.getByText('page 1.1.0 core 1.1.0').waitFor();
 
+  // One of ours that only the registry lists. Both windows see its update, and one makes it.
+  const publishOurs = (version: string) =>
+    server.publish(
+      { id: 'ours', type: 'core', version },
+      {
+        'ours.js': `export const __pelmor_bundle_version__ = 2; export default () => ({ onload() { window.ours = '${version}' } })`,
+      },
+    );
+  publishOurs('1.0.0');
+  await page.getByRole('button', { name: 'Refresh plugin registry' }).click();
+  const [oursHere, oursThere] = [await findCard(page, 'ours'), await findCard(second, 'ours')];
+  await oursThere.press('Install');
+  await oursHere.card.getByText('Enabled').waitFor();
+  publishOurs('1.1.0');
+  await oursHere.choose('Check for Update');
+  await page.getByRole('button', { name: 'Update All (1)' }).waitFor();
+  await oursThere.choose('Check for Update');
+  await oursThere.press('Update');
+  await expect.poll(() => page.evaluate('window.ours'), SOON).toBe('1.1.0');
+  await page.getByRole('button', { name: 'Update All (1)' }).waitFor({ state: 'detached' });
+
   server.answers.clear();
   await application.restart();
   const shown = async () =>

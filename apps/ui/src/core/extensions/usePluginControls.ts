@@ -1,6 +1,7 @@
 import { BASE_PLUGIN_ID, type CoreUpdateInfo, type ExtensionRecord, isInstalled } from '@pelmor/contract';
 import { useMutation } from '@tanstack/react-query';
 import { usePluginStore } from '../../plugins/usePluginStore';
+import { isBehind } from './isBehind';
 import {
   checkPluginUpdate,
   installCorePlugin,
@@ -19,7 +20,7 @@ import {
 export function updateOf(record: ExtensionRecord, info?: CoreUpdateInfo): string | undefined {
   if (!isInstalled(record)) return undefined;
   if (record.type === 'community') return record.latestVersion;
-  return info?.hasUpdate && info.compatible ? info.remoteVersion : undefined;
+  return isBehind(record, info) && info?.compatible ? info.remoteVersion : undefined;
 }
 
 function incompatibilityOf(

@@ -1,5 +1,6 @@
 import { type CoreUpdateInfo, type ExtensionRecord, isInstalled } from '@pelmor/contract';
 import { CircleArrowUp, CircleCheck, LayoutGrid, type LucideIcon, ShieldCheck, Users } from 'lucide-react';
+import { isBehind } from '../isBehind';
 
 interface Category {
   label: string;
@@ -17,7 +18,7 @@ export const categories: Record<CategoryId, Category> = {
   updates: {
     label: 'Updates',
     icon: CircleArrowUp,
-    shows: ({ type, latestVersion }, info) => (type === 'core' ? info?.hasUpdate : latestVersion),
+    shows: (record, info) => (record.type === 'core' ? isBehind(record, info) : record.latestVersion),
   },
 };
 
