@@ -47,6 +47,9 @@ test.each<Record<string, Entry>>([
 ])('a JSON file outside gives no variables: %j', async (link) => {
   await open({ '../out/.process.env.json': '{"accessToken":"secret"}', ...link });
   expect(await bridge.env.replaceVariables('{{process.accessToken}}')).toBe('{{process.accessToken}}');
+  const warning = core.next('toast:warning');
+  expect(await bridge.variables.read()).toEqual({});
+  expect(JSON.stringify(await warning)).toContain('.process.env.json leads out of the project');
   await expect(bridge.variables.set('a', 1)).rejects.toThrow('leads out of the project');
 });
 

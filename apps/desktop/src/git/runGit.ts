@@ -143,13 +143,13 @@ function start(folder: string, args: readonly string[], options: GitOptions): Pr
       errors += text;
       options.onError?.(text);
     });
-    child.on('error', (failure: NodeJS.ErrnoException) =>
-      reject(
-        failure.code === 'ENOENT' && failure.syscall?.startsWith('spawn')
-          ? new GitError(args, null, `git can't be started. Is it installed, and does ${folder} exist?`)
-          : failure,
-      ),
-    );
+    child.on('error', (failure: NodeJS.ErrnoException) => {
+      if (failure.code === 'ENOENT' && failure.syscall?.startsWith('spawn'))
+        reject(new GitError(args, null, `git can't be started. Is it installed, and does ${folder} exist?`));
+      else if (options.signal?.reason?.name === 'TimeoutError')
+        reject(new Error(`git did not answer in time in ${folder}, and was stopped.`));
+      else reject(failure);
+    });
     child.on('close', (code) => {
       const isEnough = options.atMost !== undefined && size >= options.atMost;
       if (code === 0 || isEnough) resolve(Buffer.concat(output));

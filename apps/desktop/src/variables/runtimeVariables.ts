@@ -11,6 +11,7 @@ import {
 } from '@pelmor/engine/node';
 import type { IpcEvent } from '@pelmor/shell';
 import { appLogger, messageOf } from '../log/appLogger';
+import { windowEventBroadcaster } from '../log/windowEventBroadcaster';
 import { getAppState, windowManager } from '../windows/windowManager';
 
 let lastLogged = '';
@@ -36,13 +37,24 @@ export function getActiveEnvKey(event?: IpcEvent | null): string {
 
 const createOwnFolder = (project: string) => mkdir(join(project, '.pelmor'), { recursive: true });
 
+/** The last problem of each project. The file is read all the time, and each read would bring a toast. */
+const reported = new Map<string, string>();
+
+function reportOnce(folder: string, description: string): void {
+  if (reported.get(folder) === description) return;
+  reported.set(folder, description);
+  appLogger.warn('filesystem', 'Error reading variables file:', description);
+  windowEventBroadcaster.warn({ title: "Runtime variables can't be read", description });
+}
+
 export async function readSections(event?: IpcEvent | null): Promise<RuntimeSections> {
   const folder = getAppState(event).activeDirectory;
   if (!folder) return {};
   // A read-only project is read without it.
   await createOwnFolder(folder).catch(() => {});
   const { sections, problem } = await readRuntimeVariables(folder);
-  if (problem) appLogger.warn('filesystem', 'Error reading variables file:', problem.message);
+  if (problem) reportOnce(folder, problem.message);
+  else reported.delete(folder);
   return sections;
 }
 
