@@ -117,6 +117,9 @@ export const replaceMatch = (match: SearchMatch, replacement: string): Promise<v
     });
   });
 
+const describeFailure = ({ path, reason }: { path: string; reason: string }): string =>
+  reason.startsWith(fileName(path)) ? reason : `${fileName(path)}: ${reason}`;
+
 /** Without paths, in every file that is listed. */
 export const replaceInFiles = (replacement: string, given?: string[]): Promise<void> =>
   whileReplacing(async (search) => {
@@ -134,7 +137,7 @@ export const replaceInFiles = (replacement: string, given?: string[]): Promise<v
       toast.error(
         failures.length === 1 ? '1 file was left as it is' : `${failures.length} files were left as they are`,
         {
-          description: failures.map(({ path, reason }) => `${fileName(path)}: ${reason}`).join('\n'),
+          description: failures.map(describeFailure).join('\n'),
           descriptionClassName: 'max-h-60 overflow-y-auto whitespace-pre-line',
           duration: Number.POSITIVE_INFINITY,
           closeButton: true,
