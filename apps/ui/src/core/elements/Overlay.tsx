@@ -50,6 +50,7 @@ export function Overlay(properties: OverlayProps): ReactNode {
           aria-describedby={undefined}
           className={classes(
             isLarge ? 'max-w-4xl' : 'max-w-2xl',
+            '[@media(height<320px)]:top-[2%] [@media(height<320px)]:max-h-[96%]',
             'fixed top-[12%] left-1/2 z-40 flex max-h-[84%] w-[calc(100%-2rem)] -translate-x-1/2 flex-col overflow-hidden rounded-md border border-border bg-modal-bg shadow-xl shadow-ui-shadow outline-none',
           )}
           {...returnedFocus}
@@ -96,7 +97,9 @@ export function Overlay(properties: OverlayProps): ReactNode {
                 </IconButton>
               )}
             </div>
-            {subtitle && <p className="-mt-1.5 truncate pb-2 text-xs">{subtitle}</p>}
+            {subtitle && (
+              <p className="-mt-1.5 truncate pb-2 text-xs [@media(height<320px)]:hidden">{subtitle}</p>
+            )}
           </div>
           {children}
           {footer && (

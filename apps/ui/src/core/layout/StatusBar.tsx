@@ -26,6 +26,9 @@ export function StatusBar(properties: StatusBarProps): ReactNode {
       {/* What a narrow window has no room for is reached by the wheel, and by Tab. */}
       <div
         className="flex h-full min-w-0 flex-1 items-center overflow-x-auto [scrollbar-width:none]"
+        onFocusCapture={({ target }) =>
+          target.matches(':focus-visible') && target.scrollIntoView({ inline: 'nearest', block: 'nearest' })
+        }
         onWheel={({ currentTarget, deltaY }) => currentTarget.scrollBy(deltaY, 0)}
       >
         <Slot name="statusBarLeft" />

@@ -52,17 +52,31 @@ export function WindowMenu(): ReactNode {
                 <ChevronRight size={14} className="ml-auto text-text-muted" />
               </DropdownMenu.SubTrigger>
               <DropdownMenu.Portal>
-                <DropdownMenu.SubContent className={menuClasses.panel} sideOffset={1} alignOffset={-5}>
+                <Submenu>
                   {items.map((name, place) => (
                     // biome-ignore lint/suspicious/noArrayIndexKey: the list never changes
                     <MenuItem key={place} name={name} />
                   ))}
-                </DropdownMenu.SubContent>
+                </Submenu>
               </DropdownMenu.Portal>
             </DropdownMenu.Sub>
           ))}
         </DropdownMenu.Content>
       </DropdownMenu.Portal>
     </DropdownMenu.Root>
+  );
+}
+
+/** A small window that is zoomed in has no room beside the first menu, so there it lies over it. */
+function Submenu(properties: DropdownMenu.DropdownMenuSubContentProps): ReactNode {
+  const hasRoom = innerWidth >= 380;
+  return (
+    <DropdownMenu.SubContent
+      {...properties}
+      className={classes(menuClasses.panel, 'max-h-(--radix-popper-available-height)')}
+      style={hasRoom ? undefined : { minWidth: 0, maxWidth: 'calc(100vw - 40px)', whiteSpace: 'nowrap' }}
+      sideOffset={hasRoom ? 1 : -92}
+      alignOffset={-5}
+    />
   );
 }

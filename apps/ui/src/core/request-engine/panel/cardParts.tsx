@@ -32,7 +32,7 @@ export function CardFrame({ band, fold, summary, actions, children }: CardFrameP
     >
       <header
         className={classes(
-          'flex h-9 shrink-0 items-center border-b border-border bg-panel pr-1.5',
+          '@container flex h-9 shrink-0 items-center border-b border-border bg-panel pr-1.5',
           fold && 'hover:bg-hover',
         )}
       >
@@ -84,7 +84,7 @@ export function Age({ timestamp }: { timestamp?: number }): ReactNode {
   if (timestamp === undefined) return null;
   return (
     <Tip side="bottom" align="end" label={<LocalTime timestamp={timestamp} />}>
-      <span className="shrink-0 px-1.5 text-xs whitespace-nowrap text-text-muted">
+      <span className="shrink-0 px-1.5 text-xs whitespace-nowrap text-text-muted @max-[340px]:hidden">
         {formatAgo(timestamp)}
       </span>
     </Tip>
