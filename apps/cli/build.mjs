@@ -1,9 +1,9 @@
 import { execFile } from 'node:child_process';
 import { mkdirSync, rmSync, writeFileSync } from 'node:fs';
-import { join } from 'node:path';
+import { basename, dirname, join, parse } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { promisify } from 'node:util';
-import { build as bundle } from 'esbuild';
+import { build as rolldown } from 'rolldown';
 import { buildRegistry, listPlugins } from '../../plugins/plugin-registry/buildRegistry.mjs';
 import { defineBuildSettings } from '../../scripts/defineBuildSettings.mjs';
 
@@ -12,36 +12,45 @@ const here = (path) => join(import.meta.dirname, path);
 /** The argument parser loads `node:child_process` for commands that are programs of their own; we have none. */
 const lateChildProcess = {
   name: 'late-child-process',
-  setup(build) {
-    build.onResolve({ filter: /^node:child_process$/ }, ({ path, importer }) =>
-      /[\\/]commander[\\/]/.test(importer) ? { path, namespace: 'late-child-process' } : undefined,
-    );
-    build.onLoad({ filter: /./, namespace: 'late-child-process' }, () => ({
-      contents: "exports.spawn = (...values) => process.getBuiltinModule('child_process').spawn(...values);",
-    }));
+  transform: {
+    filter: { id: /[\\/]commander[\\/]/ },
+    handler: (code) =>
+      code.replace(
+        "require('node:child_process')",
+        "{ spawn: (...values) => require('node:child_process').spawn(...values) }",
+      ),
   },
 };
 
 const loaderApart = {
   name: 'loader-apart',
-  setup(build) {
-    build.onResolve({ filter: /\/bundleLoader$/ }, () => ({ path: './bundleLoader.cjs', external: true }));
+  resolveId: {
+    filter: { id: /\/bundleLoader$/ },
+    handler: () => ({ id: './bundleLoader.cjs', external: true }),
   },
 };
 
-/** One file for each bundle. What it imports late is neither parsed nor run before then: see `loadBundle`. */
-export const options = {
-  bundle: true,
-  format: 'cjs',
-  platform: 'node',
-  target: 'node20.19',
-  minify: true,
-  legalComments: 'none',
-  supported: { 'dynamic-import': false },
-  define: { ...defineBuildSettings, 'import.meta.dirname': '__dirname' },
-  plugins: [loaderApart, lateChildProcess],
-  logLevel: 'warning',
-};
+/** CommonJS, for `loadBundle`. What only some runs need stays in files of its own, which are read when they are needed. */
+const bundle = (source, file, output = {}) =>
+  rolldown({
+    input: source,
+    platform: 'node',
+    transform: { target: 'node20.19', define: defineBuildSettings },
+    plugins: [loaderApart, lateChildProcess],
+    logLevel: 'warn',
+    // It is about the parts that install plugins, which no run loads.
+    onLog: (level, log, report) => log.code === 'INEFFECTIVE_CHUNK_OPTIMIZATION' || report(level, log),
+    output: {
+      format: 'cjs',
+      dir: dirname(file),
+      entryFileNames: basename(file),
+      chunkFileNames: `${parse(file).name}-[hash].cjs`,
+      dynamicImportInCjs: false,
+      minify: true,
+      comments: false,
+      ...output,
+    },
+  });
 
 /** Builds the `pelmor` command and the runner parts of our own plugins. */
 export async function build(output = here('dist')) {
@@ -52,21 +61,12 @@ export async function build(output = here('dist')) {
 
   const plugins = listPlugins();
   await Promise.all([
-    bundle({ ...options, entryPoints: [here('src/main.ts')], outfile: join(output, 'program.cjs') }),
-    bundle({
-      ...options,
-      supported: {},
-      entryPoints: [here('src/bundleLoader.ts')],
-      outfile: join(output, 'bundleLoader.cjs'),
-    }),
+    bundle(here('src/main.ts'), join(output, 'program.cjs')),
+    bundle(here('src/bundleLoader.ts'), join(output, 'bundleLoader.cjs'), { dynamicImportInCjs: true }),
     ...plugins
       .filter((plugin) => plugin.hasRunner)
       .map(({ manifest, folder }) =>
-        bundle({
-          ...options,
-          entryPoints: { [`${manifest.id}-runner`]: join(folder, 'src/runner/index.ts') },
-          outdir: runners,
-        }),
+        bundle(join(folder, 'src/runner/index.ts'), join(runners, `${manifest.id}-runner.js`)),
       ),
   ]);
   const versions = Object.fromEntries(plugins.map(({ manifest }) => [manifest.id, manifest.version]));

@@ -29,7 +29,7 @@ export function copyLibraries(names, target) {
 }
 
 /** Tools of the build that leave code of their own in it. */
-const BUNDLED_TOOLS = ['node_modules/tailwindcss', 'node_modules/vite'];
+const BUNDLED_TOOLS = ['node_modules/tailwindcss', 'node_modules/vite', 'node_modules/rolldown'];
 
 /** The licences of all libraries that the application is made from, as one text. */
 export function libraryLicences() {

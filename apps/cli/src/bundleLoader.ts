@@ -1,9 +1,9 @@
 // Built as a file of its own that Node loads itself: code that `loadBundle` has compiled can't use `import()`.
 import { readFileSync, writeFileSync } from 'node:fs';
-import { dirname } from 'node:path';
+import { dirname, join } from 'node:path';
 import { Script } from 'node:vm';
 
-const compiled = new Map<string, Script>();
+const compiled = new Map<string, { script: Script; module: { exports: unknown } }>();
 const cachePath = (path: string) => `${path}.cache`;
 
 /**
@@ -11,12 +11,19 @@ const cachePath = (path: string) => `${path}.cache`;
  * code that it compiled during the build. It ignores the cache of another Node, and compiles as usual.
  */
 export function loadBundle(path: string): unknown {
-  const source = `(function(exports,require,module,__dirname){'use strict';${readFileSync(path, 'utf8')}\n})`;
+  if (path === __filename) return module.exports;
+  const known = compiled.get(path);
+  if (known) return known.module.exports;
+
+  const source = `(function(exports,require,module,__dirname){'use strict';${readFileSync(path)}\n})`;
   const script = new Script(source, { filename: path, cachedData: readCache(path) });
-  compiled.set(path, script);
-  const module = { exports: {} };
-  script.runInThisContext()(module.exports, require, module, dirname(path));
-  return module.exports;
+  const loaded = { exports: {} };
+  compiled.set(path, { script, module: loaded });
+  const folder = dirname(path);
+  const requireHere = (name: string) =>
+    name.startsWith('./') ? loadBundle(join(folder, name)) : require(name);
+  script.runInThisContext()(loaded.exports, requireHere, loaded, folder);
+  return loaded.exports;
 }
 
 function readCache(path: string): Buffer | undefined {
@@ -29,7 +36,7 @@ function readCache(path: string): Buffer | undefined {
 
 /** For the build: keeps every function that this process has run so far. */
 export function writeCodeCaches(): void {
-  for (const [path, script] of compiled) writeFileSync(cachePath(path), script.createCachedData());
+  for (const [path, { script }] of compiled) writeFileSync(cachePath(path), script.createCachedData());
 }
 
 /** Node caches a module by its address, and CommonJS by its path too: after an update it would run the old code. */

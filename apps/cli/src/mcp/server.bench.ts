@@ -6,7 +6,7 @@ import { join } from 'node:path';
 import { createInterface } from 'node:readline';
 import { build as bundle } from 'esbuild';
 import { median } from '../../../../tests/median';
-import { build, options } from '../../build.mjs';
+import { build } from '../../build.mjs';
 
 const bareServer = `
   import { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js';
@@ -43,7 +43,7 @@ export default async function measureServer() {
   const folder = await mkdtemp(join(tmpdir(), 'pelmor-bench-'));
   try {
     const stdin = { contents: bareServer, resolveDir: import.meta.dirname };
-    await bundle({ ...options, stdin, outdir: folder, outExtension: { '.js': '.cjs' } });
+    await bundle({ stdin, bundle: true, minify: true, platform: 'node', outfile: join(folder, 'stdin.cjs') });
     const launcher = join(import.meta.dirname, '../../../desktop/bin/pelmor');
     const [ours, floor]: [number[], number[]] = [[], []];
     for (let round = 0; round < 21; round++) {
