@@ -34,13 +34,18 @@ async function dropFile(path: string, target: Locator): Promise<void> {
   }
 }
 
-test('the keyboard returns to the editor after a menu', async () => {
+test('the keyboard returns to the editor after a menu or a resize', async () => {
   const text = await application.open('a.txt');
   await text.click();
   await application.chooseMenu('File', 'Save');
   await expectFocus(text);
   await page.getByRole('tab', { name: 'a.txt' }).click({ button: 'right' });
   await page.getByRole('menu').press('Escape');
+  await expectFocus(text);
+  await page.getByRole('separator').first().hover();
+  await page.mouse.down();
+  await page.mouse.move(300, 300, { steps: 2 });
+  await page.mouse.up();
   await expectFocus(text);
 });
 

@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react';
+import type { FocusEvent, ReactNode } from 'react';
 import { Separator } from 'react-resizable-panels';
 import { classes } from '../elements/classes';
 
@@ -11,12 +11,19 @@ interface PanelResizeHandleProps {
   isAtEdge?: boolean;
 }
 
+/** A drag takes the focus, and what is typed after it would go nowhere. */
+function returnFocusAfterDrag({ target, relatedTarget }: FocusEvent): void {
+  if (target.matches(':focus-visible') || !(relatedTarget instanceof HTMLElement)) return;
+  addEventListener('pointerup', () => relatedTarget.focus({ preventScroll: true }), { once: true });
+}
+
 /** The line between two panels. */
 export function PanelResizeHandle({ label, orientation, isAtEdge }: PanelResizeHandleProps): ReactNode {
   return (
     <Separator
       aria-label={`Resize ${label}`}
       disableDoubleClick
+      onFocusCapture={returnFocusAfterDrag}
       className={classes(
         'relative z-10 outline-none',
         isAtEdge ? 'bg-transparent' : 'bg-border',
