@@ -1,17 +1,18 @@
 import type { SidebarId, SidebarTabType } from '@pelmor/contract';
 import { History } from 'lucide-react';
-import { type ComponentType, lazy, useState } from 'react';
+import { type ComponentType, useState } from 'react';
 import { bridge } from '../bridge';
 import { cacheKeys } from '../cache/cacheKeys';
 import { refresh } from '../cache/refresh';
+import { preloadable } from '../elements/preloadable';
 import type { Feature } from '../feature/Feature';
 import { useSettingsStore } from '../settings/settingsStore';
 import { useSidebarTabs } from '../sidebar/useSidebarTabs';
 
-const GlobalHistoryPanel = lazy(async () => ({
+const GlobalHistoryPanel = preloadable(async () => ({
   default: (await import('./panels/GlobalHistoryPanel')).GlobalHistoryPanel,
 }));
-const FileHistoryPanel = lazy(async () => ({
+const FileHistoryPanel = preloadable(async () => ({
   default: (await import('./panels/FileHistoryPanel')).FileHistoryPanel,
 }));
 
