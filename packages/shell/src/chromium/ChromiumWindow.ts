@@ -13,9 +13,9 @@ interface Placement {
   windowState?: State;
 }
 
-const PING_EVERY = 5000;
+const PING_EVERY = 10_000;
 /** So many unanswered in a row; a machine that slept has missed only one. */
-const PINGS_MISSED = 4;
+const PINGS_MISSED = 2;
 const HANGS_AFTER = 1500;
 const SETTLES_IN = 200;
 

@@ -12,7 +12,9 @@ interface BrowserProcess {
 
 const exec = promisify(execFile);
 const PAGE_SIZE = 4;
-const previous = new Map<number, { time: number; at: number }>();
+const previous = new Map<number, { time: number; at: number; percent: number }>();
+/** Windows ask independently, and processor time grows in ticks: over a moment, one tick reads as thousands of percent. */
+const SHORTEST_SPAN_SECONDS = 1;
 
 /** Kilobytes that each process keeps in memory. */
 async function workingSets(ids: number[]): Promise<Map<number, number>> {
@@ -56,9 +58,11 @@ function recentWorkingSets(ids: number[]): Promise<Map<number, number>> {
 function load(id: number, time: number): number {
   const at = performance.now() / 1000;
   const before = previous.get(id);
-  previous.set(id, { time, at });
-  if (!before || at <= before.at) return 0;
-  return Math.max(0, Math.round(((time - before.time) / (at - before.at)) * 1000) / 10);
+  if (before && at - before.at < SHORTEST_SPAN_SECONDS) return before.percent;
+  const share = before ? (time - before.time) / (at - before.at) : 0;
+  const percent = Math.max(0, Math.round(share * 1000) / 10);
+  previous.set(id, { time, at, percent });
+  return percent;
 }
 
 export async function processLoads(ofBrowser: BrowserProcess[]): Promise<ProcessLoad[]> {

@@ -1,8 +1,5 @@
 import type { CoreConnection } from './CoreConnection';
 
-/** The browser has no event for a window that moves. A window that closes is asked for its place once more. */
-const LOOK_EVERY = 2000;
-
 /** Tells the core about the window's focus, its place and the display that it is on. */
 export function reportPlacement(connection: CoreConnection): void {
   const tellFocus = () => connection.send('shell:focus', [document.hasFocus()]);
@@ -36,7 +33,10 @@ export function reportPlacement(connection: CoreConnection): void {
   };
   addEventListener('resize', look);
   document.addEventListener('visibilitychange', look);
-  setInterval(look, LOOK_EVERY);
+  // The browser has no event for a window that moves. A window that closes is asked for its place once more.
+  addEventListener('blur', look);
+  document.documentElement.addEventListener('pointerenter', look);
+  connection.on('shell:ping', look);
   look();
   tellFocus();
 }

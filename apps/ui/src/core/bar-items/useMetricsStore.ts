@@ -1,10 +1,11 @@
 import { create } from 'zustand';
 import { bridge } from '../bridge';
+import { isUserAway, whenUserIsBack } from '../helpers/userPresence';
 import { sumProcesses } from './sumProcesses';
 
 const SAMPLE_MS = 2000;
-/** The samples are most of what an idle window does, so it takes fewer. */
-const IDLE_SAMPLE_MS = 20_000;
+/** The samples are most of what an idle window does, so it takes fewer until the user is back. */
+const IDLE_SAMPLE_MS = 60_000;
 const BUSY_PERCENT = 10;
 
 export const useMetricsStore = create<{
@@ -21,15 +22,19 @@ async function sample(): Promise<void> {
 
 /** Gives back what stops it. A failed sample leaves the last one. */
 export function startSampling(isWatched: () => boolean): () => void {
-  let sampledAt = Number.NEGATIVE_INFINITY;
+  let callOff = () => {};
   const tick = () => {
+    callOff();
+    if (!document.hidden) sample().catch(() => {});
     const cpu = useMetricsStore.getState().metrics?.total.cpu ?? 0;
-    const isIdle = cpu < BUSY_PERCENT && !navigator.userActivation.isActive && !isWatched();
-    if (document.hidden || (isIdle && performance.now() - sampledAt < IDLE_SAMPLE_MS)) return;
-    sampledAt = performance.now();
-    sample().catch(() => {});
+    const isIdle = isUserAway() && (document.hidden || (cpu < BUSY_PERCENT && !isWatched()));
+    const timer = setTimeout(tick, isIdle ? IDLE_SAMPLE_MS : SAMPLE_MS);
+    const stopWaiting = isIdle ? whenUserIsBack(tick) : undefined;
+    callOff = () => {
+      clearTimeout(timer);
+      stopWaiting?.();
+    };
   };
   tick();
-  const timer = setInterval(tick, SAMPLE_MS);
-  return () => clearInterval(timer);
+  return () => callOff();
 }

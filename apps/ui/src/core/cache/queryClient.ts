@@ -1,4 +1,7 @@
-import { QueryClient } from '@tanstack/react-query';
+import { QueryClient, timeoutManager } from '@tanstack/react-query';
+import { pollingTimers } from './pollingTimers';
+
+timeoutManager.setTimeoutProvider(pollingTimers);
 
 const queryClient = new QueryClient({
   defaultOptions: {
