@@ -221,6 +221,7 @@ test('every kind of body has its view, foreign markup runs nothing, and Save wri
   const noise = Buffer.from(Array.from({ length: 3_000_000 }, (_, index) => (index * 7919) % 251));
   const bodies: Record<string, [type: string, body: string | Buffer, headers?: object]> = {
     gzip: ['application/problem+json', gzipSync('{"packed":[]}'), { 'Content-Encoding': 'gzip' }],
+    list: ['application/json', '[1,2]'],
     broken: ['application/json', '[1 2]'],
     xml: ['application/atom+xml', '<a><b>x y</b><c/></a>'],
     latin: ['text/plain; charset=iso-8859-1', Buffer.from('grün', 'latin1')],
@@ -250,6 +251,10 @@ test('every kind of body has its view, foreign markup runs nothing, and Save wri
 
   await send(editor, 'gzip');
   await expectLines('{', '  "packed": []', '}');
+  await send(editor, 'list');
+  await expectLines('[', '  1,', '  2', ']');
+  await panel().getByTitle('Fold', { exact: true }).click();
+  await expectLines('[…]');
   await send(editor, 'broken');
   await expectLines('[1 2]');
   await shown("This isn't valid JSON").waitFor();

@@ -31,10 +31,13 @@ export async function sendSecure(
   try {
     const scope = run?.scope ?? currentScope(event);
     const root = scope.projectFolder ?? undefined;
+    let replacer: ReturnType<typeof createVariableReplacer> | undefined;
     const result = await sendSecureRequest(requestState, {
-      replaceVar: root
-        ? await createVariableReplacer(root, requestFilePath, scope, scriptVariables)
-        : (text) => text,
+      async replaceVar(text) {
+        if (!root || !text.includes('{{')) return text;
+        replacer ??= createVariableReplacer(root, requestFilePath, scope, scriptVariables);
+        return (await replacer)(text);
+      },
       readFile: requestFileReader(root),
       getDispatcher: (url) => buildDispatcher(settings, url),
       followRedirects: follow_redirects ?? settings.requests?.follow_redirects ?? true,

@@ -6,6 +6,7 @@ import { colorLines, type Language } from './colorLines';
 import { foldLines } from './foldLines';
 import { BrokenText } from './Indenter';
 import { JsonIndenter } from './JsonIndenter';
+import { type OpenView, openView } from './openView';
 import { LARGE_BODY, readText } from './readText';
 import { runInSlices } from './runInSlices';
 import { XmlIndenter } from './XmlIndenter';
@@ -102,7 +103,8 @@ function showText(parent: Element, text: TextViewProps, onNote: (note: string) =
     indented ? [foldLines(indented), wrappingBySettings] : [],
     EditorView.contentAttributes.of({ 'aria-label': label }),
   ];
-  let view: EditorView | undefined;
+  const kind = [language, indented, label].join();
+  let opened: OpenView | undefined;
   let stopRawView: (() => void) | undefined;
   let isStopped = false;
   let rest = Text.empty;
@@ -110,12 +112,13 @@ function showText(parent: Element, text: TextViewProps, onNote: (note: string) =
   const step = (): boolean => {
     const { value: piece } = pieces.next();
     if (piece.isCut) onNote('Very long lines are broken for display.');
-    if (view) rest = rest.append(piece.text);
-    view ??= new EditorView({ parent, doc: piece.text, extensions });
+    if (opened) rest = rest.append(piece.text);
+    opened ??= openView({ parent, doc: piece.text, extensions, kind });
     if (piece.isLast) addRest();
     return !piece.isLast;
   };
   const addRest = () => {
+    const view = opened?.view;
     if (rest.length > 0) view?.dispatch({ changes: { from: view.state.doc.length, insert: rest } });
     rest = Text.empty;
   };
@@ -125,7 +128,7 @@ function showText(parent: Element, text: TextViewProps, onNote: (note: string) =
       onNote('Only the first lines are shown. Save the body to see all of it.');
       return false;
     }
-    view?.destroy();
+    opened?.close();
     rest = Text.empty;
     const reason =
       failure instanceof BrokenText
@@ -145,7 +148,7 @@ function showText(parent: Element, text: TextViewProps, onNote: (note: string) =
   return () => {
     isStopped = true;
     if (stopRawView) stopRawView();
-    else view?.destroy();
+    else opened?.close();
   };
 }
 

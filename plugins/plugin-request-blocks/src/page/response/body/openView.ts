@@ -1,0 +1,53 @@
+import type { Extension, Text } from '@codemirror/state';
+import { EditorView } from '@codemirror/view';
+
+interface ViewOptions {
+  parent: Element;
+  doc: Text;
+  extensions: Extension;
+  /** The same for views whose extensions do the same. */
+  kind: string;
+}
+
+export interface OpenView {
+  view: EditorView;
+  close(): void;
+}
+
+const spares = new WeakMap<Element, { view: EditorView; kind: string }>();
+
+function takeSpare(parent: Element, kind?: string): EditorView | undefined {
+  const spare = spares.get(parent);
+  spares.delete(parent);
+  if (spare?.kind === kind) return spare?.view;
+  spare?.view.destroy();
+  return undefined;
+}
+
+/**
+ * A new editor lays the page out twice, which is half the time of showing a small response. So one that was closed in
+ * the same commit takes the new text, unless the user has scrolled, folded, selected or searched in it.
+ */
+export function openView({ parent, doc, extensions, kind }: ViewOptions): OpenView {
+  const spare = takeSpare(parent, kind);
+  spare?.dispatch({
+    changes: { from: 0, to: spare.state.doc.length, insert: doc },
+    selection: { anchor: 0 },
+  });
+  const view = spare ?? new EditorView({ parent, doc, extensions });
+  const untouched = view.state;
+  let hasScrolled = false;
+  const noteScroll = () => {
+    hasScrolled = true;
+  };
+  view.scrollDOM.addEventListener('scroll', noteScroll);
+  return {
+    view,
+    close() {
+      view.scrollDOM.removeEventListener('scroll', noteScroll);
+      if (hasScrolled || view.state !== untouched) return view.destroy();
+      spares.set(parent, { view, kind });
+      queueMicrotask(() => takeSpare(parent));
+    },
+  };
+}
