@@ -25,7 +25,7 @@ const readWindowEarly: Plugin = {
           needed.add(imported);
       }
       return files.flatMap(({ fileName }) => {
-        const isFont = /inter-latin-[45]00-normal-.*woff2$/.test(fileName);
+        const isFont = /(inter-latin-[456]00|jetbrains-mono-latin-400)-normal-.*woff2$/.test(fileName);
         if (!isFont && !needed.has(fileName)) return [];
         const rel = fileName.endsWith('.css') ? 'stylesheet' : 'modulepreload';
         const kind = isFont ? { rel: 'preload', as: 'font', type: 'font/woff2' } : { rel };
