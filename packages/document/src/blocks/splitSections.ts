@@ -15,7 +15,7 @@ export function* eachSection(blocks: Iterable<PelmBlock>): Generator<BlockSectio
     }
     if (section.blocks.length > 0) yield section;
     const label = block.attrs?.label;
-    section = { ...(typeof label === 'string' ? { label } : {}), blocks: [] };
+    section = typeof label === 'string' ? { label, blocks: [] } : { blocks: [] };
   }
   if (section.blocks.length > 0) yield section;
 }

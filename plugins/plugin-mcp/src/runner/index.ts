@@ -5,10 +5,9 @@ import { readMcpRequest } from '../shared/readMcpRequest';
 const createPlugin: RunnerPluginFactory = (context) => ({
   onload() {
     context.registerRequestContainer({ type: 'mcp-request', urlType: 'mcpurl', defaultMethod: 'MCP' });
-    context.onBuildRequest((request, blocks) => ({
-      ...request,
-      ...readMcpRequest({ type: 'doc', content: blocks }),
-    }));
+    context.onBuildRequest((request, blocks) =>
+      Object.assign(request, readMcpRequest({ type: 'doc', content: blocks })),
+    );
     // Its status is 200, so the run would pass. A section that asserts on `isError` has expected it.
     context.pipeline.registerHook('post-processing', ({ editor, responseState: response }) => {
       if (response.protocol !== 'mcp' || readMcpAnswer(response).result?.isError !== true) return;

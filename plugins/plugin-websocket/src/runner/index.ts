@@ -9,10 +9,9 @@ const createPlugin: RunnerPluginFactory = (context) => ({
       urlType: 'surl',
       defaultMethod: 'WSS',
     });
-    context.onBuildRequest((request, blocks) => ({
-      ...request,
-      ...readWebSocketRequest({ type: 'doc', content: blocks }),
-    }));
+    context.onBuildRequest((request, blocks) =>
+      Object.assign(request, readWebSocketRequest({ type: 'doc', content: blocks })),
+    );
   },
 });
 
