@@ -2,7 +2,8 @@ import { ReleaseServer } from '../apps/desktop/src/testing/ReleaseServer';
 import { Application } from './harness';
 import { median } from './median';
 
-const STARTS = 7;
+/** Two starts differ by more than the limit, and so do the medians of a few. */
+const STARTS = 21;
 
 const LIST = `(async () => {
   const times = [];

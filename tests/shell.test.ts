@@ -105,6 +105,27 @@ test('bytes, and keys without a value, reach the core and come back', async () =
   });
 });
 
+test('a large answer keeps its place before later pushes, and fails its call when it is lost', async () => {
+  shell.ipc.handle('large', ({ reply }) => {
+    setImmediate(() => reply('later'));
+    return 'é'.repeat(2_000_000);
+  });
+  const ask = () =>
+    page.evaluate(async () => {
+      const { core } = globalThis as unknown as PageGlobals;
+      const seen: unknown[] = [];
+      const pushed = new Promise<unknown>((resolve) => core.on('later', () => resolve(seen.push('later'))));
+      const read = async () => await core.invoke('large', []);
+      seen.push(await read().then((text) => text === 'é'.repeat(2_000_000), String));
+      if (seen[0] === true) await pushed;
+      return seen;
+    });
+  expect(await ask()).toEqual([true, 'later']);
+  await page.route('**/shell/bytes/*', (route) => route.abort(), { times: 1 });
+  expect(await ask()).toContain('Error: The application does not answer.');
+  expect(await ask()).toEqual([true, 'later']);
+});
+
 test('a page of another origin reaches neither the page nor the bridge', async () => {
   const stranger = createServer((_request, response) => {
     response.setHeader('Content-Type', 'text/html');

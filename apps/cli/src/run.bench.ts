@@ -5,6 +5,7 @@ import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { finished } from 'node:stream/promises';
+import { pathToFileURL } from 'node:url';
 import { promisify } from 'node:util';
 import { largeSize, sendLargeAnswer } from '@pelmor/engine/node/testing/sendLargeAnswer';
 import { median } from '../../../tests/median';
@@ -14,6 +15,7 @@ const run = promisify(execFile);
 const workspace = join(import.meta.dirname, '../../..');
 const cloneLauncher = join(workspace, 'apps/desktop/bin/pelmor');
 const bare = join(workspace, 'packages/engine/src/node/testing/bareProgram.mjs');
+const peakMemoryModule = pathToFileURL(join(workspace, 'packages/engine/src/node/testing/peakMemory.mjs'));
 const body = '{"name": "Ada", "active": true, "tags": ["a", "b"]}';
 
 /** As many variables as a build server has. */
@@ -41,7 +43,8 @@ export default async function measureRun(launcher = cloneLauncher) {
     const memory = async (address: string) => {
       const document = join(folder, 'memory.pelm');
       await writeFile(document, section(address, 0));
-      const report = 'process.on("exit", () => console.error(process.resourceUsage().maxRSS * 1024))';
+      const report = `import { peakMemory } from '${peakMemoryModule}';
+        process.on('exit', () => console.error(peakMemory()));`;
       const env = {
         ...process.env,
         NODE_OPTIONS: `--import=data:text/javascript,${encodeURIComponent(report)}`,

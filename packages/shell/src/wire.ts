@@ -13,8 +13,8 @@ export type CoreMessage =
   | ['failure', id: number, failure: { message: string; code?: string }]
   | ['push', channel: string, args: unknown[]];
 
-/** Core to page: a part of encoded messages that are too large to travel at once. Nothing comes between the parts. */
-export type Piece = ['piece', bytes: Uint8Array, start: number, total: number];
+/** Core to page, alone in a message of the socket: stands for encoded messages that the page must fetch. */
+export type LargeMessage = ['large', address: string];
 
 export const WORKBENCH_ORIGIN = 'http://pelmor.localhost';
 export const BRIDGE_PATH = '/shell/bridge';

@@ -41,7 +41,7 @@ export class ChromiumPage extends Emitter<PageEvents> implements ShellPage {
     readonly offerBytes: (bytes: Uint8Array) => string,
   ) {
     super();
-    this.socket = new PageSocket(requests, () => {
+    this.socket = new PageSocket(requests, offerBytes, () => {
       if (!this.destroyed && !this.crashed) this.emit('needsTicket');
     });
   }

@@ -1,5 +1,5 @@
 import type { WebSocket } from 'ws';
-import type { CoreMessage, PageMessage, Piece } from '../wire';
+import type { CoreMessage, LargeMessage, PageMessage } from '../wire';
 import type { Codec } from './PageServer';
 
 export interface PageRequests {
@@ -9,8 +9,8 @@ export interface PageRequests {
 
 /** Up to here, pushes of one turn travel together. */
 const BURST = { from: 4, mostBytes: 64 * 1024 };
-/** The page takes in a message of the socket in one task, which lasts over 100 ms for 5 MB. */
-const PIECE_BYTES = 1024 * 1024;
+/** The page takes in a message of the socket slowly and in one task, which lasts over 100 ms for 5 MB. */
+const LARGE_BYTES = 256 * 1024;
 
 /** The core's end of a page's socket, which a reload replaces. */
 export class PageSocket {
@@ -25,6 +25,7 @@ export class PageSocket {
 
   constructor(
     private readonly requests: PageRequests,
+    private readonly offerBytes: (bytes: Uint8Array) => string,
     private readonly onLost: () => void,
   ) {}
 
@@ -109,11 +110,7 @@ export class PageSocket {
 
   private send(bytes: Uint8Array, socket: WebSocket | null): void {
     if (!this.codec || !socket || socket.readyState !== socket.OPEN) return;
-    if (bytes.length <= PIECE_BYTES) socket.send(bytes);
-    else
-      for (let start = 0; start < bytes.length; start += PIECE_BYTES) {
-        const piece: Piece = ['piece', bytes.subarray(start, start + PIECE_BYTES), start, bytes.length];
-        socket.send(this.codec.encode(piece));
-      }
+    if (bytes.length <= LARGE_BYTES) socket.send(bytes);
+    else socket.send(this.codec.encode(['large', this.offerBytes(bytes)] satisfies LargeMessage));
   }
 }

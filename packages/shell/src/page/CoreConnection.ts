@@ -1,5 +1,5 @@
 import { decodeAll, encode } from '../codec';
-import { BRIDGE_PATH, type CoreMessage, type PageMessage, type Piece } from '../wire';
+import { BRIDGE_PATH, type CoreMessage, type LargeMessage, type PageMessage } from '../wire';
 import { pathForFile } from './droppedFiles';
 
 type Listener = (...args: never[]) => void;
@@ -26,6 +26,12 @@ async function takeTicket(): Promise<string> {
   return ticket;
 }
 
+async function fetchMessages(address: string): Promise<CoreMessage[]> {
+  const response = await fetch(address);
+  if (!response.ok) throw new Error(SILENT);
+  return decodeAll(new Uint8Array(await response.arrayBuffer())) as CoreMessage[];
+}
+
 function platformOf(name: string): 'darwin' | 'win32' | 'linux' {
   if (name.startsWith('Mac')) return 'darwin';
   return name.startsWith('Win') ? 'win32' : 'linux';
@@ -36,7 +42,8 @@ export class CoreConnection {
   readonly platform = platformOf(navigator.platform);
   private socket: WebSocket | null = null;
   private lastId = 0;
-  private joined?: Uint8Array;
+  /** While a large message is fetched: ends when the last one that has arrived is handed on. */
+  private backlog?: Promise<void>;
   private readonly waiting = new Map<number, Waiting>();
   private readonly listeners = new Map<string, Set<Listener>>();
   private readonly early = new Map<string, unknown[][]>();
@@ -52,7 +59,7 @@ export class CoreConnection {
       socket.onerror = () => reject(new Error(SILENT));
     });
     this.socket = socket;
-    socket.onmessage = ({ data }) => this.receiveAll(new Uint8Array(data));
+    socket.onmessage = ({ data }) => this.receiveInOrder(socket, new Uint8Array(data));
     socket.onclose = () => this.lose();
     for (const channel of this.listeners.keys()) this.post(['listens', channel, true]);
     for (const message of this.unsent.splice(0)) this.post(message);
@@ -92,19 +99,28 @@ export class CoreConnection {
     else if (message[0] !== 'listens') this.unsent.push(message);
   }
 
-  private receiveAll(bytes: Uint8Array): void {
-    for (const message of decodeAll(bytes) as (CoreMessage | Piece)[]) {
-      if (message[0] === 'piece') this.join(message);
-      else this.receive(message);
+  private receiveInOrder(socket: WebSocket, bytes: Uint8Array): void {
+    const messages = decodeAll(bytes) as CoreMessage[] | [LargeMessage];
+    const [first] = messages;
+    const arriving =
+      first?.[0] === 'large'
+        ? fetchMessages(first[1]).catch(() => {
+            // Nobody knows whose answer is lost, so all that wait must fail.
+            socket.close();
+            return [];
+          })
+        : (messages as CoreMessage[]);
+    if (!this.backlog && Array.isArray(arriving)) {
+      for (const message of arriving) this.receive(message);
+      return;
     }
-  }
-
-  private join([, bytes, start, total]: Piece): void {
-    const joined = (start > 0 && this.joined) || new Uint8Array(total);
-    joined.set(bytes, start);
-    const isComplete = start + bytes.length === total;
-    this.joined = isComplete ? undefined : joined;
-    if (isComplete) this.receiveAll(joined);
+    const backlog = Promise.all([arriving, this.backlog]).then(async ([arrived]) => {
+      // Like a message of the socket: the code that awaited an earlier answer runs first.
+      await scheduler.postTask(() => {});
+      if (this.backlog === backlog) this.backlog = undefined;
+      for (const message of arrived) this.receive(message);
+    });
+    this.backlog = backlog;
   }
 
   private receive(message: CoreMessage): void {

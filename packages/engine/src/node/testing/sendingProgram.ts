@@ -1,5 +1,6 @@
 // What the sender itself takes: `node sendingProgram.js <url> <times>`; prints its largest size in memory.
 import { sendSecureRequest } from '../index';
+import { peakMemory } from './peakMemory.mjs';
 
 const [, , url = '', times] = process.argv;
 
@@ -8,4 +9,4 @@ for (let sent = 0; sent < Number(times); sent++)
     { url },
     { replaceVar: (text) => text, isDesktopApp: false, keepConnections: true },
   );
-console.log(process.resourceUsage().maxRSS * 1024);
+console.log(peakMemory());
