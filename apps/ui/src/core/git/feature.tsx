@@ -1,8 +1,20 @@
 import { GitBranch } from 'lucide-react';
 import { lazy } from 'react';
 import { cacheKeys } from '../cache/cacheKeys';
+import { Later } from '../elements/Later';
 import type { Feature } from '../feature/Feature';
-import { toggleBranchPicker } from './pickers/useBranchPickerStore';
+import { toggleBranchPicker, useBranchPickerStore } from './pickers/useBranchPickerStore';
+
+const BranchSwitcher = lazy(() => import('./pickers/BranchSwitcher'));
+
+/** Its code would be read between the window's first render and its first paint. */
+function LateBranchSwitcher() {
+  return (
+    <Later isShown={useBranchPickerStore(({ isOpen }) => isOpen)}>
+      <BranchSwitcher />
+    </Later>
+  );
+}
 
 export const gitFeature = {
   sidebarViews: {
@@ -13,7 +25,7 @@ export const gitFeature = {
       view: lazy(() => import('./SourceControlView')),
     },
   },
-  items: [{ slot: 'statusBarLeft', View: lazy(() => import('./pickers/BranchSwitcher')) }],
+  items: [{ slot: 'statusBarLeft', View: LateBranchSwitcher }],
   commands: [
     {
       name: 'toggleCheckoutBranch',
