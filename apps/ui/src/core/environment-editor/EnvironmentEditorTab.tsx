@@ -159,7 +159,8 @@ function ProfileEditor({
 /** Edits the environments of the project's profiles, and shows what requests have captured. */
 export function EnvironmentEditorTab(): ReactNode {
   const project = useActiveProject();
-  const { data: loaded, isPending } = useEnvironments();
+  // The title bar keeps them current, and reading all values twice would hold the tab up.
+  const { data: loaded, isPending } = useEnvironments({ refetchOnMount: false });
   const { data: profiles } = useEnvProfiles();
   const last = useEnvEditorStore((store) => store.lastEnvEditorProfile[project ?? '']);
   const wanted = last ?? loaded?.activeProfile ?? DEFAULT_PROFILE;

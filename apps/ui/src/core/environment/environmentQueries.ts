@@ -12,8 +12,13 @@ function orFallback<Value>(answer: Promise<Value>, fallback: Value, logText: str
   });
 }
 
-export const useEnvironments = () =>
-  useQuery({ queryKey: cacheKeys.environments(), queryFn: () => bridge.env.load(), refetchInterval: false });
+export const useEnvironments = ({ refetchOnMount = true } = {}) =>
+  useQuery({
+    queryKey: cacheKeys.environments(),
+    queryFn: () => bridge.env.load(),
+    refetchInterval: false,
+    refetchOnMount,
+  });
 
 /** The variables of the chosen environment. */
 export function useActiveEnvironment(): EnvVariables | undefined {

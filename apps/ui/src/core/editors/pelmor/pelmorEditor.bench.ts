@@ -6,7 +6,8 @@ import { Application } from '../../../../../../tests/harness';
 import { longDocument, testPlugin } from '../../../../../../tests/testPlugin';
 import { median, typeKey } from '../editor.bench';
 
-const KEYS = 30;
+/** Enough that half a second of other work on the machine doesn't decide the median. */
+const KEYS = 90;
 
 /** From the click in the explorer to the end of the first frame that shows the document. */
 const timeOpening = (page: Page, name: string): Promise<number> =>
