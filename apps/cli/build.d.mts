@@ -1,2 +1,1 @@
 export function build(): Promise<void>;
-export const options: import('esbuild').BuildOptions;
