@@ -208,7 +208,7 @@ test('two documents that send at once keep their own entries, also when the appl
   });
   for (const name of ['a.pelm', 'b.pelm']) await send(name, 'Control+Shift+Enter');
   await expect.poll(() => server.requests.length, patience).toBe(50);
-  await application.page.waitForFunction("!document.querySelector('[data-sidebar-bar=right] .animate-spin')");
+  await expect.poll(() => application.page.locator('[data-sidebar-bar=right] .animate-spin').count()).toBe(0);
   await application.quit();
   const files = (await textsBelow('.pelmor/history', '.json')).map((text) => JSON.parse(text));
   expect(
