@@ -140,10 +140,12 @@ test('windows go on where nothing can be kept, and an action that fails ends non
 });
 
 test('an error that takes the whole window tells of itself, and the window comes back', async () => {
-  await inPage(
-    `void (globalThis.workingMatchMedia = matchMedia, matchMedia = () => { throw new Error('No layout today') })`,
-  );
-  await button('Toggle response panel').click();
+  // In one step, since anything that draws the layout again in between would take the button away.
+  await inPage(`(() => {
+    globalThis.workingMatchMedia = matchMedia;
+    matchMedia = () => { throw new Error('No layout today'); };
+    document.querySelector('[aria-label="Toggle response panel"]').click();
+  })()`);
   await page.getByRole('heading', { name: 'Plugin Error' }).waitFor();
   await page.getByText('No layout today').first().waitFor();
   await inPage('void (matchMedia = workingMatchMedia)');
