@@ -135,11 +135,18 @@ test('the details page shows a README as text, failures keep their marks, and on
   application = await Application.start({
     plugins: { stamp: 'export default () => ({ onload() {} })' },
   });
-  const { page } = application;
+  let { page } = application;
   await page.getByText('1 plugin update available').waitFor();
   server.answers.set('/files/stamp/1.1.0/stamp.js', 'other code');
   await page.getByRole('button', { name: 'Update All (1)' }).click();
   await page.getByText("stamp: stamp.js v1.1.0 doesn't match the digest").waitFor();
+
+  const download = new Promise((begun) => server.answers.set('/files/stamp/1.1.0/stamp.js', begun));
+  await page.getByRole('button', { name: 'Update All (1)' }).click();
+  await download;
+  await application.crash();
+  page = application.page;
+  await page.getByText('stamp 1.1.0 was not installed').waitFor();
   publishStamp('1.1.0');
   await page.getByRole('button', { name: 'Update All (1)' }).click();
   await page.getByText('1 updated.').waitFor();

@@ -11,7 +11,7 @@ import { remoteRegistry } from '../registry/remoteRegistry';
 import { satisfiesVersionRange } from '../versionRules';
 import { downloadRelease, type PluginPackage } from './downloadRelease';
 import { readPluginZip } from './readPluginZip';
-import { replacePlugin } from './replacePlugin';
+import { replacePlugin, stageDownload } from './replacePlugin';
 
 type Listed = ReturnType<typeof recordTexts>;
 
@@ -22,7 +22,7 @@ function folderFor(id: string): string {
   return communityFolder(id);
 }
 
-async function install(listed: Listed, published: PluginPackage): Promise<ExtensionRecord> {
+async function install(listed: Listed, published: PluginPackage, stage?: string): Promise<ExtensionRecord> {
   const { manifest, manifestFile, mainProcess, skill, changelog } = published;
   const installedPath = folderFor(listed.id);
   if (!isPlainName(listed.version)) throw new Error(`"${listed.version}" is no version of a plugin`);
@@ -42,6 +42,7 @@ async function install(listed: Listed, published: PluginPackage): Promise<Extens
         'skill.md': skill,
         'changelog.json': changelog,
       },
+      stage,
     );
     extensionManager.putCommunityRecord(record);
   });
@@ -53,7 +54,9 @@ export async function installCommunityExtension(record: ExtensionRecord): Promis
   if (record.type !== 'community') throw new Error('only community extensions can be installed');
   if (!record.repo) throw new Error('repo not defined');
   folderFor(record.id);
-  return install(recordTexts(record), await downloadRelease(record));
+  return stageDownload(record, async (stage) =>
+    install(recordTexts(record), await downloadRelease(record), stage),
+  );
 }
 
 export async function installFromZip(path: string): Promise<ExtensionRecord> {

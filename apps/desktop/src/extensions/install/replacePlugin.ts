@@ -1,5 +1,6 @@
 // A plugin is replaced whole or not at all. Its new files are staged in `plugins/staging/<name>/new`; `plan.json` is
-// written beside them last, and from then on the swap is finished, if need be by the next start.
+// written beside them last, and from then on the swap is finished, if need be by the next start. A download leaves
+// `begun.json` there first, so that the next start can tell of one that was killed.
 import { randomUUID } from 'node:crypto';
 import { existsSync } from 'node:fs';
 import { mkdir, readdir, rename, rm } from 'node:fs/promises';
@@ -7,6 +8,8 @@ import { dirname, join } from 'node:path';
 import type { ExtensionRecord } from '@pelmor/contract';
 import { writeFileAtomic, writeFilesAtomic } from '@pelmor/engine/node';
 import { appLogger } from '../../log/appLogger';
+import { reasonOf } from '../../log/reasonOf';
+import { windowEventBroadcaster } from '../../log/windowEventBroadcaster';
 import { saveCommunityPlugin } from '../communityPlugins';
 import { type CacheEntry, saveCoreCacheEntry } from '../corePlugins';
 import { communityFolder, coreFolder, pluginsDir, readJsonIfValid } from '../pluginFolders';
@@ -37,14 +40,30 @@ async function swap(stage: string, plan: Plan): Promise<void> {
 }
 
 async function removeStage(stage: string): Promise<void> {
-  // The plan first: half of the staged files must never be swapped in.
-  await rm(join(stage, 'plan.json'), { force: true });
+  // These first: what is done isn't told of, and half of the staged files must never be swapped in.
+  for (const name of ['begun.json', 'plan.json']) await rm(join(stage, name), { force: true });
   await rm(stage, { recursive: true, force: true }).catch(() => {});
 }
 
+const newStage = () => pluginsDir('staging', randomUUID());
+
+/** Runs an install that downloads. `install` hands the stage on to `replacePlugin`. */
+export async function stageDownload<Result>(
+  { name, version }: { name: string; version: string },
+  install: (stage: string) => Promise<Result>,
+): Promise<Result> {
+  const stage = newStage();
+  try {
+    await mkdir(stage, { recursive: true });
+    await writeFileAtomic(join(stage, 'begun.json'), JSON.stringify({ name, version }));
+    return await install(stage);
+  } finally {
+    await removeStage(stage);
+  }
+}
+
 /** Call it within `extensionManager.change`. */
-export async function replacePlugin(plan: Plan, files: PluginFiles): Promise<void> {
-  const stage = pluginsDir('staging', randomUUID());
+export async function replacePlugin(plan: Plan, files: PluginFiles, stage = newStage()): Promise<void> {
   try {
     await mkdir(join(stage, 'new'), { recursive: true });
     await writeFilesAtomic(
@@ -59,15 +78,28 @@ export async function replacePlugin(plan: Plan, files: PluginFiles): Promise<voi
   }
 }
 
+function tellInterrupted(begun: unknown, reason: string): void {
+  const { name, version } = begun as { name: string; version: string };
+  windowEventBroadcaster.warn({
+    title: `${name} ${version} was not installed`,
+    description: `${reason} Nothing was changed. Install it again in the Extensions panel.`,
+    duration: 12_000,
+  });
+}
+
 export async function finishInterruptedInstalls(): Promise<void> {
   for (const name of await readdir(pluginsDir('staging')).catch(() => [])) {
     const stage = pluginsDir('staging', name);
+    const [plan, begun] = await Promise.all(
+      ['plan.json', 'begun.json'].map((file) => readJsonIfValid(join(stage, file))),
+    );
     try {
-      const plan = await readJsonIfValid(join(stage, 'plan.json'));
       if (plan) await swap(stage, plan as Plan).finally(() => removeStage(stage));
       else await removeStage(stage);
+      if (!plan && begun) tellInterrupted(begun, 'Pelmor ended during the download.');
     } catch (failure) {
       appLogger.error('plugin', 'An interrupted install could not be finished', { stage }, failure);
+      if (begun) tellInterrupted(begun, reasonOf(failure));
     }
   }
 }

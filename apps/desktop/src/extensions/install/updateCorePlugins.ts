@@ -10,7 +10,7 @@ import { pluginsChanged } from '../pluginChanges';
 import { latestReleaseFile } from '../registry/repositoryFiles';
 import { isVersionGreater, satisfiesVersionRange } from '../versionRules';
 import { downloadRelease } from './downloadRelease';
-import { replacePlugin } from './replacePlugin';
+import { replacePlugin, stageDownload } from './replacePlugin';
 
 const log = (text: string) => appLogger.info('plugin', `[CoreExtensions] ${text}`);
 
@@ -41,7 +41,11 @@ async function isAtHand(id: string, version: string): Promise<boolean> {
   return version === (cached ?? shipped);
 }
 
-async function download({ id, name, repo = '' }: ExtensionRecord, { version, range }: Latest): Promise<void> {
+async function download(
+  { id, name, repo = '' }: ExtensionRecord,
+  { version, range }: Latest,
+  stage: string,
+): Promise<void> {
   log(`Downloading ${id} v${version} from ${repo}...`);
   const { manifest, manifestFile, main, mainProcess, skill, changelog } = await downloadRelease({
     id,
@@ -66,7 +70,7 @@ async function download({ id, name, repo = '' }: ExtensionRecord, { version, ran
     'skill.md': skill,
     'changelog.json': changelog,
   };
-  await extensionManager.change(() => replacePlugin({ coreId: id, entry }, files));
+  await extensionManager.change(() => replacePlugin({ coreId: id, entry }, files, stage));
 }
 
 async function updateCorePlugins(onlyId?: string): Promise<CoreUpdateResult> {
@@ -97,7 +101,7 @@ async function updateCorePlugins(onlyId?: string): Promise<CoreUpdateResult> {
         result.incompatible.push(id);
         result.incompatibleVersions[id] = { version, requiredPelmorVersion: range };
       } else if (!(await isAtHand(id, version))) {
-        await download(record, { version, range });
+        await stageDownload({ name, version }, (stage) => download(record, { version, range }, stage));
         result.updated.push(id);
       }
     } catch (failure) {
