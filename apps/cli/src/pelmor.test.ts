@@ -250,6 +250,7 @@ test('a request that is not sent fails, and so does one whose linked block is un
       ...[separator('Two'), to('first'), graphql],
       ...[separator('Behind'), link('linked.pelm'), to('never')],
       ...[separator('Inside'), link('two.pelm')],
+      ...[separator('Before'), to('own'), link('linked.pelm')],
       ...[separator('Broken'), link('broken.pelm')],
     ),
   });
@@ -262,11 +263,19 @@ test('a request that is not sent fails, and so does one whose linked block is un
     { label: 'Behind', success: false, error: unsent },
     { label: 'Inside', success: true },
     { label: 'Inside', success: false, error: unsent },
+    { label: 'Before', success: true },
+    { label: 'Before', success: false, error: expect.stringContaining('the link to linked.pelm') },
     { label: 'Broken', error: expect.stringContaining("broken.pelm: The block in line 10 can't be read") },
     { label: 'Whole', success: true },
   ]);
   expect(code).toBe(1);
-  expect(server.requests.map(({ target }) => target)).toEqual(['/first', '/linked', '/one', '/whole']);
+  expect(server.requests.map(({ target }) => target)).toEqual([
+    '/first',
+    '/linked',
+    '/one',
+    '/own',
+    '/whole',
+  ]);
 });
 
 test("a script's value holds for its own request, and a failed request shows no secret, old or new", async () => {

@@ -89,7 +89,7 @@ export async function runPelmFile(path: string, options: RunFileOptions = {}): P
     const { label, blocks: own } = current.value;
     const merged = applyBlockSchemaDefaults(mergeInheritedBlocks(own, inherited));
     const keepConnections = options.keepConnections || !following.done;
-    const { blocks: sent, unsent } = separateRequests(merged);
+    const { blocks: sent, unsent } = separateRequests(merged, own.length);
     const running = runSection(
       sent,
       {
