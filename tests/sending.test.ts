@@ -105,6 +105,7 @@ test('each failure says why, Stop closes the connection, and the next send works
     ],
     ['Broken', `${fine}\`\`\`pelm\n---\ntype: [auth\n---\n\`\`\`\n\n`, /can't be read/],
     ['Plugin', fine + block('signature', { pluginId: 'signer' }), /"signer", which isn't installed/],
+    ['Mistyped', fine + block('assertion-table'), /a type that no plugin reads/],
     ['Link', fine + block('linkedBlock', { originalFile: 'gone.pelm', blockUid: 'b' }), /gone\.pelm/],
   ];
   const mcp = block('mcp-request', {}, [

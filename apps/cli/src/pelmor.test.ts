@@ -361,6 +361,7 @@ test.each([
   [['run', 'broken.pelm'], 1, "The block in line 10 can't be read:"],
   [['run', 'unquoted.pelm'], 1, 'Put texts that begin with {{ into quotes'],
   [['run', 'plugin.pelm'], 1, 'Run: pelmor plugin install acme-soap@1.4.0'],
+  [['run', 'mistyped.pelm'], 1, 'No plugin reads blocks of the type "assertion-table"'],
   [['agent', 'missing'], 2, 'There is no folder at'],
   [['mcp-stdio', 'ok.pelm'], 2, 'There is no folder at'],
   [['plugin', 'install', '../up'], 2, 'Unknown plugin "../up"'],
@@ -386,6 +387,11 @@ test.each([
     'broken.pelm': pelm(request('http://127.0.0.1:9/'), 'type: headers-table\ncontent: [oops'),
     'unquoted.pelm': pelm('type: request\ncontent:\n  - type: url\n    content: {{HOST}}/items'),
     'text.pelm': '# Only text',
+    'mistyped.pelm': pelm(
+      request(`http://${server.host}/`),
+      table('assertions-table', { status: '404' }),
+      table('assertion-table', { body: 'exists' }),
+    ),
     'plugin.pelm': pelm('type: soap\nattrs: {pluginId: acme-soap, pluginVersion: 1.4.0}'),
   });
   const { stdout, stderr, code } = await pelmor(project, ...args);
@@ -468,7 +474,9 @@ test('a plugin that is switched off in the window is off here, until it is enabl
     'a.pelm': pelm(request(`http://${server.host}/`)),
     [disabled]: '["pelmor-rest-api", "pelmor-request-blocks"]',
   });
-  expect((await pelmor(project, 'run', 'a.pelm')).code).toBe(1);
+  const refused = await pelmor(project, 'run', 'a.pelm');
+  expect(refused.stdout).toContain('Run: pelmor plugin enable pelmor-rest-api');
+  expect(refused.code).toBe(1);
   expect((await pelmor(project, 'plugin', 'enable', 'pelmor-rest-api')).code).toBe(0);
   expect((await pelmor(project, 'run', 'a.pelm')).code).toBe(0);
 });

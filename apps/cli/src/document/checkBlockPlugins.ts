@@ -1,16 +1,25 @@
 import type { PelmBlock } from '@pelmor/sdk';
+import { blockOwner, isUnknownType } from '../plugins/blockSchemas';
 import { pluginVersionInfo } from '../plugins/runnerParts';
 
 type VersionMismatch = 'different' | 'too-old' | 'incompatible-newer';
 
-/** Throws when a block was saved with a plugin that isn't there, is switched off or reads blocks differently. */
+/**
+ * Throws when a block was saved with a plugin that isn't there, is switched off or reads blocks differently. A block
+ * that was written by hand names no plugin, but without its reader its check would be left out too.
+ */
 export async function checkBlockPlugins(blocks: PelmBlock[]): Promise<void> {
   for (const { type, attrs } of blocks) {
-    if (!attrs?.pluginId || !attrs.pluginVersion) continue;
-    const plugin = String(attrs.pluginId);
-    const version = String(attrs.pluginVersion);
+    const isStamped = attrs?.pluginId && attrs.pluginVersion;
+    const plugin = isStamped ? String(attrs.pluginId) : blockOwner(type);
+    if (!plugin) {
+      if (isUnknownType(type))
+        throw new Error(`No plugin reads blocks of the type "${type}". Is it mistyped?`);
+      continue;
+    }
+    const version = isStamped ? String(attrs.pluginVersion) : undefined;
     const installed = await pluginVersionInfo(plugin);
-    if (installed?.enabled && installed.version === version) continue;
+    if (installed?.enabled && (!version || installed.version === version)) continue;
     const message = await describeProblem(type, plugin, version, installed);
     if (message) throw new Error(message);
   }
@@ -19,17 +28,17 @@ export async function checkBlockPlugins(blocks: PelmBlock[]): Promise<void> {
 async function describeProblem(
   type: string,
   plugin: string,
-  version: string,
+  version: string | undefined,
   installed: { version: string; enabled: boolean } | undefined,
 ): Promise<string | undefined> {
-  const install = `pelmor plugin install ${plugin}@${version}`;
+  const install = `pelmor plugin install ${plugin}${version ? `@${version}` : ''}`;
   if (!installed) {
-    return `Block "${type}" requires plugin "${plugin}" v${version}, which is not installed.\n  Run: ${install}`;
+    return `Block "${type}" requires plugin "${plugin}"${version ? ` v${version}` : ''}, which is not installed.\n  Run: ${install}`;
   }
   if (!installed.enabled) {
     return `Plugin "${plugin}" is installed but disabled.\n  Run: pelmor plugin enable ${plugin}`;
   }
-  const mismatch = await classifyVersionMismatch(installed.version, version);
+  const mismatch = version && (await classifyVersionMismatch(installed.version, version));
   if (mismatch === 'incompatible-newer') {
     return `Block "${type}" was saved with ${plugin} v${version}; the installed v${installed.version} is a newer, incompatible version.\n  Re-save the file in the Pelmor app with v${installed.version}, or run: ${install}`;
   }

@@ -1,13 +1,36 @@
+import type { RegistryEntry } from '@pelmor/contract';
+import { coreNodeTypes } from '@pelmor/document';
 import { isRecord } from '@pelmor/engine';
 import type { BlockSchema, PelmBlock, RequestContainer } from '@pelmor/sdk';
 
 const schemaDefaults = new Map<string, Record<string, unknown>>();
 const requestContainers = new Map<string, RequestContainer>();
+const blockOwners = new Map<string, string>();
+let knowsAllTypes = false;
 
 export function clearBlockRegistrations(): void {
   schemaDefaults.clear();
   requestContainers.clear();
+  blockOwners.clear();
 }
+
+/** A plugin from elsewhere needn't say which types it reads, so with one of them no type counts as unknown. */
+export function registerBlockOwners(entries: RegistryEntry[], areAllKnown: boolean): void {
+  knowsAllTypes = areAllKnown;
+  for (const { id, capabilities } of entries) {
+    const owned = capabilities?.blocks?.owns;
+    for (const type of Array.isArray(owned) ? owned : [])
+      if (!blockOwners.has(type)) blockOwners.set(type, id);
+  }
+}
+
+/** The plugin that reads a type of block, where one says so. */
+export const blockOwner = (type: string): string | undefined => blockOwners.get(type);
+
+export const isUnknownType = (type: string): boolean =>
+  knowsAllTypes &&
+  ![blockOwners, schemaDefaults, requestContainers].some((types) => types.has(type)) &&
+  !Object.hasOwn(coreNodeTypes, type);
 
 export function registerBlockSchema({ name, attrs = {} }: BlockSchema): void {
   const defaults = Object.entries(attrs).map(([attribute, value]) => [attribute, value.default]);

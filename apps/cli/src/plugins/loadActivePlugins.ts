@@ -2,7 +2,7 @@ import { pathToFileURL } from 'node:url';
 import { HookRegistry, isRecord, RequestOrchestrator } from '@pelmor/engine';
 import type { RunnerPlugin, RunnerPluginFactory } from '@pelmor/sdk';
 import { importVersion, loadBundle } from '../bundleLoader';
-import { clearBlockRegistrations } from './blockSchemas';
+import { clearBlockRegistrations, registerBlockOwners } from './blockSchemas';
 import { listCommunityPlugins, listCoreRunners } from './coreRunners';
 import { createPluginContext, type RunnerPrimitives } from './createPluginContext';
 import { listInstalledPlugins } from './pluginsState';
@@ -61,6 +61,10 @@ export async function loadActivePlugins(
   for (const [index, { id }] of toLoad.entries()) {
     if (await loadRunnerPlugin(id, modules[index], primitives, verbose)) loaded.push(id);
   }
+  registerBlockOwners(
+    entries,
+    loaded.every((id) => coreIds.has(id)),
+  );
   return loaded;
 }
 

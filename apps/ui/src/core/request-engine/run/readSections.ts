@@ -130,6 +130,9 @@ function obstacleOf(block: BlockNode, schema: DocumentSchema): string | undefine
   if (isUnreadable(block)) return "can't be read, or is in a merge conflict. Mend it";
   if (block.type === 'missingPluginBlock')
     return `needs the plugin "${block.attrs?.pluginId}", which isn't installed. Install it`;
+  // The parser keeps a block of a type that nobody knows as code.
+  if (block.type === 'codeBlock' && block.attrs?.language === 'pelm')
+    return 'has a type that no plugin reads. Correct it';
   if (!isPlaceholderType(schema, block.type)) return undefined;
   const plugin = blockOwnership.get(block.type)?.pluginName ?? block.type;
   return `needs the plugin "${plugin}", which is disabled. Enable it`;
