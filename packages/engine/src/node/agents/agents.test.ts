@@ -18,7 +18,9 @@ const section = '[mcp_servers.pelmor-mcp]\ncommand = "pelmor"\nargs = ["mcp-stdi
 const TOML = '.codex/config.toml';
 
 const top = '# Mine\nmodel = "a" # why\n# [mcp_servers.pelmor-mcp]\nid = 12345678901234567\n';
-const others = '\n# Next\n  [mcp_servers.other]\n  command = "b"\n\n[mcp_servers.pelmor-mcp.env]\nA = "1"\n';
+const next = '\n# Next\n  [mcp_servers.other]\n  command = "b"\n';
+const others = `${next}\n[mcp_servers.pelmor-mcp.env]\nA = "1"\n`;
+const added = '# slow\nenv = { A = "1" }\ntools = [\n  "a",\n]\n';
 const old = '[mcp_servers."pelmor-mcp"] # old\ncommand = "old"\nargs = [\n  "a",\n]\n';
 const crlf = (text: string) => text.replaceAll('\n', '\r\n');
 
@@ -26,6 +28,12 @@ test.each([
   ['an empty file', '', section, ''],
   ['other sections', top + others, `${top}${others}\n${section}`, top + others],
   ['an earlier section', `${top}\n${old}${others}`, `${top}\n${section}${others}`, top + others],
+  [
+    'settings that the user added',
+    `${top}\n${old}${added}url = "b"\n${next}`,
+    `${top}\n${section}${added}${next}`,
+    top + next,
+  ],
   [
     'Windows line ends',
     crlf(`${top}\n${old}${others}`),
@@ -68,7 +76,14 @@ test('.mcp.json keeps other servers, and is ignored before our own rules', async
     '.mcp.json': JSON.stringify(own),
   });
   await registerMcpJson(project.root, config);
+  const registered = JSON.parse(await project.read('.mcp.json'));
+  registered.mcpServers['pelmor-mcp'] = { command: 'old', env: { A: '1' } };
+  await project.write('.mcp.json', JSON.stringify(registered));
   await registerMcpJson(project.root, config);
+  expect(JSON.parse(await project.read('.mcp.json')).mcpServers['pelmor-mcp']).toEqual({
+    ...config,
+    env: { A: '1' },
+  });
   expect(await isMcpJsonRegistered(project.root)).toBe(true);
   expect(await project.read('.gitignore')).toMatch(
     /^\*\.log\n+# Pelmor MCP registration .*\n\.mcp\.json\n\n# Pelmor\n/,

@@ -11,6 +11,7 @@ const HEADER = `[mcp_servers.${pelmorMcpServerName}]`;
 const OWN_HEADER = /^\s*\[\s*(["']?)mcp_servers\1\s*\.\s*(["']?)pelmor-mcp\2\s*\]\s*(#.*\s*)?$/;
 const ANY_HEADER = /^\s*\[.*\]\s*(#.*\s*)?$/;
 const NO_VALUE = /^\s*(#|$)/;
+const OWN_VALUE = /^\s*(["']?)(command|args|url)\1\s*=/;
 
 export async function registerCodexMcpServer(home: string, config: McpServerConfig): Promise<void> {
   await mkdir(join(home, '.codex'), { recursive: true });
@@ -34,9 +35,15 @@ async function changeCodexConfig(home: string, config?: McpServerConfig): Promis
   return changeFile(path, (text) => {
     const before = read(text ?? '');
     if (!before) throw new Error(`${path} can't be read as TOML, so it wasn't changed. Mend it first.`);
-    const changed = withSection(text ?? '', config);
+    const isToml = (lines: string[]) => read(lines.join('')) !== undefined;
+    const changed = withSection(text ?? '', isToml, config);
     const after = read(changed);
-    if (!after || !isDeepStrictEqual(after.rest, before.rest) || !isDeepStrictEqual(after.server, config)) {
+    if (
+      !after ||
+      !isDeepStrictEqual(after.rest, before.rest) ||
+      !isDeepStrictEqual(after.server, config) ||
+      (config && !isDeepStrictEqual(after.additions, before.additions))
+    ) {
       throw new Error(
         `${path} wasn't changed, since that would have altered other settings. Remove ${HEADER} from it by hand.`,
       );
@@ -47,11 +54,26 @@ async function changeCodexConfig(home: string, config?: McpServerConfig): Promis
 
 function takeServer({ mcp_servers: servers, ...settings }: Record<string, unknown>) {
   const { [pelmorMcpServerName]: own, ...others } = isRecord(servers) ? servers : {};
-  const server = isRecord(own) && 'command' in own ? { command: own.command, args: own.args } : undefined;
-  return { server, rest: { settings, others } };
+  const { command, args, url: _, ...additions } = isRecord(own) ? own : {};
+  return {
+    server: command === undefined ? undefined : { command, args },
+    additions,
+    rest: { settings, others },
+  };
 }
 
-function withSection(text: string, config?: McpServerConfig): string {
+/** What the user has added to our section, such as a time limit or variables. A value may take several lines. */
+function readAdditions(lines: string[], isToml: (lines: string[]) => boolean): string {
+  const added: string[] = [];
+  for (let start = 0, end = 0; start < lines.length; start = end) {
+    do end += 1;
+    while (end < lines.length && !isToml(lines.slice(start, end)));
+    if (!OWN_VALUE.test(lines[start] ?? '')) added.push(...lines.slice(start, end));
+  }
+  return added.join('');
+}
+
+function withSection(text: string, isToml: (lines: string[]) => boolean, config?: McpServerConfig): string {
   const lineEnd = text.includes('\r\n') ? '\r\n' : '\n';
   // JSON's escapes are TOML's too.
   const quote = (value: string) => JSON.stringify(value);
@@ -72,5 +94,6 @@ function withSection(text: string, config?: McpServerConfig): string {
   // Comments after the last value speak of what follows.
   while (NO_VALUE.test(lines[end - 1] ?? HEADER)) end -= 1;
   if (!config && lines[start - 1]?.trim() === '') start -= 1;
-  return lines.slice(0, start).join('') + section + lines.slice(end).join('');
+  const additions = config ? readAdditions(lines.slice(start + 1, end), isToml) : '';
+  return lines.slice(0, start).join('') + section + additions + lines.slice(end).join('');
 }

@@ -36,9 +36,13 @@ function changeServers(project: string, change: (servers: Servers) => boolean): 
 }
 
 export async function registerMcpJson(project: string, config: McpServerConfig): Promise<void> {
-  await changeServers(project, (servers) =>
-    Boolean(Object.assign(servers, { [pelmorMcpServerName]: config })),
-  );
+  await changeServers(project, (servers) => {
+    const earlier = servers[pelmorMcpServerName];
+    // The user may have added variables to it.
+    const additions = isRecord(earlier) && earlier.command ? earlier : {};
+    servers[pelmorMcpServerName] = { ...additions, ...config };
+    return true;
+  });
   await ignoreMcpJsonInGitignore(project);
 }
 
