@@ -10,8 +10,11 @@ export function echoesOf([name, value]: [string, string]): string[] {
   return [value, ...value.split(';').map((cookie) => cookie.slice(cookie.indexOf('=') + 1).trim())];
 }
 
-/** A header of a list, or a field of JSON; the cut may have taken its closing quote. */
-const namedText = /("key":"([^"]*)","value":|"([^"]*)"\s*:\s*)"(?:[^"\\]|\\.)*"?/g;
+/**
+ * A header of a list, or a field of JSON; the cut may have taken its closing quote. Texts may be as long as a file, so
+ * they are read in runs: a choice at each letter would exceed the stack.
+ */
+const namedText = /("key":"([^"]*)","value":|"([^"]*)"\s*:\s*)"[^"\\]*(?:\\.[^"\\]*)*"?/g;
 
 export const maskSecretFields: Hide = (text) =>
   text.replace(namedText, (whole, start, header, field) =>
