@@ -353,6 +353,7 @@ test.each([
   [['run', 'graphql.pelm'], 1, '404 Not Found'],
   [['run', 'expected.pelm'], 0, '404 Not Found'],
   [['run', 'variable.pelm'], 1, 'from the file of --env'],
+  [['run', 'captured.pelm'], 1, 'only from the requests that it has sent before'],
   [['run', 'scheme.pelm'], 1, "Requests can't be sent to ftp:// addresses."],
   [['run', 'host.pelm'], 1, 'names no host'],
   [['run', 'address.pelm', '--json'], 1, 'Invalid URL: http://127.0.0.1:99999/?token=••••••'],
@@ -379,6 +380,7 @@ test.each([
     'scheme.pelm': pelm(request('ftp://127.0.0.1/')),
     'host.pelm': pelm(request('/users')),
     'variable.pelm': pelm(request('http://127.0.0.1:9/{{NAME}}')),
+    'captured.pelm': pelm(request('http://127.0.0.1:9/{{process.id}}')),
     'address.pelm': pelm(request('http://127.0.0.1:99999/?token=secret')),
     'script.pelm': pelm(
       request('http://127.0.0.1:9/'),

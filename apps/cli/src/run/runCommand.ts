@@ -91,10 +91,10 @@ export async function runCommand(paths: string[], options: RunOptions): Promise<
       : formatReport(reported, failed, performance.now() - start, options),
   );
   if (signal.aborted) return 128 + constants.signals[(signal.reason as Interruption).signal];
-  if (reported.some(({ result }) => lacksVariable(result))) {
-    process.stderr.write(
-      '  A run takes its variables from the file of --env and from the process environment.\n',
-    );
+  for (const [kind, source] of Object.entries(variableSources)) {
+    const isMissing = ({ result }: ReportedResult) =>
+      result.error?.includes(`${unresolvedMessagePrefix} ${kind} `);
+    if (reported.some(isMissing)) process.stderr.write(`  A run takes ${source}.\n`);
   }
   return failed > 0 ? 1 : 0;
 }
@@ -113,8 +113,11 @@ function listenForInterruption(): AbortSignal {
   return run.signal;
 }
 
-const lacksVariable = ({ error }: RunResult): boolean =>
-  error?.startsWith(`${unresolvedMessagePrefix} environment`) === true;
+/** The message about unresolved variables names places that only the window reads. */
+const variableSources = {
+  environment: 'its variables from the file of --env and from the process environment',
+  runtime: 'captured values only from the requests that it has sent before',
+};
 
 function formatReport(
   reported: ReportedResult[],
