@@ -13,8 +13,10 @@ export async function checkBlockPlugins(blocks: PelmBlock[]): Promise<void> {
     const isStamped = attrs?.pluginId && attrs.pluginVersion;
     const plugin = isStamped ? String(attrs.pluginId) : blockOwner(type);
     if (!plugin) {
-      if (isUnknownType(type))
-        throw new Error(`No plugin reads blocks of the type "${type}". Is it mistyped?`);
+      if (isUnknownType(type)) {
+        const place = attrs?.importedFrom ? `${attrs.importedFrom}: ` : '';
+        throw new Error(`${place}No plugin reads blocks of the type "${type}". Is it mistyped?`);
+      }
       continue;
     }
     const version = isStamped ? String(attrs.pluginVersion) : undefined;

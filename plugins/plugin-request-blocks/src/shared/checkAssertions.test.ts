@@ -93,6 +93,14 @@ test.each([
   expect(check(key, value)).toMatchObject({ passed: false, message: expect.stringContaining(reason) });
 });
 
+test.each([{ content: 'status 500' }, { attrs: { rows: [{ key: 'status', value: '500' }] } }])(
+  'assertions outside of a table fail: %j',
+  (block) => {
+    const section = { type: 'doc', content: [{ type: 'assertions-table', ...block }] };
+    expect(checkAssertions(section, response)).toMatchObject([{ passed: false }]);
+  },
+);
+
 test.each([
   ['headers.set-cookie', 'contains other', false],
   ['body.token', 'other', false],

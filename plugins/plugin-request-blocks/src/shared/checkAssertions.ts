@@ -1,6 +1,8 @@
 import type { PelmBlock, ReportEntry, ResponseState } from '@pelmor/sdk';
 import {
+  childrenOf,
   credentialMask,
+  findNodes,
   getTable,
   getValueAtPath,
   isSecretName,
@@ -10,6 +12,7 @@ import {
   readLiteral,
   referenceNames,
   replaceTemplateVariables,
+  textOf,
   valueToText,
 } from '@pelmor/sdk';
 import { checks, isMissing, readOperator } from './assertionOperators';
@@ -28,11 +31,25 @@ export function checkAssertions(
   response: ResponseState,
   fill: Fill = (value) => value,
 ): ReportEntry[] {
+  const blocks = findNodes(section, 'assertions-table');
+  if (blocks.length === 0) return [];
   const rows = getTable('assertions-table', section);
-  if (rows.length === 0) return [];
   const valueAt = createValueReader(response);
-  return rows.map(({ key, value }) => checkRow(key, value, valueAt, fill));
+  return [
+    ...blocks.filter(hasMisplacedRows).map(() => misplacedRows),
+    ...rows.map(({ key, value }) => checkRow(key, value, valueAt, fill)),
+  ];
 }
+
+const misplacedRows: ReportEntry = {
+  type: 'assertion',
+  passed: false,
+  message: 'The assertions stand outside of a table. Write them as the rows of a "table" in its content',
+};
+
+/** Whoever writes by hand may put them where nobody reads them. */
+const hasMisplacedRows = (block: PelmBlock): boolean =>
+  childrenOf(block).length === 0 && Boolean(textOf(block) || block.attrs?.rows);
 
 function checkRow(key: string, cell: string, valueAt: ValueAt, fill: Fill): ReportEntry {
   const writtenPath = key.replace(/^\{\{\s*(\$?res\..*?)\s*\}\}$/, '$1').replace(/^\$?res\./, '');
