@@ -202,8 +202,10 @@ test('pelmor agent registers the chosen hosts, and says "Removed" only of what w
   expect((await agent('--codex')).stdout).toContain(`  ✓  Codex  —  registered for ${project.root}`);
   expect(await project.list()).toEqual([]);
   expect(await home.list()).toEqual(['.codex/config.toml', '.codex/skills/pelmor-mcp/SKILL.md']);
-  expect((await agent('--remove')).stdout).toBe(
-    '  –  No Claude Code integration to remove\n  ✓  Removed Codex integration\n',
+  const variables = '\n[mcp_servers.pelmor-mcp.env]\nA = "1"\n';
+  await home.write('.codex/config.toml', (await home.read('.codex/config.toml')) + variables);
+  expect((await agent('--remove')).stdout).toMatch(
+    /^ {2}– {2}No Claude Code integration to remove\n {2}✓ {2}Removed Codex integration\n.*keeps your own \[mcp_servers\.pelmor-mcp\.env]\./,
   );
   expect(await home.list()).toEqual(['.codex/config.toml']);
 

@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import {
   type AgentHost,
   agentHosts,
+  findCodexLeftovers,
   installMcpSkill,
   launcherName,
   mcpStdioServerConfig,
@@ -33,6 +34,11 @@ export async function agentCommand(project: string, options: AgentOptions): Prom
       const wasThere = await removeAgentIntegration(project, host);
       console.log(wasThere ? `  ✓  Removed ${name} integration` : `  –  No ${name} integration to remove`);
     }
+    const leftovers = hosts.includes('codex') ? await findCodexLeftovers(homedir()) : [];
+    if (leftovers.length > 0)
+      console.log(
+        `     ~/.codex/config.toml keeps your own ${leftovers.join(', ')}. Remove that too, or Codex may not start.`,
+      );
     return;
   }
   console.log();

@@ -5,10 +5,12 @@ import { join } from 'node:path';
 import { isDeepStrictEqual } from 'node:util';
 import { isRecord } from '../../plugins/registryDocument';
 import { changeFile } from '../files/changeFile';
+import { readForChange } from '../files/readFileBytes';
 import { type McpServerConfig, pelmorMcpServerName } from './mcpServerConfig';
 
 const HEADER = `[mcp_servers.${pelmorMcpServerName}]`;
 const OWN_HEADER = /^\s*\[\s*(["']?)mcp_servers\1\s*\.\s*(["']?)pelmor-mcp\2\s*\]\s*(#.*\s*)?$/;
+const SUB_HEADER = /^\s*\[\s*(["']?)mcp_servers\1\s*\.\s*(["']?)pelmor-mcp\2\s*\..*\]/;
 const ANY_HEADER = /^\s*\[.*\]\s*(#.*\s*)?$/;
 const NO_VALUE = /^\s*(#|$)/;
 const OWN_VALUE = /^\s*(["']?)(command|args|url)\1\s*=/;
@@ -20,6 +22,12 @@ export async function registerCodexMcpServer(home: string, config: McpServerConf
 
 /** Whether there was a section. Its sub-tables are the user's, and stay. */
 export const removeCodexMcpServer = (home: string): Promise<boolean> => changeCodexConfig(home);
+
+/** The headers of the sub-tables that `removeCodexMcpServer` has left. Codex takes them for a server without a command. */
+export async function findCodexLeftovers(home: string): Promise<string[]> {
+  const text = (await readForChange(join(home, '.codex', 'config.toml'))) ?? '';
+  return text.split('\n').flatMap((line) => SUB_HEADER.exec(line)?.[0].trim() ?? []);
+}
 
 async function changeCodexConfig(home: string, config?: McpServerConfig): Promise<boolean> {
   const path = join(home, '.codex', 'config.toml');

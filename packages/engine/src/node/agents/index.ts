@@ -1,4 +1,4 @@
-export { registerCodexMcpServer, removeCodexMcpServer } from './codexConfig';
+export { findCodexLeftovers, registerCodexMcpServer, removeCodexMcpServer } from './codexConfig';
 export { isMcpJsonRegistered, registerMcpJson, unregisterMcpJson } from './mcpJson';
 export {
   launcherName,
