@@ -82,6 +82,20 @@ test.each([
   expect(response.error).toContain(error);
 });
 
+test('what a script does not await still counts, and what never ends holds up nothing', async () => {
+  const later = (work: string) => `new Promise((done) => setTimeout(done, 50)).then(() => ${work});`;
+  const { sent, response } = await runSection(
+    [restApi, scripts],
+    pelm(
+      request,
+      script('pre_request_block', `setInterval(() => {}, 1000); ${later('pelmor.env.set("id", 7)')}`),
+      script('post_request_block', later('pelmor.test("late", () => false)')),
+    ),
+  );
+  expect(sent[0]?.metadata?.scriptVariables).toMatchObject({ id: 7 });
+  expect(response.metadata?.reportEntries).toMatchObject([{ message: 'late', passed: false }]);
+});
+
 test('a post-request script that fails shows in the response', async () => {
   const { response } = await runSection(
     [restApi, scripts],

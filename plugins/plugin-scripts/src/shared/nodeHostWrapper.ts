@@ -33,7 +33,7 @@ process.stdin.on('end', async () => {
     },
     cancel(reason) { throw new Cancelled(reason === undefined ? '' : String(reason)); },
     test(name, check) {
-      const entry = { name: String(name), passed: true };
+      const entry = { name: String(name), passed: false };
       tests.push(entry);
       const run = async () => {
         try {
@@ -96,7 +96,10 @@ process.stdin.on('end', async () => {
     await Promise.all(running);
   } catch (error) {
     fail(error);
+    end();
   }
-  end();
+  // Work that nobody awaits may still set a variable or make a test. What never ends, such as a server, is cut off.
+  process.on('beforeExit', end);
+  setTimeout(end, 2000).unref();
 });
 `;
