@@ -305,6 +305,24 @@ test("a script's value holds for its own request, and a failed request shows no 
   expect(stdout).not.toContain('secret');
 });
 
+test('a failed request shows no value of the private file, whatever its name, but the address', async () => {
+  const server = await recordingServer((_, response) => response.writeHead(500).end());
+  const project = await temporaryProject({
+    'a.pelm': pelm(
+      request('{{baseUrl}}/{{region}}/{{customer}}', 'POST'),
+      `type: json_body\nattrs: {body: '{"customer": "{{customer}}"}'}`,
+    ),
+    '.pelmor/env-public.yaml': 'dev: { variables: { region: europe, customer: nobody } }',
+    '.pelmor/env-private.yaml': `dev: { variables: { baseUrl: "http://${server.host}", customer: ada-17 } }`,
+  });
+  const options = ['--env', '.pelmor/env-public.yaml', '--environment', 'dev', '--show-req'];
+  const { stdout } = await pelmor(project, 'run', 'a.pelm', ...options);
+  expect(server.requests.map(({ target }) => target)).toEqual(['/europe/ada-17']);
+  expect(stdout).toContain(`http://${server.host}/europe/••••••`);
+  expect(stdout).toContain('{"customer": "••••••"}');
+  expect(stdout).not.toContain('ada-17');
+});
+
 test('the console report tells what happened without credentials, and --bail ends it at the first failure', async () => {
   const server = await recordingServer((sent, response) => {
     response.statusCode = sent.target.startsWith('/bad') ? 500 : 200;

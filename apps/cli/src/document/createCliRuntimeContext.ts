@@ -13,6 +13,8 @@ export interface CliVariables {
   env: Record<string, string>;
   /** Values captured from earlier responses; requests see what is in it when they are sent. */
   runtimeVars: Record<string, unknown>;
+  /** Variables of `env` that reports mask. */
+  privateNames?: readonly string[];
 }
 
 export interface CliSendOptions extends CliVariables {

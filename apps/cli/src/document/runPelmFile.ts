@@ -15,6 +15,8 @@ import { separateRequests } from './separateRequests';
 export interface RunFileOptions {
   /** Variables by name, for `{{name}}`. */
   env?: Record<string, string>;
+  /** Variables of `env` that reports mask, whatever their names say. */
+  privateNames?: readonly string[];
   /** Captured values; pass the same object again to let later documents use them. */
   runtimeVars?: Record<string, unknown>;
   /** The loaded plugins; without them the plugins are loaded first. */
@@ -94,6 +96,7 @@ export async function runPelmFile(path: string, options: RunFileOptions = {}): P
       sent,
       {
         env,
+        privateNames: options.privateNames,
         runtimeVars,
         projectRoot,
         keepConnections,

@@ -9,6 +9,8 @@ export interface McpSession {
   plugins: ActivePlugins;
   /** The variables of the selected environment. */
   vars: Record<string, string>;
+  /** Those of them that come from the private file. */
+  privateNames: string[];
   /** What requests have captured. */
   runtimeVars: Record<string, unknown>;
   /** The credentials seen so far, to keep them out of recorded responses. */

@@ -71,6 +71,7 @@ export function registerDocumentTools(server: McpServer, session: McpSession): v
         const env = { ...session.vars, ...parseDotEnvLenient(envText), ...envVars };
         const { results } = await runPelmFile(path, {
           env,
+          privateNames: session.privateNames,
           runtimeVars: session.runtimeVars,
           sectionLabel,
           activePlugins,

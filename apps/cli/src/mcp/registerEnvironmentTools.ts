@@ -34,8 +34,9 @@ export function registerEnvironmentTools(server: McpServer, session: McpSession)
       },
     },
     async ({ profile, environment }) => {
-      session.vars = await resolveProfileEnvironment(session.root, profile, environment);
-      const variableKeys = Object.keys(session.vars);
+      const { variables, privateNames } = await resolveProfileEnvironment(session.root, profile, environment);
+      Object.assign(session, { vars: variables, privateNames });
+      const variableKeys = Object.keys(variables);
       return jsonTextResult({ profile, environment, variableKeys, variableCount: variableKeys.length });
     },
   );

@@ -22,6 +22,7 @@ export async function serveProject(folder: string): Promise<void> {
     root: realTarget(folder),
     plugins: new ActivePlugins(),
     vars: {},
+    privateNames: [],
     runtimeVars: {},
     secrets: new Set(),
   };

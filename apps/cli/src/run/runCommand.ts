@@ -42,9 +42,12 @@ export async function runCommand(paths: string[], options: RunOptions): Promise<
   const print = options.json ? reserveStandardOutput() : writeTo(process.stdout);
 
   const variables = readProcessVariables();
+  let privateNames: string[] = [];
   if (options.env !== undefined) {
     try {
-      Object.assign(variables, await loadEnvFile(options.env, options.environment));
+      const loaded = await loadEnvFile(options.env, options.environment);
+      Object.assign(variables, loaded.variables);
+      ({ privateNames } = loaded);
     } catch (error) {
       return refuse(messageOf(error));
     }
@@ -65,6 +68,7 @@ export async function runCommand(paths: string[], options: RunOptions): Promise<
   for (const file of files) {
     const { results } = await runPelmFile(file, {
       env: variables,
+      privateNames,
       runtimeVars,
       activePlugins,
       bail: options.bail,

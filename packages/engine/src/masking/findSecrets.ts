@@ -7,7 +7,12 @@ import { referenceNames, replaceReferences } from '../variables/replaceReference
 interface Variables {
   env: Record<string, string>;
   runtimeVars: Record<string, unknown>;
+  /** Variables that the user keeps private, whatever their names say. */
+  privateNames?: readonly string[];
 }
+
+/** `https://localhost:3000`: people keep theirs in the private file, and a report without it can't be read. */
+const isOrigin = (value: string) => /^[a-z][a-z0-9+.-]*:\/\/[^/?#@]+\/?$/i.test(value);
 
 /** How scripts read variables. */
 const readByScript = /\benv\.get\(\s*(["'`])(.+?)\1/g;
@@ -18,17 +23,20 @@ export interface FoundSecrets {
   collect(scriptVariables?: Record<string, unknown>): void;
 }
 
-/** The values that a section takes from variables whose names say that they are secret: `{{password}}`, `{{API_KEY}}`. */
-export function findSecrets(blocks: PelmBlock[], { env, runtimeVars }: Variables): FoundSecrets {
-  const references = usedNames(blocks, env)
-    .filter(isSecretName)
-    .map((name) => `{{${name}}}`);
+/** The values that a section takes from private variables, and from those whose names say that they are secret: `{{API_KEY}}`. */
+export function findSecrets(
+  blocks: PelmBlock[],
+  { env, runtimeVars, privateNames = [] }: Variables,
+): FoundSecrets {
+  const names = usedNames(blocks, env).filter((name) => isSecretName(name) || privateNames.includes(name));
   const secrets: string[] = [];
   const collect: FoundSecrets['collect'] = (scriptVariables) => {
     const sources = { environment: env, runtimeVariables: runtimeVars, scriptVariables };
-    for (const reference of references) {
+    for (const name of names) {
+      const reference = `{{${name}}}`;
       const value = readLiteral(replaceReferences(reference, sources));
-      if (value !== reference && !secrets.includes(value)) secrets.push(value);
+      const isHarmless = value === reference || (isOrigin(value) && !isSecretName(name));
+      if (!isHarmless && !secrets.includes(value)) secrets.push(value);
     }
   };
   collect();

@@ -17,8 +17,9 @@ dev:
 staging: { variables: { host: top } }
 `;
 
+const load = async (path: string, environment?: string) => (await loadEnvFile(path, environment)).variables;
 const loadYamlEnvironment = async (text: string, environment?: string) =>
-  loadEnvFile((await temporaryProject({ 'a.yaml': text })).path('a.yaml'), environment);
+  load((await temporaryProject({ 'a.yaml': text })).path('a.yaml'), environment);
 
 test('an environment of a file is found by its own name, with what it inherits', async () => {
   expect(await loadYamlEnvironment(yaml, 'staging')).toEqual({ host: 'nested', port: '80' });
@@ -37,8 +38,8 @@ test('an environment of a file is found by its own name, with what it inherits',
 
 test('the --env file is read by its extension, and a malformed line is named', async () => {
   const { path } = await temporaryProject({ 'a.YML': yaml, '.env.ci': "A='x\nB=\"y'" });
-  expect(await loadEnvFile(path('a.YML'), 'dev')).toEqual({ host: 'dev', port: '80' });
-  expect(await loadEnvFile(path('.env.ci'), 'ignored')).toEqual({ A: 'x', B: 'y' });
+  expect(await load(path('a.YML'), 'dev')).toEqual({ host: 'dev', port: '80' });
+  expect(await load(path('.env.ci'), 'ignored')).toEqual({ A: 'x', B: 'y' });
   await expect(loadEnvFile(path('missing'))).rejects.toThrow('ENOENT');
   expect(() => parseDotEnvStrict('# note\n\nword')).toThrow('Malformed line 3 in .env file: missing "="');
   expect(() => parseDotEnvStrict('=x')).toThrow('Malformed line 1 in .env file: empty key');
@@ -55,13 +56,23 @@ test("a profile's public file brings its private one, and a path tells children 
     'env-qa-public.yaml': 'shop: {}',
     'env-qa-private.yaml': 'shop: [',
   });
-  const load = (name: string, environment: string) => loadEnvFile(path(name), environment);
-  expect(await load('env-public.yaml', 'eu')).toEqual({ baseUrl: 'shop', token: 'a' });
-  expect(await load('env-public.yaml', 'bank/eu')).toEqual({ baseUrl: 'bank', token: 'b' });
-  expect(await load('env-ci-public.yaml', 'shop')).toEqual({ baseUrl: 'ci' });
-  expect(await load('env-private.yaml', 'shop')).toEqual({ token: 'a' });
-  await expect(load('env-public.yaml', 'bank/us')).rejects.toThrow('"bank/us" not found');
-  await expect(load('env-qa-public.yaml', 'shop')).rejects.toThrow("env-qa-private.yaml can't be read");
+  const loadHalf = (name: string, environment: string) => loadEnvFile(path(name), environment);
+  const privateNames = ['token'];
+  expect(await loadHalf('env-public.yaml', 'eu')).toEqual({
+    variables: { baseUrl: 'shop', token: 'a' },
+    privateNames,
+  });
+  expect(await loadHalf('env-public.yaml', 'bank/eu')).toEqual({
+    variables: { baseUrl: 'bank', token: 'b' },
+    privateNames,
+  });
+  expect(await loadHalf('env-ci-public.yaml', 'shop')).toEqual({
+    variables: { baseUrl: 'ci' },
+    privateNames: [],
+  });
+  expect(await loadHalf('env-private.yaml', 'shop')).toEqual({ variables: { token: 'a' }, privateNames });
+  await expect(loadHalf('env-public.yaml', 'bank/us')).rejects.toThrow('"bank/us" not found');
+  await expect(loadHalf('env-qa-public.yaml', 'shop')).rejects.toThrow("env-qa-private.yaml can't be read");
 });
 
 test('profiles merge their halves or fall back to the .env files', async () => {
@@ -85,8 +96,11 @@ test('profiles merge their halves or fall back to the .env files', async () => {
       environments: ['eu', 'eu.west'],
     },
   ]);
-  expect(await resolveProfileEnvironment(root, 'default')).toEqual({ A: 'local' });
-  expect(await resolveProfileEnvironment(root, 'qa', 'eu.west')).toEqual({ a: '1', b: '2', c: '3' });
+  expect(await resolveProfileEnvironment(root, 'default')).toMatchObject({ variables: { A: 'local' } });
+  expect(await resolveProfileEnvironment(root, 'qa', 'eu.west')).toEqual({
+    variables: { a: '1', b: '2', c: '3' },
+    privateNames: ['b'],
+  });
   await expect(resolveProfileEnvironment(root, 'qa', 'west')).rejects.toThrow(
     'Environment "west" not found in profile "qa". Available: eu, eu.west',
   );

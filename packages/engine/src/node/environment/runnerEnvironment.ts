@@ -10,6 +10,12 @@ import { PELMOR_FOLDER, profileFileNames, profilesIn } from './profileFiles';
 /** Variable names to texts; lists, records and nulls are left out. */
 export type VariableMap = Record<string, string>;
 
+export interface LoadedVariables {
+  variables: VariableMap;
+  /** Those whose value stands only in a private file, so that reports mask it. */
+  privateNames: string[];
+}
+
 export interface EnvProfileInfo {
   name: string;
   source: 'yaml' | 'legacy-dotenv';
@@ -20,10 +26,10 @@ export interface EnvProfileInfo {
   dotEnvFiles?: string[];
 }
 
-const PUBLIC_HALF = /^env(-[a-z0-9-]+)?-public\.yaml$/;
+const HALF = /^env(-[a-z0-9-]+)?-(public|private)\.yaml$/;
 
 /** The file of the option `--env`: YAML by its extension, else `.env` lines. A profile's public file brings its private one. */
-export async function loadEnvFile(path: string, environment?: string): Promise<VariableMap> {
+export async function loadEnvFile(path: string, environment?: string): Promise<LoadedVariables> {
   // An unset variable of a build server gives this, and all environments merged would send the last one's values.
   if (environment?.trim() === '')
     throw new Error('The name after --environment is empty. Name an environment, or leave the option out.');
@@ -32,15 +38,22 @@ export async function loadEnvFile(path: string, environment?: string): Promise<V
     if (!error.message.includes(path)) error.message += ` '${path}'`;
     throw error;
   });
-  if (!/^\.ya?ml$/i.test(extname(path))) return parseDotEnvStrict(text);
+  if (!/^\.ya?ml$/i.test(extname(path))) return { variables: parseDotEnvStrict(text), privateNames: [] };
   const tree = await parseTree(text, path);
+  const half = HALF.exec(basename(path))?.[2];
+  if (half === 'private') return withPrivateNames(selectVariables(tree, environment), {});
   const privatePath = path.replace(/public\.yaml$/, 'private.yaml');
-  const privateText = PUBLIC_HALF.test(basename(path)) && (await readIfPresent(privatePath));
-  return selectVariables(
-    privateText ? mergeEnvTrees(tree, await parseTree(privateText, privatePath)) : tree,
-    environment,
-  );
+  const privateText = half && (await readIfPresent(privatePath));
+  if (!privateText) return { variables: selectVariables(tree, environment), privateNames: [] };
+  const merged = mergeEnvTrees(tree, await parseTree(privateText, privatePath));
+  const shared = environment ? findVariables(tree, environment) : allVariables(tree);
+  return withPrivateNames(selectVariables(merged, environment), shared);
 }
+
+const withPrivateNames = (variables: VariableMap, shared: VariableMap = {}): LoadedVariables => ({
+  variables,
+  privateNames: Object.keys(variables).filter((name) => variables[name] !== shared[name]),
+});
 
 export function parseDotEnvStrict(text: string): VariableMap {
   for (const { number, name, value } of readDotenvLines(text)) {
@@ -61,7 +74,7 @@ export function parseDotEnvLenient(text: string): VariableMap {
 /** One environment, found by its own name at any depth or by its path (`shop/staging`), or all variables of the tree. */
 function selectVariables(tree: Mapping, environment?: string): VariableMap {
   if (environment) {
-    const found = findEnvironment(tree, environment, {}) ?? variablesAt(tree, environment.split('/'));
+    const found = findVariables(tree, environment);
     if (found) return found;
     const names = [...tree].filter(([, node]) => isMapping(node)).map(([name]) => name);
     if (names.length > 0) {
@@ -70,6 +83,9 @@ function selectVariables(tree: Mapping, environment?: string): VariableMap {
   }
   return allVariables(tree);
 }
+
+const findVariables = (tree: Mapping, environment: string): VariableMap | undefined =>
+  findEnvironment(tree, environment, {}) ?? variablesAt(tree, environment.split('/'));
 
 export async function listEnvironmentPaths(text: string): Promise<string[]> {
   return pathsOf(await parseTree(text));
@@ -85,43 +101,45 @@ export async function resolveProfileEnvironment(
   project: string,
   profile: string,
   environment?: string,
-): Promise<VariableMap> {
+): Promise<LoadedVariables> {
   const names = await profilesIn([join(project, PELMOR_FOLDER)]);
   if (!names.includes(profile)) {
     throw new Error(`Unknown profile "${profile}". Available: ${names.join(', ')}`);
   }
-  const { info, tree } = await readProfile(project, profile);
+  const { info, tree, publicTree } = await readProfile(project, profile);
   if (info.dotEnvFiles) {
     const texts = await Promise.all(info.dotEnvFiles.map((path) => readFile(path, 'utf8').catch(() => '')));
-    return Object.assign({}, ...texts.map(parseDotEnvLenient));
+    return { variables: Object.assign({}, ...texts.map(parseDotEnvLenient)), privateNames: [] };
   }
-  if (!environment) return allVariables(tree);
+  if (!environment) return withPrivateNames(allVariables(tree), allVariables(publicTree));
 
-  const variables = variablesAt(tree, environment.split('.'));
-  if (variables) return variables;
+  const path = environment.split('.');
+  const variables = variablesAt(tree, path);
+  if (variables) return withPrivateNames(variables, variablesAt(publicTree, path));
   const paths = info.environments?.join(', ');
   throw new Error(`Environment "${environment}" not found in profile "${profile}". Available: ${paths}`);
 }
 
-async function readProfile(project: string, name: string): Promise<{ info: EnvProfileInfo; tree: Mapping }> {
+async function readProfile(
+  project: string,
+  name: string,
+): Promise<{ info: EnvProfileInfo; tree: Mapping; publicTree: Mapping }> {
   const files = profileFileNames(name);
   const publicFile = join(project, files.publicFile);
   const privateFile = join(project, files.privateFile);
   const [publicText, privateText] = await Promise.all([publicFile, privateFile].map(readIfPresent));
-  const tree = mergeEnvTrees(
-    await parseTree(publicText, publicFile),
-    await parseTree(privateText, privateFile),
-  );
+  const publicTree = await parseTree(publicText, publicFile);
+  const tree = mergeEnvTrees(publicTree, await parseTree(privateText, privateFile));
   const environments = pathsOf(tree);
   if (environments.length === 0) {
     const folders = [project, join(project, PELMOR_FOLDER)];
     const dotEnvFiles = (await Promise.all(folders.map(listDotenvFiles))).flat();
-    return { info: { name, source: 'legacy-dotenv', dotEnvFiles }, tree };
+    return { info: { name, source: 'legacy-dotenv', dotEnvFiles }, tree, publicTree };
   }
   const info: EnvProfileInfo = { name, source: 'yaml', environments };
   if (publicText) info.publicFile = publicFile;
   if (privateText) info.privateFile = privateFile;
-  return { info, tree };
+  return { info, tree, publicTree };
 }
 
 const readIfPresent = (path: string): Promise<string | undefined> =>
