@@ -66,6 +66,7 @@ function ProfileEditor({
     useEnvEditorStore.setState({ selectedId });
     setSelected(new Set());
     setSwitchTo(null);
+    setHighlight(null);
   };
   const hasTrees = own !== undefined;
   // biome-ignore lint/correctness/useExhaustiveDependencies: once for a request, when the trees are those of the files

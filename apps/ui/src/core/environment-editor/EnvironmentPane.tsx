@@ -32,7 +32,11 @@ export function EnvironmentPane({
 }: SelectionProps & { row: SourceRow; highlight: { varKey: string } | null }): ReactNode {
   const { node, source, envKey } = row;
   const [view, setView] = useState<'variables' | 'runtime'>('variables');
-  if (highlight && view !== 'variables') setView('variables');
+  const [followed, setFollowed] = useState(highlight);
+  if (highlight !== followed) {
+    setFollowed(highlight);
+    if (highlight) setView('variables');
+  }
   const [isNaming, setIsNaming] = useState(false);
   const captured = useRuntimeSection(envKey).variables.length;
   const privateCount = node.variables.filter(({ isPrivate }) => isPrivate).length;
