@@ -68,6 +68,16 @@ test('a save that fails keeps the edit and is asked about; quitting waits for on
   await expect.poll(() => value.isDisabled(), SOON).toBe(false);
   expect(await value.inputValue()).toBe('new');
   await value.fill('newer');
+  await page.getByRole('textbox', { name: 'Key', exact: true }).press('Enter');
+  await page.getByRole('textbox', { name: 'Value of', exact: true }).fill('1');
+  await page.getByRole('textbox', { name: 'New key' }).fill('waiting');
+  await page.evaluate('void bridge.menuQuit()');
+  await application.answer('Save All & Quit');
+  await application.answer('Cancel');
+  await page.getByRole('textbox', { name: 'Key', exact: true }).nth(1).fill('named');
+  await page.getByRole('button', { name: 'New Environment' }).click();
+  await page.keyboard.type('typed');
   await application.quit();
-  expect(await saved('public')).toEqual({ dev: { variables: { a: 'newer' } } });
+  const variables = { a: 'newer', named: '1', waiting: '' };
+  expect(await saved('public')).toEqual({ dev: { variables }, typed: {} });
 });

@@ -40,8 +40,8 @@ interface VariableRowProps {
   entry: EditorVariable;
   isSelected: boolean;
   isHighlighted: boolean;
-  /** Another row has its key. */
-  isDouble: boolean;
+  /** Its key is blank, or another row has it. */
+  isHeld: boolean;
   actions: RowActions;
 }
 
@@ -49,7 +49,7 @@ export const VariableRow = memo(function VariableRow({
   entry,
   isSelected,
   isHighlighted,
-  isDouble,
+  isHeld,
   actions,
 }: VariableRowProps): ReactNode {
   const { id, key, isPrivate } = entry;
@@ -57,6 +57,10 @@ export const VariableRow = memo(function VariableRow({
   const [isAsking, setIsAsking] = useState(false);
   const text = valueText(entry.value);
   const isMasked = isPrivate && !isRevealed;
+  const isDouble = isHeld && key.trim() !== '';
+  const problem = isDouble
+    ? 'Not saved: another variable has this key'
+    : isHeld && text && 'Not saved: it needs a key';
   return (
     <div
       data-variable-id={id}
@@ -75,7 +79,7 @@ export const VariableRow = memo(function VariableRow({
       <div className="flex items-center">
         <input
           aria-label="Key"
-          aria-invalid={isDouble}
+          aria-invalid={Boolean(problem)}
           placeholder="KEY"
           spellCheck={false}
           value={key}
@@ -83,12 +87,8 @@ export const VariableRow = memo(function VariableRow({
           onChange={({ target }) => actions.change(id, { key: target.value })}
           onKeyDown={({ key }) => key === 'Enter' && actions.addNext()}
         />
-        {isDouble && (
-          <span
-            role="img"
-            aria-label="Not saved: another variable has this key"
-            title="Not saved: another variable has this key"
-          >
+        {problem && (
+          <span role="img" aria-label={problem} title={problem}>
             <TriangleAlert size={13} className="text-error" />
           </span>
         )}

@@ -23,7 +23,7 @@ import {
 import { commitTree } from './environmentDrafts';
 import { SearchField, SelectAll, SelectionBar, toggledIn } from './parts';
 import { heldVariables } from './treeChanges';
-import { EMPTY_ENTRY } from './useEnvEditorStore';
+import { EMPTY_ENTRY, useEnvEditorStore } from './useEnvEditorStore';
 import type { SourceRow } from './useEnvSources';
 import {
   AddVariableRow,
@@ -64,6 +64,10 @@ export function VariablesTable({ row, highlight, selected, onSelect }: Variables
   const [target, setTarget] = useState<{ id: string; field?: string } | null>(null);
   const [editedId, setEditedId] = useState<string>();
   useFindKey(() => searchField.current?.focus());
+  useEffect(
+    () => useEnvEditorStore.setState({ shown: { draftKey: source.key, id: node.id } }),
+    [source.key, node.id],
+  );
 
   const actions = useMemo(() => {
     const edit = (change: (variables: EditorVariable[]) => EditorVariable[]) =>
@@ -186,7 +190,7 @@ export function VariablesTable({ row, highlight, selected, onSelect }: Variables
                 entry={entry}
                 isSelected={selected.has(entry.id)}
                 isHighlighted={entry.id === highlightedId}
-                isDouble={held.has(entry.id) && entry.key.trim() !== ''}
+                isHeld={held.has(entry.id)}
                 actions={actions}
               />
             );

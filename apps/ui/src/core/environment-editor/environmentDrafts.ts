@@ -2,13 +2,20 @@ import type { EnvEditsToSave, EnvYamlTrees } from '@pelmor/contract';
 import { toast } from 'sonner';
 import { create } from 'zustand';
 import { bridge } from '../bridge';
-import type { TabDrafts } from '../drafts/tabDrafts';
+import type { SaveOutcome, TabDrafts } from '../drafts/tabDrafts';
 import { reasonOf } from '../elements/showFailure';
 import { invalidateEnvironmentQueries } from '../environment/hooks';
 import { enqueue } from '../helpers/enqueue';
-import { type EditorTree, mergeEnvTrees } from './editorTree';
+import { type EditorTree, mergeEnvTrees, newId, replaceEnvNode } from './editorTree';
 import { markEnvTourProgress } from './markEnvTourProgress';
-import { adoptTree, diffEnvTrees, saveableTree, type TreeAndBase } from './treeChanges';
+import {
+  adoptTree,
+  diffEnvTrees,
+  saveableTree,
+  type TreeAndBase,
+  unfinishedEnvironments,
+} from './treeChanges';
+import { EMPTY_ENTRY, useEnvEditorStore } from './useEnvEditorStore';
 
 const ENV_SAVE_DEBOUNCE_MS = 800;
 
@@ -43,16 +50,18 @@ export function receiveTrees(key: string, trees: EnvYamlTrees): void {
   useEnvDrafts.setState({ [key]: { ...adopted, received: trees } });
 }
 
-export function commitTree(key: string, edit: (tree: EditorTree) => EditorTree): void {
+/** False when it changes nothing. */
+export function commitTree(key: string, edit: (tree: EditorTree) => EditorTree): boolean {
   const before = draftOf(key)?.tree;
   const tree = before && edit(before);
-  if (tree === before) return;
+  if (tree === before) return false;
   change(key, { tree, isEdited: true, received: undefined });
   clearTimeout(timers.get(key));
   timers.set(
     key,
     setTimeout(() => void saveDraft(key), ENV_SAVE_DEBOUNCE_MS),
   );
+  return true;
 }
 
 /** Saves at once; true when the files have it all. */
@@ -95,6 +104,10 @@ export const saveDraft = (key: string, prefer?: EnvEditsToSave['prefer']): Promi
     }
   });
 
+/** For a renamed profile, whose rows stay on the screen as they are. */
+export const moveDraft = (from: string, to: string): void =>
+  useEnvDrafts.setState({ [from]: undefined, [to]: draftOf(from) });
+
 /** Forgets a profile's edits, once a save under way has ended. */
 export function dropDraft(key: string): Promise<void> {
   clearTimeout(timers.get(key));
@@ -107,9 +120,54 @@ const editedKeys = (): string[] =>
 const saveAll = async (): Promise<boolean> =>
   (await Promise.all(editedKeys().map((key) => saveDraft(key)))).every(Boolean);
 
+/** Rows that no save takes yet. They outlive the tab, but not the window. */
+const unfinishedIn = (key: string): string[] => {
+  const draft = draftOf(key);
+  return draft ? unfinishedEnvironments(draft.tree, draft.base) : [];
+};
+const unfinishedKeys = (): string[] =>
+  Object.keys(useEnvDrafts.getState()).filter((key) => unfinishedIn(key).length > 0);
+
+const isAdding = (): boolean => {
+  const { key, value } = useEnvEditorStore.getState().addEntry;
+  return key.trim() + value !== '';
+};
+
+/** Adds what stands in the row for a new variable to the environment below it. */
+function addWaitingEntry(): void {
+  const { addEntry, shown } = useEnvEditorStore.getState();
+  const key = addEntry.key.trim();
+  if (!key || !shown) return;
+  const isAdded = commitTree(shown.draftKey, (tree) =>
+    replaceEnvNode(tree, shown.id, (node) => ({
+      ...node,
+      variables: [...node.variables, { ...addEntry, id: newId(), key }],
+    })),
+  );
+  if (isAdded) useEnvEditorStore.setState({ addEntry: EMPTY_ENTRY });
+}
+
+async function save(): Promise<SaveOutcome> {
+  addWaitingEntry();
+  if (!(await saveAll())) return 'failed';
+  const names = unfinishedKeys().flatMap(unfinishedIn);
+  if (names.length === 0 && !isAdding()) return 'saved';
+  toast.warning("Couldn't save all variables", {
+    description: `Each needs a key of its own${names.length > 0 ? `. Look in ${names.join(', ')}` : ''}.`,
+  });
+  return 'refused';
+}
+
 export const environmentDrafts: TabDrafts = {
-  has: () => editedKeys().length > 0,
-  flush: saveAll,
-  save: async () => ((await saveAll()) ? 'saved' : 'failed'),
-  discard: () => editedKeys().forEach(dropDraft),
+  has: () => editedKeys().length + unfinishedKeys().length > 0 || isAdding(),
+  flush: () => {
+    // A name that is being typed is committed when its field loses the focus.
+    document.querySelector<HTMLElement>('[data-commits-on-blur]:focus')?.blur();
+    return saveAll();
+  },
+  save,
+  discard: () => {
+    for (const key of [...editedKeys(), ...unfinishedKeys()]) void dropDraft(key);
+    useEnvEditorStore.setState({ addEntry: EMPTY_ENTRY });
+  },
 };

@@ -144,6 +144,7 @@ export function NameField({
   return (
     <input
       ref={focusAndSelect}
+      data-commits-on-blur
       aria-label={label}
       placeholder={placeholder}
       spellCheck={false}

@@ -1,5 +1,5 @@
 import type { EnvEdit, EnvVariableState } from '@pelmor/contract';
-import type { EditorEnvNode, EditorTree, EditorVariable } from './editorTree';
+import { type EditorEnvNode, type EditorTree, type EditorVariable, valueText } from './editorTree';
 
 // `base` is the tree as the files held it when the edits began, with the same ids as the edited one.
 
@@ -33,6 +33,21 @@ export function saveableTree(tree: EditorTree, base: EditorTree = []): EditorTre
       held.has(variable.id) ? (old.get(variable.id) ?? []) : variable,
     );
     return { ...node, variables, children: saveableTree(node.children, before?.children) };
+  });
+}
+
+/** The environments with a row that was typed into and can't be saved yet. */
+export function unfinishedEnvironments(tree: EditorTree, base: EditorTree = []): string[] {
+  const nodes = byId(base);
+  return tree.flatMap((node) => {
+    const before = nodes.get(node.id);
+    if (before === node) return [];
+    const [held, old] = [heldVariables(node.variables, before?.variables), byId(before?.variables)];
+    const isTyped = ({ key, value }: EditorVariable) => key.trim() !== '' || valueText(value) !== '';
+    const isUnfinished = node.variables.some(
+      (variable) => held.has(variable.id) && isTyped(variable) && !isSame(variable, old.get(variable.id)),
+    );
+    return [...(isUnfinished ? [node.name] : []), ...unfinishedEnvironments(node.children, before?.children)];
   });
 }
 

@@ -17,6 +17,8 @@ interface EnvEditorStore {
   selectedId: string | null;
   pendingEnvEditorFocus: EnvEditorFocusRequest | null;
   addEntry: typeof EMPTY_ENTRY;
+  /** The environment that `addEntry` stands above. */
+  shown: { draftKey: string; id: string } | null;
   treeScrollTop: number;
 }
 
@@ -27,6 +29,7 @@ export const useEnvEditorStore = create<EnvEditorStore>()(() => ({
   selectedId: null,
   pendingEnvEditorFocus: null,
   addEntry: EMPTY_ENTRY,
+  shown: null,
   treeScrollTop: 0,
 }));
 
