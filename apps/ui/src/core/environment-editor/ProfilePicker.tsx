@@ -8,7 +8,7 @@ import { classes } from '../elements/classes';
 import { menuClasses } from '../elements/menuClasses';
 import { reasonOf } from '../elements/showFailure';
 import { useCreateProfile, useDeleteProfile, useEnvProfiles, useRenameProfile } from '../environment/hooks';
-import { dropDraft, saveDraft, workspaceEnvKey } from './environmentDrafts';
+import { dropDraft, moveDraft, saveDraft, workspaceEnvKey } from './environmentDrafts';
 import { NameField, ON_HOVER } from './parts';
 import { showProfile } from './useEnvEditorStore';
 
@@ -41,14 +41,15 @@ function useProfileName(act: (name: string) => Promise<void>) {
 
 /** The name of the profile that shows, which can be changed in place. */
 export function ProfileName({ project, profile }: ProfileProps): ReactNode {
-  const { mutateAsync: rename } = useRenameProfile();
-  const field = useProfileName(async (newName) => {
-    const key = workspaceEnvKey(project, profile);
-    // A save after the renaming would bring the old files back.
-    if (!(await saveDraft(key))) throw new Error('Its changes could not be saved first.');
-    await rename({ oldName: profile, newName });
+  const { mutateAsync: rename } = useRenameProfile((oldName, newName) => {
+    moveDraft(workspaceEnvKey(project, oldName), workspaceEnvKey(project, newName));
     showProfile(project, newName);
-    await dropDraft(key);
+  });
+  const field = useProfileName(async (newName) => {
+    // A save after the renaming would bring the old files back.
+    if (!(await saveDraft(workspaceEnvKey(project, profile))))
+      throw new Error('Its changes could not be saved first.');
+    await rename({ oldName: profile, newName });
   });
   const commitProfileRename = (text: string) =>
     ['', profile].includes(text.trim()) ? field.close() : void field.submit(text.trim());

@@ -3,7 +3,9 @@ import { toast } from 'sonner';
 import { emitPluginEvent } from '../../plugins/pluginEvents';
 import { bridge } from '../bridge';
 import { cacheKeys } from '../cache/cacheKeys';
+import { getQueryClient } from '../cache/queryClient';
 import { refresh } from '../cache/refresh';
+import { useActiveProject } from '../project/useAppState';
 
 /** All that is read from environment files. */
 export const environmentFileKeys = [
@@ -56,9 +58,21 @@ export const useDeleteProfile = () =>
       toast.error(`Couldn't delete profile "${name}"`, { description: message }),
   });
 
-export const useRenameProfile = () =>
-  useMutation({
+/** `onRenamed` runs before the files are read again, so that what shows the profile can follow it. */
+export const useRenameProfile = (onRenamed: (oldName: string, newName: string) => void) => {
+  const project = useActiveProject();
+  return useMutation({
     mutationFn: ({ oldName, newName }: { oldName: string; newName: string }) =>
       bridge.env.renameProfile(oldName, newName),
-    onSuccess: invalidateEnvironmentQueries,
+    onSuccess: (_, { oldName, newName }) => {
+      const cache = getQueryClient();
+      const treesOf = (name: string) => cacheKeys.yamlEnvironments(project, name);
+      cache.setQueryData(treesOf(newName), cache.getQueryData(treesOf(oldName)));
+      cache.setQueryData<string[]>(cacheKeys.envProfiles(), (names) =>
+        names?.map((name) => (name === oldName ? newName : name)),
+      );
+      onRenamed(oldName, newName);
+      return invalidateEnvironmentQueries();
+    },
   });
+};
