@@ -71,6 +71,7 @@ test('a save that fails keeps the edit and is asked about; quitting waits for on
   await page.getByRole('textbox', { name: 'Key', exact: true }).press('Enter');
   await page.getByRole('textbox', { name: 'Value of', exact: true }).fill('1');
   await page.getByRole('textbox', { name: 'New key' }).fill('waiting');
+  await page.getByRole('textbox', { name: 'New value' }).fill('two\nlines');
   await page.evaluate('void bridge.menuQuit()');
   await application.answer('Save All & Quit');
   await application.answer('Cancel');
@@ -78,6 +79,6 @@ test('a save that fails keeps the edit and is asked about; quitting waits for on
   await page.getByRole('button', { name: 'New Environment' }).click();
   await page.keyboard.type('typed');
   await application.quit();
-  const variables = { a: 'newer', named: '1', waiting: '' };
+  const variables = { a: 'newer', named: '1', waiting: 'two\nlines' };
   expect(await saved('public')).toEqual({ dev: { variables }, typed: {} });
 });

@@ -1,5 +1,13 @@
 import { CornerLeftUp, Eye, EyeOff, Lock, Trash2, TriangleAlert } from 'lucide-react';
-import { type KeyboardEvent, memo, type ReactNode, useRef, useState } from 'react';
+import {
+  type ClipboardEvent,
+  type ComponentProps,
+  type KeyboardEvent,
+  memo,
+  type ReactNode,
+  useRef,
+  useState,
+} from 'react';
 import { Button, IconButton } from '../elements/Button';
 import { ConfirmDeleteDialog } from '../elements/ConfirmDialog';
 import { classes } from '../elements/classes';
@@ -29,6 +37,30 @@ function VisibilityButton({ isPrivate, onClick }: { isPrivate: boolean; onClick(
   );
 }
 
+/** A copied line brings its end along, which nobody would see in the field. */
+function pasteLine(event: ClipboardEvent): void {
+  const [, line] = /^([^\r\n]*)[\r\n]+$/.exec(event.clipboardData.getData('text/plain')) ?? [];
+  if (line === undefined) return;
+  event.preventDefault();
+  document.execCommand('insertText', false, line);
+}
+
+/** An `input` would drop the line breaks of a pasted key, and of a value that was written by hand. */
+const ValueField = ({ className, onKeyDown, ...properties }: ComponentProps<'textarea'>): ReactNode => (
+  <textarea
+    placeholder="value"
+    spellCheck={false}
+    wrap="off"
+    className={classes(className, 'resize-none overflow-hidden')}
+    onPaste={pasteLine}
+    onKeyDown={(event) => {
+      if (event.key === 'Enter') event.preventDefault();
+      onKeyDown?.(event);
+    }}
+    {...properties}
+  />
+);
+
 export interface RowActions {
   change(id: string, changed: Partial<EditorVariable>): void;
   remove(id: string): void;
@@ -56,7 +88,8 @@ export const VariableRow = memo(function VariableRow({
   const [isRevealed, setIsRevealed] = useState(false);
   const [isAsking, setIsAsking] = useState(false);
   const text = valueText(entry.value);
-  const isMasked = isPrivate && !isRevealed;
+  // Where there is no value, the mask would show one.
+  const isMasked = isPrivate && !isRevealed && text !== '';
   const isDouble = isHeld && key.trim() !== '';
   const problem = isDouble
     ? 'Not saved: another variable has this key'
@@ -94,17 +127,16 @@ export const VariableRow = memo(function VariableRow({
         )}
       </div>
       <div className="flex items-center">
-        {/* An `input` would drop the line breaks of a value that was written by hand. */}
-        <textarea
+        <ValueField
           aria-label={`Value of ${key}`}
-          placeholder="value"
-          spellCheck={false}
-          wrap="off"
           readOnly={isMasked}
           value={isMasked ? MASK : text}
-          className={classes(CELL, 'resize-none overflow-hidden leading-[29px]')}
-          onChange={({ target }) => actions.change(id, { value: target.value })}
-          onKeyDown={(event) => event.key === 'Enter' && event.preventDefault()}
+          className={classes(CELL, 'leading-[29px]')}
+          onChange={({ target }) => {
+            // It was empty or revealed, and must not be masked below the user's hands.
+            setIsRevealed(isPrivate);
+            actions.change(id, { value: target.value });
+          }}
         />
         {isPrivate && (
           <IconButton
@@ -175,9 +207,8 @@ export function AddVariableRow({ onAdd }: { onAdd(entry: typeof EMPTY_ENTRY): vo
         {...field('key', 'grow-2')}
         onChange={({ target }) => change({ key: target.value })}
       />
-      <input
-        placeholder="value"
-        {...field('value', 'grow-3')}
+      <ValueField
+        {...field('value', 'grow-3 leading-[26px]')}
         onChange={({ target }) => change({ value: target.value })}
       />
       <VisibilityButton isPrivate={entry.isPrivate} onClick={() => change({ isPrivate: !entry.isPrivate })} />
