@@ -1,6 +1,6 @@
 import { mkdir, readFile, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
-import type { Bridge } from '@pelmor/contract';
+import type { Bridge, EnvEdit } from '@pelmor/contract';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { startTestCore, type TestCore } from '../testing/startTestCore';
 
@@ -57,6 +57,26 @@ test('environments are loaded, chosen and kept for the window', async () => {
   expect((await env.load()).activeProfile).toBe('gamma');
   await env.deleteProfile('gamma');
   expect(await env.load()).toMatchObject({ activeEnv: '1', activeProfile: null });
+});
+
+test('the active environment stays active when it or its parent is renamed, with what was captured in it', async () => {
+  await write({
+    '.pelmor/env-public.yaml': 'a: { children: { eu: {} } }',
+    'shop/.pelmor/env-public.yaml': 'dev: {}',
+    '.pelmor/.process.env.json': '{"a.eu": {"token": "t"}}',
+  });
+  const rename = (from: string, to: string, children: EnvEdit[] = []) => {
+    return { from, to, children, fields: {}, variables: [] };
+  };
+  const save = (folder: string, edit: EnvEdit) =>
+    env.saveEdits({ projectPath: folder, profile: 'default', edits: [edit] });
+  await env.setActive('a.eu');
+  await save(project, rename('a', 'b', [rename('eu', 'us')]));
+  expect((await env.load()).activeEnv).toBe('b.us');
+  expect(await core.bridge.variables.read('b.us')).toEqual({ token: 't' });
+  await env.setActive('shop/dev');
+  await save(path('shop'), rename('dev', 'qa'));
+  expect((await env.load()).activeEnv).toBe('shop/qa');
 });
 
 test('profile names are checked', async () => {

@@ -21,6 +21,7 @@ import { appLogger } from '../log/appLogger';
 import { getAppState } from '../windows/windowManager';
 import { addProfile, changeProfileName, removeProfile } from './changeProfile';
 import { extendEnvironment } from './extendEnvironment';
+import { followRenamedEnvironments } from './followRenamedEnvironments';
 import { replaceVariables, requestEnvironment } from './replaceVariables';
 import { type WindowProject, windowProject } from './windowProject';
 
@@ -69,7 +70,9 @@ export function registerEnvironmentHandlers(): void {
     'env:saveEdits': async (event, request) => {
       const folder = folderToSaveIn(event, request);
       if (!folder) throw new Error('Environments need a project.');
-      const conflicts = await saveEnvEdits({ ...request, projectPath: folder });
+      const edits = { ...request, projectPath: folder };
+      const conflicts = await saveEnvEdits(edits);
+      if (conflicts.length === 0) await followRenamedEnvironments(edits);
       await keepOutOfGit(folder);
       return { conflicts };
     },
