@@ -305,7 +305,7 @@ test("a script's value holds for its own request, and a failed request shows no 
   expect(stdout).not.toContain('secret');
 });
 
-test('a failed request shows no value of the private file, whatever its name, but the address', async () => {
+test('a failed request shows no value of the private file, whatever its name, but the host', async () => {
   const server = await recordingServer((_, response) => response.writeHead(500).end());
   const project = await temporaryProject({
     'a.pelm': pelm(
@@ -313,14 +313,14 @@ test('a failed request shows no value of the private file, whatever its name, bu
       `type: json_body\nattrs: {body: '{"customer": "{{customer}}"}'}`,
     ),
     '.pelmor/env-public.yaml': 'dev: { variables: { region: europe, customer: nobody } }',
-    '.pelmor/env-private.yaml': `dev: { variables: { baseUrl: "http://${server.host}", customer: ada-17 } }`,
+    '.pelmor/env-private.yaml': `dev: { variables: { baseUrl: "http://${server.host}/hook-4711", customer: ada-17 } }`,
   });
   const options = ['--env', '.pelmor/env-public.yaml', '--environment', 'dev', '--show-req'];
   const { stdout } = await pelmor(project, 'run', 'a.pelm', ...options);
-  expect(server.requests.map(({ target }) => target)).toEqual(['/europe/ada-17']);
-  expect(stdout).toContain(`http://${server.host}/europe/••••••`);
+  expect(server.requests.map(({ target }) => target)).toEqual(['/hook-4711/europe/ada-17']);
+  expect(stdout).toContain(`http://${server.host}••••••/europe/••••••`);
   expect(stdout).toContain('{"customer": "••••••"}');
-  expect(stdout).not.toContain('ada-17');
+  expect(stdout).not.toMatch(/4711|ada-17/);
 });
 
 test('the console report tells what happened without credentials, and --bail ends it at the first failure', async () => {

@@ -11,8 +11,8 @@ interface Variables {
   privateNames?: readonly string[];
 }
 
-/** `https://localhost:3000`: people keep theirs in the private file, and a report without it can't be read. */
-const isOrigin = (value: string) => /^[a-z][a-z0-9+.-]*:\/\/[^/?#@]+\/?$/i.test(value);
+/** People keep `http://localhost:3000` in the private file, and a report without it can't be read. */
+const origin = /^[a-z][a-z0-9+.-]*:\/\/[^/?#@]+(?=[/?#]|$)/i;
 
 /** How scripts read variables. */
 const readByScript = /\benv\.get\(\s*(["'`])(.+?)\1/g;
@@ -35,8 +35,9 @@ export function findSecrets(
     for (const name of names) {
       const reference = `{{${name}}}`;
       const value = readLiteral(replaceReferences(reference, sources));
-      const isHarmless = value === reference || (isOrigin(value) && !isSecretName(name));
-      if (!isHarmless && !secrets.includes(value)) secrets.push(value);
+      if (value === reference) continue;
+      const secret = isSecretName(name) ? value : value.replace(origin, '');
+      if (!secrets.includes(secret)) secrets.push(secret);
     }
   };
   collect();
