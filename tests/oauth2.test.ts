@@ -131,6 +131,19 @@ test('a token is got, sent, renewed once for two tabs, and forgotten', async () 
     audience: 'a b',
     authorization: `Basic ${btoa('shop:s%2B1')}`,
   });
+
+  await click('Forget token');
+  await see('No token');
+  issuer.next = { expires_in: 1, refresh_token: 'ended' };
+  await click('Get token');
+  await see('Expired');
+  issuer.next = { access_token: undefined, error: 'invalid_grant' };
+  await send('b.pelm');
+  await expect.poll(() => sentTokens().at(-1) === `Bearer ${issuer.issued.at(-1)}`, patiently).toBe(true);
+  expect(issuer.asked.slice(-2).map((asked) => asked.grant_type)).toEqual([
+    'refresh_token',
+    'client_credentials',
+  ]);
   const saved = await (await DocumentDriver.open(application, 'b.pelm')).save();
   expect(saved).toContain('audience=a b');
   expect(saved).not.toContain(issuer.issued.at(-1));

@@ -75,12 +75,17 @@ export class TokenClient {
     return token;
   }
 
-  renew({ refresh_token }: Token): Promise<Token> {
+  async renew({ refresh_token }: Token): Promise<Token> {
+    const needsBrowser = this.config.grantType === 'authorization_code';
     if (refresh_token) {
       const fields = { grant_type: 'refresh_token', refresh_token: keepLiteral(refresh_token) };
-      return this.request(Object.entries(fields), undefined, refresh_token);
-    }
-    if (this.config.grantType === 'authorization_code') throw new Error('The server gave no refresh token.');
+      try {
+        return await this.request(Object.entries(fields), undefined, refresh_token);
+      } catch (failure) {
+        // A refresh token ends, too. The other grants get a new one without the user.
+        if (needsBrowser) throw failure;
+      }
+    } else if (needsBrowser) throw new Error('The server gave no refresh token.');
     return this.request(this.grantFields());
   }
 

@@ -1,4 +1,4 @@
-import { type PipelineHookContexts, parseAuthNode } from '@pelmor/sdk';
+import { findNodes, type PipelineHookContexts, parseAuthNode, textAttribute } from '@pelmor/sdk';
 import type { SectionView } from '@pelmor/sdk/ui';
 import { TokenClient } from './TokenClient';
 import { reasonOf } from './tokenActions';
@@ -6,7 +6,15 @@ import { isExpiredAt, storedToken, type Token } from './tokens';
 
 /** A token that ends sooner could end on the way. */
 const MARGIN_MS = 10_000;
-const ADVICE = 'Press "Get token" in the Authentication block.';
+
+/** The block may be the folder's, which isn't on the screen. */
+function adviceFor(section: SectionView): string {
+  const files = findNodes(section.getJSON(), 'auth')
+    .filter((block) => textAttribute(block, 'authType') === 'oauth2')
+    .map((block) => textAttribute(block, 'importedFrom').replace(`${section.__scope.projectFolder}/`, ''));
+  const place = files.every(Boolean) ? ` of ${files[0]}` : '';
+  return `Press "Get token" in the Authentication block${place}.`;
+}
 
 /** By project, environment and prefix. A server may take a refresh token only once. */
 const renewals = new Map<string, Promise<Token>>();
@@ -26,7 +34,7 @@ export async function ensureToken(hook: PipelineHookContexts['pre-send']): Promi
   const prefix = config.variablePrefix;
   const { __cliVars: variables = {}, __scope: scope, __filePath: filePath } = section;
   const token = storedToken(prefix, variables);
-  if (!token) return cancel(`This request has no OAuth 2 token. ${ADVICE}`);
+  if (!token) return cancel(`This request has no OAuth 2 token. ${adviceFor(section)}`);
   if (!config.autoRefresh || !isExpiredAt(token, Date.now() + MARGIN_MS)) return;
 
   const key = JSON.stringify(['oauth2', scope.projectFolder, scope.activeEnv, prefix]);
@@ -45,7 +53,7 @@ export async function ensureToken(hook: PipelineHookContexts['pre-send']): Promi
     variables[`${prefix}_access_token`] = (await renewal).access_token;
   } catch (failure) {
     cancel(
-      `The OAuth 2 token has expired and couldn't be renewed: ${reasonOf(failure).replace(/\.?$/, '.')} ${ADVICE}`,
+      `The OAuth 2 token has expired and couldn't be renewed: ${reasonOf(failure).replace(/\.?$/, '.')} ${adviceFor(section)}`,
     );
   }
 }
