@@ -39,7 +39,15 @@ const slugOf = (heading: string) =>
 
 function scrollToAnchor(link: Element, anchor: string): void {
   const places = link.closest('article')?.querySelectorAll('h1, h2, h3, h4, h5, h6, [id]') ?? [];
-  [...places].find(({ id, textContent }) => (id || slugOf(textContent ?? '')) === anchor)?.scrollIntoView();
+  const counts = new Map<string, number>();
+  const nameOf = ({ id, textContent }: Element) => {
+    const name = id || slugOf(textContent ?? '');
+    const earlier = counts.get(name) ?? 0;
+    counts.set(name, earlier + 1);
+    // Tables of contents number the headings of one name: usage, usage-1.
+    return earlier ? `${name}-${earlier}` : name;
+  };
+  [...places].find((place) => nameOf(place) === anchor)?.scrollIntoView();
 }
 
 async function openFile(address: string, source: string | undefined): Promise<void> {
