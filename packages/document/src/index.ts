@@ -42,7 +42,6 @@ export { validatePelmFile } from './conflicts/validatePelmFile';
 export {
   createMarkdownSerializer,
   documentJsonToMarkdown,
-  documentJsonToMarkdown as prosemirrorToMarkdown,
   type WriteOptions,
 } from './documentJsonToMarkdown';
 export { expandLinkedBlockNodes, expandLinkedFileNodes } from './links/expandLinkedNodes';
