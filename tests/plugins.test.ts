@@ -13,7 +13,7 @@ afterEach(() => application.close());
 
 async function start(
   files: Record<string, string> | undefined,
-  plugins: Record<string, CommunityPlugin> = {},
+  plugins: Record<string, CommunityPlugin | string> = {},
 ) {
   application = await Application.start({ files, plugins });
   page = application.page;
@@ -147,6 +147,17 @@ test('a plugin that breaks the window can be disabled and uninstalled from the e
   expect(await readdir(join(application.userData, 'plugins/community'))).not.toContain('breaker');
   await page.getByRole('button', { name: 'Try Again' }).click();
   await page.getByRole('tab', { name: 'sound tab' }).waitFor();
+});
+
+test('documents open beside a plugin whose blocks or actions are broken', async () => {
+  const blocks = `export default (context) => ({ onload: () => context.registerPelmorExtension(
+    window.tiptap.core.Node.create({ name: 'card', group: 'block', content: 'nowhere+' })) });`;
+  const action = `const component = () => { throw new Error('Out of order'); };
+    export default (context) => ({ onload: () => context.registerEditorAction({ id: 'broken', component }) });`;
+  await start({ 'a.pelm': 'Notes', 'a.txt': 'Words' }, { blocks, action });
+  await (await application.open('a.pelm')).getByText('Notes').waitFor();
+  await page.getByText('"blocks" could not be loaded').waitFor();
+  await (await application.open('a.txt')).getByText('Words').waitFor();
 });
 
 test('a plugin reaches files only in the project, and a change during a load is not dropped', async () => {

@@ -19,6 +19,9 @@ export interface EditorEnhancementState {
   clearAllExtensions(): void;
 }
 
+/** The id of the plugin that an extension of `pelmorExtensions` comes from. */
+export const extensionOwners = new WeakMap<AnyExtension, string>();
+
 export const useEditorEnhancementStore = create<EditorEnhancementState>()((set, get) => ({
   pelmorSlashGroups: [],
   pelmorExtensions: [],

@@ -1,5 +1,6 @@
 import type { TabContent } from '@pelmor/contract';
 import type { ReactNode } from 'react';
+import { ErrorBoundary } from '../elements/ErrorBoundary';
 import { useActiveProject } from '../project/useAppState';
 import { FindReplaceBar } from '../search/FindReplaceBar';
 import { Slot } from '../slots/Slot';
@@ -27,7 +28,11 @@ export function DocumentHeader({ document }: { document: TabContent }): ReactNod
             {isRequestDocument ? (
               <EditorActionsMenu actionsToDisplay={actions} tab={tab} />
             ) : (
-              actions.map(({ id, component: Action }) => <Action key={id} tab={tab} />)
+              actions.map(({ id, component: Action }) => (
+                <ErrorBoundary key={id} fallback={null}>
+                  <Action tab={tab} />
+                </ErrorBoundary>
+              ))
             )}
           </div>
         </div>

@@ -5,6 +5,7 @@ import type { ReactNode } from 'react';
 import type { EditorAction } from '../../plugins/usePluginStore';
 import { IconButton } from '../elements/Button';
 import { classes } from '../elements/classes';
+import { ErrorBoundary } from '../elements/ErrorBoundary';
 import { menuClasses } from '../elements/menuClasses';
 import { Tip } from '../elements/Tip';
 
@@ -35,7 +36,9 @@ export function EditorActionsMenu({ actionsToDisplay, tab }: EditorActionsMenuPr
           {actionsToDisplay.map(({ id, component: Action }) => (
             <Popover.Close key={id} asChild>
               <div className="rounded hover:bg-menu-hover">
-                <Action tab={tab} />
+                <ErrorBoundary fallback={null}>
+                  <Action tab={tab} />
+                </ErrorBoundary>
               </div>
             </Popover.Close>
           ))}

@@ -1,8 +1,8 @@
 import type { ExtensionRecord, MainProcessLoadResult } from '@pelmor/contract';
 import { bridge } from '../../core/bridge';
 import { extensionLogger } from '../../core/log/Logger';
+import { showPluginFailure } from '../showPluginFailure';
 import { usePluginStore } from '../usePluginStore';
-import { showPluginFailure } from './showPluginFailure';
 
 /** Reports what became of the plugins' core parts, also of those that were loaded before this page. */
 export async function followCoreParts(find: (id: string) => ExtensionRecord | undefined): Promise<void> {

@@ -6,6 +6,7 @@ import { registerHistoryHooks } from '../../core/history/historyHooks';
 import { extensionLogger } from '../../core/log/Logger';
 import { requestOrchestrator } from '../../core/request-engine/requestOrchestrator';
 import { historyAdapterRegistry } from '../historyRegistries';
+import { showPluginFailure } from '../showPluginFailure';
 import { useEditorEnhancementStore } from '../useEditorEnhancementStore';
 import { noContributions, usePluginStore } from '../usePluginStore';
 import { createPlugin, type PluginHandle } from './createPlugin';
@@ -13,7 +14,6 @@ import { type ImportedBundle, importBundle } from './importBundle';
 import { importCurlAsNewTab } from './importCurlAsNewTab';
 import { publishModuleMap } from './moduleMap';
 import type { BundleSources } from './readBundles';
-import { showPluginFailure } from './showPluginFailure';
 
 declare global {
   interface Window {

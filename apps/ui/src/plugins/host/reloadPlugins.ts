@@ -6,11 +6,11 @@ import { getQueryClient } from '../../core/cache/queryClient';
 import { refresh } from '../../core/cache/refresh';
 import { cachedExtensions, extensionsQuery } from '../../core/extensions/useExtensions';
 import { extensionLogger } from '../../core/log/Logger';
+import { showPluginFailure } from '../showPluginFailure';
 import { PLUGIN_SYSTEM, usePluginStore } from '../usePluginStore';
 import { checkCoreUpdates, followCoreParts } from './followCore';
 import { getPlugins } from './getPlugins';
 import { readBundles } from './readBundles';
-import { showPluginFailure } from './showPluginFailure';
 
 const LIST_DEBOUNCE_MS = 100;
 /** The editors go in this time, and hand over their drafts while their block types still exist. */

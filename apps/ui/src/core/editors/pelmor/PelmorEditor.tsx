@@ -2,10 +2,12 @@ import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 're
 import { loadedText, NOT_UTF8, type ShownText } from '../../drafts/openTexts';
 import { useFollowedFile } from '../../drafts/useFollowedFile';
 import { Button } from '../../elements/Button';
+import { ErrorBoundary } from '../../elements/ErrorBoundary';
 import type { DocumentEditorProps } from '../../tabs/documentViews';
 import { ChangedFileNotice } from '../ChangedFileNotice';
 import { CodeEditor } from '../CodeEditor';
 import { Notice } from '../Notice';
+import { dropBrokenExtensions } from './dropBrokenExtensions';
 import { EditorOverlays } from './EditorOverlays';
 import { goToEnd } from './tab/goTo';
 import { TabEditor, type TabEditorOptions } from './tab/TabEditor';
@@ -74,13 +76,15 @@ export function PelmorEditor({ document, panelId, isActive }: DocumentEditorProp
   return (
     <div className="flex h-full flex-col bg-editor">
       {rejection === null && (
-        <Blocks
-          {...common}
-          file={file}
-          extensions={extensions}
-          onFileText={setFile}
-          onRejected={setRejection}
-        />
+        <ErrorBoundary resetKey={extensions} onError={dropBrokenExtensions}>
+          <Blocks
+            {...common}
+            file={file}
+            extensions={extensions}
+            onFileText={setFile}
+            onRejected={setRejection}
+          />
+        </ErrorBoundary>
       )}
       {rejection !== null && (
         <>

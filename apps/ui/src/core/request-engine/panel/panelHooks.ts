@@ -39,7 +39,17 @@ export function usePluginResponseSections(tabId: string | undefined): ResponsePa
       for (const stop of stops) stop();
     };
   }, [sections]);
-  return tabId ? sections.filter((section) => section.hasResults(tabId)) : [];
+  return tabId ? sections.filter((section) => hasResults(section, tabId)) : [];
+}
+
+/** One that fails must not take the responses off the panel. */
+function hasResults(section: ResponsePanelSection, tabId: string): boolean {
+  try {
+    return section.hasResults(tabId);
+  } catch (failure) {
+    console.error(`[Plugins] The response section "${section.id}" failed:`, failure);
+    return false;
+  }
 }
 
 /** Shows a response that is saved in the tab's document, while the tab has no other. Each tab is looked at once. */

@@ -26,7 +26,7 @@ import {
   getCurlHeaderExtenders,
 } from '../../curlRegistries';
 import type { Registry } from '../../Registry';
-import { useEditorEnhancementStore } from '../../useEditorEnhancementStore';
+import { extensionOwners, useEditorEnhancementStore } from '../../useEditorEnhancementStore';
 import { CodeEditor, editorParts } from '../lateEditorParts';
 import { withoutItem } from './addContribution';
 import type { PluginScope } from './PluginScope';
@@ -81,6 +81,7 @@ export function editorMembers(scope: PluginScope): EditorMembers {
     },
     registerPelmorExtension(extension) {
       scope.register(`the editor extension "${extension.name}"`, () => {
+        extensionOwners.set(extension, id);
         store().addPelmorExtension(extension);
         return () =>
           useEditorEnhancementStore.setState({
