@@ -1,10 +1,12 @@
 import type { BlockNode } from '@pelmor/contract';
 import type { AnyExtension, Editor } from '@tiptap/core';
 import { type ReactNode, useEffect, useLayoutEffect, useState } from 'react';
+import { ErrorBoundary } from '../../elements/ErrorBoundary';
 import { createEditor, loadDocument } from './createEditor';
+import { dropBrokenExtensions } from './dropBrokenExtensions';
 import { proseClasses } from './proseClasses';
 import { buildDocument } from './schema/buildDocument';
-import { usePelmorExtensionsAndSchema } from './usePelmorExtensionsAndSchema';
+import { type ExtensionsAndSchema, usePelmorExtensionsAndSchema } from './usePelmorExtensionsAndSchema';
 import { DrawnEditor } from './views/DrawnEditor';
 
 interface PreviewEditorProps {
@@ -21,8 +23,16 @@ interface PreviewEditorProps {
 
 /** Shows blocks as a document does, read-only. */
 export function PreviewEditor(properties: PreviewEditorProps): ReactNode {
-  const { content, source = null, extensions, className, onEditor } = properties;
   const { finalExtensions } = usePelmorExtensionsAndSchema();
+  return (
+    <ErrorBoundary resetKey={finalExtensions} onError={dropBrokenExtensions}>
+      <Preview {...properties} finalExtensions={finalExtensions} />
+    </ErrorBoundary>
+  );
+}
+
+function Preview(properties: PreviewEditorProps & Pick<ExtensionsAndSchema, 'finalExtensions'>): ReactNode {
+  const { content, source = null, extensions, finalExtensions, className, onEditor } = properties;
   const [editor, setEditor] = useState<Editor | null>(null);
   const [problem, setProblem] = useState<string | null>(null);
 

@@ -18,10 +18,13 @@ function findProblem(ofPlugins: AnyExtension[]): string | undefined {
   }
 }
 
+/** All previews of a page may fail together, and each check makes several editors. */
+let checked: AnyExtension[] | undefined;
+
 /** After an editor's failure: a plugin whose extensions cause it would keep every document shut, so it goes without. */
 export function dropBrokenExtensions(): void {
   const { pelmorExtensions: ofPlugins } = useEditorEnhancementStore.getState();
-  if (findProblem([])) return;
+  if (ofPlugins === checked || findProblem([])) return;
   let kept: AnyExtension[] = [];
   for (const owner of new Set(ofPlugins.map((extension) => extensionOwners.get(extension)))) {
     const tried = [...kept, ...ofPlugins.filter((extension) => extensionOwners.get(extension) === owner)];
@@ -32,5 +35,6 @@ export function dropBrokenExtensions(): void {
       showPluginFailure(owner, `Its blocks are switched off, since no document opens with them. ${problem}`);
     }
   }
-  if (kept.length < ofPlugins.length) useEditorEnhancementStore.setState({ pelmorExtensions: kept });
+  checked = kept.length < ofPlugins.length ? kept : ofPlugins;
+  useEditorEnhancementStore.setState({ pelmorExtensions: checked });
 }

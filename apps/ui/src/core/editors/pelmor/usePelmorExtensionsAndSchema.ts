@@ -3,6 +3,7 @@ import type { Schema } from '@tiptap/pm/model';
 import { useSyncExternalStore } from 'react';
 import { useEditorEnhancementStore } from '../../../plugins/useEditorEnhancementStore';
 import { usePluginStore } from '../../../plugins/usePluginStore';
+import { dropBrokenExtensions } from './dropBrokenExtensions';
 import { afterPluginExtensions, pelmorExtensions } from './extensions';
 
 export interface ExtensionsAndSchema {
@@ -25,8 +26,14 @@ export function getExtensionsAndSchema(): ExtensionsAndSchema {
     ofPlugins,
     finalExtensions,
     get memoizedSchema() {
-      schema ??= getSchema(finalExtensions);
-      return schema;
+      try {
+        schema ??= getSchema(finalExtensions);
+        return schema;
+      } catch (failure) {
+        // Not during a render. "Try again" then works.
+        queueMicrotask(dropBrokenExtensions);
+        throw failure;
+      }
     },
   };
   return assembled;
