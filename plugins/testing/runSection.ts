@@ -31,7 +31,7 @@ export async function runSection(
             (await handler(request, section.getJSON().content)) ?? request,
         ),
       onProcessResponse: (handler) =>
-        orchestrator.onProcessResponse((response, section: SectionDocument, request) =>
+        orchestrator.onProcessResponse(String(index), (response, section: SectionDocument, request) =>
           handler(response, section.getJSON().content, request),
         ),
       registerRequestContainer: () => {},

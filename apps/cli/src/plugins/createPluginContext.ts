@@ -26,7 +26,7 @@ export function createPluginContext(
         async (request, section) => (await handler(childrenOf(section.getJSON()))) ?? request,
       ),
     onProcessResponse: (handler) =>
-      RequestOrchestrator.getInstance().onProcessResponse((response, section, request) =>
+      RequestOrchestrator.getInstance().onProcessResponse(id, (response, section, request) =>
         handler(response, childrenOf(section.getJSON()), request),
       ),
     registerBlockSchema,

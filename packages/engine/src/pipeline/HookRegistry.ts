@@ -10,6 +10,11 @@ export interface RegisteredHook {
   priority: number;
 }
 
+export interface HookFailure {
+  extensionId: string;
+  error: unknown;
+}
+
 const slot = Symbol.for('pelmor.hookRegistry');
 
 /** The hooks that plugins run around a request, by stage and ascending priority. */
@@ -51,15 +56,21 @@ export class HookRegistry {
     return this.#hooks.get(stage) ?? [];
   }
 
-  /** Runs the stage's hooks in turn; one that throws is logged, and the next one runs. */
-  async executeHooks<Stage extends PipelineStage>(stage: Stage, context: HookContext<Stage>): Promise<void> {
+  /** Runs the stage's hooks in turn; one that throws is logged, and the next one runs. Gives those that threw. */
+  async executeHooks<Stage extends PipelineStage>(
+    stage: Stage,
+    context: HookContext<Stage>,
+  ): Promise<HookFailure[]> {
+    const failures: HookFailure[] = [];
     for (const { extensionId, handler } of [...this.getHooks(stage)]) {
       try {
         await handler(context as never);
       } catch (error) {
         console.error(`[HookRegistry] Error in hook ${extensionId} at ${stage}:`, error);
+        failures.push({ extensionId, error });
       }
     }
+    return failures;
   }
 
   clearAll(): void {

@@ -1,5 +1,6 @@
 import type { RequestState, ResponseObject } from '@pelmor/contract';
 import type { SectionDocument } from './hookContexts';
+import { reportPluginFailure } from './reportPluginFailure';
 import type { RequestEngineContext } from './requestEngineContext';
 import { type PipelineResponse, runRequestPipeline } from './runRequestPipeline';
 
@@ -25,7 +26,7 @@ const slot = Symbol.for('pelmor.requestOrchestrator');
 /** Lets the plugins' handlers build a request from a section, sends it, and lets them read the response. */
 export class RequestOrchestrator {
   #requestHandlers: RequestHandler<never>[] = [];
-  #responseHandlers: ResponseHandler<never>[] = [];
+  #responseHandlers: { extensionId: string; handler: ResponseHandler<never> }[] = [];
 
   /** One for the whole process, also for copies of this module inside plugin bundles. */
   static getInstance(): RequestOrchestrator {
@@ -38,8 +39,11 @@ export class RequestOrchestrator {
     this.#requestHandlers.push(handler);
   }
 
-  onProcessResponse<Section extends SectionDocument>(handler: ResponseHandler<Section>): void {
-    this.#responseHandlers.push(handler);
+  onProcessResponse<Section extends SectionDocument>(
+    extensionId: string,
+    handler: ResponseHandler<Section>,
+  ): void {
+    this.#responseHandlers.push({ extensionId, handler });
   }
 
   clear(): void {
@@ -65,11 +69,12 @@ export class RequestOrchestrator {
       protocolType: request.protocolType,
       operationType: request.operationType,
     });
-    for (const handler of this.#responseHandlers) {
+    for (const { extensionId, handler } of this.#responseHandlers) {
       try {
         await handler(response, section as never, request);
-      } catch {
+      } catch (error) {
         // One plugin's reading of a response must not cost the others theirs.
+        reportPluginFailure(response, extensionId, 'checking the response', error);
       }
     }
     return response;

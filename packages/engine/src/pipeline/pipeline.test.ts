@@ -57,7 +57,7 @@ test('hooks run by priority, where only a window takes 0 for the default', () =>
   }
 });
 
-test('hooks change the request before it is sent and the response after it, and one that fails is passed over', async () => {
+test('hooks change the request before it is sent and the response after it, and one that fails is passed over and reported', async () => {
   const logged = vi.spyOn(console, 'error').mockImplementation(() => {});
   const { sent, run } = answering(json('{"id":12345678901234567890}'));
   hooks.registerHook('bad', PipelineStage.RequestCompilation, () => {
@@ -77,7 +77,16 @@ test('hooks change the request before it is sent and the response after it, and 
     statusCode: 200,
     body: '{"id":12345678901234567890}',
     bytesContent: 27,
-    metadata: { seen: '{"id":12345678901234567890}' },
+    metadata: {
+      seen: '{"id":12345678901234567890}',
+      reportEntries: [
+        {
+          type: 'assertion',
+          passed: false,
+          message: 'The plugin "bad" failed while it was preparing the request: broken',
+        },
+      ],
+    },
   });
 });
 
@@ -163,9 +172,12 @@ test('handlers build on each other, and a request without an address says why', 
   };
   await expect(orchestrator.executeRequest(section, context)).rejects.toThrow('No address.');
   orchestrator.onBuildRequest((draft) => ({ ...draft, url: 'http://a.test/' }));
-  orchestrator.onProcessResponse(() => {
-    throw new Error('ignored');
+  orchestrator.onProcessResponse('checker', () => {
+    throw new Error('broken');
   });
-  expect((await orchestrator.executeRequest(section, context)).statusCode).toBe(204);
+  expect(await orchestrator.executeRequest(section, context)).toMatchObject({
+    statusCode: 204,
+    metadata: { reportEntries: [{ passed: false, message: expect.stringContaining('"checker"') }] },
+  });
   expect(sent).toEqual([]);
 });

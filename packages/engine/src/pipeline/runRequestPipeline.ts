@@ -10,9 +10,10 @@ import { toResponseObject } from '../request/toResponseObject';
 import { UnresolvedVariablesError, unresolvedMessagePrefix } from '../variables/unresolvedVariables';
 import { captureRuntimeVariables } from './captureRuntimeVariables';
 import { contentTypeOf, decodeBody, setLazyBody } from './decodeBody';
-import { HookRegistry } from './HookRegistry';
+import { type HookFailure, HookRegistry } from './HookRegistry';
 import type { SectionDocument } from './hookContexts';
 import { PipelineStage } from './pipelineStage';
+import { reportPluginFailure } from './reportPluginFailure';
 import type { RequestEngineContext } from './requestEngineContext';
 
 export interface PipelineOptions {
@@ -47,7 +48,7 @@ export async function runRequestPipeline(
   const { hooks = HookRegistry.getInstance() } = options;
   const metadata: Record<string, unknown> = {};
   try {
-    const request = await prepare(requestState, context, section, metadata, options, hooks);
+    const { request, failures } = await prepare(requestState, context, section, metadata, options, hooks);
     const reply = await context.request.sendSecure(request, signal && { aborted: signal.aborted });
     if (context.isApp && reply.error?.startsWith(unresolvedMessagePrefix))
       throw new UnresolvedVariablesError([], reply.error);
@@ -61,12 +62,16 @@ export async function runRequestPipeline(
       await captureRuntimeVariables(context, section, request, response).catch((error) =>
         context.runtime?.onCaptureFailed?.(error),
       );
-    await hooks.executeHooks(PipelineStage.PostProcessing, {
+    const failuresAfter = await hooks.executeHooks(PipelineStage.PostProcessing, {
       editor: section,
       requestState: request,
       responseState: response,
       metadata,
     });
+    for (const { extensionId, error } of failures)
+      reportPluginFailure(response, extensionId, 'preparing the request', error);
+    for (const { extensionId, error } of failuresAfter)
+      reportPluginFailure(response, extensionId, 'checking the response', error);
     // Not spread, which would read a lazy body.
     return Object.assign(toResponseObject(response, options.preRequestResult), {
       requestHeaders: reply.requestMeta?.headers ?? sentHeaders(request.headers),
@@ -98,7 +103,7 @@ async function prepare(
   metadata: Record<string, unknown>,
   options: PipelineOptions,
   hooks: HookRegistry,
-): Promise<RequestState> {
+): Promise<{ request: RequestState; failures: HookFailure[] }> {
   let request = requestState;
   request.metadata ??= {};
 
@@ -106,30 +111,36 @@ async function prepare(
   const cancel = () => {
     cancelled = true;
   };
-  await hooks.executeHooks(PipelineStage.PreProcessing, { editor: section, requestState: request, cancel });
+  const failures = await hooks.executeHooks(PipelineStage.PreProcessing, {
+    editor: section,
+    requestState: request,
+    cancel,
+  });
   if (cancelled) throw new Error('Request cancelled during pre-processing');
 
   const add = (field: 'headers' | 'queryParams') => (key: string, value: string) => {
     request[field] = [...(request[field] ?? []), { key, value, enabled: true }];
   };
-  await hooks.executeHooks(PipelineStage.RequestCompilation, {
+  const compilation = {
     editor: section,
     requestState: request,
     auth: options.auth,
     addHeader: add('headers'),
     addQueryParam: add('queryParams'),
-  });
+  };
+  failures.push(...(await hooks.executeHooks(PipelineStage.RequestCompilation, compilation)));
 
   request = (await context.runtime?.preSendProcess?.(request)) ?? request;
   let reason: string | undefined;
-  await hooks.executeHooks(PipelineStage.PreSend, {
+  const sending = {
     editor: section,
     requestState: request,
     metadata,
     cancel: (text: string) => {
       reason ??= text;
     },
-  });
+  };
+  failures.push(...(await hooks.executeHooks(PipelineStage.PreSend, sending)));
   if (reason !== undefined) throw new Error(reason);
   const { scriptCancelled, preScriptError } = Object.assign({}, metadata, request.metadata);
   if (scriptCancelled)
@@ -138,7 +149,7 @@ async function prepare(
 
   const { requestFilePath } = options;
   if (requestFilePath) request.metadata = { ...request.metadata, requestFilePath };
-  return request;
+  return { request, failures };
 }
 
 function readReply(

@@ -60,6 +60,17 @@ function postProcessingHistoryHook({
   void finishBeforeClosing(delay.then(loadCapture).then(({ recordExchange }) => recordExchange(exchange)));
 }
 
+/** A request isn't to blame when it can't be recorded, so its response doesn't tell of it. */
+const passOver =
+  <Context>(hook: (context: Context) => void) =>
+  (context: Context): void => {
+    try {
+      hook(context);
+    } catch (failure) {
+      console.error("Couldn't record the request:", failure);
+    }
+  };
+
 export function registerHistoryHooks(importCurlFn: ImportCurl): void {
   historyContext.importCurlFn = importCurlFn;
   hookRegistry.unregisterExtension(EXTENSION_ID);
@@ -67,8 +78,8 @@ export function registerHistoryHooks(importCurlFn: ImportCurl): void {
   hookRegistry.registerHook(
     EXTENSION_ID,
     'pre-processing',
-    preProcessingHistoryHook,
+    passOver(preProcessingHistoryHook),
     Number.NEGATIVE_INFINITY,
   );
-  hookRegistry.registerHook(EXTENSION_ID, 'post-processing', postProcessingHistoryHook, 50);
+  hookRegistry.registerHook(EXTENSION_ID, 'post-processing', passOver(postProcessingHistoryHook), 50);
 }

@@ -1,0 +1,20 @@
+import type { ResponseState } from '@pelmor/contract';
+
+/** A check that crashes has found nothing wrong: without a failed entry, the request would pass for a good one. */
+export function reportPluginFailure(
+  response: Pick<ResponseState, 'metadata'>,
+  extensionId: string,
+  task: string,
+  error: unknown,
+): void {
+  const reason = error instanceof Error ? error.message : String(error);
+  const message = `The plugin "${extensionId}" failed while it was ${task}: ${reason}`;
+  const earlier = response.metadata?.reportEntries;
+  response.metadata = {
+    ...response.metadata,
+    reportEntries: [
+      ...(Array.isArray(earlier) ? earlier : []),
+      { type: 'assertion', passed: false, message },
+    ],
+  };
+}
