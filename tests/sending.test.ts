@@ -76,7 +76,7 @@ test('a response shows its body, assertions and masked credentials, and a captur
 
   await page.getByRole('button', { name: 'Run All' }).click();
   await button(/200 OK.*Use/).waitFor();
-  expect(await button(/200 OK.*Login/).getAttribute('aria-expanded')).toBe('false');
+  expect(await button(/200 OK.*1 failed.*Login/).getAttribute('aria-expanded')).toBe('false');
   expect(server.requests.map(({ target }) => target)).toEqual([
     '/login?token=hidden-1',
     '/login?token=hidden-1',
@@ -299,7 +299,12 @@ test('a response that is saved in a document is shown when it opens', async () =
   const headers = [{ type: 'response-headers', attrs: { headers: [{ key: 'X-Saved', value: 'yes' }] } }];
   const saved = block(
     'response-doc',
-    { statusCode: 201, statusMessage: 'Created', openNodes: ['response-headers'] },
+    {
+      statusCode: 201,
+      statusMessage: 'Created',
+      sectionLabel: { not: 'text' },
+      openNodes: ['response-headers'],
+    },
     headers,
   );
   application = await Application.start({ files: { 'a.pelm': saved } });

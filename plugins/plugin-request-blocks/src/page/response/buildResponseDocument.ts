@@ -17,6 +17,9 @@ export function buildResponseDocument(response: PageResponse, secrets: readonly 
     ([, entries]) => entries.length > 0,
   );
   const failed = results.filter(([, entries]) => entries.some(({ passed }) => passed === false));
+  const failures = failed.flatMap(([, entries]) => entries).filter(({ passed }) => passed === false).length;
+  // What the protocol's plugin found in the body, whatever the status says.
+  const bodyProblem = response.metadata?.bodyProblem;
 
   const content: BlockNode[] = [
     {
@@ -26,8 +29,7 @@ export function buildResponseDocument(response: PageResponse, secrets: readonly 
         contentType,
         size: response.bytesContent,
         fileName: proposeFileName(response),
-        // What the protocol's plugin found in the body, whatever the status says.
-        problem: response.metadata?.bodyProblem,
+        problem: bodyProblem,
       },
     },
     { type: 'response-headers', attrs: { headers } },
@@ -57,7 +59,9 @@ export function buildResponseDocument(response: PageResponse, secrets: readonly 
     ...results.map(([type, entries]) => ({ type, attrs: { entries } })),
   ];
   const { statusCode, statusMessage, elapsedTime } = response;
-  const summary = { statusCode, statusMessage, elapsedTime, url: mask.url(url) };
+  // For a collapsed card, which would otherwise look like a success.
+  const problem = [bodyProblem, failures > 0 && `${failures} failed`].filter(Boolean).join(', ');
+  const summary = { statusCode, statusMessage, elapsedTime, url: mask.url(url), problem };
   return asResponseDocument(response, summary, content, ['response-body', ...failed.map(([type]) => type)]);
 }
 

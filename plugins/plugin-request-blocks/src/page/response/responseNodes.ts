@@ -23,6 +23,7 @@ const responseDoc = Node.create({
       statusMessage: null,
       elapsedTime: null,
       url: null,
+      problem: null,
       protocol: null,
       wsId: null,
       grpcId: null,

@@ -3,6 +3,7 @@ import type { Editor } from '@tiptap/core';
 import type { Node } from '@tiptap/pm/model';
 import { type ReactNode, type Ref, useEffect, useImperativeHandle, useMemo, useRef, useState } from 'react';
 import { PreviewEditor } from '../../editors/pelmor/PreviewEditor';
+import { ErrorBoundary } from '../../elements/ErrorBoundary';
 import { useResponseStore } from '../stores/responseStore';
 import './responseViewer.css';
 import { useKeptScroll } from './useKeptScroll';
@@ -98,7 +99,9 @@ export function ResponseViewer({
       data-response-scroller={keepsScroll || undefined}
       className={keepsScroll ? 'min-h-0 flex-1 overflow-y-auto' : undefined}
     >
-      <PreviewEditor content={shown} className="response-viewer select-text" onEditor={setEditor} />
+      <ErrorBoundary resetKey={shown}>
+        <PreviewEditor content={shown} className="response-viewer select-text" onEditor={setEditor} />
+      </ErrorBoundary>
     </div>
   );
 }

@@ -27,6 +27,8 @@ interface Summary {
   statusMessage?: string;
   elapsedTime?: number;
   url?: string;
+  /** What is wrong in spite of the status, such as a failed assertion. */
+  problem?: string;
   sectionLabel?: string;
   sectionColorIndex?: number;
   /** Of a response that goes on. */
@@ -35,7 +37,11 @@ interface Summary {
 
 function useSummary(response?: SectionResponse): Summary {
   const live = useLiveStatuses(({ statuses }) => statuses.get(response?.responseDoc));
-  return { ...response?.responseDoc?.attrs, live };
+  // A response that was saved in a document may hold anything in them.
+  const attrs = Object.entries(response?.responseDoc?.attrs ?? {}).filter(
+    ([, value]) => typeof value !== 'object',
+  );
+  return { ...Object.fromEntries(attrs), live };
 }
 
 const TONES = { success: 'bg-success', warning: 'bg-warning', error: 'bg-error', neutral: 'bg-text-muted' };
@@ -132,6 +138,9 @@ export function SectionCard(card: CardProps & Entry & { fold: Fold; showJump: bo
       summary={
         responseDoc ? (
           <StatusLine summary={summary}>
+            {!fold.isOpen && summary.problem && (
+              <span className="shrink-0 text-sm font-medium text-error">{summary.problem}</span>
+            )}
             <SectionLabel label={label || 'Request'} colorIndex={colorIndex} />
           </StatusLine>
         ) : (
