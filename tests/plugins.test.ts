@@ -59,13 +59,21 @@ const stamp = {
     })();`,
 };
 
+/** Its checks crash. */
+const checker = {
+  page: `export default (context) => ({ onload() {
+    context.pipeline.registerHook('post-processing', () => { throw new Error('Out of order'); });
+    context.onProcessResponse(() => { throw new Error('Out of paper'); });
+  } });`,
+};
+
 test('a minified plugin adds a block and a header; reloads keep unsaved text and run its hook once', async () => {
   const received: IncomingHttpHeaders[] = [];
   const server = createServer(({ headers }, response) => response.end(String(received.push(headers))));
   await new Promise<void>((listening) => server.listen(0, '127.0.0.1', listening));
   onTestFinished(() => void server.close());
   const url = `http://127.0.0.1:${(server.address() as AddressInfo).port}/`;
-  await start({ 'a.pelm': 'Notes\n' }, { stamp });
+  await start({ 'a.pelm': 'Notes\n' }, { stamp, checker });
   await page.evaluate(`window.address = '${url}'`);
 
   const editor = await application.open('a.pelm');
@@ -84,6 +92,8 @@ test('a minified plugin adds a block and a header; reloads keep unsaved text and
   await page.keyboard.press('Control+Enter');
   await expect.poll(() => received, SOON).toMatchObject([{ 'x-stamp': 'from the core' }]);
   expect(await page.evaluate('hookRuns')).toBe(1);
+  await page.getByText('"checker" failed while it was checking the response: Out of order').waitFor();
+  await page.getByText('Out of paper').waitFor();
 });
 
 test('the blocks of a disabled plugin are saved unchanged', async () => {

@@ -28,14 +28,16 @@ function asLines(value: unknown): string {
     .join('\n');
 }
 
-function dotColor(status: number): string {
+function dotColor(status: number, success: unknown): string {
+  // An assertion may have failed in spite of the status.
+  if (success === false) return 'bg-error';
   if (status >= 200 && status < 300) return 'bg-success';
   return status > 0 && status < 400 ? 'bg-warning' : 'bg-error';
 }
 
 function Card({ node: { attrs } }: BlockViewProps): ReactNode {
   const [isOpen, setOpen] = useState(false);
-  const { status, statusText, durationMs, size, capturedAt, truncated } = attrs;
+  const { status, statusText, success, durationMs, size, capturedAt, truncated } = attrs;
   const time = new Date(capturedAt ?? Number.NaN);
   const measures = [
     typeof durationMs === 'number' && `${durationMs}ms`,
@@ -51,7 +53,7 @@ function Card({ node: { attrs } }: BlockViewProps): ReactNode {
         onClick={() => setOpen(!isOpen)}
       >
         {isOpen ? <ChevronDown size={14} /> : <ChevronRight size={14} />}
-        <span className={`size-2 shrink-0 rounded-full ${dotColor(Number(status))}`} />
+        <span className={`size-2 shrink-0 rounded-full ${dotColor(Number(status), success)}`} />
         <span className="font-semibold">{status ? `${status} ${statusText ?? ''}` : 'Failed'}</span>
         <span className="text-sm text-text-muted">{measures.filter(Boolean).join(' · ')}</span>
         <span className="ml-auto truncate text-xs text-text-muted">

@@ -7,6 +7,7 @@ import type {
   PageResponseHandler,
   SectionView,
 } from '@pelmor/sdk/ui';
+import { toast } from 'sonner';
 import { emitPluginEvent } from '../../../plugins/pluginEvents';
 import { reasonOf } from '../../elements/showFailure';
 import { enqueue } from '../../helpers/enqueue';
@@ -102,7 +103,7 @@ async function showResponse(
   });
 
   const before = useResponseStore.getState().responses[tabId];
-  let problem = response.error || 'No plugin showed the response. Are all plugins loaded?';
+  let problem: string | undefined;
   for (const handler of handlers) {
     try {
       await delivering({ tabId, sectionIndex, meta, filePath }, () =>
@@ -110,12 +111,20 @@ async function showResponse(
       );
     } catch (failure) {
       requestLogger.error('Error in plugin response handler:', failure);
-      problem = `Failed to display response: ${reasonOf(failure)}`;
+      problem = reasonOf(failure);
     }
     run.signal.throwIfAborted();
   }
   const { responses, setError } = useResponseStore.getState();
-  if (responses[tabId] === before) setError(tabId, problem, { sectionIndex, ...meta });
+  if (responses[tabId] !== before) {
+    // Another plugin has shown the response, but what this one does with it is missing.
+    if (problem) toast.error("A plugin couldn't handle the response", { id: problem, description: problem });
+    return;
+  }
+  const error = problem
+    ? `Failed to display response: ${problem}`
+    : response.error || 'No plugin showed the response. Are all plugins loaded?';
+  setError(tabId, error, { sectionIndex, ...meta });
 }
 
 /** The body as it came, or the one that a hook has put in its place. */
