@@ -66,6 +66,8 @@ class RepositoryWatcher implements ProjectListener {
     this.debounce(async () => {
       await this.watchRepository(this.repository);
       this.sendChanged(path);
+      // A repository made in a terminal would take captured tokens and private variables into its first commit.
+      await this.updateGitignore();
     });
   }
 

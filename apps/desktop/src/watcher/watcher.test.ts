@@ -142,3 +142,21 @@ test('one commit is one event, also in a worktree', async () => {
     .poll(addFile, { timeout: 10_000, interval: 1000 })
     .toContainEqual(expect.stringMatching('git:changed .*worktrees/worktree/index'));
 });
+
+test('a repository that a terminal makes in an open project ignores the private files', async () => {
+  const folder = join(core.folder, 'late');
+  await mkdir(folder);
+  await core.bridge.state.setActiveProject(folder);
+  let count = 0;
+  // It takes a moment until the folder is watched.
+  const addFile = async () => {
+    count += 1;
+    await writeFile(join(folder, `${count}.txt`), '');
+    return heard;
+  };
+  await expect
+    .poll(addFile, { timeout: 10_000, interval: 500 })
+    .toContainEqual(expect.stringMatching('file:new .*late'));
+  execFileSync('git', ['init', '-q'], { cwd: folder });
+  await eventually().toContainEqual(expect.stringMatching('file:new .*late/.gitignore'));
+});
