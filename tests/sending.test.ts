@@ -1,4 +1,4 @@
-import { mkdir, readFile, writeFile } from 'node:fs/promises';
+import { mkdir, readFile, rmdir, writeFile } from 'node:fs/promises';
 import type { ServerResponse } from 'node:http';
 import { join } from 'node:path';
 import { gzipSync } from 'node:zlib';
@@ -125,6 +125,10 @@ test('each failure says why, Stop closes the connection, and the next send works
     await send(editor, name);
     await shown(reason).waitFor();
   }
+  await mkdir(at('.pelmor-inherited.pelm'));
+  await send(editor, 'Fine');
+  await shown(/What the folder hands down can't be read/).waitFor();
+  await rmdir(at('.pelmor-inherited.pelm'));
   expect(server.requests).toEqual([]);
 
   await send(editor, 'Endless');

@@ -14,6 +14,7 @@ import {
 import { bridge } from '../../bridge';
 import { toColorIndex } from '../../editors/pelmor/sections/sectionColors';
 import { sectionIndexAt, sectionsOf } from '../../editors/pelmor/sections/sections';
+import { reasonOf } from '../../elements/showFailure';
 import type { SectionMeta } from '../stores/responseStore';
 import { NotARequestError, RequestProblem } from './errors';
 import type { RequestRun } from './RequestRun';
@@ -115,7 +116,7 @@ export async function completeSection(
   const problems = problem ? [problem] : [];
   const [{ content }, inherited] = await Promise.all([
     expandLinkedBlocksInDoc(asDocument(blocks), linkOptions(run, problems)),
-    readInheritedDocuments(run),
+    readInheritedDocuments(run, problems),
   ]);
   for (const { path, blocks } of [{ path: 'this section', blocks: content }, ...inherited]) {
     const obstacle = blocks.map((block) => obstacleOf(block, run.editor.schema)).find(Boolean);
@@ -143,17 +144,21 @@ const isUnreadable = ({ content }: BlockNode): boolean =>
   content?.[0]?.marks?.some(({ type, attrs }) => type === 'source' && (attrs?.isBlock || attrs?.isPassage)) ??
   false;
 
-/** From the nearest folder on. */
-async function readInheritedDocuments({
-  editor,
-  filePath,
-  projectFolder,
-}: RequestRun): Promise<InheritedDocument<BlockNode>[]> {
+/** From the nearest folder on. One that can't be read is a problem: it may hold the credentials. */
+async function readInheritedDocuments(
+  { editor, filePath, projectFolder }: RequestRun,
+  problems: string[],
+): Promise<InheritedDocument<BlockNode>[]> {
   if (!filePath || !projectFolder) return [];
-  const chain = await bridge.files.resolveInheritedChain(filePath, projectFolder).catch((): string[] => []);
+  const chain = await bridge.files.resolveInheritedChain(filePath, projectFolder);
   const read = async (path: string) => {
-    const { content } = parseMarkdown((await bridge.files.read(path)) ?? '', editor.schema);
-    return [{ path, blocks: content }];
+    try {
+      const { content } = parseMarkdown((await bridge.files.read(path)) ?? '', editor.schema);
+      return [{ path, blocks: content }];
+    } catch (failure) {
+      problems.push(`What the folder hands down can't be read: ${reasonOf(failure)}`);
+      return [];
+    }
   };
-  return (await Promise.all(chain.reverse().map((path) => read(path).catch(() => [])))).flat();
+  return (await Promise.all(chain.reverse().map(read))).flat();
 }
