@@ -60,7 +60,7 @@ type Ignored = (...values: unknown[]) => void;
  */
 export interface RunnerPluginContext {
   pipeline: {
-    /** Hooks of one stage run by ascending priority, 100 when none is given. */
+    /** Hooks of one stage run by ascending priority, 100 when none is given. One that throws fails the request. */
     registerHook<Stage extends keyof PipelineHookContexts>(
       stage: Stage,
       handler: (context: PipelineHookContexts[Stage]) => unknown,

@@ -39,7 +39,10 @@ export interface RequestMembers {
   /** The core's channels for WebSocket, gRPC and subscription sessions. */
   transport: Bridge['request'];
   pipeline: {
-    /** Hooks of one stage run by ascending priority; none, or 0, counts as 100. */
+    /**
+     * Hooks of one stage run by ascending priority; none, or 0, counts as 100. One that throws is passed over, and the
+     * response shows it as a failed check.
+     */
     registerHook<Stage extends engine.PipelineStage>(
       stage: Stage,
       handler: (context: engine.HookContext<Stage>) => unknown,

@@ -5,6 +5,9 @@ import { bridge } from '../../bridge';
 import { cachedProject } from '../../project/useAppState';
 import { renumbered } from '../stores/responseStore';
 
+/** No section has such a number: "Send again" on the answer to a deleted request must not send its neighbour. */
+const DELETED = 1_000_000;
+
 /**
  * One press of Send or Run All. Tab, text, project and environment are fixed when it is made, so that whatever the user
  * does meanwhile, responses and captured values land where they were asked for.
@@ -53,6 +56,6 @@ export class RequestRun {
 
   /** The index that a section of `doc` has by now. The answer to a section that was deleted is still shown. */
   currentIndex(index: number): number {
-    return this.moves.reduce((moved, numbers) => renumbered(moved, numbers) ?? moved, index);
+    return this.moves.reduce((moved, numbers) => renumbered(moved, numbers) ?? DELETED + index, index);
   }
 }
