@@ -7,7 +7,7 @@ import { afterEach, expect, test } from 'vitest';
 import { headerValues, recordingServer } from '../packages/engine/src/node/testing/recordingServer';
 import { selfSignedCertificate } from '../packages/engine/src/node/testing/selfSignedCertificate';
 import { Application } from './harness';
-import { block, request, separator, table } from './requestDocuments';
+import { block, request, separator, socketRequest, table } from './requestDocuments';
 
 let application: Application;
 afterEach(() => application.close());
@@ -194,7 +194,8 @@ test('the sections of a linked file shift no other, and a capture that is not sa
   const get = (name: string) => section(name, request('GET', `${server.host}/${name}`));
   application = await Application.start({
     files: {
-      '.pelmor-inherited.pelm': table('headers-table', { 'X-Team': 'all' }),
+      '.pelmor-inherited.pelm':
+        table('headers-table', { 'X-Team': 'all' }) + socketRequest('GET', 'ws://gives.way'),
       'shared.pelm': get('x') + get('y'),
       'a.pelm':
         separator('Linked') +

@@ -1,14 +1,16 @@
+import type { PelmBlock } from '@pelmor/contract';
 import { childrenOf } from '@pelmor/engine';
 import type { SectionView } from '@pelmor/sdk/ui';
 import type { NodeType } from '@tiptap/pm/model';
 
 const isAddress = (type?: NodeType) => type?.spec.field?.role === 'address';
 
-/** The section's blocks that have an address, of whatever protocol. */
+/** A request block of whatever protocol has an address. */
+export const isRequestBlock = (block: PelmBlock, schema: SectionView['schema']): boolean =>
+  childrenOf(block).some(({ type }) => isAddress(schema.nodes[type]));
+
 export const requestsOf = (section: SectionView) =>
-  section
-    .getJSON()
-    .content.filter((block) => childrenOf(block).some(({ type }) => isAddress(section.schema.nodes[type])));
+  section.getJSON().content.filter((block) => isRequestBlock(block, section.schema));
 
 /** A request that is linked or inherited isn't in the document, and leaves the cursor where it is. */
 export function focusEmptyAddress(section: SectionView): void {

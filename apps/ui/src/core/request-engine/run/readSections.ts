@@ -16,6 +16,7 @@ import { toColorIndex } from '../../editors/pelmor/sections/sectionColors';
 import { sectionIndexAt, sectionsOf } from '../../editors/pelmor/sections/sections';
 import { reasonOf } from '../../elements/showFailure';
 import type { SectionMeta } from '../stores/responseStore';
+import { isRequestBlock } from './addressFields';
 import { NotARequestError, RequestProblem } from './errors';
 import type { RequestRun } from './RequestRun';
 
@@ -123,7 +124,14 @@ export async function completeSection(
     if (obstacle) problems.push(`A block of ${path} ${obstacle} first: the request would go out without it.`);
   }
   if (problems.length > 0) throw new RequestProblem(problems.join('\n'));
-  return asDocument(mergeInheritedBlocks(content, inherited));
+  const isRequest = (block: BlockNode) => isRequestBlock(block, run.editor.schema);
+  if (!content.some(isRequest)) return asDocument(mergeInheritedBlocks(content, inherited));
+  // An inherited request of another protocol gives way too.
+  const others = inherited.map(({ path, blocks }) => ({
+    path,
+    blocks: blocks.filter((block) => !isRequest(block)),
+  }));
+  return asDocument(mergeInheritedBlocks(content, others));
 }
 
 /** Why no plugin can read a block, and what helps. */
