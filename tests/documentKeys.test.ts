@@ -24,6 +24,7 @@ beforeAll(async () => {
       'marks.pelm': 'One\n\nTwo\n\nThree\n\nFour\n',
       'ranges.pelm': `Top\n\n${block('type: test_body\nattrs: { body: g, options: { a: 1 } }')}${headers}Last`,
       'paste.pelm': '',
+      'menu.pelm': `${separator('One')}\`\`\`\na\n\`\`\`\n\nLast\n\n${separator('Two')}End\n`,
       'twins.pelm': `${headers}Last`,
     },
   });
@@ -187,4 +188,17 @@ test('a cell takes a paste as text, and a second table of a kind replaces the fi
   expect(
     await document.evaluate('[doc.childCount, doc.child(0).attrs.uid, doc.child(0).textContent]'),
   ).toEqual([2, uid, '# **x** newbcd']);
+});
+
+test('the block menu cuts the last block of a section, and a paste puts it back without taking anything else', async () => {
+  const document = await open('menu.pelm');
+  await application.page.context().grantPermissions(['clipboard-read', 'clipboard-write']);
+  const before = await document.content();
+  for (const block of ['Last', 'a']) {
+    await document.text.getByText(block, { exact: true }).last().click();
+    await document.press('Control+.', 'Control+x');
+    await expect.poll(() => document.evaluate('doc.childCount')).toBe(4);
+    await document.press('Control+v');
+    await expect.poll(() => document.content()).toBe(before);
+  }
 });

@@ -48,7 +48,8 @@ export function blockActions(editor: Editor, pos: number, node: Node) {
   const section = isSeparator(node) ? sectionAt(editor.state.doc, pos) : null;
   const blocks = section ? section.blocks.map((block) => block.node) : [node];
   const after = pos + node.nodeSize;
-  const focusAt = (place: number) => safeFocusEditor(editor, editor.state.tr, place);
+  /** A block without text is selected as a whole. */
+  const focusBlock = () => safeFocusEditor(editor, editor.state.tr, node.isAtom ? pos : pos + 1);
 
   const typeSlash = (place: number, isInside: boolean) => {
     const { tr, schema } = editor.state;
@@ -73,8 +74,10 @@ export function blockActions(editor: Editor, pos: number, node: Node) {
       .filter((block) => block.pos >= start)
       .slice(0, run.length);
     const last = gone.at(-1);
-    if (last && gone.every((block, index) => block.node === run[index]))
-      safeFocusEditor(editor, tr.delete(start, endOf(last)), start);
+    if (!last || !gone.every((block, index) => block.node === run[index])) return;
+    tr.delete(start, endOf(last));
+    // With the next block selected as a whole, another Backspace would delete that one too.
+    safeFocusEditor(editor, tr, tr.doc.nodeAt(start)?.isAtom ? Math.max(0, start - 1) : start);
   };
 
   return {
@@ -86,11 +89,11 @@ export function blockActions(editor: Editor, pos: number, node: Node) {
     duplicateNode: () => safeFocusEditor(editor, editor.state.tr.insert(after, node), after + 1),
     deleteNode,
     async copyNode() {
-      focusAt(pos + 1);
+      focusBlock();
       await write();
     },
     async cutNode() {
-      focusAt(pos + 1);
+      focusBlock();
       if ((await write()) && !editor.isDestroyed) deleteNode();
     },
     async linkNode() {

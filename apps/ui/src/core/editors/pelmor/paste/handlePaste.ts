@@ -7,6 +7,7 @@ import { pasteLogger } from '../../../log/Logger';
 import { isInSourceParagraph } from '../nodes/sourceText';
 import { buildNode } from '../schema/buildDocument';
 import { findAncestor, isCell, isOwned } from '../selection/findAncestor';
+import { leaveSelectedBlock } from '../typing/typeBelowSelectedBlock';
 import { readCopiedSlice } from './copiedSlice';
 import {
   buildEach,
@@ -26,6 +27,7 @@ import {
 import { pasteOrchestrator } from './pasteOrchestrator';
 
 function insertText(view: EditorView, text: string): true {
+  leaveSelectedBlock(view);
   if (text) view.dispatch(view.state.tr.insertText(text).scrollIntoView());
   return true;
 }
@@ -107,5 +109,5 @@ export function handlePaste(view: EditorView, clipboard: DataTransfer): boolean 
   if (copied) return replaceAddress(view, text) || pasteSlice(view, copied);
   if (isValidMarkdown(text)) return pasteMarkdown(view, text);
   if (isHtml(html) && (isCodeEditorHtml(html) || !hasSemanticHtml(html))) return insertText(view, text);
-  return replaceAddress(view, text);
+  return replaceAddress(view, text) || leaveSelectedBlock(view);
 }

@@ -7,6 +7,7 @@ import { pasteLogger } from '../../../log/Logger';
 import { buildNode } from '../schema/buildDocument';
 import { generateSectionName } from '../sections/sectionNames';
 import { sectionAt } from '../sections/sections';
+import { leaveSelectedBlock } from '../typing/typeBelowSelectedBlock';
 
 /** A section has one of each. */
 const REQUEST_DEFINING_TYPES = new Set([
@@ -49,15 +50,19 @@ export function buildEach(
 }
 
 export function replaceSelection(view: EditorView, slice: Slice): true {
+  leaveSelectedBlock(view);
   view.dispatch(leaveRoomToType(view.state.tr.replaceSelection(slice)).scrollIntoView());
   return true;
 }
 
-/** With a pasted block selected, the next letter would replace it. */
+/** A block without text at the document's end gets a paragraph below it. Elsewhere the cursor stays with what was pasted. */
 export function leaveRoomToType(tr: Transaction): Transaction {
-  const { selection } = tr;
+  const { selection, doc } = tr;
   if (!(selection instanceof NodeSelection && selection.node.isBlock)) return tr;
-  tr.insert(selection.to, tr.doc.type.schema.node('paragraph'));
+  // The framework selects what follows, when that has no text either.
+  if (selection.to < doc.content.size)
+    return tr.setSelection(Selection.near(doc.resolve(selection.from), -1));
+  tr.insert(selection.to, doc.type.schema.node('paragraph'));
   return tr.setSelection(Selection.near(tr.doc.resolve(selection.to + 1)));
 }
 

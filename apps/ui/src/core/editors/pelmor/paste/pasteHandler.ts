@@ -32,7 +32,7 @@ export const pasteHandler = Extension.create({
     new Plugin({
       key: new PluginKey('pasteHandler'),
       appendTransaction: (transactions, _before, { tr }) =>
-        transactions.some((made) => made.getMeta('paste')) && leaveRoomToType(tr).docChanged ? tr : null,
+        transactions.some((made) => made.getMeta('paste')) && leaveRoomToType(tr).selectionSet ? tr : null,
       props: {
         transformPastedHTML: collapseWhiteSpace,
         handlePaste(view, { clipboardData }) {

@@ -2,7 +2,8 @@ import { Extension } from '@tiptap/core';
 import { NodeSelection, Plugin, TextSelection } from '@tiptap/pm/state';
 import type { EditorView } from '@tiptap/pm/view';
 
-function leaveSelectedBlock(view: EditorView): false {
+/** Puts the cursor into an empty paragraph below a block that is selected as a whole. */
+export function leaveSelectedBlock(view: EditorView): false {
   const { selection, tr, schema } = view.state;
   if (!(selection instanceof NodeSelection) || !selection.node.isBlock) return false;
   const end = selection.$to.depth > 0 ? selection.$to.after(1) : selection.to;
