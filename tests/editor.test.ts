@@ -8,7 +8,12 @@ let application: Application;
 let page: Page;
 beforeAll(async () => {
   application = await Application.start({
-    files: { 'a.txt': 'one two\nTwo three\ntwofold', 'latin.txt': '', 'broken.json': '{\n  "a": [1,]\n}' },
+    files: {
+      'a.txt': 'one two\nTwo three\ntwofold',
+      'latin.txt': '',
+      'broken.json': '{\n  "a": [1,]\n}',
+      'long.js': `${'const a = { b: 1 };\n'.repeat(12_000)}let c = ;\n`,
+    },
   });
   page = application.page;
 });
@@ -67,4 +72,15 @@ test('a problem shows in the gutter and is told by keyboard', async () => {
   await expect
     .poll(() => page.locator('[role=tabpanel]:not([inert]) .cm-activeLine').innerText())
     .toBe('  "a": [1,]');
+});
+
+test('a long text has only the problems that are in it, also where it has not been shown at first', async () => {
+  const editor = await application.open('long.js');
+  await editor.focus();
+  await page.keyboard.press('Control+End');
+  await page.locator('[role=tabpanel]:not([inert]) .cm-lint-marker').waitFor();
+  await page.keyboard.press('F8');
+  await expect
+    .poll(() => page.locator('[role=tabpanel]:not([inert]) .cm-activeLine').innerText())
+    .toBe('let c = ;');
 });

@@ -1,8 +1,9 @@
 import { jsonParseLinter } from '@codemirror/lang-json';
-import { syntaxTree } from '@codemirror/language';
+import { syntaxTree, syntaxTreeAvailable } from '@codemirror/language';
 import { type Diagnostic, linter, lintGutter } from '@codemirror/lint';
-import type { EditorState, Extension } from '@codemirror/state';
+import type { Extension } from '@codemirror/state';
 import { EditorView } from '@codemirror/view';
+import { visit } from 'jsonc-parser';
 import { lintOpenApiDocument } from './openApi/lintOpenApiDocument';
 
 const OPENAPI_YAML_MAX_SIZE = 500 * 1024;
@@ -41,30 +42,34 @@ const yamlOpenApiLinter = linter(
   QUIET,
 );
 
-const syntaxErrorLinter = linter(({ state }) => {
+const reportSyntaxErrors = ({ state }: EditorView): Diagnostic[] => {
+  const { length } = state.doc;
   const problems: Diagnostic[] = [];
   syntaxTree(state).iterate({
     enter: ({ type, from, to }) => {
-      if (!type.isError) return;
+      // A long text is parsed as far as it has been shown, and the tree has an error where that ends.
+      if (!type.isError || !syntaxTreeAvailable(state, Math.min(from + 1, length))) return;
       problems.push({
         from,
-        to: Math.min(Math.max(to, from + 1), state.doc.length),
+        to: Math.min(Math.max(to, from + 1), length),
         message: 'Syntax error',
         severity: 'error',
       });
     },
   });
   return problems;
+};
+const syntaxErrorLinter = linter(reportSyntaxErrors, {
+  needsRefresh: ({ startState, state }) => syntaxTree(startState) !== syntaxTree(state),
 });
 
 /** Where the text stops being JSON: of some problems the browser's parser says only what they are. */
-function jsonErrorPosition(state: EditorState): number {
-  let first = state.doc.length;
-  syntaxTree(state).iterate({
-    enter: ({ type, from }) => {
-      if (type.isError) first = Math.min(first, from);
-    },
-  });
+function jsonErrorPosition(text: string): number {
+  let first = text.length;
+  const onError = (_code: number, offset: number) => {
+    first = Math.min(first, offset);
+  };
+  visit(text, { onError }, { disallowComments: true });
   return first;
 }
 
@@ -72,7 +77,7 @@ const parseJson = jsonParseLinter();
 const jsonLinter = linter((view) =>
   parseJson(view).map((problem) => {
     if (/ at position \d/.test(problem.message)) return problem;
-    const from = jsonErrorPosition(view.state);
+    const from = jsonErrorPosition(view.state.doc.toString());
     // Without the piece of the text that it repeats.
     const message = problem.message.replace(/, (?:\.{3})?".*" is not valid JSON$/s, '');
     return { ...problem, from, to: from, message };
