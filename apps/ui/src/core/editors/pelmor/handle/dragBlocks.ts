@@ -1,10 +1,14 @@
 import type { Editor } from '@tiptap/core';
 import { getSelectedBlockUids } from '../selection/blockMultiSelect';
+import { scrollerOf } from '../views/scrollerOf';
 import { safeFocusEditor } from './blockActions';
 import { dropTargetAt } from './blockPlaces';
 import { isWithin, moveBlocks, resolveDragRange } from './moveBlocks';
 
 const DRAG_FROM_PX = 5;
+/** Held this near to an edge of the scroller, a block scrolls the document, faster the nearer it is. */
+const SCROLL_EDGE_PX = 48;
+const MOST_PX_A_FRAME = 24;
 
 interface DragListeners {
   /** `y` is the height of the line that shows where a drop would land; null where it would move nothing. */
@@ -33,11 +37,20 @@ export function dragBlocks(
     return isWithin(moved, target.pos) ? null : target;
   };
   const show = () => isDrag && onDrag(findTarget()?.y ?? null);
+  const scroller = scrollerOf(editor.view);
+  const scrollAtEdge = () => {
+    if (listening.signal.aborted || !scroller) return;
+    const { top, bottom } = scroller.getBoundingClientRect();
+    const beyond = Math.min(0, y - top - SCROLL_EDGE_PX) + Math.max(0, y - bottom + SCROLL_EDGE_PX);
+    scroller.scrollTop += Math.max(-MOST_PX_A_FRAME, Math.min(MOST_PX_A_FRAME, beyond / 3));
+    requestAnimationFrame(scrollAtEdge);
+  };
   const move = ({ clientX, clientY }: MouseEvent) => {
     y = clientY;
     if (!isDrag && Math.hypot(clientX - press.clientX, y - press.clientY) > DRAG_FROM_PX) {
       isDrag = true;
       document.dispatchEvent(new Event('pelmor:block-drag-start'));
+      scrollAtEdge();
     }
     show();
   };
