@@ -2,7 +2,7 @@ import type { Editor } from '@tiptap/core';
 import type { Node } from '@tiptap/pm/model';
 import { ExternalLink } from 'lucide-react';
 import { DropdownMenu } from 'radix-ui';
-import type { ComponentType, KeyboardEvent, ReactNode } from 'react';
+import { type ComponentType, type KeyboardEvent, type ReactNode, useState } from 'react';
 import { getBlockDocsUrl } from '../../../../plugins/blockRegistries';
 import { getContextMenuItems } from '../../../../plugins/usePluginStore';
 import { bridge } from '../../../bridge';
@@ -45,6 +45,12 @@ const focusFirstRow = (menu: HTMLElement | null) => {
   if (menu) requestAnimationFrame(() => menu.querySelector<HTMLElement>('[role="menuitem"]')?.focus());
 };
 
+/** The editor, or a field or code editor in one of its blocks. */
+function focusedIn({ view }: Editor): HTMLElement {
+  const focused = document.activeElement;
+  return focused instanceof HTMLElement && view.dom.contains(focused) ? focused : view.dom;
+}
+
 interface DragPopoverContentProps {
   editor: Editor;
   pos: number;
@@ -54,6 +60,7 @@ interface DragPopoverContentProps {
 
 /** The menu of a block, or of the section that a separator starts. */
 export function DragPopoverContent({ editor, pos, node, close }: DragPopoverContentProps): ReactNode {
+  const [openedFrom] = useState(() => focusedIn(editor));
   const actions = blockActions(editor, pos, node);
   const noun = isSeparator(node) ? 'Request' : 'Block';
   const target = { node, nodeType: node.type.name, pos };
@@ -84,7 +91,9 @@ export function DragPopoverContent({ editor, pos, node, close }: DragPopoverCont
       onKeyDownCapture={press}
       onCloseAutoFocus={(event) => {
         event.preventDefault();
-        if (document.activeElement === document.body && !editor.isDestroyed) editor.view.focus();
+        if (document.activeElement !== document.body || editor.isDestroyed) return;
+        if (openedFrom !== editor.view.dom && openedFrom.isConnected) openedFrom.focus();
+        else editor.view.focus();
       }}
     >
       {noun === 'Block' && (
