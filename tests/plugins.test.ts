@@ -143,6 +143,26 @@ test('plugins that throw, hang or lack a permission are named and leave nothing,
   expect(await page.evaluate(`${STORE}.getState().sidebar.left.map(({ id }) => id)`)).toEqual(['sound']);
 });
 
+test("the menus of a document outlive a plugin's broken functions", async () => {
+  const broken = `export default (context) => ({ onload() {
+    const fail = () => { throw new Error('Out of order'); };
+    context.registerBlockOutlineMeta({ paragraph: { label: 'Text', icon: 'Star', docsUrl: fail } });
+    context.registerContextMenu({ id: 'a', surface: 'block', label: 'Stamp', icon: fail, action: fail });
+    context.addPelmorSlashCommand({ name: 'nameless' });
+  } });`;
+  const manifest = { permissions: ['contextMenus'] };
+  await start({ 'a.pelm': 'Notes\n' }, { broken: { page: broken, manifest } });
+  const editor = await application.open('a.pelm');
+  await editor.getByText('Notes').click();
+  await page.keyboard.press('Control+.');
+  await page.getByRole('menuitem', { name: 'Stamp' }).click();
+  await page.getByRole('listitem').filter({ hasText: '"Stamp" failed' }).getByText('Out of order').waitFor();
+  await editor.getByText('Notes').click();
+  await page.keyboard.press('End');
+  await page.keyboard.type('\n/h1');
+  await page.getByRole('option', { name: 'Heading 1' }).waitFor();
+});
+
 test('a plugin that breaks the window can be disabled and uninstalled from the error screen', async () => {
   const breaker = `export default (context) => ({ onload() {
     const broken = { get id() { return null.id; } };

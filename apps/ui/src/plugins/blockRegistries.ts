@@ -8,6 +8,7 @@ import type {
 } from '@pelmor/sdk/ui';
 import type { Node } from '@tiptap/pm/model';
 import type { ComponentType } from 'react';
+import { askPlugin } from './askPlugin';
 import { Registry } from './Registry';
 
 const DEFAULT_LINKABLE_NODE_TYPES = ['runtime-variables', 'paragraph', 'heading', 'codeBlock', 'blockquote'];
@@ -51,13 +52,18 @@ export const getNodeDisplayName = (type: string) => nodeDisplayNames.get(type);
 export const getBlockOutlineMeta = (type: string) => blockOutlineMeta.get(type);
 export const getBlockHelp = (type: string) => blockHelpRegistry.get(type);
 
+/** What is wrong with a block among those of its section. */
+export const getBlockNotice = (block: Node, section: readonly Node[]) =>
+  askPlugin(`The notice of "${block.type.name}"`, () => blockNotices.get(block.type.name)?.(block, section));
+
 export function getBlockDocsUrl(
   type: string,
   attributes: Record<string, unknown> = {},
   block?: Node,
 ): string | undefined {
   const docsUrl = blockOutlineMeta.get(type)?.docsUrl;
-  return typeof docsUrl === 'function' ? docsUrl(attributes, block) : docsUrl;
+  if (typeof docsUrl !== 'function') return docsUrl;
+  return askPlugin(`The documentation link of "${type}"`, () => docsUrl(attributes, block));
 }
 
 export function getTableSuggestions(
@@ -66,5 +72,6 @@ export function getTableSuggestions(
   context: TableSuggestionContext = { rowContext: {} },
 ): TableSuggestion[] {
   const entry = tableSuggestions.get(tableType)?.[column];
-  return (typeof entry === 'function' ? entry(context) : entry) ?? [];
+  if (typeof entry !== 'function') return entry ?? [];
+  return askPlugin(`The suggestions for "${tableType}"`, () => entry(context)) ?? [];
 }

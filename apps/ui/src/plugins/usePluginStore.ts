@@ -11,7 +11,9 @@ import type {
   StatusBarItem,
   TopBarItem,
 } from '@pelmor/sdk/ui';
+import { toast } from 'sonner';
 import { create } from 'zustand';
+import { askPlugin } from './askPlugin';
 
 export type { ContextMenuItem, EditorAction };
 
@@ -130,20 +132,29 @@ export const usePluginStore = create<PluginStoreState>()((set, get) => {
   };
 });
 
-/** The plugins' items for a menu, in the order they were registered. */
+/** The plugins' items for a menu, in the order they were registered. An action that fails says so. */
 export function getContextMenuItems(
   surface: ContextMenuItem['surface'],
   context: unknown,
 ): ContextMenuItem[] {
-  return usePluginStore.getState().contextMenuItems.filter((item) => {
-    if (item.surface !== surface) return false;
-    try {
-      return item.when?.(context) ?? true;
-    } catch (failure) {
-      console.error(`[Plugins] The condition of "${item.label}" failed:`, failure);
-      return false;
-    }
-  });
+  const isOffered = (item: ContextMenuItem) =>
+    item.surface === surface &&
+    askPlugin(`The condition of "${item.label}"`, () => item.when?.(context) ?? true);
+  return usePluginStore
+    .getState()
+    .contextMenuItems.filter(isOffered)
+    .map((item) => ({
+      ...item,
+      async action(target) {
+        try {
+          await item.action(target);
+        } catch (failure) {
+          toast.error(`"${item.label}" failed`, {
+            description: String((failure as Error)?.message ?? failure),
+          });
+        }
+      },
+    }));
 }
 
 /** Resolves once no load of the plugins is under way, and one has been. */

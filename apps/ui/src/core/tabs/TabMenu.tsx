@@ -3,6 +3,7 @@ import { ContextMenu } from 'radix-ui';
 import { type ReactElement, type ReactNode, useState } from 'react';
 import { type ContextMenuItem, getContextMenuItems } from '../../plugins/usePluginStore';
 import type { PanelId } from '../cache/cachedTabs';
+import { ErrorBoundary } from '../elements/ErrorBoundary';
 import { KeyCombo } from '../elements/KeyCombo';
 import { menuClasses } from '../elements/menuClasses';
 import { useMenuFocusReturn } from '../focus/useMenuFocusReturn';
@@ -28,7 +29,11 @@ interface ItemProps {
 function Item({ label, keys, icon: Icon, disabled, onSelect }: ItemProps): ReactNode {
   return (
     <ContextMenu.Item className={menuClasses.row} disabled={disabled} onSelect={() => void onSelect()}>
-      {Icon && <Icon size={14} />}
+      {Icon && (
+        <ErrorBoundary fallback={null}>
+          <Icon size={14} />
+        </ErrorBoundary>
+      )}
       {label}
       {keys && <KeyCombo keys={keys} size="sm" className="ml-auto pl-6" />}
     </ContextMenu.Item>

@@ -1,5 +1,6 @@
 import type { Editor } from '@tiptap/core';
 import type { ComponentType, ReactNode } from 'react';
+import { ErrorBoundary } from '../../elements/ErrorBoundary';
 import { DocumentFind } from './find/DocumentFind';
 import { PelmorDragMenu } from './handle/PelmorDragMenu';
 import { ReplaceBlockDialog } from './paste/ReplaceBlockDialog';
@@ -14,6 +15,10 @@ const overlays: ComponentType<{ editor: Editor }>[] = [
 
 /** What is drawn beside the active document, in its column: a block would clip it. */
 export function EditorOverlays({ editor }: { editor: Editor }): ReactNode {
-  // biome-ignore lint/suspicious/noArrayIndexKey: the list never changes
-  return overlays.map((Overlay, index) => <Overlay key={index} editor={editor} />);
+  return overlays.map((Overlay, index) => (
+    // biome-ignore lint/suspicious/noArrayIndexKey: the list never changes
+    <ErrorBoundary key={index} fallback={null}>
+      <Overlay editor={editor} />
+    </ErrorBoundary>
+  ));
 }

@@ -1,4 +1,4 @@
-import type { EditorMembers, SlashGroup } from '@pelmor/sdk/ui';
+import type { EditorMembers, SlashCommand, SlashGroup } from '@pelmor/sdk/ui';
 import { NodeViewWrapper } from '@tiptap/react';
 import { useEditorStore } from '../../../core/drafts/useEditorStore';
 import { BlockHelpTooltip } from '../../../core/editors/pelmor/blocks/BlockHelpTooltip';
@@ -11,6 +11,7 @@ import { blockDecorations } from '../../../core/editors/pelmor/views/blockDecora
 import { blockView, drawBlockNow } from '../../../core/editors/pelmor/views/blockView';
 import { useActiveEditorStore } from '../../../core/editors/useActiveEditorStore';
 import { Table, TableBody, TableCell, TableRow } from '../../../core/elements/Table';
+import { extensionLogger } from '../../../core/log/Logger';
 import {
   blockHelpRegistry,
   blockOutlineMeta,
@@ -59,9 +60,19 @@ export function editorMembers(scope: PluginScope): EditorMembers {
       scope.register(`${what} for "${key}"`, () => registry.set(key, value));
   }
   const isOwnGroup = ({ name }: SlashGroup) => name === id;
+  /** The menu reads all commands for every query, so a broken one would close it for all others. */
+  const isUsable = (command?: SlashCommand) => {
+    const isComplete = typeof command?.label === 'string' && typeof command.action === 'function';
+    if (!isComplete)
+      extensionLogger.warn(
+        `Plugin "${id}" registered slash command "${command?.name}" without a label or action; skipping`,
+      );
+    return isComplete;
+  };
 
   return {
-    addPelmorSlashGroup(group) {
+    addPelmorSlashGroup(given) {
+      const group = { ...given, commands: (given.commands ?? []).filter(isUsable) };
       scope.register(`the slash group "${group.name}"`, () => {
         store().addPelmorSlashGroup(group);
         return () => changeSlashGroups((groups) => withoutItem(groups, group));
@@ -69,6 +80,7 @@ export function editorMembers(scope: PluginScope): EditorMembers {
     },
     getPelmorSlashGroups: () => store().pelmorSlashGroups,
     addPelmorSlashCommand(command) {
+      if (!isUsable(command)) return;
       scope.register(`the slash command "${command.name}"`, () => {
         const own = store().pelmorSlashGroups.find(isOwnGroup);
         if (!own) store().addPelmorSlashGroup({ name: id, title: id, commands: [command] });

@@ -2,12 +2,12 @@ import { Extension } from '@tiptap/core';
 import type { Node } from '@tiptap/pm/model';
 import { type EditorState, PluginKey } from '@tiptap/pm/state';
 import { Decoration } from '@tiptap/pm/view';
-import { blockNotices as registry } from '../../../../plugins/blockRegistries';
+import { getBlockNotice } from '../../../../plugins/blockRegistries';
 import { sectionAt } from '../sections/sections';
 import { blockDecorations } from '../views/blockDecorations';
 
 function decorate(block: Node, pos: number, { doc }: EditorState): Decoration[] {
-  const notice = registry.get(block.type.name)?.(
+  const notice = getBlockNotice(
     block,
     sectionAt(doc, pos).blocks.map(({ node }) => node),
   );

@@ -6,6 +6,7 @@ import { type ComponentType, type KeyboardEvent, type ReactNode, useState } from
 import { getBlockDocsUrl } from '../../../../plugins/blockRegistries';
 import { getContextMenuItems } from '../../../../plugins/usePluginStore';
 import { bridge } from '../../../bridge';
+import { ErrorBoundary } from '../../../elements/ErrorBoundary';
 import { KeyCombo } from '../../../elements/KeyCombo';
 import { menuClasses } from '../../../elements/menuClasses';
 import { isMac } from '../../../helpers/isMac';
@@ -32,7 +33,11 @@ interface DragMenuItemProps {
 function DragMenuItem({ label, shortcut, icon: Icon, onClick }: DragMenuItemProps): ReactNode {
   return (
     <DropdownMenu.Item className={menuClasses.row} onSelect={() => void onClick()}>
-      {Icon && <Icon size={14} />}
+      {Icon && (
+        <ErrorBoundary fallback={null}>
+          <Icon size={14} />
+        </ErrorBoundary>
+      )}
       {label}
       {shortcut && <KeyCombo keys={shortcut} size="sm" className="ml-auto pl-6" />}
     </DropdownMenu.Item>

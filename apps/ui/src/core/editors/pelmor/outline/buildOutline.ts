@@ -1,4 +1,5 @@
 import type { Node } from '@tiptap/pm/model';
+import { askPlugin } from '../../../../plugins/askPlugin';
 import { getBlockOutlineMeta } from '../../../../plugins/blockRegistries';
 import { sectionLabel, sectionsOf } from '../sections/sections';
 
@@ -56,7 +57,8 @@ export function buildOutline(doc: Node): OutlineSection[] {
   const all = sectionsOf(doc).map((source) => {
     const { index: sectionIndex, colorIndex } = source;
     const section: OutlineSection = { sectionIndex, label: sectionLabel(source), colorIndex, blocks: [] };
-    for (const { node, pos } of source.blocks) addBlock(section, node, pos);
+    for (const { node, pos } of source.blocks)
+      askPlugin(`The outline entry of "${node.type.name}"`, () => addBlock(section, node, pos));
     return section;
   });
   const listed = all.filter(hasContent);
