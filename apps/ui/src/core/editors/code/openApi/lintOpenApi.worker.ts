@@ -8,3 +8,4 @@ export interface LintRequest {
 self.onmessage = async ({ data: { text, knownTargets } }: MessageEvent<LintRequest>) => {
   self.postMessage(await lintOpenApiText(text, knownTargets));
 };
+self.postMessage([]);

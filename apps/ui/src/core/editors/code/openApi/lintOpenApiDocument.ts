@@ -14,31 +14,45 @@ const TIMED_OUT: TextProblem = {
 };
 
 /** The rules take a while to load and to run, so they live beside the page. */
-let worker: Worker | null = null;
+let worker: Promise<Worker> | null = null;
 /** One text at a time, so that a timeout hits the one that caused it. */
 let queue: Promise<unknown> = Promise.resolve();
 
-function lint(request: LintRequest): Promise<TextProblem[]> {
-  worker ??= new Worker(new URL('./lintOpenApi.worker.ts', import.meta.url), { type: 'module' });
-  const running = worker;
-  return new Promise((resolve) => {
-    const finish = (problems: TextProblem[]) => {
-      clearTimeout(timer);
-      resolve(problems);
-    };
-    const abort = (problems: TextProblem[]) => {
-      running.terminate();
-      worker = null;
-      finish(problems);
-    };
-    const timer = setTimeout(abort, timeLimit(request.text), [TIMED_OUT]);
-    running.onmessage = ({ data }: MessageEvent<TextProblem[]>) => finish(data);
-    running.onerror = ({ message }) => {
-      console.error('API descriptions are not checked:', message);
-      abort([]);
-    };
-    running.postMessage(request);
+/** Its first message says that the rules are loaded: on a busy machine that takes longer than a text may. */
+function startWorker(): Promise<Worker> {
+  const started = new Worker(new URL('./lintOpenApi.worker.ts', import.meta.url), { type: 'module' });
+  return new Promise((resolve, reject) => {
+    started.onmessage = () => resolve(started);
+    started.onerror = ({ message }) => reject(new Error(message));
   });
+}
+
+async function lint(request: LintRequest): Promise<TextProblem[]> {
+  worker ??= startWorker();
+  try {
+    const running = await worker;
+    return await new Promise((resolve, reject) => {
+      const timer = setTimeout(() => {
+        running.terminate();
+        worker = null;
+        resolve([TIMED_OUT]);
+      }, timeLimit(request.text));
+      running.onmessage = ({ data }: MessageEvent<TextProblem[]>) => {
+        clearTimeout(timer);
+        resolve(data);
+      };
+      running.onerror = ({ message }) => {
+        clearTimeout(timer);
+        running.terminate();
+        reject(new Error(message));
+      };
+      running.postMessage(request);
+    });
+  } catch (failure) {
+    console.error('API descriptions are not checked:', failure);
+    worker = null;
+    return [];
+  }
 }
 
 /** The rules put what has no place at character -1. */
