@@ -24,7 +24,7 @@ beforeAll(async () => {
       'marks.pelm': 'One\n\nTwo\n\nThree\n\nFour\n',
       'ranges.pelm': `Top\n\n${block('type: test_body\nattrs: { body: g, options: { a: 1 } }')}${headers}Last`,
       'paste.pelm': '',
-      'menu.pelm': `${separator('One')}\`\`\`\na\n\`\`\`\n\nLast\n\n${separator('Two')}End\n`,
+      'cuts.pelm': `${separator('One')}First\n\n\`\`\`\na\n\`\`\`\n\n\`\`\`\nb\n\`\`\`\n\nLast\n\n${separator('Two')}End\n`,
       'twins.pelm': `${headers}Last`,
     },
   });
@@ -190,15 +190,17 @@ test('a cell takes a paste as text, and a second table of a kind replaces the fi
   ).toEqual([2, uid, '# **x** newbcd']);
 });
 
-test('the block menu cuts the last block of a section, and a paste puts it back without taking anything else', async () => {
-  const document = await open('menu.pelm');
+test.each([
+  ['the last block of a section', 'Last', 'Control+.'],
+  ['a block without text', 'a', 'Control+.'],
+  ['a block that is selected', 'a', 'Escape'],
+])('after cutting %s, a paste puts it back and takes no other block', async (_, text, key) => {
+  const document = await open('cuts.pelm');
   await application.page.context().grantPermissions(['clipboard-read', 'clipboard-write']);
   const before = await document.content();
-  for (const block of ['Last', 'a']) {
-    await document.text.getByText(block, { exact: true }).last().click();
-    await document.press('Control+.', 'Control+x');
-    await expect.poll(() => document.evaluate('doc.childCount')).toBe(4);
-    await document.press('Control+v');
-    await expect.poll(() => document.content()).toBe(before);
-  }
+  await document.text.getByText(text, { exact: true }).last().click();
+  await document.press(key, 'Control+x');
+  await expect.poll(() => document.evaluate('doc.childCount')).toBe(6);
+  await document.press('Control+v');
+  await expect.poll(() => document.content()).toBe(before);
 });

@@ -8,6 +8,7 @@ import { saveTabById } from '../../../drafts/saveDocumentTab';
 import { relativePath } from '../../../helpers/paths';
 import { cachedProject } from '../../../project/useAppState';
 import { isSeparator, sectionAt } from '../sections/sections';
+import { placeOfDeleted } from '../selection/placeOfDeleted';
 import { endOf, topLevelBlocks } from './moveBlocks';
 
 /** Applies a change, and puts the cursor at the nearest place to `pos`. */
@@ -76,8 +77,7 @@ export function blockActions(editor: Editor, pos: number, node: Node) {
     const last = gone.at(-1);
     if (!last || !gone.every((block, index) => block.node === run[index])) return;
     tr.delete(start, endOf(last));
-    // With the next block selected as a whole, another Backspace would delete that one too.
-    safeFocusEditor(editor, tr, tr.doc.nodeAt(start)?.isAtom ? Math.max(0, start - 1) : start);
+    safeFocusEditor(editor, tr, placeOfDeleted(tr.doc, start));
   };
 
   return {

@@ -82,7 +82,7 @@ export function handlePaste(view: EditorView, clipboard: DataTransfer): boolean 
   const text = clipboard.getData('text/plain').replace(/\r\n?/g, '\n');
   const html = clipboard.getData('text/html');
   const copied = readCopiedSlice(clipboard, schema);
-  if (!text && !copied) return false;
+  if (!text && !copied) return html !== '' && leaveSelectedBlock(view);
   // Undo takes back the paste, and not what was typed just before it.
   view.dispatch(closeHistory(view.state.tr));
 

@@ -51,16 +51,19 @@ export function buildEach(
 
 export function replaceSelection(view: EditorView, slice: Slice): true {
   leaveSelectedBlock(view);
-  view.dispatch(leaveRoomToType(view.state.tr.replaceSelection(slice)).scrollIntoView());
+  const { tr, doc } = view.state;
+  view.dispatch(leaveRoomToType(tr.replaceSelection(slice), doc).scrollIntoView());
   return true;
 }
 
-/** A block without text at the document's end gets a paragraph below it. Elsewhere the cursor stays with what was pasted. */
-export function leaveRoomToType(tr: Transaction): Transaction {
+/**
+ * The cursor stays with what was pasted into the document `before`: a last block without text gets a paragraph below it.
+ */
+export function leaveRoomToType(tr: Transaction, before: Node): Transaction {
   const { selection, doc } = tr;
   if (!(selection instanceof NodeSelection && selection.node.isBlock)) return tr;
-  // The framework selects what follows, when that has no text either.
-  if (selection.to < doc.content.size)
+  // The framework selects the block that follows, when that has no text either.
+  if (before.children.includes(selection.node))
     return tr.setSelection(Selection.near(doc.resolve(selection.from), -1));
   tr.insert(selection.to, doc.type.schema.node('paragraph'));
   return tr.setSelection(Selection.near(tr.doc.resolve(selection.to + 1)));

@@ -1,7 +1,8 @@
 import { Extension } from '@tiptap/core';
 import { closeHistory } from '@tiptap/pm/history';
-import { Plugin, PluginKey } from '@tiptap/pm/state';
+import { NodeSelection, Plugin, PluginKey, Selection } from '@tiptap/pm/state';
 import type { EditorView } from '@tiptap/pm/view';
+import { placeOfDeleted } from '../selection/placeOfDeleted';
 import { copiesSliceAsJson } from './copiedSlice';
 import { handlePaste } from './handlePaste';
 import { leaveRoomToType } from './insertBlocks';
@@ -31,8 +32,13 @@ export const pasteHandler = Extension.create({
     copiesSliceAsJson(),
     new Plugin({
       key: new PluginKey('pasteHandler'),
-      appendTransaction: (transactions, _before, { tr }) =>
-        transactions.some((made) => made.getMeta('paste')) && leaveRoomToType(tr).selectionSet ? tr : null,
+      appendTransaction(transactions, before, { tr, doc, selection }) {
+        if (transactions.some((made) => made.getMeta('paste'))) leaveRoomToType(tr, before.doc);
+        const isCut = transactions.some((made) => made.getMeta('uiEvent') === 'cut');
+        if (isCut && selection instanceof NodeSelection && selection.$from.depth === 0)
+          tr.setSelection(Selection.near(doc.resolve(placeOfDeleted(doc, selection.from))));
+        return tr.selectionSet ? tr : null;
+      },
       props: {
         transformPastedHTML: collapseWhiteSpace,
         handlePaste(view, { clipboardData }) {
