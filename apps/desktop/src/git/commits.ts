@@ -2,11 +2,20 @@ import type { GitStashEntry } from '@pelmor/contract';
 import { dedupeNextRun } from './dedupeInFlight';
 import { tryEnsurePelmorGitignore } from './gitignore';
 import { gitUnasked } from './gitUnasked';
+import { readStatus } from './readStatus';
+import { continueRebase, isRebaseWaiting } from './rebase';
 import { git, linesOf } from './runGit';
+
+const hasStaged = async (repository: string): Promise<boolean> =>
+  (await readStatus(repository)).files.some(({ index }) => index !== ' ' && index !== '??');
 
 export async function commitStaged(repository: string, message: string): Promise<void> {
   await tryEnsurePelmorGitignore(repository);
-  await git(repository, ['commit', '--file=-'], { input: message, pathPatterns: true });
+  const isRebasing = await isRebaseWaiting(repository);
+  // A conflict that was resolved wholly to the other side leaves a rebase nothing to commit.
+  if (!isRebasing || (await hasStaged(repository)))
+    await git(repository, ['commit', '--file=-'], { input: message, pathPatterns: true });
+  if (isRebasing) await continueRebase(repository);
 }
 
 export const undoLastCommit = (repository: string): Promise<string> =>

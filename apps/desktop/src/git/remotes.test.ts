@@ -55,6 +55,24 @@ test('a refused push is followed by a pull, a merge that keeps our side, and a p
   expect(await git.getStatus()).toMatchObject({ published: true, ahead: 0, behind: 0, outgoing: false });
 });
 
+test('a pull that rebases ends with the commits that resolve its conflicts', async () => {
+  mine.git('config', 'pull.rebase', 'true');
+  colleague.commit('theirs', { 'docs/a': 'theirs\n' });
+  colleague.git('push');
+  for (const subject of ['same', 'second', 'third']) mine.commit(subject, { 'docs/a': `${subject}\n` });
+  await expect(git.pull()).rejects.toThrow('CONFLICT (');
+  // The first says the same as theirs in the end, and is left out.
+  for (const text of ['theirs\n', 'second again\n', 'third\n']) {
+    expect(await git.getStatus()).toMatchObject({ conflicted: ['docs/a'], current: null });
+    mine.write({ 'docs/a': text });
+    await git.stage(['docs/a']);
+    expect(await git.getStatus()).toMatchObject({ conflicted: [], merging: true });
+    await git.commit(text);
+  }
+  expect(await git.getStatus()).toMatchObject({ current: 'main', ahead: 2, behind: 0, merging: false });
+  expect(mine.git('log', '--format=%s')).toBe('third\nsecond again\ntheirs\nfirst');
+});
+
 test('branches of a remote are checked out and branched from without losing or misdirecting anything', async () => {
   const theirs = colleague.commit('theirs');
   colleague.git('push', 'origin', 'HEAD:feature/x', 'HEAD:source');

@@ -6,6 +6,7 @@ import { dedupeNextRun } from './dedupeInFlight';
 import { getCachedIsRepo } from './gitStatusCache';
 import { gitUnasked, unaskedLimit } from './gitUnasked';
 import { readStatus, type WorkingTreeStatus } from './readStatus';
+import { isRebaseWaiting } from './rebase';
 import { gitFolderOf } from './repositories';
 import { git, linesOf } from './runGit';
 
@@ -121,6 +122,8 @@ export const getStatusSummary = dedupeNextRun(async (repository): Promise<GitSta
     ...(await readStanding(repository, status)),
     conflicted: status.conflicted,
     current: status.current,
-    merging: await pathExists(join(await gitFolderOf(repository), 'MERGE_HEAD')),
+    merging:
+      (await pathExists(join(await gitFolderOf(repository), 'MERGE_HEAD'))) ||
+      (await isRebaseWaiting(repository)),
   };
 });

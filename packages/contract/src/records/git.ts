@@ -45,7 +45,7 @@ export interface GitStatusSummary {
   ahead: number;
   behind: number;
   outgoing: boolean;
-  /** A merge waits for its commit, even if nothing is staged. */
+  /** A merge or rebase waits for its commit, even if nothing is staged. */
   merging: boolean;
 }
 
