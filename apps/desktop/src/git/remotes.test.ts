@@ -113,6 +113,15 @@ test('a branch stands against the remote branch of its name, and against nothing
   expect(await git.getStatus()).toMatchObject({ published: false, outgoing: true, ahead: 1 });
 });
 
+test('a branch that follows a local one is pulled from that', async () => {
+  mine.git('branch', '--track', 'topic');
+  const second = mine.commit('second');
+  await git.checkout('', 'topic');
+  expect(await git.getStatus()).toMatchObject({ tracking: 'main', behind: 1 });
+  await git.pull();
+  expect(mine.git('rev-parse', 'HEAD')).toBe(second);
+});
+
 test('a fetch completes a shallow clone of a single branch, and the automatic one runs no hook', async () => {
   colleague.commit('second');
   colleague.git('push', 'origin', 'HEAD', 'HEAD:other');

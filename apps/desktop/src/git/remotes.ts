@@ -17,6 +17,8 @@ interface Head {
   branch: string | null;
   /** Null also when the branch follows another local one. */
   upstream: { remote: string; branch: string } | null;
+  /** A plain `git pull` knows what to merge: the upstream, or the local branch. */
+  isFollowing: boolean;
   /** The remote that the branch is pulled from and pushed to. */
   remote: string | undefined;
 }
@@ -31,12 +33,17 @@ export async function readHead(repository: string): Promise<Head> {
   ]);
   const shortName = (name: string) => name.trim().replace(/^refs\/heads\//, '');
   const branch = shortName(ref) || null;
-  const settings = branch && remotes.length > 0 ? await readSettings(repository, '^branch\\.') : [];
+  const settings = branch ? await readSettings(repository, '^branch\\.') : [];
   const [remote = '', merged] = ['remote', 'merge'].map((name) =>
     shortName(settings.findLast(({ key }) => key === `branch.${branch}.${name}`)?.value ?? ''),
   );
   const upstream = merged && remotes.includes(remote) ? { remote, branch: merged } : null;
-  return { branch, upstream, remote: upstream?.remote ?? mainRemoteOf(remotes) };
+  return {
+    branch,
+    upstream,
+    isFollowing: Boolean(remote && merged),
+    remote: upstream?.remote ?? mainRemoteOf(remotes),
+  };
 }
 
 /** Read each time: it changes with the branch, and in a terminal. */

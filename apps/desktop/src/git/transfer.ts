@@ -73,10 +73,11 @@ export const fetchAutomatically = dedupeInFlight(async (repository): Promise<tru
 });
 
 export async function pullBranch(repository: string): Promise<void> {
-  const { branch, upstream, remote } = await readHead(repository);
+  const { branch, isFollowing, remote } = await readHead(repository);
+  if (isFollowing) return void (await gitRemote(repository, ['pull']));
   if (!remote) throw new Error('No remote configured for pull');
   if (!branch) throw new Error('Cannot pull into a detached HEAD');
-  await gitRemote(repository, ['pull', ...(upstream ? [] : [remote, branch].map(checkedArgument))]);
+  await gitRemote(repository, ['pull', ...[remote, branch].map(checkedArgument)]);
 }
 
 export async function pushBranch(repository: string): Promise<{ branch: string }> {
