@@ -24,6 +24,21 @@ export async function readSettings(folder: string, pattern: string): Promise<Set
   }));
 }
 
+const NAMES_A_PROGRAM =
+  '^(core\\.(sshcommand|gitproxy|askpass|alternaterefscommand)|remote\\..*\\.(uploadpack|vcs)|credential\\.(.*\\.)?helper)$';
+
+export const UNATTENDED = {
+  // Not "ext", which runs its address, and no helper program.
+  GIT_ALLOW_PROTOCOL: 'https:http:ssh:git:file',
+  GIT_ASKPASS: '',
+  SSH_ASKPASS_REQUIRE: 'never',
+  GCM_INTERACTIVE: 'never',
+};
+
+/** Unasked, servers are left alone where the repository's own configuration names programs to reach them with. */
+export const mayAskServers = async (folder: string): Promise<boolean> =>
+  !(await readSettings(folder, NAMES_A_PROGRAM)).some(({ isOwn, value }) => isOwn && value);
+
 const NO_DIFF_PROGRAMS = ['--no-ext-diff', '--no-textconv', '--no-color', '--submodule=short'];
 /** Looking into a submodule's files would run the filters of its configuration. */
 const NOT_INTO_SUBMODULES = '--ignore-submodules=dirty';
@@ -73,7 +88,7 @@ async function safeSettings(folder: string, command: string): Promise<NodeJS.Pro
 
 /**
  * For runs that nobody asked for, and every read: a project that was only opened must not start the programs that its
- * repository names, also not to fetch what a partial clone lacks. The user's own filters, such as LFS, go on working.
+ * repository names. The user's own filters, such as LFS, go on working.
  */
 export async function gitUnaskedBytes(
   folder: string,
@@ -82,7 +97,15 @@ export async function gitUnaskedBytes(
 ): Promise<Buffer> {
   const env = { GIT_ALLOW_PROTOCOL: 'none', ...(await safeSettings(folder, command)), ...options?.env };
   const all = [command, ...(SAFE_OPTIONS[command] ?? []), ...args];
-  return gitBytes(folder, all, { signal: unaskedLimit(), ...options, env });
+  const run = (more?: GitOptions) =>
+    gitBytes(folder, all, { signal: unaskedLimit(), ...options, env, ...more });
+  return run().catch(async (failure) => {
+    // A partial clone gets a file's old versions from the server when somebody looks at them.
+    const lacksObjects =
+      env.GIT_ALLOW_PROTOCOL === 'none' && /transport '.*' not allowed/.test(failure.message);
+    if (!lacksObjects || !(await mayAskServers(folder))) throw failure;
+    return run({ isRemote: true, env: { ...env, ...UNATTENDED } });
+  });
 }
 
 export const gitUnasked = async (

@@ -134,6 +134,20 @@ test('a fetch completes a shallow clone of a single branch, and the automatic on
   expect(existsSync(join(shallow.folder, 'marker'))).toBe(false);
 });
 
+test('a partial clone shows old versions of files, unless its configuration names a program to get them', async () => {
+  const second = colleague.commit('second', { 'docs/a': 'second\n' });
+  colleague.git('push');
+  remote.git('config', 'uploadpack.allowFilter', 'true');
+  const partial = remote.cloneTo(newFolder(), '--filter=blob:none');
+  await core.bridge.state.setActiveProject(partial.folder);
+  partial.git('config', 'remote.origin.uploadpack', 'touch marker; git-upload-pack');
+  expect(await git.getFileAtBranch(`${second}^`, 'docs/a')).toBeNull();
+  expect(existsSync(join(partial.folder, 'marker'))).toBe(false);
+  partial.git('config', '--unset', 'remote.origin.uploadpack');
+  expect(await git.getCommitFiles(second)).toMatchObject([{ path: 'docs/a', insertions: 1, deletions: 1 }]);
+  expect(await git.getFileAtBranch(`${second}^`, 'docs/a')).toBe('first\n');
+});
+
 test.each([
   ['remote.origin.uploadpack', 'touch marker; git-upload-pack'],
   ['remote.origin.url', 'ext::touch marker'],

@@ -1,22 +1,12 @@
 import { appLogger } from '../log/appLogger';
 import { dedupeInFlight } from './dedupeInFlight';
 import { invalidateGitCache } from './gitStatusCache';
-import { gitUnasked, readSettings, resolveRef } from './gitUnasked';
+import { gitUnasked, mayAskServers, resolveRef, UNATTENDED } from './gitUnasked';
 import { listRemotes, mainRemoteOf, readHead } from './remotes';
 import { checkedArgument, git } from './runGit';
 
 /** Below the two minutes between automatic fetches. */
 const AUTOMATIC_FETCH_LIMIT = 100_000;
-const NAMES_A_PROGRAM =
-  '^(core\\.(sshcommand|gitproxy|askpass|alternaterefscommand)|remote\\..*\\.(uploadpack|vcs)|credential\\.(.*\\.)?helper)$';
-const UNATTENDED = {
-  // Not "ext", which runs its address, and no helper program.
-  GIT_ALLOW_PROTOCOL: 'https:http:ssh:git:file',
-  GIT_ASKPASS: '',
-  SSH_ASKPASS_REQUIRE: 'never',
-  GCM_INTERACTIVE: 'never',
-};
-
 const automaticFetches = new Map<string, AbortController>();
 const askedRuns = new Map<string, number>();
 
@@ -55,8 +45,7 @@ export const fetchRemotes = dedupeInFlight((repository) =>
 /** Runs no hook, never prompts, and leaves alone a repository whose own configuration names programs to run. */
 export const fetchAutomatically = dedupeInFlight(async (repository): Promise<true | null> => {
   if ((await listRemotes(repository)).length === 0) return null;
-  const settings = await readSettings(repository, NAMES_A_PROGRAM);
-  if (settings.some(({ isOwn, value }) => isOwn && value) || askedRuns.get(repository)) return null;
+  if (!(await mayAskServers(repository)) || askedRuns.get(repository)) return null;
   const controller = new AbortController();
   const timer = setTimeout(() => controller.abort(), AUTOMATIC_FETCH_LIMIT).unref();
   automaticFetches.set(repository, controller);
