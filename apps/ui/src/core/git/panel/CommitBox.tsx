@@ -6,6 +6,7 @@ import { create } from 'zustand';
 import { Button } from '../../elements/Button';
 import { classes } from '../../elements/classes';
 import { counted } from '../../helpers/counted';
+import { readStored, writeStored } from '../../storage';
 import { attemptGit } from '../data/friendlyGitError';
 import { useCommit } from '../data/mutations';
 import { useSelectedGitRepo } from '../data/queries';
@@ -14,8 +15,11 @@ import { fieldClasses } from '../elements/TextField';
 import { LinkRemote } from './LinkRemote';
 import type { RemoteActions } from './useRemoteActions';
 
-/** By repository, and outside the box: a look at another repository or a failed status must not lose a message. */
+/** By repository, and outside the box: neither another repository, a failed status nor the end may lose a message. */
 const useCommitMessages = create<Record<string, string>>()(() => ({}));
+const keyOf = (repository: string): string => `pelmor:commit-message:${repository}`;
+const messageFor = (repository: string): string =>
+  useCommitMessages.getState()[repository] ?? readStored(keyOf(repository)) ?? '';
 
 export function CommitBox({
   status,
@@ -26,8 +30,11 @@ export function CommitBox({
 }): ReactNode {
   const { staged, conflicted, files, merging, published, tracking, outgoing, ahead } = status;
   const repository = useSelectedGitRepo() ?? '';
-  const message = useCommitMessages((messages) => messages[repository] ?? '');
-  const setMessage = (text: string) => useCommitMessages.setState({ [repository]: text });
+  const message = useCommitMessages(() => messageFor(repository));
+  const setMessage = (text: string) => {
+    useCommitMessages.setState({ [repository]: text });
+    writeStored(keyOf(repository), text || null);
+  };
   const commit = useCommit();
   const hasRemote = Boolean(published || tracking || remote.url);
   const hasWork = files.length + conflicted.length > 0 || merging;
@@ -42,7 +49,7 @@ export function CommitBox({
       void attemptGit('Failed to commit', async () => {
         await commit.mutateAsync(message);
         // The next message may have been begun while a hook ran.
-        if (useCommitMessages.getState()[repository] === message) setMessage('');
+        if (messageFor(repository) === message) setMessage('');
         toast.success('Changes committed', { description: `Committed ${staged.length} file(s)` });
       });
     }
