@@ -19,6 +19,10 @@ test.each([
     'Untracked files in your',
   ],
   ['error: Your local changes to the following files would be overwritten by merge:', 'You have uncommitted'],
+  [
+    "fatal: detected dubious ownership in repository at '/a'\nTo add an exception for this directory, call:\n\n\tgit config --global --add safe.directory /a",
+    'Git leaves this repository alone because its folder belongs to another user. If you trust it, run git config --global --add safe.directory /a, then',
+  ],
   ['CONFLICT (content): Merge conflict in 401.pelm\nFrom /a', 'There are merge conflicts.'],
   ["fatal: 'origin' does not appear to be a git repository", "The remote repository wasn't found."],
   ['fatal: The requested URL returned error: 403', 'The remote rejected your credentials.'],

@@ -72,6 +72,19 @@ const GIT_ERROR_RULES: [RegExp, string | ((text: string) => string)][] = [
     /Need to specify how to reconcile divergent branches|have diverged/,
     'Your branch and the remote have both changed. Choose how pulls combine them — run git config pull.rebase false (merge) or true (rebase) — then pull again.',
   ],
+  [
+    /Not possible to fast-forward/,
+    'Your branch and the remote have both changed, and git is set to fast-forward only. Run git config pull.rebase true, then pull again.',
+  ],
+  [
+    /refusing to merge unrelated histories/,
+    'The remote was started on its own and shares no commit with your branch. Link an empty repository, or merge once in a terminal with git pull --allow-unrelated-histories.',
+  ],
+  [
+    /dubious ownership/,
+    (text) =>
+      `Git leaves this repository alone because its folder belongs to another user. If you trust it, run ${/git config .*/.exec(text)?.[0]}, then try again.`,
+  ],
   // Before the next: git ends this one with "by merge" too, and stashing leaves untracked files where they are.
   [
     UNTRACKED_IN_THE_WAY,
