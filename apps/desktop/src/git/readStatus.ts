@@ -1,4 +1,5 @@
 import type { GitPathStatus } from '@pelmor/contract';
+import { pathInside } from '@pelmor/engine/node';
 import { gitUnasked } from './gitUnasked';
 
 export interface WorkingTreeStatus {
@@ -14,11 +15,15 @@ export interface WorkingTreeStatus {
 
 const CONFLICTS = new Set(['DD', 'AU', 'UD', 'UA', 'DU', 'AA', 'UU']);
 
+/** Repositories whose HEAD is a pipe: a status that looked into one would never end. */
+export const blockingRepositories = new Set<string>();
+
 /** The working tree as git sees it; folders of untracked files are listed file by file. */
 export async function readStatus(folder: string): Promise<WorkingTreeStatus> {
-  return parseStatus(
-    await gitUnasked(folder, ['status', '--porcelain=v1', '--branch', '-z', '--untracked-files=all']),
-  );
+  const args = ['status', '--porcelain=v1', '--branch', '-z', '--untracked-files=all'];
+  const skipped = [...blockingRepositories].flatMap((path) => pathInside(folder, path) || []);
+  if (skipped.length > 0) args.push('--', '.', ...skipped.map((path) => `:(exclude,literal)${path}`));
+  return parseStatus(await gitUnasked(folder, args, { pathPatterns: skipped.length > 0 }));
 }
 
 export function parseStatus(output: string): WorkingTreeStatus {

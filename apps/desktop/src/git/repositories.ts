@@ -6,6 +6,7 @@ import type { IpcEvent } from '@pelmor/shell';
 import { appLogger } from '../log/appLogger';
 import { getAppState, windowManager } from '../windows/windowManager';
 import { getCachedIsRepo } from './gitStatusCache';
+import { blockingRepositories } from './readStatus';
 import { git } from './runGit';
 
 const DEEPEST = 3;
@@ -26,6 +27,12 @@ const NEVER_SEARCHED = new Set([
   'Pods',
   'DerivedData',
 ]);
+
+async function hasPipeAsHead(repository: string): Promise<boolean> {
+  const folder = await gitFolderOf(repository).catch(() => null);
+  const head = folder && (await stat(join(folder, 'HEAD')).catch(() => null));
+  return head ? !head.isFile() : false;
+}
 
 /** The repositories of a project, its own folder first. */
 export async function scanGitRepos(project: string): Promise<string[]> {
@@ -54,7 +61,12 @@ export async function scanGitRepos(project: string): Promise<string[]> {
     }
     level = next;
   }
-  const repositories = found.slice(0, MOST_REPOSITORIES);
+  const repositories: string[] = [];
+  for (const path of found.slice(0, MOST_REPOSITORIES)) {
+    blockingRepositories.delete(path);
+    if (path !== project && (await hasPipeAsHead(path))) blockingRepositories.add(path);
+    else repositories.push(path);
+  }
   const isNested = (path: string) => Number(path !== project);
   repositories.sort((a, b) => isNested(a) - isNested(b) || a.localeCompare(b));
   appLogger.debug(

@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process';
 import { existsSync } from 'node:fs';
 import { appendFile, mkdir, rm, utimes } from 'node:fs/promises';
 import { join } from 'node:path';
@@ -179,6 +180,14 @@ test("a folder without a repository has no status, and a damaged repository tell
   await appendFile(join(repository.folder, '.git/config'), 'no setting\n');
   await core.bridge.state.setActiveProject(repository.folder);
   await expect(git.getStatus()).rejects.toThrow('bad config line');
+});
+
+test('a pipe in the place of a HEAD further down holds up nothing', async () => {
+  const repository = await open({ a: '1' });
+  repository.write({ a: '2', 'trap/.git/refs/x': '', 'trap/.git/objects/x': '' });
+  execFileSync('mkfifo', [join(repository.folder, 'trap/.git/HEAD')]);
+  expect((await git.listRepos(true)).repos).toHaveLength(1);
+  expect((await git.getStatus())?.files).toMatchObject([{ path: 'a' }]);
 });
 
 test('those who ask during a run share the next one', async () => {
