@@ -1,6 +1,6 @@
 import { Command } from 'cmdk';
 import { Check } from 'lucide-react';
-import type { KeyboardEvent, ReactNode } from 'react';
+import { type KeyboardEvent, type ReactNode, useRef } from 'react';
 import { classes } from './classes';
 import { KeyCombo } from './KeyCombo';
 import { Overlay, type OverlayProps, overlayFieldClasses } from './Overlay';
@@ -44,6 +44,12 @@ export function Picker({
   children,
   ...overlay
 }: PickerProps): ReactNode {
+  const list = useRef<HTMLDivElement>(null);
+  const type = (typed: string) => {
+    onText(typed);
+    // The first row is highlighted now, but cmdk scrolls to where the last one has gone.
+    requestAnimationFrame(() => list.current?.scrollTo({ top: 0 }));
+  };
   const pressEnter = (event: KeyboardEvent) => {
     if (event.key !== 'Enter' || event.nativeEvent.isComposing) return;
     const button = event.target instanceof HTMLButtonElement ? event.target : null;
@@ -70,7 +76,7 @@ export function Picker({
             <Command.Input
               placeholder={placeholder}
               value={text}
-              onValueChange={onText}
+              onValueChange={type}
               className={overlayFieldClasses}
             />
             {besideField}
@@ -80,7 +86,11 @@ export function Picker({
           </div>
           {belowField}
         </div>
-        <Command.List label={label ?? overlay.title} className="max-h-100 scroll-py-1 overflow-y-auto p-1">
+        <Command.List
+          ref={list}
+          label={label ?? overlay.title}
+          className="max-h-100 scroll-py-1 overflow-y-auto p-1"
+        >
           {children}
           {empty && (
             <Command.Empty className="p-4 text-center wrap-anywhere text-text-muted">{empty}</Command.Empty>
