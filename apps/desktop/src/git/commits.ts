@@ -10,8 +10,9 @@ const hasStaged = async (repository: string): Promise<boolean> =>
   (await readStatus(repository)).files.some(({ index }) => index !== ' ' && index !== '??');
 
 export async function commitStaged(repository: string, message: string): Promise<void> {
-  await tryEnsurePelmorGitignore(repository);
   const isRebasing = await isRebaseWaiting(repository);
+  // A rebase doesn't go on over changes that aren't staged.
+  if (!isRebasing) await tryEnsurePelmorGitignore(repository);
   // A conflict that was resolved wholly to the other side leaves a rebase nothing to commit.
   if (!isRebasing || (await hasStaged(repository)))
     await git(repository, ['commit', '--file=-'], { input: message, pathPatterns: true });

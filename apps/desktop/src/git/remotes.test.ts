@@ -57,7 +57,7 @@ test('a refused push is followed by a pull, a merge that keeps our side, and a p
 
 test('a pull that rebases ends with the commits that resolve its conflicts', async () => {
   mine.git('config', 'pull.rebase', 'true');
-  colleague.commit('theirs', { 'docs/a': 'theirs\n' });
+  colleague.commit('theirs', { 'docs/a': 'theirs\n', '.gitignore': '*.log\n' });
   colleague.git('push');
   for (const subject of ['same', 'second', 'third']) mine.commit(subject, { 'docs/a': `${subject}\n` });
   await expect(git.pull()).rejects.toThrow('CONFLICT (');
