@@ -147,4 +147,9 @@ test('a clone is switched between branches and repositories, and what was typed 
   await text('3 in this project');
   await rm(join(late.folder, '.git'), { recursive: true });
   await text('2 in this project');
+
+  await application.restart();
+  page = application.page;
+  await message().waitFor();
+  expect(await message().inputValue()).toBe('A message');
 }, 120_000);
