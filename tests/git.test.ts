@@ -60,7 +60,10 @@ test('a repository is started, published, and merged with the work of a colleagu
   await commit('Begin', 3);
 
   await button('Link a remote repository').click();
-  await page.keyboard.type(`${HOST}remote.git\n`);
+  await page.keyboard.type(`${HOST}wrong.git\n`);
+  await text("The remote repository wasn't found.");
+  await page.getByRole('textbox', { name: 'Repository URL' }).fill(`${HOST}remote.git`);
+  await page.keyboard.press('Enter');
   await text('Branch published');
   await text('Up to date');
 

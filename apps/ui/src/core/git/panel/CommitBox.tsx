@@ -1,6 +1,6 @@
 import type { GitStatusSummary } from '@pelmor/contract';
 import { ArrowUp, Check } from 'lucide-react';
-import type { KeyboardEvent, ReactNode } from 'react';
+import { type KeyboardEvent, type ReactNode, useState } from 'react';
 import { toast } from 'sonner';
 import { create } from 'zustand';
 import { Button } from '../../elements/Button';
@@ -36,6 +36,9 @@ export function CommitBox({
     writeStored(keyOf(repository), text || null);
   };
   const commit = useCommit();
+  // Its address may be wrong: the form stays until the branch is published there.
+  const [isNewRemote, setIsNewRemote] = useState(false);
+  if (isNewRemote && published) setIsNewRemote(false);
   const hasRemote = Boolean(published || tracking || remote.url);
   const hasWork = files.length + conflicted.length > 0 || merging;
   const hasContent = staged.length > 0 || merging;
@@ -92,7 +95,9 @@ export function CommitBox({
           {commit.isPending ? 'Committing…' : commitLabel}
         </Button>
       )}
-      {!hasRemote && conflicted.length === 0 && <LinkRemote remote={remote} />}
+      {(!hasRemote || isNewRemote) && conflicted.length === 0 && (
+        <LinkRemote remote={remote} onLink={() => setIsNewRemote(true)} />
+      )}
     </div>
   );
 }

@@ -9,7 +9,7 @@ import { Spinner } from '../elements/Spinner';
 import { TextField } from '../elements/TextField';
 import type { RemoteActions } from './useRemoteActions';
 
-export function LinkRemote({ remote }: { remote: RemoteActions }): ReactNode {
+export function LinkRemote({ remote, onLink }: { remote: RemoteActions; onLink: () => void }): ReactNode {
   const [isOpen, setIsOpen] = useState(false);
   const [text, setText] = useState('');
   const linking = useSetRemoteUrl();
@@ -24,10 +24,9 @@ export function LinkRemote({ remote }: { remote: RemoteActions }): ReactNode {
       });
       return;
     }
+    onLink();
     void attemptGit("Couldn't link the repository", async () => {
       await linking.mutateAsync(url);
-      setText('');
-      setIsOpen(false);
       await remote.push();
     });
   }
