@@ -23,6 +23,10 @@ test.each([
     "fatal: detected dubious ownership in repository at '/a'\nTo add an exception for this directory, call:\n\n\tgit config --global --add safe.directory /a",
     'Git leaves this repository alone because its folder belongs to another user. If you trust it, run git config --global --add safe.directory /a, then',
   ],
+  [
+    ' * branch            main       -> FETCH_HEAD\nfatal: refusing to merge unrelated histories',
+    'The remote was started on its own and shares no commit with your branch. To join them, run git pull --no-rebase --allow-unrelated-histories origin main once',
+  ],
   ['CONFLICT (content): Merge conflict in 401.pelm\nFrom /a', 'There are merge conflicts.'],
   ["fatal: 'origin' does not appear to be a git repository", "The remote repository wasn't found."],
   ['fatal: The requested URL returned error: 403', 'The remote rejected your credentials.'],

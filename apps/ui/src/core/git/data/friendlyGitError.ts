@@ -78,7 +78,8 @@ const GIT_ERROR_RULES: [RegExp, string | ((text: string) => string)][] = [
   ],
   [
     /refusing to merge unrelated histories/,
-    'The remote was started on its own and shares no commit with your branch. Link an empty repository, or merge once in a terminal with git pull --allow-unrelated-histories.',
+    (text) =>
+      `The remote was started on its own and shares no commit with your branch. To join them, run git pull --no-rebase --allow-unrelated-histories origin ${/branch +(\S+) +-> FETCH_HEAD/.exec(text)?.[1] ?? ''} once in a terminal.`,
   ],
   [
     /dubious ownership/,
