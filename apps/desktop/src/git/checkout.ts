@@ -1,10 +1,25 @@
+import { windowEventBroadcaster } from '../log/windowEventBroadcaster';
 import { resolveRef } from './gitUnasked';
 import { listRemotes } from './remotes';
 import { checkedArgument, git } from './runGit';
 
+const LEFT_BEHIND = /leaving (\d+ commits?) behind[\s\S]*?\n\n +(\w+)/;
+
 /** Ends with "--": git would take the name of a file or folder as a wish to overwrite its edits. */
-const checkout = (repository: string, args: string[]) =>
-  git(repository, ['checkout', ...args, '--'], { pathPatterns: true });
+async function checkout(repository: string, args: string[]): Promise<void> {
+  let told = '';
+  const onError = (text: string) => {
+    told += text;
+  };
+  await git(repository, ['checkout', ...args, '--'], { pathPatterns: true, onError });
+  const [, commits, hash] = LEFT_BEHIND.exec(told) ?? [];
+  if (!commits) return;
+  windowEventBroadcaster.warn({
+    title: `You left ${commits} behind on no branch`,
+    description: `Git will delete what no branch has. To keep it, run git branch <new-branch-name> ${hash} in a terminal.`,
+    duration: 30_000,
+  });
+}
 
 const isLocal = async (repository: string, branch: string): Promise<boolean> =>
   (await resolveRef(repository, `refs/heads/${branch}`)) !== null;

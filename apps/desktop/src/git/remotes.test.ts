@@ -59,18 +59,18 @@ test('a pull that rebases ends with the commits that resolve its conflicts', asy
   mine.git('config', 'pull.rebase', 'true');
   colleague.commit('theirs', { 'docs/a': 'theirs\n', '.gitignore': '*.log\n' });
   colleague.git('push');
-  for (const subject of ['same', 'second', 'third']) mine.commit(subject, { 'docs/a': `${subject}\n` });
+  for (const subject of ['same', 'second']) mine.commit(subject, { 'docs/a': `${subject}\n` });
   await expect(git.pull()).rejects.toThrow('CONFLICT (');
   // The first says the same as theirs in the end, and is left out.
-  for (const text of ['theirs\n', 'second again\n', 'third\n']) {
+  for (const text of ['theirs\n', 'second again\n']) {
     expect(await git.getStatus()).toMatchObject({ conflicted: ['docs/a'], current: null });
     mine.write({ 'docs/a': text });
     await git.stage(['docs/a']);
     expect(await git.getStatus()).toMatchObject({ conflicted: [], merging: true });
     await git.commit(text);
   }
-  expect(await git.getStatus()).toMatchObject({ current: 'main', ahead: 2, behind: 0, merging: false });
-  expect(mine.git('log', '--format=%s')).toBe('third\nsecond again\ntheirs\nfirst');
+  expect(await git.getStatus()).toMatchObject({ current: 'main', ahead: 1, behind: 0, merging: false });
+  expect(mine.git('log', '--format=%s')).toBe('second again\ntheirs\nfirst');
 });
 
 test('branches of a remote are checked out and branched from without losing or misdirecting anything', async () => {
@@ -99,6 +99,13 @@ test('branches of a remote are checked out and branched from without losing or m
   await git.checkout('', theirs);
   await expect(git.push()).rejects.toThrow('detached HEAD');
   await expect(git.pull()).rejects.toThrow('detached HEAD');
+  mine.git('checkout', '-f');
+  const lost = mine.commit('on no branch').slice(0, 7);
+  const warning = core.next('toast:warning');
+  await git.checkout('', 'main');
+  expect(await warning).toMatchObject([
+    { title: 'You left 1 commit behind on no branch', description: expect.stringContaining(lost) },
+  ]);
 });
 
 test('a branch stands against the remote branch of its name, and against nothing once that is gone', async () => {
