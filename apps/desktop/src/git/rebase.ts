@@ -6,7 +6,7 @@ import { gitFolderOf } from './repositories';
 import { git } from './runGit';
 
 /** Git stops at these steps without a conflict. Only a terminal adds them, and there the rebase goes on. */
-const STOPS_BY_ITSELF = /^(e|edit|b|break|x|exec|r|reword|s|squash|f|fixup)\b/m;
+const STOPS_BY_ITSELF = /^[ \t]*(e|edit|b|break|x|exec|r|reword|s|squash|f|fixup)\b/m;
 
 /** Whether a rebase, such as a pull's, waits for the commit that resolves its conflict. */
 export async function isRebaseWaiting(repository: string): Promise<boolean> {
