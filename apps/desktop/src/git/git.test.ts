@@ -1,10 +1,11 @@
 import { execFileSync } from 'node:child_process';
-import { existsSync } from 'node:fs';
+import { existsSync, mkdirSync } from 'node:fs';
 import { appendFile, mkdir, readFile, rename, rm, symlink, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { startTestCore, type TestCore } from '../testing/startTestCore';
 import { parseStatus } from './readStatus';
+import { clearGitRepoListCache, listGitReposCached } from './repositories';
 
 const RULES = [
   '**/.pelmor/*',
@@ -95,6 +96,17 @@ test('repositories inside the project are found and one of them is chosen', asyn
   await expect(core.bridge.git.getFileAtBranch('HEAD', 'a', at('api'))).rejects.toThrow(
     'is not a git repository',
   );
+});
+
+test('a repository that is made during a scan is in the next list', async () => {
+  const folder = join(core.folder, 'late');
+  await mkdir(folder);
+  const before = listGitReposCached(folder);
+  mkdirSync(join(folder, '.git'));
+  clearGitRepoListCache(folder);
+  expect(await listGitReposCached(folder)).toEqual([folder]);
+  await before;
+  expect(await listGitReposCached(folder)).toEqual([folder]);
 });
 
 test('a file at a ref is told by its kind, and an option is no ref', async () => {

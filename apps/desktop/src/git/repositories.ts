@@ -85,19 +85,21 @@ export function listGitReposCached(project: string, refresh = false): Promise<st
   if (cached && !refresh) return Promise.resolve(cached);
   const running = scans.get(project);
   if (running) return running;
+  const isCurrent = () => scans.get(project) === scan;
   const scan = scanGitRepos(project)
     .then((found) => {
-      lists.set(project, found);
+      if (isCurrent()) lists.set(project, found);
       return found;
     })
-    .finally(() => scans.delete(project));
+    .finally(() => isCurrent() && scans.delete(project));
   scans.set(project, scan);
   return scan;
 }
 
-export function clearGitRepoListCache(project?: string): void {
-  if (project === undefined) lists.clear();
-  else lists.delete(project);
+/** Also of a scan under way: it may have missed what changed. */
+export function clearGitRepoListCache(project: string): void {
+  lists.delete(project);
+  scans.delete(project);
 }
 
 /** A `.git` file leads to the real folder of a worktree or submodule. */
