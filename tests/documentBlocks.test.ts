@@ -80,7 +80,12 @@ test('the slash menu wraps round, dims what the section has, and gives way', asy
 
 test('cells suggest what a plugin has registered for their column', async () => {
   await open('cells.pelm');
-  await type('/variables\ncon');
+  await type('/variables\nc');
+  await press('Escape');
+  await type('o');
+  expect(await options().count()).toBe(0);
+  await press('Backspace', 'Backspace');
+  await type('con');
   expect(await options().allTextContents()).toEqual(['Connection', 'Content-Type']);
   await press('ArrowDown', 'Tab', 'Tab', 'Control+Space', 'Enter', 'Enter');
   await type('accept\t');

@@ -34,7 +34,14 @@ function MethodList(properties: SuggestionListProps): ReactNode {
 
 /** A method offers its choices while it is typed, and while it is selected, as a click leaves it. */
 export const methodChoices = (editor: Editor): Plugin[] => [
-  suggestionPlugin({ editor, key, trigger: /^(\S*)$/, allow: isInMethod, List: MethodList }),
+  suggestionPlugin({
+    editor,
+    key,
+    trigger: /^(\S*)$/,
+    allow: isInMethod,
+    returnsAfterEscape: true,
+    List: MethodList,
+  }),
   new Plugin({
     appendTransaction(transactions, _before, state) {
       const { $from, from, to } = state.selection;

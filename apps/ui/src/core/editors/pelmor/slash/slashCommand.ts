@@ -20,6 +20,7 @@ export const slashCommand = Extension.create({
         key: new PluginKey('slashCommand'),
         trigger: /^\/(.*)(?<! {2})$/,
         allow: isInOwnParagraph,
+        returnsAfterEscape: true,
         List: MenuList,
         middleware: [
           offset({ mainAxis: 8, crossAxis: 16 }),

@@ -43,6 +43,7 @@ export class SuggestionPopup implements OpenSuggestion {
     view: EditorView,
     /** Asks the owner to end the suggestion, which then calls `destroy`. */
     readonly close: () => void,
+    private readonly onEscape: () => void,
     private readonly middleware: Middleware[] = BELOW_OR_ABOVE,
   ) {
     this.element.className = 'suggestion-popup fixed top-0 left-0 z-50 w-max';
@@ -94,7 +95,7 @@ export class SuggestionPopup implements OpenSuggestion {
 
   private takeKey(event: KeyboardEvent, view: EditorView): void {
     if (event.isComposing || !this.isVisible()) return;
-    if (event.key === 'Escape') this.close();
+    if (event.key === 'Escape') this.onEscape();
     else if (event.target !== view.dom || !this.keys.current?.onKeyDown(event)) return;
     event.preventDefault();
     event.stopPropagation();

@@ -8,6 +8,8 @@ export interface Suggestion {
   /** The trigger and the query; it ends at the cursor. */
   range: Range;
   query: string;
+  /** Escape has closed the list, and typing on doesn't open it again. */
+  isDismissed?: boolean;
 }
 
 export interface SuggestionListProps extends Suggestion {
@@ -23,6 +25,8 @@ interface SuggestionOptions {
   /** Tried on the text block up to the cursor. It ends with `$`, and its first group is the query. */
   trigger: RegExp;
   allow?(state: EditorState, range: Range): boolean;
+  /** The next letter after Escape shows the list again. */
+  returnsAfterEscape?: boolean;
   /** Draws the entries for the query, or nothing. */
   List: ComponentType<SuggestionListProps>;
   /** Places the popup; by default it is below the trigger, or above it where there is no room. */
@@ -44,6 +48,7 @@ export function suggestionPlugin({
   key,
   trigger,
   allow,
+  returnsAfterEscape,
   List,
   middleware,
 }: SuggestionOptions): Plugin {
@@ -64,16 +69,21 @@ export function suggestionPlugin({
         const forced: Suggestion | null | undefined = transaction.getMeta(key);
         if (forced !== undefined) return forced;
         if (transaction.getMeta('fromFile')) return null;
-        if (transaction.docChanged) return findSuggestion(state);
-        if (!previous || state.selection.eq(before.selection)) return previous;
-        const moved = findSuggestion(state);
-        return moved?.range.from === previous.range.from ? moved : null;
+        if (!transaction.docChanged && (!previous || state.selection.eq(before.selection))) return previous;
+        const found = findSuggestion(state);
+        if (found && found.range.from === previous?.range.from)
+          return { ...found, isDismissed: previous.isDismissed };
+        return transaction.docChanged ? found : null;
       },
     },
     view(view) {
       let popup: SuggestionPopup | null = null;
       const close = () => {
         if (popup) view.dispatch(view.state.tr.setMeta(key, null));
+      };
+      const dismiss = () => {
+        const suggestion = key.getState(view.state);
+        if (suggestion) view.dispatch(view.state.tr.setMeta(key, { ...suggestion, isDismissed: true }));
       };
       const destroy = () => {
         popup?.destroy();
@@ -83,8 +93,8 @@ export function suggestionPlugin({
         update(_, before) {
           const suggestion = key.getState(view.state);
           if (suggestion === key.getState(before)) return;
-          if (!suggestion || !view.editable) return destroy();
-          popup ??= new SuggestionPopup(view, close, middleware);
+          if (!suggestion || suggestion.isDismissed || !view.editable) return destroy();
+          popup ??= new SuggestionPopup(view, close, returnsAfterEscape ? close : dismiss, middleware);
           popup.show(suggestion.range.from, (ref) => (
             <List {...suggestion} editor={editor} close={close} ref={ref} />
           ));
