@@ -73,7 +73,7 @@ function ImportedBar({ link, blocks, unlinkLabel, children }: ImportedBarProps):
   );
 }
 
-const Loading = ({ children }: { children: ReactNode }): ReactNode => (
+const Notice = ({ children }: { children: ReactNode }): ReactNode => (
   <p role="status" className="px-3 text-sm leading-8 text-text-muted">
     {children}
   </p>
@@ -94,12 +94,14 @@ function Broken({ title, children }: { title: string; children?: ReactNode }): R
 }
 
 export function LinkedBlockView(link: BlockViewProps): ReactNode {
+  const { blockUid, originalFile } = link.node.attrs;
   const { blocks, isLoading } = useLinkedContent(link.node);
-  if (isLoading) return <Loading>Loading imported block...</Loading>;
+  if (isLoading) return <Notice>Loading imported block...</Notice>;
   if (!blocks?.length) {
     return (
       <Broken title="Missing or outdated block">
-        Block UID: <span className="font-mono">{link.node.attrs.blockUid}</span>
+        Block UID: <span className="font-mono">{blockUid}</span>
+        {originalFile && ` in ${originalFile}`}
       </Broken>
     );
   }
@@ -139,7 +141,14 @@ export function LinkedFileView(link: BlockViewProps): ReactNode {
           </IconButton>
         </Tip>
       </ImportedBar>
-      {isLoading && <Loading>Loading {labelOf(link)}…</Loading>}
+      {isLoading && <Notice>Loading {labelOf(link)}…</Notice>}
+      {!isCollapsed && blocks?.length === 0 && (
+        <Notice>
+          {sectionUid
+            ? `The section is empty or no longer in ${labelOf(link)}.`
+            : `${labelOf(link)} is empty.`}
+        </Notice>
+      )}
       {!isCollapsed && blocks && blocks.length > 0 && (
         <div className="border-t border-ui-line p-3">
           <OuterLinks value={chain}>
