@@ -19,6 +19,7 @@ beforeAll(async () => {
         block('type: linkedFile\nattrs: { originalFile: marks.pelm }'),
       ].join(''),
       'inherit.pelm': `Top\n\n${block('type: auth')}${separator('One')}Last`,
+      'beside.pelm': `Top\n\n${separator('One')}${block('type: test_body\nattrs: { body: g }')}Last`,
       'clicks.pelm': `Top\n\n${separator('One')}${table('runtime-variables', '{ row: [e, f] }')}Last`,
       'typing.pelm': `${table('headers-table', '{ row: ["", ""] }')}Last`,
       'marks.pelm': 'One\n\nTwo\n\nThree\n\nFour\n',
@@ -67,6 +68,14 @@ test('left and right select a block whose content is optional and absent', async
   }
   await document.press('Delete');
   expect(await document.blockTypes()).toBe('paragraph request-separator paragraph');
+});
+
+test('from a text, Backspace and Delete select the code or separator beside it before they delete it', async () => {
+  const document = await open('beside.pelm');
+  await document.press('Control+End', 'Home', 'Backspace');
+  expect(await document.evaluate('selection.node?.type.name')).toBe('test_body');
+  await document.press('Control+Home', 'End', 'Delete', 'Delete');
+  expect(await document.blockTypes()).toBe('paragraph test_body paragraph');
 });
 
 test("a click on a block's header brings the cursor there, and Backspace joins no prose to it", async () => {
@@ -120,7 +129,7 @@ test('cells take what is typed literally, and prose takes shortcuts, braces and 
   ]);
 });
 
-test('Backspace deletes marked blocks, unless something was typed or clicked since', async () => {
+test('Backspace and Delete delete marked blocks, unless something was typed or clicked since', async () => {
   const document = await open('marks.pelm');
   const click = (text: string, ...modifiers: ('Shift' | 'Control')[]) =>
     document.text.getByText(text).click({ modifiers });
@@ -137,6 +146,9 @@ test('Backspace deletes marked blocks, unless something was typed or clicked sin
   await click('Two', 'Control');
   await document.press('Backspace');
   expect(await texts()).toEqual(['Two', 'Four']);
+  await click('Four', 'Control');
+  await document.press('Delete');
+  expect(await texts()).toEqual(['Two']);
 });
 
 const codeEditorHtml = `<meta charset='utf-8'><div style="font-family: Menlo; white-space: pre"><p>if (a)</p></div>`;
@@ -156,6 +168,7 @@ test.each([
   ],
   [`# Title\n\n${block('type: runtime-variables')}`, '', 'heading("Title"), codeBlock'],
   ['block://{"type":', '', 'paragraph("block://{\\"type\\":")'],
+  ['[{"type":"text","text":"b"}]', '', 'paragraph("[{\\"type\\":\\"text\\",\\"text\\":\\"b\\"}]")'],
   [`block://${copiedParagraph}`, '', 'paragraph("b")'],
   [`sectionblock://[${copiedParagraph},{"type":"none"}]`, '', 'paragraph, request-separator, paragraph("b")'],
 ])('pasting %j is one undo step', async (text, html, blocks) => {

@@ -20,6 +20,7 @@ import { blockMultiSelect } from './selection/blockMultiSelect';
 import { cmdAll } from './selection/cmdAll';
 import { preventTableGapClicks } from './selection/preventTableGapClicks';
 import { seamlessNavigation } from './selection/seamlessNavigation';
+import { selectBeforeDeleting } from './selection/selectBeforeDeleting';
 import { slashCommand } from './slash/slashCommand';
 import { reqSuggestion, resSuggestion } from './suggestions/referenceSuggestions';
 import { tableCellAutocomplete } from './suggestions/tableCellAutocomplete';
@@ -57,6 +58,7 @@ export const pelmorExtensions: AnyExtension[] = [
   cmdAll,
   pasteHandler,
   seamlessNavigation,
+  selectBeforeDeleting,
   lineFields,
   blockControls,
   runtimeVariables,

@@ -104,7 +104,8 @@ export function handlePaste(view: EditorView, clipboard: DataTransfer): boolean 
   const blocks = buildEach(extractPelmorBlocks(text), schema, (block) =>
     pasteOrchestrator.processBlock(block),
   );
-  if (insertAtSelection(view, blocks)) return true;
+  // An array of texts and pictures is the JSON of some API.
+  if (blocks.some(({ isBlock }) => isBlock) && insertAtSelection(view, blocks)) return true;
   if (pasteOrchestrator.handlePatternText(view, text, html || undefined)) return true;
   if (copied) return replaceAddress(view, text) || pasteSlice(view, copied);
   if (isValidMarkdown(text)) return pasteMarkdown(view, text);

@@ -70,11 +70,12 @@ function deleteMarkedBlocks({ state, view }: Editor): boolean {
 /** Mod-click and Shift-click mark top-level blocks, to delete or drag them together. */
 export const blockMultiSelect = Extension.create({
   name: 'blockMultiSelect',
-  // Backspace means the marked blocks wherever the cursor stands.
+  // These keys mean the marked blocks wherever the cursor stands.
   priority: 10002,
   addKeyboardShortcuts: () => ({
     Escape: ({ editor }) => clearBlockSelection(editor.view),
     Backspace: ({ editor }) => deleteMarkedBlocks(editor),
+    Delete: ({ editor }) => deleteMarkedBlocks(editor),
   }),
   addProseMirrorPlugins: () => [
     new Plugin({

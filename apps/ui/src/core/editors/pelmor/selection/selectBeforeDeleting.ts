@@ -1,0 +1,32 @@
+import { type Editor, Extension } from '@tiptap/core';
+import { NodeSelection } from '@tiptap/pm/state';
+import type { Direction } from './moveToNextStop';
+
+/** The framework would delete the code, the link or the separator beside a text at once. */
+const selectNeighbour =
+  (direction: Direction) =>
+  ({ editor: { state, view } }: { editor: Editor }): boolean => {
+    const { doc, tr, selection } = state;
+    const { $from, empty } = selection;
+    const { parent, parentOffset } = $from;
+    const edge = direction < 0 ? 0 : parent.content.size;
+    if (!empty || !parent.isTextblock || parent.childCount === 0 || parentOffset !== edge) return false;
+    const pos = direction < 0 ? $from.before() : $from.after();
+    const { nodeBefore, nodeAfter } = doc.resolve(pos);
+    const node = direction < 0 ? nodeBefore : nodeAfter;
+    if (!node?.isAtom) return false;
+    const start = direction < 0 ? pos - node.nodeSize : pos;
+    view.dispatch(tr.setSelection(NodeSelection.create(doc, start)).scrollIntoView());
+    return true;
+  };
+
+/** From a text, Backspace and Delete only select the block beside it. Pressed again, they delete it. */
+export const selectBeforeDeleting = Extension.create({
+  name: 'selectBeforeDeleting',
+  addKeyboardShortcuts: () => ({
+    Backspace: selectNeighbour(-1),
+    'Mod-Backspace': selectNeighbour(-1),
+    Delete: selectNeighbour(1),
+    'Mod-Delete': selectNeighbour(1),
+  }),
+});
