@@ -26,6 +26,7 @@ beforeAll(async () => {
       'ranges.pelm': `Top\n\n${block('type: test_body\nattrs: { body: g, options: { a: 1 } }')}${headers}Last`,
       'paste.pelm': '',
       'cuts.pelm': `${separator('One')}First\n\n\`\`\`\na\n\`\`\`\n\n\`\`\`\nb\n\`\`\`\n\nLast\n\n${separator('Two')}End\n`,
+      'lines.pelm': '',
       'twins.pelm': `${headers}Last`,
     },
   });
@@ -180,6 +181,16 @@ test.each([
   await document.press('Control+z');
   expect(await document.content()).toBe(pasted);
   await document.press('Control+z');
+  expect(await document.evaluate('doc.toString()')).toBe('doc(paragraph)');
+});
+
+test('each block of a long paste gets an id, and the cursor stays behind the last', async () => {
+  const document = await open('lines.pelm');
+  await document.paste(Array.from({ length: 60 }, (_, index) => `line ${index}`).join('\n'));
+  await document.type('x');
+  const uids = 'new Set(doc.children.map(({ attrs }) => attrs.uid ?? "none")).size';
+  expect(await document.evaluate(`[${uids}, doc.lastChild.textContent]`)).toEqual([60, 'line 59x']);
+  await document.press('Control+z', 'Control+z');
   expect(await document.evaluate('doc.toString()')).toBe('doc(paragraph)');
 });
 

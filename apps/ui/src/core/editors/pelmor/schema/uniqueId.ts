@@ -20,14 +20,46 @@ export function stampIds(parent: BlockNode, seen = new Set<unknown>()): void {
   }
 }
 
+type Uids = ReadonlyMap<number, string | null>;
+
+/** A node, found at `pos`, whose inside has other ids at some positions. */
+function withUids(node: Node, pos: number, uids: Uids): Node {
+  let start = pos + 1;
+  const children = node.children.map((child) => {
+    const mended = withUids(child, start, uids);
+    start += child.nodeSize;
+    return mended;
+  });
+  const uid = uids.get(pos);
+  if (uid === undefined && children.every((child, index) => child === node.child(index))) return node;
+  return node.type.create(uid === undefined ? node.attrs : { ...node.attrs, uid }, children, node.marks);
+}
+
+/** Each step copies the list of all blocks: for a long paste, that would take half a minute. */
+const MOST_STEPS = 50;
+
+function setUids({ doc, selection, tr }: EditorState, uids: Uids): Transaction {
+  if (uids.size <= MOST_STEPS) {
+    for (const [pos, uid] of uids) tr.setNodeAttribute(pos, 'uid', uid);
+    return tr;
+  }
+  const blocks = withUids(doc, -1, uids).children;
+  const isOther = (block: Node, index: number) => block !== doc.child(index);
+  const [first, end] = [blocks.findIndex(isOther), blocks.findLastIndex(isOther) + 1];
+  const $start = doc.resolve(0);
+  tr.replaceWith($start.posAtIndex(first), $start.posAtIndex(end), blocks.slice(first, end));
+  return tr.setSelection(selection.getBookmark().resolve(tr.doc));
+}
+
 function mendIds(state: EditorState): Transaction | null {
-  const { doc, tr } = state;
+  const { doc } = state;
   const holders = new Map<unknown, { node: Node; pos: number }>();
+  const mended = new Map<number, string | null>();
   doc.descendants((node, pos, parent) => {
     if (!hasUid(node.type.name)) return;
     const { uid } = node.attrs;
     if (!needsUid(node.type.name, parent === doc)) {
-      if (uid) tr.setNodeAttribute(pos, 'uid', null);
+      if (uid) mended.set(pos, null);
       return;
     }
     const holder = uid ? holders.get(uid) : undefined;
@@ -35,9 +67,9 @@ function mendIds(state: EditorState): Transaction | null {
     // Enter at the start of a text leaves an empty block before it; links must go on leading to the text.
     const isSplitOff = holder?.node.isTextblock && holder.node.nodeSize === 2 && holder.pos + 2 === pos;
     if (isSplitOff) holders.set(uid, { node, pos });
-    tr.setNodeAttribute(isSplitOff ? holder.pos : pos, 'uid', crypto.randomUUID());
+    mended.set(isSplitOff ? holder.pos : pos, crypto.randomUUID());
   });
-  return tr.docChanged ? tr.setStoredMarks(state.storedMarks) : null;
+  return mended.size > 0 ? setUids(state, mended).setStoredMarks(state.storedMarks) : null;
 }
 
 /** Every block has a `uid` that no other has. Of two with the same, the first keeps it. */
