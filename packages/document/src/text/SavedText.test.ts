@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { documentJsonToMarkdown, parseMarkdown, WriteCache } from '../index';
 
 const now = new Date('2026-01-02T03:04:05.678Z');
@@ -74,4 +74,19 @@ test('a cache changes no text, whichever nodes stand together and whatever was s
       expect(write({ cache }), `without node ${left}`).toBe(write({}));
     }
   }
+});
+
+test('a text that is written in turns comes out whole', () => {
+  const savedText = Array.from({ length: 5 }, (_, index) =>
+    ['```pelm\n---\ntype: codeBlock # mine', `attrs: { body: ${index} }\n---\n\`\`\``, 'Text\n'].join('\n'),
+  ).join('\n');
+  const document = parseMarkdown(savedText.replace('body: 1', 'body: 9'));
+  const cache = new WriteCache();
+  const write = () => documentJsonToMarkdown(document, undefined, { now, savedText, cache });
+  let clock = 0;
+  const watch = vi.spyOn(Date, 'now').mockImplementation(() => ++clock);
+  const turns = Array.from({ length: 50 }, () => cache.tryWithin(1, write));
+  watch.mockRestore();
+  expect(turns[0]).toBeUndefined();
+  expect(turns.at(-1)).toBe(documentJsonToMarkdown(document, undefined, { now, savedText }));
 });

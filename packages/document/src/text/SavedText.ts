@@ -90,6 +90,7 @@ export class SavedText {
   private readonly byUid = new Map<unknown, ReadBlock>();
   /** Blocks without a uid, by what they say. */
   private readonly nameless = new Map<string, ReadBlock[]>();
+  private readonly namelessTypes = new Set<string>();
   private readsOthers = true;
   private readonly holdsDefinitions: boolean;
 
@@ -124,8 +125,10 @@ export class SavedText {
   findSame(node: BlockNode, stamps: Record<string, unknown>): SavedBlock | undefined {
     if (this.readsOthers) this.readOthers();
     this.readsOthers = false;
-    const content = this.contentOf(node);
     const own = this.byUid.get(stamps.uid);
+    // In a text that was written by hand, most blocks are prose and have nothing to be compared with.
+    if (!own && !this.namelessTypes.has(node.type)) return undefined;
+    const content = this.contentOf(node);
     const block = own ?? this.nameless.get(content)?.shift();
     if (!block) return undefined;
     if (own && !this.isSame(own.node, content)) return { index: own.index };
@@ -162,7 +165,10 @@ export class SavedText {
       if (!node) continue;
       for (const index of indices) {
         if (node.attrs?.uid) this.byUid.set(node.attrs.uid, { index, node });
-        else addTo(this.nameless, this.contentInEditor(node), { index, node });
+        else {
+          this.namelessTypes.add(node.type);
+          addTo(this.nameless, this.contentInEditor(node), { index, node });
+        }
       }
     }
   }

@@ -5,10 +5,7 @@ interface Results {
   byName: Map<string, unknown>;
 }
 
-function remember<Result>(results: Map<string, unknown>, name: string, make: () => Result): Result {
-  if (!results.has(name)) results.set(name, make());
-  return results.get(name) as Result;
-}
+class OutOfTime extends Error {}
 
 /**
  * For whoever writes one document again and again with one schema, and hands in the same objects for unchanged nodes:
@@ -19,6 +16,39 @@ export class WriteCache {
   private readonly byFirstNode = new WeakMap<BlockNode, Results>();
   private readonly bySavedText = new Map<string, unknown>();
   private savedText: string | undefined;
+  private limit: { milliseconds: number; end?: number } | undefined;
+
+  /**
+   * Works on a write for a moment. Nothing comes back while some of it is left; the next call goes on from the results
+   * that this one has made.
+   */
+  tryWithin<Result>(milliseconds: number, write: () => Result): Result | undefined {
+    this.limit = { milliseconds };
+    try {
+      return write();
+    } catch (error) {
+      if (error instanceof OutOfTime) return undefined;
+      throw error;
+    } finally {
+      this.limit = undefined;
+    }
+  }
+
+  /** The time begins with the first new result, or a slow machine would never get to one. */
+  private checkTime(): void {
+    if (!this.limit) return;
+    const { milliseconds, end } = this.limit;
+    if (end === undefined) this.limit.end = Date.now() + milliseconds;
+    else if (Date.now() > end) throw new OutOfTime();
+  }
+
+  private remember<Result>(results: Map<string, unknown>, name: string, make: () => Result): Result {
+    if (!results.has(name)) {
+      this.checkTime();
+      results.set(name, make());
+    }
+    return results.get(name) as Result;
+  }
 
   /** The results that are kept while these nodes, and no others, stand together. */
   resultsOf(nodes: readonly BlockNode[]): Map<string, unknown> {
@@ -34,7 +64,7 @@ export class WriteCache {
   }
 
   ofNodes<Result>(nodes: readonly BlockNode[], name: string, make: () => Result): Result {
-    return remember(this.resultsOf(nodes), name, make);
+    return this.remember(this.resultsOf(nodes), name, make);
   }
 
   useSavedText(text: string): void {
@@ -43,6 +73,6 @@ export class WriteCache {
   }
 
   ofSavedText<Result>(name: string, make: () => Result): Result {
-    return remember(this.bySavedText, name, make);
+    return this.remember(this.bySavedText, name, make);
   }
 }

@@ -48,14 +48,15 @@ export class DocumentText {
     return same ? same.text : this.write(doc, savedText);
   }
 
-  /** Writes new blocks into the cache for a moment; false while some are left. At the first draft, all are new. */
-  prepare(doc: Node): boolean {
+  /** Works on the text for a moment; false while some is left to do. At the first draft, all blocks are new. */
+  prepare(doc: Node, savedText: string | undefined): boolean {
     const end = performance.now() + PREPARE_MS;
-    return doc.children.every((block) => {
+    const areWritten = doc.children.every((block) => {
       if (this.blockJson.has(block)) return true;
       this.writeBlocks([block]);
       return performance.now() < end;
     });
+    return areWritten && this.cache.tryWithin(PREPARE_MS, () => this.of(doc, savedText)) !== undefined;
   }
 
   private write(doc: Node, savedText = this.last?.text): string {

@@ -204,7 +204,8 @@ export class TabEditor {
 
   private keepDraftInTurns(): void {
     const isOverdue = Date.now() - (this.changedAt ?? 0) >= LONGEST_DRAFT_DELAY_MS;
-    if (isOverdue || this.text.prepare(this.editor.state.doc)) this.keepDraft();
+    const savedText = loadedText(this.options.tabId);
+    if (isOverdue || this.text.prepare(this.editor.state.doc, savedText)) this.keepDraft();
     else this.draftTimer = setTimeout(() => this.keepDraftInTurns());
   }
 
