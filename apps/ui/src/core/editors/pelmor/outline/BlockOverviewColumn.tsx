@@ -5,6 +5,7 @@ import { IconButton } from '../../../elements/Button';
 import { ErrorBoundary } from '../../../elements/ErrorBoundary';
 import { Tip } from '../../../elements/Tip';
 import { useSettingsStore } from '../../../settings/settingsStore';
+import { useActiveDocumentTab } from '../../../tabs/usePanelTabs';
 import { usePelmorEditorStore } from '../usePelmorEditorStore';
 
 const BlockOverview = lazy(() =>
@@ -38,17 +39,26 @@ export function BlockOverviewToggle(): ReactNode {
 export function BlockOverviewColumn(): ReactNode {
   const editor = usePelmorEditorStore((store) => store.editor);
   const isOpen = useIsOpen();
+  const { data: tab } = useActiveDocumentTab();
   if (!isOpen || !editor) return null;
   return (
     <nav
       aria-label="Outline"
       className="flex w-60 max-w-1/2 shrink-0 flex-col border-l border-border bg-panel"
     >
-      <ErrorBoundary key={editor.storage.instanceId}>
-        <Suspense>
-          <BlockOverview editor={editor} />
-        </Suspense>
-      </ErrorBoundary>
+      {/* The editor of a hidden document couldn't follow a click. */}
+      {(tab?.source ?? tab?.title)?.endsWith('.pelm') ? (
+        <ErrorBoundary key={editor.storage.instanceId}>
+          <Suspense>
+            <BlockOverview editor={editor} />
+          </Suspense>
+        </ErrorBoundary>
+      ) : (
+        <div className="m-auto flex flex-col items-center gap-2 p-4 text-center text-text-muted">
+          <ListTree size={20} className="opacity-50" />
+          Open a .pelm file to see its blocks
+        </div>
+      )}
     </nav>
   );
 }
