@@ -4,8 +4,6 @@ import type { Node, Schema } from '@tiptap/pm/model';
 import { buildDocument } from '../schema/buildDocument';
 import { isSameDocument } from '../schema/isSameDocument';
 
-const PREPARE_MS = 6;
-
 /** A text, and the document that the editor held for it. */
 interface Known {
   text: string;
@@ -49,14 +47,14 @@ export class DocumentText {
   }
 
   /** Works on the text for a moment; false while some is left to do. At the first draft, all blocks are new. */
-  prepare(doc: Node, savedText: string | undefined): boolean {
-    const end = performance.now() + PREPARE_MS;
+  prepare(doc: Node, savedText: string | undefined, milliseconds: number): boolean {
+    const end = performance.now() + milliseconds;
     const areWritten = doc.children.every((block) => {
       if (this.blockJson.has(block)) return true;
       this.writeBlocks([block]);
       return performance.now() < end;
     });
-    return areWritten && this.cache.tryWithin(PREPARE_MS, () => this.of(doc, savedText)) !== undefined;
+    return areWritten && this.cache.tryWithin(milliseconds, () => this.of(doc, savedText)) !== undefined;
   }
 
   private write(doc: Node, savedText = this.last?.text): string {

@@ -27,8 +27,9 @@ import { showFileDocument } from './showFileDocument';
 
 /** Writing a long document at every key would hold up typing. */
 const DRAFT_DELAY_MS = 300;
-/** Whoever types without a pause must have a draft too, should the machine go down. */
+/** Whoever types without a pause must have a draft too, should the machine go down. It is written between the keys. */
 const LONGEST_DRAFT_DELAY_MS = 5000;
+const SHORTEST_TURN_MS = 6;
 const CURSOR_DELAY_MS = 400;
 
 export interface TabEditorOptions {
@@ -203,9 +204,11 @@ export class TabEditor {
   }
 
   private keepDraftInTurns(): void {
-    const isOverdue = Date.now() - (this.changedAt ?? 0) >= LONGEST_DRAFT_DELAY_MS;
+    const waited = Date.now() - (this.changedAt ?? Date.now());
+    // Turns that grow come to an end on any machine, however much is typed between them.
+    const turn = Math.max(SHORTEST_TURN_MS, waited / 400);
     const savedText = loadedText(this.options.tabId);
-    if (isOverdue || this.text.prepare(this.editor.state.doc, savedText)) this.keepDraft();
+    if (this.text.prepare(this.editor.state.doc, savedText, turn)) this.keepDraft();
     else this.draftTimer = setTimeout(() => this.keepDraftInTurns());
   }
 
