@@ -3,6 +3,7 @@ import type { Editor } from '@tiptap/core';
 import { NodeSelection, TextSelection } from '@tiptap/pm/state';
 import { useEffect } from 'react';
 import { matchesShortcut } from '../../../commands/keyboardShortcuts';
+import { loadedText } from '../../../drafts/openTexts';
 import { type FindCallbacks, useFindReplaceStore } from '../../../search/useFindReplaceStore';
 import { FROM_CODE_EDITOR } from '../code/boundToBlock';
 import { codeEditorViewAt, ensureCodeEditor } from '../code/codeEditors';
@@ -11,6 +12,7 @@ import { scrollerOf } from '../views/scrollerOf';
 import { findStateOf, setFind } from './findHighlight';
 import { isSameQuery, openQuery } from './findInText';
 import { type FindMatch, positionOf } from './findMatchesInDocument';
+import { findTarget } from './findTarget';
 import { onLinkedSourceRead } from './linkedContent';
 import { replaceMatches } from './replaceMatches';
 
@@ -32,11 +34,15 @@ class FindSession implements FindCallbacks {
   followBar(): void {
     const query = openQuery(bar.getState());
     if (!isSameQuery(query, this.found.query)) setFind(this.editor.view, query, 0);
-    const { targetMatchIndex, targetPath } = bar.getState();
-    const isHere = targetPath === null || targetPath === this.editor.storage.source;
+    const { targetMatchIndex, targetLine, targetCol, targetPath } = bar.getState();
+    const { source, tabId = '' } = this.editor.storage;
+    const isHere = targetPath === null || targetPath === source;
     if (!query || targetMatchIndex === null || !isHere) return;
     bar.setState({ targetMatchIndex: null, targetLine: null, targetCol: null, targetPath: null });
-    this.goToMatch(Math.min(targetMatchIndex, this.found.matches.length - 1));
+    const { matches } = this.found;
+    const place = { line: targetLine ?? 1, col: targetCol ?? 1 };
+    const target = findTarget(matches, loadedText(tabId) ?? '', place, this.editor.schema);
+    this.goToMatch(target < 0 ? Math.min(targetMatchIndex, matches.length - 1) : target);
   }
 
   /** The focus stays in the bar, where the next Enter is meant for it. */

@@ -1,8 +1,12 @@
+import { parseMarkdown } from '@pelmor/document';
 import { type Node, Schema } from '@tiptap/pm/model';
 import { EditorState } from '@tiptap/pm/state';
 import { expect, test } from 'vitest';
+import { buildDocument } from '../schema/buildDocument';
+import { getExtensionsAndSchema } from '../usePelmorExtensionsAndSchema';
 import { type FindQuery, findInText } from './findInText';
 import { findMatchesInDocument } from './findMatchesInDocument';
+import { findTarget } from './findTarget';
 import { replaceMatches } from './replaceMatches';
 
 const query = (term: string, options: Partial<FindQuery> = {}): FindQuery => ({
@@ -61,4 +65,19 @@ test.each(['<b>$&id', ''])('replacing by "%s" keeps marks, previews and imported
   const doc = build('id');
   const { tr } = EditorState.create({ doc });
   expect(replaceMatches(tr, find(doc), replacement).doc.toJSON()).toEqual(build(replacement).toJSON());
+});
+
+test('a place in the file leads to its match, whatever else of the file matches', () => {
+  const { memoizedSchema } = getExtensionsAndSchema();
+  const text =
+    '- an **id**\n\n```pelm\n---\ntype: codeBlock\nattrs:\n  uid: id\n  body: |\n    an\n    id\n---\n```\n\nid, id';
+  const document = buildDocument(parseMarkdown(text, memoizedSchema), memoizedSchema);
+  const matches = findMatchesInDocument(document, query('id'), () => []);
+  const places = [...text.matchAll(/id/g)].map(({ index }) => {
+    const before = text.slice(0, index).split('\n');
+    return { line: before.length, col: (before.at(-1)?.length ?? 0) + 1 };
+  });
+  expect(places.map((place) => findTarget(matches, text, place, memoizedSchema))).toEqual([
+    0, -1, -1, 1, 2, 3,
+  ]);
 });
