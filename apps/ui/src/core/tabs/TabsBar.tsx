@@ -31,13 +31,13 @@ function useSidewaysWheel(bar: RefObject<HTMLElement | null>): void {
   }, [bar]);
 }
 
-/** With saving at every change, nothing stays unsaved long enough to speak of. */
+/** With saving at every change, no file stays unsaved long enough to speak of. */
 function useIsUnsaved(): (tab: PanelTab) => boolean {
   const { settings } = useSettings();
   // Only which tabs have a draft: the drafts themselves change with every key.
   const unsavedIds = useEditorStore(useShallow(({ unsaved }) => Object.keys(unsaved)));
   const savesAtOnce = settings?.editor.auto_save && settings.editor.auto_save_delay === 0;
-  return ({ id, type }) => !savesAtOnce && type === 'document' && unsavedIds.includes(id);
+  return ({ id, type, source }) => type === 'document' && unsavedIds.includes(id) && !(savesAtOnce && source);
 }
 
 /** A panel's tabs. */
