@@ -78,14 +78,17 @@ export async function replacePlugin(plan: Plan, files: PluginFiles, stage = newS
   }
 }
 
-function tellInterrupted(begun: unknown, reason: string): void {
+function tellInterrupted(begun: unknown, outcome: string, description: string): void {
   const { name, version } = begun as { name: string; version: string };
-  windowEventBroadcaster.warn({
-    title: `${name} ${version} was not installed`,
-    description: `${reason} Nothing was changed. Install it again in the Extensions panel.`,
-    duration: 12_000,
-  });
+  windowEventBroadcaster.warn({ title: `${name} ${version} ${outcome}`, description, duration: 12_000 });
 }
+
+const tellFailed = (begun: unknown, reason: string) =>
+  tellInterrupted(
+    begun,
+    'was not installed',
+    `${reason} Nothing was changed. Install it again in the Extensions panel.`,
+  );
 
 export async function finishInterruptedInstalls(): Promise<void> {
   for (const name of await readdir(pluginsDir('staging')).catch(() => [])) {
@@ -96,10 +99,16 @@ export async function finishInterruptedInstalls(): Promise<void> {
     try {
       if (plan) await swap(stage, plan as Plan).finally(() => removeStage(stage));
       else await removeStage(stage);
-      if (!plan && begun) tellInterrupted(begun, 'Pelmor ended during the download.');
+      if (begun && plan)
+        tellInterrupted(
+          begun,
+          'is now installed',
+          'Pelmor ended during the install, and finished it just now.',
+        );
+      else if (begun) tellFailed(begun, 'Pelmor ended during the download.');
     } catch (failure) {
       appLogger.error('plugin', 'An interrupted install could not be finished', { stage }, failure);
-      if (begun) tellInterrupted(begun, reasonOf(failure));
+      if (begun) tellFailed(begun, reasonOf(failure));
     }
   }
 }
