@@ -151,6 +151,13 @@ test('the details page shows a README as text, failures keep their marks, and on
   await page.getByRole('button', { name: 'Update All (1)' }).click();
   await page.getByText('1 updated.').waitFor();
 
+  const parts = { 'stale.js': 'export default 1', 'stale-main.cjs': `throw new Error('Out of order')` };
+  server.publish({ id: 'stale', type: 'core', version: '1.0.0' }, parts);
+  await page.getByRole('button', { name: 'Refresh plugin registry' }).click();
+  await (await findCard(page, 'stale')).press('Install');
+  for (const reason of ['It holds no plugin for this version of Pelmor.', 'Out of order'])
+    await page.getByRole('listitem').getByText(reason).waitFor();
+
   await (await findCard(page, 'Stamp')).press('Stamp');
   await page.getByRole('heading', { name: 'Stamps' }).waitFor();
   expect(await page.locator('#raw').count()).toBe(0);

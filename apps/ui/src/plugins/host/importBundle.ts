@@ -37,7 +37,7 @@ async function importText(id: string, bundle: string, shims?: Map<string, string
   }
 }
 
-/** Tries the cached bundle, then the shipped one. Undefined when there is none, or only ones that are too old. */
+/** Tries the cached bundle, then the shipped one. Undefined when there is none. */
 async function importCoreBundle(id: string, sources: BundleSource[]): Promise<ImportedBundle | undefined> {
   for (const [index, source] of sources.entries()) {
     try {
@@ -59,6 +59,8 @@ async function importCoreBundle(id: string, sources: BundleSource[]): Promise<Im
       console.error(`[Plugin Loader] Failed to import cached bundle for ${id}:`, failure);
     }
   }
+  // Passed over in silence, it would show as enabled.
+  if (sources.length > 0) throw new Error('It holds no plugin for this version of Pelmor.');
   console.warn(`[Plugin Loader] Core extension ${id} not available locally, skipping`);
   return undefined;
 }

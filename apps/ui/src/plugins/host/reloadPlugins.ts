@@ -76,8 +76,5 @@ export async function startPlugins(): Promise<void> {
   window.addEventListener('pelmor:reloadPlugins', reloadPlugins);
 
   await firstLoad;
-  await Promise.all([
-    followCoreParts((id) => cachedExtensions().find((record) => record.id === id)),
-    checkCoreUpdates(),
-  ]);
+  await Promise.all([followCoreParts(), checkCoreUpdates()]);
 }
