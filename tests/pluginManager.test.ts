@@ -86,8 +86,13 @@ test('a plugin is installed, updated under unsaved text and switched off, in two
   publishStamp('1.1.0');
   await there.choose('Check for Update');
   await second.getByText('Update available: v1.1.0').waitFor();
+  await editor.getByText('Notes unsaved').click();
+  await page.keyboard.press('End');
   await there.press('Update');
+  await here.card.getByText('v1.1.0').waitFor();
+  await page.keyboard.type(' and typed on meanwhile', { delay: 30 });
   await editor.getByText('page 1.1.0 core 1.1.0').waitFor();
+  await editor.getByText('Notes unsaved and typed on meanwhile').waitFor();
 
   await here.choose('Disable');
   await there.card.getByText('Disabled').waitFor();

@@ -13,6 +13,8 @@ import { getPlugins } from './getPlugins';
 import { readBundles } from './readBundles';
 
 const LIST_DEBOUNCE_MS = 100;
+const TYPING_PAUSE_MS = 2000;
+const TEXTS_IN_PANELS = '[data-panel] :is(input, textarea, [contenteditable="true"])';
 /** The editors go in this time, and hand over their drafts while their block types still exist. */
 const UNMOUNT_MS = 10;
 
@@ -65,12 +67,20 @@ export async function startPlugins(): Promise<void> {
   await getQueryClient().prefetchQuery(extensionsQuery);
   const firstLoad = reloadPlugins();
 
-  let debounce: ReturnType<typeof setTimeout> | undefined;
+  let typedAt = Number.NEGATIVE_INFINITY;
+  window.addEventListener('keydown', ({ timeStamp }) => (typedAt = timeStamp), { capture: true });
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  function reloadIfChanged(): void {
+    if (signatureOf(cachedExtensions()) === loadedSignature) return;
+    // An install may end minutes after it was asked for, and what is typed while the editors are away is lost.
+    const pause = typedAt + TYPING_PAUSE_MS - performance.now();
+    if (pause > 0 && document.activeElement?.matches(TEXTS_IN_PANELS))
+      timer = setTimeout(reloadIfChanged, pause);
+    else void reloadPlugins();
+  }
   new QueryObserver(getQueryClient(), extensionsQuery).subscribe(() => {
-    clearTimeout(debounce);
-    debounce = setTimeout(() => {
-      if (signatureOf(cachedExtensions()) !== loadedSignature) void reloadPlugins();
-    }, LIST_DEBOUNCE_MS);
+    clearTimeout(timer);
+    timer = setTimeout(reloadIfChanged, LIST_DEBOUNCE_MS);
   });
   bridge.ipc.on('coreExtensions:bundledPluginsChanged', reloadPlugins);
   window.addEventListener('pelmor:reloadPlugins', reloadPlugins);
