@@ -18,11 +18,13 @@ test('the 300 newest cursors are kept, also after text that is no JSON', () => {
 
 test.each([
   [{ from: 2, to: 500 }, [2, 5]],
+  [{ from: 6, to: 7 }, [6, 7]],
   [null, [5, 5]],
 ])('the saved cursor %j opens at %j', (saved, range) => {
   const { memoizedSchema: schema } = getExtensionsAndSchema();
   const doc = schema.node('doc', null, [
     schema.node('paragraph', null, schema.text('Text')),
+    schema.node('codeBlock'),
     schema.node('request-separator'),
   ]);
   const { from, to } = restoreSelection(doc, saved);

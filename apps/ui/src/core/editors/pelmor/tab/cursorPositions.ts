@@ -1,6 +1,7 @@
 import type { Node } from '@tiptap/pm/model';
-import { Selection, TextSelection } from '@tiptap/pm/state';
+import { NodeSelection, Selection, TextSelection } from '@tiptap/pm/state';
 import { readStoredJson, writeStored } from '../../../storage';
+import { isCodeEditorBlock } from '../code/codeEditors';
 
 const STORAGE_KEY = 'pelmor:cursorPositions';
 const MAX_CURSOR_POSITIONS = 300;
@@ -29,7 +30,14 @@ export function saveCursorPosition(key: string, { from, to }: CursorPosition): v
 /** The selection for a document that opens: the saved one as far as it fits, or else the end of the last text. */
 export function restoreSelection(doc: Node, saved: CursorPosition | null): Selection {
   const clamp = (pos: number) => doc.resolve(Math.max(0, Math.min(pos, doc.content.size)));
-  if (saved) return TextSelection.between(clamp(saved.from), clamp(saved.to));
+  if (saved) {
+    const [from, to] = [clamp(saved.from), clamp(saved.to)];
+    const block = from.nodeAfter;
+    // The cursor was in its code. The nearest text may be an address, where what is typed next would go.
+    if (block && isCodeEditorBlock(block) && from.pos + block.nodeSize === to.pos)
+      return NodeSelection.create(doc, from.pos);
+    return TextSelection.between(from, to);
+  }
   const last = doc.children.findLastIndex(({ isTextblock }) => isTextblock);
   return last < 0 ? Selection.atEnd(doc) : TextSelection.create(doc, doc.resolve(0).posAtIndex(last + 1) - 1);
 }
