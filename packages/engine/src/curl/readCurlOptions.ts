@@ -33,6 +33,28 @@ export const takingValues = new Set(
   user-agent variable write-out`.split(/\s+/),
 );
 
+/** A password may hold a `%` that encodes nothing. */
+const percentDecode = (text: string): string =>
+  text.replace(/(%[\da-f]{2})+/gi, (bytes) => {
+    try {
+      return decodeURIComponent(bytes);
+    } catch {
+      return bytes;
+    }
+  });
+
+/** The login of `user:password@host` becomes a `-u`, where every reader finds it. An own `-u` goes before it. */
+function separateLogin(options: CurlOption[]): CurlOption[] {
+  const at = options.findIndex(({ name }) => name === 'url');
+  const address = options[at];
+  const [start, scheme = '', login = ''] = /^(\w+:\/\/)?([^/?#]*)@/.exec(address?.value ?? '') ?? [];
+  if (!address || start === undefined) return options;
+  const separated = [{ ...address, value: scheme + address.value.slice(start.length) }];
+  if (!options.some(({ name }) => name === 'user'))
+    separated.push({ name: 'user', written: '-u', value: percentDecode(login) });
+  return options.toSpliced(at, 1, ...separated);
+}
+
 /** The options in the words that follow `curl`, in their order: `-sXPOST`, `--request POST` and `--request=POST` alike. */
 export function readCurlOptions(words: readonly string[]): CurlOption[] {
   const options: CurlOption[] = [];
@@ -55,5 +77,5 @@ export function readCurlOptions(words: readonly string[]): CurlOption[] {
       }
     } else add('url', '--url', word);
   }
-  return options;
+  return separateLogin(options);
 }

@@ -137,12 +137,15 @@ function addLogin(request: CurlRequest, options: CurlOption[], leaveOut: LeaveOu
     leaveOut(user.written);
     return;
   }
+  if (request.headers.has('authorization')) {
+    leaveOut(`${user.written}, which the Authorization header replaces`);
+    return;
+  }
   const [username, password = ''] = splitAtFirst(user.value, ':');
   const authType = ['digest', 'ntlm'].find((name) => lastOf(options, name)) ?? 'basic';
   // A row would lose the blanks around its value.
   if (authType === 'basic' && !(fitsCell(username) && fitsCell(password)) && !user.value.includes('{{')) {
     const encoded = btoa(String.fromCharCode(...new TextEncoder().encode(`${username}:${password}`)));
-    if (!request.headers.has('authorization'))
-      request.headers.set('authorization', ['Authorization', `Basic ${encoded}`]);
+    request.headers.set('authorization', ['Authorization', `Basic ${encoded}`]);
   } else request.login = { authType, username, password };
 }

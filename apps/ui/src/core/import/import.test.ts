@@ -22,7 +22,10 @@ test.each([
     'PUT http://a.test/?a=1&a=2 a, JSON body, 2 query params, Accept header',
   ],
   ['curl -G a.test -d b=1 --digest -ua:b', 'GET http://a.test/?b=1 a, 1 query param, Digest auth'],
-  ['curl a.test --header=authorization:BEARER\\ t -H "B: 1"', 'GET http://a.test/ a, Bearer auth, B header'],
+  [
+    'curl a.test --header=authorization:BEARER\\ t -H "B: 1" -u a:b',
+    'GET http://a.test/ a, Bearer auth, B header',
+  ],
 ])('the preview of %s', (text, expected) => {
   const { method, origin, path, title, chips } = previewOf(text);
   expect([`${method} ${origin}${path} ${title}`, ...chips].join(', ')).toBe(expected);
@@ -74,7 +77,12 @@ test.each([
   ],
   ['curl https://a.test -T d/f.txt', 'curl {{baseUrl}}/f.txt -T d/f.txt'],
   ['curl HTTPS://A.test:443/a', 'curl {{baseUrl}}/a'],
-  ["curl me@a.test -d '' -d $'\\r\\n\\'\\\\n'", null],
+  ['curl https://me:p%40w@a.test/p%40w', 'curl {{baseUrl}}/p%40w -u me:{{credentials}}'],
+  [
+    'curl a.test -u a:b -H "Authorization: Bearer t"',
+    'curl {{baseUrl}} -H "Authorization: Bearer {{apiToken}}"',
+  ],
+  ["curl {{own}} -d '' -d $'\\r\\n\\'\\\\n'", null],
   ["curl {{own}}/a --data-binary @- <<E\nit's $a\nE", null],
 ])('with variables, %j sends the same', (text, expected) => {
   const preview = previewOf(text);

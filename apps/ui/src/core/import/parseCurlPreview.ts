@@ -37,7 +37,16 @@ const AUTH_SCHEME = /^(bearer|basic|token)\s+(.*)$/is;
 const SECRET_HEADER = /api[-_]?key|token|secret/i;
 const NO_URL = { error: "Couldn't find a URL in that command." };
 
-const isAuthorization = (name: string) => name.toLowerCase() === 'authorization';
+const isAuthorization = (name = '') => name.trim().toLowerCase() === 'authorization';
+
+/** Without a login that goes unsent: its password is no secret of the document. */
+function readSentOptions({ words }: ShellCommand): CurlOption[] {
+  const options = readCurlOptions(words.slice(1));
+  const isReplaced = options.some(
+    ({ name, value }) => name === 'header' && isAuthorization(splitAtFirst(value, ':')[0]),
+  );
+  return isReplaced ? options.filter(({ name }) => name !== 'user') : options;
+}
 
 function readSecret({ name, value: text }: CurlOption): DetectedSecret | undefined {
   const [start, rest = ''] = splitAtFirst(text, ':');
@@ -103,10 +112,10 @@ export function parseCurlPreview(input: string): CurlPreview {
     return {
       error: `That doesn't start with "curl". Paste a full curl command, or pick a file on the left.`,
     };
-  const reading = readCurl(text, (request, _, { words, input }) => ({
+  const reading = readCurl(text, (request, _, command) => ({
     request,
-    options: readCurlOptions(words.slice(1)),
-    input,
+    options: readSentOptions(command),
+    input: command.input,
   }));
   if (!reading) return NO_URL;
   const { requests: commands, notes } = reading;

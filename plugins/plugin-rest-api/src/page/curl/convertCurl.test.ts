@@ -34,6 +34,10 @@ test.each<[string, string[]]>([
   ['curl a.test -d @- <<E\n{"a":\n1}\nE', ['POST a.test', formHeader, 'json_body {"a":1}']],
   ['curl a.test/in/ -T "d/a b"', ['PUT a.test/in/a%20b', 'rest-file d/a b']],
   ['curl a.test -F \'a="x;\\"y"\'', ['POST a.test', 'multipart-table a=x;"y']],
+  [
+    'curl https://a:p%40%@a.test/@ -Hb:c',
+    ['GET https://a.test/@', 'headers-table b=c', 'auth basic username=a password=p@%'],
+  ],
   ['curl a.test --digest -ua:b:c', ['GET a.test', 'auth digest username=a password=b:c']],
   [
     'curl a.test -H "Authorization: Bearer t" -H "A: 1" -H "A: 2" -H "B;" -Ame -e r',
@@ -53,6 +57,7 @@ test.each([
   ['curl -sx p.test --cert c:secret a.test | jq .', "-s, -x, --cert, the text that isn't"],
   ['curl a.test -d a=1 -d @file -b jar', '-b with a file, -d with a file'],
   ['curl a.test --negotiate -u a:secret', '--negotiate, -u.'],
+  ['curl a.test -u a:secret -H authorization:b', '-u, which the Authorization header replaces'],
   ['curl a.test -XGET -d text', "isn't sent with GET"],
   ['curl a.test -H "A: $(cat secret)"', 'stay as text'],
 ])('%s says what is left out', (command, note) => {
