@@ -31,6 +31,9 @@ test('a curl command becomes a project and is sent alike with its secrets moved 
   };
 
   await openDialog();
+  await page.keyboard.press('Escape');
+  await page.getByRole('button', { name: /^Import Postman/ }).click();
+  expect(await text.inputValue()).toBe(command);
   await page.getByText('We found 3 secrets').waitFor();
   await rm(projects, { recursive: true, force: true });
   await writeFile(projects, 'in the way');
@@ -59,9 +62,14 @@ test('a curl command becomes a project and is sent alike with its secrets moved 
   await writeFile(dropped, '{"item": []}');
   const { x = 0, y = 0 } = (await page.getByRole('region', { name: 'Drop zone' }).boundingBox()) ?? {};
   const devtools = await page.context().newCDPSession(page);
-  const data = { items: [], files: [dropped], dragOperationsMask: 1 };
-  for (const type of ['dragEnter', 'dragOver', 'drop'] as const)
-    await devtools.send('Input.dispatchDragEvent', { type, x: x + 20, y: y + 20, data });
+  const drop = async (path: string) => {
+    const data = { items: [], files: [path], dragOperationsMask: 1 };
+    for (const type of ['dragEnter', 'dragOver', 'drop'] as const)
+      await devtools.send('Input.dispatchDragEvent', { type, x: x + 20, y: y + 20, data });
+  };
+  await drop(projects);
+  await page.getByText('Pelmor is a folder').waitFor();
+  await drop(dropped);
   await page.getByRole('tab', { name: 'Shop.postman_collection.json', selected: true }).waitFor();
   expect(await readdir(projects)).toContain('shop');
 }, 120_000);

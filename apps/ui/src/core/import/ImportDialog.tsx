@@ -79,9 +79,10 @@ function SourceList({
 
 /** Brings a curl command or another tool's file into a new project. */
 export default function ImportDialog(): ReactNode {
-  const { initialCurl, isBusy, project } = useImportDialogStore();
+  const { initialCurl, editedCurl, isBusy, project } = useImportDialogStore();
   const [source, setSource] = useState(CURL_SOURCE);
-  const [text, setText] = useState(initialCurl || EXAMPLE_CURL);
+  const text = editedCurl ?? (initialCurl || EXAMPLE_CURL);
+  const setText = (edited: string) => useImportDialogStore.setState({ editedCurl: edited });
   const parsed = useMemo(() => parseCurlPreview(text), [text]);
   const preview = 'error' in parsed ? undefined : parsed;
   const isCurl = source === CURL_SOURCE;

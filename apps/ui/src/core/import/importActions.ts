@@ -42,6 +42,10 @@ export async function openImportFile(path: string): Promise<void> {
   const failureText = "Couldn't open that file";
   // A file dragged out of a browser has no path.
   if (!path) return void toast.error(failureText, { description: 'Save it first, then choose it.' });
+  if ((await bridge.ipc.invoke('fileLink:size', path)) === null)
+    return void toast.error(failureText, {
+      description: `${fileName(path)} is a folder or can't be read. Choose the file that was exported.`,
+    });
   await importIntoProject(fileName(path), failureText, async () => {
     await openFileWhereItLies(path);
     toast.success(`Opened ${fileName(path)}`, {
@@ -71,6 +75,7 @@ export const createFromCurl = (text: string, preview: RequestPreview): Promise<v
   importIntoProject(preview.host, "Couldn't create the request", async () => {
     const { movesValues } = useImportDialogStore.getState();
     await importCurlAsNewTab(preview.title, movesValues ? await moveValues(preview) : text.trim());
+    useImportDialogStore.setState({ editedCurl: undefined });
     const hasMovedSecret = movesValues && preview.secrets.length > 0;
     toast.success(`Created ${preview.title}.pelm`, {
       description: hasMovedSecret ? 'The secret is in git-ignored env-private.yaml.' : undefined,

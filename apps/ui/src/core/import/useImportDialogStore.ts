@@ -3,6 +3,8 @@ import { create } from 'zustand';
 interface ImportDialogStore {
   open: boolean;
   initialCurl?: string;
+  /** What the user made of it. It outlives the dialog, which a click beside it closes. */
+  editedCurl?: string;
   /** Called after an import that succeeded. */
   onOpened?: () => void;
   /** Whether the host and the secrets become variables. */
@@ -20,6 +22,12 @@ export const useImportDialogStore = create<ImportDialogStore>()(() => ({
 }));
 
 export const openImportDialog = ({ curl, onOpened }: { curl?: string; onOpened: () => void }): void =>
-  useImportDialogStore.setState({ open: true, initialCurl: curl, onOpened, project: undefined });
+  useImportDialogStore.setState(({ initialCurl, editedCurl }) => ({
+    open: true,
+    initialCurl: curl,
+    editedCurl: curl === initialCurl ? editedCurl : undefined,
+    onOpened,
+    project: undefined,
+  }));
 
 export const closeImportDialog = (): void => useImportDialogStore.setState({ open: false });

@@ -1,3 +1,4 @@
+import { startsWithCurl } from '@pelmor/engine';
 import { toast } from 'sonner';
 import { create } from 'zustand';
 import { bridge } from '../bridge';
@@ -32,12 +33,12 @@ async function run(running: Action, action: () => Promise<unknown>): Promise<voi
   }
 }
 
-const CURL = /^curl\s/i;
+const isCurl = (text: string) => /^curl\s/i.test(text) || startsWithCurl(text);
 
 export function describePasteInput(input: string): string {
   const text = input.trim();
   if (!text) return '';
-  if (CURL.test(text)) return 'Looks like curl. Convert shows what it becomes before creating a .pelm file.';
+  if (isCurl(text)) return 'Looks like curl. Convert shows what it becomes before creating a .pelm file.';
   if (/^https?:\/\/\S+\.(json|ya?ml)(\?\S*)?$/i.test(text))
     return 'Looks like an OpenAPI spec URL. Download it and use “OpenAPI spec” below to import every endpoint.';
   return /^https?:\/\//i.test(text)
@@ -57,9 +58,13 @@ export function openImport(curl?: string): void {
   });
 }
 
+/** A shell would end an address at some characters, which are therefore quoted. */
+const quoted = (text: string) =>
+  /^https?:\/\/\S*[|;<>()'"`$\\]\S*$/i.test(text) ? `'${text.replaceAll("'", '%27')}'` : text;
+
 export function convertPasted(): void {
   const text = useStartStore.getState().pasted.trim();
-  if (text) openImport(CURL.test(text) ? text : `curl ${text}`);
+  if (text) openImport(isCurl(text) ? text : `curl ${quoted(text)}`);
 }
 
 export const pickSpec = () =>
@@ -74,6 +79,10 @@ export const pickSpec = () =>
 export async function showCloneForm(): Promise<void> {
   if (!(await showLeftView('gitSourceControl')))
     toast.error("Source Control isn't available in this window.");
+  else if (await bridge.git.getRepoRoot())
+    toast.info('This project is a repository already', {
+      description: 'To clone another one, choose File → Close Project first.',
+    });
 }
 
 export const openFolder = () =>
