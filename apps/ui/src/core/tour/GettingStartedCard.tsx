@@ -1,5 +1,5 @@
 import { Check, ChevronUp, X } from 'lucide-react';
-import { type ReactNode, useEffect } from 'react';
+import { type ReactNode, useEffect, useRef } from 'react';
 import { Button, IconButton } from '../elements/Button';
 import { classes } from '../elements/classes';
 import { Tip } from '../elements/Tip';
@@ -73,13 +73,18 @@ function collapseOnPressInEditor({ target }: MouseEvent): void {
 
 /** The tour's checklist, in a corner of the main panel. */
 export default function GettingStartedCard(): ReactNode {
-  const { done, expanded, setExpanded, setVisible } = useGettingStartedStore();
+  const { done, expanded, tipStep, setExpanded, setVisible } = useGettingStartedStore();
+  const list = useRef<HTMLDivElement>(null);
   const tab = useActiveTab('main');
   useEffect(() => {
     if (!expanded) return;
     window.addEventListener('mousedown', collapseOnPressInEditor, true);
     return () => window.removeEventListener('mousedown', collapseOnPressInEditor, true);
   }, [expanded]);
+  // The last tip asks for a command, which a low panel would leave out of sight.
+  useEffect(() => {
+    if (expanded && tipStep === 'outside') list.current?.scrollTo(0, list.current.scrollHeight);
+  }, [expanded, tipStep]);
   if (isStartScreen(tab)) return null;
 
   const total = GETTING_STARTED_STEPS.length;
@@ -125,7 +130,7 @@ export default function GettingStartedCard(): ReactNode {
         style={{ gridTemplateRows: expanded ? '1fr' : '0fr' }}
         className="grid min-h-0 transition-[grid-template-rows] duration-200 motion-reduce:transition-none"
       >
-        <div className="min-h-0 overflow-x-hidden overflow-y-auto">
+        <div ref={list} className="min-h-0 overflow-x-hidden overflow-y-auto">
           <div className="h-0.5 bg-border">
             <div className="h-full bg-accent" style={{ width: `${(count / total) * 100}%` }} />
           </div>

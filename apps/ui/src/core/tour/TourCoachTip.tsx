@@ -13,7 +13,7 @@ import {
 import { finishTour, useGettingStartedStore } from '../getting-started/useGettingStartedStore';
 import { useActiveTab } from '../tabs/usePanelTabs';
 import { useWhatsNewStore } from '../whats-new/useWhatsNewStore';
-import { POPUPS, TOUR_SPOTLIGHT_PADDING } from './placeTourTip';
+import { type Box, POPUPS, TOUR_SPOTLIGHT_PADDING } from './placeTourTip';
 import { STEP_TIPS } from './stepTips';
 import { OpenFileButton, TipBox, TipButton, TipIconButton, tipColors } from './TipBox';
 import { TipText } from './TipText';
@@ -51,6 +51,18 @@ function useAutoAdvance(id: StepId, isDone: boolean): void {
   }, [id, isDone]);
 }
 
+/** Not by its distances from the right and the bottom, which change with the window while the spot stays. */
+function ringAround(spot: Box) {
+  const top = Math.max(0, spot.top - TOUR_SPOTLIGHT_PADDING);
+  const left = Math.max(0, spot.left - TOUR_SPOTLIGHT_PADDING);
+  return {
+    top,
+    left,
+    width: Math.min(innerWidth, spot.right + TOUR_SPOTLIGHT_PADDING) - left,
+    height: Math.min(innerHeight, spot.bottom + TOUR_SPOTLIGHT_PADDING) - top,
+  };
+}
+
 function ShownTip({
   id,
   editor,
@@ -79,12 +91,7 @@ function ShownTip({
         <div
           aria-hidden
           className="pointer-events-none fixed z-30 rounded-md border-2 border-accent"
-          style={{
-            top: Math.max(0, spot.top - TOUR_SPOTLIGHT_PADDING),
-            left: Math.max(0, spot.left - TOUR_SPOTLIGHT_PADDING),
-            right: Math.max(0, innerWidth - spot.right - TOUR_SPOTLIGHT_PADDING),
-            bottom: Math.max(0, innerHeight - spot.bottom - TOUR_SPOTLIGHT_PADDING),
-          }}
+          style={ringAround(spot)}
         />
       )}
       <TipBox

@@ -8,7 +8,7 @@ const TOUR_EDGE_MARGIN = 12;
 export const PLUGIN_ACTIONS = '[data-onboarding="plugin-actions"]';
 export const POPUPS = '[data-radix-popper-content-wrapper], .suggestion-popup';
 
-type Box = Record<'top' | 'left' | 'right' | 'bottom', number>;
+export type Box = Record<'top' | 'left' | 'right' | 'bottom', number>;
 
 export interface Placement {
   /** What gets the ring. */

@@ -46,7 +46,13 @@ function followResponse(): void {
 /** Marks the steps that show in plugin events and in the tour's documents. */
 export function useTourProgressEvents(): void {
   useEffect(() => subscribePluginEvent('response:received', followResponse), []);
-  useEffect(() => subscribePluginEvent('environment:changed', () => markGettingStartedStep('selectEnv')), []);
+  useEffect(
+    () =>
+      subscribePluginEvent('environment:changed', ({ envPath }) => {
+        if (envPath) markGettingStartedStep('selectEnv');
+      }),
+    [],
+  );
 
   const editor = usePelmorEditorStore((store) => store.editor);
   const file = usePelmorEditorStore((store) => fileName(store.filePath ?? ''));
