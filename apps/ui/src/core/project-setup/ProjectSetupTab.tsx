@@ -56,8 +56,9 @@ export default function ProjectSetupTab({ tab }: TabScreenProps): ReactNode {
       <div className="mx-auto flex max-w-2xl flex-col gap-3 px-6 py-8">
         <h1 className="text-2xl font-semibold">This repo has an API. Want requests for it?</h1>
         <p className="mb-2 text-text-muted">
-          {folder} has no .pelm files yet, but it has the files below. Pick what to bring in. Environment
-          variables go to .pelmor/, so you can review them in the Git diff before committing.
+          {folder} has {!data?.hasDocuments && 'no .pelm files yet, but it has '}the files below. Pick what to
+          bring in. Environment variables go to .pelmor/, so you can review them in the Git diff before
+          committing.
         </p>
         {isLoading && (
           <p className="flex items-center gap-2 text-text-muted">

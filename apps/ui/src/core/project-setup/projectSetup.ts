@@ -14,6 +14,7 @@ export interface Selection {
 }
 
 export interface Candidates extends Selection {
+  hasDocuments: boolean;
   unreadable: { path: string; reason: string }[];
 }
 
@@ -36,7 +37,8 @@ export async function loadProjectSetupCandidates(project: string): Promise<Candi
   }
   const specs = await readAll(scan.specs, summarizeOpenApiSpec);
   const envs = await readAll(scan.envFiles, parseDotEnvFile);
-  return { specs, envs: envs.filter(({ vars }) => vars.length > 0), unreadable };
+  const hasDocuments = scan.pelmCount > 0;
+  return { hasDocuments, specs, envs: envs.filter(({ vars }) => vars.length > 0), unreadable };
 }
 
 export function applyLabel({ specs, envs }: Selection): string {
