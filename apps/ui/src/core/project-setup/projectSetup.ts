@@ -1,12 +1,12 @@
 import { toast } from 'sonner';
 import { bridge } from '../bridge';
 import { reasonOf } from '../elements/showFailure';
-import { nextTask } from '../helpers/nextTask';
 import { writeImportedVariables } from '../import/writeImportedVariables';
 import { openFileWhereItLies } from '../tabs/openFileWhereItLies';
 import { closeTab } from '../tabs/panelTabs';
 import { type EnvTemplate, parseDotEnvFile } from './parseDotEnvFile';
-import { type SpecSummary, summarizeOpenApiSpec } from './summarizeOpenApiSpec';
+import type { SpecSummary } from './summarizeOpenApiSpec';
+import { summarizeSpecs } from './summarizeSpecs';
 
 export interface Selection {
   specs: SpecSummary[];
@@ -31,11 +31,10 @@ export async function loadProjectSetupCandidates(project: string): Promise<Candi
       const path = paths[index] ?? '';
       if (text.status === 'fulfilled') read.push(parse(path, text.value ?? ''));
       else unreadable.push({ path, reason: reasonOf(text.reason) });
-      await nextTask();
     }
     return read;
   }
-  const specs = await readAll(scan.specs, summarizeOpenApiSpec);
+  const specs = await summarizeSpecs(await readAll(scan.specs, (path, text) => ({ path, text })));
   const envs = await readAll(scan.envFiles, parseDotEnvFile);
   const hasDocuments = scan.pelmCount > 0;
   return { hasDocuments, specs, envs: envs.filter(({ vars }) => vars.length > 0), unreadable };
