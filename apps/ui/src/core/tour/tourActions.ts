@@ -38,6 +38,8 @@ async function openTourStepFile(id: StepId): Promise<void> {
 
 export async function requestTip(id: StepId): Promise<void> {
   tour().showTip(id);
+  // The tip speaks of the card, which the user may have dismissed.
+  if (stepById(id).target === 'card') tour().setVisible(true);
   await openTourStepFile(id);
   if (stepById(id).target === 'editor' && !isPelmTab(await getActiveMainTab()))
     toast.info('Open a .pelm file to see this tip', {
