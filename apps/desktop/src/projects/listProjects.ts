@@ -5,6 +5,7 @@ import { getUserSettings } from '../settings/userSettings';
 import { shell } from '../shell';
 import { windowManager } from '../windows/windowManager';
 import { markerFile } from './projectMarker';
+import { readRecentPaths } from './recentPaths';
 
 const isFile = (path: string) =>
   stat(path).then(
@@ -31,8 +32,8 @@ async function projectsInDefaultFolder(): Promise<string[]> {
 }
 
 /**
- * The projects that any window has shown and those in the user's projects folder. One that is missing just now
- * is left out; its tabs stay in the state, for it may lie on a disk that comes back.
+ * The projects that any window has shown and those in the user's projects folder, the last opened first. One that is
+ * missing just now is left out; its tabs stay in the state, for it may lie on a disk that comes back.
  */
 export async function listProjects(
   state: WindowAppState,
@@ -48,7 +49,11 @@ export async function listProjects(
   for (const [path, { hidden }] of Object.entries(state.directories))
     known.set(keyOf(path), { path, hidden });
 
-  const shown = [...known.values()].filter(({ hidden }) => !hidden).map(({ path }) => path);
+  const recent = (await readRecentPaths()).map(keyOf).reverse();
+  const shown = [...known.values()]
+    .filter(({ hidden }) => !hidden)
+    .map(({ path }) => path)
+    .sort((one, other) => recent.indexOf(keyOf(other)) - recent.indexOf(keyOf(one)));
   const present = await Promise.all(shown.map(isFolder));
   const { activeDirectory } = state;
   const isGone = activeDirectory && !(await isFolder(activeDirectory));

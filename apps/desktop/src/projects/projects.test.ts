@@ -51,7 +51,7 @@ test('a project that is missing just now is left out, and comes back with its ta
   expect(without.projects).not.toContain(folder);
 
   await rename(`${folder}-away`, folder);
-  expect((await state.getProjects()).projects).toContain(folder);
+  expect((await state.getProjects()).projects[0]).toBe(folder);
   expect((await state.getPanelTabs('main')).tabs).toHaveLength(1);
 });
 
