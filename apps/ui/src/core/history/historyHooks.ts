@@ -36,7 +36,8 @@ function postProcessingHistoryHook({
   const written = writtenRequests.get(editor);
   writtenRequests.delete(editor);
   const section = editor as SectionView;
-  const { __filePath: document, __scope: scope } = section;
+  const { source: document } = section.storage;
+  const { __scope: scope } = section;
   if (!written || !document || !scope.projectFolder) return;
 
   // Later hooks change the response. Reading `body` beside its bytes would decode all of it.

@@ -8,6 +8,7 @@ import { nextTask } from '../../helpers/nextTask';
 import { fileName } from '../../helpers/paths';
 import { addPanelTab } from '../../tabs/panelTabs';
 import { historyContext } from '../historyHooks';
+import { withVariablesOf } from '../../tabs/variablesFile';
 import { missingInCurl } from './buildDefaultCurl';
 import { checkAttachmentChanges } from './checkAttachmentChanges';
 import { buildCurlForEntry, buildPelmFileForEntry } from './entryBuilders';
@@ -66,9 +67,8 @@ export async function replayHistoryEntry(listed: HistoryEntry, project: string |
     if (text) {
       const id = crypto.randomUUID();
       useEditorStore.getState().setUnsaved(id, text);
-      focusTabContent(
-        await addPanelTab({ panelId: 'main', tab: { id, type: 'document', title, source: null } }),
-      );
+      const tab = withVariablesOf({ id, type: 'document', title, source: null }, entry.filePath);
+      focusTabContent(await addPanelTab({ panelId: 'main', tab }));
     } else await historyContext.importCurlFn?.(title, buildCurlForEntry(entry, project));
     if (!text || !entry.requestState) warnOfCurlGaps(entry);
   } catch (failure) {

@@ -3,6 +3,7 @@ import type { Editor } from '@tiptap/core';
 import type { Node } from '@tiptap/pm/model';
 import { bridge } from '../../bridge';
 import { cachedProject } from '../../project/useAppState';
+import { variablesFileOf } from '../../tabs/variablesFile';
 import { renumbered } from '../stores/responseStore';
 
 /** No section has such a number: "Send again" on the answer to a deleted request must not send its neighbour. */
@@ -16,6 +17,8 @@ export class RequestRun {
   readonly tabId: string;
   readonly doc: Node;
   readonly projectFolder = cachedProject();
+  /** Its folders decide which variables apply. */
+  readonly variablesFile: string | undefined;
   readonly signal: AbortSignal;
   /** Settles when the run is stopped. */
   readonly stopped: Promise<unknown>;
@@ -33,7 +36,8 @@ export class RequestRun {
     this.doc = editor.state.doc;
     this.signal = signal ? AbortSignal.any([signal, this.controller.signal]) : this.controller.signal;
     this.stopped = new Promise((resolve) => this.signal.addEventListener('abort', resolve));
-    this.variables = bridge.request.readVariables(filePath);
+    this.variablesFile = filePath ?? variablesFileOf(this.tabId);
+    this.variables = bridge.request.readVariables(this.variablesFile);
     // Whoever takes them reports the failure; a run without a request takes none.
     this.variables.catch(() => {});
   }
@@ -45,7 +49,9 @@ export class RequestRun {
   /** The variables for the next request: those of the run's environment, with what earlier requests have captured. */
   nextVariables(): Promise<RequestVariables> {
     if (this.hasUsedVariables)
-      this.variables = this.variables.then(({ scope }) => bridge.request.readVariables(this.filePath, scope));
+      this.variables = this.variables.then(({ scope }) =>
+        bridge.request.readVariables(this.variablesFile, scope),
+      );
     this.hasUsedVariables = true;
     return this.variables;
   }

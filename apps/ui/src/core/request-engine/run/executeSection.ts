@@ -62,7 +62,7 @@ export async function buildRequest(
   const view: SectionView = Object.assign(Object.create(run.editor), {
     getJSON: () => json,
     __scope: scope,
-    __filePath: run.filePath,
+    __filePath: run.variablesFile,
     __cliEnv: environment,
     __cliVars: runtimeVariables,
     __cliProjectRoot: scope.projectFolder ?? undefined,
@@ -92,7 +92,7 @@ async function showResponse(
   handlers: readonly PageResponseHandler[],
 ): Promise<void> {
   run.signal.throwIfAborted();
-  const { tabId, filePath } = run;
+  const { tabId, variablesFile: filePath } = run;
   const sectionIndex = run.currentIndex(index);
   const bytes = bytesOf(response);
   Object.assign(response, {

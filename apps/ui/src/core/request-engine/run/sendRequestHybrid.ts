@@ -24,7 +24,7 @@ interface RequestOrigin {
 export async function sendRequestHybrid(
   request: RequestObject,
   section: SectionView,
-  { signal, filePath }: RequestRun,
+  { signal, variablesFile }: RequestRun,
   origin: RequestOrigin,
   isQuiet = false,
 ): Promise<PageResponse> {
@@ -56,7 +56,7 @@ export async function sendRequestHybrid(
     {
       hooks: hookRegistry,
       isQuiet,
-      requestFilePath: filePath,
+      requestFilePath: variablesFile,
       auth: request.auth,
       protocolType: request.protocolType,
       operationType: request.operationType,

@@ -5,6 +5,7 @@ import {
   usePelmVariableData,
   usePelmVariablesKeys,
 } from '../../../environment/hooks';
+import { variablesFileOf } from '../../../tabs/variablesFile';
 import { usePelmorEditorStore } from '../usePelmorEditorStore';
 import { setVariableValues } from './variableValues';
 
@@ -14,7 +15,9 @@ const valuesOrNames = (values: Record<string, unknown> = {}, names: string[] = [
 
 /** While it is mounted, the marks of variables follow the active document's environment. It draws nothing. */
 export function FollowVariableValues(): null {
-  const path = usePelmorEditorStore((store) => store.filePath);
+  const path = usePelmorEditorStore(
+    ({ filePath, editor }) => filePath ?? variablesFileOf(editor?.storage.tabId),
+  );
   const environment = useFileEnvironment(path);
   const environmentNames = useEnvironmentKeys(path).data;
   const runtime = usePelmVariableData().data;
