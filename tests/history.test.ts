@@ -47,8 +47,9 @@ test('requests are kept with their references, and Replay and an export send the
   application = await Application.start({
     settings,
     files: {
-      '.env': environment('first-secret'),
+      '.env': `${environment('first-secret')}place=root\ninherited_x_api_key=literal-key\n`,
       '.env.other': environment('other-secret'),
+      '.pelmor-inherited.pelm': table('headers-table', { 'X-Api-Key': 'literal-key' }),
       'api/.pelmor-inherited.pelm': table(
         'auth',
         { username: 'ann', password: '{{token}}' },
@@ -56,7 +57,7 @@ test('requests are kept with their references, and Replay and an export send the
       ),
       'api/a.pelm': [
         'Send this.\n\n',
-        request('POST', '{{base}}/{{token}}/{id}'),
+        request('POST', '{{base}}/{{place}}/{{token}}/{id}'),
         table('path-table', { id: '7' }),
         table('query-table', { q: '{{token}}' }),
         table('headers-table', { 'X-Token': '{{token}}' }),
@@ -77,7 +78,7 @@ test('requests are kept with their references, and Replay and an export send the
   await send('api/a.pelm');
   await all.getByText('2 entries').waitFor();
   const recorded = (await textsBelow('.pelmor/history', '.json')).join();
-  expect(recorded).toContain('{{base}}/{{token}}/7?q={{token}}');
+  expect(recorded).toContain('{{base}}/{{place}}/{{token}}/7?q={{token}}');
   for (const value of ['first-secret', btoa('ann:first-secret'), server.host])
     expect(recorded).not.toContain(value);
 
@@ -94,7 +95,7 @@ test('requests are kept with their references, and Replay and an export send the
   await all.getByRole('button', { name: 'Clear search' }).click();
   await choose(all, 'Export all');
   await page.getByText('Exported 2 entries').waitFor();
-  expect((await textsBelow('Exports', '.pelm')).join()).not.toContain('the answer');
+  expect((await textsBelow('Exports', '.pelm')).join()).not.toMatch(/the answer|literal-key/);
   const command = join(import.meta.dirname, '../apps/desktop/bin/pelmor');
   await run(command, ['run', 'Exports', '--env', '.env'], { cwd: at() });
   const wire = ({ method, target, headers, body }: RecordedRequest) =>

@@ -2,6 +2,7 @@ import type { BlockNode, HistoryEntry, RequestState } from '@pelmor/contract';
 import { rowsToTableNode } from '@pelmor/document';
 import { getTable, parseAuthNode, readCurl } from '@pelmor/engine';
 import { expect, test } from 'vitest';
+import { hideInheritedSecrets } from './capture/hideInheritedSecrets';
 import { requestBlocksOf } from './capture/requestBlocksOf';
 import { recordedBody, summarizeRequest } from './capture/summarize';
 import { buildDefaultCurl, missingInCurl } from './entries/buildDefaultCurl';
@@ -70,12 +71,13 @@ test.each([
   expect(recordedBody(new TextEncoder().encode(text), type)).toBe(kept);
 });
 
+const table = (type: string, record: Record<string, string>, attrs = {}): BlockNode => ({
+  type,
+  attrs,
+  content: [rowsToTableNode({ type: 'table', rows: Object.entries(record).map((row) => ({ row })) })],
+});
+
 test('linked blocks become own ones, without what the section replaces', () => {
-  const table = (type: string, record: Record<string, string>, attrs = {}): BlockNode => ({
-    type,
-    attrs,
-    content: [rowsToTableNode({ type: 'table', rows: Object.entries(record).map((row) => ({ row })) })],
-  });
   const importedFrom = 'shared.pelm';
   const section = [
     table('headers-table', { A: 'linked', B: 'linked' }, { importedFrom }),
@@ -89,6 +91,20 @@ test('linked blocks become own ones, without what the section replaces', () => {
   expect(getTable('headers-table', document)).toMatchObject(rows({ A: 'own', B: 'linked' }));
   expect(parseAuthNode(document)?.config).toEqual({ token: 'linked' });
   expect(JSON.stringify(document)).not.toMatch(/importedFrom|response/);
+});
+
+test('an export names the secrets of an inherited document, which git ignores', () => {
+  const importedFrom = '/api/.pelmor-inherited.pelm';
+  const shown = (block: BlockNode) =>
+    getTable(block.type, { type: 'doc', content: [hideInheritedSecrets(block)] });
+  expect(
+    shown(table('headers-table', { 'X-Api-Key': 'abc', Accept: '*/*', Token: '{{t}}' }, { importedFrom })),
+  ).toMatchObject(rows({ 'X-Api-Key': '{{inherited_x_api_key}}', Accept: '*/*', Token: '{{t}}' }));
+  expect(
+    shown(table('auth', { key: 'X-Key', value: 'abc' }, { authType: 'apiKey', importedFrom })),
+  ).toMatchObject(rows({ key: 'X-Key', value: '{{inherited_value}}' }));
+  const own = table('auth', { password: 'abc' }, { importedFrom: '/api/shared.pelm' });
+  expect(hideInheritedSecrets(own)).toBe(own);
 });
 
 test('the search reads malformed entries, and JSON without its spaces', () => {

@@ -1,22 +1,29 @@
 import type { BlockNode, HistoryCapture, HistoryEntry } from '@pelmor/contract';
 import { isRecord, type PipelineHookContexts, textAttribute } from '@pelmor/engine';
-import type { RecordedProtocol } from '@pelmor/sdk/ui';
+import type { RecordedProtocol, SectionView } from '@pelmor/sdk/ui';
 import { cachedProject } from '../../project/useAppState';
 import { buildCurlForEntry } from '../entries/entryBuilders';
 import { localStamp } from '../entries/formatting';
 import { metaOf, summariesOf } from '../entries/summariesOf';
+import { hideInheritedSecrets } from './hideInheritedSecrets';
 import { requestBlocksOf } from './requestBlocksOf';
 import { summarizeRequest, summarizeResponse } from './summarize';
 
 type WriteDocument = (blocks: BlockNode[]) => string;
 
-/** Keeps the request as the text of its blocks: no summary holds scripts, options or an OAuth 2 client. */
+/**
+ * Keeps the request as the text of its blocks: no summary holds scripts, options or an OAuth 2 client. With inherited
+ * secrets there are two texts, and only Replay takes the one that spells them out.
+ */
 export function captureBlocks(
   { editor, requestState, responseState }: PipelineHookContexts['post-processing'],
   { summarize }: RecordedProtocol,
   writeDocument: WriteDocument,
 ): HistoryCapture {
-  const blocks = requestBlocksOf(editor.getJSON().content as BlockNode[]);
+  const section = editor.getJSON().content as BlockNode[];
+  const blocks = requestBlocksOf(section);
+  const shared = section.map((block) => hideInheritedSecrets(block, (editor as SectionView).__filePath));
+  const isShared = shared.every((block, index) => block === section[index]);
   const request = { ...summarizeRequest(requestState), ...summarize?.(requestState) };
   if (blocks.some((block) => block.type === 'pre_request_block' && textAttribute(block, 'body').trim()))
     request.notInCurl = [...(request.notInCurl ?? []), 'the pre-request script'];
@@ -25,7 +32,9 @@ export function captureBlocks(
     meta: metaOf(request, response),
     request,
     response,
-    requestState: { document: writeDocument(blocks) },
+    requestState: isShared
+      ? { document: writeDocument(blocks) }
+      : { document: writeDocument(requestBlocksOf(shared)), withSecrets: writeDocument(blocks) },
   };
 }
 

@@ -1,4 +1,5 @@
 import type { HistoryEntry, HistoryExport } from '@pelmor/contract';
+import { isRecord } from '@pelmor/engine';
 import { toast } from 'sonner';
 import { bridge } from '../../bridge';
 import { useEditorStore } from '../../drafts/useEditorStore';
@@ -7,8 +8,8 @@ import { focusTabContent } from '../../focus/useTabFocusStore';
 import { nextTask } from '../../helpers/nextTask';
 import { fileName } from '../../helpers/paths';
 import { addPanelTab } from '../../tabs/panelTabs';
-import { historyContext } from '../historyHooks';
 import { withVariablesOf } from '../../tabs/variablesFile';
+import { historyContext } from '../historyHooks';
 import { missingInCurl } from './buildDefaultCurl';
 import { checkAttachmentChanges } from './checkAttachmentChanges';
 import { buildCurlForEntry, buildPelmFileForEntry } from './entryBuilders';
@@ -56,6 +57,10 @@ function warnOfCurlGaps(entry: HistoryEntry): void {
   });
 }
 
+/** The document that spells out inherited secrets, where the one for exports has references. */
+const secretDocumentOf = ({ requestState }: HistoryEntry): unknown =>
+  isRecord(requestState) ? requestState.withSecrets : undefined;
+
 /** Opens the request as a new document, and sends nothing. */
 export async function replayHistoryEntry(listed: HistoryEntry, project: string | null): Promise<void> {
   try {
@@ -63,7 +68,8 @@ export async function replayHistoryEntry(listed: HistoryEntry, project: string |
     if (!(await confirmEntry(entry))) return;
     const { day, time } = localStamp(Date.now(), '', '');
     const title = `replay-${baseNameOf(entry.filePath, 'replay')}-${day}-${time}.pelm`;
-    const text = await buildPelmFileForEntry(entry);
+    const document = secretDocumentOf(entry);
+    const text = await buildPelmFileForEntry(document ? { ...entry, requestState: { document } } : entry);
     if (text) {
       const id = crypto.randomUUID();
       useEditorStore.getState().setUnsaved(id, text);
@@ -100,21 +106,29 @@ export async function exportEntries(
   try {
     if (!(await confirmAttachmentChanges(entries, 'these requests were', 'Export anyway'))) return false;
     const documents: HistoryExport[] = [];
+    let lacksSecrets = false;
     // Oldest first, so that the numbers of one second's files follow the order of sending.
     for (const [index, entry] of entries.toReversed().entries()) {
       const { day, time } = localStamp(entry.timestamp, '-', '-');
-      const text = await buildPelmFileForEntry(await wholeEntry(entry));
+      const whole = await wholeEntry(entry);
+      const text = await buildPelmFileForEntry(whole);
+      lacksSecrets ||= secretDocumentOf(whole) !== undefined;
       if (text) documents.push({ day, name: `${baseNameOf(entry.filePath, 'entry')}-${time}`, text });
       if (index % 20 === 0) await nextTask();
     }
     const { folder, written, problem } = await bridge.history.export(project, folders, documents);
     if (problem) throw new Error(`${problem} ${written} of ${countEntries(entries.length)} were written.`);
+    if (written > 0) toast.success(`Exported ${countEntries(written)}`, { description: folder });
     const skipped = entries.length - written;
     if (skipped > 0)
       toast.warning(`${countEntries(skipped)} could not be exported`, {
         description: 'No enabled plugin makes a document of them.',
       });
-    if (written > 0) toast.success(`Exported ${countEntries(written)}`, { description: folder });
+    if (lacksSecrets)
+      toast.warning('Inherited secrets were left out', {
+        description: 'Exports may be shared. Give the {{inherited_…}} variables a value to send them.',
+        closeButton: true,
+      });
     return written > 0;
   } catch (failure) {
     showFailure('The export failed')(failure);
