@@ -7,6 +7,8 @@ import { entryMatches, patternOf } from '../entries/searchEntries';
 
 /** How long the search may keep the page from drawing. */
 const SLICE_MS = 16;
+/** How often a long search shows what it has found. */
+const REDRAW_MS = 200;
 
 export interface Filter {
   search: string;
@@ -28,24 +30,26 @@ function rangeOf({ period, start, end }: Filter, wholeDays: boolean) {
 }
 
 interface Progress {
-  found: HistoryEntry[];
-  searched: number;
-  /** Some were searched without their bodies. */
-  lacksBodies?: boolean;
+  found: ReadonlySet<HistoryEntry>;
+  unsearched: HistoryEntry[];
+  /** Searched without their bodies, and not found. */
+  outlines: HistoryEntry[];
 }
 
-function searchOn(entries: HistoryEntry[], pattern: RegExp, before: Progress): Progress {
+function searchOn(pattern: RegExp, before: Progress): Progress {
   const stop = performance.now() + SLICE_MS;
-  const found = [...before.found];
-  let { searched, lacksBodies } = before;
-  for (const entry of entries.slice(searched)) {
+  const [found, outlines] = [new Set(before.found), [...before.outlines]];
+  let searched = 0;
+  for (const entry of before.unsearched) {
     const whole = wholeIfRead(entry);
-    lacksBodies ||= !whole;
-    if (entryMatches(whole ?? entry, pattern)) found.push(entry);
+    if (entryMatches(whole ?? entry, pattern)) found.add(entry);
+    else if (!whole) outlines.push(entry);
     if (++searched % 32 === 0 && performance.now() > stop) break;
   }
-  return { found, searched, lacksBodies };
+  return { found, outlines, unsearched: before.unsearched.slice(searched) };
 }
+
+const isDone = ({ unsearched, outlines }: Progress) => unsearched.length + outlines.length === 0;
 
 /** The entries that pass. In a large history the newest matches show at once, and the others follow. */
 export function useEntryFilter(entries: HistoryEntry[], wholeDays: boolean) {
@@ -56,38 +60,57 @@ export function useEntryFilter(entries: HistoryEntry[], wholeDays: boolean) {
       ? entries.filter(({ timestamp }) => timestamp >= range.from && timestamp <= range.to)
       : entries;
     const pattern = patternOf(filter.search);
-    const first: Progress = filter.search.trim()
-      ? searchOn(dated, pattern, { found: [], searched: 0 })
-      : { found: dated, searched: dated.length };
-    return { dated, pattern, first };
+    const isSearch = filter.search.trim() !== '';
+    const first = searchOn(pattern, { found: new Set(), unsearched: isSearch ? dated : [], outlines: [] });
+    return {
+      dated,
+      pattern,
+      first,
+      found: isSearch ? dated.filter((entry) => first.found.has(entry)) : dated,
+    };
   }, [entries, filter, wholeDays]);
 
-  const [finished, setFinished] = useState<{ of: typeof search; progress: Progress }>();
+  const [later, setLater] = useState<{ of: typeof search; found: HistoryEntry[]; isDone: boolean }>();
   useEffect(() => {
     let isCurrent = true;
     void (async () => {
       let progress = search.first;
-      while (progress.lacksBodies || progress.searched < search.dated.length) {
-        if (progress.lacksBodies) {
-          await readBodies(search.dated, () => isCurrent);
-          progress = { found: [], searched: 0 };
+      let reading: Promise<void> | undefined;
+      let shownAt = performance.now();
+      while (!isDone(progress)) {
+        if (progress.unsearched.length === 0) {
+          reading ??= readBodies(search.dated, () => isCurrent);
+          await Promise.race([reading, new Promise((resolve) => setTimeout(resolve, REDRAW_MS))]);
+          const { outlines } = progress;
+          progress = {
+            ...progress,
+            unsearched: outlines.filter(wholeIfRead),
+            outlines: outlines.filter((entry) => !wholeIfRead(entry)),
+          };
         }
         await nextTask();
         if (!isCurrent) return;
-        progress = searchOn(search.dated, search.pattern, progress);
+        progress = searchOn(search.pattern, progress);
+        if (!isDone(progress) && performance.now() < shownAt + REDRAW_MS) continue;
+        shownAt = performance.now();
+        const { found } = progress;
+        setLater({
+          of: search,
+          found: search.dated.filter((entry) => found.has(entry)),
+          isDone: isDone(progress),
+        });
       }
-      if (progress !== search.first) setFinished({ of: search, progress });
     })();
     return () => {
       isCurrent = false;
     };
   }, [search]);
 
-  const { found, searched, lacksBodies } = finished?.of === search ? finished.progress : search.first;
+  const current = later?.of === search ? later : { found: search.found, isDone: isDone(search.first) };
   return {
     filter,
     changeFilter: (changed: Partial<Filter>) => setFilter((current) => ({ ...current, ...changed })),
-    found,
-    isSearching: lacksBodies || searched < search.dated.length,
+    found: current.found,
+    isSearching: !current.isDone,
   };
 }
