@@ -64,7 +64,7 @@ export function buildDefaultCurl(entry: HistoryEntry, project?: string | null): 
   const multipart = isMultipart(request);
   // A header that begins with "@" names a file of headers.
   const headers = request.headers.filter(
-    (header) => header.value && /^[^@]/.test(header.key) && !(multipart && isContentType(header)),
+    (header) => /^[^@]/.test(header.key) && !(multipart && isContentType(header)),
   );
   const contentType = request.contentType ?? request.fileAttachments?.[0]?.mimeType;
   if (contentType && !multipart && !headers.some(isContentType))
@@ -77,7 +77,8 @@ export function buildDefaultCurl(entry: HistoryEntry, project?: string | null): 
     // With -X HEAD, curl would wait for a body.
     method === 'HEAD' ? '--head' : `-X ${quote(method)}`,
     `${request.url.startsWith('-') ? '--url ' : ''}${quote(request.url)}`,
-    ...headers.map(({ key, value }) => `-H ${quote(`${key}: ${value}`)}`),
+    // After a colon, curl would leave an empty header out.
+    ...headers.map(({ key, value }) => `-H ${quote(value ? `${key}: ${value}` : `${key};`)}`),
     ...(passwordOption
       ? [`${passwordOption} ${quote(`${credential('username')}:${credential('password')}`)}`]
       : []),
