@@ -104,6 +104,9 @@ test('an export names the secrets of an inherited document, which git ignores', 
   expect(
     shown(table('auth', { key: 'X-Key', value: 'abc' }, { authType: 'apiKey', importedFrom })),
   ).toMatchObject(rows({ key: 'X-Key', value: '{{inherited_value}}' }));
+  expect(shown(table('auth', { username: 'abc' }, { authType: 'basic', importedFrom }))).toMatchObject(
+    rows({ username: '{{inherited_username}}' }),
+  );
   const own = table('auth', { password: 'abc' }, { importedFrom: '/api/shared.pelm' });
   expect(hideInheritedSecrets(own)).toBe(own);
 });

@@ -1,10 +1,16 @@
 import type { BlockNode } from '@pelmor/contract';
-import { childrenOf, isSecretName, textAttribute, textOf } from '@pelmor/engine';
+import { childrenOf, getTable, isSecretName, textAttribute, textOf } from '@pelmor/engine';
 import { INHERITED_CONFIG_FILE_NAME } from '../../helpers/inheritedConfig';
 import { fileName } from '../../helpers/paths';
 
 function isSecretRow(block: BlockNode, key: string): boolean {
-  if (textAttribute(block, 'authType') === 'apiKey') return key === 'value';
+  const kind = textAttribute(block, 'authType');
+  if (kind === 'apiKey') return key === 'value';
+  // A login without a password is an API key.
+  if (kind === 'basic' && key === 'username')
+    return !getTable('auth', { type: 'doc', content: [block] }).some(
+      (row) => row.key === 'password' && row.value,
+    );
   return block.type === 'cookies-table' || isSecretName(key);
 }
 
