@@ -47,7 +47,7 @@ test('requests are kept with their references, and Replay and an export send the
   application = await Application.start({
     settings,
     files: {
-      '.env': `${environment('first-secret')}place=root\ninherited_x_api_key=literal-key\n`,
+      '.env': `${environment('first-secret')}place=root\n`,
       '.env.other': environment('other-secret'),
       '.pelmor-inherited.pelm': table('headers-table', { 'X-Api-Key': 'literal-key' }),
       'api/.pelmor-inherited.pelm': table(

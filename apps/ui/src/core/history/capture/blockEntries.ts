@@ -1,6 +1,7 @@
 import type { BlockNode, HistoryCapture, HistoryEntry } from '@pelmor/contract';
 import { isRecord, type PipelineHookContexts, textAttribute } from '@pelmor/engine';
 import type { RecordedProtocol, SectionView } from '@pelmor/sdk/ui';
+import { parentFolder } from '../../helpers/paths';
 import { cachedProject } from '../../project/useAppState';
 import { buildCurlForEntry } from '../entries/entryBuilders';
 import { localStamp } from '../entries/formatting';
@@ -22,8 +23,14 @@ export function captureBlocks(
 ): HistoryCapture {
   const section = editor.getJSON().content as BlockNode[];
   const blocks = requestBlocksOf(section);
-  const shared = section.map((block) => hideInheritedSecrets(block, (editor as SectionView).__filePath));
-  const isShared = shared.every((block, index) => block === section[index]);
+  const { __filePath: document, __scope: scope } = editor as SectionView;
+  const shared = section.flatMap((block) => {
+    const hidden = hideInheritedSecrets(block, document);
+    // An export inherits again what the project's folder hands down.
+    const isInherited = parentFolder(textAttribute(block, 'importedFrom')) === scope.projectFolder;
+    return hidden !== block && isInherited ? [] : hidden;
+  });
+  const isShared = section.every((block, index) => block === shared[index]);
   const request = { ...summarizeRequest(requestState), ...summarize?.(requestState) };
   if (blocks.some((block) => block.type === 'pre_request_block' && textAttribute(block, 'body').trim()))
     request.notInCurl = [...(request.notInCurl ?? []), 'the pre-request script'];

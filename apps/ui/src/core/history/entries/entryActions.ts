@@ -112,7 +112,7 @@ export async function exportEntries(
       const { day, time } = localStamp(entry.timestamp, '-', '-');
       const whole = await wholeEntry(entry);
       const text = await buildPelmFileForEntry(whole);
-      lacksSecrets ||= secretDocumentOf(whole) !== undefined;
+      lacksSecrets ||= secretDocumentOf(whole) !== undefined && text.includes('{{inherited_');
       if (text) documents.push({ day, name: `${baseNameOf(entry.filePath, 'entry')}-${time}`, text });
       if (index % 20 === 0) await nextTask();
     }
