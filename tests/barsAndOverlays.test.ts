@@ -10,6 +10,7 @@ const sample = `
     const count = () => { window.clicks = (window.clicks ?? 0) + 1; };
     context.registerCommand({ id: 'count', label: 'Count up', action: count });
     context.registerCommand({ id: 'never', label: 'Count never', when: () => false, action: count });
+    context.registerCommand({ id: 'fail', label: 'Sync now', action: async () => { throw new Error('No server'); } });
     context.registerStatusBarItem({ id: 'shown', icon: 'Star', label: 'Counter', position: 'left', onClick: count });
     context.registerStatusBarItem({ id: 'nowhere', icon: 'Star', label: 'Nowhere', onClick: count });
     context.registerTopBarItem({ id: 'top', icon: () => createElement('i'), tooltip: 'Top counter', onClick: count });
@@ -93,6 +94,8 @@ test('the create dialog completes folders, says why it refuses, and opens what i
   await type('Control+A', 'a:b\n');
   await overlay().getByRole('alert').getByText('Invalid name').waitFor();
   expect(await overlay().getByRole('textbox').inputValue()).toBe('a:b');
+  await type('Control+A', 'notes.pelm/x\n');
+  await overlay().getByRole('alert').getByText('A file is where a folder should be').waitFor();
   await type('Control+A', 'AP');
   await overlay().getByText('i/', { exact: true }).waitFor();
   await page.keyboard.press('Tab');
@@ -111,6 +114,9 @@ test("plugins' commands and buttons show where they belong, and the lock refuses
   await page.getByRole('banner').getByRole('button', { name: 'Top counter' }).click();
   expect(await page.evaluate('clicks')).toBe(4);
   expect(await page.getByText('Nowhere').count()).toBe(0);
+  await type('Control+Shift+P', 'sync now\n');
+  await page.locator('[data-sonner-toast]').getByText('No server').waitFor();
+  await page.keyboard.press('Escape');
 
   await page.getByRole('button', { name: 'Unlocked' }).click();
   await page.getByRole('button', { name: 'Locked', exact: true }).waitFor();

@@ -1,4 +1,5 @@
 import type { CommandInput, HelpCommand, HelpCommandInput, PluginCommand } from '@pelmor/sdk/ui';
+import { showFailure } from '../../../core/elements/showFailure';
 import { isPluginComponent, resolvePluginIcon } from './pluginComponents';
 
 const textOf = (value: unknown) => (typeof value === 'string' && value !== '' ? value : undefined);
@@ -44,6 +45,7 @@ export function normalizePluginCommand(
         await run.call(command);
       } catch (failure) {
         console.error(`${subject} failed`, failure);
+        showFailure(`${head.label} failed`)(failure);
       }
     },
   };
