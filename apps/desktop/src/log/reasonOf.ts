@@ -8,6 +8,8 @@ const REASONS: Record<string, string> = {
   EDQUOT: 'Your share of the disk is used up.',
   ENAMETOOLONG: 'The name is too long.',
   ENOENT: 'It does not exist any more.',
+  EEXIST: 'A file is where a folder should be.',
+  ENOTDIR: 'A file is where a folder should be.',
 };
 
 /** Why a file couldn't be changed, in words for those who want it changed. */
