@@ -34,6 +34,7 @@ export const diffsFeature = {
       name: 'toggleCompareBranches',
       label: 'Compare Branches',
       shortcut: 'ToggleCompareBranches',
+      keyWorksIn: ['terminal'],
       action: compareBranches.toggle,
     },
   ],

@@ -32,6 +32,7 @@ export const environmentFeature = {
       name: 'toggleEnvironmentPicker',
       label: 'Select Environment',
       shortcut: 'ToggleEnvSelector',
+      keyWorksIn: ['terminal'],
       action: environmentPicker.toggle,
     },
   ],

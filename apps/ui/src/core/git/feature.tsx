@@ -31,6 +31,7 @@ export const gitFeature = {
       name: 'toggleCheckoutBranch',
       label: 'Checkout Branch',
       shortcut: 'ToggleCheckoutBranch',
+      keyWorksIn: ['terminal'],
       action: toggleBranchPicker,
     },
   ],
