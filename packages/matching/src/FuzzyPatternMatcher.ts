@@ -44,6 +44,8 @@ export class FuzzyPatternMatcher {
   private readonly myForms: [lower: string, upper: string][];
   /** The same of every character that is no wildcard. */
   private readonly myMeaningfulCharacters: [lower: string, upper: string][];
+  /** Where the search has failed in this text. Tried again from every side, a repetitive name would take minutes. */
+  private readonly myDeadEnds = new Set<number>();
 
   constructor(
     pattern: string,
@@ -76,6 +78,7 @@ export class FuzzyPatternMatcher {
     if (text.length < this.myMeaningfulCharacters.length) return null;
     if (this.myPattern.length > MAX_PATTERN_LENGTH) return this.matchBySubstring(text);
     if (!this.hasMeaningfulCharsInOrder(text)) return null;
+    this.myDeadEnds.clear();
     return this.matchWildcards(text, 0, 0)?.reverse() ?? null;
   }
 
@@ -313,11 +316,14 @@ export class FuzzyPatternMatcher {
     textAt: number,
     length: number,
   ): MatchFragment[] | null {
+    const place = textAt * MAX_PATTERN_LENGTH + patternAt;
+    if (this.myDeadEnds.has(place)) return null;
     const least = this.isMiddleMatch(text, patternAt, textAt) ? 3 : 1;
-    return (
+    const found =
       this.improveCamelHumps(text, patternAt, textAt, length, least) ??
-      this.findLongestMatchingPrefix(text, patternAt, textAt, length, least)
-    );
+      this.findLongestMatchingPrefix(text, patternAt, textAt, length, least);
+    if (!found) this.myDeadEnds.add(place);
+    return found;
   }
 
   /** A capital that matched a small letter rather means a later word. */

@@ -58,6 +58,8 @@ test.each([
   ['é', 'É', null],
   ['abc', 'ab', null],
   [`* ${'ab'.repeat(60)}`, 'ab'.repeat(60), [[0, 120]]],
+  // Without a memory of what failed, it runs for hours.
+  [`* ${'a'.repeat(30)}z`, `${'1AA-a'.repeat(30)}xz`, null],
 ])('%j in %j', (pattern, text, expected, degree?: number) => {
   const matcher = new FuzzyPatternMatcher(pattern);
   const found = matcher.match(text);
