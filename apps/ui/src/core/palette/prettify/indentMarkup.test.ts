@@ -25,3 +25,7 @@ it.each<[string, 'xml' | 'html', string, string]>([
   expect(indentMarkup(text, language)).toBe(indented);
   expect(indentMarkup(indented, language)).toBe(indented);
 });
+
+it('stays small where thousands of elements are left open', () => {
+  expect(indentMarkup('<li>'.repeat(5000), 'html').length).toBeLessThan(5000 * 210);
+});

@@ -11,6 +11,8 @@ const PIECE = new RegExp(
   ].join('|'),
   'gisu',
 );
+/** HTML may leave its paragraphs and list items open: thousands of them would fill the memory with spaces. */
+const MOST_LEVELS = 100;
 const VOID_ELEMENT = /^(area|base|br|col|embed|hr|img|input|link|meta|source|track|wbr)$/i;
 
 /**
@@ -33,7 +35,7 @@ export function indentMarkup(markup: string, language: Language): string {
     if (language === 'xml' && isClosing && followsOpening && !between)
       written.push(`${written.pop()?.slice(0, -1)}/>`);
     else if (followsTag && !/[^ \t\r\n]/.test(between) && (!between || between.includes('\n')))
-      written.push(between.replace(/[^\n]/g, '') || '\n', '  '.repeat(depth), piece);
+      written.push(between.replace(/[^\n]/g, '') || '\n', '  '.repeat(Math.min(depth, MOST_LEVELS)), piece);
     else written.push(between, piece);
     const isVoid = piece.endsWith('/>') || (language === 'html' && VOID_ELEMENT.test(groups.name ?? ''));
     followsOpening = groups.name !== undefined && !isClosing && !isVoid;
