@@ -1,2 +1,3 @@
 export { FuzzyPatternMatcher, type MatchFragment, MatchingMode } from './FuzzyPatternMatcher';
+export { matchesFileMask } from './matchesFileMask';
 export { type PathMatch, scorePathList } from './scorePaths';

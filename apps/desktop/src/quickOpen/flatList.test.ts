@@ -51,3 +51,12 @@ test('a session answers from what it has listed, until it is closed', async () =
   expect(await names('one', 'ye')).toEqual(['yes.pelm']);
   expect(await names('two', '')).toHaveLength(4);
 });
+
+test('a file mask finds what stands behind many others', async () => {
+  await Promise.all(Array.from({ length: 60 }, (_, index) => writeFile(join(root, `user-${index}.pelm`), '')));
+  await writeFile(join(root, 'src/private/user.yaml'), '');
+  for (const query of ['', 'user']) {
+    const found = await flatList(root, 'one', query, undefined, '*.yaml, !*.json');
+    expect(found.map(({ name }) => name)).toEqual(['user.yaml']);
+  }
+});

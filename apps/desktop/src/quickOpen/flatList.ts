@@ -1,7 +1,7 @@
 import { basename, sep } from 'node:path';
 import { setImmediate } from 'node:timers/promises';
 import type { FlatListEntry } from '@pelmor/contract';
-import { type PathMatch, scorePathList } from '@pelmor/matching';
+import { matchesFileMask, type PathMatch, scorePathList } from '@pelmor/matching';
 import { appLogger } from '../log/appLogger';
 import { type PathListingSession, startPathListing } from './pathListing';
 
@@ -35,11 +35,13 @@ export async function flatList(
   sessionId?: string,
   query = '',
   currentFolder?: string,
+  fileMask = '',
 ): Promise<FlatListEntry[]> {
   const start = Date.now();
   const session = sessionFor(root, sessionId);
-  await (sessionId && !query ? session.firstBatchReady : session.completion);
-  const { allPaths } = session;
+  await (sessionId && !query && !fileMask ? session.firstBatchReady : session.completion);
+  const isWanted = matchesFileMask(fileMask);
+  const allPaths = fileMask ? session.allPaths.filter((path) => isWanted(basename(path))) : session.allPaths;
   const entries = query
     ? await rank(allPaths, root, query.toLowerCase(), currentFolder)
     : allPaths.slice(0, QUICK_OPEN_LIMIT).map((path) => ({ name: basename(path), path }));

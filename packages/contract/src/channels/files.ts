@@ -51,7 +51,15 @@ export const fileChannels = {
   'files:getDirectoryExist': request<(folder: string, name?: string) => boolean>(),
   'files:getFileExist': request<(folder: string, name?: string) => boolean>(),
   'files:flatList':
-    request<(root: string, sessionId?: string, query?: string, currentFolder?: string) => FlatListEntry[]>(),
+    request<
+      (
+        root: string,
+        sessionId?: string,
+        query?: string,
+        currentFolder?: string,
+        fileMask?: string,
+      ) => FlatListEntry[]
+    >(),
   'files:flatListCloseSession': request<(sessionId: string) => void>(),
   'files:scan-project-setup': request<(folder: string) => ProjectSetupScan>(),
   /**

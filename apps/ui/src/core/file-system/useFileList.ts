@@ -12,17 +12,26 @@ export interface ListedFile extends FlatListEntry {
   filePath: string;
 }
 
-/** The project's files that match a query, without `source`. `listNow` doesn't wait for the debounce. */
-export function useFileList(project: string | null, source: string | null, query: string) {
+/**
+ * The project's files that match a query and pass a file mask, without `source`. `listNow` doesn't wait for the
+ * debounce.
+ */
+export function useFileList(project: string | null, source: string | null, query: string, fileMask = '') {
   const [session] = useState(() => crypto.randomUUID());
-  const [listed, setListed] = useState<{ query?: string; files: ListedFile[]; problem?: string }>({
+  const [listed, setListed] = useState<{
+    query?: string;
+    fileMask?: string;
+    files: ListedFile[];
+    problem?: string;
+  }>({
     files: [],
   });
   const debounced = useDebouncedValue(query, DEBOUNCE_MS);
+  const debouncedMask = useDebouncedValue(fileMask, DEBOUNCE_MS);
 
   const listNow = useCallback(
-    async (typed: string): Promise<ListedFile[]> => {
-      const entries = project ? await bridge.files.flatList(project, session, typed || undefined) : [];
+    async (typed: string, mask = ''): Promise<ListedFile[]> => {
+      const entries = project ? await bridge.files.flatList(project, session, typed, undefined, mask) : [];
       const others = entries.filter(({ path }) => path !== source).slice(0, MOST_FILES);
       return others.map((entry) => ({ ...entry, filePath: relativePath(project, entry.path) ?? entry.path }));
     },
@@ -30,15 +39,16 @@ export function useFileList(project: string | null, source: string | null, query
   );
   useEffect(() => {
     let isLatest = true;
-    listNow(debounced).then(
-      (files) => isLatest && startTransition(() => setListed({ query: debounced, files })),
-      ({ message }) => isLatest && setListed({ query: debounced, files: [], problem: message }),
+    const search = { query: debounced, fileMask: debouncedMask };
+    listNow(debounced, debouncedMask).then(
+      (files) => isLatest && startTransition(() => setListed({ ...search, files })),
+      ({ message }) => isLatest && setListed({ ...search, files: [], problem: message }),
     );
     return () => {
       isLatest = false;
     };
-  }, [listNow, debounced]);
+  }, [listNow, debounced, debouncedMask]);
   useEffect(() => () => void bridge.files.flatListCloseSession(session), [session]);
 
-  return { ...listed, isLoading: listed.query !== query, listNow };
+  return { ...listed, isLoading: listed.query !== query || listed.fileMask !== fileMask, listNow };
 }

@@ -2,7 +2,6 @@ import { type KeyboardEvent, type ReactNode, useCallback, useLayoutEffect, useRe
 import { useShallow } from 'zustand/react/shallow';
 import { ProgressBar } from '../elements/ProgressBar';
 import { focusMainPanel } from '../focus/focusMainPanel';
-import { DEFAULT_FILE_MASKS } from '../helpers/fileMask';
 import { isMac } from '../helpers/isMac';
 import { FindReplaceWidget } from '../search/FindReplaceWidget';
 import { isValidRegex } from '../search/regexTokens';
@@ -12,6 +11,8 @@ import { FileSearchResults } from './FileSearchResults';
 import { FilterInput, FilterToggle } from './FilterInput';
 import { replaceInFiles, useSearchResults } from './searchResults';
 import { type SearchFields, useFileSearch } from './useFileSearch';
+
+const DEFAULT_FILE_MASKS = ['*.pelm', '*.yaml', '*.json', '*.sh'];
 
 type Switch = {
   [Name in keyof SearchFields]: SearchFields[Name] extends boolean ? Name : never;

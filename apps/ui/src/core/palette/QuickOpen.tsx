@@ -1,5 +1,5 @@
 import { Folder, ListFilter, LoaderCircle } from 'lucide-react';
-import { memo, type ReactNode, useCallback, useEffect, useMemo, useRef, useState } from 'react';
+import { memo, type ReactNode, useCallback, useEffect, useRef, useState } from 'react';
 import { IconButton } from '../elements/Button';
 import { classes } from '../elements/classes';
 import { FileIcon } from '../elements/FileIcon';
@@ -8,7 +8,6 @@ import { OverlayProblem, overlayFieldClasses } from '../elements/Overlay';
 import { Picker, PickerRow } from '../elements/Picker';
 import { showFailure } from '../elements/showFailure';
 import { type ListedFile, useFileList } from '../file-system/useFileList';
-import { isHiddenByFileMask } from '../helpers/fileMask';
 import { parentFolder } from '../helpers/paths';
 import { useRevealStore } from '../sidebar/useRevealStore';
 import { openFileInMainTab } from '../tabs/openFileInMainTab';
@@ -57,13 +56,9 @@ function Busy({ children }: { children: string }): ReactNode {
   );
 }
 
-const unmasked = (files: ListedFile[], fileMask: string) =>
-  files.filter(({ name }) => !isHiddenByFileMask(name, { fileMask }));
-
 export function QuickOpen({ project }: { project: string | null }): ReactNode {
   const { query, fileMask, isMaskShown } = usePaletteStore();
-  const { files, problem, isLoading, listNow } = useFileList(project, null, query);
-  const shown = useMemo(() => unmasked(files, fileMask), [files, fileMask]);
+  const { files, problem, isLoading, listNow } = useFileList(project, null, query, fileMask.trim());
   const [wantedIndex, setWantedIndex] = useState(0);
   const indexIn = (rows: ListedFile[]) => Math.min(wantedIndex, rows.length - 1);
 
@@ -81,7 +76,7 @@ export function QuickOpen({ project }: { project: string | null }): ReactNode {
   }, []);
   const openHighlighted = async () => {
     // The rows that show may still be those of the text before.
-    const rows = isLoading ? unmasked(await listNow(query), fileMask) : shown;
+    const rows = isLoading ? await listNow(query, fileMask.trim()) : files;
     await open(rows[indexIn(rows)]);
   };
 
@@ -120,16 +115,16 @@ export function QuickOpen({ project }: { project: string | null }): ReactNode {
         )
       }
       highlight={{
-        value: String(Math.max(indexIn(shown), 0)),
+        value: String(Math.max(indexIn(files), 0)),
         onValueChange: (value) => setWantedIndex(Number(value)),
       }}
       onEnter={() => openHighlighted().catch(showFailure("Couldn't list the project's files"))}
       empty={isLoading ? <Busy>Loading files...</Busy> : !problem && nothingFound}
-      footer={isLoading && shown.length > 0 && <Busy>Searching…</Busy>}
+      footer={isLoading && files.length > 0 && <Busy>Searching…</Busy>}
       onClose={dismissPalette}
     >
       {problem && !isLoading && <OverlayProblem>Couldn't list the project's files: {problem}</OverlayProblem>}
-      <FileRows files={shown} onOpen={open} />
+      <FileRows files={files} onOpen={open} />
     </Picker>
   );
 }

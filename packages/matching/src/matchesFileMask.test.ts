@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { matchesFileMask } from './fileMask';
+import { matchesFileMask } from './matchesFileMask';
 
 test.each([
   ['Dockerfile', 'dockerfile', true],
@@ -11,5 +11,5 @@ test.each([
   ['a.txt', ' ,; ', true],
   ['a+b.txt', 'a+?.txt', true],
 ])('%s and the mask "%s"', (name, mask, isMatched) => {
-  expect(matchesFileMask(name, mask)).toBe(isMatched);
+  expect(matchesFileMask(mask)(name)).toBe(isMatched);
 });
