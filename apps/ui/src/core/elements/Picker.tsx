@@ -146,6 +146,23 @@ export function PickerRow(properties: PickerRowProps): ReactNode {
   );
 }
 
+/** A button at the left end of the footer. */
+export function PickerAction(properties: {
+  icon: ReactNode;
+  children: string;
+  onClick: () => void;
+}): ReactNode {
+  return (
+    <button
+      type="button"
+      className="-ml-1.5 flex h-6 items-center gap-1.5 rounded px-1.5 hover:bg-hover hover:text-text"
+      onClick={properties.onClick}
+    >
+      {properties.icon} {properties.children}
+    </button>
+  );
+}
+
 /** For the right end of the footer. */
 export function ToggleHint({ keys }: { keys: string }): ReactNode {
   return (

@@ -3,10 +3,11 @@ import { Folder, FolderOpen, X } from 'lucide-react';
 import { type ReactNode, useEffect, useState } from 'react';
 import { cacheKeys } from '../cache/cacheKeys';
 import { refresh } from '../cache/refresh';
+import { runNamed } from '../commands/commands';
 import { shortcutLabel } from '../commands/keyboardShortcuts';
 import { IconButton } from '../elements/Button';
 import { closeOverlay } from '../elements/lateOverlay';
-import { Picker, PickerRow, ToggleHint } from '../elements/Picker';
+import { Picker, PickerAction, PickerRow, ToggleHint } from '../elements/Picker';
 import { showFailure } from '../elements/showFailure';
 import { fileName } from '../helpers/paths';
 import { removeRecentProject, switchActiveProject, useProjects } from '../project/useProjects';
@@ -14,6 +15,11 @@ import { removeRecentProject, switchActiveProject, useProjects } from '../projec
 function choose(path: string): void {
   closeOverlay();
   switchActiveProject(path).catch(showFailure(`Couldn't open ${fileName(path)}`));
+}
+
+function browse(): void {
+  closeOverlay();
+  runNamed('openFolder');
 }
 
 const remove = (path: string) =>
@@ -41,6 +47,9 @@ export default function RecentProjectsPicker(): ReactNode {
       empty={error?.message ?? (data && 'No matches')}
       footer={
         <>
+          <PickerAction icon={<FolderOpen size={12} />} onClick={browse}>
+            Browse...
+          </PickerAction>
           <span>Use ↑↓ to navigate • Enter to select</span>
           <ToggleHint keys={shortcutLabel('ToggleRecentProjectsSelector')} />
         </>

@@ -8,7 +8,7 @@ import { shortcutLabel } from '../../commands/keyboardShortcuts';
 import { highlightFragments } from '../../elements/highlightFragments';
 import { closeOverlay } from '../../elements/lateOverlay';
 import { OverlayProblem } from '../../elements/Overlay';
-import { Picker, PickerGroup, PickerRow, ToggleHint } from '../../elements/Picker';
+import { Picker, PickerAction, PickerGroup, PickerRow, ToggleHint } from '../../elements/Picker';
 import { showFailure } from '../../elements/showFailure';
 import { useActiveProject } from '../../project/useAppState';
 import { showTab } from '../../tabs/panelTabs';
@@ -97,13 +97,9 @@ export default function EnvironmentPicker(): ReactNode {
       empty="No environments found"
       footer={
         <>
-          <button
-            type="button"
-            className="-ml-1.5 flex h-6 items-center gap-1.5 rounded px-1.5 hover:bg-hover hover:text-text"
-            onClick={editEnvironments}
-          >
-            <Pencil size={12} /> Edit Environments
-          </button>
+          <PickerAction icon={<Pencil size={12} />} onClick={editEnvironments}>
+            Edit Environments
+          </PickerAction>
           <ToggleHint keys={shortcutLabel('ToggleEnvSelector')} />
         </>
       }
