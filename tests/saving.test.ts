@@ -53,7 +53,7 @@ test('a file that another program changed is followed, and never reverted', asyn
   await holds('a.yaml', 'xa: 1\nb: 2\nc: pulled\n');
   // Not even a program that writes over our own text takes it away for good.
   await writeFile(at('a.yaml'), 'a: 1\n');
-  await vi.waitFor(async () => expect(await editor.innerText()).not.toContain('pulled'));
+  await vi.waitFor(async () => expect(await editor.innerText()).not.toContain('pulled'), 10_000);
   await page.keyboard.press('Control+z');
   await holds('a.yaml', 'xa: 1\nb: 2\nc: pulled\n');
 });

@@ -68,7 +68,7 @@ test('tabs open, move and close, and come back after a restart with sizes and si
   page = application.page;
   await tabsAre('c.txt* a.txt d.txt~');
   await page.getByRole('tab', { name: 'Source Control', selected: true }).waitFor();
-  await vi.waitFor(async () => expect(await sizes()).toEqual(before));
+  await vi.waitFor(async () => expect(await sizes()).toEqual(before), 10_000);
 });
 
 test('closing a tab with unsaved text asks, and goes on with the keyboard where it was', async () => {

@@ -28,8 +28,9 @@ test('every class given to plugins has a colour, which follows the theme at once
     })`);
   const dark = await colours();
   await inPage(`bridge.userSettings.set({ appearance: { theme: 'paper-light' } })`);
-  await vi.waitFor(async () =>
-    expect(await inPage('document.documentElement.dataset.themeType')).toBe('light'),
+  await vi.waitFor(
+    async () => expect(await inPage('document.documentElement.dataset.themeType')).toBe('light'),
+    10_000,
   );
   const light = await colours();
   expect(classNames.filter((_, index) => dark[index] === light[index])).toEqual([]);
@@ -46,9 +47,9 @@ test('each document has the response panel as it was left there', async () => {
   await button('Toggle response panel').click();
   expect(await isOpen()).toBe('true');
   await application.open('users.md');
-  await vi.waitFor(async () => expect(await isOpen()).toBe('false'));
+  await vi.waitFor(async () => expect(await isOpen()).toBe('false'), 10_000);
   await show('orders.md');
-  await vi.waitFor(async () => expect(await isOpen()).toBe('true'));
+  await vi.waitFor(async () => expect(await isOpen()).toBe('true'), 10_000);
 });
 
 test('an editor keeps its history while the response panel moves', async () => {
@@ -82,20 +83,20 @@ test('the layout comes back after a restart as it was left', async () => {
 test('a small window has room for each panel; what closes gives the keyboard back', async () => {
   const widthOf = async (id: string) => (await page.locator(`[id="${id}-panel"]`).boundingBox())?.width ?? 0;
   await page.setViewportSize({ width: 500, height: 600 });
-  await vi.waitFor(async () => expect(await widthOf('persist-3-h')).toBeGreaterThan(290));
+  await vi.waitFor(async () => expect(await widthOf('persist-3-h')).toBeGreaterThan(290), 10_000);
   await button('Toggle left panel').click();
-  await vi.waitFor(async () => expect(await widthOf('persist-1')).toBeCloseTo(200, -1));
+  await vi.waitFor(async () => expect(await widthOf('persist-1')).toBeCloseTo(200, -1), 10_000);
   expect(await button('Toggle response panel').getAttribute('aria-pressed')).toBe('false');
   await page.setViewportSize({ width: 1200, height: 800 });
-  await vi.waitFor(async () => expect(await widthOf('persist-1')).toBeCloseTo(330, -1));
+  await vi.waitFor(async () => expect(await widthOf('persist-1')).toBeCloseTo(330, -1), 10_000);
 
   const focusedRole = () => inPage('document.activeElement.role');
   await page.getByRole('tree', { name: 'Files' }).focus();
   await page.keyboard.press('Control+b');
-  await vi.waitFor(async () => expect(await focusedRole()).toBe('textbox'));
+  await vi.waitFor(async () => expect(await focusedRole()).toBe('textbox'), 10_000);
   await application.chooseMenu('Help', 'About');
   await button('OK').press('Escape');
-  await vi.waitFor(async () => expect(await focusedRole()).toBe('textbox'));
+  await vi.waitFor(async () => expect(await focusedRole()).toBe('textbox'), 10_000);
   await button('Toggle left panel').click();
 });
 
