@@ -53,7 +53,9 @@ test('a session answers from what it has listed, until it is closed', async () =
 });
 
 test('a file mask finds what stands behind many others', async () => {
-  await Promise.all(Array.from({ length: 60 }, (_, index) => writeFile(join(root, `user-${index}.pelm`), '')));
+  await Promise.all(
+    Array.from({ length: 60 }, (_, index) => writeFile(join(root, `user-${index}.pelm`), '')),
+  );
   await writeFile(join(root, 'src/private/user.yaml'), '');
   for (const query of ['', 'user']) {
     const found = await flatList(root, 'one', query, undefined, '*.yaml, !*.json');
