@@ -3,6 +3,7 @@ import { basename, dirname, resolve } from 'node:path';
 import type { GrpcCallType, GrpcMethod } from '@pelmor/contract';
 import protobuf, { type Field, type Method, type NamespaceBase, type Root, type Type } from 'protobufjs';
 import descriptor from 'protobufjs/google/protobuf/descriptor.json' with { type: 'json' };
+import { checkGrpcMessage } from './checkGrpcMessage';
 
 // Files that declare options import it; the library has the other well-known files built in.
 protobuf.common('descriptor', descriptor.nested.google.nested.protobuf.nested);
@@ -59,7 +60,10 @@ export function loadGrpcMethodCodec(
   if (!request || !response) throw new Error(`Method "${method}" not found in service "${name}".`);
   return {
     path: `/${name}/${method}`,
-    serialize: (message) => Buffer.from(request.encode(request.fromObject(message)).finish()),
+    serialize(message) {
+      checkGrpcMessage(request, message);
+      return Buffer.from(request.encode(request.fromObject(message)).finish());
+    },
     deserialize: (bytes) => response.toObject(response.decode(bytes), READ_OPTIONS),
   };
 }
