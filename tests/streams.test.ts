@@ -91,6 +91,35 @@ test('a WebSocket loses and repeats nothing while its view comes and goes, and e
   await expect.poll(() => clients[2]?.closeCode).toBe(4000);
 });
 
+test('a stream lists what its assertions and scripts find once it is connected, and which plugin failed', async () => {
+  const { host } = await echoSocketServer();
+  const crash =
+    "context.pipeline.registerHook('pre-processing', () => { throw new Error('Out of order'); });";
+  application = await Application.start({
+    plugins: { crashing: `export default (context) => ({ onload() { ${crash} } });` },
+    files: {
+      'a.pelm': section(
+        'Feed',
+        socketRequest('WS', host),
+        table('assertions-table', { status: '101', 'headers.x-key': 'exists' }),
+        block('post_request_block', {
+          language: 'javascript',
+          body: 'pelmor.env.set("seen", pelmor.response.status)',
+        }),
+      ),
+    },
+  });
+  await run(await application.open('a.pelm'), 'Feed');
+  await panel().getByText('101 Switching Protocols, 2 failed').waitFor();
+  expect(await messages('Event')).toContain('Passed: status = 101');
+  expect(await messages('Error')).toEqual([
+    expect.stringContaining('The plugin "crashing" failed while it was preparing the request: Out of order'),
+    'Failed: headers.x-key exists. Actual: no value',
+  ]);
+  await write('{{process.seen}}');
+  await expect.poll(() => messages('Received')).toEqual(['101']);
+});
+
 test('gRPC methods are chosen from a proto file, and each Run makes one call', async () => {
   const call = (method: string, callType: string, body: string) =>
     socketRequest('GRPC', '{{host}}') +

@@ -325,6 +325,8 @@ export interface ResponseState {
   testRunnerResult?: unknown;
   /** A text in `bodyProblem` is shown on the body's bar, for a failure that the status doesn't tell. */
   metadata?: Record<string, unknown>;
+  /** Only where the request has opened a session: has `check` called once that is connected, with its status in here. */
+  onceConnected?(check: () => unknown): void;
 }
 
 /** The response as the plugins' response handlers receive it. */

@@ -31,7 +31,10 @@ export interface PipelineOptions {
 
 /** A response, with the id of its session where the request opened one. */
 export type PipelineResponse = ResponseObject &
-  Pick<SecureRequestReply, 'wsId' | 'grpcId' | 'subscriptionId'>;
+  Pick<SecureRequestReply, 'wsId' | 'grpcId' | 'subscriptionId'> & {
+    /** Of a session: has the checks made that wait for its connection, and gives the response with their results. */
+    checkConnected?(status: number, statusText: string): Promise<ResponseObject>;
+  };
 
 /**
  * Sends one request with the plugins' hooks around it. Every failure comes back as a response with `error`;
@@ -57,7 +60,9 @@ export async function runRequestPipeline(
     const response = readReply(reply, request, start, context.isApp);
     if (options.isQuiet) return toResponseObject(response, options.preRequestResult);
     // A stream has only been opened: it has nothing to capture, and null would replace good values.
-    if (!reply.wsId && !reply.grpcId && !reply.subscriptionId)
+    const checkConnected =
+      reply.wsId || reply.grpcId || reply.subscriptionId ? delayChecks(response) : undefined;
+    if (!checkConnected)
       // The server has acted: a failure here must not look as if the request had to be sent again.
       await captureRuntimeVariables(context, section, request, response).catch((error) =>
         context.runtime?.onCaptureFailed?.(error),
@@ -77,6 +82,7 @@ export async function runRequestPipeline(
       requestHeaders: reply.requestMeta?.headers ?? sentHeaders(request.headers),
       requestBody: reply.requestMeta?.body ?? request.body,
       ...sessionOf(reply),
+      ...(checkConnected && { checkConnected }),
     });
   } catch (error) {
     if (context.isApp && error instanceof UnresolvedVariablesError) throw error;
@@ -184,6 +190,18 @@ function readReply(
   // A window shows and saves the bytes as they came.
   if (isApp && bytes) setLazyBody(response, bytes, () => decodeBody(bytes, contentType, true));
   return response;
+}
+
+function delayChecks(response: ResponseState): PipelineResponse['checkConnected'] {
+  const checks: (() => unknown)[] = [];
+  response.onceConnected = (check) => checks.push(check);
+  return async (status, statusText) => {
+    const end = performance.now();
+    const { start } = response.timing;
+    Object.assign(response, { status, statusText, timing: { start, end, duration: end - start } });
+    for (const check of checks.splice(0)) await check();
+    return toResponseObject(response);
+  };
 }
 
 function failedReply(reply: SecureRequestReply, start: number, options: PipelineOptions): PipelineResponse {

@@ -32,6 +32,8 @@ export type PageRequestHandler = (
 
 export type PageResponse = ResponseObject &
   Pick<SecureRequestReply, 'wsId' | 'grpcId' | 'subscriptionId'> & {
+    /** Of a stream: has the assertions and scripts run that wait for its connection. */
+    checkConnected?(status: number, statusText: string): Promise<ResponseObject>;
     /** Names the body for `response.getBody`, as long as the tab shows this response. */
     bodyId?: string;
     /** Goes into the response document as `sectionIndex`; it has a fraction for a section of a linked file. */

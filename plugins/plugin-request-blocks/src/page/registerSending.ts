@@ -42,16 +42,18 @@ export function registerSending(context: PluginContext): void {
   );
   context.pipeline.registerHook('post-processing', ({ editor, requestState, responseState }) => {
     if (responseState.requestMeta) secrets.set(responseState.requestMeta, secrets.get(requestState) ?? []);
-    reportAssertions(editor.getJSON(), responseState, (text) =>
-      replaceReferences(text, runnerSources(editor, requestState)),
-    );
+    const check = () =>
+      reportAssertions(editor.getJSON(), responseState, (text) =>
+        replaceReferences(text, runnerSources(editor, requestState)),
+      );
+    if (responseState.onceConnected) responseState.onceConnected(check);
+    else check();
   });
 
   context.exposeHelpers({
     showStream(response, options) {
       const { requestMeta: sent } = response;
-      const mask = maskerOf(sent?.credentialNames, sent && secrets.get(sent));
-      return showStream(response, options, mask.url(response.url));
+      return showStream(response, options, maskerOf(sent?.credentialNames, sent && secrets.get(sent)));
     },
   } satisfies StreamHelpers);
 

@@ -34,15 +34,17 @@ export function registerScriptHooks(pipeline: Pipeline, execute: Execute): void 
   pipeline.registerHook('pre-send', ({ editor, requestState, metadata }) =>
     runPreRequestScript(editor.getJSON(), requestState, metadata, scriptHost(editor, execute)),
   );
-  pipeline.registerHook('post-processing', ({ editor, requestState, responseState, metadata }) =>
-    runPostRequestScripts(
-      editor.getJSON(),
-      requestState,
-      responseState,
-      metadata,
-      scriptHost(editor, execute),
-    ),
-  );
+  pipeline.registerHook('post-processing', ({ editor, requestState, responseState, metadata }) => {
+    const run = () =>
+      runPostRequestScripts(
+        editor.getJSON(),
+        requestState,
+        responseState,
+        metadata,
+        scriptHost(editor, execute),
+      );
+    return responseState.onceConnected ? responseState.onceConnected(run) : run();
+  });
 }
 
 /** Variables that a script sets go into those of the run, which its later requests see and a window stores. */

@@ -94,8 +94,8 @@ export function asResponseDocument(
 }
 
 /** The rows of assertion tables have an operator; all else that hooks report comes from scripts. */
-function readResults(
-  { metadata, error }: PageResponse,
+export function readResults(
+  { metadata, error }: Pick<PageResponse, 'metadata' | 'error'>,
   hide: (text: string) => string,
 ): Record<string, ReportEntry[]> {
   const reported: ReportEntry[] = Array.isArray(metadata?.reportEntries) ? metadata.reportEntries : [];

@@ -47,7 +47,10 @@ export class Connection implements Stream {
   /** The number of the top row, with a fraction; nothing while the list follows the newest entry. */
   scrolledTo?: number;
   controls?: StreamControls;
+  onceOpen?: () => unknown;
+  isRemoved = false;
   private status: string;
+  private failedChecks = 0;
   private version = 0;
   private isDrawing = false;
   private arrivals?: ReturnType<typeof setTimeout>;
@@ -85,10 +88,30 @@ export class Connection implements Stream {
   setState(state: StreamState, { detail = '', status = this.status, isSuccess = false } = {}): void {
     if (this.hasEnded) return;
     Object.assign(this, { state, detail, status, tone: isSuccess ? 'success' : TONES[state] });
-    if (state === 'Open') this.problem = '';
-    this.source.section.setStatus({ text: status, tone: this.tone });
+    this.showStatus();
+    if (state === 'Open') {
+      this.problem = '';
+      this.onceOpen?.();
+      this.onceOpen = undefined;
+    }
     if (this.hasEnded) for (const stop of this.stops.splice(0)) stop();
     this.changed();
+  }
+
+  /** What a check has found. A call may have ended before its scripts have. */
+  report(isGood: boolean, text: string): void {
+    if (this.isRemoved) return;
+    this.entries.add(isGood ? 'event' : 'error', text);
+    if (!isGood) this.failedChecks += 1;
+    this.showStatus();
+    this.changed();
+  }
+
+  private showStatus(): void {
+    const { status: text, tone, failedChecks, source } = this;
+    source.section.setStatus(
+      failedChecks > 0 ? { text: `${text}, ${failedChecks} failed`, tone: 'error' } : { text, tone },
+    );
   }
 
   on: Stream['on'] = (name, listener) => {

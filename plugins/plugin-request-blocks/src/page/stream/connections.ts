@@ -1,9 +1,11 @@
+import type { maskerOf } from '@pelmor/sdk';
 import type { PageResponse, StreamOptions } from '@pelmor/sdk/ui';
 import { create } from 'zustand';
 import { context } from '../pluginContext';
 import { asResponseDocument } from '../response/buildResponseDocument';
 import { Connection } from './Connection';
 import { loadStreamView } from './LateStreamView';
+import { reportChecks } from './reportChecks';
 
 /** The node of each kind of stream, by the attribute that holds its id. */
 export const STREAM_NODES = {
@@ -22,6 +24,7 @@ export const useConnections = create<Connections>()(() => ({ all: [], displaced:
 
 export function removeConnection(connection: Connection): void {
   connection.close();
+  connection.isRemoved = true;
   connection.source.section.stop();
   const others = (list: readonly Connection[]) => list.filter((other) => other !== connection);
   useConnections.setState(({ all, displaced }) => ({ all: others(all), displaced: others(displaced) }));
@@ -58,10 +61,15 @@ export async function settleEarlierConnection(response: PageResponse): Promise<b
 }
 
 /** Connects here, never in a view: folding a card or changing tabs must lose and repeat nothing. */
-export async function showStream(response: PageResponse, options: StreamOptions, url: string): Promise<void> {
+export async function showStream(
+  response: PageResponse,
+  options: StreamOptions,
+  mask: ReturnType<typeof maskerOf>,
+): Promise<void> {
   const idField = (['wsId', 'grpcId', 'subscriptionId'] as const).find((name) => response[name]);
   const id = idField && response[idField];
   if (!id) throw new Error('The response names no connection.');
+  const url = mask.url(response.url);
   const responseDoc = asResponseDocument(response, { statusMessage: options.title, url, [idField]: id }, [
     { type: STREAM_NODES[idField], attrs: { [idField]: id } },
   ]);
@@ -75,6 +83,7 @@ export async function showStream(response: PageResponse, options: StreamOptions,
   for (const earlier of useConnections.getState().all)
     if (earlier.source.id === id) removeConnection(earlier);
   useConnections.setState(({ all }) => ({ all: [...all, connection] }));
+  reportChecks(connection, response, mask);
   connection.controls = options.connect(connection);
   void loadStreamView();
   await context.openPelmorTab(options.title, responseDoc);

@@ -64,6 +64,13 @@ export async function sendRequestHybrid(
     },
   );
   await saveChanges().catch(warnOfLostValues);
+  const { checkConnected } = response;
+  if (checkConnected)
+    response.checkConnected = async (...connection) => {
+      const checked = await checkConnected(...connection);
+      await saveChanges().catch(warnOfLostValues);
+      return checked;
+    };
   return response;
 }
 
