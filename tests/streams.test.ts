@@ -110,12 +110,15 @@ test('a stream lists what its assertions and scripts find once it is connected, 
     },
   });
   await run(await application.open('a.pelm'), 'Feed');
-  await panel().getByText('101 Switching Protocols, 2 failed').waitFor();
+  await expect
+    .poll(() => messages('Error'))
+    .toEqual([
+      expect.stringContaining(
+        'The plugin "crashing" failed while it was preparing the request: Out of order',
+      ),
+      'Failed: headers.x-key exists. Actual: no value',
+    ]);
   expect(await messages('Event')).toContain('Passed: status = 101');
-  expect(await messages('Error')).toEqual([
-    expect.stringContaining('The plugin "crashing" failed while it was preparing the request: Out of order'),
-    'Failed: headers.x-key exists. Actual: no value',
-  ]);
   await write('{{process.seen}}');
   await expect.poll(() => messages('Received')).toEqual(['101']);
 });

@@ -55,6 +55,8 @@ export interface ResponseSection {
 export interface LiveStatus {
   text: string;
   tone: 'success' | 'warning' | 'error' | 'neutral';
+  /** Shown while the card is folded. */
+  problem?: string;
 }
 
 /** The section of a response that goes on after it was shown, such as a stream. */

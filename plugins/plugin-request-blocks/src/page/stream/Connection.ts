@@ -110,7 +110,7 @@ export class Connection implements Stream {
   private showStatus(): void {
     const { status: text, tone, failedChecks, source } = this;
     source.section.setStatus(
-      failedChecks > 0 ? { text: `${text}, ${failedChecks} failed`, tone: 'error' } : { text, tone },
+      failedChecks > 0 ? { text, tone: 'error', problem: `${failedChecks} failed` } : { text, tone },
     );
   }
 

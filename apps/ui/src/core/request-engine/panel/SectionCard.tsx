@@ -41,7 +41,7 @@ function useSummary(response?: SectionResponse): Summary {
   const attrs = Object.entries(response?.responseDoc?.attrs ?? {}).filter(
     ([, value]) => typeof value !== 'object',
   );
-  return { ...Object.fromEntries(attrs), live };
+  return { ...Object.fromEntries(attrs), live, ...(live?.problem && { problem: live.problem }) };
 }
 
 const TONES = { success: 'bg-success', warning: 'bg-warning', error: 'bg-error', neutral: 'bg-text-muted' };
