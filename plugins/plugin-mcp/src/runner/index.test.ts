@@ -24,6 +24,10 @@ test.each([
     { ...call, body: '{"a": {{a}}}' },
     { mcp: { operation: 'call_tool', toolName: 'add' }, body: '{"a": {{a}}}' },
   ],
+  [
+    { ...call, body: '{"a": 9007199254740993}' },
+    { mcp: { operation: 'call_tool', toolName: 'add' }, body: '{"a": 9007199254740993}' },
+  ],
 ])("only the operation's own fields are sent: %j", async (attrs, expected) => {
   const [sent] = (await runSection([createPlugin], pelm(mcp(attrs)))).sent;
   expect({ mcp: sent?.mcp, body: sent?.body }).toEqual(expected);

@@ -18,6 +18,9 @@ interface BuiltRequest {
   errorMessage?: string;
 }
 
+/** A record would round it, and the sender doesn't. */
+const longNumber = /[:[,]\s*-?\d{16}/;
+
 /** The MCP request of a section, or nothing when the section has none. One that can't be sent has no `url`. */
 export function readMcpRequest(section: PelmBlock): BuiltRequest | undefined {
   const block = findNode(section, 'mcp-request');
@@ -44,7 +47,9 @@ export function readMcpRequest(section: PelmBlock): BuiltRequest | undefined {
 
   const text = withoutJsonComments(textAttribute(fields, 'body')).trim() || '{}';
   try {
-    mcp[subject.argumentsField] = JSON.parse(text);
+    const parsed = JSON.parse(text);
+    if (longNumber.test(text)) return { ...request, body: text };
+    mcp[subject.argumentsField] = parsed;
   } catch (failure) {
     // With a variable outside quotes, only the sender can read it.
     if (text.includes('{{')) return { ...request, body: text };

@@ -1,11 +1,11 @@
 import type { McpRequest } from '@pelmor/contract';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { sendSecureRequest } from '../request/sendSecureRequest';
 import { mcpServer } from '../testing/mcpServer';
 
-async function run(url: string, mcp: McpRequest, token = 'right') {
+async function run(url: string, mcp: McpRequest, token = 'right', body = '') {
   const headers = [{ key: 'Authorization', value: `Bearer ${token}` }];
-  const state = { url, headers, protocolType: 'mcp', mcp } as const;
+  const state = { url, headers, protocolType: 'mcp', mcp, body } as const;
   const result = await sendSecureRequest(state, { replaceVar: (text) => text.replace('{{who}}', 'Ada') });
   if (result.kind !== 'http') throw new Error('handed off');
   return { status: result.status, body: JSON.parse(Buffer.from(result.body ?? []).toString()) };
@@ -23,6 +23,15 @@ test('operations share a session, and open a new one when the server has forgott
   server.sessions.clear();
   expect(await run(server.url, call)).toMatchObject(greeted);
   expect(server.seen.sessions).toBe(2);
+});
+
+test('long numbers in the arguments keep their digits', async () => {
+  const { url } = await mcpServer();
+  const sent = vi.spyOn(globalThis, 'fetch');
+  await run(url, { operation: 'call_tool', toolName: 'greet' }, 'right', '{"name": 9007199254740993}');
+  expect(sent.mock.calls.map(([, init]) => init?.body)).toContainEqual(
+    expect.stringContaining('"arguments":{"name":9007199254740993}'),
+  );
 });
 
 test('a list is read to its last page when that is asked for', async () => {

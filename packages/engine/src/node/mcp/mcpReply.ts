@@ -1,4 +1,5 @@
 import type { McpRequest, RequestState } from '@pelmor/contract';
+import { parseExactJson } from '../../capture/exactJson';
 import { readLiteral } from '../../variables/literalText';
 import { assertRequestResolved, type ReplaceVariables } from '../../variables/unresolvedVariables';
 import { jsonReply } from '../request/jsonReply';
@@ -13,7 +14,7 @@ export async function mcpReply(
 ): Promise<HttpKindResult> {
   const { operation = '', ...values } = mcp ?? {};
   const filled = (await fillTexts(values, replaceVar)) as Omit<McpRequest, 'operation'>;
-  // Arguments with a variable outside quotes are JSON only once it is filled, so they come as the body.
+  // Arguments with a variable outside quotes are JSON only once it is filled, so they come as the body; so do long numbers.
   if (body) filled[operation === 'get_prompt' ? 'promptArgs' : 'toolArgs'] = parseArguments(body);
   const {
     success,
@@ -43,7 +44,7 @@ export async function mcpReply(
 
 function parseArguments(text: string): Record<string, unknown> {
   try {
-    return JSON.parse(text);
+    return parseExactJson(text) as Record<string, unknown>;
   } catch (failure) {
     throw new Error(`The arguments are not valid JSON: ${(failure as Error).message}`);
   }

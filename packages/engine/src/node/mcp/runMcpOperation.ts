@@ -2,6 +2,7 @@ import { Client } from '@modelcontextprotocol/sdk/client/index.js';
 import { StreamableHTTPClientTransport } from '@modelcontextprotocol/sdk/client/streamableHttp.js';
 import { ResultSchema } from '@modelcontextprotocol/sdk/types.js';
 import type { McpRequest } from '@pelmor/contract';
+import { stringifyExactJson } from '../../capture/exactJson';
 import { getHeader } from '../../request/getHeader';
 import type { HeaderRecord } from '../http/headers';
 import { RequestFailure } from '../http/requestFailure';
@@ -33,6 +34,8 @@ type AskPage = (cursor?: string) => Promise<Record<string, unknown>>;
 
 const MCP_STEP_TIMEOUT_MS = 15_000;
 const MOST_PAGES = 200;
+/** Stands for the arguments until the message is sent: the library would round their long numbers. */
+const ARGUMENTS = crypto.randomUUID();
 const identity = { name: 'pelmor', version: '1.0.0' };
 
 /** Sessions stay open on their servers, apart for each set of credentials. */
@@ -60,6 +63,7 @@ export async function runMcpOperation(input: McpOperationInput, start: number): 
   try {
     const transport = new StreamableHTTPClientTransport(new URL(input.url), {
       requestInit: { headers },
+      fetch: (address, init) => fetch(address, withArguments(init, input)),
       ...(session && { sessionId: session.id }),
     });
     if (session?.protocolVersion) transport.setProtocolVersion(session.protocolVersion);
@@ -124,20 +128,20 @@ async function authorized({ url, headers }: McpOperationInput): Promise<HeaderRe
     : headers;
 }
 
+function withArguments(init: RequestInit = {}, { toolArgs, promptArgs, operation }: McpOperationInput) {
+  const given = (operation === 'get_prompt' ? promptArgs : toolArgs) ?? {};
+  const { body } = init;
+  if (typeof body !== 'string') return init;
+  return { ...init, body: body.replace(`"${ARGUMENTS}"`, () => stringifyExactJson(given)) };
+}
+
 function operationRequest(input: McpOperationInput): { method: string; params?: Record<string, unknown> } {
-  const {
-    operation,
-    toolName = '',
-    toolArgs = {},
-    resourceUri = '',
-    promptName = '',
-    promptArgs = {},
-  } = input;
+  const { operation, toolName = '', resourceUri = '', promptName = '' } = input;
   switch (operation) {
     case 'list_tools':
       return { method: 'tools/list' };
     case 'call_tool':
-      return { method: 'tools/call', params: { name: toolName, arguments: toolArgs } };
+      return { method: 'tools/call', params: { name: toolName, arguments: ARGUMENTS } };
     case 'list_resources':
       return { method: 'resources/list' };
     case 'read_resource':
@@ -145,7 +149,7 @@ function operationRequest(input: McpOperationInput): { method: string; params?: 
     case 'list_prompts':
       return { method: 'prompts/list' };
     case 'get_prompt':
-      return { method: 'prompts/get', params: { name: promptName, arguments: promptArgs } };
+      return { method: 'prompts/get', params: { name: promptName, arguments: ARGUMENTS } };
     default:
       throw new Error(`Unknown MCP operation: ${operation}`);
   }
