@@ -91,7 +91,7 @@ test('a WebSocket loses and repeats nothing while its view comes and goes, and e
   await expect.poll(() => clients[2]?.closeCode).toBe(4000);
 });
 
-test('a stream lists what its assertions and scripts find once it is connected, and which plugin failed', async () => {
+test('a stream lists the results of assertions, scripts and crashed plugins, and its text outlives a reload of the plugins', async () => {
   const { host } = await echoSocketServer();
   const crash =
     "context.pipeline.registerHook('pre-processing', () => { throw new Error('Out of order'); });";
@@ -109,7 +109,8 @@ test('a stream lists what its assertions and scripts find once it is connected, 
       ),
     },
   });
-  await run(await application.open('a.pelm'), 'Feed');
+  const editor = await application.open('a.pelm');
+  await run(editor, 'Feed');
   await expect
     .poll(() => messages('Error'))
     .toEqual([
@@ -121,6 +122,11 @@ test('a stream lists what its assertions and scripts find once it is connected, 
   expect(await messages('Event')).toContain('Passed: status = 101');
   await write('{{process.seen}}');
   await expect.poll(() => messages('Received')).toEqual(['101']);
+
+  await application.page.evaluate("dispatchEvent(new Event('pelmor:reloadPlugins'))");
+  await panel().getByText('This connection has ended.').waitFor();
+  await run(editor, 'Feed');
+  await stream().getByRole('textbox').getByText('{{process.seen}}').waitFor();
 });
 
 test('gRPC methods are chosen from a proto file, and each Run makes one call', async () => {

@@ -60,12 +60,16 @@ export class Connection implements Stream {
   constructor(
     readonly source: ConnectionSource,
     private readonly options: StreamOptions,
-    earlier?: Connection,
+    typed?: string,
   ) {
     const { title, draft = '' } = options;
     this.status = title;
-    // What was typed outlives a reconnect.
-    this.draft = earlier && earlier.draft !== (earlier.options.draft ?? '') ? earlier.draft : draft;
+    this.draft = typed ?? draft;
+  }
+
+  /** The draft, unless it is still the first text. */
+  get typed(): string | undefined {
+    return this.draft === (this.options.draft ?? '') ? undefined : this.draft;
   }
 
   get hasEnded(): boolean {

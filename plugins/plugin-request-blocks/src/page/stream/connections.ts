@@ -1,5 +1,5 @@
 import type { maskerOf } from '@pelmor/sdk';
-import type { PageResponse, StreamOptions } from '@pelmor/sdk/ui';
+import type { FollowedSection, PageResponse, StreamOptions } from '@pelmor/sdk/ui';
 import { create } from 'zustand';
 import { context } from '../pluginContext';
 import { asResponseDocument } from '../response/buildResponseDocument';
@@ -22,7 +22,17 @@ interface Connections {
 
 export const useConnections = create<Connections>()(() => ({ all: [], displaced: [] }));
 
+const draftsSlot = Symbol.for('pelmor.streamDrafts');
+const shared = globalThis as { [draftsSlot]?: Map<string, string> };
+shared[draftsSlot] ??= new Map();
+/** What was typed for a section's address outlives the connection, and also this module, when the plugins are reloaded. */
+const drafts = shared[draftsSlot];
+const draftKey = ({ tabId, index }: FollowedSection, url: string) => `${tabId} ${index} ${url}`;
+
 export function removeConnection(connection: Connection): void {
+  const { typed, source } = connection;
+  if (typed !== undefined && source.section.place() !== 'closed')
+    drafts.set(draftKey(source.section, source.url), typed);
   connection.close();
   connection.isRemoved = true;
   connection.source.section.stop();
@@ -38,7 +48,8 @@ function followPlace(connection: Connection): void {
     useConnections.setState({ displaced: [...displaced, connection] });
 }
 
-const replaced = new WeakMap<PageResponse, Connection>();
+/** What was typed for the section before it was sent again, perhaps to another address. */
+const replaced = new WeakMap<PageResponse, string>();
 
 /** Closes the connection of a section that was sent again. True when the response was a mere repeat, and is dealt with. */
 export async function settleEarlierConnection(response: PageResponse): Promise<boolean> {
@@ -54,7 +65,7 @@ export async function settleEarlierConnection(response: PageResponse): Promise<b
     return true;
   }
   if (earlier) {
-    replaced.set(response, earlier);
+    if (earlier.typed !== undefined) replaced.set(response, earlier.typed);
     removeConnection(earlier);
   }
   return false;
@@ -77,8 +88,9 @@ export async function showStream(
   const connection = new Connection(
     { idField, id, url, responseDoc, section },
     options,
-    replaced.get(response),
+    replaced.get(response) ?? drafts.get(draftKey(section, url)),
   );
+  drafts.delete(draftKey(section, url));
   // The same subscription from another section has the same id, and the core has ended the earlier one.
   for (const earlier of useConnections.getState().all)
     if (earlier.source.id === id) removeConnection(earlier);
