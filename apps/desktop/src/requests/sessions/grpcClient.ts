@@ -70,10 +70,15 @@ export async function waitUntilReady(client: Client, limit: number): Promise<voi
   });
 }
 
+/** They are about an HTTP/1 connection. The library would never send a call that has one, and say nothing. */
+const CONNECTION_HEADERS =
+  /^(connection|proxy-connection|keep-alive|transfer-encoding|upgrade|http2-settings|content-length)$/i;
+
 /** The value of a name that ends with "-bin" is written in Base64. */
 export async function grpcMetadata(headers: readonly { key: string; value: string }[]): Promise<Metadata> {
   const metadata = new (await import('@grpc/grpc-js')).Metadata();
   for (const { key, value } of headers) {
+    if (CONNECTION_HEADERS.test(key)) continue;
     try {
       metadata.set(key, /-bin$/i.test(key) ? Buffer.from(value, 'base64') : value);
     } catch {

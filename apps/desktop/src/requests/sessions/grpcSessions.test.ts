@@ -24,7 +24,11 @@ async function start(credentials?: ServerCredentials) {
   const send = (method: string, grpc: GrpcRequestConfig = {}) =>
     started.request.sendSecure({
       url: `${credentials ? 'grpcs' : 'grpc'}://${server.host}`,
-      headers: [{ key: 'Authorization', value: 'Bearer {{token}}' }],
+      headers: [
+        { key: 'Authorization', value: 'Bearer {{token}}' },
+        // As a folder's other requests may want it.
+        { key: 'Connection', value: 'keep-alive' },
+      ],
       grpc: {
         protoFilePath,
         package: 'shop.v1',
