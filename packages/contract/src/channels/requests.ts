@@ -86,7 +86,8 @@ export const sessionEvents = {
   'graphql-subscription-clear': pushed<[cleared: { subscriptionId: string; ts: number }]>(),
   'graphql-subscription-open':
     pushed<[opened: { subscriptionId: string; url: string; protocol: 'graphql-ws' }]>(),
-  'graphql-subscription-data': pushed<[received: { subscriptionId: string; data: unknown }]>(),
+  /** `json` is there when the data holds numbers that `data` has rounded. */
+  'graphql-subscription-data': pushed<[received: { subscriptionId: string; data: unknown; json?: string }]>(),
   'graphql-subscription-error':
     pushed<[failure: { subscriptionId: string; message: string; error?: unknown }]>(),
   'graphql-subscription-close':

@@ -28,9 +28,9 @@ function connect(
     stream.add('event', 'Connection opened');
     stream.setState('Open');
   });
-  stream.on('graphql-subscription-data', ({ data }) => {
+  stream.on('graphql-subscription-data', ({ data, json = JSON.stringify(data ?? null) }) => {
     lastError = undefined;
-    stream.add('received', JSON.stringify(data ?? null));
+    stream.add('received', json);
   });
   stream.on('graphql-subscription-error', ({ message }) => {
     lastError = message;

@@ -44,12 +44,16 @@ export class SubscriptionSession implements Session {
     const { query, variables, headers } = this.config;
     const url = this.config.url.replace(/^http/i, 'ws').replace(/#.*/, '');
     this.lastActivity = Date.now();
-    const [{ createClient }, { WebSocket }] = await Promise.all([import('graphql-ws'), import('ws')]);
+    const [{ createClient }, { exactJsonSocket, PLACEHOLDER }] = await Promise.all([
+      import('graphql-ws'),
+      import('./exactJsonSocket'),
+    ]);
     if (!this.isActive) return;
     this.disposeClient();
+    const { ExactJsonSocket, lastData } = exactJsonSocket(variables);
     const client = createClient({
       url,
-      webSocketImpl: WebSocket,
+      webSocketImpl: ExactJsonSocket,
       connectionParams: headers,
       retryAttempts: 0,
     });
@@ -76,11 +80,11 @@ export class SubscriptionSession implements Session {
       ),
     );
     client.subscribe(
-      { query, variables },
+      { query, variables: PLACEHOLDER },
       {
         next: whileCurrent(({ data, errors }: FormattedExecutionResult) => {
           if (errors?.length) reportErrors(errors);
-          else broadcastToWindows('graphql-subscription-data', { subscriptionId, data });
+          else broadcastToWindows('graphql-subscription-data', { subscriptionId, data, json: lastData() });
         }),
         error: whileCurrent((failure) => {
           if (!Array.isArray(failure)) return this.lost(failure as SocketEvent);

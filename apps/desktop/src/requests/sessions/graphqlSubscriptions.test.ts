@@ -1,5 +1,8 @@
+import { createServer } from 'node:http';
+import { listenLocally } from '@pelmor/engine/node/testing/listenLocally';
 import { subscriptionServer } from '@pelmor/engine/node/testing/streamServers';
 import { expect, test } from 'vitest';
+import { WebSocketServer } from 'ws';
 import { startSessionCore } from '../../testing/startSessionCore';
 
 async function start() {
@@ -51,6 +54,25 @@ test('two subscriptions run on one endpoint, and only the same one is replaced',
   expect(await request.closeGraphQLSubscription(first)).toEqual({ closed: true });
   await expect.poll(() => sockets.size).toBe(1);
   expect(await request.connectGraphQLSubscription(first)).toEqual({ error: 'No configuration found' });
+});
+
+test('long numbers keep their digits in the variables and in the data', async () => {
+  const { request, send, until } = await start();
+  const server = createServer();
+  const sockets = new WebSocketServer({ server, handleProtocols: () => 'graphql-transport-ws' });
+  sockets.on('connection', (socket) =>
+    socket.on('message', (bytes) => {
+      const { type, id } = JSON.parse(String(bytes));
+      const variables = /"variables":({.*?})/.exec(String(bytes))?.[1];
+      if (type === 'connection_init') socket.send('{"type":"connection_ack"}');
+      else socket.send(`{"id":"${id}","type":"next","payload":{"data":${variables}}}`);
+    }),
+  );
+  const variables = '{"id":9007199254740993}';
+  const url = `http://127.0.0.1:${await listenLocally(server)}`;
+  const reply = await send(`{"query":"subscription { a }","variables":${variables}}`, url);
+  await request.connectGraphQLSubscription(reply.subscriptionId ?? '');
+  expect((await until('graphql-subscription-data')).at(-1)?.json).toBe(variables);
 });
 
 test('a subscription tells how it ended', async () => {

@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto';
 import { setTimeout as wait } from 'node:timers/promises';
 import { type SubscriptionReply, subscriptionChannels } from '@pelmor/contract';
+import { parseExactJson, stringifyExactJson } from '@pelmor/engine';
 import type { Handoff } from '@pelmor/engine/node';
 import type { ShellPage } from '@pelmor/shell';
 import { registerChannels } from '../../ipc/registerChannels';
@@ -16,7 +17,7 @@ const sessions = new SessionTable<SubscriptionSession>();
 
 function readOperation(body = ''): Pick<GraphqlSubscriptionConfig, 'query' | 'variables'> {
   try {
-    const { query, variables } = JSON.parse(body);
+    const { query, variables } = parseExactJson(body) as Partial<GraphqlSubscriptionConfig>;
     if (typeof query === 'string' && query.trim()) return { query, variables: variables ?? {} };
   } catch (failure) {
     throw new Error(`The subscription's query and variables are not valid JSON: ${messageOf(failure)}`);
@@ -30,7 +31,7 @@ export async function registerGraphqlSubscription(
   page: ShellPage,
 ): Promise<SubscriptionReply> {
   const operation = readOperation(resolvedBody);
-  const hash = createHash('sha256').update(JSON.stringify([url, operation]));
+  const hash = createHash('sha256').update(stringifyExactJson([url, operation]));
   const subscriptionId = `gql_${hash.digest('base64url').slice(0, 32)}`;
   const running = sessions.get(subscriptionId);
   if (running?.isActive) {
