@@ -165,6 +165,9 @@ test('proto files list their methods, or say what is wrong with them', async () 
   await expect(list('import "google/protobuf/descriptor.proto"; message A { B b = 1; }')).rejects.toThrow(
     "'B'",
   );
+  const annotated =
+    'import "google/api/http.proto"; import "google/api/annotations.proto"; import "google/protobuf/empty.proto"; service S { rpc Get (google.protobuf.Empty) returns (google.protobuf.Empty) { option (google.api.http) = { get: "/a" }; } }';
+  expect(await list(annotated)).toMatchObject([{ service: 'S', method: 'Get' }]);
   expect(await list('message A { A next = 1; } service Orders { rpc Get (A) returns (A); }')).toMatchObject([
     { package: '' },
   ]);

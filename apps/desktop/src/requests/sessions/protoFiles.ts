@@ -8,6 +8,10 @@ import { checkGrpcMessage } from './checkGrpcMessage';
 // Files that declare options import it; the library has the other well-known files built in.
 protobuf.common('descriptor', descriptor.nested.google.nested.protobuf.nested);
 
+/** They declare options, which no call needs, and many projects have no copy. */
+const OPTION_FILES =
+  /^(google\/api\/(annotations|client|field_behavior|http|resource|visibility)|(buf\/)?validate\/validate|gogoproto\/gogo|protoc-gen-(openapiv2|swagger)\/options\/annotations)\.proto$/;
+
 const READ_OPTIONS = {
   longs: String,
   enums: String,
@@ -32,11 +36,12 @@ function loadProto(path: string): Root {
 }
 
 /** Beside the file that imports it, or in a folder above: imports are often written from the root of a tree of files. */
-function findImport(origin: string, imported: string): string {
+function findImport(origin: string, imported: string): string | null {
   for (let inside = origin; inside !== dirname(inside); inside = dirname(inside)) {
     const path = resolve(dirname(inside), imported);
     if (isFile(path)) return path;
   }
+  if (OPTION_FILES.test(imported)) return null;
   throw new Error(`The import "${imported}" of ${basename(origin)} wasn't found.`);
 }
 
