@@ -97,7 +97,9 @@ function refuseEmptyOperand(operator: string, operand: string, expected: string)
 }
 
 function createValueReader(response: ResponseState): ValueAt {
-  const measures = { time: response.timing.duration, size: response.bytesContent };
+  const { timing, bytesContent } = response;
+  // A difference of two clock readings has a tail of digits that nobody can read.
+  const measures = { time: Number(timing.duration.toFixed(1)), size: bytesContent };
   // The response isn't copied: a window decodes its body only when somebody reads it.
   const names = [...Object.keys(response), ...Object.keys(measures)].map((name) => name.toLowerCase());
   // Read and parsed once for all rows; the whole body is compared as it came.
