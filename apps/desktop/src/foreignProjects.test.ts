@@ -134,7 +134,7 @@ test.skipIf(process.platform === 'win32').each<[string, Entry]>([
   expect(await bridge.project.getLocked(project)).toBe(false);
   expect(await bridge.variables.read()).toEqual({});
   expect(await problems()).toEqual(Array(2).fill(expect.stringContaining('is no file that can be read')));
-  expect((await bridge.git.listRepos()).repos).toMatchObject([{ name: 'sub', branch: null }]);
+  expect((await bridge.git.listRepos()).repos).toEqual([]);
   await expect(bridge.project.setLocked(project, true)).rejects.toThrow('nothing was written');
   await expect(bridge.variables.set('a', 1)).rejects.toThrow('nothing was written');
   await bridge.files.write(at('a.pelm'), 'typed');
