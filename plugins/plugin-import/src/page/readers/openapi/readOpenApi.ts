@@ -1,5 +1,5 @@
 import { referenceNames } from '@pelmor/sdk';
-import type { Collection, Folder, Row, SourceRequest } from '../../Collection';
+import type { Auth, Collection, Folder, Row, SourceRequest } from '../../Collection';
 import {
   at,
   entriesOf,
@@ -39,6 +39,12 @@ function describeParameter({ name, in: place, required, schema, description }: F
   ];
   return described(`${words(name)} (${facts.filter(Boolean).join(', ')})`, description);
 }
+
+/** Where a description lists these headers, a made-up value would take the place of the body's type or the login. */
+const isSetElsewhere = ({ key, value }: Row, auth?: Auth): boolean =>
+  /^(accept|content-type)$/i.test(key)
+    ? ['', 'string'].includes(value)
+    : !!auth && /^authorization$/i.test(key);
 
 interface Operation {
   name: string;
@@ -81,7 +87,7 @@ function readOperation(
         const [key, value] = [words(parameter.name), valueFor(parameter)];
         const rows =
           place === 'header'
-            ? [{ key, value: headerValue(value, parameter) }]
+            ? [{ key, value: headerValue(value, parameter) }].filter((row) => !isSetElsewhere(row, auth))
             : formStyleRows(key, value, parameter);
         return rows.map((row) => ({ ...row, isOff: parameter.required !== true }));
       }),
@@ -95,7 +101,13 @@ function readOperation(
   });
   const [server] = [...recordsOf(operation.servers), ...recordsOf(item.servers)];
   const responses = entriesOf(operation.responses).filter(([status]) => !status.startsWith('x-'));
-  notes.push(...noteIf(operation.callbacks, 'Its callbacks were left out.'));
+  notes.push(
+    ...noteIf(operation.callbacks, 'Its callbacks were left out.'),
+    ...noteIf(
+      server && !serverUrl(server).includes('//'),
+      'Its own server has no host. Complete the address.',
+    ),
+  );
   return {
     name,
     description: [operation.description ?? item.description, at(requestBody, 'description')]
