@@ -28,8 +28,11 @@ function summary(block: PelmBlock): string {
     first?.type === 'table'
       ? childrenOf(first).map(row)
       : childrenOf(block).map((child) => child.attrs?.body ?? textOf(child));
-  const { authType, callType, protoFilePath, body } = block.attrs ?? {};
-  return [block.type, authType, callType, protoFilePath, body, ...parts].filter(Boolean).join(' ');
+  const { authType, oauth2Config = '{}', callType, protoFilePath, body } = block.attrs ?? {};
+  const { customParams } = JSON.parse(String(oauth2Config));
+  return [block.type, authType, customParams, callType, protoFilePath, body, ...parts]
+    .filter(Boolean)
+    .join(' ');
 }
 
 async function imported(source: unknown, files: Record<string, string> = {}) {
@@ -93,6 +96,36 @@ describe('the writer', () => {
       'GraphQL',
       { url: 'h', method: 'POST', body: { mode: 'graphql', graphql: { query: '{a}', variables: '{}' } } },
       ['gqlquery h {a}', 'gqlvariables {}'],
+    ],
+    [
+      'a GraphQL query of several operations, which needs the name of one',
+      {
+        url: 'h',
+        method: 'POST',
+        body: { mode: 'graphql', graphql: { query: 'query A {a}\nquery B {b}', operationName: 'B' } },
+      },
+      [
+        'request POST h',
+        'json_body {"operationName": "B", "query": "query A {a}\\nquery B {b}", "variables": {}}',
+      ],
+    ],
+    [
+      'what a request for a token needs besides',
+      {
+        url: 'h',
+        auth: {
+          type: 'oauth2',
+          oauth2: [
+            ...pairs({ accessTokenUrl: 't', grant_type: 'client_credentials' }),
+            { key: 'tokenRequestParams', value: pairs({ audience: 'a', api_key: 'k&' }) },
+          ],
+        },
+      },
+      [
+        'request GET h',
+        'auth oauth2 audience=a&api_key={{api_key}} token_url=t client_id= client_secret= scope=',
+      ],
+      { api_key: 'k&' },
     ],
     [
       'a kind that is unknown',
@@ -218,7 +251,18 @@ describe('OpenAPI', () => {
     const { requests, paths, environment } = await imported(
       api(
         '/a',
-        { tags: ['T'], operationId: 'make', security: [{ oidc: [] }, { jwt: [], id: [] }] },
+        {
+          tags: ['T'],
+          operationId: 'make',
+          security: [{ oidc: [] }, { jwt: [], id: [] }],
+          // Made-up values of these would replace the real ones.
+          parameters: ['Accept', 'Authorization'].map((name) => ({
+            name,
+            in: 'header',
+            required: true,
+            schema: { type: 'string' },
+          })),
+        },
         {
           servers: [{ url: 'https://{region}.h/', variables: { region: { default: 'eu' } } }],
           components: {

@@ -1,6 +1,6 @@
 import { aroundReferences } from '@pelmor/sdk';
 import type { Auth } from '../Collection';
-import { type Fields, isFields, lookUp, textOf } from './values';
+import { entriesOf, type Fields, isFields, listOf, lookUp, noteIf, recordsOf, rowOf, textOf } from './values';
 
 export const noAuth: Auth = { kind: 'none', fields: {} };
 
@@ -40,6 +40,28 @@ const unsupportedFields = ['sessionToken', 'verifier', 'profileName'];
 
 type Field = (names: string) => string;
 
+/** What the sources add to their requests for a token, by their names for the lists. */
+function readTokenParameters(values: Fields, notes: string[]): string {
+  // Postman keeps each of several under an id.
+  const named = ['audience', 'resource'].flatMap((key) =>
+    (isFields(values[key]) ? Object.values(values[key]) : [values[key]])
+      .filter(Boolean)
+      .map((value) => ({ key, value: textOf(value) })),
+  );
+  const lists = [
+    ...['authRequestParams', 'tokenRequestParams', 'refreshRequestParams'].map((name) => values[name]),
+    ...entriesOf(values.additionalParameters).map(([, list]) => list),
+  ];
+  const added = recordsOf(lists.flatMap(listOf)).filter((entry) => rowOf(entry).key && !rowOf(entry).isOff);
+  const isHeader = ({ send_as, sendIn, placement }: Fields) =>
+    /header/.test(textOf(send_as ?? sendIn ?? placement));
+  notes.push(...noteIf(added.some(isHeader), 'The headers of its token requests were left out.'));
+  const pairs = [...named, ...added.filter((entry) => !isHeader(entry)).map(rowOf)].map(({ key, value }) =>
+    [key, value].map((text) => aroundReferences(text, encodeURIComponent)).join('='),
+  );
+  return [...new Set(pairs)].join('&');
+}
+
 function readOAuth2(values: Fields, field: Field, notes: string[]): Auth {
   const token_url = field('accessTokenUrl');
   const asked = field('grant_type grantType flow') || 'authorization_code';
@@ -54,15 +76,7 @@ function readOAuth2(values: Fields, field: Field, notes: string[]): Auth {
   notes.push('OAuth 2 needs a token: press "Get token" in the block.');
   const place = field('client_authentication credentialsPlacement credentialsInBody placement');
   const headerPrefix = field('headerPrefix tokenPrefix tokenHeaderPrefix');
-  // Postman keeps each of several under an id.
-  const further = ['audience', 'resource'].flatMap((name) =>
-    (isFields(values[name]) ? Object.values(values[name]) : [values[name]])
-      .filter(Boolean)
-      .map((value): [string, string] => [name, textOf(value)]),
-  );
-  const customParams = further
-    .map(([name, value]) => `${name}=${aroundReferences(value, encodeURIComponent)}`)
-    .join('&');
+  const customParams = readTokenParameters(values, notes);
   return {
     kind: 'oauth2',
     fields: {

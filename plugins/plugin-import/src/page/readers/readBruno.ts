@@ -8,6 +8,7 @@ import {
   type Fields,
   fieldsOf,
   formRows,
+  graphqlBody,
   isFields,
   listOf,
   lookUp,
@@ -88,21 +89,20 @@ function readItem(item: Fields, own: Fields): Item & { notes: string[] } {
   };
 }
 
-function readBody(given: unknown): Body | undefined {
+function readBody(given: unknown, notes: string[]): Body | undefined {
   const body = fieldsOf(at(chosen(given), 'body') ?? given);
   const mode = textOf(body.mode ?? body.type);
   const data = body.data ?? at(body, mode);
   const contentType = lookUp(textTypes, mode);
   if (contentType) return { kind: 'text', text: textOf(data), contentType };
   if (/^form/.test(mode)) return { kind: 'form', rows: rowsOf(data) };
-  if (/^multipart/.test(mode)) return { kind: 'multipart', rows: formRows(data, 'value') };
+  if (/^multipart/.test(mode)) return { kind: 'multipart', rows: formRows(data, 'value', notes) };
   if (mode === 'file') {
     const file = fieldsOf(chosen(data));
     return { kind: 'file', path: textOf(file.filePath), contentType: textOf(file.contentType) };
   }
   if (mode !== 'graphql' && body.query === undefined) return undefined;
-  const { query, variables } = fieldsOf(data ?? body);
-  return { kind: 'graphql', query: textOf(query), variables: textOf(variables) };
+  return graphqlBody(fieldsOf(data ?? body));
 }
 
 const messagesOf = (own: Fields, key: string): string[] =>
@@ -136,7 +136,7 @@ function readRequest(item: Fields): SourceRequest {
   };
   if (/^(ws|websocket)/.test(type))
     return { ...request, protocol: 'websocket', messages: messagesOf(own, 'ws') };
-  if (!type.startsWith('grpc')) return { ...request, body: readBody(own.body) };
+  if (!type.startsWith('grpc')) return { ...request, body: readBody(own.body, shared.notes) };
   const [text = '', ...messages] = messagesOf(own, 'grpc');
   const callType = textOf(own.methodType).replace('bidi-', 'bidirectional-').replace('-', '_');
   const protoPath = textOf(own.protoPath ?? own.protoFilePath);
@@ -160,8 +160,17 @@ function readFolder(folder: Fields): Folder {
 
 export function readBruno(source: Fields): Collection {
   const environments = recordsOf(source.environments ?? at(source.config, 'environments'));
+  const folder = readFolder(source);
+  const config = fieldsOf(source.brunoConfig ?? source.config);
+  const certificates = at(config.clientCertificates, 'certs') ?? config.clientCertificates;
+  const { proxy } = config;
   return {
-    ...readFolder(source),
+    ...folder,
+    notes: [
+      ...(folder.notes ?? []),
+      ...noteIf(listOf(certificates).length, 'Its client certificates were left out.'),
+      ...noteIf(at(proxy, 'enabled') === true, 'Its proxy was left out.'),
+    ],
     environments: environments.map(({ name, variables }) => ({
       name: textOf(name),
       variables: readVariables(variables),

@@ -6,6 +6,7 @@ import {
   type Fields,
   fieldsOf,
   formRows,
+  graphqlBody,
   isFields,
   listOf,
   nestedRows,
@@ -47,19 +48,11 @@ function readItem(node: Fields): Item & { notes: string[] } {
 
 function readGraphql(text: string): Body {
   try {
-    const { query, variables, operationName } = JSON.parse(text);
-    // The block names no operation, which a query of several needs.
-    const needsName = operationName && textOf(query).match(/^\s*(query|mutation|subscription)\b/gm)?.[1];
-    if (!needsName)
-      return {
-        kind: 'graphql',
-        query: textOf(query),
-        variables: isFields(variables) ? JSON.stringify(variables, null, 2) : textOf(variables),
-      };
+    return graphqlBody(fieldsOf(JSON.parse(text)));
   } catch {
     // A reference outside quotes is JSON only once it is filled.
+    return { kind: 'text', text, contentType: 'application/json' };
   }
-  return { kind: 'text', text, contentType: 'application/json' };
 }
 
 function readBody({ mimeType, text, params, fileName }: Fields): Body | undefined {
@@ -143,7 +136,8 @@ export function readInsomnia5(source: Fields, protos: Protos = new Map()): Colle
     ...noteIf(listOf(source.testSuites).length, 'The test suites were left out.'),
     ...noteIf(listOf(source.routes).length, 'The routes of the mock server were left out.'),
   ];
-  return { ...folder, notes, variables, environments: children, hasTags: true };
+  const isEnvironment = textOf(source.type).startsWith('environment.');
+  return { ...folder, notes, variables, environments: children, isEnvironment, hasTags: true };
 }
 
 const requestTypes = /^(request|request_group|\w+_request)$/;

@@ -7,6 +7,7 @@ import {
   type Fields,
   fieldsOf,
   formRows,
+  graphqlBody,
   isFields,
   listOf,
   lookUp,
@@ -90,17 +91,11 @@ function readBody(body: Fields, notes: string[]): Body | undefined {
     case 'urlencoded':
       return { kind: 'form', rows: rowsOf(body.urlencoded) };
     case 'formdata':
-      if (recordsOf(body.formdata).some(({ contentType }) => contentType))
-        notes.push("The content types of the form's fields were left out.");
-      return { kind: 'multipart', rows: formRows(body.formdata, 'src') };
+      return { kind: 'multipart', rows: formRows(body.formdata, 'src', notes) };
     case 'file':
       return { kind: 'file', path: textOf(at(body.file, 'src')), contentType: '' };
     case 'graphql':
-      return {
-        kind: 'graphql',
-        query: textOf(at(body.graphql, 'query')),
-        variables: textOf(at(body.graphql, 'variables')),
-      };
+      return graphqlBody(fieldsOf(body.graphql));
     default:
       return undefined;
   }

@@ -1,6 +1,6 @@
 // A source is a stranger's data: anything may stand anywhere.
 import { aroundReferences } from '@pelmor/sdk';
-import type { Folder, Row, SourceRequest } from '../Collection';
+import type { Body, Folder, Row, SourceRequest } from '../Collection';
 
 export type Fields = Record<string, unknown>;
 
@@ -33,7 +33,9 @@ export const rowOf = (entry: Fields): Row => ({
 export const rowsOf = (value: unknown): Row[] => recordsOf(value).map(rowOf);
 
 /** A field of a multipart form gives one row for each of its files. */
-export function formRows(value: unknown, filesKey: string): Row[] {
+export function formRows(value: unknown, filesKey: string, notes: string[] = []): Row[] {
+  if (recordsOf(value).some(({ contentType }) => contentType))
+    notes.push("The content types of the form's fields were left out.");
   return recordsOf(value).flatMap((entry) => {
     if (entry.type !== 'file') return rowOf(entry);
     const paths = [entry[filesKey]].flat();
@@ -43,6 +45,15 @@ export function formRows(value: unknown, filesKey: string): Row[] {
       isFile: true,
     }));
   });
+}
+
+export function graphqlBody({ query, variables, operationName }: Fields): Body {
+  const values = isFields(variables) ? JSON.stringify(variables, null, 2) : textOf(variables);
+  // The block names no operation, which a query of several needs.
+  const needsName = operationName && textOf(query).match(/^\s*(query|mutation|subscription)\b/gm)?.[1];
+  if (!needsName) return { kind: 'graphql', query: textOf(query), variables: values };
+  const text = `{"operationName": ${JSON.stringify(operationName)}, "query": ${JSON.stringify(query)}, "variables": ${values.trim() || '{}'}}`;
+  return { kind: 'text', text, contentType: 'application/json' };
 }
 
 /** `{ user: { name } }` gives the variable `user.name`. */

@@ -114,10 +114,13 @@ export class RequestWriter {
     const [path, query] = splitAtFirst(whole, '?');
     const fields = query && !query.includes('#') ? queryFields(query) : undefined;
     if (fields || !query) return { url: fields ? path : whole, query: toRows(fields ?? []) };
-    const hidden = query.replace(/(?<=^|[&#])([^&#=]+)=([^&#]+)/g, (pair, key: string, value: string) =>
-      isSecretName(decoded(key)) ? `${key}=${this.variables.hide(key, value)}` : pair,
+    return { url: `${path}?${this.hideInQuery(query, (value) => value)}`, query: [] };
+  }
+
+  private hideInQuery(query: string, read: (value: string) => string): string {
+    return query.replace(/(?<=^|[&#])([^&#=]+)=([^&#]+)/g, (pair, key: string, value: string) =>
+      isSecretName(decoded(key)) ? `${key}=${this.variables.hide(key, read(value))}` : pair,
     );
-    return { url: `${path}?${hidden}`, query: [] };
   }
 
   private takeCookieHeader(): Row[] {
@@ -151,6 +154,10 @@ export class RequestWriter {
   private auth(auth?: Auth): BlockNode[] {
     if (!auth || auth.kind === 'none') return [];
     const { kind, fields, oauth2 } = auth;
+    const settings = Object.entries(oauth2 ?? {}).map(([key, value]) => {
+      const text = this.translate(value);
+      return [key, key === 'customParams' ? this.hideInQuery(text, decoded) : text];
+    });
     const rows = toRows(Object.entries(fields)).map(({ key, value }) => {
       const text = this.translate(value);
       // A login without a password is an API key.
@@ -164,7 +171,7 @@ export class RequestWriter {
     return [
       tableBlock('auth', rows, {
         authType: kind,
-        ...(oauth2 && { oauth2Config: this.translate(JSON.stringify(oauth2)) }),
+        ...(oauth2 && { oauth2Config: JSON.stringify(Object.fromEntries(settings)) }),
       }),
     ];
   }
@@ -181,7 +188,17 @@ export class RequestWriter {
       this.headers.push({ key: 'Content-Type', value: type });
   }
 
+  private get isGet(): boolean {
+    return /^(get)?$/i.test(this.request.method) && !this.request.protocol;
+  }
+
   private body(body?: Body): BlockNode[] {
+    const blocks = this.bodyBlocks(body);
+    if (this.isGet && blocks.length > 0) this.scope.note("Its body isn't sent with GET.");
+    return blocks;
+  }
+
+  private bodyBlocks(body?: Body): BlockNode[] {
     switch (body?.kind) {
       case 'form':
       case 'multipart':
@@ -212,9 +229,7 @@ export class RequestWriter {
     const header = this.headers.find(isNamed('content-type'));
     const type = header?.value ?? givenType;
     const fields = type.toLowerCase().startsWith(FORM) ? formFields(this.translate(text)) : undefined;
-    const isGet = /^(get)?$/i.test(this.request.method);
-    if (isGet) this.scope.note("Its body isn't sent with GET.");
-    if (fields && !isGet) {
+    if (fields && !this.isGet) {
       this.sendAs(type, FORM);
       return this.table('url-table', toRows(fields));
     }
