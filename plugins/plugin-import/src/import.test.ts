@@ -302,6 +302,17 @@ describe('OpenAPI', () => {
       expect(report).toContain(`The $ref to ${name}`);
   });
 
+  const body = '{"application/json": {"example": {"id": 1234567890123456789, "x": "{1234567890123456789}"}}}';
+  test.each([
+    `{"openapi": "3.0.0", "paths": {"/a": {"post": {"requestBody": {"content": ${body}}}}}}`,
+    `openapi: 3.0.0\npaths: {/a: {post: {requestBody: {content: ${body}}}}}`,
+  ])('a 64-bit id keeps its digits: %#', async (source) => {
+    const { requests } = await imported(source);
+    expect(requests[0]?.[1]?.replace(/\s/g, '')).toBe(
+      'json_body{"id":1234567890123456789,"x":"{1234567890123456789}"}',
+    );
+  });
+
   test('Swagger 2 has its forms and list formats in parameters', async () => {
     const parameters = [
       { name: 'ids', in: 'query', type: 'array', collectionFormat: 'ssv', default: [1, 2] },

@@ -1,9 +1,28 @@
 import { CORE_SCHEMA, load, Type, YAMLException } from 'js-yaml';
 import { visit } from 'jsonc-parser';
 
+/** An integer that a number would round, such as a 64-bit id, becomes a text between two signs of this kind. */
+const EXACT = '\uE000';
+
+function readInteger(digits: string): number | string {
+  const value = Number(digits);
+  return Number.isSafeInteger(value) ? value : EXACT + digits.replace('+', '') + EXACT;
+}
+
+/** Gives such integers their digits back, in a text or in JSON. */
+export const withIntegers = (text: string): string =>
+  text.includes(EXACT) ? text.replace(/("?)\uE000(-?\d+)\uE000\1/g, '$2') : text;
+
 // Without dates, which would come back as other texts, and with `<<`.
 const schema = CORE_SCHEMA.extend({
-  implicit: [new Type('tag:yaml.org,2002:merge', { kind: 'scalar', resolve: (key) => key === '<<' })],
+  implicit: [
+    new Type('tag:yaml.org,2002:merge', { kind: 'scalar', resolve: (key) => key === '<<' }),
+    new Type('tag:yaml.org,2002:int', {
+      kind: 'scalar',
+      resolve: (text) => /^[-+]?\d+$/.test(text),
+      construct: readInteger,
+    }),
+  ],
 });
 
 /** Aliases and references let a few lines stand for billions of values, or for themselves. */
@@ -22,9 +41,16 @@ export function isLargerThan(value: unknown, limit: number): boolean {
   return true;
 }
 
+const longInteger = /"[^"\\]*(?:\\.[^"\\]*)*"|(?<![\w.+-])-?[1-9]\d{15,}(?![\d.eE])/g;
+
 function parseJson(text: string): unknown {
   try {
-    return JSON.parse(text);
+    if (!/[\s:,[]-?\d{16}/.test(text)) return JSON.parse(text);
+    return JSON.parse(
+      text.replace(longInteger, (found) =>
+        found.startsWith('"') ? found : JSON.stringify(readInteger(found)),
+      ),
+    );
   } catch {
     // The browser's own message often has no line, and quotes text that may be secret.
     let line: number | undefined;

@@ -1,6 +1,7 @@
 // A source is a stranger's data: anything may stand anywhere.
 import { aroundReferences } from '@pelmor/sdk';
 import type { Body, Folder, Row, SourceRequest } from '../Collection';
+import { withIntegers } from './parseSource';
 
 export type Fields = Record<string, unknown>;
 
@@ -15,7 +16,7 @@ export const at = (value: unknown, ...path: string[]): unknown =>
   path.reduce((inner, key) => (isFields(inner) && Object.hasOwn(inner, key) ? inner[key] : undefined), value);
 
 export const textOf = (value: unknown): string =>
-  typeof value === 'object' && value !== null ? JSON.stringify(value) : String(value ?? '');
+  withIntegers(typeof value === 'object' && value !== null ? JSON.stringify(value) : String(value ?? ''));
 
 /** A text, or a record that holds it beside its type. */
 export const proseOf = (value: unknown): string => textOf(isFields(value) ? value.content : value);

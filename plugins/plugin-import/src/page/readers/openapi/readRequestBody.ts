@@ -40,5 +40,5 @@ export function readRequestBody(requestBody: unknown): Body | undefined {
   const example = exampleOf(media, /[/+]xml\b/.test(type) ? 'xml' : 'json') ?? (isJson(type) ? {} : '');
   // Descriptions often give JSON as a text.
   const isWritten = typeof example === 'string' && (!isJson(type) || /^\s*[[{"]/.test(example));
-  return { kind: 'text', text: isWritten ? example : JSON.stringify(example, null, 2), contentType };
+  return { kind: 'text', text: textOf(isWritten ? example : JSON.stringify(example, null, 2)), contentType };
 }
