@@ -41,16 +41,33 @@ export function isLargerThan(value: unknown, limit: number): boolean {
   return true;
 }
 
-const longInteger = /"[^"\\]*(?:\\.[^"\\]*)*"|(?<![\w.+-])-?[1-9]\d{15,}(?![\d.eE])/g;
+const longInteger = /(?<![\w.+-])-?[1-9]\d{15,}(?![\d.eE])/g;
+
+/** Where the text that begins at a quote ends. An expression would take seconds for one with many escaped quotes. */
+function endOfText(json: string, start: number): number {
+  for (let end = json.indexOf('"', start + 1); end > 0; end = json.indexOf('"', end + 1)) {
+    let before = end;
+    while (json[before - 1] === '\\') before -= 1;
+    if ((end - before) % 2 === 0) return end + 1;
+  }
+  return json.length;
+}
+
+function markLongIntegers(json: string): string {
+  let marked = '';
+  for (let at = 0; at < json.length; ) {
+    const quote = json.indexOf('"', at);
+    const start = quote < 0 ? json.length : quote;
+    marked += json.slice(at, start).replace(longInteger, (digits) => JSON.stringify(readInteger(digits)));
+    at = endOfText(json, start);
+    marked += json.slice(start, at);
+  }
+  return marked;
+}
 
 function parseJson(text: string): unknown {
   try {
-    if (!/[\s:,[]-?\d{16}/.test(text)) return JSON.parse(text);
-    return JSON.parse(
-      text.replace(longInteger, (found) =>
-        found.startsWith('"') ? found : JSON.stringify(readInteger(found)),
-      ),
-    );
+    return JSON.parse(/[\s:,[]-?\d{16}/.test(text) ? markLongIntegers(text) : text);
   } catch {
     // The browser's own message often has no line, and quotes text that may be secret.
     let line: number | undefined;
