@@ -70,15 +70,23 @@ async function* runRipgrep(
   }
 }
 
+/** Turns byte offsets that only grow into places in the text. Each byte is read once, since a line may be megabytes. */
+function placesIn(bytes: Buffer): (offset: number) => number {
+  let [byte, index] = [0, 0];
+  return (offset) => {
+    index += bytes.toString('utf8', byte, offset).length;
+    byte = offset;
+    return index;
+  };
+}
+
 function* foundIn({ lines, line_number, submatches }: MatchMessage): Generator<Found> {
   const bytes = bytesOf(lines);
   const text = bytes.toString();
+  const placeOf = placesIn(bytes);
   for (const { start, end } of submatches) {
-    const [index, length] = [
-      bytes.toString('utf8', 0, start).length,
-      bytes.toString('utf8', start, end).length,
-    ];
-    yield { line: line_number, lines: text, index, length };
+    const index = placeOf(start);
+    yield { line: line_number, lines: text, index, length: placeOf(end) - index };
   }
 }
 
@@ -105,21 +113,15 @@ export async function editsByRipgrep(
   const template = replacement.replace(/\$(\d*)/g, (_, number: string) =>
     search.useRegex && number ? `\${${Number(number)}}` : `$$${number}`,
   );
-  const bytes = Buffer.from(text);
-  let [byte, index] = [0, 0];
-  const indexAt = (offset: number) => {
-    index += bytes.toString('utf8', byte, offset).length;
-    byte = offset;
-    return index;
-  };
+  const placeOf = placesIn(Buffer.from(text));
   const edits: Edit[] = [];
   const args = ['--encoding=none', `--replace=${template}`, '--', '-'];
   for await (const { absolute_offset: offset, submatches } of runRipgrep(search, { args, input: text })) {
     for (const { start, end, replacement: replaced } of submatches) {
       if (!replaced) throw new Error('This version of ripgrep gives no replacements.');
       edits.push({
-        start: indexAt(offset + start),
-        end: indexAt(offset + end),
+        start: placeOf(offset + start),
+        end: placeOf(offset + end),
         text: bytesOf(replaced).toString(),
       });
     }

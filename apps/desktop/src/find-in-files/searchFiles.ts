@@ -24,24 +24,17 @@ export async function findEdits(search: SearchQuery, text: string, replacement =
   return scanner.edits(text, replacement).finally(() => scanner.close());
 }
 
-/** The lines and columns of matches, which come in the order of the text. */
+/** The lines and columns of matches, which come in the order of the text. A line may be a whole file with many. */
 export function* locate(text: string, edits: Edit[]): Generator<Found> {
-  let [line, lineStart] = [1, 0];
+  const endOfLine = (from: number) => {
+    const feed = text.indexOf('\n', from);
+    return feed < 0 ? text.length : feed;
+  };
+  let [line, lineStart, lineEnd] = [1, 0, endOfLine(0)];
   for (const { start, end } of edits) {
-    for (
-      let feed = text.indexOf('\n', lineStart);
-      feed >= 0 && feed < start;
-      feed = text.indexOf('\n', lineStart)
-    ) {
-      [line, lineStart] = [line + 1, feed + 1];
-    }
-    const lineEnd = text.indexOf('\n', end);
-    yield {
-      line,
-      lines: text.slice(lineStart, lineEnd < 0 ? undefined : lineEnd),
-      index: start - lineStart,
-      length: end - start,
-    };
+    while (lineEnd < start) [line, lineStart, lineEnd] = [line + 1, lineEnd + 1, endOfLine(lineEnd + 1)];
+    const lines = text.slice(lineStart, end <= lineEnd ? lineEnd : endOfLine(end));
+    yield { line, lines, index: start - lineStart, length: end - start };
   }
 }
 
