@@ -36,7 +36,8 @@ async function* runRipgrep(
   // The package throws where it has no binary for the platform.
   const { rgPath = '' } = await import('@vscode/ripgrep').catch(() => ({ rgPath: undefined }));
   const flags = [
-    ...['--no-config', '--json', '--text', '--crlf'],
+    // The engine is chosen by the expression, since only the slower one knows "(?=…)" and "\1".
+    ...['--no-config', '--json', '--text', '--crlf', '--engine=auto'],
     ...(search.matchCase ? [] : ['--ignore-case']),
     ...(search.matchWholeWord ? ['--word-regexp'] : []),
     ...(search.useMultiline ? ['--multiline'] : []),

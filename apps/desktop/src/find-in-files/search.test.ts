@@ -45,6 +45,7 @@ describe.each(['ripgrep', 'the built-in scanner'])('with %s', (engine) => {
     ['b$', regex, 'ab\r\nb c\r\n', '1:2+1', '1\n2', 'a1\r\n2\r\nb c\r\n'],
     ['é', {}, '😀café É', '1:6+1 1:8+1', '$1$', '😀caf$1$ $1$'],
     ['(\\w+) (\\w+)', regex, 'hello world', '1:1+11', '$2-$1x$3$&', 'world-hellox$&'],
+    ['(?<=(l))o\\1$', regex, 'lol lo lol\r\nlol', '1:9+2 2:2+2', '$1', 'lol lo ll\r\nll'],
     ['a\\nb', across, 'a\nb a\nb\n', '1:1+3 2:3+3', 'X', 'X X\n'],
     ['a.\nb', { useMultiline: true }, 'a.\r\nb ax\nb', '1:1+5', 'X', 'X ax\nb'],
     ['^', regex, 'a\nb\n', '1:1+0 2:1+0', '> ', '> a\n> b\n'],
@@ -90,7 +91,8 @@ describe.each(['ripgrep', 'the built-in scanner'])('with %s', (engine) => {
     ];
     await open(Object.fromEntries(all.map((name) => [name, 'word'])));
     await symlink(core.folder, join(project, 'out'));
-    const { results } = await search('word', filters);
+    const { results, error } = await search('word', filters);
+    expect(error).toEqual(filters.dirMask === 'out' ? expect.stringContaining('whole project') : undefined);
     expect(
       results
         .map(({ path }) => relative(project, path))

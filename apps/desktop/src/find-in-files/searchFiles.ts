@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import type { SearchFilesRequest, SearchMatch } from '@pelmor/contract';
 import { editsByRipgrep, RipgrepUnavailable, searchWithRipgrep } from './ripgrep';
 import { Scanner } from './Scanner';
-import { listSearchedFiles, type SearchedFiles, searchedFiles } from './searchedFiles';
+import { isSafeRelativePath, listSearchedFiles, type SearchedFiles, searchedFiles } from './searchedFiles';
 import { checkQuery, type Edit, type Found, type SearchQuery } from './searchPattern';
 import { toSearchMatch } from './toSearchMatch';
 
@@ -93,13 +93,18 @@ export async function searchFiles(
     const files = searchedFiles(project, request);
     const folder = await stat(join(project, files.folder)).catch(() => null);
     if (!folder?.isDirectory()) return { error: `There is no folder ${files.folder || project}.` };
+    const { dirMask = '' } = request;
+    // Said, since replacing would go as far.
+    const ended = isSafeRelativePath(project, dirMask)
+      ? {}
+      : { error: `The folder ${dirMask} isn't inside the project, so the whole project was searched.` };
     let count = 0;
     for await (const [path, found] of findInFiles(request, files, signal)) {
       if (signal.aborted) break;
-      if (++count > SEARCH_MAX_RESULTS) return { isCut: true };
+      if (++count > SEARCH_MAX_RESULTS) return { ...ended, isCut: true };
       send(toSearchMatch(path, found));
     }
-    return {};
+    return ended;
   } catch (failure) {
     // The compiler's message begins with "Invalid regular expression: ".
     return signal.aborted ? {} : { error: (failure as Error).message };
