@@ -71,7 +71,7 @@ describe.each(['ripgrep', 'the built-in scanner'])('with %s', (engine) => {
     expect(await notified).toMatchObject([{ path }]);
   });
 
-  test.each([
+  test.each<[Partial<SearchFilesRequest>, string]>([
     [{}, 'Makefile lib/c.json src/a.json src/deep/b.txt'],
     [{ fileMask: '*' }, 'Makefile lib/c.json src/a.json src/deep/b.txt'],
     [{ includeHidden: true, fileMask: '*.json' }, '.hidden/d.json lib/c.json src/a.json'],

@@ -1,4 +1,5 @@
-import { type KeyboardEvent, type ReactNode, useCallback, useLayoutEffect, useRef } from 'react';
+import { meaningOf } from '@pelmor/shell/accelerators';
+import { type KeyboardEvent, type ReactNode, useCallback, useEffect, useLayoutEffect, useRef } from 'react';
 import { useShallow } from 'zustand/react/shallow';
 import { ProgressBar } from '../elements/ProgressBar';
 import { focusMainPanel } from '../focus/focusMainPanel';
@@ -19,15 +20,19 @@ type Switch = {
 }[keyof SearchFields];
 
 const ALT_KEYS: Record<string, Switch> = {
-  KeyF: 'fileMaskEnabled',
-  KeyD: 'dirMaskEnabled',
+  f: 'fileMaskEnabled',
+  d: 'dirMaskEnabled',
+  '.': 'includeHidden',
+  // With ⌥ it types another character.
   Period: 'includeHidden',
 };
+/** Editors and shells have a use for these keys. */
+const KEEPS_ALT_KEYS = '[contenteditable=true], .xterm';
 const ALT = isMac ? '⌥' : 'Alt+';
 
 /** Find and replace in the files of the project. */
 export function SearchView(): ReactNode {
-  const { fields, change, dirSuggestions, isSettled } = useFileSearch();
+  const { fields, change, searchAgain, dirSuggestions, isSettled } = useFileSearch();
   const { isBusy, hasResults } = useSearchResults(
     useShallow(({ isSearching, isReplacing, searchResults }) => ({
       isBusy: isSearching || isReplacing,
@@ -56,12 +61,25 @@ export function SearchView(): ReactNode {
     focusMainPanel();
   };
   const press = (event: KeyboardEvent) => {
-    const name = event.altKey && !event.ctrlKey ? ALT_KEYS[event.code] : undefined;
-    if (name) toggle(name)();
-    else if (event.key === 'Escape') close();
-    else return;
+    // The field has kept an Enter from the browser unless it breaks the line.
+    const isEnter = event.key === 'Enter' && event.defaultPrevented;
+    if (isEnter && event.target === findInputRef.current) searchAgain();
+    if (event.key !== 'Escape') return;
     event.preventDefault();
+    close();
   };
+  useEffect(() => {
+    if (!showsSearch) return;
+    const pressAlt = (event: globalThis.KeyboardEvent) => {
+      if (!event.altKey || event.ctrlKey || event.metaKey || event.defaultPrevented) return;
+      const name = ALT_KEYS[meaningOf(event)] ?? ALT_KEYS[event.code];
+      if (!name || (event.target as Element).closest(KEEPS_ALT_KEYS)) return;
+      event.preventDefault();
+      change({ [name]: !fields[name] });
+    };
+    window.addEventListener('keydown', pressAlt);
+    return () => window.removeEventListener('keydown', pressAlt);
+  }, [showsSearch, fields, change]);
 
   return (
     <search aria-label="Find in files" className="relative flex h-full flex-col" onKeyDown={press}>

@@ -58,13 +58,15 @@ export function useFileSearch() {
     [],
   );
   const { matchCase, matchWholeWord, useRegex, useMultiline, includeHidden, isDirMaskEdited } = fields;
+  const [repeats, setRepeats] = useState(0);
+  const searchAgain = useCallback(() => setRepeats((count) => count + 1), []);
   const query = useDebouncedValue(fields.rawQuery, DEBOUNCE_MS);
   const typedFileMask = useDebouncedValue(fields.fileMask, DEBOUNCE_MS).trim();
   const typedDirMask = useDebouncedValue(fields.dirMask, DEBOUNCE_MS).trim();
   const fileMask = (fields.fileMaskEnabled && typedFileMask) || undefined;
   const dirMask = (fields.dirMaskEnabled && typedDirMask) || undefined;
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another project has other results
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another project has other results, and files change
   useEffect(
     () =>
       startSearch({
@@ -77,7 +79,18 @@ export function useFileSearch() {
         dirMask,
         includeHidden,
       }),
-    [project, query, matchCase, matchWholeWord, useRegex, useMultiline, fileMask, dirMask, includeHidden],
+    [
+      project,
+      repeats,
+      query,
+      matchCase,
+      matchWholeWord,
+      useRegex,
+      useMultiline,
+      fileMask,
+      dirMask,
+      includeHidden,
+    ],
   );
   useEffect(() => {
     if (openWithReplaceTick > 0) change({ showReplace: true });
@@ -90,5 +103,5 @@ export function useFileSearch() {
   }, [followsDocument, source, project, change]);
 
   const dirSuggestions = useDirSuggestions(project, fields);
-  return { fields, change, dirSuggestions, isSettled: query === fields.rawQuery };
+  return { fields, change, searchAgain, dirSuggestions, isSettled: query === fields.rawQuery };
 }
