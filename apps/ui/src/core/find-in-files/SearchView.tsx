@@ -3,6 +3,7 @@ import { type KeyboardEvent, type ReactNode, useCallback, useEffect, useLayoutEf
 import { useShallow } from 'zustand/react/shallow';
 import { ProgressBar } from '../elements/ProgressBar';
 import { focusMainPanel } from '../focus/focusMainPanel';
+import { focusTabContent } from '../focus/useTabFocusStore';
 import { isMac } from '../helpers/isMac';
 import { FindReplaceWidget } from '../search/FindReplaceWidget';
 import { isValidRegex } from '../search/regexTokens';
@@ -45,6 +46,8 @@ export function SearchView(): ReactNode {
   // biome-ignore lint/correctness/useExhaustiveDependencies: each request to open it takes the focus again
   useLayoutEffect(() => {
     if (!showsSearch) return;
+    // A document that is still loading would take what is typed here.
+    focusTabContent(null);
     findInputRef.current?.focus();
     findInputRef.current?.select();
   }, [openTick, showsSearch]);
