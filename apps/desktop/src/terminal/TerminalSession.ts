@@ -1,3 +1,4 @@
+import { stripVTControlCharacters } from 'node:util';
 import type { IPty } from '@lydell/node-pty';
 import type { ShellPage } from '@pelmor/shell';
 
@@ -8,6 +9,7 @@ const PAUSE_ABOVE = 128 * 1024;
 const RESUME_BELOW = 32 * 1024;
 const PAUSE_CHECK_MS = 250;
 const HANGUP_GRACE_MS = 2000;
+const LAST_WORDS_LIMIT = 1000;
 
 /** A running shell, its recent output, and the page that shows it. It outlives that page. */
 export class TerminalSession {
@@ -17,6 +19,7 @@ export class TerminalSession {
   private batchTimer: NodeJS.Timeout | undefined;
   private pauseTimer: NodeJS.Timeout | undefined;
   private hasEnded = false;
+  private hasInput = false;
 
   constructor(
     private readonly id: string,
@@ -34,8 +37,21 @@ export class TerminalSession {
       this.flush();
       this.end();
       onExit();
-      if (!this.page.isDestroyed()) this.page.send(`terminal:exit:${id}`, { exitCode, signal });
+      if (this.page.isDestroyed()) return;
+      const failure = exitCode !== 0 && !this.hasInput ? this.describeExit(exitCode) : undefined;
+      this.page.send(`terminal:exit:${id}`, { exitCode, signal, ...(failure && { failure }) });
     });
+  }
+
+  private describeExit(exitCode: number): string {
+    const said = stripVTControlCharacters(this.scrollback.slice(-LAST_WORDS_LIMIT)).trim();
+    return `${this.shellId} ended with exit code ${exitCode}. ${said}`.trim();
+  }
+
+  write(data: string): void {
+    // A terminal answers the questions of its shell by itself.
+    if (!data.startsWith('\x1b')) this.hasInput = true;
+    this.pty.write(data);
   }
 
   private get isShown(): boolean {

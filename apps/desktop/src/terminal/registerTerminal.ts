@@ -54,7 +54,7 @@ function registerSessionHandlers(): void {
       killTerminalSession(id);
       return true;
     },
-    'terminal:sendInput': (_event, { id, data }) => terminalSessions.get(id)?.pty.write(data),
+    'terminal:sendInput': (_event, { id, data }) => terminalSessions.get(id)?.write(data),
     'terminal:resize': (_event, { id, cols, rows }) => terminalSessions.get(id)?.pty.resize(cols, rows),
     'terminal:drawn': (_event, id, length) => terminalSessions.get(id)?.drawn(length),
     'terminal:paste': ({ page }) => page.paste(),

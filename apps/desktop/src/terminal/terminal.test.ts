@@ -73,6 +73,15 @@ test('a shell waits for a page that is behind, but not for one that has gone', a
   await core.bridge.state.closePanelTab('bottom', other.id);
 });
 
+test('a shell that ends before anybody typed gives its reason', async () => {
+  const { terminal, state } = core.bridge;
+  const { tabId } = await terminal.new('bottom', core.folder);
+  const exit = core.next(`terminal:exit:${tabId}`);
+  await terminal.attachOrCreate({ tabId, cols: 80, rows: 24 });
+  expect(await exit).toMatchObject([{ failure: expect.stringContaining('Permission denied') }]);
+  await state.closePanelTab('bottom', tabId);
+});
+
 test('the font is installed whole or not at all', async () => {
   const { installNerdFont } = await import('./nerdFont');
   const face = 'JetBrainsMonoNerdFont-Regular.ttf';

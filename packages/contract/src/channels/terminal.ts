@@ -57,7 +57,8 @@ export const terminalTabChannels = {
 /** Each name ends with the session's id. */
 export const terminalStreams = {
   'terminal:output:': pushed<[text: string]>(),
-  'terminal:exit:': pushed<[exit: { exitCode: number; signal?: number }]>(),
+  /** `failure`: what it said, when it ended before anybody typed into it. */
+  'terminal:exit:': pushed<[exit: { exitCode: number; signal?: number; failure?: string }]>(),
 };
 
 export const fontChannels = {

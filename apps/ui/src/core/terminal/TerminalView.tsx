@@ -57,7 +57,9 @@ export function TerminalView({ panelId, tabId, shell, isActive }: TerminalViewPr
   if (reason) {
     return (
       <div role="alert" className="flex h-full flex-col items-center justify-center gap-3 p-4 text-center">
-        <p className="select-text">The shell could not be started. {reason}</p>
+        <p className="max-h-full overflow-y-auto whitespace-pre-wrap select-text">
+          The shell could not be started. {reason}
+        </p>
         <Button onClick={() => setFailure(null)}>Try again</Button>
       </div>
     );

@@ -120,7 +120,8 @@ export function openTerminal({ tabId: id, container, font, onExit, onFailure }: 
   const stops = [
     // What comes before the answer is part of the answer.
     bridge.terminal.onOutput(id, (text) => phase !== 'attaching' && writer.enqueue(text)),
-    bridge.terminal.onExit(id, onExit),
+    // Closing the tab of a shell that never ran would take the reason along.
+    bridge.terminal.onExit(id, ({ failure }) => (failure ? onFailure(failure) : onExit())),
   ];
 
   bridge.terminal.attachOrCreate({ tabId: id, cols: terminal.cols, rows: terminal.rows }).then(
