@@ -51,7 +51,16 @@ function canSave(): boolean {
 
 /** Each editor opens its own find bar, so the one with the focus gets the key; without one, the document that shows. */
 function openFindBar(): void {
-  const key = { key: 'f', code: 'KeyF', metaKey: isMac, ctrlKey: !isMac, bubbles: true, cancelable: true };
+  const key = {
+    key: 'f',
+    code: 'KeyF',
+    // Terminals read it. There, Ctrl+F is the shell's: it pages on, or moves the cursor.
+    keyCode: 70,
+    metaKey: isMac,
+    ctrlKey: !isMac,
+    bubbles: true,
+    cancelable: true,
+  };
   const isUnheard = (document.activeElement ?? document.body).dispatchEvent(
     new KeyboardEvent('keydown', key),
   );
