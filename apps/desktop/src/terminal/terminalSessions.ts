@@ -30,12 +30,16 @@ interface Start {
   rows: number;
 }
 
+/** In one that is gone, the new process would end at once, and take its tab and the reason with it. */
+function checkFolder(folder: string): void {
+  if (!statSync(folder, { throwIfNoEntry: false })?.isDirectory())
+    throw new Error(`The folder ${folder} does not exist.`);
+}
+
 /** Gives back the session, and the notice for a shell that isn't there. */
 function spawnTerminalSession(spawn: Spawn, id: string, page: ShellPage, { choice, cwd, cols, rows }: Start) {
   const { profile, unavailable } = resolveShellProfile(choice);
-  // The new process would end at once, and take its tab and the reason with it.
-  if (!statSync(cwd, { throwIfNoEntry: false })?.isDirectory())
-    throw new Error(`The folder ${cwd} does not exist.`);
+  checkFolder(cwd);
   const notice = unavailable
     ? `\x1b[33mShell "${unavailable}" isn't available, so ${profile.name} was started instead. Choose another shell from the terminal's ▾ menu or in Settings.\x1b[0m\r\n`
     : '';
@@ -82,9 +86,10 @@ export async function switchShell(
   const spawn = await loadSpawn();
   const tab = findLayoutTab(event, tabId);
   if (tab?.type !== 'terminal') throw new Error('Terminal tab not found.');
+  const old = terminalSessions.get(tabId);
+  if (old) checkFolder(old.cwd);
   const title = resolveShellProfile(choice).profile.name;
   Object.assign(tab, { title, meta: { ...tab.meta, shell: choice } });
-  const old = terminalSessions.get(tabId);
   if (old) {
     const { cols, rows } = old.pty;
     killTerminalSession(tabId);

@@ -20,7 +20,7 @@ export function useBottomPanelPerProject(): void {
     restored.current = project;
     const stored = project && readStoredJson(storageKey(project));
     const wanted = typeof stored === 'boolean' ? stored : tabs.activeTabId !== null;
-    usePanelStore.setState({ bottomPanelOpen: wanted });
+    usePanelStore.setState({ bottomPanelOpen: wanted, bottomWasRestored: wanted });
   }, [project, tabs, isFetching]);
 
   useEffect(() => {

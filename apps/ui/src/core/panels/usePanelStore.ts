@@ -20,6 +20,8 @@ interface PanelStore {
   closeRightPanel: () => void;
   rightPanelRef: PanelHandle;
   bottomPanelOpen: boolean;
+  /** It opened as it was left, unasked: what it shows leaves the keyboard to the document. */
+  bottomWasRestored: boolean;
   openBottomPanel: () => void;
   closeBottomPanel: () => void;
   bottomPanelRef: PanelHandle;
@@ -48,7 +50,8 @@ export const usePanelStore = create<PanelStore>()((set, get) => {
     closeRightPanel: () => set({ rightPanelOpen: false }),
     rightPanelRef: handleOf('rightPanelOpen'),
     bottomPanelOpen: false,
-    openBottomPanel: () => set({ bottomPanelOpen: true }),
+    bottomWasRestored: false,
+    openBottomPanel: () => set({ bottomPanelOpen: true, bottomWasRestored: false }),
     closeBottomPanel: () => set({ bottomPanelOpen: false }),
     bottomPanelRef: handleOf('bottomPanelOpen'),
     bottomActiveView: 'sidebar',

@@ -1,7 +1,7 @@
 import { ContextMenu } from 'radix-ui';
 import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { bridge } from '../bridge';
-import type { PanelId } from '../cache/cachedTabs';
+import { cachedPanelTabs, type PanelId } from '../cache/cachedTabs';
 import { type ShortcutName, shortcutLabel } from '../commands/keyboardShortcuts';
 import { Button } from '../elements/Button';
 import { menuClasses } from '../elements/menuClasses';
@@ -51,7 +51,11 @@ export function TerminalView({ panelId, tabId, shell, isActive }: TerminalViewPr
   useEffect(() => void view?.setFont({ fontFamily, fontSize }), [view, fontFamily, fontSize]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: it takes the focus whenever it comes into sight
   useEffect(() => {
-    if (isActive && isOpen) view?.terminal.focus();
+    if (!view || !isActive || !isOpen) return;
+    const { bottomWasRestored } = usePanelStore.getState();
+    if (bottomWasRestored) usePanelStore.setState({ bottomWasRestored: false });
+    // What is typed into a document meanwhile would run in the shell.
+    if (!bottomWasRestored || !cachedPanelTabs('main').activeTabId) view.terminal.focus();
   }, [view, isActive, isOpen, isShown, shell]);
 
   if (reason) {
