@@ -27,6 +27,8 @@ test('shells outlive a change of tab and a reload, run a script, and close their
   await page.evaluate('void bridge.menuReload()');
   await page.waitForEvent('load');
   await shows('ran-42');
+  await tabs.last().click();
+  await page.locator('.xterm:not([inert] *) textarea:focus').waitFor({ state: 'attached' });
   await tabs.first().click();
   await shows('é-first');
   await page.keyboard.type('echo "again-$kept"\n');

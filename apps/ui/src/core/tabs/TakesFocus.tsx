@@ -10,7 +10,9 @@ export function TakesFocus({ tabId, isShown }: { tabId: string; isShown: boolean
   useEffect(() => {
     if (!isWanted) return;
     const content = mark.current?.parentElement;
-    const target = content?.querySelector<HTMLElement>(TYPED_INTO) ?? content;
+    const fields = [...(content?.querySelectorAll<HTMLElement>(TYPED_INTO) ?? [])];
+    // The terminals of a panel lie in one box, and those behind take no focus.
+    const target = fields.find((field) => !field.closest('[inert]')) ?? content;
     target?.focus({ preventScroll: true });
     focusTabContent(null);
   }, [isWanted]);
