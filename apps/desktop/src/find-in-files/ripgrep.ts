@@ -63,8 +63,11 @@ async function* runRipgrep(
       for (const line of lines) if (line.startsWith('{"type":"match"')) yield JSON.parse(line).data;
     }
     const [[status], errorText] = await ended;
-    if (status !== 0 && status !== 1 && !signal?.aborted)
-      throw new Error(errorText.trim() || `rg exited with status ${status}`);
+    if (status !== 0 && status !== 1 && !signal?.aborted) {
+      // What neither engine reads is explained by each, in boxes too wide for the panel. The first is clearer.
+      const [explained = errorText] = /regex parse error:[^~]+/.exec(errorText) ?? [];
+      throw new Error(explained.trim() || `rg exited with status ${status}`);
+    }
   } finally {
     signal?.removeEventListener('abort', stop);
     stop();

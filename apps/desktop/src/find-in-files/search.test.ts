@@ -104,6 +104,8 @@ describe.each(['ripgrep', 'the built-in scanner'])('with %s', (engine) => {
   test('says what is wrong, and that a list is cut', async () => {
     await open({ 'many.txt': 'x\n'.repeat(201), 'slow.txt': `${'a'.repeat(40)}!` });
     expect((await search('(', regex)).error).toMatch(/^Invalid regular expression: /);
+    if (engine === 'ripgrep')
+      expect((await search('\\p{No}\\p{Foo}', regex)).error).toMatch(/^regex parse error:[^~]+not found$/);
     expect((await search('x', { dirMask: 'gone' })).error).toBe('There is no folder gone.');
     expect(await search('x')).toMatchObject({ isCut: true, results: { length: 200 } });
     expect((await search('(a+)+$', regex)).error).toEqual(
