@@ -80,8 +80,8 @@ const flagsOf = ({ matchCase, matchWholeWord, useRegex, useMultiline }: SearchFl
 async function showReplaced(
   search: Search,
   replaced: (SearchMatch & { replacement: string })[],
+  paths = [...new Set(replaced.map(({ path }) => path))],
 ): Promise<void> {
-  const paths = [...new Set(replaced.map(({ path }) => path))];
   const fresh: SearchMatch[] = [];
   for (const path of paths)
     fresh.push(...(await bridge.searchInFile({ ...flagsOf(search), query: search.query, path })).results);
@@ -115,6 +115,8 @@ export const replaceMatch = (match: SearchMatch, replacement: string): Promise<v
     toast.error(`Nothing was replaced in ${fileName(path)}`, {
       description: answer.error ?? 'The match is no longer there, or equals its replacement.',
     });
+    // Saving its draft first may have moved the matches.
+    await showReplaced(search, [], [path]);
   });
 
 const describeFailure = ({ path, reason }: { path: string; reason: string }): string =>

@@ -49,7 +49,7 @@ function useDirSuggestions(
 
 /** The fields of find in files; it searches whenever they have come to rest. */
 export function useFileSearch() {
-  const { isSearching: isOpen, openWithReplaceTick } = useSearchPanelStore();
+  const { isSearching: isOpen, openTick, openWithReplaceTick } = useSearchPanelStore();
   const project = useActiveProject();
   const source = useActiveDocumentTab().data?.source;
   const [fields, setFields] = useState(INITIAL);
@@ -82,6 +82,7 @@ export function useFileSearch() {
     [
       project,
       repeats,
+      openTick,
       query,
       matchCase,
       matchWholeWord,
