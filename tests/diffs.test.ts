@@ -1,4 +1,4 @@
-import { existsSync, readFileSync } from 'node:fs';
+import { existsSync, readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterEach, expect, test } from 'vitest';
@@ -108,6 +108,26 @@ test('requests that two people added at one place are both kept, each in one pie
   await button('Keep Both').click();
   await finish('shop.pelm');
   expect(repository.read('shop.pelm')).toBe(`${base}${ours}\n${theirs}`);
+});
+
+test('choices outlive a crash, and are not written over what changed meanwhile', async () => {
+  const versions: [string, string, string] = ['old\n', 'ours\n', 'theirs\n'];
+  await start(() => repository.merge({ 'a.txt': versions, 'b.txt': versions }));
+  for (const name of ['a.txt', 'b.txt']) {
+    await openConflict(name);
+    await button('Accept Incoming Change').click();
+  }
+  // A copy is kept a moment after the last choice.
+  await poll(() => readdirSync(join(application.userData, 'autosave')).length).toBe(2);
+  await application.crash(async () => repository.write({ 'b.txt': 'From outside\n' }));
+  page = application.page;
+  await button('Discard my choices and reload').waitFor();
+  await button('Mark as Resolved').click();
+  await text('Failed to save');
+  expect(repository.read('b.txt')).toBe('From outside\n');
+  await page.getByRole('tab', { name: 'Conflict: a.txt' }).click();
+  await finish('a.txt');
+  expect(repository.read('a.txt')).toBe('theirs\n');
 });
 
 const picture = (width: number) =>

@@ -1,7 +1,7 @@
 import { readJsonOrSetAside } from '../storage/jsonFile';
 import { deleteAutosave, listAutosaveIds, readAutosave, writeAutosave } from '../windows/autosave';
 import { isValidAppState, toAppState } from '../windows/defaultState';
-import { documentTabs } from '../windows/layout';
+import { tabsWithDrafts } from '../windows/layout';
 import { windowFiles } from '../windows/windowFiles';
 import { windowManager } from '../windows/windowManager';
 import { createNewDocumentTab } from './createNewDocumentTab';
@@ -17,7 +17,7 @@ export async function cleanUpAutosaves(): Promise<void> {
     isDamaged ||= !isValidAppState(saved);
     states.push(toAppState(saved));
   }
-  const held = new Set(states.flatMap(documentTabs).map(({ id }) => id));
+  const held = new Set(states.flatMap(tabsWithDrafts).map(({ id }) => id));
   const orphans = drafts.filter((id) => !held.has(id));
   if (isDamaged || windowFiles.hasUnreadable()) for (const id of orphans) await reopenUntitled(id);
   else await Promise.all(orphans.map(deleteAutosave));

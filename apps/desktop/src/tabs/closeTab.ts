@@ -1,4 +1,10 @@
-import type { ClosingDraft, PanelLayout, PanelTab, WindowAppState } from '@pelmor/contract';
+import {
+  type ClosingDraft,
+  hasDraftCopies,
+  type PanelLayout,
+  type PanelTab,
+  type WindowAppState,
+} from '@pelmor/contract';
 import type { ShellWindow } from '@pelmor/shell';
 import { isLockedInWindow } from '../projects/isLockedInWindow';
 import { shell } from '../shell';
@@ -34,7 +40,7 @@ export async function closeTab(
   if (!removeTabFromPanel(layout, panelId, tab.id)) {
     throw new Error(`Failed to remove tab with id ${tab.id} from panel ${panelId}.`);
   }
-  if (tab.type === 'document') await deleteAutosave(tab.id);
+  if (hasDraftCopies(tab)) await deleteAutosave(tab.id);
   for (const listener of listeners) listener(tab);
   return true;
 }

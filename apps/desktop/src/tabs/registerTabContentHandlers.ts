@@ -5,18 +5,18 @@ import { registerChannels } from '../ipc/registerChannels';
 import { deleteAutosave, readAutosave, writeAutosave } from '../windows/autosave';
 import { onUnsavedDiscarded } from '../windows/confirmUnsaved';
 import { hasSaveFailed } from '../windows/initializeState';
-import { documentTabs } from '../windows/layout';
+import { tabsWithDrafts } from '../windows/layout';
 import { pageTasks } from '../windows/unsavedTabs';
 import { getAppState, windowManager } from '../windows/windowManager';
 import { getTabContent } from './getTabContent';
 
-const findDocument = (event: IpcEvent, tabId: string): PanelTab | undefined =>
-  documentTabs(getAppState(event)).find(({ id }) => id === tabId);
+const findTab = (event: IpcEvent, tabId: string): PanelTab | undefined =>
+  tabsWithDrafts(getAppState(event)).find(({ id }) => id === tabId);
 
 /** An untitled document outlives even this: its copy is all there is of it. */
 async function discardFileDrafts(windows: ShellWindow[]): Promise<void> {
   const given = windowManager.getAllWindows().filter(({ window }) => windows.includes(window));
-  const tabs = given.flatMap(({ state }) => (state ? documentTabs(state) : []));
+  const tabs = given.flatMap(({ state }) => (state ? tabsWithDrafts(state) : []));
   await Promise.all(tabs.filter(({ source }) => source).map(({ id }) => deleteAutosave(id)));
 }
 
@@ -25,7 +25,7 @@ export function registerTabContentHandlers(): void {
   registerChannels(tabContentChannels, {
     'tab:getContent': (_event, tab) => getTabContent(tab),
     'autosave:save': async (event, tabId, content, origin, piece) => {
-      const tab = findDocument(event, tabId);
+      const tab = findTab(event, tabId);
       // Nothing would ever remove the copy of a tab that has closed.
       if (!tab) throw new Error(`"${tabId}" is no open document.`);
       await pageTasks.during(async () => {
@@ -38,7 +38,7 @@ export function registerTabContentHandlers(): void {
       return { success: true };
     },
     'autosave:load': async (event, tabId) => {
-      const tab = findDocument(event, tabId);
+      const tab = findTab(event, tabId);
       const { text = null, ...origin } = (tab && (await readAutosave(tab))) ?? {};
       return { content: text, ...origin };
     },

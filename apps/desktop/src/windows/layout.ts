@@ -1,11 +1,12 @@
-import type {
-  LayoutPanel,
-  PanelLayout,
-  PanelTab,
-  SidebarId,
-  SidebarState,
-  SidebarTab,
-  WindowAppState,
+import {
+  hasDraftCopies,
+  type LayoutPanel,
+  type PanelLayout,
+  type PanelTab,
+  type SidebarId,
+  type SidebarState,
+  type SidebarTab,
+  type WindowAppState,
 } from '@pelmor/contract';
 
 const panel = (id: string): LayoutPanel => ({ id, type: 'panel', tabs: [], activeTabId: null });
@@ -155,8 +156,8 @@ export const layoutHolding = (state: WindowAppState, tabIds: string[]): PanelLay
   ) ?? undefined;
 
 /** In every layout of a window. */
-export const documentTabs = (state: WindowAppState): PanelTab[] =>
+export const tabsWithDrafts = (state: WindowAppState): PanelTab[] =>
   layoutsOf(state)
     .flatMap(panelsOf)
     .flatMap(({ tabs }) => tabs)
-    .filter(({ type }) => type === 'document');
+    .filter(hasDraftCopies);

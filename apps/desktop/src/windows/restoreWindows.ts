@@ -5,7 +5,7 @@ import { appLogger } from '../log/appLogger';
 import { readJsonOrSetAside } from '../storage/jsonFile';
 import { listAutosaveIds } from './autosave';
 import { toAppState } from './defaultState';
-import { documentTabs } from './layout';
+import { tabsWithDrafts } from './layout';
 import type { RestoreMode } from './restoreFlag';
 import { windowFiles } from './windowFiles';
 import { windowManager } from './windowManager';
@@ -26,7 +26,7 @@ export async function loadAllWindows(mode: RestoreMode = 'all'): Promise<void> {
     windowFiles.removeOrphans();
     const open = new Set(windowManager.getAllWindows().flatMap(({ state }) => projectOf(state)));
     const drafts = new Set(await listAutosaveIds());
-    const holdsDraft = ({ state }: SavedWindow) => documentTabs(state).some(({ id }) => drafts.has(id));
+    const holdsDraft = ({ state }: SavedWindow) => tabsWithDrafts(state).some(({ id }) => drafts.has(id));
     const saved = await readSaved();
     const most = { all: saved.length, last: 1, none: 0 }[mode];
     // What was typed before a crash comes back whatever the setting: nobody was asked about it.

@@ -28,6 +28,9 @@ export interface PanelTab {
   pending?: boolean;
 }
 
+/** The core keeps copies of what was typed into these tabs, which outlive a crash. */
+export const hasDraftCopies = ({ type }: PanelTab): boolean => type === 'document' || type === 'conflict';
+
 export interface LayoutPanel {
   id: string;
   type: 'panel';

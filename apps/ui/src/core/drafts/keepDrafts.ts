@@ -1,3 +1,4 @@
+import { hasDraftCopies } from '@pelmor/contract';
 import { toast } from 'sonner';
 import { emitPluginEvent } from '../../plugins/pluginEvents';
 import { bridge } from '../bridge';
@@ -110,7 +111,7 @@ async function restoreDraft(tabId: string): Promise<void> {
 /** The core keeps a copy of every draft, so that it outlives the page. Files get theirs back before the first paint. */
 export async function keepDrafts(): Promise<void> {
   try {
-    const files = (await allTabs()).filter(({ type, source }) => type === 'document' && source);
+    const files = (await allTabs()).filter((tab) => hasDraftCopies(tab) && tab.source);
     await Promise.all(files.map(({ id }) => restoreDraft(id)));
   } catch (failure) {
     rootLogger.error('Drafts could not be read', failure);

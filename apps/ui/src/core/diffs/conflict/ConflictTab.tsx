@@ -4,14 +4,14 @@ import { GitRepoPathContext, useGitFileBlob } from '../../git/data/queries';
 import type { TabScreenProps } from '../../tabs/tabTypes';
 import { Centered } from '../elements/TabFrame';
 import { BinaryConflictView } from './BinaryConflictView';
-import { type ConflictFile, hasEdits, useConflictTexts } from './conflictTexts';
+import { type ConflictFile, conflictOf, useHasEdits } from './conflictTexts';
 import { MergeConflictEditor } from './MergeConflictEditor';
 
 function Conflict(conflict: ConflictFile): ReactNode {
   const current = useGitFileBlob(':2', conflict.file);
   const incoming = useGitFileBlob(':3', conflict.file);
   const working = useGitFileBlob(null, conflict.file);
-  const isEdited = useConflictTexts((texts) => hasEdits(texts[conflict.tabId]));
+  const isEdited = useHasEdits(conflict.tabId);
   const editor = <MergeConflictEditor {...conflict} />;
   if (isEdited) return editor;
   if (current.isPending || incoming.isPending || working.isPending) return <BlobLoadingSkeleton />;
@@ -24,15 +24,10 @@ function Conflict(conflict: ConflictFile): ReactNode {
 }
 
 export default function ConflictTab({ tab }: TabScreenProps): ReactNode {
-  const { repoPath, file } = (tab.meta ?? {}) as { repoPath?: string | null; file?: string };
-  const path = tab.source ?? file;
+  const conflict = conflictOf(tab);
   return (
-    <GitRepoPathContext key={tab.id} value={repoPath ?? null}>
-      {path ? (
-        <Conflict tabId={tab.id} file={path} repoPath={repoPath ?? undefined} />
-      ) : (
-        <Centered>This tab names no file.</Centered>
-      )}
+    <GitRepoPathContext key={tab.id} value={conflict.repoPath ?? null}>
+      {conflict.file ? <Conflict {...conflict} /> : <Centered>This tab names no file.</Centered>}
     </GitRepoPathContext>
   );
 }

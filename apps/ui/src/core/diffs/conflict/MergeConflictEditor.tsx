@@ -168,7 +168,7 @@ export function MergeConflictEditor(conflict: ConflictFile): ReactNode {
     onError: (failure) => toast.error('Failed to load file', { description: friendlyGitError(failure) }),
   });
   useEffect(() => {
-    if (!hasEdits(useConflictTexts.getState()[tabId])) load();
+    if (!useConflictTexts.getState()[tabId] || !hasEdits(tabId)) load();
   }, [tabId, load]);
 
   const reloadButton = (
@@ -176,7 +176,7 @@ export function MergeConflictEditor(conflict: ConflictFile): ReactNode {
       label="Reload from disk"
       className="ml-auto"
       disabled={isPending}
-      onClick={() => (hasEdits(text) ? setIsAsking(true) : load())}
+      onClick={() => (hasEdits(tabId) ? setIsAsking(true) : load())}
     >
       <RefreshCw size={14} className={isPending ? 'animate-spin' : undefined} />
     </BarButton>

@@ -55,7 +55,8 @@ async function finish(tabId: string, description: string): Promise<void> {
   await refresh(cacheKeys.gitStatus(), cacheKeys.gitFileBlob());
 }
 
-export async function markResolved({ tabId, file, repoPath }: ConflictFile, content: string): Promise<void> {
+export async function markResolved(conflict: ConflictFile, content: string): Promise<void> {
+  const { tabId, file, repoPath } = conflict;
   const broken = isDocument(file) ? validatePelmFile(content).invalidBlocks : 0;
   if (broken > 0) {
     const [verb, pronoun] = broken === 1 ? ['does', 'it'] : ['do', 'them'];
@@ -64,7 +65,7 @@ export async function markResolved({ tabId, file, repoPath }: ConflictFile, cont
     });
     return;
   }
-  const outcome = await writeConflict(tabId, (text, loadedHash) =>
+  const outcome = await writeConflict(conflict, (text, loadedHash) =>
     bridge.git.saveResolvedFile(file, text.content, repoPath, loadedHash),
   );
   // What was typed during the save would go with the tab.

@@ -1,9 +1,12 @@
+import type { PanelTab } from '@pelmor/contract';
 import { toast } from 'sonner';
 import { create } from 'zustand';
 import { bridge } from '../../bridge';
 import { followPaths } from '../../drafts/followFiles';
-import { hashOf } from '../../drafts/openTexts';
+import { copyDraftSoon } from '../../drafts/keepDrafts';
+import { hashOf, keepText, loadedHash, setLoadedText } from '../../drafts/openTexts';
 import type { SaveOutcome, TabDrafts } from '../../drafts/tabDrafts';
+import { useEditorStore } from '../../drafts/useEditorStore';
 import { friendlyGitError } from '../../git/data/friendlyGitError';
 import { enqueue } from '../../helpers/enqueue';
 import type { FileView } from '../elements/FileViewToggle';
@@ -15,12 +18,16 @@ export interface ConflictFile {
   repoPath: string | undefined;
 }
 
+export function conflictOf({ id, source, meta }: PanelTab): ConflictFile {
+  const { repoPath, file } = (meta ?? {}) as { repoPath?: string | null; file?: string };
+  return { tabId: id, file: source ?? file ?? '', repoPath: repoPath ?? undefined };
+}
+
 /** It exists only after its file has been read, so nothing can be saved before that. */
 export interface ConflictText {
   /** The whole path. */
   path: string;
-  /** What the file held when it was last read or written. */
-  loaded: string;
+  /** While it differs from the file, it is the tab's draft too, which outlives a crash. */
   content: string;
   /** The texts before the choices on the cards. */
   undo: string[];
@@ -34,13 +41,20 @@ export interface ConflictText {
 /** By tab id: choices and edits outlive the tab's screen. */
 export const useConflictTexts = create<Record<string, ConflictText | undefined>>()(() => ({}));
 
-export const changeConflict = (tabId: string, change: Partial<ConflictText>): void =>
-  useConflictTexts.setState(({ [tabId]: text }) => (text ? { [tabId]: { ...text, ...change } } : {}));
+export function changeConflict(tabId: string, change: Partial<ConflictText>): void {
+  const text = useConflictTexts.getState()[tabId];
+  if (!text) return;
+  useConflictTexts.setState({ [tabId]: { ...text, ...change } });
+  if (change.content !== undefined) keepText(tabId, change.content);
+}
 
 export const forgetConflict = (tabId: string): void =>
   useConflictTexts.setState(({ [tabId]: _forgotten, ...others }) => others, true);
 
-export const hasEdits = (text: ConflictText | undefined): boolean => text?.content !== text?.loaded;
+const draftOf = (tabId: string): string | undefined => useEditorStore.getState().unsaved[tabId];
+export const hasEdits = (tabId: string): boolean => draftOf(tabId) !== undefined;
+export const useHasEdits = (tabId: string): boolean =>
+  useEditorStore(({ unsaved }) => unsaved[tabId] !== undefined);
 
 export async function loadConflict({ tabId, file, repoPath }: ConflictFile): Promise<void> {
   const asked = useConflictTexts.getState()[tabId];
@@ -48,28 +62,40 @@ export async function loadConflict({ tabId, file, repoPath }: ConflictFile): Pro
     bridge.git.getFileContent(file, repoPath),
     bridge.git.getRepoRoot(repoPath),
   ]);
+  // After a crash, the draft is there before its file has been read.
+  const isOutdated = !asked && hasEdits(tabId) && (await loadedHash(tabId)) !== (await hashOf(loaded));
   const now = useConflictTexts.getState()[tabId];
   // What was chosen meanwhile stays.
   if (now?.content !== asked?.content) return;
-  if (now?.content === loaded) return changeConflict(tabId, { loaded, isOutdated: false });
+  const content = (now ? undefined : draftOf(tabId)) ?? loaded;
+  if (!isOutdated) setLoadedText(tabId, loaded);
+  if (now?.content === content) return changeConflict(tabId, { content, isOutdated });
   const { view = 'rendered', reloads = 0 } = now ?? {};
-  const path = `${root}/${file}`;
   useConflictTexts.setState({
-    [tabId]: { path, loaded, content: loaded, undo: [], view, reloads: reloads + 1, isOutdated: false },
+    [tabId]: { path: `${root}/${file}`, content, undo: [], view, reloads: reloads + 1, isOutdated },
   });
+  keepText(tabId, content);
 }
 
 /** Has `write` store a tab's text, and reports its failure. */
 export const writeConflict = (
-  tabId: string,
-  write: (text: ConflictText, loadedHash: string) => Promise<unknown>,
+  conflict: ConflictFile,
+  write: (text: ConflictText, loadedHash: string | undefined) => Promise<unknown>,
 ): Promise<SaveOutcome> =>
-  enqueue(tabId, async () => {
-    const text = useConflictTexts.getState()[tabId];
-    if (!text) return 'refused';
+  enqueue(conflict.tabId, async () => {
+    const { tabId } = conflict;
     try {
-      await write(text, await hashOf(text.loaded));
-      changeConflict(tabId, { loaded: text.content, isOutdated: false });
+      // The tab may not have shown since a crash.
+      if (!useConflictTexts.getState()[tabId]) await loadConflict(conflict);
+      const text = useConflictTexts.getState()[tabId];
+      if (!text) return 'refused';
+      await write(text, await loadedHash(tabId));
+      setLoadedText(tabId, text.content);
+      changeConflict(tabId, {
+        content: useConflictTexts.getState()[tabId]?.content,
+        isOutdated: false,
+      });
+      copyDraftSoon(tabId);
       // The watcher is silent about this window's own saves.
       void followPaths([text.path]);
       return 'saved';
@@ -82,11 +108,11 @@ export const writeConflict = (
 
 /** Saving keeps the work so far in the file, open conflicts too. Only "Mark as Resolved" stages it. */
 export const conflictDrafts: TabDrafts = {
-  has: ({ id }) => hasEdits(useConflictTexts.getState()[id]),
+  has: ({ id }) => hasEdits(id),
   discard: ({ id }) => forgetConflict(id),
-  save: async ({ id }) => {
-    if (!hasEdits(useConflictTexts.getState()[id])) return 'saved';
-    return writeConflict(id, async ({ path, content }, loadedHash) => {
+  save: async (tab) => {
+    if (!hasEdits(tab.id)) return 'saved';
+    return writeConflict(conflictOf(tab), async ({ path, content }, loadedHash) => {
       if (await bridge.project.isPathInsideLocked(path))
         throw new Error('Project is locked — changes not saved.');
       await bridge.files.write(path, content, undefined, loadedHash);
