@@ -110,6 +110,20 @@ test('requests that two people added at one place are both kept, each in one pie
   expect(repository.read('shop.pelm')).toBe(`${base}${ours}\n${theirs}`);
 });
 
+test('a section that one side moved and the other edited ends at its new place, as edited', async () => {
+  const [first, second] = [request('a', 'old'), `## Pears\n\n${request('b', 'pears')}`];
+  const edited = first.replace('old', 'new');
+  await start(() =>
+    repository.merge({
+      'shop.pelm': [`${first}\n${second}`, `${second}\n${first}`, `${edited}\n${second}`],
+    }),
+  );
+  await openConflict('shop.pelm');
+  await button('Keep Both').click();
+  await finish('shop.pelm');
+  expect(repository.read('shop.pelm')).toBe(`${second}\n${edited}`);
+});
+
 test('choices outlive a crash, and are not written over what changed meanwhile', async () => {
   const versions: [string, string, string] = ['old\n', 'ours\n', 'theirs\n'];
   await start(() => repository.merge({ 'a.txt': versions, 'b.txt': versions }));

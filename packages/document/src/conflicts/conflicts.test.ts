@@ -80,6 +80,8 @@ test('both sides are kept only in prose that stays valid', () => {
     content: `${others}one\n\ntwo\n`,
     skipped: 3,
   });
+  const moved = block('attrs:\n  uid: a\n');
+  expect(resolveAllKeepBoth(`${hunk('', `# A\n\n${moved}\n`)}# B\n\n# A\n\n${moved}`).skipped).toBe(1);
 });
 
 test('blocks that two people added become one hunk; two versions of a block stay as they are', () => {

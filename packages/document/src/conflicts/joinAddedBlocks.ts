@@ -36,7 +36,8 @@ function stretchesOf(text: string): Stretch[] {
   return stretches;
 }
 
-const uidsOf = (lines: string[]) => lines.flatMap((line) => /^\s*uid: (\S+)/.exec(line)?.[1] ?? []);
+export const uidsOf = (lines: string[]): string[] =>
+  lines.flatMap((line) => /^\s*uid: (\S+)/.exec(line)?.[1] ?? []);
 
 /** Whether the sides have no block in common, and so are no two versions of one. */
 function areUnrelated({ current, incoming, hunks }: Stretch): boolean {

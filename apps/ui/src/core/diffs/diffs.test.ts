@@ -6,6 +6,7 @@ import { classifyBlobs } from '../blobs/classifyBlobs';
 import { computeBlockDiff } from './blocks/computeBlockDiff';
 import { findOwnWords } from './blocks/createWordDiffExtension';
 import { parseDiffBlocks } from './blocks/parseDiffBlocks';
+import { carryEdit } from './conflict/carryEdit';
 import { conflictCards, conflictCardTitle } from './conflict/conflictCards';
 import { diffSequences } from './diffSequences';
 import { diffRows } from './lines/diffRows';
@@ -96,6 +97,23 @@ test.each([
   expect(views?.map((view) => ({ ...view, title: conflictCardTitle(view.sections) }))).toMatchObject([
     expected,
   ]);
+});
+
+const crlf = (text: string) => text.replaceAll('\n', '\r\n');
+const added = (lines: string) => `<<<<<<<\n=======\n${lines}>>>>>>>\n`;
+const head = '```pelm\n---\n';
+const [old, edited, next] = [identified('Old'), identified('Edited'), quote('content: Pears\n')];
+const moved = `${added(`${edited}\n`)}${next}\n${old}`;
+const amid = `${head}${added(`${edited}\n${head}`.slice(head.length))}${next.slice(head.length)}\n${old}`;
+
+test.each([
+  ['a whole block', moved, `${next}\n${edited}`],
+  ['a hunk that git has cut amid two blocks', amid, `${next}\n${edited}`],
+  ['CR LF', crlf(moved), crlf(`${next}\n${edited}`)],
+  ['a block that has changed where it went', moved.replace('Old', 'Other'), undefined],
+  ['a block that is there twice', `${moved}\n${old}`, undefined],
+])('an edit is carried to where its block was moved: %s', (_name, text, expected) => {
+  expect(carryEdit(text, 0, `${old}\n${next}`, `${edited}\n${next}`)).toBe(expected);
 });
 
 test('a broken current side has no cards', () => {

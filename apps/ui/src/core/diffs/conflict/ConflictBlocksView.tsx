@@ -1,9 +1,4 @@
-import {
-  applyChoicesByIndex,
-  type ConflictChoice,
-  findOpenMarkers,
-  validatePelmFile,
-} from '@pelmor/document';
+import { findOpenMarkers, validatePelmFile } from '@pelmor/document';
 import { Check } from 'lucide-react';
 import { type ReactNode, useMemo, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
@@ -53,8 +48,14 @@ function ResolvedFilePreview({
   );
 }
 
+interface ConflictBlocksViewProps {
+  tabId: string;
+  file: string;
+  content: string;
+}
+
 /** A card for every block of a document that holds conflicts. */
-export function ConflictBlocksView({ tabId, content }: { tabId: string; content: string }): ReactNode {
+export function ConflictBlocksView({ tabId, file, content }: ConflictBlocksViewProps): ReactNode {
   const parse = useBlockParser();
   const [validityCache] = useState(() => new Map<string, boolean>());
   const cards = useMemo(() => conflictCards(content, parse, validityCache), [content, parse, validityCache]);
@@ -71,11 +72,9 @@ export function ConflictBlocksView({ tabId, content }: { tabId: string; content:
   }
   if (cards.length === 0) return <ResolvedFilePreview content={content} onShowSource={showSource} />;
 
-  const resolve = (place: number, indices: number[], choice: ConflictChoice) => {
+  const resolve = (place: number, resolved: string) => {
     const panel = list.current?.closest('[role=tabpanel]');
-    flushSync(() =>
-      choose(tabId, (text) => applyChoicesByIndex(text, new Map(indices.map((index) => [index, choice])))),
-    );
+    flushSync(() => choose(tabId, () => resolved));
     // The pressed button has gone with its card.
     const next =
       list.current?.children[place] ?? list.current?.lastElementChild ?? panel?.querySelector('footer');
@@ -87,7 +86,9 @@ export function ConflictBlocksView({ tabId, content }: { tabId: string; content:
         <NearViewport key={card.key} height={CARD_HEIGHT} isNear={place < 2}>
           <ConflictCard
             card={card}
-            onChoice={(choice) => resolve(place, card.group.indices, choice)}
+            file={file}
+            content={content}
+            onChange={(resolved) => resolve(place, resolved)}
             onShowSource={showSource}
           />
         </NearViewport>

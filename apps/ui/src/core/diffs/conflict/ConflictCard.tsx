@@ -1,10 +1,11 @@
-import type { ConflictChoice, FrontMatterChange } from '@pelmor/document';
+import { applyChoicesByIndex, type ConflictChoice, type FrontMatterChange } from '@pelmor/document';
 import { TriangleAlert } from 'lucide-react';
 import { type ReactNode, useMemo } from 'react';
 import { Button } from '../../elements/Button';
 import { BlocksPreview } from '../blocks/BlocksPreview';
 import type { ChangedSection } from '../blocks/computeBlockDiff';
 import { type ConflictCardModel, conflictCardTitle } from './conflictCards';
+import { useCarriedEdit } from './useCarriedEdit';
 
 const SIDES = {
   current: { name: 'Current', tint: 'border-vcs-added bg-vcs-added/8', color: 'text-vcs-added' },
@@ -66,16 +67,23 @@ export const SourceAdvice = ({
 
 interface ConflictCardProps {
   card: ConflictCardModel;
-  onChoice: (choice: ConflictChoice) => void;
+  file: string;
+  /** The whole text with all conflicts. */
+  content: string;
+  onChange: (content: string) => void;
   onShowSource: () => void;
 }
 
-export function ConflictCard({ card, onChoice, onShowSource }: ConflictCardProps): ReactNode {
+export function ConflictCard({ card, file, content, onChange, onShowSource }: ConflictCardProps): ReactNode {
   const { group, labels, readView } = card;
   const { sections, metadata, incomingValid, canKeepBoth, isMoved } = useMemo(readView, [readView]);
+  const [index, ...others] = group.indices;
+  const carried = useCarriedEdit(file, content, isMoved && others.length === 0 ? index : undefined);
+  const choose = (choice: ConflictChoice) =>
+    applyChoicesByIndex(content, new Map(group.indices.map((place) => [place, choice])));
   const title = group.metadata ? 'File metadata' : conflictCardTitle(sections);
-  const keep = (choice: ConflictChoice, name: string) => (
-    <Button className="h-6 px-2 text-sm" onClick={() => onChoice(choice)}>
+  const keep = (name: string, change: () => string) => (
+    <Button className="h-6 px-2 text-sm" onClick={() => onChange(change())}>
       {name}
     </Button>
   );
@@ -83,14 +91,18 @@ export function ConflictCard({ card, onChoice, onShowSource }: ConflictCardProps
     <section aria-label={title} className="overflow-clip rounded-md border border-border">
       <header className="flex min-h-9 flex-wrap items-center gap-1.5 border-b border-border bg-block-header-bg px-3 py-1">
         <h3 className="mr-auto font-medium">{title}</h3>
-        {keep('current', 'Keep Current')}
-        {keep('incoming', 'Keep Incoming')}
-        {canKeepBoth && keep('both', 'Keep Both')}
+        {keep('Keep Current', () => choose('current'))}
+        {keep('Keep Incoming', () => choose('incoming'))}
+        {carried !== undefined && keep('Keep Both', () => carried)}
+        {canKeepBoth && !isMoved && keep('Keep Both', () => choose('both'))}
       </header>
       {isMoved && (
         <SourceAdvice onShowSource={onShowSource}>
           One side has moved blocks that the other has edited. Keeping them here leaves two copies, and
-          dropping them loses the edit: carry it over to their new place.
+          dropping them loses the edit:{' '}
+          {carried === undefined
+            ? 'carry it over to their new place.'
+            : 'Keep Both carries it over to their new place.'}
         </SourceAdvice>
       )}
       <SideBySide

@@ -144,7 +144,7 @@ function LoadedConflict({ conflict, text, reloadButton, onReload }: LoadedConfli
           </Notice>
         )}
         {isRendered ? (
-          <ConflictBlocksView tabId={tabId} content={shown} />
+          <ConflictBlocksView tabId={tabId} file={file} content={shown} />
         ) : (
           <ConflictSourceEditor key={reloads} tabId={tabId} separateBoth={isPelm} viewRef={editor} />
         )}
