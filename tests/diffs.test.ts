@@ -160,6 +160,8 @@ test('other files are resolved in their source, or by keeping one version', asyn
   );
   await openConflict('notes.txt');
   await text('2 conflicts left');
+  repository.write({ 'notes.txt': `${repository.read('notes.txt')}From outside\n` });
+  await text('From outside');
   await button('Accept Both Changes').first().click();
   await panel().locator('.cm-line', { hasText: '<<<<<<<' }).click();
   await page.keyboard.press('Control+Shift+K');
@@ -169,7 +171,7 @@ test('other files are resolved in their source, or by keeping one version', asyn
   await page.keyboard.press('Control+Z');
   await button('All Incoming').click();
   await finish('notes.txt');
-  expect(repository.read('notes.txt')).toBe(`ours\n${lines('theirs')}`);
+  expect(repository.read('notes.txt')).toBe(`ours\n${lines('theirs')}From outside\n`);
 
   await openConflict('logo.gif');
   await text('3 × 1 px');

@@ -48,7 +48,10 @@ export const diffsFeature = {
         cacheKeys.gitWorkingFile(),
       ],
     },
-    'git:workingTreeChanged': { refreshes: [cacheKeys.gitFileBlob(null), cacheKeys.gitWorkingFile()] },
+    'git:workingTreeChanged': {
+      refreshes: [cacheKeys.gitFileBlob(null), cacheKeys.gitWorkingFile()],
+      relayed: 'atOnce',
+    },
   },
   start: () => onTextForgotten(forgetConflict),
   whenIdle: () => Promise.all([compareBranches.preload(), diffTab.preload(), conflictTab.preload()]),

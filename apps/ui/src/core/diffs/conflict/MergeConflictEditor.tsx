@@ -14,6 +14,7 @@ import { Notice } from '../../editors/Notice';
 import { Button, IconButton } from '../../elements/Button';
 import { ConfirmDialog } from '../../elements/ConfirmDialog';
 import { Tip } from '../../elements/Tip';
+import { useCoreEvent } from '../../events/useCoreEvent';
 import { friendlyGitError } from '../../git/data/friendlyGitError';
 import { Spinner } from '../../git/elements/Spinner';
 import { counted } from '../../helpers/counted';
@@ -170,6 +171,10 @@ export function MergeConflictEditor(conflict: ConflictFile): ReactNode {
   useEffect(() => {
     if (!useConflictTexts.getState()[tabId] || !hasEdits(tabId)) load();
   }, [tabId, load]);
+  // Choices made on an old text could not be saved.
+  useCoreEvent('git:workingTreeChanged', () => {
+    if (text && !hasEdits(tabId)) loadConflict(conflict).catch(() => {});
+  });
 
   const reloadButton = (
     <BarButton
