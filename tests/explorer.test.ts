@@ -168,7 +168,7 @@ test('links follow a renamed document, with all that was typed beside them', asy
   await page.keyboard.type('people');
   await press('Enter');
   await application.answer('Update references');
-  await editor.getByText('people.pelm').waitFor();
+  await editor.getByRole('button', { name: 'people.pelm' }).waitFor();
   await eventually(async () =>
     expect(await readFile(at('orders.pelm'), 'utf8')).toMatch(/Typed\. Orders.*originalFile: people\.pelm/s),
   );
