@@ -23,6 +23,8 @@ async function start(prepare: () => void): Promise<void> {
   application = await Application.start({ files: { 'readme.md': '' } });
   page = application.page;
   repository = TestRepository.create(application.project ?? '');
+  // The application adds it to every repository; written later, it would show among some commits' changes.
+  await poll(() => existsSync(join(repository.folder, '.gitignore'))).toBe(true);
   prepare();
   await page.getByRole('tab', { name: 'Source Control' }).click();
 }
