@@ -17,6 +17,10 @@ async function reloadActiveTab(): Promise<void> {
   if (tab) await reloadTabContent({ panelId, tabId: tab.id, source: tab.source });
 }
 
+/** A dialog may belong to the tab behind it, and would go with all that was typed into it. */
+const unlessInDialog = (action: () => unknown) => () =>
+  document.activeElement?.closest('[role=dialog], [role=alertdialog]') ? undefined : action();
+
 /** They act on the panel that has the focus. */
 export const tabCommands: Command[] = [
   {
@@ -25,21 +29,21 @@ export const tabCommands: Command[] = [
     shortcut: 'CloseTab',
     // Ctrl+W is the shell's, to delete a word; Cmd+W means nothing to it.
     keyWorksIn: isMac ? ['editor', 'terminal'] : ['editor'],
-    action: closeActiveTab,
+    action: unlessInDialog(closeActiveTab),
   },
   {
     name: 'nextTab',
     label: 'Next Tab',
     shortcut: 'NextTab',
     keyWorksIn: ['editor', 'terminal'],
-    action: () => showNeighbour(1),
+    action: unlessInDialog(() => showNeighbour(1)),
   },
   {
     name: 'previousTab',
     label: 'Previous Tab',
     shortcut: 'PrevTab',
     keyWorksIn: ['editor', 'terminal'],
-    action: () => showNeighbour(-1),
+    action: unlessInDialog(() => showNeighbour(-1)),
   },
   {
     name: 'moveTabRight',
