@@ -1,6 +1,7 @@
 import type { ToastPayload } from '@pelmor/contract';
 import { toast } from 'sonner';
 import { bridge } from '../bridge';
+import { showFailure } from '../elements/showFailure';
 
 const DURATION_MS = 4000;
 const OFFER_DURATION_MS = 12_000;
@@ -33,7 +34,10 @@ export function showCoreToasts(): void {
       closeButton: true,
       action: {
         label: `Switch to ${channel}`,
-        onClick: () => void bridge.userSettings.toggleEarlyAccess(isEarly),
+        onClick: () =>
+          bridge.userSettings
+            .toggleEarlyAccess(isEarly)
+            .catch(showFailure('Early Access could not be changed')),
       },
     });
   });
