@@ -41,7 +41,7 @@ export function KeyboardSection({ query }: { query: string }): ReactNode {
       shown.length > 0 && (
         <div key={category}>
           <SettingsCaption>{category}</SettingsCaption>
-          <SettingsCard>
+          <SettingsCard isSearched>
             {shown.map(([description, keys]) => (
               <div
                 key={description}

@@ -14,7 +14,7 @@ import {
   Search,
   SlidersHorizontal,
 } from 'lucide-react';
-import { memo, type ReactNode, useRef, useState } from 'react';
+import { memo, type ReactNode, useLayoutEffect, useRef, useState } from 'react';
 import { usePluginStore } from '../../plugins/usePluginStore';
 import { showFailure } from '../elements/showFailure';
 import { useSettings } from '../settings/useSettings';
@@ -77,6 +77,12 @@ export function SettingsTab(): ReactNode {
   const [query, setQuery] = useState('');
   const [active, setActive] = useState('general');
   const pane = useRef<HTMLDivElement>(null);
+  // Else the pane could stand below all that was found.
+  useLayoutEffect(() => {
+    if (!query || !pane.current) return;
+    pane.current.scrollTop = 0;
+    pane.current.querySelector('[data-searched] > :not([hidden])')?.scrollIntoView({ block: 'nearest' });
+  }, [query]);
   if (!settings)
     return <p className="flex h-full items-center justify-center text-text-muted">Loading settings…</p>;
 
@@ -133,7 +139,7 @@ export function SettingsTab(): ReactNode {
         <div className="mx-auto flex max-w-3xl flex-col gap-7 p-6 @max-2xl:px-3">
           {NAVIGATION.filter(([id]) => id in settingsRows).map(([id, label]) => (
             <Section key={id} id={id} heading={label}>
-              <SettingsCard>
+              <SettingsCard isSearched>
                 {settingsRows[id]
                   ?.filter(({ isShown }) => isShown?.(settings) ?? true)
                   .map((row) => (

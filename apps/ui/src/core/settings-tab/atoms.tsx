@@ -50,9 +50,19 @@ export function SettingsRow({
 }
 
 /** The gaps are the dividers, so that rows which the search hides leave none behind. */
-export function SettingsCard({ children }: { children: ReactNode }): ReactNode {
+export function SettingsCard({
+  isSearched,
+  children,
+}: {
+  /** The search hides the rows that it doesn't find. */
+  isSearched?: boolean;
+  children: ReactNode;
+}): ReactNode {
   return (
-    <div className="flex flex-col gap-px overflow-hidden rounded-md border border-border-subtle bg-border-subtle not-has-[>:not([hidden])]:hidden">
+    <div
+      data-searched={isSearched}
+      className="flex flex-col gap-px overflow-hidden rounded-md border border-border-subtle bg-border-subtle not-has-[>:not([hidden])]:hidden"
+    >
       {children}
     </div>
   );

@@ -65,7 +65,7 @@ export function ProxyList({ proxy, query }: { proxy: UserSettings['proxy']; quer
       >
         Proxy
       </SettingsCaption>
-      <SettingsCard>
+      <SettingsCard isSearched>
         {proxies.length === 0 && (
           <p className="bg-panel px-3.5 py-2.5 text-sm text-text-muted">No proxies configured.</p>
         )}
