@@ -75,10 +75,18 @@ test('rows act at once in every window, outlive a restart, and go back when they
     .poll(() => stored(application), PATIENT)
     .toMatchObject({ history: { enabled: true, retention_days: 90 } });
 
+  await field(page, 'Search settings').fill('');
+  await field(page, 'History retention').fill('30');
+  await page.keyboard.press('Control+W');
+  await expect.poll(() => stored(application), PATIENT).toMatchObject({ history: { retention_days: 30 } });
+  await openSettings(page);
+  await field(page, 'Default project directory').fill(application.folder);
+
   await application.restart();
   page = application.page;
   await openSettings(page);
   expect(await field(page, 'UI font size').inputValue()).toBe('15');
+  expect(await field(page, 'Default project directory').inputValue()).toBe(application.folder);
   await button(page, 'Reset All').click();
   await expect.poll(() => isOn(page, 'Follow redirects'), PATIENT).toBe('true');
 
@@ -102,6 +110,7 @@ test('requests go through the active proxy, whose password is neither in the set
   await openSettings(page);
   await button(page, 'Add').click();
   await field(page, 'Name').fill('Office');
+  await page.keyboard.press('Control+W');
   await field(page, 'Port').fill(String(proxy.port));
   await button(page, 'Authentication').click();
   await field(page, 'Username').fill('ann');

@@ -2,12 +2,15 @@ import { Settings } from 'lucide-react';
 import { preloadable } from '../elements/preloadable';
 import type { Feature } from '../feature/Feature';
 import type { TabScreenProps } from '../tabs/tabTypes';
+import { settingsDrafts } from './typedSettings';
 
 const screen = preloadable<TabScreenProps>(async () => ({
   default: (await import('./SettingsTab')).SettingsTab,
 }));
 
 export const settingsTabFeature = {
-  tabTypes: { settings: { title: 'Settings', icon: Settings, screen, keepsDocuments: true } },
+  tabTypes: {
+    settings: { title: 'Settings', icon: Settings, screen, keepsDocuments: true, drafts: settingsDrafts },
+  },
   whenIdle: screen.preload,
 } satisfies Feature;

@@ -37,7 +37,7 @@ export async function startSettings(): Promise<void> {
   const [settings] = await Promise.all([bridge.userSettings.get(), applyTheme(lastTheme())]);
   await showTheme(settings.appearance.theme);
   takeSettings(settings);
-  window.addEventListener('pagehide', sendPending);
+  window.addEventListener('pagehide', savePendingSettings);
 }
 
 const isSection = (value: unknown): value is object =>
@@ -78,16 +78,16 @@ export function saveSettings(patch: UserSettingsPatch): void {
   const { settings } = useSettingsStore.getState();
   if (settings) takeSettings(settings);
   clearTimeout(timer);
-  timer = setTimeout(sendPending, SAVE_DELAY_MS);
+  timer = setTimeout(savePendingSettings, SAVE_DELAY_MS);
 }
 
-function sendPending(): void {
-  if (Object.keys(pending).length === 0) return;
-  saveSettingsNow().catch(showSaveFailure);
+/** Sends what waits for the end of a burst. */
+export async function savePendingSettings(): Promise<void> {
+  if (Object.keys(pending).length > 0) await saveSettingsNow().catch(showSaveFailure);
 }
 
 export async function resetSettings(): Promise<UserSettings> {
   // A change that still waits would outlive the reset.
-  sendPending();
+  void savePendingSettings();
   return takeSettings(await bridge.userSettings.reset());
 }

@@ -4,6 +4,7 @@ import { Button } from '../../elements/Button';
 import { showFailure } from '../../elements/showFailure';
 import { saveSettingsNow, showSaveFailure } from '../../settings/settingsStore';
 import { SettingsTextInput } from '../atoms';
+import { useSavedWhenLeft } from '../typedSettings';
 
 export function DefaultDirectoryField({ stored }: { stored: string }): ReactNode {
   const [typed, setTyped] = useState<string | null>(null);
@@ -14,6 +15,8 @@ export function DefaultDirectoryField({ stored }: { stored: string }): ReactNode
     }
     setTyped((now) => (now === text ? null : now));
   };
+  const leave = () => typed !== null && save(typed);
+  useSavedWhenLeft(leave);
   const browse = async () => {
     const [folder] = await bridge.dialog.openFile({
       properties: ['openDirectory', 'createDirectory'],
@@ -29,8 +32,8 @@ export function DefaultDirectoryField({ stored }: { stored: string }): ReactNode
         title={stored}
         value={typed ?? stored}
         onChange={({ target }) => setTyped(target.value)}
-        onBlur={() => typed !== null && save(typed)}
-        onKeyDown={({ key }) => key === 'Enter' && typed !== null && save(typed)}
+        onBlur={leave}
+        onKeyDown={({ key }) => key === 'Enter' && leave()}
       />
       <Button onClick={() => browse().catch(showFailure('No folder could be chosen'))}>Browse</Button>
     </>

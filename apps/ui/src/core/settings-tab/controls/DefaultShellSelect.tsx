@@ -1,6 +1,7 @@
 import { type ReactNode, useState } from 'react';
 import { useTerminalShells } from '../../terminal/useTerminalShells';
 import { SettingsSelect, SettingsTextInput } from '../atoms';
+import { useSavedWhenLeft } from '../typedSettings';
 
 const CUSTOM = '__custom__';
 
@@ -31,6 +32,7 @@ export function DefaultShellSelect({ value, onChange }: DefaultShellSelectProps)
     setTyped(null);
     if (path) onChange(path);
   };
+  useSavedWhenLeft(leave);
   return (
     <div className="flex flex-col gap-1">
       <SettingsSelect value={isCustom ? CUSTOM : value} onChange={({ target }) => choose(target.value)}>

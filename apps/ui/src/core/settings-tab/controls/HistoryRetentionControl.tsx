@@ -4,6 +4,7 @@ import { IconButton } from '../../elements/Button';
 import { settingsLimits } from '../../settings/sanitizeUserSettings';
 import { saveSettings } from '../../settings/settingsStore';
 import { SettingsError, SettingsTextInput } from '../atoms';
+import { useSavedWhenLeft } from '../typedSettings';
 
 const { min, max } = settingsLimits.retentionDays;
 const STEPS = [
@@ -23,6 +24,7 @@ export function HistoryRetentionControl({ stored }: { stored: number }): ReactNo
     saveSettings({ history: { retention_days: Math.min(max, Math.max(min, Math.round(chosen))) } });
   };
   const leave = () => (typed?.text ? save(days) : setTyped(null));
+  useSavedWhenLeft(leave);
   return (
     <div className="flex flex-col items-end gap-1">
       <div className="flex items-center gap-1">
