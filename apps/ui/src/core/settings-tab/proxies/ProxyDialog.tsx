@@ -21,8 +21,9 @@ export function ProxyDialog({ edited, onClose }: { edited?: ProxyEntry; onClose:
     event.preventDefault();
     const found = validateProxyForm(form);
     setErrors(found);
-    if (Object.keys(found).length === 0 && !isPending)
-      save(proxyEntry(edited?.id ?? `proxy-${Date.now()}`, form));
+    const [wrong] = Object.keys(found);
+    if (wrong) document.getElementById(`${formId}${wrong}`)?.focus();
+    else if (!isPending) save(proxyEntry(edited?.id ?? `proxy-${Date.now()}`, form));
   };
   const field = (name: ProxyTextField, label: string, properties?: ComponentProps<'input'>) => (
     <div className="flex flex-col gap-1">
