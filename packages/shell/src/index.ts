@@ -249,6 +249,8 @@ export interface MessageOptions {
   title?: string;
   message: string;
   detail?: string;
+  /** The user didn't cause it: it waits for a pause in their work, or a key meant for a text would answer it. */
+  isUnasked?: boolean;
 }
 
 export interface FileFilter {

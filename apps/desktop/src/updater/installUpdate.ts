@@ -127,6 +127,7 @@ async function keepAppImage(file: string): Promise<void> {
 
 async function showAppImage(file: string): Promise<void> {
   await showDialog({
+    isUnasked: true,
     buttons: ['OK'],
     title: 'Update Downloaded',
     message: 'Pelmor AppImage has been downloaded.',
@@ -153,6 +154,7 @@ async function runInstaller(command: string[]): Promise<void> {
 export async function restartForUpdate(): Promise<void> {
   if (isQuitting) return;
   await showDialog({
+    isUnasked: true,
     buttons: ['OK'],
     title: 'Update Complete',
     message: 'Pelmor has been successfully updated.',

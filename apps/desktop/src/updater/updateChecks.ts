@@ -79,6 +79,7 @@ function recordFailure(failure: unknown): void {
 /** The dialog for each kind of check; `release` reads "(1.2.0) (Early Access)". */
 const OFFERS = {
   scheduled: (release: string, type: LinuxPackageType) => ({
+    isUnasked: true,
     buttons: ['Download', 'Later'],
     title: 'Pelmor Update Available',
     message: `A new version ${release} of Pelmor is available.`,

@@ -21,7 +21,7 @@ export const showBusyToast = (): void =>
 
 /** True for the first button; closing the dialog chooses the last. */
 export async function showDialog(
-  options: Pick<MessageOptions, 'title' | 'message' | 'detail' | 'buttons'>,
+  options: Pick<MessageOptions, 'title' | 'message' | 'detail' | 'buttons' | 'isUnasked'>,
 ): Promise<boolean> {
   shell.app.bringToFront();
   const cancelId = options.buttons.length - 1;

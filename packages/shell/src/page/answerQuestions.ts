@@ -4,6 +4,7 @@ import { showMenu } from './menus/showMenu';
 import { showMessage } from './surface/showMessage';
 
 const PRELOAD_AFTER_MS = 2000;
+const WORK_PAUSE_MS = 2000;
 
 /** Read late: a window's start waits for everything else here. */
 const loadFileChooser = () => import('./files/FileChooser');
@@ -12,19 +13,32 @@ const loadFileChooser = () => import('./files/FileChooser');
 export function answerQuestions(connection: CoreConnection): void {
   const asked = new Map<number, AbortController>();
   let pointer = { x: innerWidth / 2, y: innerHeight / 3 };
+  let activeAt = Number.NEGATIVE_INFINITY;
   addEventListener(
     'pointerdown',
-    ({ clientX, clientY }) => {
+    ({ clientX, clientY, timeStamp }) => {
       pointer = { x: clientX, y: clientY };
+      activeAt = timeStamp;
     },
     true,
   );
+  addEventListener('keydown', ({ timeStamp }) => (activeAt = timeStamp), true);
+  const pauseInWork = async () => {
+    for (;;) {
+      const left = activeAt + WORK_PAUSE_MS - performance.now();
+      if (left <= 0) return;
+      await new Promise((resolve) => setTimeout(resolve, left));
+    }
+  };
 
   // An update removes this version's files while it runs, and an untitled document must still be saved then.
   setTimeout(() => void loadFileChooser().catch(() => {}), PRELOAD_AFTER_MS);
 
   const answer = async (id: number, question: Question, signal: AbortSignal): Promise<unknown> => {
-    if (question.kind === 'message') return showMessage(question.options, signal);
+    if (question.kind === 'message') {
+      if (question.options.isUnasked) await pauseInWork();
+      return showMessage(question.options, signal);
+    }
     if (question.kind === 'menu') return showMenu(question.entries, question.position ?? pointer, signal);
     const { chooseFiles } = await loadFileChooser();
     return chooseFiles(question, connection.invoke, id, signal);
