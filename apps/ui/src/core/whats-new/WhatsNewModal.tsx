@@ -61,11 +61,11 @@ function WhatsNewReleaseList({ releases }: { releases: WhatsNewRelease[] }): Rea
   return (
     <div className="overflow-y-auto p-3">
       {(showsAll ? releases : releases.slice(0, 1)).map(({ version, date, whatsnew }, position) => (
-        <section key={version} className="border-border-subtle not-first:mt-2 not-first:border-t">
+        <section key={version} className="border-border not-first:mt-2 not-first:border-t">
           {position > 0 && (
             <div className="flex items-center gap-2 px-2 pt-3 pb-1 text-sm text-text-muted">
               <VersionBadge version={version} />
-              <hr className="flex-1 border-border-subtle" />
+              <hr className="flex-1 border-border" />
               {date}
             </div>
           )}
