@@ -75,18 +75,10 @@ test('rows act at once in every window, outlive a restart, and go back when they
     .poll(() => stored(application), PATIENT)
     .toMatchObject({ history: { enabled: true, retention_days: 90 } });
 
-  await field(page, 'Search settings').fill('');
-  await field(page, 'History retention').fill('30');
-  await page.keyboard.press('Control+W');
-  await expect.poll(() => stored(application), PATIENT).toMatchObject({ history: { retention_days: 30 } });
-  await openSettings(page);
-  await field(page, 'Default project directory').fill(application.folder);
-
   await application.restart();
   page = application.page;
   await openSettings(page);
   expect(await field(page, 'UI font size').inputValue()).toBe('15');
-  expect(await field(page, 'Default project directory').inputValue()).toBe(application.folder);
   await button(page, 'Reset All').click();
   await expect.poll(() => isOn(page, 'Follow redirects'), PATIENT).toBe('true');
 
@@ -97,6 +89,22 @@ test('rows act at once in every window, outlive a restart, and go back when they
   await blockFile(join(application.userData, 'themes', 'paper-light.json'));
   await button(page, 'Sync themes').click();
   await page.getByText(/^Error syncing themes: .*paper-light/).waitFor();
+});
+
+test('what was typed into a field is saved when a key closes its tab or the application', async () => {
+  const application = await start({ settings: { history: { enabled: true } } });
+  const { page } = application;
+  await openSettings(page);
+  await field(page, 'History retention').fill('30');
+  await page.keyboard.press('Control+W');
+  await field(page, 'Search settings').waitFor({ state: 'detached' });
+  await openSettings(page);
+  await field(page, 'Default project directory').fill(application.folder);
+  await application.quit();
+  expect(await stored(application)).toMatchObject({
+    history: { retention_days: 30 },
+    projects: { default_directory: application.folder },
+  });
 });
 
 test('requests go through the active proxy, whose password is neither in the settings nor in the log', async () => {
