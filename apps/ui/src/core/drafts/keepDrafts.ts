@@ -1,4 +1,4 @@
-import { hasDraftCopies } from '@pelmor/contract';
+import { hasDraftCopies, type PanelTab } from '@pelmor/contract';
 import { toast } from 'sonner';
 import { emitPluginEvent } from '../../plugins/pluginEvents';
 import { bridge } from '../bridge';
@@ -99,20 +99,23 @@ function followDrafts(): void {
   });
 }
 
-async function restoreDraft(tabId: string): Promise<void> {
+async function restoreDraft({ id: tabId, source }: PanelTab): Promise<void> {
   const { content, loadedHash: hash, cursor } = await bridge.autosave.load(tabId);
-  if (content === null) return;
+  // An untitled document without a text has nothing that could be lost.
+  if (content === null || (!source && content === '')) return;
   // Which text that hash belongs to shows when the tab is compared with its file.
   if (hash) setLoadedText(tabId, null, hash);
   if (cursor !== undefined) restoredCursors.set(tabId, cursor);
   useEditorStore.getState().setUnsaved(tabId, content);
 }
 
-/** The core keeps a copy of every draft, so that it outlives the page. Files get theirs back before the first paint. */
+/**
+ * The core keeps a copy of every draft, so that it outlives the page. All come back before the first paint, also those
+ * of tabs that don't show yet: a window that closes asks only about drafts that its page has.
+ */
 export async function keepDrafts(): Promise<void> {
   try {
-    const files = (await allTabs()).filter((tab) => hasDraftCopies(tab) && tab.source);
-    await Promise.all(files.map(({ id }) => restoreDraft(id)));
+    await Promise.all((await allTabs()).filter(hasDraftCopies).map(restoreDraft));
   } catch (failure) {
     rootLogger.error('Drafts could not be read', failure);
   } finally {
