@@ -151,17 +151,28 @@ test('a locked project names what it would not save, and keeps it', async () => 
   expect(await onDisk('a.txt')).toBe('a');
 });
 
-test('a new document outlives the application before it has a file', async () => {
+test('new documents outlive the application before they have files, also those that do not show', async () => {
   await start({ 'a.txt': '' });
-  await page.getByRole('button', { name: 'New Pelmor File' }).click();
-  await type(page.getByRole('textbox').first(), 'an idea');
+  for (const text of ['one idea', 'another']) {
+    await page.keyboard.press('Control+n');
+    // The key's document is still to come, and these letters are for it.
+    await page.keyboard.type(text);
+    await shows(page.getByRole('textbox').first(), text);
+  }
   // A copy is kept a moment after the last key.
   const copies = join(application.userData, 'autosave');
-  await vi.waitFor(async () => expect(await readdir(copies)).toHaveLength(1), { timeout: 10_000 });
+  await vi.waitFor(async () => expect(await readdir(copies)).toHaveLength(2), { timeout: 10_000 });
   const restarted = application.restart();
   await application.answer("Don't Save");
   await restarted;
-  await shows(application.page.getByRole('textbox').first(), 'an idea');
+  page = application.page;
+  await shows(page.getByRole('textbox').first(), 'another');
+  // Its tabs go with the window, so it must ask about both.
+  await application.chooseMenu('File', 'Close and Forget Window');
+  await page.getByText('2 tabs have unsaved changes.').waitFor();
+  await application.answer('Cancel');
+  await page.getByRole('tab', { name: 'untitled.pelm' }).click();
+  await shows(page.getByRole('textbox').first(), 'one idea');
 });
 
 test('what is typed into files outlives a crash, until it is decided about', async () => {

@@ -3,7 +3,6 @@ import { meaningOf } from '@pelmor/shell/accelerators';
 import { getFocusedTreeItem } from '../files/focusedTreeItem';
 import { openFolderInWindow } from '../projects/openFolder';
 import { shell } from '../shell';
-import { createNewDocumentTab } from '../tabs/createNewDocumentTab';
 import { reloadPage } from '../windows/reloadPage';
 import { windowManager } from '../windows/windowManager';
 import { zoomIn, zoomOut } from '../windows/zoom';
@@ -16,6 +15,7 @@ interface WindowKey {
 
 /** Keys whose whole work is the page's. */
 const pushes: KeyPushes = {
+  'CmdOrCtrl+N': ['menu:new-file', {}],
   'CmdOrCtrl+,': ['menu:open-settings', {}],
   'CmdOrCtrl+S': ['file-menu-command', { command: 'save-file' }],
   'CmdOrCtrl+F': ['menu:find', {}],
@@ -25,7 +25,6 @@ const pushes: KeyPushes = {
 
 const withMod: WindowKey[] = [
   { keys: ['n'], shift: true, action: () => windowManager.createWindow() },
-  { keys: ['n'], action: (window) => createNewDocumentTab(window) },
   { keys: ['o'], action: (window) => openFolderInWindow(window) },
   { keys: ['=', '+'], action: zoomIn },
   { keys: ['-'], action: zoomOut },

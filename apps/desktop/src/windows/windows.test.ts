@@ -118,7 +118,7 @@ test('windows come back where they were, with their projects and drafts', async 
   await expect.poll(() => core.shell.windows.all()).toHaveLength(2);
   const second = core.shell.windows.all()[1];
   await expect.poll(() => second?.page.loads).toBe(1);
-  second?.page.press('n', { control: true });
+  core.shell.chooseMenu('New File');
   second?.maximize();
   await settled();
   core.shell.app.quit();

@@ -34,6 +34,7 @@ export const appChannels = {
   'menu:toggleDevTools': request<() => void>(),
   'menu:quit': request<() => void>(),
   'file-menu-command': pushed<[chosen: { command: string; data?: unknown }]>(),
+  'menu:new-file': pushed(),
   'menu:open-settings': pushed(),
   'menu:check-updates': pushed(),
   'menu:toggle-explorer': pushed(),

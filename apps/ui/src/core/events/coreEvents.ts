@@ -104,6 +104,7 @@ export const coreEvents: Reactions = {
   },
 
   'file-menu-command': relayed,
+  'menu:new-file': relayed,
   'menu:open-settings': relayed,
   'menu:check-updates': relayed,
   'menu:toggle-explorer': relayed,

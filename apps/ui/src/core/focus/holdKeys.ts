@@ -1,9 +1,12 @@
 import { flushSync } from 'react-dom';
 
+const isTypedInto = (element: Element | null): boolean =>
+  element instanceof HTMLInputElement || (element instanceof HTMLElement && element.isContentEditable);
+
 function replay(press: KeyboardEvent): void {
   const isUnheard = document.activeElement?.dispatchEvent(new KeyboardEvent('keydown', press));
   // A key that a script sends types nothing by itself.
-  if (!isUnheard || !(document.activeElement instanceof HTMLInputElement)) return;
+  if (!isUnheard || !isTypedInto(document.activeElement)) return;
   const isShortcut = (press.ctrlKey && !press.altKey) || press.metaKey;
   if (press.key === 'Backspace') document.execCommand('delete');
   else if ([...press.key].length === 1 && !isShortcut) document.execCommand('insertText', false, press.key);
@@ -23,5 +26,9 @@ export async function holdKeys(work: () => Promise<void>): Promise<void> {
   } finally {
     window.removeEventListener('keydown', hold, { capture: true });
   }
-  for (const press of held) flushSync(() => replay(press));
+  for (const press of held) {
+    flushSync(() => replay(press));
+    // Editors read each letter from the page before the next one comes.
+    await null;
+  }
 }

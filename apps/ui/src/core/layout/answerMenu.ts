@@ -4,6 +4,7 @@ import { onCoreEvent } from '../events/relayCoreEvents';
 
 /** What the application's own menu sends, and the command that it stands for. */
 const COMMANDS: { [Name in CoreEventName]?: string } = {
+  'menu:new-file': 'newFile',
   'menu:open-settings': 'openSettings',
   'menu:check-updates': 'checkForUpdates',
   'menu:toggle-explorer': 'toggleExplorer',

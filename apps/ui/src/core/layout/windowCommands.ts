@@ -36,6 +36,7 @@ import { cachedProject } from '../project/useAppState';
 import { useFindReplaceStore } from '../search/useFindReplaceStore';
 import { useSettingsStore } from '../settings/settingsStore';
 import { useSidebarTabsPositionStore } from '../sidebar/useSidebarTabsPositionStore';
+import { openNewDocument } from '../tabs/openNewDocument';
 import { newTerminalTab, showTab } from '../tabs/panelTabs';
 import { saveActiveTab } from '../tabs/saveActiveTab';
 import { tabTypes } from '../tabs/tabTypes';
@@ -85,7 +86,7 @@ export const windowCommands: Command[] = [
     label: 'New File',
     icon: FilePlus,
     shownKey: 'Ctrl+N',
-    action: () => bridge.menuNewFile(),
+    action: openNewDocument,
   },
   {
     name: 'openFolder',
