@@ -35,7 +35,11 @@ export function getActiveEnvKey(event?: IpcEvent | null): string {
   }
 }
 
-const createOwnFolder = (project: string) => mkdir(join(project, '.pelmor'), { recursive: true });
+/** Only inside a project that is there: one that was deleted must not come back, least of all by being read. */
+const createOwnFolder = (project: string): Promise<void> =>
+  mkdir(join(project, '.pelmor')).catch((failure: NodeJS.ErrnoException) => {
+    if (failure.code !== 'EEXIST') throw failure;
+  });
 
 /** The last problem of each project. The file is read all the time, and each read would bring a toast. */
 const reported = new Map<string, string>();

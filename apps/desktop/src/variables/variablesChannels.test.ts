@@ -1,4 +1,4 @@
-import { mkdir, readFile, writeFile } from 'node:fs/promises';
+import { mkdir, readdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Bridge } from '@pelmor/contract';
 import { afterAll, beforeAll, expect, test } from 'vitest';
@@ -59,4 +59,12 @@ test('variables belong to the environment that was active when they were written
   const { data } = logs.find(({ message }) => message.includes('a copy was kept')) ?? {};
   const { keptCopy } = data as { keptCopy: string };
   expect(await readFile(keptCopy, 'utf8')).toBe('{ broken');
+});
+
+test('a project that was deleted does not come back by being read', async () => {
+  const project = join(core.folder, 'project');
+  await rm(project, { recursive: true });
+  expect(await variables.read()).toEqual({});
+  await expect(variables.set('a', 1)).rejects.toThrow('no such file');
+  expect(await readdir(core.folder)).not.toContain('project');
 });
