@@ -101,3 +101,15 @@ test('a save brings back a missing folder, but only inside the project', async (
     'Its folder does not exist',
   );
 });
+
+test('a new document of a project that no longer shows keeps the file that it is saved in', async () => {
+  const { state, files } = core.bridge;
+  await state.addPanelTab('main', { id: 'idea', type: 'document', title: 'untitled.pelm', source: null });
+  await state.setActiveProject(core.folder);
+  core.shell.chosenPaths.push([at('idea.pelm')]);
+  await files.write(null, 'typed', 'idea');
+  await state.setActiveProject(project);
+  expect((await state.getPanelTabs('main')).tabs).toMatchObject([
+    { id: 'idea', title: 'idea.pelm', source: at('idea.pelm') },
+  ]);
+});

@@ -5,7 +5,7 @@ import { gatherPieces } from '../ipc/gatherPieces';
 import { windowEventBroadcaster } from '../log/windowEventBroadcaster';
 import { shell } from '../shell';
 import { deleteAutosave } from '../windows/autosave';
-import { currentLayout, findTabById } from '../windows/layout';
+import { currentLayout, layoutHolding, tabsWithDrafts } from '../windows/layout';
 import { pageTasks } from '../windows/unsavedTabs';
 import { getAppState, windowManager } from '../windows/windowManager';
 
@@ -17,8 +17,15 @@ function notifyOtherWindows(event: IpcEvent, path: string): void {
   windowEventBroadcaster.emitToOthers(event.window, 'document:changed', changed);
 }
 
+/** The tab may belong to a project that doesn't show: quitting saves the drafts of all. */
 const tabOf = (event: IpcEvent, tabId?: string) =>
-  tabId ? findTabById(currentLayout(getAppState(event)), 'main', tabId) : null;
+  tabsWithDrafts(getAppState(event)).find(({ id }) => id === tabId);
+
+function projectOf(event: IpcEvent, tabId = ''): string | undefined {
+  const state = getAppState(event);
+  const holding = layoutHolding(state, [tabId]) ?? currentLayout(state);
+  return Object.keys(state.directories).find((project) => state.directories[project]?.layout === holding);
+}
 
 const projectsOf = (event: IpcEvent) => Object.keys(getAppState(event).directories);
 
@@ -47,7 +54,7 @@ export async function writeDocument(
 }
 
 const askForPath = (event: IpcEvent, tabId?: string): Promise<string | null> => {
-  const folder = getAppState(event).activeDirectory || shell.app.paths.home;
+  const folder = projectOf(event, tabId) ?? shell.app.paths.home;
   const title = tabOf(event, tabId)?.title;
   return pageTasks.during(() =>
     shell.dialogs.save(event.window, {
