@@ -13,7 +13,7 @@ import { provideShell, shell } from '../shell';
 import { cleanUpAutosaves } from '../tabs/cleanUpAutosaves';
 import { installQuitGuard } from '../windows/quitGuard';
 import { getRestoreMode } from '../windows/restoreFlag';
-import { loadAllWindows } from '../windows/restoreWindows';
+import { loadAllWindows, loadWindowsAfterCrash } from '../windows/restoreWindows';
 import { windowManager } from '../windows/windowManager';
 import { isDeepLink, openDeepLink, registerDeepLinkHandlers } from './deepLinks';
 import { getLaunchArgs, installOpenFileHandler, openLaunchPaths } from './launchPaths';
@@ -48,8 +48,10 @@ export async function startCore(provided: Shell): Promise<boolean> {
 
   const mode = getRestoreMode(getUserSettings().startup?.restore_windows);
   const paths = [...args.filter((argument) => !isDeepLink(argument)), ...askedToOpen()];
-  if (paths.length > 0) await openLaunchPaths(paths);
-  else await loadAllWindows(mode);
+  if (paths.length > 0) {
+    await loadWindowsAfterCrash();
+    await openLaunchPaths(paths);
+  } else await loadAllWindows(mode);
   if (shell.app.platform === 'darwin') installOpenFileHandler();
   else if (shell.windows.all().length === 0) shell.app.quit();
   appLogger.perf('system', 'STARTUP: windows loaded', Date.now() - start, {

@@ -44,6 +44,19 @@ export async function loadAllWindows(mode: RestoreMode = 'all'): Promise<void> {
   }
 }
 
+/**
+ * For a start that is asked to open something else. Whoever quits decides about what was typed into files, so their
+ * drafts are left only by a crash.
+ */
+export async function loadWindowsAfterCrash(): Promise<void> {
+  const drafts = new Set(await listAutosaveIds());
+  if (drafts.size === 0) return;
+  windowFiles.createFolders();
+  for (const { id, state } of await readSaved()) {
+    if (tabsWithDrafts(state).some((tab) => tab.source && drafts.has(tab.id))) await restore(id);
+  }
+}
+
 const projectOf = (state: WindowAppState | null): string[] =>
   state?.activeDirectory ? [resolve(state.activeDirectory)] : [];
 

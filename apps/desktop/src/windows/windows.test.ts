@@ -150,6 +150,25 @@ test('windows that are not asked back return when they hold what was typed', asy
   expect(await savedStates()).toHaveLength(1);
 });
 
+test('a start with a path brings back what was typed into files before a crash, and no other window', async () => {
+  await openDrafts();
+  const other = join(core.folder, 'other');
+  await mkdir(other);
+  core = await restartTestCore(core, { argv: ['node', 'main.js', other] });
+  const shown = () =>
+    Promise.all(
+      core.shell.windows
+        .all()
+        .map(async (window) => (await core.bridgeOf(window).state.get()).activeDirectory),
+    );
+  expect(await shown()).toEqual([core.folder, other]);
+  expect(core.shell.windows.all()[1]?.isFocused()).toBe(true);
+
+  await core.bridge.autosave.delete('file');
+  core = await restartTestCore(core, { argv: ['node', 'main.js', other] });
+  expect(await shown()).toEqual([other]);
+});
+
 test('a draft waits for its tab, and a copy that belongs to no tab is removed', async () => {
   await openDrafts();
   const folder = join(core.folder, 'user-data/autosave');
