@@ -81,7 +81,7 @@ function queueOpenedFiles(): () => string[] {
 async function openSecondLaunch(args: string[], workingFolder: string): Promise<void> {
   const paths = args.filter((argument) => !isDeepLink(argument));
   if (paths.length > 0) await openLaunchPaths(paths, workingFolder);
-  else if (args.length > 0) return;
+  else if (args.length > 0) windowManager.lastFocused()?.focus();
   else if (shell.windows.all().length === 0) await loadAllWindows('all');
   else await windowManager.createWindow();
 }
