@@ -2,6 +2,7 @@ import { createBridge, type PageConnection } from '@pelmor/contract';
 import { provideBridge } from '../bridge';
 import { getQueryClient } from '../cache/queryClient';
 import { registerFeatures } from '../feature/registerFeatures';
+import { keepMiddleClicksOut } from '../focus/keepMiddleClicksOut';
 import { followUserPresence } from '../helpers/userPresence';
 import { versionQuery } from '../layout/AppLayout';
 import { appStateQuery } from '../project/useAppState';
@@ -13,6 +14,7 @@ import { reportUnhandledRejections } from './reportUnhandledRejections';
 /** All that has to stand before the first component renders. */
 export async function startPage(connection: PageConnection): Promise<void> {
   followUserPresence();
+  keepMiddleClicksOut();
   provideBridge(createBridge(connection));
   reportUnhandledRejections();
   // First: its subscriptions take the place of earlier listeners on their channels.

@@ -85,11 +85,12 @@ export function ExplorerTree({ root, activeFile }: { root: string; activeFile: s
   useEffect(() => {
     if (!marked) return;
     const unmark = () => setMarked(null);
-    window.addEventListener('pointerdown', unmark);
-    window.addEventListener('keydown', unmark);
+    // Also those that a menu or a name's field keeps to itself.
+    window.addEventListener('pointerdown', unmark, true);
+    window.addEventListener('keydown', unmark, true);
     return () => {
-      window.removeEventListener('pointerdown', unmark);
-      window.removeEventListener('keydown', unmark);
+      window.removeEventListener('pointerdown', unmark, true);
+      window.removeEventListener('keydown', unmark, true);
     };
   }, [marked]);
 

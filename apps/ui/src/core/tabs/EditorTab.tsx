@@ -29,7 +29,7 @@ interface EditorTabProps {
 
 export const UnsavedDot = (): ReactNode => <span className="size-1.5 shrink-0 rounded-full bg-accent" />;
 
-/** On X11 its release would paste the selection into the focused editor. */
+/** It closes the tab, and neither scrolls the bar nor takes the focus. */
 function ignoreMiddleButton(event: MouseEvent): void {
   if (event.button === 1) event.preventDefault();
 }
@@ -50,7 +50,6 @@ export function EditorTab(properties: EditorTabProps): ReactNode {
   const mouse = {
     ...dragging,
     onMouseDown: ignoreMiddleButton,
-    onMouseUp: ignoreMiddleButton,
     onAuxClick: (event: MouseEvent) => event.button === 1 && close(),
   };
 
