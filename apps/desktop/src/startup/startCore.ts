@@ -13,7 +13,7 @@ import { provideShell, shell } from '../shell';
 import { cleanUpAutosaves } from '../tabs/cleanUpAutosaves';
 import { installQuitGuard } from '../windows/quitGuard';
 import { getRestoreMode } from '../windows/restoreFlag';
-import { loadAllWindows, loadWindowsAfterCrash } from '../windows/restoreWindows';
+import { keepInFront, loadAllWindows, loadWindowsAfterCrash } from '../windows/restoreWindows';
 import { windowManager } from '../windows/windowManager';
 import { isDeepLink, openDeepLink, registerDeepLinkHandlers } from './deepLinks';
 import { getLaunchArgs, installOpenFileHandler, openLaunchPaths } from './launchPaths';
@@ -51,6 +51,7 @@ export async function startCore(provided: Shell): Promise<boolean> {
   if (paths.length > 0) {
     await loadWindowsAfterCrash();
     await openLaunchPaths(paths);
+    keepInFront(windowManager.lastFocused());
   } else await loadAllWindows(mode);
   if (shell.app.platform === 'darwin') installOpenFileHandler();
   else if (shell.windows.all().length === 0) shell.app.quit();

@@ -1,5 +1,6 @@
 import { resolve } from 'node:path';
 import type { WindowAppState } from '@pelmor/contract';
+import type { ShellWindow } from '@pelmor/shell';
 import { pathExists } from '../disk/pathExists';
 import { appLogger } from '../log/appLogger';
 import { readJsonOrSetAside } from '../storage/jsonFile';
@@ -15,6 +16,15 @@ let running = false;
 interface SavedWindow {
   id: string;
   state: WindowAppState;
+}
+
+/** Each window comes to the front when it first shows, so the slowest would stay there. */
+export function keepInFront(window: ShellWindow | null): void {
+  const focus = () => void (window?.isDestroyed() || window?.focus());
+  focus();
+  for (const { window: other } of windowManager.getAllWindows()) {
+    if (other !== window && !other.isVisible()) other.on('readyToShow', focus);
+  }
 }
 
 /** Opens the windows of the last session. A second call while one runs does nothing. */
@@ -38,7 +48,7 @@ export async function loadAllWindows(mode: RestoreMode = 'all'): Promise<void> {
       else if (await restore(id)) open.add(project ?? id);
     }
     if (windowManager.getAllWindows().length === 0) await windowManager.createWindow();
-    else windowManager.getWindow(kept[0]?.id)?.focus();
+    else keepInFront(windowManager.getWindow(kept[0]?.id));
   } finally {
     running = false;
   }
