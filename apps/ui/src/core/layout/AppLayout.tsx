@@ -19,6 +19,7 @@ import { TitleBar } from './TitleBar';
 import { UnsavedChangesPrompt } from './UnsavedChangesPrompt';
 import { useBottomPanelPerProject } from './useBottomPanelPerProject';
 import { useRightPanelPerTab } from './useRightPanelPerTab';
+import { useWindowTitle } from './useWindowTitle';
 import { WorkArea } from './WorkArea';
 
 export const versionQuery = { queryKey: cacheKeys.version(), queryFn: () => bridge.getVersion() };
@@ -28,6 +29,7 @@ function PanelsFollowTabs(): ReactNode {
   useRightPanelPerTab();
   useBottomPanelPerProject();
   useFocusInProject();
+  useWindowTitle();
   return null;
 }
 
