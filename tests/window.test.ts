@@ -16,6 +16,11 @@ afterAll(() => application.close());
 const inPage = <Result>(expression: string): Promise<Result> => page.evaluate<Result>(expression);
 const button = (name: string) => page.getByRole('button', { name, exact: true });
 
+test('a main panel without tabs names the keys to begin with', async () => {
+  const names = page.locator('#main-editor dt');
+  await vi.waitFor(async () => expect(await names.count()).toBe(8), 10_000);
+});
+
 test('every class given to plugins has a colour, which follows the theme at once', async () => {
   const classNames = [...new Set(Object.values(themeClassTokens).flatMap((group) => Object.values(group)))];
   const colours = () =>

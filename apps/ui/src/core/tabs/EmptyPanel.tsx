@@ -16,7 +16,7 @@ const HINTS: Hint[] = [
   { command: 'newFile', text: 'New Pelmor file', keys: '⌘N', from: 350 },
   { command: 'openFolder', text: 'Open folder', keys: '⌘O', from: 350 },
   { command: 'quickOpen', text: 'Quick open file', keys: '⌘P', from: 350 },
-  { command: 'openRecent', text: 'Open recent', keys: '⌥⌘O', from: 450 },
+  { command: 'toggleRecentProjects', text: 'Open recent', keys: '⌥⌘O', from: 450 },
   { command: 'commandPalette', text: 'Command palette', keys: '⌘⇧P', from: 450 },
   { command: 'toggleExplorer', text: 'Toggle File Explorer', keys: '⌘⇧E', from: 550 },
   { command: 'toggleTerminal', text: 'Toggle Terminal', keys: '⌘J', from: 550 },
