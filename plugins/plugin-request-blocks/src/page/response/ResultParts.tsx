@@ -36,7 +36,7 @@ function ResultRow({ passed, message, actual, expected, operator }: ReportEntry)
   return (
     <div className={`flex min-h-7 gap-1.5 py-1 pr-3 pl-2 ${passed === false ? 'bg-test-failed-bg' : ''}`}>
       <Icon size={14} role="img" aria-label={label} className={`mt-[3px] shrink-0 ${color}`} />
-      <div className="flex min-w-0 flex-1 flex-wrap justify-between gap-x-3 wrap-anywhere whitespace-pre-wrap">
+      <div className="flex min-w-0 flex-1 flex-wrap items-baseline justify-between gap-x-3 wrap-anywhere whitespace-pre-wrap">
         <span className="font-mono">{message}</span>
         {wasCompared && (
           <span className="text-sm text-error">
