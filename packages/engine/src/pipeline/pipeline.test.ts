@@ -73,6 +73,7 @@ test('hooks change the request before it is sent and the response after it, and 
   const response = await run();
   expect(logged).toHaveBeenCalledOnce();
   expect(sent[0]).toMatchObject({ headers: [{ key: 'X-Added' }], queryParams: [{ key: 'q' }] });
+  expect(response.elapsedTime % 1, 'what checks compare and captures keep').toBe(0);
   expect(response).toMatchObject({
     statusCode: 200,
     body: '{"id":12345678901234567890}',

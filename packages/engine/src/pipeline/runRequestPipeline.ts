@@ -179,7 +179,8 @@ function readReply(
     operationType: reply.operationType,
     contentType,
     body,
-    timing: { start, end, duration: end - start },
+    // Whole milliseconds, as checks show it and captures keep it.
+    timing: { start, end, duration: Math.round(end - start) },
     bytesContent,
     url: reply.requestMeta?.url ?? request.url,
     error: reply.error ?? null,
