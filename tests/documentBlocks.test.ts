@@ -15,6 +15,7 @@ beforeAll(async () => {
     files: {
       'slash.pelm': '',
       'menu.pelm': '',
+      'code.pelm': '',
       'cells.pelm': '',
       'rows.pelm': table('headers-table', '{ row: [a, b] }, { row: [c, d] }'),
       'capture.pelm': table('runtime-variables', '{ row: [id, ""] }'),
@@ -53,6 +54,17 @@ test('the slash menu builds a document by keyboard alone', async () => {
   await type('/code\n');
   await text.locator('.cm-focused').waitFor();
   await expect.poll(() => page.locator('.section-indicator-overlay:visible').count()).toBe(2);
+});
+
+test('a document that is shown again goes on where it was typed into, in code too', async () => {
+  await open('code.pelm');
+  await type('/code\nab');
+  await open('menu.pelm');
+  await page.getByRole('tab', { name: 'code.pelm' }).click();
+  await page.locator('[role=tabpanel][aria-label="code.pelm"] .cm-focused').waitFor();
+  await type('c');
+  await open('code.pelm');
+  await expect.poll(() => evaluate('editor.state.doc.firstChild.attrs.body')).toBe('abc');
 });
 
 test('the slash menu wraps round, dims what the section has, and gives way', async () => {

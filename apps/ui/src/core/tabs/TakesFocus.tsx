@@ -1,5 +1,5 @@
 import { type ReactNode, useEffect, useRef } from 'react';
-import { focusTabContent, useTabFocusStore } from '../focus/useTabFocusStore';
+import { focusTabContent, TAKE_FOCUS, useTabFocusStore } from '../focus/useTabFocusStore';
 
 const TYPED_INTO = '[data-takes-focus], [contenteditable="true"], textarea, input:not([type="hidden"])';
 
@@ -13,7 +13,8 @@ export function TakesFocus({ tabId, isShown }: { tabId: string; isShown: boolean
     const fields = [...(content?.querySelectorAll<HTMLElement>(TYPED_INTO) ?? [])];
     // The terminals of a panel lie in one box, and those behind take no focus.
     const target = fields.find((field) => !field.closest('[inert]')) ?? content;
-    target?.focus({ preventScroll: true });
+    if (target?.dispatchEvent(new Event(TAKE_FOCUS, { cancelable: true })))
+      target.focus({ preventScroll: true });
     focusTabContent(null);
   }, [isWanted]);
   return <span ref={mark} hidden />;

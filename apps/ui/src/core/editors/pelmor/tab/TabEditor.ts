@@ -1,6 +1,8 @@
+import { EditorView as CodeView } from '@codemirror/view';
 import { parseMarkdown } from '@pelmor/document';
 import type { AnyExtension, Editor } from '@tiptap/core';
 import type { Node } from '@tiptap/pm/model';
+import { NodeSelection } from '@tiptap/pm/state';
 import { cacheKeys } from '../../../cache/cacheKeys';
 import { getQueryClient } from '../../../cache/queryClient';
 import { refresh } from '../../../cache/refresh';
@@ -13,6 +15,7 @@ import {
   type ShownText,
 } from '../../../drafts/openTexts';
 import { useEditorStore } from '../../../drafts/useEditorStore';
+import { TAKE_FOCUS } from '../../../focus/useTabFocusStore';
 import { createEditor, loadDocument } from '../createEditor';
 import { tabExtensions } from '../extensions';
 import { proseClasses } from '../proseClasses';
@@ -56,6 +59,8 @@ export class TabEditor {
   private changedAt: number | undefined;
   private draftTimer: ReturnType<typeof setTimeout> | undefined;
   private cursorTimer: ReturnType<typeof setTimeout> | undefined;
+  /** The code editor that was typed into last, unless the document itself was. */
+  private code: CodeView | null = null;
 
   constructor(private readonly options: TabEditorOptions) {
     const { tabId, panelId, source, file, extensions } = options;
@@ -78,6 +83,23 @@ export class TabEditor {
       editor.view.focus();
     });
     this.editor.on('blur', () => setEditorBlurred(tabId));
+    const { dom } = this.editor.view;
+    dom.addEventListener('focusin', ({ target }) => {
+      this.code = target === dom ? null : CodeView.findFromDOM(target as HTMLElement);
+    });
+    dom.addEventListener(TAKE_FOCUS, (event) => {
+      event.preventDefault();
+      this.takeFocus();
+    });
+  }
+
+  /** Typing goes on where it stopped, in the code of a block too. */
+  private takeFocus(): void {
+    const { editor, code } = this;
+    const { selection } = editor.state;
+    const block = selection instanceof NodeSelection ? editor.view.nodeDOM(selection.from) : null;
+    if (code && block?.contains(code.dom)) code.focus();
+    else editor.view.focus();
   }
 
   /** Once the editor is on the page. */
@@ -120,7 +142,7 @@ export class TabEditor {
     usePelmorEditorStore.setState({ editor, filePath: editor.storage.source ?? null });
     listenForJumps(editor.view, this.active.signal);
     // Whoever works with the keyboard elsewhere keeps it.
-    if (document.activeElement?.contains(editor.view.dom)) editor.view.focus();
+    if (document.activeElement?.contains(editor.view.dom)) this.takeFocus();
     const place = useEditorStore.getState().scrollPositions[this.options.tabId];
     if (place === undefined) scrollToCursor(editor.view);
     else scrollToPlace(editor.view, place);
