@@ -18,7 +18,12 @@ export function createEditor({ extensions, editable, attributes, storage }: Edit
     injectCSS: false,
     // It compares the documents after every key, for an event that nothing hears.
     enableCoreExtensions: { delete: false },
-    editorProps: { attributes: { ...attributes, class: `pelmor-document ${attributes.class}` } },
+    editorProps: {
+      attributes: { ...attributes, class: `pelmor-document ${attributes.class}` },
+      // Whoever types at the lower end sees the rest of the row, and a bit of what follows.
+      scrollThreshold: { top: 0, right: 0, bottom: 32, left: 0 },
+      scrollMargin: { top: 5, right: 5, bottom: 48, left: 5 },
+    },
     onBeforeCreate: ({ editor }) => {
       Object.assign(editor.storage, storage, { instanceId: crypto.randomUUID() });
       // The framework gathers the attributes of all types anew for each type that has a view: 40 ms at every opening.
