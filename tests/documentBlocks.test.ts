@@ -16,6 +16,7 @@ beforeAll(async () => {
       'slash.pelm': '',
       'menu.pelm': '',
       'code.pelm': '',
+      'fence.pelm': '```js\na\n```\n',
       'cells.pelm': '',
       'rows.pelm': table('headers-table', '{ row: [a, b] }, { row: [c, d] }'),
       'capture.pelm': table('runtime-variables', '{ row: [id, ""] }'),
@@ -65,6 +66,15 @@ test('a document that is shown again goes on where it was typed into, in code to
   await type('c');
   await open('code.pelm');
   await expect.poll(() => evaluate('editor.state.doc.firstChild.attrs.body')).toBe('abc');
+});
+
+test('the cursor stays in code when there is nothing to undo or redo', async () => {
+  await open('fence.pelm');
+  await text.locator('.block-code').click();
+  await text.locator('.cm-focused').waitFor();
+  await press('Control+z', 'Control+y', 'End');
+  await type('b');
+  await expect.poll(() => evaluate('editor.state.doc.firstChild.attrs.body')).toBe('ab');
 });
 
 test('the slash menu wraps round, dims what the section has, and gives way', async () => {

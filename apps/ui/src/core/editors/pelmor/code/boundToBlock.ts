@@ -85,6 +85,8 @@ export function boundToBlock(block: () => Block, hasOwnHistory: () => boolean): 
     run: () => {
       const { editor } = block();
       if (hasOwnHistory() || !editor.isEditable) return false;
+      // With nothing to undo, the cursor stays here.
+      if (!editor.can()[command]()) return true;
       editor.view.focus();
       editor.commands[command]();
       return true;
