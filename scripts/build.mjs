@@ -8,9 +8,9 @@ const root = fileURLToPath(new URL('..', import.meta.url));
 /** Each part builds itself: its script exports `build()`. */
 const parts = [
   {
-    script: 'plugins/plugin-registry/buildPlugins.mjs',
+    script: 'scripts/plugins/buildPlugins.mjs',
     output: 'apps/desktop/bundled-plugins/pelmor-request-blocks.js',
-    sources: ['plugins', 'packages'],
+    sources: ['plugins', 'packages', 'scripts/plugins'],
   },
   {
     script: 'apps/desktop/build.mjs',
@@ -25,7 +25,7 @@ const parts = [
   {
     script: 'apps/cli/build.mjs',
     output: 'apps/cli/dist/pelmor.cjs',
-    sources: ['apps/cli', 'packages', 'plugins'],
+    sources: ['apps/cli', 'packages', 'plugins', 'scripts/plugins'],
   },
 ];
 

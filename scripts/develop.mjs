@@ -3,7 +3,7 @@ import { watch } from 'node:fs';
 import { fileURLToPath } from 'node:url';
 import { createServer } from 'vite';
 import { build } from '../apps/desktop/build.mjs';
-import { build as buildPlugins } from '../plugins/plugin-registry/buildPlugins.mjs';
+import { build as buildPlugins } from './plugins/buildPlugins.mjs';
 
 const root = fileURLToPath(new URL('..', import.meta.url));
 

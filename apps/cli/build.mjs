@@ -4,8 +4,8 @@ import { basename, dirname, join, parse } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { promisify } from 'node:util';
 import { build as rolldown } from 'rolldown';
-import { buildRegistry, listPlugins } from '../../plugins/plugin-registry/buildRegistry.mjs';
 import { defineBuildSettings } from '../../scripts/defineBuildSettings.mjs';
+import { buildRegistry, listPlugins } from '../../scripts/plugins/buildRegistry.mjs';
 
 const here = (path) => join(import.meta.dirname, path);
 

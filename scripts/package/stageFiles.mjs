@@ -3,7 +3,7 @@ import { basename, dirname, join } from 'node:path';
 import { build as buildCommand } from '../../apps/cli/build.mjs';
 import { build as buildCore, external } from '../../apps/desktop/build.mjs';
 import { build as buildPage } from '../../apps/ui/build.mjs';
-import { build as buildPlugins } from '../../plugins/plugin-registry/buildPlugins.mjs';
+import { build as buildPlugins } from '../plugins/buildPlugins.mjs';
 import { copyLibraries, libraryLicences } from './libraries.mjs';
 
 const root = join(import.meta.dirname, '../..');

@@ -1,6 +1,6 @@
 import { basename } from 'node:path';
 import type { MenuItem } from '@pelmor/shell';
-import { clearRecentPaths, readRecentPaths } from '../projects/recentPaths';
+import { clearRecentPaths, readRecentPaths } from '../project/recentPaths';
 import { shell } from '../shell';
 import { windowManager } from '../windows/windowManager';
 import { menuTemplate, push } from './menuTemplate';

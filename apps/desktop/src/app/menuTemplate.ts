@@ -1,7 +1,7 @@
 import { productLinks } from '@pelmor/contract';
 import type { MenuItem, ShellWindow } from '@pelmor/shell';
 import { showCliInstructions } from '../cli/showCliInstructions';
-import { openFolderInWindow } from '../projects/openFolder';
+import { openFolderInWindow } from '../project/openFolder';
 import { shell } from '../shell';
 import { createNewDocumentTab } from '../tabs/createNewDocumentTab';
 import { reloadPage } from '../windows/reloadPage';

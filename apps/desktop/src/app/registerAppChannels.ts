@@ -1,7 +1,7 @@
 import { appChannels, contextMenuChannels } from '@pelmor/contract';
 import type { MenuItem, ShellWindow } from '@pelmor/shell';
 import { registerChannels } from '../ipc/registerChannels';
-import { openFolderInWindow } from '../projects/openFolder';
+import { openFolderInWindow } from '../project/openFolder';
 import { shell } from '../shell';
 import { createNewDocumentTab } from '../tabs/createNewDocumentTab';
 import { reloadPage } from '../windows/reloadPage';

@@ -1,7 +1,7 @@
 import type { KeyPushes, PageKey, ShellWindow } from '@pelmor/shell';
 import { meaningOf } from '@pelmor/shell/accelerators';
-import { getFocusedTreeItem } from '../files/focusedTreeItem';
-import { openFolderInWindow } from '../projects/openFolder';
+import { getFocusedTreeItem } from '../file-system/focusedTreeItem';
+import { openFolderInWindow } from '../project/openFolder';
 import { shell } from '../shell';
 import { reloadPage } from '../windows/reloadPage';
 import { windowManager } from '../windows/windowManager';

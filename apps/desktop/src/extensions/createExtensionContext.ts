@@ -2,8 +2,8 @@ import { readLiteral } from '@pelmor/engine';
 import type { MainProcessExtensionContext } from '@pelmor/sdk';
 import type { IpcEvent } from '@pelmor/shell';
 import { isWebAddress } from '../app/registerAppChannels';
-import { replaceVariables } from '../environments/replaceVariables';
-import { variableProviders } from '../environments/variableProviders';
+import { replaceVariables } from '../environment/replaceVariables';
+import { variableProviders } from '../environment/variableProviders';
 import { shell } from '../shell';
 import { windowManager } from '../windows/windowManager';
 

@@ -13,7 +13,7 @@ import { readText } from '../disk/readFiles';
 import { writeText } from '../disk/writeText';
 import { reasonOf } from '../log/reasonOf';
 import { windowEventBroadcaster } from '../log/windowEventBroadcaster';
-import { isLockedInWindow } from '../projects/isLockedInWindow';
+import { isLockedInWindow } from '../project/isLockedInWindow';
 import { saveUnsavedForPaths } from '../windows/unsavedTabs';
 import { findEdits, locate, SEARCH_MAX_RESULTS, withoutMark } from './searchFiles';
 import { checkQuery, type Edit, type SearchQuery } from './searchPattern';

@@ -5,7 +5,7 @@ import type { IpcEvent } from '@pelmor/shell';
 import { isNameTaken } from '../disk/pathExists';
 import { appLogger, messageOf } from '../log/appLogger';
 import { windowEventBroadcaster } from '../log/windowEventBroadcaster';
-import { writeProjectMarker } from '../projects/projectMarker';
+import { writeProjectMarker } from '../project/projectMarker';
 import { getDefaultProjectsDirectory, getUserSettings } from '../settings/userSettings';
 import { suppressWatcherPrefix } from '../watcher/suppressions';
 import { getAppState } from '../windows/windowManager';

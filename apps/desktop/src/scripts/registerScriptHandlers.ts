@@ -8,7 +8,7 @@ import { executeScript, type ScriptLanguage } from '@pelmor/engine/node';
 import type { IpcEvent } from '@pelmor/shell';
 import { registerChannels } from '../ipc/registerChannels';
 import { appLogger, messageOf } from '../log/appLogger';
-import { currentScope, readRequestVariables, saveRequestVariables } from '../requests/requestScope';
+import { currentScope, readRequestVariables, saveRequestVariables } from '../request-engine/requestScope';
 
 export function registerPythonScriptHandler(): void {
   registerChannels(pythonScriptChannels, {

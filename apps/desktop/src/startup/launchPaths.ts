@@ -3,7 +3,7 @@ import { stat } from 'node:fs/promises';
 import { basename, resolve } from 'node:path';
 import type { PanelTab } from '@pelmor/contract';
 import { messageOf } from '../log/appLogger';
-import { knownPathOf } from '../projects/knownPathOf';
+import { knownPathOf } from '../project/knownPathOf';
 import { shell } from '../shell';
 import { openDocumentTab } from '../tabs/openDocumentTab';
 import { windowManager } from '../windows/windowManager';

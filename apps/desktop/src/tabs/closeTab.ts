@@ -6,7 +6,7 @@ import {
   type WindowAppState,
 } from '@pelmor/contract';
 import type { ShellWindow } from '@pelmor/shell';
-import { isLockedInWindow } from '../projects/isLockedInWindow';
+import { isLockedInWindow } from '../project/isLockedInWindow';
 import { shell } from '../shell';
 import { deleteAutosave, readAutosave } from '../windows/autosave';
 import { removeTabFromPanel } from '../windows/layout';

@@ -1,8 +1,8 @@
 import type { TabContent } from '@pelmor/contract';
 import type { ReactNode } from 'react';
 import { ErrorBoundary } from '../elements/ErrorBoundary';
+import { FindReplaceBar } from '../find-bar/FindReplaceBar';
 import { useActiveProject } from '../project/useAppState';
-import { FindReplaceBar } from '../search/FindReplaceBar';
 import { Slot } from '../slots/Slot';
 import { Breadcrumbs } from './Breadcrumbs';
 import { breadcrumbPath } from './breadcrumbPath';

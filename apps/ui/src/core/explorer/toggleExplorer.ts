@@ -1,8 +1,8 @@
 import { getQueryClient } from '../cache/queryClient';
+import { useSearchPanelStore } from '../find-bar/useSearchPanelStore';
 import { toggleLeftPanel } from '../panels/leftPanel';
 import { showLeftView } from '../panels/showLeftView';
 import { usePanelStore } from '../panels/usePanelStore';
-import { useSearchPanelStore } from '../search/useSearchPanelStore';
 import { sidebarTabsQuery } from '../sidebar/useSidebarTabs';
 
 export const TREE_ID = 'explorer-tree';

@@ -2,8 +2,8 @@ import type { Command } from '../commands/command';
 import { closeOverlay } from '../elements/lateOverlay';
 import { preloadable } from '../elements/preloadable';
 import type { Feature } from '../feature/Feature';
+import { useSearchPanelStore } from '../find-bar/useSearchPanelStore';
 import { showLeftView } from '../panels/showLeftView';
-import { useSearchPanelStore } from '../search/useSearchPanelStore';
 
 async function showSearch(open: () => void): Promise<void> {
   // An open palette would keep the keyboard.

@@ -2,8 +2,8 @@ import type { SearchFilesRequest, SearchFlags, SearchMatch } from '@pelmor/contr
 import { toast } from 'sonner';
 import { create } from 'zustand';
 import { bridge } from '../bridge';
+import { useFindReplaceStore } from '../find-bar/useFindReplaceStore';
 import { fileName } from '../helpers/paths';
-import { useFindReplaceStore } from '../search/useFindReplaceStore';
 import { useRevealStore } from '../sidebar/useRevealStore';
 import { openFileInMainTab } from '../tabs/openFileInMainTab';
 

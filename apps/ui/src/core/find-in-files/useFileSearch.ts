@@ -2,10 +2,10 @@ import { keepPreviousData, useQuery } from '@tanstack/react-query';
 import { useCallback, useEffect, useState } from 'react';
 import { bridge } from '../bridge';
 import { cacheKeys } from '../cache/cacheKeys';
+import { useSearchPanelStore } from '../find-bar/useSearchPanelStore';
 import { parentFolder, relativePath } from '../helpers/paths';
 import { useDebouncedValue } from '../helpers/useDebouncedValue';
 import { useActiveProject } from '../project/useAppState';
-import { useSearchPanelStore } from '../search/useSearchPanelStore';
 import { useActiveDocumentTab } from '../tabs/usePanelTabs';
 import { startSearch } from './searchResults';
 

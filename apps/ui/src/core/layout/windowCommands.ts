@@ -29,11 +29,11 @@ import {
 import { bridge } from '../bridge';
 import { cachedActiveTab } from '../cache/cachedTabs';
 import type { Command } from '../commands/command';
+import { useFindReplaceStore } from '../find-bar/useFindReplaceStore';
 import { focusTabContent } from '../focus/useTabFocusStore';
 import { isMac } from '../helpers/isMac';
 import { toggleLeftPanel } from '../panels/leftPanel';
 import { cachedProject } from '../project/useAppState';
-import { useFindReplaceStore } from '../search/useFindReplaceStore';
 import { useSettingsStore } from '../settings/settingsStore';
 import { useSidebarTabsPositionStore } from '../sidebar/useSidebarTabsPositionStore';
 import { openNewDocument } from '../tabs/openNewDocument';

@@ -2,7 +2,7 @@ import { emitPluginEvent } from '../../plugins/pluginEvents';
 import { cacheKeys } from '../cache/cacheKeys';
 import { refresh, removeGitQueries } from '../cache/refresh';
 import { hideTip } from '../elements/tipStore';
-import { closeSearchAndFind } from '../search/closeSearchAndFind';
+import { closeSearchAndFind } from '../find-bar/closeSearchAndFind';
 
 /** Follows every change of the window's project. */
 export async function onActiveProjectChanged(projectPath: string): Promise<void> {

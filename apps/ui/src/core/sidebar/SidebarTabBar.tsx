@@ -5,7 +5,7 @@ import { classes } from '../elements/classes';
 import { KeyCombo } from '../elements/KeyCombo';
 import { moveFocusInTabList } from '../elements/moveFocusInTabList';
 import { Tip } from '../elements/Tip';
-import { useSearchPanelStore } from '../search/useSearchPanelStore';
+import { useSearchPanelStore } from '../find-bar/useSearchPanelStore';
 import { SidebarTabsPositionMenu } from './SidebarTabsPositionMenu';
 import { useShownSidebarTabs } from './useShownSidebarTabs';
 import { activateSidebarTab } from './useSidebarTabs';

@@ -2,7 +2,7 @@ import type { SidebarId, SidebarTab } from '@pelmor/contract';
 import type { ReactNode } from 'react';
 import { usePluginStore } from '../../plugins/usePluginStore';
 import { resolveCustomTabIcon } from '../elements/NamedIcon';
-import { useSearchPanelStore } from '../search/useSearchPanelStore';
+import { useSearchPanelStore } from '../find-bar/useSearchPanelStore';
 import { sidebarTabTypes } from './sidebarTabTypes';
 import { useSidebarTabs } from './useSidebarTabs';
 

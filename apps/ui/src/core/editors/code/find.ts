@@ -12,8 +12,8 @@ import {
 } from '@codemirror/search';
 import { EditorSelection, type Extension, Prec } from '@codemirror/state';
 import { type Command, EditorView, keymap, type Panel, type ViewUpdate } from '@codemirror/view';
-import { isValidRegex } from '../../search/regexTokens';
-import { useFindReplaceStore } from '../../search/useFindReplaceStore';
+import { isValidRegex } from '../../find-bar/regexTokens';
+import { useFindReplaceStore } from '../../find-bar/useFindReplaceStore';
 import {
   activeSearchMatchHighlight,
   countMatches,

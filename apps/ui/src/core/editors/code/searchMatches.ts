@@ -7,8 +7,8 @@ import {
   ViewPlugin,
   type ViewUpdate,
 } from '@codemirror/view';
-import { isValidRegex } from '../../search/regexTokens';
-import { useFindReplaceStore } from '../../search/useFindReplaceStore';
+import { isValidRegex } from '../../find-bar/regexTokens';
+import { useFindReplaceStore } from '../../find-bar/useFindReplaceStore';
 
 interface Match {
   from: number;

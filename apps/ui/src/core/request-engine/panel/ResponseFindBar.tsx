@@ -1,7 +1,7 @@
 import { EditorView } from '@codemirror/view';
 import { type ReactNode, type RefObject, useEffect, useRef, useState } from 'react';
 import { codeEditorViewsIn } from '../../editors/pelmor/code/codeEditors';
-import { FindReplaceWidget } from '../../search/FindReplaceWidget';
+import { FindReplaceWidget } from '../../find-bar/FindReplaceWidget';
 import { findMatches, type Matches, patternOf, type ResponseQuery, showMatches } from './findInEditors';
 
 interface ResponseFindBarProps {

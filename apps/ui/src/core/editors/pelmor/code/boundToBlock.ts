@@ -2,7 +2,7 @@ import { EditorState, type Extension, Prec } from '@codemirror/state';
 import { type EditorView as CodeView, EditorView, keymap } from '@codemirror/view';
 import type { CodeEditorProps } from '@pelmor/sdk/ui';
 import { NodeSelection } from '@tiptap/pm/state';
-import { useFindReplaceStore } from '../../../search/useFindReplaceStore';
+import { useFindReplaceStore } from '../../../find-bar/useFindReplaceStore';
 import { moveToNextStop } from '../selection/moveToNextStop';
 
 export type Block = NonNullable<CodeEditorProps['tiptapProps']>;

@@ -1,7 +1,7 @@
 import { setSearchQuery } from '@codemirror/search';
 import type { Extension } from '@codemirror/state';
 import { ViewPlugin } from '@codemirror/view';
-import { useFindReplaceStore } from '../../../search/useFindReplaceStore';
+import { useFindReplaceStore } from '../../../find-bar/useFindReplaceStore';
 import { findSupport, queryOfBar } from '../../code/find';
 import { findInText, isSameQuery, openQuery } from '../find/findInText';
 import { setCodeFindHighlights } from './codeFindHighlights';

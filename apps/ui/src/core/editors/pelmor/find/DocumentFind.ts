@@ -4,7 +4,7 @@ import { NodeSelection, TextSelection } from '@tiptap/pm/state';
 import { useEffect } from 'react';
 import { matchesShortcut } from '../../../commands/keyboardShortcuts';
 import { loadedText } from '../../../drafts/openTexts';
-import { type FindCallbacks, useFindReplaceStore } from '../../../search/useFindReplaceStore';
+import { type FindCallbacks, useFindReplaceStore } from '../../../find-bar/useFindReplaceStore';
 import { FROM_CODE_EDITOR } from '../code/boundToBlock';
 import { codeEditorViewAt, ensureCodeEditor } from '../code/codeEditors';
 import { drawBlockNow } from '../views/blockView';

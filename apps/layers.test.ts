@@ -17,7 +17,7 @@ const sides: Side[] = [
     root: 'desktop/src',
     nested: [],
     base: ['shell', 'ipc', 'log', 'storage', 'disk'],
-    frame: ['windows', 'settings', 'projects', 'tabs', 'sidebars', 'watcher'],
+    frame: ['windows', 'settings', 'project', 'tabs', 'sidebar', 'watcher'],
     start: ['main', 'startup', 'registerAllChannels', 'testing'],
   },
   {
@@ -31,7 +31,7 @@ const sides: Side[] = [
       'slots',
       'settings',
       'getting-started',
-      'search',
+      'find-bar',
       'project',
       'drafts',
       'file-system',
@@ -45,7 +45,7 @@ const sides: Side[] = [
   },
 ];
 
-const FLOORS = ['base', 'frame', 'features', 'start'] as const;
+const LAYERS = ['base', 'frame', 'features', 'start'] as const;
 const IMPORT = /(?:from|import) ?\(?'(\.[^']*)'/g;
 
 function folderOf(path: string, { nested }: Side): string {
@@ -53,8 +53,8 @@ function folderOf(path: string, { nested }: Side): string {
   return nested.find((folder) => name.startsWith(`${folder}/`)) ?? name.replace(/\/.*/, '');
 }
 
-const floorOf = (folder: string, side: Side) =>
-  FLOORS.find((floor) => floor !== 'features' && side[floor].includes(folder)) ?? 'features';
+const layerOf = (folder: string, side: Side) =>
+  LAYERS.find((layer) => layer !== 'features' && side[layer].includes(folder)) ?? 'features';
 
 /** For each folder the folders that it imports, each with one of the imports as the example. */
 function readImports(side: Side): Map<string, Map<string, string>> {
@@ -77,8 +77,8 @@ function readImports(side: Side): Map<string, Map<string, string>> {
 describe.each(sides)('the folders of $root', (side) => {
   const imports = readImports(side);
 
-  it('import nothing from a higher floor', () => {
-    const height = (folder: string) => FLOORS.indexOf(floorOf(folder, side));
+  it('import nothing from a higher layer', () => {
+    const height = (folder: string) => LAYERS.indexOf(layerOf(folder, side));
     const upwards = [...imports].flatMap(([from, targets]) =>
       [...targets].filter(([to]) => height(to) > height(from)).map(([, example]) => example),
     );

@@ -1,7 +1,7 @@
 import type { SecureRequestPayload, SecureRequestReply } from '@pelmor/contract';
 import { buildDispatcher, requestFileReader, sendSecureRequest } from '@pelmor/engine/node';
 import type { IpcEvent } from '@pelmor/shell';
-import { createVariableReplacer } from '../environments/replaceVariables';
+import { createVariableReplacer } from '../environment/replaceVariables';
 import { getUserSettings } from '../settings/userSettings';
 import { failedReply } from './failedReply';
 import { currentScope } from './requestScope';

@@ -7,7 +7,7 @@ import {
   readRuntimeVariables,
 } from '@pelmor/engine/node';
 import type { IpcEvent } from '@pelmor/shell';
-import { windowProject } from '../environments/windowProject';
+import { windowProject } from '../environment/windowProject';
 import { mergeIntoProject } from '../variables/runtimeVariables';
 
 /** What the window has chosen at this moment. */

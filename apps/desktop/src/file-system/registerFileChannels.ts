@@ -20,13 +20,9 @@ import { createUniqueDocument, createUniqueFile, createUniqueFolder } from '../d
 import { ensurePelmorGitignore } from '../git/gitignore';
 import { registerChannels } from '../ipc/registerChannels';
 import { reasonOf } from '../log/reasonOf';
-import { scanProjectSetup } from '../projects/scanProjectSetup';
-import {
-  createEmptyProject,
-  createPlaygroundProject,
-  createSampleProject,
-} from '../projects/starterProjects';
-import { closeListing, flatList } from '../quickOpen/flatList';
+import { closeListing, flatList } from '../palette/flatList';
+import { scanProjectSetup } from '../project/scanProjectSetup';
+import { createEmptyProject, createPlaygroundProject, createSampleProject } from '../project/starterProjects';
 import { getDefaultProjectsDirectory, getUserSettings } from '../settings/userSettings';
 import { shell } from '../shell';
 import { getAppState } from '../windows/windowManager';

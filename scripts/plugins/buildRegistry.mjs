@@ -1,8 +1,8 @@
 import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { fileURLToPath } from 'node:url';
 
-const plugins = new URL('../', import.meta.url);
-const registry = new URL('extensions.json', import.meta.url);
+const plugins = new URL('../../plugins/', import.meta.url);
+const registry = new URL('plugin-registry/extensions.json', plugins);
 
 const entryOf = (folder, part) =>
   ['ts', 'tsx']
