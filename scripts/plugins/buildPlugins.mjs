@@ -1,6 +1,6 @@
 // Builds the page bundles and core parts of our own plugins, and the snapshot that lists them.
 import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
-import { basename, join } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 import { gzipSync } from 'node:zlib';
 import { build as bundle } from 'esbuild';
 import { buildRegistry, listPlugins } from './buildRegistry.mjs';
@@ -8,7 +8,6 @@ import { buildRegistry, listPlugins } from './buildRegistry.mjs';
 const root = join(import.meta.dirname, '../..');
 const sharedLibraries = JSON.parse(readFileSync(join(root, 'packages/sdk/sharedLibraries.json'), 'utf8'));
 
-const LATE = 'late-shim:';
 /** A second copy of one of these fails in ways that are hard to trace: their objects are told apart by identity. */
 const SINGLE_COPY = /node_modules\/(react|react-dom|prosemirror-[\w-]+|@codemirror\/(state|view|language))\//;
 
@@ -18,7 +17,8 @@ const fromModuleMap = {
   setup(build) {
     build.onResolve({ filter: /^[^./]/ }, ({ path, kind, namespace }) => {
       if (!Object.hasOwn(sharedLibraries, path)) return undefined;
-      if (kind === 'dynamic-import') return { path: LATE + path, external: true };
+      if (kind === 'dynamic-import')
+        return { errors: [{ text: `Use ${path} in a module of your own, and take that with import().` }] };
       return { path, namespace: namespace === 'shared' ? 'map-entry' : 'shared' };
     });
     const entry = (path) => `window.__pelmor_shims__[${JSON.stringify(path)}]`;
@@ -77,12 +77,43 @@ async function bundleForPage(options, ...plugins) {
   const copy = Object.keys(metafile.inputs).find((input) => SINGLE_COPY.test(input));
   if (copy)
     throw new Error(`A plugin would carry its own ${copy}. Import it by a name of sharedLibraries.json.`);
-  const text = outputFiles[0].text.replaceAll(`import("${LATE}`, `window.__pelmor_load_shim__("${LATE}`);
-  return { text, metafile };
+  return { text: outputFiles[0].text, metafile };
 }
 
-const loadingOf = (names) =>
-  `Promise.all(${JSON.stringify(names.map((name) => LATE + name))}.map(window.__pelmor_load_shim__))`;
+const loadingOf = (names) => `Promise.all(${JSON.stringify(names)}.map(window.__pelmor_load_shim__))`;
+
+const librariesOf = ({ inputs }) => Object.keys(sharedLibraries).filter((name) => inputs[`shared:${name}`]);
+const exportsOf = ({ outputs }) => Object.values(outputs)[0].exports;
+
+/** Leaves out what isn't evaluated together with the module: its workers, and what it takes with `import()`. */
+const withoutLaterParts = {
+  name: 'without-later-parts',
+  setup(build) {
+    build.onResolve({ filter: /./ }, ({ path, kind }) =>
+      kind === 'dynamic-import' || path.endsWith('?startWorker') ? { path, external: true } : undefined,
+    );
+  },
+};
+
+/** `import('./module')`: before the module is evaluated, the libraries that it shares with the page join the module map. */
+const lateModules = {
+  name: 'late-modules',
+  setup(build) {
+    build.onResolve({ filter: /^\./ }, async ({ path, kind, resolveDir }) => {
+      if (kind !== 'dynamic-import') return undefined;
+      const { path: file, errors } = await build.resolve(path, { resolveDir, kind: 'import-statement' });
+      return { path: file, errors, namespace: 'late' };
+    });
+    build.onLoad({ filter: /./, namespace: 'late' }, async ({ path }) => {
+      const { metafile } = await bundleForPage({ entryPoints: [path] }, withoutLaterParts);
+      return {
+        contents: `await ${loadingOf(librariesOf(metafile))};
+          export const { ${exportsOf(metafile)} } = await import(${JSON.stringify(path)});`,
+        resolveDir: dirname(path),
+      };
+    });
+  },
+};
 
 /**
  * `import('./large.packed')`: a large library, bundled apart and unpacked at its first use. It has copies of its own of
@@ -97,10 +128,9 @@ const packedModules = {
     }));
     build.onLoad({ filter: /./, namespace: 'packed' }, async ({ path }) => {
       const { text, metafile } = await bundleForPage({ entryPoints: [path] });
-      const libraries = Object.keys(sharedLibraries).filter((name) => metafile.inputs[`shared:${name}`]);
       return {
-        contents: `const [address] = await Promise.all([${unpacking(text)}, ${loadingOf(libraries)}]);
-          export const { ${Object.values(metafile.outputs)[0].exports} } = await import(address);`,
+        contents: `const [address] = await Promise.all([${unpacking(text)}, ${loadingOf(librariesOf(metafile))}]);
+          export const { ${exportsOf(metafile)} } = await import(address);`,
       };
     });
   },
@@ -114,34 +144,7 @@ async function buildPageBundle({ pageEntry, manifest, folder }) {
       export const __pelmor_manifest__ = ${JSON.stringify(manifest)};`,
     resolveDir: folder,
   };
-  const { text, metafile } = await bundleForPage({ stdin }, packedWorkers, packedModules);
-  return deferLibraries(text, lateLibraries(metafile));
-}
-
-/** The shared libraries that only code behind an `import()` imports. */
-function lateLibraries({ inputs }) {
-  const atStart = new Set(['<stdin>']);
-  for (const input of atStart)
-    for (const { path, kind } of inputs[input]?.imports ?? [])
-      if (kind !== 'dynamic-import') atStart.add(path);
-  return Object.keys(sharedLibraries).filter(
-    (name) => inputs[`shared:${name}`] && !atStart.has(`shared:${name}`),
-  );
-}
-
-/** The page loads at its start every library whose name it finds in a bundle. These it loads with the first `import()`. */
-function deferLibraries(text, names) {
-  if (names.length === 0) return text;
-  const hidden = names.reduce(
-    (rest, name) =>
-      rest.replaceAll(
-        `__pelmor_shims__["${name}"]`,
-        `__pelmor_shims__["${LATE}${name}".slice(${LATE.length})]`,
-      ),
-    text,
-  );
-  // What the bundler makes of an `import()` of a module in the same file.
-  return hidden.replaceAll('Promise.resolve().then(()=>(', `${loadingOf(names)}.then(()=>(`);
+  return (await bundleForPage({ stdin }, packedWorkers, packedModules, lateModules)).text;
 }
 
 async function buildCorePart({ coreEntry }) {

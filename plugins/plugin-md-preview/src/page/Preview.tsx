@@ -19,9 +19,9 @@ import { splitMarkdown } from './splitMarkdown';
 
 const DEBOUNCE_MS = 200;
 
-/** The application's one renderer. By its late name, since a bundle that names it plainly loads it at every start. */
+/** The application's one renderer. Loaded when a preview opens. */
 const Markdown = lazy(async () => {
-  const shared = await window.__pelmor_load_shim__('late-shim:@/core/elements/Markdown');
+  const shared = await window.__pelmor_load_shim__('@/core/elements/Markdown');
   return { default: (shared as { Markdown: ComponentType<Options> }).Markdown };
 });
 

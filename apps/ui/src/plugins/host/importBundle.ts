@@ -20,7 +20,7 @@ export interface ImportedBundle {
 
 /** `shims` are the texts of the files that the bundle imports, by file name. Our own bundles have none. */
 async function importText(id: string, bundle: string, shims?: Map<string, string>): Promise<BundleExports> {
-  await loadModulesNamedIn(bundle, !shims);
+  if (shims) await loadModulesNamedIn(bundle);
   const addresses: string[] = [];
   const addressOf = (text: string) => {
     const address = URL.createObjectURL(new Blob([text], { type: 'application/javascript' }));

@@ -22,8 +22,8 @@ import { loadEditorParts, NAMES_EDITOR_PARTS } from './lateEditorParts';
 declare global {
   interface Window {
     __pelmor_shims__: Record<string, unknown>;
-    /** What `import('name')` of a shared library becomes in our own bundles. */
-    __pelmor_load_shim__(lateName: string): Promise<unknown>;
+    /** Our own bundles ask for the libraries of a module that they load late. */
+    __pelmor_load_shim__(name: string): Promise<unknown>;
   }
 }
 
@@ -78,7 +78,8 @@ async function loadModule(name: string): Promise<unknown> {
 
 export function publishModuleMap(): void {
   window.__pelmor_shims__ ??= { ...libraries, ...applicationModules };
-  window.__pelmor_load_shim__ = (lateName) => loadModule(lateName.slice(lateName.indexOf(':') + 1));
+  // A bundle that was downloaded for an older version writes `late-shim:` before the name.
+  window.__pelmor_load_shim__ = (name) => loadModule(name.replace('late-shim:', ''));
   window.__pelmorHelpers__ = pluginHelpers;
 }
 
@@ -87,11 +88,9 @@ export async function publishEditorFramework(): Promise<void> {
   window.tiptap ??= (await import('../editorFramework')).editorFramework;
 }
 
-/** Completes the map for a bundle, before that is evaluated. */
-export async function loadModulesNamedIn(bundle: string, isOwn: boolean): Promise<void> {
+/** Completes the map for somebody else's bundle, before that is evaluated. Ours ask for what they need. */
+export async function loadModulesNamedIn(bundle: string): Promise<void> {
   const quoted = new RegExp(`["'\`](${Object.keys(loaders).join('|')})["'\`]|__pelmor_shims__\\.(yaml)`, 'g');
   const names = new Set([...bundle.matchAll(quoted)].flatMap(([, name, member]) => name ?? member ?? []));
-  // It is the name of a language too. Our own build takes the library from the map in one of these two ways.
-  if (isOwn && !/__pelmor_shims__(\.yaml|\["yaml"\])/.test(bundle)) names.delete('yaml');
   await Promise.all([...[...names].map(loadModule), NAMES_EDITOR_PARTS.test(bundle) && loadEditorParts()]);
 }
