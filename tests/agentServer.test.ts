@@ -28,7 +28,7 @@ test('an agent chooses an environment, logs in, uses the token and records resul
     '# Shop  \n\n',
     separator('Log in'),
     request('POST', '{{baseUrl}}/login'),
-    block('json_body', { body: '{"word": "{{password}}"}' }),
+    block('json_body', { body: '{"word": "{{customer}}"}' }),
     table('runtime-variables', { token: '{{$res.body.token}}' }),
     separator('Me'),
     request('GET', '{{baseUrl}}/{{a}}/{{b}}/{{c}}'),
@@ -36,7 +36,7 @@ test('an agent chooses an environment, logs in, uses the token and records resul
   ].join('');
   const { project, client, call, ask } = await serve({
     '.pelmor/env-public.yaml': `dev:\n  variables: {a: env, b: env, c: env}\n  children:\n    eu:\n      variables: {baseUrl: "http://${server.host}"}`,
-    '.pelmor/env-private.yaml': 'dev:\n  variables: {password: secret-word}',
+    '.pelmor/env-private.yaml': 'dev:\n  variables: {customer: secret-word}',
     'local.env': 'b=file\nc=file',
     'api/shop.pelm': written,
     '..keys.pelm':
@@ -55,7 +55,7 @@ test('an agent chooses an environment, logs in, uses the token and records resul
   const choice = { profile: 'default', environment: 'dev.eu' };
   expect(await ask('select_environment', choice)).toEqual({
     ...choice,
-    variableKeys: ['a', 'b', 'c', 'password', 'baseUrl'],
+    variableKeys: ['a', 'b', 'c', 'customer', 'baseUrl'],
     variableCount: 5,
   });
 

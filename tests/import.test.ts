@@ -52,7 +52,10 @@ test('a collection and its environment are imported, send what the source would,
   const environment = {
     name: 'Local',
     _postman_variable_scope: 'environment',
-    values: [{ key: 'host', value: host }],
+    values: [
+      { key: 'host', value: host },
+      { key: 'token', value: 'local-token' },
+    ],
   };
   const { application, page, path, read, press } = await start({
     'shop.json': `\uFEFF${JSON.stringify(collection)}`,
@@ -71,6 +74,8 @@ test('a collection and its environment are imported, send what the source would,
   await press('local.json');
   await page.getByRole('option', { name: /Shop/ }).click();
   await page.getByText('Imported the environment "Local". Choose the environment "Local"').waitFor();
+  expect(await read('.pelmor/env-private.yaml')).toContain('local-token');
+  expect(await read('.pelmor/env-public.yaml')).not.toContain('local-token');
   await page.evaluate(`bridge.env.setActive('shop.local')`);
 
   const document = await DocumentDriver.open(application, 'Shop/01 x.pelm');

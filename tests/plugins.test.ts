@@ -56,6 +56,7 @@ const stamp = {
           if (findNode(editor.getJSON(), 'stamp')) addHeader('X-Stamp', await bridge.ipc.invoke('ext:stamp:next'));
         });
       }
+      onunload() { throw new Error('Out of ink'); }
     })();`,
 };
 

@@ -119,6 +119,7 @@ test('the window and the command send the same bytes for every body and every ki
   const application = await Application.start({
     files: {
       'api/all.pelm': sections.join('') + byHand,
+      '.pelmor-inherited.pelm': table('headers-table', { 'X-Folder': 'root' }),
       'api/.pelmor-inherited.pelm':
         table('headers-table', { 'X-Folder': 'api' }) + auth('bearer', { token: 'of-the-folder' }),
       'shared.pelm':

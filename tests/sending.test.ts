@@ -36,7 +36,7 @@ test('a response shows its body, assertions and masked credentials, and a captur
     request('POST', '{{base}}/login?token=hidden-1'),
     table('auth', { token: '{{apiKey}}' }, { authType: 'bearer' }),
     block('json_body', { body: '{"password":"{{apiKey}}"}' }),
-    table('assertions-table', { status: '200', 'body.n': '3' }),
+    table('assertions-table', { status: '200', 'body.n': '{{apiKey}}' }),
     table('runtime-variables', { next: '{{$res.body.next}}' }),
   ];
   const use = [request('GET', '{{base}}/use'), table('headers-table', { 'X-Next': '{{process.next}}' })];

@@ -141,7 +141,7 @@ test('a document uses what an earlier one captured, and fails without it', async
   const project = await temporaryProject({
     'a.pelm': pelm(
       request(`http://${server.host}/login`),
-      table('runtime-variables', { token: '{{KIND}} {{$res.body.token}}', user: '{{$res.body.user}}' }),
+      table('runtime-variables', { token: '{{HOME}} {{$res.body.token}}', user: '{{$res.body.user}}' }),
       `type: post_request_block\nattrs: {body: "pelmor.env.set('kind', pelmor.env.get('token').split(' ')[0])"}`,
     ),
     'b.pelm': pelm(
@@ -153,7 +153,7 @@ test('a document uses what an earlier one captured, and fails without it', async
       request(`http://${server.host}/login`),
       table('assertions-table', { 'body.user.id': '1' }),
     ),
-    '.env': 'KIND=Bearer',
+    '.env': 'HOME=Bearer',
   });
   expect((await pelmor(project, 'run', 'a.pelm', 'b.pelm', '--env', '.env')).code).toBe(0);
   const [, second] = server.requests;

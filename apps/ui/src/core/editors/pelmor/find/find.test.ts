@@ -44,7 +44,7 @@ const link = schema.node('linkedBlock');
 const imported = schema.node('code', { body: 'id', importedFrom: 'other.pelm' });
 const build = (word: string) =>
   schema.node('doc', null, [
-    schema.node('paragraph', null, [schema.text(`${word} id`), bold(`s, ${word}.`)]),
+    schema.node('paragraph', null, [schema.text(`${word} ${word} id`), bold(`s, ${word}.`)]),
     schema.node('code', { body: `${word} ids ${word}` }),
     link,
     imported,
@@ -58,7 +58,7 @@ test('text, code and previews are searched in their order, by one rule for whole
     find(build('id'))
       .map(({ kind }) => kind)
       .join(),
-  ).toBe('text,text,code,code,linked,linked,code');
+  ).toBe('text,text,text,code,code,linked,linked,code');
 });
 
 test.each(['<b>$&id', ''])('replacing by "%s" keeps marks, previews and imported blocks', (replacement) => {
