@@ -82,6 +82,11 @@ test('branches of a remote are checked out and branched from without losing or m
     branches: ['feature/x', 'main', 'source'],
   });
   expect((await git.getStatus())?.tracking).toBe('origin/feature/x');
+  mine.git('checkout', '-b', 'own-name', 'origin/feature/x');
+  const pushed = mine.commit('for feature/x');
+  expect(await git.push()).toEqual({ branch: 'feature/x' });
+  expect(remote.git('rev-parse', 'feature/x')).toBe(pushed);
+  await git.checkout('', 'feature/x');
   const unpushed = mine.commit('unpushed');
 
   await git.createBranchFrom('', 'topic', 'source');

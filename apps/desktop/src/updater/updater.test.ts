@@ -253,6 +253,18 @@ describe('an update', () => {
     expect(await readdir(inFolder('temp'))).toEqual([]);
   });
 
+  it('is installed to its end when the user quits meanwhile', async () => {
+    await start();
+    publish();
+    await writePkexec(`sleep 1; echo done > ${inFolder('installed')}`);
+    core.shell.answers.push(INSTALL);
+    await core.bridge.checkForUpdates('stable');
+    await until(() => states().at(-1)).toBe('installing');
+    core.shell.app.quit();
+    await until(() => core.shell.exitCode).toBe(0);
+    expect(await installed()).toBe('done\n');
+  });
+
   it('lets the user stay with what could not be saved, and restarts later without a second install', async () => {
     await start();
     publish();

@@ -11,11 +11,11 @@ beforeEach(async () => {
 });
 afterEach(() => core.close());
 
-/** A page that says what it holds unsaved, and what becomes of saving it. */
+/** A page that says what it holds unsaved, and what becomes of saving it, unless it hangs there. */
 function answerAsPage(
   window: MemoryWindow,
   titles: string[],
-  result = { cancelled: false, failed: [] as string[] },
+  result: { cancelled: boolean; failed: string[] } | 'hangs' = { cancelled: false, failed: [] },
 ) {
   const { connection } = window.page;
   const saves: unknown[][] = [];
@@ -24,7 +24,7 @@ function answerAsPage(
   );
   connection.on('files:saveUnsavedForPaths', (requestId: string, ...request: unknown[]) => {
     saves.push(request);
-    connection.send(`files:unsavedSavedAck:${requestId}`, [result]);
+    if (result !== 'hangs') connection.send(`files:unsavedSavedAck:${requestId}`, [result]);
   });
   return saves;
 }
@@ -93,6 +93,14 @@ test('a page that stays silent may hold unsaved work', async () => {
   await expect.poll(() => core.shell.shownMessages, { timeout: 6000 }).toHaveLength(1);
   expect(core.window.isDestroyed()).toBe(false);
 }, 10_000);
+
+test('what a page was saving when it stopped answering does not count as saved', async () => {
+  answerAsPage(core.window, ['a.pelm'], 'hangs');
+  core.shell.answers.push('Save All & Close', 'Cancel');
+  core.window.close();
+  await expect.poll(() => core.shell.shownMessages, { timeout: 15_000 }).toHaveLength(2);
+  expect(core.window.isDestroyed()).toBe(false);
+}, 20_000);
 
 test('a page that is loaded anew while it is asked is asked again', async () => {
   const { page } = core.window;
