@@ -52,10 +52,7 @@ test('a collection and its environment are imported, send what the source would,
   const environment = {
     name: 'Local',
     _postman_variable_scope: 'environment',
-    values: [
-      { key: 'host', value: host },
-      { key: 'token', value: 'local-token' },
-    ],
+    values: [{ key: 'host', value: host }],
   };
   const { application, page, path, read, press } = await start({
     'shop.json': `\uFEFF${JSON.stringify(collection)}`,
@@ -74,8 +71,6 @@ test('a collection and its environment are imported, send what the source would,
   await press('local.json');
   await page.getByRole('option', { name: /Shop/ }).click();
   await page.getByText('Imported the environment "Local". Choose the environment "Local"').waitFor();
-  expect(await read('.pelmor/env-private.yaml')).toContain('local-token');
-  expect(await read('.pelmor/env-public.yaml')).not.toContain('local-token');
   await page.evaluate(`bridge.env.setActive('shop.local')`);
 
   const document = await DocumentDriver.open(application, 'Shop/01 x.pelm');

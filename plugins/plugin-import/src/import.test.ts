@@ -354,6 +354,7 @@ test('Insomnia 4: order, nested variables, tags, and a gRPC call with its proto 
       resource('proto_file', 'p', 'w', { name: '../s.proto', protoText: 'rpc Watch(A) returns (stream B);' }),
       resource('environment', 'e', 'w', { data: { user: { name: 'a', id: 1 } } }),
       resource('environment', 's', 'e', { name: 'Staging', isPrivate: true, data: { user: { name: 'b' } } }),
+      resource('environment', 'l', 'e', { name: 'Live', data: { token: 'c' } }),
     ],
   });
   expect(requests).toEqual([
@@ -363,7 +364,10 @@ test('Insomnia 4: order, nested variables, tags, and a gRPC call with its proto 
   expect(protoFiles.map(({ path }) => path)).toEqual(['protos/Untitled/s.proto']);
   expect(environment).toMatchObject({
     publicVars: { 'user.name': 'a', 'user.id': '1' },
-    children: [{ path: ['staging'], privateVars: { 'user.name': 'b' } }],
+    children: [
+      { path: ['staging'], privateVars: { 'user.name': 'b' } },
+      { path: ['live'], publicVars: {}, privateVars: { token: 'c' } },
+    ],
   });
 });
 
