@@ -5,6 +5,7 @@ import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterEach, expect, onTestFinished, test } from 'vitest';
 import type { CommunityPlugin } from './communityPlugins';
+import { DocumentDriver } from './DocumentDriver';
 import { Application } from './harness';
 
 let application: Application;
@@ -36,7 +37,7 @@ const requestTo = (url: string) =>
   `\`\`\`pelm\n---\ntype: request\nattrs:\n  uid: r1\ncontent:\n  - type: method\n    content: GET\n  - type: url\n    content: ${url}\n---\n\`\`\`\n`;
 
 const stamp = {
-  manifest: { capabilities: { blocks: { owns: ['stamp'] } } },
+  manifest: { capabilities: { blocks: { owns: ['stamp'], requests: ['stamp'] } } },
   core: `module.exports = ({ ipc }) => ({ onload: () => ipc.handle('next', () => 'from the core') });`,
   page: `
     import { useState } from 'react';
@@ -119,6 +120,24 @@ const withTab = (id: string, rest: string) => ({
       ${rest}
     },
   });`,
+});
+
+test('a section takes one request, also of a community plugin or a disabled one', async () => {
+  await start({ 'a.pelm': 'Notes\n' }, { stamp });
+  const document = await DocumentDriver.open(application, 'a.pelm');
+  await setEnabled('pelmor-mcp', false);
+  await document.text.focus();
+  await document.paste('block://{"type":"stamp"}');
+  for (const type of ['stamp', 'gqlquery', 'mcp-request', 'socket-request', 'request']) {
+    await document.paste(`block://{"type":"${type}"}`);
+    await page.getByText('A stamp block already exists in this document.').waitFor(SOON);
+    await application.answer('Cancel');
+    await document.text.focus();
+  }
+  await page.keyboard.type('/graphql');
+  await expect
+    .poll(() => page.getByRole('option', { name: 'GraphQL' }).first().getAttribute('aria-disabled'))
+    .toBe('true');
 });
 
 test('plugins that throw, hang or lack a permission are named and leave nothing, and the rest works', async () => {

@@ -1,4 +1,4 @@
-import type { RegistryEntry } from '@pelmor/contract';
+import { type RegistryEntry, requestTypesOf } from '@pelmor/contract';
 import { coreNodeTypes } from '@pelmor/document';
 import { isRecord } from '@pelmor/engine';
 import type { BlockSchema, PelmBlock, RequestContainer } from '@pelmor/sdk';
@@ -6,17 +6,20 @@ import type { BlockSchema, PelmBlock, RequestContainer } from '@pelmor/sdk';
 const schemaDefaults = new Map<string, Record<string, unknown>>();
 const requestContainers = new Map<string, RequestContainer>();
 const blockOwners = new Map<string, string>();
+let requestTypes = new Set<string>();
 let knowsAllTypes = false;
 
 export function clearBlockRegistrations(): void {
   schemaDefaults.clear();
   requestContainers.clear();
   blockOwners.clear();
+  requestTypes.clear();
 }
 
 /** A plugin from elsewhere needn't say which types it reads, so with one of them no type counts as unknown. */
 export function registerBlockOwners(entries: RegistryEntry[], areAllKnown: boolean): void {
   knowsAllTypes = areAllKnown;
+  requestTypes = new Set(requestTypesOf(entries));
   for (const { id, capabilities } of entries) {
     const owned = capabilities?.blocks?.owns;
     for (const type of Array.isArray(owned) ? owned : [])
@@ -51,8 +54,6 @@ export function applyBlockSchemaDefaults(blocks: PelmBlock[]): PelmBlock[] {
     return copy;
   });
 }
-
-const requestTypes = new Set(['request', 'api', 'gqlquery', 'socket-request', 'mcp-request']);
 
 /** Also when the plugin that reads its kind isn't loaded: then the request must fail, not vanish. */
 export const isRequestBlock = ({ type }: PelmBlock): boolean =>

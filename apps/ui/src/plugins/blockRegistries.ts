@@ -46,6 +46,9 @@ export const blockHelpRegistry = new Registry<ComponentType>();
 export const blockNotices = new Registry<NonNullable<BlockDefinition['notice']>>();
 export const tableSuggestions = new Registry<TableSuggestions>();
 
+/** By the manifests, so also those of disabled plugins. Read `spec.singleton` of the node type. */
+export const requestTypes = new Set<string>();
+
 /** The node types whose blocks other documents may link to. */
 export const getLinkableNodeTypes = () => linkableNodeTypes.keys();
 export const getNodeDisplayName = (type: string) => nodeDisplayNames.get(type);

@@ -6,6 +6,8 @@ export interface ExtensionCapabilities {
   blocks?: {
     /** The block types that belong to the plugin. */
     owns?: string[];
+    /** Those of them that are requests, of which a section takes one. */
+    requests?: string[];
     description?: string;
   };
   slashCommands?: { groups?: { name: string; commands: string[] }[] };
@@ -69,6 +71,13 @@ export interface ExtensionRecord {
 
 export const isInstalled = ({ type, isLocallyAvailable, installedPath }: ExtensionRecord): boolean =>
   type === 'core' ? isLocallyAvailable !== false : Boolean(installedPath);
+
+/** The request blocks of all plugins, whether or not they are loaded. */
+export const requestTypesOf = (plugins: Pick<ExtensionRecord, 'capabilities'>[]): string[] =>
+  plugins.flatMap(({ capabilities }) => {
+    const requests = capabilities?.blocks?.requests;
+    return Array.isArray(requests) ? requests : [];
+  });
 
 /** One plugin in the registry, or in the snapshot of it that ships with the application. */
 export interface RegistryEntry extends Partial<ExtensionRecord> {

@@ -17,6 +17,10 @@ export interface BlockDefinition {
   icon: string;
   /** Paragraphs, in which `backticks` mark code, and an example in the data font. */
   help: { text: string[]; example: string };
+  /** Of what a section takes one, such as "body": of the block's own type when absent. The manifest names requests. */
+  singleton?: string | false;
+  /** Of the table in it. */
+  columns?: TableColumns;
   slash?: BlockSlash;
   /** What the cells of its table suggest. */
   suggestions?: TableSuggestions;
@@ -25,13 +29,23 @@ export interface BlockDefinition {
   notice?(block: Node, section: readonly Node[]): string | undefined;
 }
 
+export interface TableColumns {
+  /** Above the cells. */
+  labels: string[];
+  /** False where a row can't be switched off. */
+  enabled?: boolean;
+  /** Each row says whether its variables must have values. */
+  required?: boolean;
+}
+
 export interface BlockSlash {
   /** The trigger without its slash. */
   word: string;
   aliases?: string[];
-  /** The types of which a section takes only one; the block's own when absent. */
-  excludes?: string[];
-  /** What is inserted, given the section's blocks; an empty block when absent. The first block takes the cursor. */
+  /**
+   * What is inserted, given the section's blocks; an empty block when absent. The first block takes the cursor. Where
+   * the section already has what it takes only one of, the command is off.
+   */
   create?(section: readonly Node[]): BlockNode | BlockNode[];
 }
 

@@ -10,9 +10,9 @@ export interface SlashCommand {
   slash: string;
   /** Further words that find the command. */
   aliases?: string[];
-  /** A section takes at most one block of this kind; `compareKeys` are the node types that count as it. */
+  /** A section takes at most one such block. Of the node types in `compareKeys`, those of which it takes one count as one. */
   singleton?: boolean;
-  compareKeys?: string[];
+  compareKeys?: string[] | ((section: readonly Node[]) => string[]);
   iconName?: string;
   description?: string;
   action(editor: Editor): unknown;

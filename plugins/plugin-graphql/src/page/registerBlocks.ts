@@ -2,15 +2,13 @@ import type { BlockDefinition, PluginContext } from '@pelmor/sdk/ui';
 import { QueryActions, SchemaStatus } from './SchemaControls';
 import { useQueryExtensions, useQueryValidator } from './useQueryEditor';
 
-const requestTypes = ['gqlquery', 'request', 'api', 'socket-request', 'mcp-request'];
-
 export function registerBlocks(context: PluginContext): void {
   const kit = context.blocks;
   const query: BlockDefinition = {
     node: kit.node({ name: 'gqlquery', content: 'gqlurl gqlbody gqlvariables?', Actions: QueryActions }),
     label: 'GraphQL',
     icon: 'Hexagon',
-    slash: { word: 'graphql', aliases: ['gql', 'mutation', 'subscription'], excludes: requestTypes },
+    slash: { word: 'graphql', aliases: ['gql', 'mutation', 'subscription'] },
     outline: { transparent: true },
     help: {
       text: [

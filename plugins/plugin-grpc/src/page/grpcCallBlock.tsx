@@ -111,7 +111,6 @@ export function grpcCallBlock({ blocks: kit, transport }: PluginContext): BlockD
     slash: {
       word: 'grpc',
       aliases: ['proto', 'rpc'],
-      excludes: ['grpc-call', 'request', 'api', 'gqlquery', 'mcp-request'],
       create: (section) => [
         ...(section.some(({ type }) => type.name === 'socket-request')
           ? []

@@ -93,11 +93,7 @@ export function registerBlocks(context: PluginContext): void {
         node: kit.node({ name: 'mcp-request', content: 'mcpurl mcpOperation' }),
         label: 'MCP Request',
         icon: 'Plug',
-        slash: {
-          word: 'mcp',
-          aliases: ['tool'],
-          excludes: ['mcp-request', 'request', 'api', 'gqlquery', 'socket-request'],
-        },
+        slash: { word: 'mcp', aliases: ['tool'] },
         outline: { getPreview: (_attributes, text) => text },
         help: {
           text: [

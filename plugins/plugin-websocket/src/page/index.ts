@@ -18,7 +18,7 @@ const plugin: PluginFactory = (context) => ({
           aliases: ['websocket', 'ws', 'wss', 'socket'],
           iconName: 'Cable',
           singleton: true,
-          compareKeys: ['socket-request', 'request', 'api', 'gqlquery', 'mcp-request'],
+          compareKeys: ['socket-request'],
           action: (editor) =>
             context.blocks.insert(editor, {
               type: 'socket-request',

@@ -1,10 +1,11 @@
-import { type ExtensionManifest, type ExtensionRecord, isInstalled } from '@pelmor/contract';
+import { type ExtensionManifest, type ExtensionRecord, isInstalled, requestTypesOf } from '@pelmor/contract';
 import { coreNodeTypes, registerBlockOwnership } from '@pelmor/document';
 import { withPluginTimeout } from '@pelmor/engine';
 import { bridge } from '../../core/bridge';
 import { registerHistoryHooks } from '../../core/history/historyHooks';
 import { extensionLogger } from '../../core/log/Logger';
 import { requestOrchestrator } from '../../core/request-engine/requestOrchestrator';
+import { requestTypes } from '../blockRegistries';
 import { historyAdapterRegistry } from '../historyRegistries';
 import { showPluginFailure } from '../showPluginFailure';
 import { useEditorEnhancementStore } from '../useEditorEnhancementStore';
@@ -36,6 +37,7 @@ export async function getPlugins(
   await unloadPlugins();
   registerHistoryHooks(importCurlAsNewTab);
   for (const record of list) claimBlocks(record);
+  for (const type of requestTypesOf(list)) requestTypes.add(type);
 
   const enabled = list.filter((record) => record.enabled);
   extensionLogger.info(`Loading ${enabled.length} enabled extension(s)`);

@@ -77,6 +77,8 @@ export function authBlock(kit: BlockKit): BlockDefinition {
     }),
     label: 'Authentication',
     icon: 'KeyRound',
+    // Credentials are sent whole.
+    columns: { labels: [], enabled: false },
     slash: { word: 'auth', aliases: ['bearer', 'basic', 'oauth', 'token'] },
     outline: { getPreview: ({ authType }) => labels[String(authType)] },
     suggestions: {

@@ -91,6 +91,7 @@ export const recordedResponseBlock = (kit: BlockKit): BlockDefinition => ({
     bodyHeight: 32,
   }),
   label: 'Recorded Response',
+  singleton: false,
   icon: 'MessageSquareReply',
   outline: { getPreview: ({ status }) => String(status ?? 'Failed') },
   help: {

@@ -13,6 +13,8 @@ function pathRows(section: readonly Node[]): string[][] {
   return [...new Set(names)].map((name) => [name, '']);
 }
 
+const labels = ['Key', 'Value', 'Description'];
+
 export function tableBlocks(kit: BlockKit): BlockDefinition[] {
   const table = (word: string, aliases: string[] = [], rows?: typeof pathRows) => {
     const name = `${word}-table`;
@@ -25,6 +27,7 @@ export function tableBlocks(kit: BlockKit): BlockDefinition[] {
   return [
     {
       ...table('headers'),
+      columns: { labels, required: true },
       label: 'Headers',
       icon: 'List',
       suggestions: headerSuggestions,
@@ -35,6 +38,7 @@ export function tableBlocks(kit: BlockKit): BlockDefinition[] {
     },
     {
       ...table('query', ['params']),
+      columns: { labels, required: true },
       label: 'Query Parameters',
       icon: 'Search',
       help: {
@@ -47,6 +51,7 @@ export function tableBlocks(kit: BlockKit): BlockDefinition[] {
     },
     {
       ...table('path', ['params'], pathRows),
+      columns: { labels },
       label: 'Path Parameters',
       icon: 'Route',
       help: {
@@ -56,12 +61,14 @@ export function tableBlocks(kit: BlockKit): BlockDefinition[] {
     },
     {
       ...table('cookies'),
+      columns: { labels: ['Key', 'Value'], required: true },
       label: 'Cookies',
       icon: 'Cookie',
       help: { text: ['Sent together in one `Cookie` header.', switches], example: 'session   {{sessionId}}' },
     },
     {
       ...table('options', ['redirects']),
+      columns: { labels },
       label: 'Options',
       icon: 'SlidersHorizontal',
       suggestions: optionSuggestions,
@@ -74,6 +81,7 @@ export function tableBlocks(kit: BlockKit): BlockDefinition[] {
     },
     {
       ...table('assertions', ['tests', 'checks']),
+      columns: { labels: ['Value', 'Must be'] },
       label: 'Assertions',
       icon: 'ListChecks',
       suggestions: assertionSuggestions,

@@ -1,5 +1,4 @@
 import type { BlockDefinition, BlockKit, BlockSlash, BlockViewProps } from '@pelmor/sdk/ui';
-import { bodyTypes } from '../../shared/readRestRequest';
 import { addFileToForm } from './addFileToForm';
 import { bodyNotice } from './bodyNotice';
 
@@ -10,11 +9,11 @@ export function bodyBlocks(kit: BlockKit): BlockDefinition[] {
   const slash = (word: string, aliases: string[] = []): BlockSlash => ({
     word,
     aliases: ['body', ...aliases],
-    excludes: bodyTypes,
   });
   const form = (name: string, words: BlockSlash, Actions?: typeof AddFile) =>
     ({
       node: kit.node({ name, content: 'table', Actions }),
+      columns: { labels: ['Key', 'Value', 'Description'], required: true },
       slash: { ...words, create: () => ({ type: name, content: [kit.table()] }) },
       outline: { getRowCount: (_attributes, _count, _text, block) => block.firstChild?.childCount },
     }) satisfies Partial<BlockDefinition>;
@@ -116,5 +115,5 @@ export function bodyBlocks(kit: BlockKit): BlockDefinition[] {
       },
     },
   ];
-  return blocks.map((block) => ({ ...block, notice: bodyNotice }));
+  return blocks.map((block) => ({ ...block, singleton: 'body', notice: bodyNotice }));
 }

@@ -6,9 +6,6 @@ import { bodyBlocks } from './bodyBlocks';
 
 const methods = ['GET', 'POST', 'PUT', 'PATCH', 'DELETE', 'HEAD', 'OPTIONS'];
 
-/** The request blocks of all protocols, of which a section takes one. */
-export const requestTypes = [...requestContainers, 'socket-request', 'gqlquery', 'mcp-request'];
-
 const isRequest = ({ type }: Node) => requestContainers.includes(type.name);
 
 const requestBlock = (kit: BlockKit, name: string): BlockDefinition => ({
@@ -28,7 +25,6 @@ export function registerBlocks(context: PluginContext): void {
   const slash: BlockDefinition['slash'] = {
     word: 'request',
     aliases: ['http', 'rest', 'endpoint'],
-    excludes: requestTypes,
     create: () => ({
       type: 'request',
       content: [{ type: 'method', content: [{ type: 'text', text: 'GET' }] }],

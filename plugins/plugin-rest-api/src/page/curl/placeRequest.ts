@@ -1,16 +1,13 @@
 import type { BlockKit } from '@pelmor/sdk/ui';
 import type { Node } from '@tiptap/pm/model';
 import { TextSelection, type Transaction } from '@tiptap/pm/state';
-import { bodyTypes, requestContainers } from '../../shared/readRestRequest';
-import { requestTypes } from '../blocks/registerBlocks';
+import { requestContainers } from '../../shared/readRestRequest';
 
 const proseTypes = /^(paragraph|heading|\w+List|blockquote|codeBlock|table|horizontalRule|image)$/;
 
 /** A section takes one block of each kind. A link may bring a request. */
-function kindOf({ type: { name } }: Node): string {
-  if (requestTypes.includes(name) || name === 'linkedBlock' || name === 'linkedFile') return 'request';
-  return bodyTypes.includes(name) ? 'body' : name;
-}
+const kindOf = ({ type: { name, spec } }: Node): string =>
+  name === 'linkedBlock' || name === 'linkedFile' ? 'request' : spec.singleton || name;
 
 const isEmptyRequest = (node: Node) =>
   requestContainers.includes(node.type.name) && node.lastChild?.textContent.trim() === '';

@@ -13,6 +13,7 @@ import { runtimeVariables } from './nodes/runtimeVariables';
 import { sourceText } from './nodes/sourceText';
 import { pasteHandler } from './paste/pasteHandler';
 import { documentPreserver } from './schema/documentPreserver';
+import { requestNodes } from './schema/requestNodes';
 import { uniqueId } from './schema/uniqueId';
 import { requestSeparator } from './sections/requestSeparator';
 import { sectionIndicator } from './sections/sectionIndicator';
@@ -71,6 +72,7 @@ export const pelmorExtensions: AnyExtension[] = [
 
 /** What follows the extensions of plugins. */
 export const afterPluginExtensions: AnyExtension[] = [
+  requestNodes,
   variableHighlighter,
   findHighlight,
   uniqueId,

@@ -1,13 +1,11 @@
 import type { PelmBlock } from '@pelmor/contract';
-import { childrenOf } from '@pelmor/engine';
 import type { SectionView } from '@pelmor/sdk/ui';
 import type { NodeType } from '@tiptap/pm/model';
 
 const isAddress = (type?: NodeType) => type?.spec.field?.role === 'address';
 
-/** A request block of whatever protocol has an address. */
-export const isRequestBlock = (block: PelmBlock, schema: SectionView['schema']): boolean =>
-  childrenOf(block).some(({ type }) => isAddress(schema.nodes[type]));
+export const isRequestBlock = ({ type }: PelmBlock, schema: SectionView['schema']): boolean =>
+  schema.nodes[type]?.spec.singleton === 'request';
 
 export const requestsOf = (section: SectionView) =>
   section.getJSON().content.filter((block) => isRequestBlock(block, section.schema));

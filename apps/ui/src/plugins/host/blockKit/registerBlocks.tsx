@@ -1,10 +1,12 @@
 import type { BlockDefinition, EditorMembers, SlashCommand } from '@pelmor/sdk/ui';
 import type { Node } from '@tiptap/core';
+import type { Node as Block } from '@tiptap/pm/model';
 import type { EditorView } from '@tiptap/pm/view';
 import type { ReactNode } from 'react';
 import { selectField } from '../../../core/editors/pelmor/fields/fieldCursor';
 import { pasteOrchestrator } from '../../../core/editors/pelmor/paste/pasteOrchestrator';
 import { sectionAt } from '../../../core/editors/pelmor/sections/sections';
+import { askPlugin } from '../../askPlugin';
 import { blockNotices } from '../../blockRegistries';
 import type { PluginScope } from '../context/PluginScope';
 import { insertBlocks } from './insertBlocks';
@@ -34,13 +36,15 @@ function Help({ label, help }: BlockDefinition): ReactNode {
 
 function slashCommands({ node: { name }, label, icon, slash }: BlockDefinition): SlashCommand[] {
   if (!slash) return [];
-  const { word, aliases = [], excludes = [name], create = () => ({ type: name }) } = slash;
+  const { word, aliases = [], create = () => ({ type: name }) } = slash;
+  const compareKeys = (section: readonly Block[]) =>
+    askPlugin(`The block of "/${word}"`, () => [create(section)].flat().map(({ type }) => type)) ?? [];
   const action: SlashCommand['action'] = (editor) => {
     const { blocks } = sectionAt(editor.state.doc, editor.state.selection.from);
     insertBlocks(editor, create(blocks.map(({ node }) => node)));
   };
   const words = { slash: `/${word}`, aliases: [word, ...aliases] };
-  return [{ name: word, label, iconName: icon, ...words, singleton: true, compareKeys: excludes, action }];
+  return [{ name: word, label, iconName: icon, ...words, singleton: true, compareKeys, action }];
 }
 
 /** A field takes one line. Copied blocks go their usual way, and a curl command to the plugin that reads it. */
@@ -63,7 +67,13 @@ export function registerBlocks(
   blocks: BlockDefinition[],
   parts: Node[],
 ): void {
-  for (const node of [...blocks.map(({ node }) => node), ...parts]) members.registerPelmorExtension(node);
+  for (const { node, singleton = node.name, columns } of blocks)
+    members.registerPelmorExtension(
+      node.extend({
+        extendNodeSchema: ({ name }) => (name === node.name ? { singleton, columns } : {}),
+      }),
+    );
+  for (const part of parts) members.registerPelmorExtension(part);
   for (const block of blocks) {
     const { node, label, icon, suggestions, outline, notice } = block;
     const type = node.name;

@@ -47,6 +47,8 @@ export const runtimeVariables = Node.create({
   // Backspace below it would join prose to its last cell.
   isolating: true,
   addAttributes: () => coreAttributes('runtime-variables'),
+  extendNodeSchema: ({ name }) =>
+    name === 'runtime-variables' ? { columns: { labels: ['Key', 'Value', 'Description'] } } : {},
   parseHTML: () => [{ tag: 'runtime-variables' }],
   renderHTML: ({ HTMLAttributes }) => ['runtime-variables', HTMLAttributes, 0],
   addNodeView: () => blockView({ Header }),

@@ -9,25 +9,6 @@ import { generateSectionName } from '../sections/sectionNames';
 import { sectionAt } from '../sections/sections';
 import { leaveSelectedBlock } from '../typing/typeBelowSelectedBlock';
 
-/** A section has one of each. */
-const REQUEST_DEFINING_TYPES = new Set([
-  'headers-table',
-  'request',
-  'json_body',
-  'xml_body',
-  'text_body',
-  'path-table',
-  'options-table',
-  'assertions-table',
-  'auth',
-  'query-table',
-  'multipart-table',
-  'url-table',
-  'cookies-table',
-  'rest-file',
-  'socket-request',
-]);
-
 /** Asked while a pasted block would be the second of its kind in a section. */
 export const useReplaceQuestion = create<{ question: { words: string; replace(): void } | null }>()(() => ({
   question: null,
@@ -100,9 +81,9 @@ function findLast(doc: Node, from: number, to: number, matches: (node: Node) => 
 
 export function pasteBlock(view: EditorView, block: Node): boolean {
   const { doc, selection } = view.state;
-  const { name } = block.type;
+  const { singleton } = block.type.spec;
   const { from, to } = sectionAt(doc, selection.from);
-  const twin = REQUEST_DEFINING_TYPES.has(name) && findLast(doc, from, to, ({ type }) => type === block.type);
+  const twin = singleton && findLast(doc, from, to, ({ type }) => type.spec.singleton === singleton);
   if (!twin) return replaceWithBlocks(view, [block]);
   // It keeps its id, so that links to it stay valid.
   const { uid } = twin.node.attrs;
@@ -115,6 +96,6 @@ export function pasteBlock(view: EditorView, block: Node): boolean {
     const replacement = block.type.create({ ...block.attrs, uid }, block.content);
     view.dispatch(tr.replaceWith(old.pos, old.pos + old.node.nodeSize, replacement));
   };
-  useReplaceQuestion.setState({ question: { words: name.replace(/[-_]/g, ' '), replace } });
+  useReplaceQuestion.setState({ question: { words: twin.node.type.name.replace(/[-_]/g, ' '), replace } });
   return true;
 }

@@ -1,5 +1,5 @@
 import type { Node } from '@tiptap/pm/model';
-import { type Section, sectionsOf } from './sections';
+import { isRequest, type Section, sectionsOf } from './sections';
 
 export interface SectionRenumbering {
   tabId: string;
@@ -7,20 +7,19 @@ export interface SectionRenumbering {
   numbers: ReadonlyMap<number, number>;
 }
 
-const REQUEST_TYPES = new Set(['request', 'api', 'gqlquery', 'socket-request', 'mcp-request']);
-const LINK_TYPES = new Set(['linkedBlock', 'linkedFile']);
+const isLink = ({ type }: Node) => type.name === 'linkedBlock' || type.name === 'linkedFile';
 
-const firstOf = (types: Set<string>) => (section: Section) =>
-  section.blocks.find(({ node }) => types.has(node.type.name))?.node;
+const firstOf = (matches: (node: Node) => boolean) => (section: Section) =>
+  section.blocks.find(({ node }) => matches(node))?.node;
 
 /**
  * What tells where a section went, the surest first. Its request comes before its separator: a separator that is put
  * above a request, or taken away, leaves the response with that request.
  */
 const LANDMARKS: ((section: Section) => Node | null | undefined)[] = [
-  firstOf(REQUEST_TYPES),
+  firstOf(isRequest),
   (section) => section.separator,
-  firstOf(LINK_TYPES),
+  firstOf(isLink),
   (section) => (section.separator ? null : section.blocks[0]?.node),
 ];
 

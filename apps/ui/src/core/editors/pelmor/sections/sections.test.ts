@@ -13,7 +13,7 @@ const schema = new Schema({
     doc: { content: 'block+' },
     text: {},
     paragraph: { group: 'block', content: 'text*', attrs: { uid } },
-    request: { group: 'block', attrs: { uid } },
+    request: { group: 'block', attrs: { uid }, singleton: 'request' },
     'request-separator': {
       group: 'block',
       attrs: { uid, label: { default: '' }, colorIndex: { default: 0 } },

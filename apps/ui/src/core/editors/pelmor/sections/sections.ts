@@ -21,6 +21,8 @@ export interface Section {
 export const isSeparator = (node: Node | null | undefined): boolean =>
   node?.type.name === 'request-separator';
 
+export const isRequest = (node: Node): boolean => node.type.spec.singleton === 'request';
+
 const known = new WeakMap<Node, readonly Section[]>();
 
 /** A document's sections, by their index. Section 0 is always there, and empty when a separator comes first. */

@@ -1,6 +1,5 @@
 import { Extension } from '@tiptap/core';
 import { Plugin, PluginKey } from '@tiptap/pm/state';
-import { requestTableTypes } from '../tables/tableCursor';
 
 /** The browser would put the cursor into the table's frame, where nothing can be typed. */
 export const preventTableGapClicks = Extension.create({
@@ -15,9 +14,7 @@ export const preventTableGapClicks = Extension.create({
               event.target === view.dom && view.posAtCoords({ left: event.clientX, top: event.clientY });
             if (!found) return false;
             const { nodeBefore, nodeAfter } = view.state.doc.resolve(found.pos);
-            const isAtTable = [nodeBefore, nodeAfter].some(
-              (node) => node && requestTableTypes.has(node.type.name),
-            );
+            const isAtTable = [nodeBefore, nodeAfter].some((node) => node?.type.spec.content === 'table');
             if (isAtTable) event.preventDefault();
             return isAtTable;
           },

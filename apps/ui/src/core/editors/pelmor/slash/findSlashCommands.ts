@@ -15,13 +15,16 @@ const normalize = (text: string): string => text.trim().toLowerCase();
 /** The commands whose label, trigger or alias contains the query, in the order of their groups. */
 export function findSlashCommands(groups: SlashGroup[], query: string, section: Section): SlashEntry[] {
   const wanted = normalize(query);
-  const types = new Set(section.blocks.map(({ node }) => node.type.name));
+  const blocks = section.blocks.map(({ node }) => node);
+  const kindOf = (type: string) => blocks[0]?.type.schema.nodes[type]?.spec.singleton || type;
+  const taken = new Set(blocks.map(({ type }) => kindOf(type.name)));
   return groups.flatMap((group) =>
     group.commands.flatMap((command) => {
       const { label, slash = '', aliases = [], singleton, compareKeys = [] } = command;
       const trigger = slash.replace(/^\//, '');
       if (![label, trigger, ...aliases].some((word) => normalize(word).includes(wanted))) return [];
-      const isEnabled = !singleton || !compareKeys.some((type) => types.has(type));
+      const types = typeof compareKeys === 'function' ? compareKeys(blocks) : compareKeys;
+      const isEnabled = !singleton || !types.some((type) => taken.has(kindOf(type)));
       return { group, command, isEnabled, isExact: wanted !== '' && normalize(trigger) === wanted };
     }),
   );

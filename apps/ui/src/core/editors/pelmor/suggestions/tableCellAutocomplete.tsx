@@ -5,7 +5,7 @@ import { isInTable } from '@tiptap/pm/tables';
 import type { ReactNode } from 'react';
 import { getTableSuggestions } from '../../../../plugins/blockRegistries';
 import { isOwned } from '../selection/findAncestor';
-import { findTableCursor, requestTableTypes } from '../tables/tableCursor';
+import { findTableCursor } from '../tables/tableCursor';
 import {
   openSuggestion,
   type Suggestion,
@@ -24,14 +24,10 @@ function cellSuggestions(editor: Editor): TableSuggestion[] {
   const rowContext = Object.fromEntries(
     cursor.row.children.map((cell, column) => [column, cell.textContent]),
   );
-  return getTableSuggestions(
-    requestTableTypes.has(type) || isOwned(cursor.wrapper) ? type : 'table',
-    cursor.column,
-    {
-      rowContext,
-      tabId: editor.storage.tabId,
-    },
-  );
+  return getTableSuggestions(isOwned(cursor.wrapper) ? type : 'table', cursor.column, {
+    rowContext,
+    tabId: editor.storage.tabId,
+  });
 }
 
 function CellList(props: SuggestionListProps): ReactNode {

@@ -1,44 +1,29 @@
+import type { TableColumns } from '@pelmor/sdk/ui';
 import type { Node } from '@tiptap/pm/model';
 import { type Plugin, PluginKey } from '@tiptap/pm/state';
 import { Decoration } from '@tiptap/pm/view';
 import { blockDecorations } from '../views/blockDecorations';
 import { createEnableToggle, createLabelRow, createRequiredToggle } from './tableControls';
 
-const requiredColumnTableTypes = new Set([
-  'headers-table',
-  'query-table',
-  'cookies-table',
-  'multipart-table',
-  'url-table',
-]);
-
-const labelledTableTypes = new Set([
-  ...requiredColumnTableTypes,
-  'path-table',
-  'options-table',
-  'assertions-table',
-  'runtime-variables',
-]);
-
 const widget = (pos: number, side: number, key: string, create: Parameters<typeof Decoration.widget>[1]) =>
   Decoration.widget(pos, create, { side, key, ignoreSelection: true, stopEvent: () => true });
 
 function decorateTable(table: Node, pos: number, wrapper: Node | null): Decoration[] {
-  const type = wrapper?.type.name ?? '';
-  const hasRequired = requiredColumnTableTypes.has(type);
+  const {
+    labels = [],
+    enabled = true,
+    required = false,
+  }: Partial<TableColumns> = wrapper?.type.spec.columns ?? {};
   const columns = table.firstChild?.childCount ?? 0;
   const decorations = [Decoration.node(pos, pos + table.nodeSize, { 'data-columns': String(columns) })];
 
-  if (labelledTableTypes.has(type) && columns > 0) {
-    const third = type === 'cookies-table' ? '' : 'Description';
-    const names = type === 'assertions-table' ? ['Value', 'Must be', third] : ['Key', 'Value', third];
-    const labels = Array.from({ length: columns }, (_, column) => names[column] ?? '');
+  if (labels.length > 0 && columns > 0) {
+    const shown = Array.from({ length: columns }, (_, column) => labels[column] ?? '');
     decorations.push(
-      widget(pos + 1, -1, `labels:${hasRequired}:${labels}`, () => createLabelRow(hasRequired, labels)),
+      widget(pos + 1, -1, `labels:${required}:${shown}`, () => createLabelRow(required, shown)),
     );
   }
-  // Credentials are sent whole.
-  if (type === 'auth') return decorations;
+  if (!enabled) return decorations;
   table.forEach((row, offset) => {
     const start = pos + offset + 2;
     const isEnabled = !row.attrs.disabled;
@@ -48,7 +33,7 @@ function decorateTable(table: Node, pos: number, wrapper: Node | null): Decorati
         createEnableToggle(view, getPos, isEnabled),
       ),
     );
-    if (!hasRequired) return;
+    if (!required) return;
     decorations.push(
       widget(start, -1, `row-required:${isRequired}:${isEnabled}`, (view, getPos) =>
         createRequiredToggle(view, getPos, isRequired, isEnabled),

@@ -3,7 +3,7 @@ import { createTable } from '@tiptap/extension-table';
 import type { Node } from '@tiptap/pm/model';
 import { Selection } from '@tiptap/pm/state';
 import { CellSelection, TableMap } from '@tiptap/pm/tables';
-import { findTableCursor, requestTableTypes, type TableCursor } from './tableCursor';
+import { findTableCursor, type TableCursor } from './tableCursor';
 
 export interface InsertTableOptions {
   /** A block type that holds one table, or "table" for a plain one. */
@@ -35,7 +35,7 @@ export const toggleRowDisabled =
     for (const { $from, $to } of tr.selection.ranges) {
       tr.doc.nodesBetween($from.pos, $to.pos, (node, pos) => {
         if (node.type.name === 'tableRow') rows.set(pos, node);
-        return !node.attrs.importedFrom && node.type.name !== 'auth';
+        return !node.attrs.importedFrom && node.type.spec.columns?.enabled !== false;
       });
     }
     if (dispatch) for (const [pos, row] of rows) tr.setNodeAttribute(pos, 'disabled', !row.attrs.disabled);
@@ -53,8 +53,7 @@ const isTableRowEmpty = (row: Node): boolean =>
 /** A block that can't be without its table goes with it, or it would be left with a table without cells. */
 function deleteWholeTable(editor: Editor, { wrapper, depth }: TableCursor): boolean {
   const { $from } = editor.state.selection;
-  const takesWrapper = requestTableTypes.has(wrapper.type.name) || wrapper.type.spec.content === 'table';
-  const level = takesWrapper ? depth - 1 : depth;
+  const level = wrapper.type.spec.content === 'table' ? depth - 1 : depth;
   return editor.commands.command(({ tr }) => {
     const from = $from.before(level);
     tr.delete(from, $from.after(level));

@@ -1,17 +1,5 @@
 import type { Node, ResolvedPos } from '@tiptap/pm/model';
 
-/** Blocks of plugins that hold one table, whose rows go into the request. */
-export const requestTableTypes: ReadonlySet<string> = new Set([
-  'headers-table',
-  'multipart-table',
-  'query-table',
-  'url-table',
-  'path-table',
-  'cookies-table',
-  'options-table',
-  'assertions-table',
-]);
-
 export interface TableCursor {
   table: Node;
   /** The table's depth in the document. */
