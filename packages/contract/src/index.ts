@@ -4,6 +4,7 @@ export { createBridge } from './bridgeTable';
 export * from './buildSettings';
 export * from './channel';
 export * from './channels';
+export * from './keyboardShortcuts';
 export * from './records/activeState';
 export * from './records/document';
 export * from './records/environment';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { matchesAccelerator } from './accelerators';
+import { acceleratorOf, matchesAccelerator, showAccelerator } from './accelerators';
 
 const press = (key: string, code: string, ...held: string[]) => ({
   key,
@@ -16,10 +16,22 @@ test.each([
   ['CmdOrCtrl+N', press('N', 'KeyN', 'control', 'shift'), false, false],
   ['CmdOrCtrl+N', press('т', 'KeyN', 'control'), false, true],
   ['CmdOrCtrl+Plus', press('+', 'Equal', 'control', 'shift'), false, true],
+  ['CmdOrCtrl+Shift+BracketRight', press('}', 'BracketRight', 'control', 'shift'), false, true],
   ['CmdOrCtrl+-', press('-', 'Minus', 'control'), false, true],
   ['Option+Cmd+I', press('Dead', 'KeyI', 'meta', 'alt'), true, true],
   ['F11', press('F11', 'F11'), false, true],
   ['F11', press('F11', 'F11', 'shift'), false, false],
 ])('%s is pressed by %o (macOS %s): %s', (accelerator, pressed, isMac, expected) => {
   expect(matchesAccelerator(accelerator, pressed, isMac)).toBe(expected);
+});
+
+test.each([
+  ['CommandPaletteCommands', '⇧⌘P', 'Ctrl+Shift+P'],
+  ['ToggleCompareBranches', '⇧⌥⌘D', 'Ctrl+Alt+D'],
+  ['SendRequest', '⌘↵', 'Ctrl+Enter'],
+  ['BlockMenu', '⌘.', 'Ctrl+.'],
+  ['ZoomIn', '⌘+', 'Ctrl++'],
+] as const)('%s is shown as %s on macOS and as %s elsewhere', (name, onMac, elsewhere) => {
+  expect(showAccelerator(acceleratorOf(name, true), true)).toBe(onMac);
+  expect(showAccelerator(acceleratorOf(name, false), false)).toBe(elsewhere);
 });

@@ -1,5 +1,6 @@
-import { productLinks } from '@pelmor/contract';
+import { productLinks, type ShortcutName } from '@pelmor/contract';
 import type { MenuItem, ShellWindow } from '@pelmor/shell';
+import { acceleratorOf } from '@pelmor/shell/accelerators';
 import { showCliInstructions } from '../cli/showCliInstructions';
 import { openFolderInWindow } from '../project/openFolder';
 import { shell } from '../shell';
@@ -15,19 +16,18 @@ const separator: MenuItem = { type: 'separator' };
 export const push = (channel: string, payload: unknown = {}): void =>
   windowManager.lastFocused()?.page.send(channel, payload);
 
-const pushing = (label: string, channel: string, accelerator?: string): MenuItem => ({
-  label,
-  action: () => push(channel),
-  ...(accelerator && { accelerator, displayOnly: true }),
-});
+const keyOf = (name: ShortcutName): string => acceleratorOf(name, shell.app.platform === 'darwin');
 
 /** Shows a key that the window or the page handles itself. */
-const shown = (label: string, accelerator: string, action: MenuItem['action']): MenuItem => ({
+const shown = (label: string, key: ShortcutName, action: MenuItem['action']): MenuItem => ({
   label,
-  accelerator,
+  accelerator: keyOf(key),
   displayOnly: true,
   action,
 });
+
+const pushing = (label: string, channel: string, key?: ShortcutName): MenuItem =>
+  key ? shown(label, key, () => push(channel)) : { label, action: () => push(channel) };
 
 const inFocused = (act: (window: ShellWindow) => unknown) => (focused: ShellWindow | null) => {
   if (focused) void act(focused);
@@ -50,7 +50,7 @@ export function menuTemplate(recent: MenuItem[]): MenuItem[] {
       separator,
       pushing('Check for Updates...', 'menu:check-updates'),
       separator,
-      pushing('Settings...', 'menu:open-settings', 'Cmd+,'),
+      pushing('Settings...', 'menu:open-settings', 'OpenSettings'),
       separator,
       { label: 'Services', role: 'services' },
       separator,
@@ -58,21 +58,21 @@ export function menuTemplate(recent: MenuItem[]): MenuItem[] {
       { label: 'Hide Others', role: 'hideOthers', accelerator: 'Option+Cmd+H' },
       { label: 'Show All', role: 'unhide' },
       separator,
-      shown('Quit Pelmor', 'Cmd+Q', () => shell.app.quit()),
+      shown('Quit Pelmor', 'Exit', () => shell.app.quit()),
     ],
   };
 
   const file: MenuItem = {
     label: 'File',
     submenu: [
-      shown('New Window', 'CmdOrCtrl+Shift+N', () => void windowManager.createWindow()),
-      shown('New File', 'CmdOrCtrl+N', () => void createNewDocumentTab()),
+      shown('New Window', 'NewWindow', () => void windowManager.createWindow()),
+      shown('New File', 'NewFile', () => void createNewDocumentTab()),
       separator,
       { label: 'Open File', action: inFocused(openFileInWindow) },
-      shown('Open Folder...', 'CmdOrCtrl+O', inFocused(openFolderInWindow)),
+      shown('Open Folder...', 'OpenFolder', inFocused(openFolderInWindow)),
       { label: 'Open Recent', submenu: recent },
       separator,
-      shown('Save', 'CmdOrCtrl+S', () => push('file-menu-command', { command: 'save-file' })),
+      shown('Save', 'Save', () => push('file-menu-command', { command: 'save-file' })),
       separator,
       pushing('Close Project', 'directory:close-project'),
       {
@@ -83,10 +83,10 @@ export function menuTemplate(recent: MenuItem[]): MenuItem[] {
             focused ? windowManager.idOf(focused) : windowManager.getActiveWindowId(),
           ),
       },
-      ...elsewhere(separator, pushing('Settings...', 'menu:open-settings', 'Ctrl+,'), separator, {
+      ...elsewhere(separator, pushing('Settings...', 'menu:open-settings', 'OpenSettings'), separator, {
         label: 'Exit',
         role: 'quit',
-        accelerator: 'Alt+F4',
+        accelerator: keyOf('Exit'),
       }),
     ],
   };
@@ -94,50 +94,50 @@ export function menuTemplate(recent: MenuItem[]): MenuItem[] {
   const edit: MenuItem = {
     label: 'Edit',
     submenu: [
-      { label: 'Undo', role: 'undo', accelerator: 'CmdOrCtrl+Z' },
-      { label: 'Redo', role: 'redo', accelerator: isMac ? 'Shift+Cmd+Z' : 'Ctrl+Y' },
+      { label: 'Undo', role: 'undo', accelerator: keyOf('Undo') },
+      { label: 'Redo', role: 'redo', accelerator: keyOf('Redo') },
       separator,
-      { label: 'Cut', role: 'cut', accelerator: 'CmdOrCtrl+X' },
-      { label: 'Copy', role: 'copy', accelerator: 'CmdOrCtrl+C' },
-      { label: 'Paste', role: 'paste', accelerator: 'CmdOrCtrl+V' },
+      { label: 'Cut', role: 'cut', accelerator: keyOf('Cut') },
+      { label: 'Copy', role: 'copy', accelerator: keyOf('Copy') },
+      { label: 'Paste', role: 'paste', accelerator: keyOf('Paste') },
       ...onMac({
         label: 'Paste and Match Style',
         role: 'pasteAndMatchStyle',
         accelerator: 'Option+Shift+Cmd+V',
       }),
       separator,
-      shown('Select All', 'CmdOrCtrl+A', () => windowManager.lastFocused()?.page.selectAll()),
+      shown('Select All', 'SelectAll', () => windowManager.lastFocused()?.page.selectAll()),
       separator,
-      pushing('Find', 'menu:find', 'CmdOrCtrl+F'),
+      pushing('Find', 'menu:find', 'Find'),
     ],
   };
 
   const view: MenuItem = {
     label: 'View',
     submenu: [
-      pushing('Toggle File Explorer', 'menu:toggle-explorer', 'CmdOrCtrl+Shift+E'),
-      pushing('Toggle Terminal', 'menu:toggle-terminal', 'CmdOrCtrl+J'),
+      pushing('Toggle File Explorer', 'menu:toggle-explorer', 'ToggleExplorer'),
+      pushing('Toggle Terminal', 'menu:toggle-terminal', 'ToggleTerminal'),
       separator,
       { label: 'Reload', action: inFocused((window) => reloadPage(window)) },
       shown(
         'Force Reload',
-        isMac ? 'Option+Cmd+R' : 'Ctrl+Shift+R',
+        'ForceReload',
         inFocused((window) => reloadPage(window, { ignoreCache: true })),
       ),
       separator,
-      { label: 'Actual Size', role: 'resetZoom', accelerator: 'CmdOrCtrl+0' },
-      shown('Zoom In', 'CmdOrCtrl+Plus', inFocused(zoomIn)),
-      shown('Zoom Out', 'CmdOrCtrl+-', inFocused(zoomOut)),
+      { label: 'Actual Size', role: 'resetZoom', accelerator: keyOf('ActualSize') },
+      shown('Zoom In', 'ZoomIn', inFocused(zoomIn)),
+      shown('Zoom Out', 'ZoomOut', inFocused(zoomOut)),
       separator,
       {
         label: 'Toggle Full Screen',
         role: 'toggleFullScreen',
-        accelerator: isMac ? 'Control+Cmd+F' : 'F11',
+        accelerator: keyOf('ToggleFullScreen'),
       },
       separator,
       shown(
         'Toggle Developer Tools',
-        isMac ? 'Option+Cmd+I' : 'F12',
+        'ToggleDeveloperTools',
         inFocused(({ page }) => page.toggleDevTools()),
       ),
     ],

@@ -2,6 +2,7 @@ import { existsSync } from 'node:fs';
 import { parse } from 'node:path';
 import { type FileContextMenuRequest, type FileContextTarget, fileMenuChannels } from '@pelmor/contract';
 import type { IpcEvent, MenuItem } from '@pelmor/shell';
+import { acceleratorOf } from '@pelmor/shell/accelerators';
 import { inheritedConfigOf } from '../disk/readFiles';
 import { copyFileUnique } from '../disk/uniqueNames';
 import { registerChannels } from '../ipc/registerChannels';
@@ -17,9 +18,12 @@ const separator: MenuItem = { type: 'separator' };
 /** The file manager's name, and the key that the window takes for it. */
 export function revealInFolderLabel(): { label: string; accelerator: string } {
   const { platform } = shell.app;
-  if (platform === 'darwin') return { label: 'Reveal in Finder', accelerator: 'Option+Cmd+R' };
-  const label = platform === 'win32' ? 'Reveal in File Explorer' : 'Reveal Containing Folder';
-  return { label, accelerator: 'Ctrl+Shift+R' };
+  const accelerator = acceleratorOf('ForceReload', platform === 'darwin');
+  if (platform === 'darwin') return { label: 'Reveal in Finder', accelerator };
+  return {
+    label: platform === 'win32' ? 'Reveal in File Explorer' : 'Reveal Containing Folder',
+    accelerator,
+  };
 }
 
 const targetOf = ({ path, type, name }: FileContextTarget): FileContextTarget => ({ path, type, name });
@@ -40,7 +44,7 @@ function itemsFor(event: IpcEvent, request: FileContextMenuRequest) {
     } satisfies MenuItem,
     remove: {
       label: 'Delete',
-      accelerator: shell.app.platform === 'darwin' ? 'Cmd+Backspace' : 'Delete',
+      accelerator: acceleratorOf('DeleteFile', shell.app.platform === 'darwin'),
       displayOnly: true,
       action: () => void deleteItem(event, targetOf(request)),
     } satisfies MenuItem,

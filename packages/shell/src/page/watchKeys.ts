@@ -29,6 +29,12 @@ const describe = (event: KeyboardEvent): PressedKey => ({
   alt: event.altKey,
 });
 
+/** An element with a use for keys of the window names them: `data-keeps-keys="CmdOrCtrl+S CmdOrCtrl+O"`. */
+const keptKeys = (target: EventTarget | null): string[] =>
+  (target instanceof Element &&
+    target.closest('[data-keeps-keys]')?.getAttribute('data-keeps-keys')?.split(' ')) ||
+  [];
+
 /** Calls nobody else's handler, and the browser does nothing either. */
 function take(event: Event): void {
   event.preventDefault();
@@ -82,6 +88,7 @@ export function watchKeys(connection: CoreConnection): void {
     if (event.isComposing || event.getModifierState('AltGraph')) return;
     const pressed = describe(event);
     const isPressed = (accelerator: string) => matchesAccelerator(accelerator, pressed, isMac);
+    if (keptKeys(event.target).some(isPressed)) return keepFromBrowser(event);
     const [, push] = pushes.find(([accelerator]) => isPressed(accelerator)) ?? [];
     if (push) {
       const [channel, ...args] = push;

@@ -1,7 +1,8 @@
+import type { ShortcutName } from '@pelmor/contract';
 import type { ComponentProps, ReactNode } from 'react';
 import { KeyCombo } from '../elements/KeyCombo';
 import { Tip } from '../elements/Tip';
-import { type ShortcutName, shortcutLabel } from './keyboardShortcuts';
+import { shortcutLabel } from './keyboardShortcuts';
 
 /** A tooltip that names the control's keys. */
 export function ShortcutTip({

@@ -1,5 +1,5 @@
+import type { ShortcutName } from '@pelmor/contract';
 import type { LucideIcon } from 'lucide-react';
-import type { ShortcutName } from './keyboardShortcuts';
 
 /** Where a key was pressed. Editors and terminals keep their own keys. */
 export type FocusPlace = 'page' | 'editor' | 'terminal';
@@ -12,8 +12,6 @@ export interface Command {
   description?: string;
   icon?: LucideIcon;
   shortcut?: ShortcutName;
-  /** A key that somebody else binds (the core, an editor): shown, never listened to. */
-  shownKey?: string;
   /** Where its key works besides the page itself. */
   keyWorksIn?: Exclude<FocusPlace, 'page'>[];
   /** A selector for the elements that have another use for its key. */

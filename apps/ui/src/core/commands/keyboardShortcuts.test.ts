@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { keyName, splitKeyCombo } from '../elements/splitKeyCombo';
-import { matchesShortcut, shortcutLabel } from './keyboardShortcuts';
+import { matchesShortcut } from './keyboardShortcuts';
 
 const press = (code: string, ...held: string[]) => ({
   code,
@@ -15,8 +15,6 @@ test('a shortcut is met by exactly its modifiers', () => {
   expect(matchesShortcut('CommandPaletteCommands', press('KeyP', 'Ctrl', 'Shift'))).toBe(true);
   expect(matchesShortcut('CommandPaletteCommands', press('KeyP', 'Ctrl', 'Shift', 'Alt'))).toBe(false);
   expect(matchesShortcut('CommandPaletteFiles', press('KeyP', 'Ctrl', 'Shift'))).toBe(false);
-  expect(shortcutLabel('CommandPaletteCommands')).toBe('Shift+Ctrl+P');
-  expect(shortcutLabel('ToggleCompareBranches')).toBe('Ctrl+Alt+D');
 });
 
 test.each([

@@ -8,7 +8,8 @@ import { runCommand } from './runCommand';
 export function useCommandKeys(): void {
   useEffect(() => {
     const press = (event: KeyboardEvent) => {
-      if (event.repeat || event.defaultPrevented) return;
+      // On some systems AltGr, which types letters, counts as Ctrl+Alt.
+      if (event.repeat || event.defaultPrevented || event.getModifierState('AltGraph')) return;
       const place = focusPlace(event.target);
       const command = commands.find(
         ({ shortcut, keyWorksIn, keyLeftTo, condition }) =>

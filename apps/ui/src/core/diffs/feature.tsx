@@ -34,7 +34,7 @@ export const diffsFeature = {
       name: 'toggleCompareBranches',
       label: 'Compare Branches',
       shortcut: 'ToggleCompareBranches',
-      keyWorksIn: ['terminal'],
+      keyWorksIn: ['editor', 'terminal'],
       action: compareBranches.toggle,
     },
   ],

@@ -32,7 +32,7 @@ export const environmentFeature = {
       name: 'toggleEnvironmentPicker',
       label: 'Select Environment',
       shortcut: 'ToggleEnvSelector',
-      keyWorksIn: ['terminal'],
+      keyWorksIn: ['editor', 'terminal'],
       action: environmentPicker.toggle,
     },
   ],

@@ -16,7 +16,6 @@ export const explorerFeature = {
       name: 'toggleExplorer',
       icon: Files,
       label: 'Toggle File Explorer',
-      shownKey: 'Ctrl+Shift+E',
       shortcut: 'ToggleExplorer',
       action: toggleExplorer,
     },

@@ -1,11 +1,8 @@
 import { useEffect } from 'react';
 import { bridge } from '../bridge';
-import { isMac } from '../helpers/isMac';
+import { matchesShortcut } from '../commands/keyboardShortcuts';
 import { targetsOf } from './showFileMenu';
 import { useExplorerStore } from './useExplorerStore';
-
-const isDeleteKey = ({ key, metaKey, ctrlKey, altKey, shiftKey }: KeyboardEvent): boolean =>
-  !ctrlKey && !altKey && !shiftKey && (isMac ? key === 'Backspace' && metaKey : key === 'Delete' && !metaKey);
 
 /** Text has this key for itself, and a dialog is about something else. */
 const isElsewhere = (focused: Element | null): boolean =>
@@ -18,7 +15,12 @@ export function useDeleteKey(): void {
   useEffect(() => {
     const press = (event: KeyboardEvent) => {
       const { naming, selected, focused, root } = useExplorerStore.getState();
-      if (!isDeleteKey(event) || event.defaultPrevented || naming || isElsewhere(document.activeElement))
+      if (
+        !matchesShortcut('DeleteFile', event) ||
+        event.defaultPrevented ||
+        naming ||
+        isElsewhere(document.activeElement)
+      )
         return;
       const paths = selected.length > 0 ? selected : focused ? [focused] : [];
       const targets = targetsOf(paths.filter((path) => path !== root?.path));

@@ -11,7 +11,7 @@ import {
   X,
 } from 'lucide-react';
 import { type KeyboardEvent, type ReactNode, type Ref, useRef } from 'react';
-import { matchesShortcut } from '../commands/keyboardShortcuts';
+import { matchesShortcut, shortcutLabel } from '../commands/keyboardShortcuts';
 import { Button, IconButton } from '../elements/Button';
 import { Tip } from '../elements/Tip';
 import { isMac } from '../helpers/isMac';
@@ -125,7 +125,7 @@ export function FindReplaceWidget(bar: FindReplaceWidgetProps): ReactNode {
     <div onKeyDown={press} className="flex flex-col gap-1 border-b border-border bg-surface px-2 py-1">
       <div className="flex items-start gap-1">
         {onToggleReplaceSection && (
-          <Tip label={`Toggle Replace (${isMac ? '⌘H' : 'Ctrl+H'})`}>
+          <Tip label={`Toggle Replace (${shortcutLabel('FindAndReplace')})`}>
             <IconButton label="Toggle Replace" aria-expanded={showReplace} onClick={onToggleReplaceSection}>
               {showReplace ? <ChevronDown size={14} /> : <ChevronRight size={14} />}
             </IconButton>

@@ -31,7 +31,7 @@ export const gitFeature = {
       name: 'toggleCheckoutBranch',
       label: 'Checkout Branch',
       shortcut: 'ToggleCheckoutBranch',
-      keyWorksIn: ['terminal'],
+      keyWorksIn: ['editor', 'terminal'],
       action: toggleBranchPicker,
     },
   ],

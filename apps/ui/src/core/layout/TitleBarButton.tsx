@@ -1,5 +1,5 @@
+import type { ShortcutName } from '@pelmor/contract';
 import type { ComponentProps, ReactNode } from 'react';
-import type { ShortcutName } from '../commands/keyboardShortcuts';
 import { ShortcutTip } from '../commands/ShortcutTip';
 import { classes } from '../elements/classes';
 

@@ -2,6 +2,7 @@ import { ChevronRight, Menu } from 'lucide-react';
 import { DropdownMenu } from 'radix-ui';
 import type { ReactNode } from 'react';
 import { commandNamed } from '../commands/commands';
+import { shortcutLabel } from '../commands/keyboardShortcuts';
 import { runCommand } from '../commands/runCommand';
 import { IconButton } from '../elements/Button';
 import { classes } from '../elements/classes';
@@ -21,7 +22,9 @@ function MenuItem({ name }: { name: string }): ReactNode {
     >
       {command.icon && <command.icon size={14} className="shrink-0 text-text-muted" />}
       {command.label}
-      <span className="ml-auto text-xs text-text-muted">{command.shownKey}</span>
+      <span className="ml-auto text-xs text-text-muted">
+        {command.shortcut && shortcutLabel(command.shortcut)}
+      </span>
     </DropdownMenu.Item>
   );
 }

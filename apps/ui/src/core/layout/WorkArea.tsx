@@ -1,5 +1,6 @@
 import { ArrowRightToLine, Plus, SquareTerminal, X } from 'lucide-react';
 import type { ReactNode } from 'react';
+import { shortcutLabel } from '../commands/keyboardShortcuts';
 import { IconButton } from '../elements/Button';
 import { classes } from '../elements/classes';
 import { KeyCombo } from '../elements/KeyCombo';
@@ -27,7 +28,7 @@ async function openUntitled(): Promise<void> {
 function MainPanel(): ReactNode {
   const tip = (
     <span className="flex items-center gap-2">
-      New Pelmor File <KeyCombo keys="⌘N" size="sm" />
+      New Pelmor File <KeyCombo keys={shortcutLabel('NewFile')} size="sm" />
     </span>
   );
   return (

@@ -13,12 +13,6 @@ export async function showBottomPanel(): Promise<void> {
   if (getResponsePanelPosition() === 'right' && isEmpty) await newTerminalTab('bottom');
 }
 
-export async function toggleBottomPanel(): Promise<void> {
-  const { bottomPanelOpen, closeBottomPanel } = usePanelStore.getState();
-  if (bottomPanelOpen) closeBottomPanel();
-  else await showBottomPanel();
-}
-
 /** Opens the bottom panel on its terminals, making one when there is none, or closes it. */
 export async function toggleTerminal(): Promise<void> {
   const panels = usePanelStore.getState();

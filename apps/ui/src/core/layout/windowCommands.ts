@@ -40,7 +40,7 @@ import { openNewDocument } from '../tabs/openNewDocument';
 import { newTerminalTab, showTab } from '../tabs/panelTabs';
 import { saveActiveTab } from '../tabs/saveActiveTab';
 import { tabTypes } from '../tabs/tabTypes';
-import { showTerminalView, toggleBottomPanel, toggleResponsePanel } from './panelActions';
+import { showTerminalView, toggleResponsePanel, toggleTerminal } from './panelActions';
 import { useAboutStore } from './useAboutStore';
 
 const showOnce = (type: PanelTabType) => showTab(type, tabTypes[type].title);
@@ -55,8 +55,6 @@ function openFindBar(): void {
   const key = {
     key: 'f',
     code: 'KeyF',
-    // Terminals read it. There, Ctrl+F is the shell's: it pages on, or moves the cursor.
-    keyCode: 70,
     metaKey: isMac,
     ctrlKey: !isMac,
     bubbles: true,
@@ -85,21 +83,21 @@ export const windowCommands: Command[] = [
     name: 'newFile',
     label: 'New File',
     icon: FilePlus,
-    shownKey: 'Ctrl+N',
+    shortcut: 'NewFile',
     action: openNewDocument,
   },
   {
     name: 'openFolder',
     label: 'Open Folder...',
     icon: FolderOpen,
-    shownKey: 'Ctrl+O',
+    shortcut: 'OpenFolder',
     action: () => bridge.menuOpenFolder(),
   },
   {
     name: 'save',
     label: 'Save',
     icon: Save,
-    shownKey: 'Ctrl+S',
+    shortcut: 'Save',
     condition: canSave,
     action: saveActiveTab,
   },
@@ -120,10 +118,10 @@ export const windowCommands: Command[] = [
     name: 'openSettings',
     label: 'Settings...',
     icon: Settings,
-    shownKey: 'Ctrl+,',
+    shortcut: 'OpenSettings',
     action: () => showOnce('settings'),
   },
-  { name: 'exit', label: 'Exit', icon: LogOut, shownKey: 'Alt+F4', action: () => bridge.menuQuit() },
+  { name: 'exit', label: 'Exit', icon: LogOut, shortcut: 'Exit', action: () => bridge.menuQuit() },
 
   {
     name: 'toggleSidebar',
@@ -136,51 +134,52 @@ export const windowCommands: Command[] = [
     name: 'toggleTerminal',
     label: 'Toggle Terminal',
     icon: SquareTerminal,
-    shownKey: 'Ctrl+J',
     shortcut: 'ToggleTerminal',
-    action: toggleBottomPanel,
+    action: toggleTerminal,
   },
   {
     name: 'toggleResponsePanel',
     label: 'Toggle Response Panel',
     shortcut: 'ToggleResponsePanel',
+    // Elsewhere than on macOS, it redoes there.
+    keyLeftTo: 'input, textarea, [contenteditable=true]',
     action: toggleResponsePanel,
   },
-  { name: 'reload', label: 'Reload', icon: RotateCw, shownKey: 'Ctrl+R', action: () => bridge.menuReload() },
+  { name: 'reload', label: 'Reload', icon: RotateCw, action: () => bridge.menuReload() },
   {
     name: 'forceReload',
     label: 'Force Reload',
     icon: RefreshCw,
-    shownKey: 'Ctrl+Shift+R',
+    shortcut: 'ForceReload',
     action: () => bridge.menuForceReload(),
   },
   {
     name: 'actualSize',
     label: 'Actual Size',
     icon: Scan,
-    shownKey: 'Ctrl+0',
+    shortcut: 'ActualSize',
     action: () => bridge.menuResetZoom(),
   },
-  { name: 'zoomIn', label: 'Zoom In', icon: ZoomIn, shownKey: 'Ctrl++', action: () => bridge.menuZoomIn() },
+  { name: 'zoomIn', label: 'Zoom In', icon: ZoomIn, shortcut: 'ZoomIn', action: () => bridge.menuZoomIn() },
   {
     name: 'zoomOut',
     label: 'Zoom Out',
     icon: ZoomOut,
-    shownKey: 'Ctrl+-',
+    shortcut: 'ZoomOut',
     action: () => bridge.menuZoomOut(),
   },
   {
     name: 'toggleFullScreen',
     label: 'Toggle Full Screen',
     icon: Maximize,
-    shownKey: 'F11',
+    shortcut: 'ToggleFullScreen',
     action: () => bridge.menuToggleFullScreen(),
   },
   {
     name: 'toggleDeveloperTools',
     label: 'Toggle Developer Tools',
     icon: Wrench,
-    shownKey: 'F12',
+    shortcut: 'ToggleDeveloperTools',
     action: () => bridge.menuToggleDevTools(),
   },
 

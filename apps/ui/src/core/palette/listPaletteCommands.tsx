@@ -3,6 +3,7 @@ import { CircleHelp } from 'lucide-react';
 import { usePluginStore } from '../../plugins/usePluginStore';
 import type { Command } from '../commands/command';
 import { commands } from '../commands/commands';
+import { shortcutLabel } from '../commands/keyboardShortcuts';
 import { runCommand } from '../commands/runCommand';
 import { useHelpStore } from '../elements/HelpModal';
 import { closeOverlay } from '../elements/lateOverlay';
@@ -31,6 +32,7 @@ const closingRow = (command: Command): PluginCommand => ({
   label: command.label,
   description: command.description,
   icon: command.icon,
+  shortcut: command.shortcut && shortcutLabel(command.shortcut),
   action: () => {
     closeOverlay();
     return runCommand(command);

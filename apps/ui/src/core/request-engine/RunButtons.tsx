@@ -1,10 +1,10 @@
 import { Play, Square } from 'lucide-react';
 import { type ReactNode, useCallback, useSyncExternalStore } from 'react';
+import { shortcutLabel } from '../commands/keyboardShortcuts';
 import { sectionIndexAt, sectionsOf } from '../editors/pelmor/sections/sections';
 import { usePelmorEditorStore } from '../editors/pelmor/usePelmorEditorStore';
 import { IconButton } from '../elements/Button';
 import { Tip } from '../elements/Tip';
-import { isMac } from '../helpers/isMac';
 import type { Slots } from '../slots/Slot';
 import { useRunButton } from './useSendRestRequest';
 
@@ -26,7 +26,7 @@ export function RunAllButton({ document }: Slots['documentActions']): ReactNode 
     () => editor !== null && sectionsOf(editor.state.doc).length > 1,
   );
   if (!hasSeparator) return null;
-  const tip = isFetching ? 'Stop the run' : `Run all requests (${isMac ? '⌘⇧↵' : 'Ctrl+Shift+Enter'})`;
+  const tip = isFetching ? 'Stop the run' : `Run all requests (${shortcutLabel('RunAllRequests')})`;
   return (
     <Tip label={tip} side="bottom" align="end">
       <button

@@ -1,34 +1,34 @@
+import { acceleratorOf, showAccelerator } from '@pelmor/shell/accelerators';
 import type { ReactNode } from 'react';
-import { shortcutSymbols } from '../commands/keyboardShortcuts';
+import { shortcutLabel } from '../commands/keyboardShortcuts';
 import { KeyCombo } from '../elements/KeyCombo';
 import { SettingsCaption, SettingsCard } from './atoms';
 import { matchesQuery } from './matchesQuery';
 
-/** Keys that are written out belong to the window's menu or the browser, not to the page. */
 const SHORTCUTS: Record<string, [description: string, keys: string][]> = {
   File: [
-    ['New file', shortcutSymbols('NewFile')],
-    ['Save file', '⌘S'],
-    ['Open folder', '⌘O'],
-    ['Quick open file', shortcutSymbols('CommandPaletteFiles')],
-    ['Command palette', shortcutSymbols('CommandPaletteCommands')],
+    ['New file', shortcutLabel('NewFile')],
+    ['Save file', shortcutLabel('Save')],
+    ['Open folder', shortcutLabel('OpenFolder')],
+    ['Quick open file', shortcutLabel('CommandPaletteFiles')],
+    ['Command palette', shortcutLabel('CommandPaletteCommands')],
   ],
   Edit: [
-    ['Cut', '⌘X'],
-    ['Copy', shortcutSymbols('Copy')],
-    ['Paste', shortcutSymbols('Paste')],
-    ['Select all', shortcutSymbols('SelectAll')],
+    ['Cut', shortcutLabel('Cut')],
+    ['Copy', shortcutLabel('Copy')],
+    ['Paste', shortcutLabel('Paste')],
+    ['Select all', shortcutLabel('SelectAll')],
   ],
   Editor: [
-    ['Find in file', shortcutSymbols('Find')],
-    ['Find next', shortcutSymbols('FindNext')],
-    ['Find previous', shortcutSymbols('FindPrev')],
+    ['Find in file', shortcutLabel('Find')],
+    ['Find next', shortcutLabel('FindNext')],
+    ['Find previous', shortcutLabel('FindPrev')],
     ['Close find', 'Esc'],
   ],
-  Requests: [['Send request', shortcutSymbols('SendRequest')]],
+  Requests: [['Send request', shortcutLabel('SendRequest')]],
   Developer: [
-    ['Toggle developer tools (Mac)', '⌥⌘I'],
-    ['Toggle developer tools (Windows/Linux)', 'F12'],
+    ['Toggle developer tools (Mac)', showAccelerator(acceleratorOf('ToggleDeveloperTools', true), true)],
+    ['Toggle developer tools (Windows/Linux)', acceleratorOf('ToggleDeveloperTools', false)],
   ],
 };
 

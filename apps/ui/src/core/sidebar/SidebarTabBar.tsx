@@ -1,6 +1,7 @@
 import type { SidebarId } from '@pelmor/contract';
 import { Search } from 'lucide-react';
 import { Fragment, type ReactNode } from 'react';
+import { shortcutLabel } from '../commands/keyboardShortcuts';
 import { classes } from '../elements/classes';
 import { KeyCombo } from '../elements/KeyCombo';
 import { moveFocusInTabList } from '../elements/moveFocusInTabList';
@@ -55,7 +56,7 @@ function BarButton({ title, tip, icon, vertical, isActive, isFirstStop, onClick 
 
 const searchTip = (
   <span className="flex items-center gap-2">
-    Search <KeyCombo keys="⇧⌘F" size="sm" />
+    Search <KeyCombo keys={shortcutLabel('FindInFiles')} size="sm" />
   </span>
 );
 

@@ -3,7 +3,7 @@ import { FileCode, FolderOpen, GitBranch, Import, LoaderCircle, Play } from 'luc
 import { type ComponentProps, type ReactNode, useEffect } from 'react';
 import { bridge } from '../bridge';
 import { runNamed } from '../commands/commands';
-import { matchesShortcut, shortcutSymbols } from '../commands/keyboardShortcuts';
+import { matchesShortcut, shortcutLabel } from '../commands/keyboardShortcuts';
 import { Button } from '../elements/Button';
 import { classes } from '../elements/classes';
 import { KeyCombo } from '../elements/KeyCombo';
@@ -117,7 +117,7 @@ function TourButton(): ReactNode {
           {folder || 'your projects folder'}.
         </span>
       </span>
-      <KeyCombo keys={shortcutSymbols('SendRequest')} />
+      <KeyCombo keys={shortcutLabel('SendRequest')} />
     </button>
   );
 }
@@ -221,7 +221,7 @@ export default function StartTab(): ReactNode {
           <Link onClick={() => runNamed('showGettingStarted')}>Getting started checklist</Link>
           <Link onClick={() => runNamed('showTips')}>{isTourDone ? 'Replay the tour' : 'Show next tip'}</Link>
           <Link onClick={() => runNamed('commandPalette')}>
-            Command palette <KeyCombo keys={shortcutSymbols('CommandPaletteCommands')} size="sm" />
+            Command palette <KeyCombo keys={shortcutLabel('CommandPaletteCommands')} size="sm" />
           </Link>
         </footer>
       </div>

@@ -1,5 +1,6 @@
 import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { commandNamed } from '../commands/commands';
+import { shortcutLabel } from '../commands/keyboardShortcuts';
 import { KeyCombo } from '../elements/KeyCombo';
 import { Logo } from '../elements/Logo';
 
@@ -7,20 +8,19 @@ interface Hint {
   /** Shown once this command exists. */
   command: string;
   text: string;
-  keys: string;
   /** The least height of the panel in pixels. */
   from: number;
 }
 
 const HINTS: Hint[] = [
-  { command: 'newFile', text: 'New Pelmor file', keys: '⌘N', from: 350 },
-  { command: 'openFolder', text: 'Open folder', keys: '⌘O', from: 350 },
-  { command: 'quickOpen', text: 'Quick open file', keys: '⌘P', from: 350 },
-  { command: 'toggleRecentProjects', text: 'Open recent', keys: '⌥⌘O', from: 450 },
-  { command: 'commandPalette', text: 'Command palette', keys: '⌘⇧P', from: 450 },
-  { command: 'toggleExplorer', text: 'Toggle File Explorer', keys: '⌘⇧E', from: 550 },
-  { command: 'toggleTerminal', text: 'Toggle Terminal', keys: '⌘J', from: 550 },
-  { command: 'findInFiles', text: 'Open Search', keys: '⇧⌘F', from: 550 },
+  { command: 'newFile', text: 'New Pelmor file', from: 350 },
+  { command: 'openFolder', text: 'Open folder', from: 350 },
+  { command: 'quickOpen', text: 'Quick open file', from: 350 },
+  { command: 'toggleRecentProjects', text: 'Open recent', from: 450 },
+  { command: 'commandPalette', text: 'Command palette', from: 450 },
+  { command: 'toggleExplorer', text: 'Toggle File Explorer', from: 550 },
+  { command: 'toggleTerminal', text: 'Toggle Terminal', from: 550 },
+  { command: 'findInFiles', text: 'Open Search', from: 550 },
 ];
 
 /** The main panel without a tab: what to press, as much of it as there is room for. */
@@ -41,16 +41,20 @@ export function EmptyPanel(): ReactNode {
         <Logo size={72} label="Pelmor Logo" />
       </span>
       <dl className="grid grid-cols-[auto_auto] items-center gap-x-6 gap-y-2.5 text-text-muted">
-        {HINTS.filter(({ from, command }) => height >= from && commandNamed(command)).map(
-          ({ text, keys }) => (
-            <div key={text} className="contents">
-              <dt className="text-right">{text}</dt>
-              <dd>
-                <KeyCombo keys={keys} />
-              </dd>
-            </div>
-          ),
-        )}
+        {HINTS.map(({ command, text, from }) => {
+          const shortcut = commandNamed(command)?.shortcut;
+          return (
+            shortcut &&
+            height >= from && (
+              <div key={text} className="contents">
+                <dt className="text-right">{text}</dt>
+                <dd>
+                  <KeyCombo keys={shortcutLabel(shortcut)} />
+                </dd>
+              </div>
+            )
+          );
+        })}
       </dl>
     </div>
   );

@@ -1,8 +1,9 @@
-import type { PanelTab } from '@pelmor/contract';
+import type { PanelTab, ShortcutName } from '@pelmor/contract';
 import { ContextMenu } from 'radix-ui';
 import { type ReactElement, type ReactNode, useState } from 'react';
 import { type ContextMenuItem, getContextMenuItems } from '../../plugins/usePluginStore';
 import type { PanelId } from '../cache/cachedTabs';
+import { shortcutLabel } from '../commands/keyboardShortcuts';
 import { ErrorBoundary } from '../elements/ErrorBoundary';
 import { KeyCombo } from '../elements/KeyCombo';
 import { menuClasses } from '../elements/menuClasses';
@@ -20,13 +21,13 @@ interface TabMenuProps {
 
 interface ItemProps {
   label: string;
-  keys?: string;
+  shortcut?: ShortcutName;
   icon?: ContextMenuItem['icon'];
   disabled?: boolean;
   onSelect: () => unknown;
 }
 
-function Item({ label, keys, icon: Icon, disabled, onSelect }: ItemProps): ReactNode {
+function Item({ label, shortcut, icon: Icon, disabled, onSelect }: ItemProps): ReactNode {
   return (
     <ContextMenu.Item className={menuClasses.row} disabled={disabled} onSelect={() => void onSelect()}>
       {Icon && (
@@ -35,7 +36,7 @@ function Item({ label, keys, icon: Icon, disabled, onSelect }: ItemProps): React
         </ErrorBoundary>
       )}
       {label}
-      {keys && <KeyCombo keys={keys} size="sm" className="ml-auto pl-6" />}
+      {shortcut && <KeyCombo keys={shortcutLabel(shortcut)} size="sm" className="ml-auto pl-6" />}
     </ContextMenu.Item>
   );
 }
@@ -66,7 +67,7 @@ export function TabMenu({ panelId, tabs, children }: TabMenuProps): ReactNode {
       <ContextMenu.Portal>
         {tab && (
           <ContextMenu.Content {...focusReturn.content} className={menuClasses.panel} collisionPadding={6}>
-            <Item label="Close Tab" keys="⌘W" onSelect={() => closePanelTab(panelId, tab.id)} />
+            <Item label="Close Tab" shortcut="CloseTab" onSelect={() => closePanelTab(panelId, tab.id)} />
             <Item
               label="Duplicate Tab"
               disabled={!tabTypes[tab.type].canBeDuplicated}
@@ -79,7 +80,7 @@ export function TabMenu({ panelId, tabs, children }: TabMenuProps): ReactNode {
             <ContextMenu.Separator className={menuClasses.separator} />
             <Item
               label="Reload Tab"
-              keys="⌘R"
+              shortcut="ReloadTab"
               onSelect={() => reloadTabContent({ panelId, tabId: tab.id, source: tab.source })}
             />
             {pluginItems.map(({ id, label, icon, action }) => (

@@ -1,16 +1,24 @@
+import type { ShortcutName } from '@pelmor/contract';
+import { acceleratorOf } from '@pelmor/shell/accelerators';
 import { ContextMenu } from 'radix-ui';
 import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { bridge } from '../bridge';
 import { cachedPanelTabs, type PanelId } from '../cache/cachedTabs';
-import { type ShortcutName, shortcutLabel } from '../commands/keyboardShortcuts';
+import { shortcutLabel } from '../commands/keyboardShortcuts';
 import { Button } from '../elements/Button';
 import { menuClasses } from '../elements/menuClasses';
+import { isMac } from '../helpers/isMac';
 import { usePanelStore } from '../panels/usePanelStore';
 import { codeFontStack, SYSTEM_DEFAULT_FONT } from '../settings/fonts';
 import { useSettingsStore } from '../settings/settingsStore';
 import { closePanelTab } from '../tabs/tabActions';
 import { copySelection, openTerminal } from './openTerminal';
 import { useNerdFont } from './useNerdFont';
+
+/** The window's keys that shells and editors in them have a use for. Cmd means nothing to them. */
+const SHELL_KEYS = isMac
+  ? undefined
+  : (['NewFile', 'OpenFolder', 'Save', 'Find'] as const).map((name) => acceleratorOf(name, isMac)).join(' ');
 
 interface TerminalViewProps {
   panelId: PanelId;
@@ -82,7 +90,7 @@ export function TerminalView({ panelId, tabId, shell, isActive }: TerminalViewPr
   return (
     <ContextMenu.Root modal={false} onOpenChange={() => setHasSelection(terminal?.hasSelection() ?? false)}>
       <ContextMenu.Trigger asChild>
-        <div className="h-full bg-editor pt-1 pl-2">
+        <div className="h-full bg-editor pt-1 pl-2" data-keeps-keys={SHELL_KEYS}>
           <div ref={container} className="h-full overflow-hidden [&_.xterm-viewport]:bg-transparent!" />
         </div>
       </ContextMenu.Trigger>

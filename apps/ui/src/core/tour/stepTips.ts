@@ -1,5 +1,5 @@
+import { shortcutLabel } from '../commands/keyboardShortcuts';
 import type { StepId } from '../getting-started/gettingStartedSteps';
-import { isMac } from '../helpers/isMac';
 
 interface StepTip {
   title: string;
@@ -34,7 +34,7 @@ export const STEP_TIPS: Record<StepId, StepTip> = {
   },
   blockMenu: {
     title: "Open a block's menu",
-    body: `Click ⋮⋮ beside the headers block, or put the cursor in it and press ${isMac ? '⌘.' : 'Ctrl+.'}`,
+    body: `Click ⋮⋮ beside the headers block, or put the cursor in it and press ${shortcutLabel('BlockMenu')}`,
     done: 'Copy, link, duplicate or delete any block from this menu.',
   },
   reuse: {

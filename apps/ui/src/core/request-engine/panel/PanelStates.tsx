@@ -1,6 +1,6 @@
 import { LoaderCircle, TriangleAlert } from 'lucide-react';
 import type { ReactNode } from 'react';
-import { isMac } from '../../helpers/isMac';
+import { shortcutLabel } from '../../commands/keyboardShortcuts';
 
 export const Dot = ({ color }: { color: string }): ReactNode => (
   <span className={`size-2 shrink-0 rounded-full ${color}`} />
@@ -17,7 +17,7 @@ export const EmptyHint = (): ReactNode => (
   <p className="m-auto max-w-64 text-center leading-6 text-text-muted">
     Press{' '}
     <kbd className="mx-0.5 rounded-sm border border-border bg-surface px-1 py-0.5 font-sans text-xs text-text">
-      {isMac ? '⌘↵' : 'Ctrl+Enter'}
+      {shortcutLabel('SendRequest')}
     </kbd>{' '}
     to execute a request and see the response here.
   </p>

@@ -1,12 +1,12 @@
 import { ChevronDown, ChevronRight, type LucideIcon } from 'lucide-react';
 import type { ReactNode } from 'react';
+import { shortcutLabel } from '../../commands/keyboardShortcuts';
 import { IconButton } from '../../elements/Button';
 import { classes } from '../../elements/classes';
 import { Tip } from '../../elements/Tip';
-import { isMac } from '../../helpers/isMac';
 import { formatAgo, formatLocalDateTime, useNowTick } from './times';
 
-export const FIND_LABEL = `Find (${isMac ? '⌘F' : 'Ctrl+F'})`;
+export const FIND_LABEL = `Find (${shortcutLabel('Find')})`;
 
 export interface Fold {
   isOpen: boolean;

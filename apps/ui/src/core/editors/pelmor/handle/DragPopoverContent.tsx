@@ -1,3 +1,4 @@
+import type { ShortcutName } from '@pelmor/contract';
 import type { Editor } from '@tiptap/core';
 import type { Node } from '@tiptap/pm/model';
 import { ExternalLink } from 'lucide-react';
@@ -6,26 +7,26 @@ import { type ComponentType, type KeyboardEvent, type ReactNode, useState } from
 import { getBlockDocsUrl } from '../../../../plugins/blockRegistries';
 import { getContextMenuItems } from '../../../../plugins/usePluginStore';
 import { bridge } from '../../../bridge';
+import { matchesShortcut, shortcutLabel } from '../../../commands/keyboardShortcuts';
 import { ErrorBoundary } from '../../../elements/ErrorBoundary';
 import { KeyCombo } from '../../../elements/KeyCombo';
 import { menuClasses } from '../../../elements/menuClasses';
-import { isMac } from '../../../helpers/isMac';
 import { isSeparator } from '../sections/sections';
 import { type BlockActions, blockActions } from './blockActions';
 
-const ACTION_KEYS: Record<string, keyof BlockActions> = {
-  backspace: 'deleteNode',
-  'mod+c': 'copyNode',
-  'mod+x': 'cutNode',
-  'mod+l': 'linkNode',
-  'mod+d': 'duplicateNode',
-  'mod+shift+arrowup': 'handleAddBlockAbove',
-  'mod+shift+arrowdown': 'handleAddBlockBelow',
-};
+const ACTION_KEYS: [ShortcutName, keyof BlockActions][] = [
+  ['DeleteBlock', 'deleteNode'],
+  ['Copy', 'copyNode'],
+  ['Cut', 'cutNode'],
+  ['LinkBlock', 'linkNode'],
+  ['DuplicateBlock', 'duplicateNode'],
+  ['AddBlockAbove', 'handleAddBlockAbove'],
+  ['AddBlockBelow', 'handleAddBlockBelow'],
+];
 
 interface DragMenuItemProps {
   label: string;
-  shortcut?: string;
+  shortcut?: ShortcutName;
   icon?: ComponentType<{ size?: number }>;
   onClick(): unknown;
 }
@@ -39,7 +40,7 @@ function DragMenuItem({ label, shortcut, icon: Icon, onClick }: DragMenuItemProp
         </ErrorBoundary>
       )}
       {label}
-      {shortcut && <KeyCombo keys={shortcut} size="sm" className="ml-auto pl-6" />}
+      {shortcut && <KeyCombo keys={shortcutLabel(shortcut)} size="sm" className="ml-auto pl-6" />}
     </DropdownMenu.Item>
   );
 }
@@ -73,8 +74,7 @@ export function DragPopoverContent({ editor, pos, node, close }: DragPopoverCont
   const docsUrl = getBlockDocsUrl(node.type.name, node.attrs, node);
 
   const press = (event: KeyboardEvent) => {
-    const mod = (isMac ? event.metaKey : event.ctrlKey) ? 'mod+' : '';
-    const action = ACTION_KEYS[`${mod}${event.shiftKey ? 'shift+' : ''}${event.key.toLowerCase()}`];
+    const [, action] = ACTION_KEYS.find(([shortcut]) => matchesShortcut(shortcut, event)) ?? [];
     if (!action) return;
     event.preventDefault();
     event.stopPropagation();
@@ -103,18 +103,28 @@ export function DragPopoverContent({ editor, pos, node, close }: DragPopoverCont
     >
       {noun === 'Block' && (
         <>
-          <DragMenuItem label="Add Block Above" shortcut="⌘⇧↑" onClick={actions.handleAddBlockAbove} />
-          <DragMenuItem label="Add Block Below" shortcut="⌘⇧↓" onClick={actions.handleAddBlockBelow} />
+          <DragMenuItem
+            label="Add Block Above"
+            shortcut="AddBlockAbove"
+            onClick={actions.handleAddBlockAbove}
+          />
+          <DragMenuItem
+            label="Add Block Below"
+            shortcut="AddBlockBelow"
+            onClick={actions.handleAddBlockBelow}
+          />
           <Divider />
         </>
       )}
-      <DragMenuItem label={`Copy ${noun}`} shortcut="⌘C" onClick={actions.copyNode} />
-      <DragMenuItem label={`Cut ${noun}`} shortcut="⌘X" onClick={actions.cutNode} />
-      {node.attrs.uid && <DragMenuItem label={`Link ${noun}`} shortcut="⌘L" onClick={actions.linkNode} />}
+      <DragMenuItem label={`Copy ${noun}`} shortcut="Copy" onClick={actions.copyNode} />
+      <DragMenuItem label={`Cut ${noun}`} shortcut="Cut" onClick={actions.cutNode} />
+      {node.attrs.uid && (
+        <DragMenuItem label={`Link ${noun}`} shortcut="LinkBlock" onClick={actions.linkNode} />
+      )}
       <Divider />
       <DragMenuItem
         label={noun === 'Block' ? 'Delete' : 'Delete Request'}
-        shortcut="⌫"
+        shortcut="DeleteBlock"
         onClick={actions.deleteNode}
       />
       {pluginItems.length > 0 && <Divider />}

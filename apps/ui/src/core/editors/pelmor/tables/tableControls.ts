@@ -1,10 +1,10 @@
 import type { EditorView } from '@tiptap/pm/view';
-import { isMac } from '../../../helpers/isMac';
+import { shortcutLabel } from '../../../commands/keyboardShortcuts';
 import { findTableCursor } from './tableCursor';
 
 type GetPos = () => number | undefined;
 
-const TOGGLE_KEY = isMac ? '⌘/' : 'Ctrl+/';
+const TOGGLE_KEY = shortcutLabel('ToggleRow');
 
 function create(tag: string, attributes: Record<string, string>, text = ''): HTMLElement {
   const element = document.createElement(tag);
