@@ -86,4 +86,5 @@ export {
 export { addFrontMatter, type FrontMatterOptions } from './text/addFrontMatter';
 export { diffFrontMatter, type FrontMatterChange } from './text/diffFrontMatter';
 export { findPelmFences, type PelmFence } from './text/findPelmFences';
+export { replaceInDocument, type TextEdit } from './text/replaceInDocument';
 export { WriteCache } from './text/WriteCache';

@@ -8,6 +8,7 @@ import type {
   SearchMatch,
   WindowAppState,
 } from '@pelmor/contract';
+import { replaceInDocument } from '@pelmor/document';
 import { leadsOutOf, readForChange } from '@pelmor/engine/node';
 import { readText } from '../disk/readFiles';
 import { writeText } from '../disk/writeText';
@@ -15,7 +16,7 @@ import { reasonOf } from '../log/reasonOf';
 import { windowEventBroadcaster } from '../log/windowEventBroadcaster';
 import { isLockedInWindow } from '../project/isLockedInWindow';
 import { saveUnsavedForPaths } from '../windows/unsavedTabs';
-import { findEdits, locate, SEARCH_MAX_RESULTS, withoutMark } from './searchFiles';
+import { FILES_AT_ONCE, findEdits, isDocument, locate, SEARCH_MAX_RESULTS, withoutMark } from './searchFiles';
 import { checkQuery, type Edit, type SearchQuery } from './searchPattern';
 import { toSearchMatch } from './toSearchMatch';
 
@@ -29,22 +30,29 @@ export async function searchInFile(
   if (!request.query || !isInProject(state, request.path)) return [];
   try {
     const text = withoutMark((await readText(request.path)) ?? '');
-    const edits = (await findEdits(request, text)).slice(0, SEARCH_MAX_RESULTS);
+    const edits = (await findEdits(request.path, request, text)).slice(0, SEARCH_MAX_RESULTS);
     return [...locate(text, edits)].map((found) => toSearchMatch(request.path, found));
   } catch {
     return [];
   }
 }
 
+function replaceInText(text: string, edits: Edit[]) {
+  const pieces = edits.map(
+    ({ start, text: replaced }, index) => text.slice(edits[index - 1]?.end ?? 0, start) + replaced,
+  );
+  return { text: pieces.join('') + text.slice(edits.at(-1)?.end ?? 0), isReplaced: edits.map(() => true) };
+}
+
 type Choose = (text: string, edits: Edit[]) => Edit[];
 
-/** Replaces the chosen matches of one file, and gives back the texts written; none when nothing changed. */
+/** Replaces the chosen matches of one file. Gives back what each was replaced by; nothing when nothing changed. */
 async function replaceInFile(
   state: WindowAppState,
   path: string,
   request: SearchQuery & { replacement: string },
   choose: Choose = (_text, edits) => edits,
-): Promise<string[]> {
+): Promise<(string | null)[]> {
   if (!isInProject(state, path)) throw new Error('It lies outside the project.');
   if (await isLockedInWindow(state, path)) throw new Error('The project is locked.');
   const { failed } = await saveUnsavedForPaths([path]);
@@ -56,11 +64,10 @@ async function replaceInFile(
   const replacement = text.includes('\r\n')
     ? request.replacement.replace(/\r?\n/g, '\r\n')
     : request.replacement;
-  const edits = choose(text, await findEdits(request, text, replacement));
-  const pieces = edits.map(
-    ({ start, text: replaced }, index) => text.slice(edits[index - 1]?.end ?? 0, start) + replaced,
-  );
-  const changed = pieces.join('') + text.slice(edits.at(-1)?.end ?? 0);
+  const edits = choose(text, await findEdits(path, request, text, replacement));
+  const { text: changed, isReplaced } = (isDocument(path) ? replaceInDocument : replaceInText)(text, edits);
+  if (edits.length > 0 && !isReplaced.includes(true))
+    throw new Error('Only names that its blocks are made of match. Change them in a text editor.');
   if (changed === text) return [];
 
   const mark = whole.slice(0, whole.length - text.length);
@@ -72,7 +79,7 @@ async function replaceInFile(
     path.endsWith('.pelm') ? 'document:changed' : 'file:changed',
     event,
   );
-  return edits.map((edit) => edit.text);
+  return edits.map((edit, index) => (isReplaced[index] ? edit.text : null));
 }
 
 function patternProblem(request: SearchQuery): string | undefined {
@@ -100,7 +107,7 @@ export async function replaceMatch(
   };
   try {
     const [replacement] = await replaceInFile(state, path, request, nearest);
-    return replacement === undefined
+    return typeof replacement !== 'string'
       ? { success: false, updatedPaths: [] }
       : { success: true, updatedPaths: [path], replacement };
   } catch (failure) {
@@ -114,16 +121,23 @@ export async function replaceInFiles(
 ): Promise<ReplaceInFilesResult> {
   const error = patternProblem(request);
   if (error) return { replacedCount: 0, updatedPaths: [], error };
-  const replacements: Record<string, string[]> = {};
+  const replacements: Record<string, (string | null)[]> = {};
   const failures: { path: string; reason: string }[] = [];
-  for (const path of new Set(request.paths)) {
-    try {
-      const written = await replaceInFile(state, path, request);
-      if (written.length > 0) replacements[path] = written;
-    } catch (failure) {
-      failures.push({ path, reason: reasonOf(failure) });
+  const paths = [...new Set(request.paths)];
+  for (let at = 0; at < paths.length; at += FILES_AT_ONCE) {
+    const some = paths.slice(at, at + FILES_AT_ONCE).map((path) =>
+      replaceInFile(state, path, request).then(
+        (written) => ({ path, written }),
+        (failure) => ({ path, written: [], reason: reasonOf(failure) }),
+      ),
+    );
+    for (const { path, written, ...failure } of await Promise.all(some)) {
+      if ('reason' in failure) failures.push({ path, ...failure });
+      else if (written.length > 0) replacements[path] = written;
     }
   }
-  const replacedCount = Object.values(replacements).reduce((count, { length }) => count + length, 0);
+  const replacedCount = Object.values(replacements)
+    .flat()
+    .filter((text) => text !== null).length;
   return { replacedCount, updatedPaths: Object.keys(replacements), replacements, failures };
 }

@@ -121,6 +121,23 @@ describe.each(['ripgrep', 'the built-in scanner'])('with %s', (engine) => {
     expect(await textOf('a.txt')).toBe('x x\nx Y x');
   });
 
+  test('a phrase is found and replaced across the fold of a document, not across the lines of its code', async () => {
+    const block = (type: string, body: string) => `\`\`\`pelm\n---\ntype: ${type}\n${body}\n---\n\`\`\`\n`;
+    const code = block('codeBlock', 'attrs:\n  body: |-\n    the\n    ticket');
+    const prose = 'content: Waits for the\n  ticket here, the ticket there';
+    await open({ 'a.pelm': code + block('paragraph', prose), 'b.txt': 'the\nticket' });
+    const { results } = await search('the ticket');
+    expect(results.map(({ line, col }) => `${line}:${col}`)).toEqual(['13:20', '14:16']);
+    const path = join(project, 'a.pelm');
+    const request = { ...PLAIN, query: 'the ticket', replacement: 'ticket #42' };
+    expect(await core.bridge.replaceInFiles({ ...request, paths: [path] })).toMatchObject({
+      replacedCount: 2,
+    });
+    expect(await textOf('a.pelm')).toBe(
+      code + block('paragraph', 'content: "Waits for ticket #42 here, ticket #42 there"'),
+    );
+  });
+
   test('leaves and names what it must not write', async () => {
     const latin = Buffer.from('caf\xe9 x', 'latin1');
     await open({ 'latin.txt': latin, 'plain.txt': 'x', '../outside.txt': 'x' });

@@ -1,20 +1,45 @@
 import { readFile, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { SearchFilesRequest, SearchMatch } from '@pelmor/contract';
+import { isFolded } from './isFolded';
 import { editsByRipgrep, RipgrepUnavailable, searchWithRipgrep } from './ripgrep';
 import { Scanner } from './Scanner';
 import { isSafeRelativePath, listSearchedFiles, type SearchedFiles, searchedFiles } from './searchedFiles';
-import { checkQuery, type Edit, type Found, type SearchQuery } from './searchPattern';
+import { checkQuery, type Edit, type Found, queryFor, type SearchQuery } from './searchPattern';
 import { toSearchMatch } from './toSearchMatch';
 
 export const SEARCH_MAX_RESULTS = 200;
-const FILES_AT_ONCE = 16;
+export const FILES_AT_ONCE = 16;
 
 /** Columns and "^" count from behind a byte-order mark. */
 export const withoutMark = (text: string): string => text.replace(/^\uFEFF/, '');
 
-/** Every match in a text, by the same rule as the search over all files. */
-export async function findEdits(search: SearchQuery, text: string, replacement = ''): Promise<Edit[]> {
+export const isDocument = (path: string): boolean => path.endsWith('.pelm');
+
+/** Drops what goes from one line of code to the next. */
+function* withoutCode(found: Iterable<Found>, lines: readonly string[]): Generator<Found> {
+  for (const match of found) {
+    const isAcross = match.lines.slice(match.index, match.index + match.length).includes('\n');
+    if (!isAcross || isFolded(lines, match.line - 1)) yield match;
+  }
+}
+
+/** Every match in a file's text, by the same rule as the search over all files. */
+export async function findEdits(
+  path: string,
+  given: SearchQuery,
+  text: string,
+  replacement = '',
+): Promise<Edit[]> {
+  const search = queryFor(given, isDocument(path));
+  const edits = await findAllEdits(search, text, replacement);
+  if (!search.findsFolds) return edits;
+  const found = [...locate(text, edits)];
+  const kept = new Set(withoutCode(found, text.split('\n')));
+  return edits.filter((_, index) => kept.has(found[index] as Found));
+}
+
+async function findAllEdits(search: SearchQuery, text: string, replacement: string): Promise<Edit[]> {
   try {
     return await editsByRipgrep(search, text, replacement);
   } catch (failure) {
@@ -68,6 +93,26 @@ async function* scanFiles(
 }
 
 async function* findInFiles(
+  search: SearchQuery,
+  files: SearchedFiles,
+  signal: AbortSignal,
+): AsyncGenerator<[string, Found]> {
+  const documentSearch = queryFor(search, true);
+  if (documentSearch === search) return yield* findInSome(search, files, signal);
+  const only = (wanted: boolean): SearchedFiles => ({
+    ...files,
+    isWanted: (path) => isDocument(path) === wanted && files.isWanted(path),
+  });
+  yield* findInSome(search, only(false), signal);
+  let [readPath, lines]: [string, string[]] = ['', []];
+  for await (const [path, found] of findInSome(documentSearch, only(true), signal)) {
+    if (path !== readPath && found.lines.trimEnd().includes('\n'))
+      [readPath, lines] = [path, (await readFile(path, 'utf8').catch(() => '')).split('\n')];
+    for (const match of withoutCode([found], lines)) yield [path, match];
+  }
+}
+
+async function* findInSome(
   search: SearchQuery,
   files: SearchedFiles,
   signal: AbortSignal,

@@ -1,6 +1,16 @@
 import type { SearchFlags } from '@pelmor/contract';
 
-export type SearchQuery = SearchFlags & { query: string };
+export type SearchQuery = SearchFlags & {
+  query: string;
+  /** A blank also finds the line break of a folded text. */
+  findsFolds?: boolean;
+};
+
+/** The writer of documents folds their prose, where its author typed a blank. */
+export const queryFor = (search: SearchQuery, isDocument: boolean): SearchQuery =>
+  isDocument && !search.useRegex && /^[^\n]* [^\n]*$/.test(search.query)
+    ? { ...search, findsFolds: true, useMultiline: true }
+    : search;
 
 /** A match in a text. `lines` are the whole lines that it touches, and `index` counts from their start. */
 export interface Found {
@@ -20,8 +30,10 @@ export interface Edit {
 const escapeRegExp = (text: string): string => text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&');
 
 /** The query as an expression that ripgrep and JavaScript read alike. A typed line break also finds CR LF. */
-export const patternOf = ({ query, useRegex }: SearchQuery): string =>
-  (useRegex ? query : escapeRegExp(query)).replace(/\r?\n/g, '\\r?\\n');
+export const patternOf = ({ query, useRegex, findsFolds }: SearchQuery): string => {
+  const pattern = (useRegex ? query : escapeRegExp(query)).replace(/\r?\n/g, '\\r?\\n');
+  return findsFolds ? pattern.replaceAll(' ', '(?: |\\r?\\n[ \\t]*)') : pattern;
+};
 
 const WORD = '[\\p{L}\\p{N}_]';
 

@@ -53,8 +53,8 @@ export interface ReplaceInFilesRequest extends SearchFlags {
 export interface ReplaceInFilesResult {
   replacedCount: number;
   updatedPaths: string[];
-  /** By path, one text for each match in the order of the file. */
-  replacements?: Record<string, string[]>;
+  /** By path, one text for each match in the order of the file; null for one that is no text, and stayed. */
+  replacements?: Record<string, (string | null)[]>;
   /** The files that were left as they are, each with the reason. */
   failures?: { path: string; reason: string }[];
   error?: string;

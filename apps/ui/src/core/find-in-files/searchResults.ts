@@ -36,6 +36,7 @@ export const useSearchResults = create<SearchResults>()(() => ({
 const { getState, setState } = useSearchResults;
 
 const DRAW_EVERY_MS = 30;
+const FILES_AT_ONCE = 16;
 let searches = 0;
 let markers = 0;
 
@@ -83,8 +84,12 @@ async function showReplaced(
   paths = [...new Set(replaced.map(({ path }) => path))],
 ): Promise<void> {
   const fresh: SearchMatch[] = [];
-  for (const path of paths)
-    fresh.push(...(await bridge.searchInFile({ ...flagsOf(search), query: search.query, path })).results);
+  for (let at = 0; at < paths.length; at += FILES_AT_ONCE) {
+    const some = paths
+      .slice(at, at + FILES_AT_ONCE)
+      .map((path) => bridge.searchInFile({ ...flagsOf(search), query: search.query, path }));
+    for (const { results } of await Promise.all(some)) fresh.push(...results);
+  }
   if (getState().search !== search) return;
   setState(({ searchResults, replacedMatches }) => ({
     searchResults: [...searchResults.filter(({ path }) => !paths.includes(path)), ...fresh],
@@ -154,7 +159,10 @@ export const replaceInFiles = (replacement: string, given?: string[]): Promise<v
     const replaced = updatedPaths.flatMap((path) =>
       searchResults
         .filter((match) => match.path === path)
-        .map((match, index) => ({ ...match, replacement: replacements[path]?.[index] ?? replacement })),
+        .flatMap((match, index) => {
+          const written = replacements[path]?.[index];
+          return written === null ? [] : { ...match, replacement: written ?? replacement };
+        }),
     );
     await showReplaced(search, replaced);
   });
