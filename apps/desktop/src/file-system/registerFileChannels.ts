@@ -25,7 +25,8 @@ import { scanProjectSetup } from '../project/scanProjectSetup';
 import { createEmptyProject, createPlaygroundProject, createSampleProject } from '../project/starterProjects';
 import { getDefaultProjectsDirectory, getUserSettings } from '../settings/userSettings';
 import { shell } from '../shell';
-import { getAppState } from '../windows/windowManager';
+import { watchShownFolder } from '../watcher/fileWatchers';
+import { getAppState, windowManager } from '../windows/windowManager';
 import { dropFile, dropFolder } from './dropFiles';
 import { clearFileTreeCache, expandAllFolders, expandFolder, readTree } from './fileTree';
 import { movePaths, movePathsForce, renamePath } from './moveFiles';
@@ -68,7 +69,10 @@ export function registerRenameHandlers(): void {
 export function registerFileIpc(): void {
   registerChannels(fileChannels, {
     'files:tree': (_event, folder) => readTree(folder),
-    'files:expandDir': (event, folder) => expandFolder(folder, projectOf(event)),
+    'files:expandDir': (event, folder) => {
+      watchShownFolder(folder, windowManager.idOf(event.window));
+      return expandFolder(folder, projectOf(event));
+    },
     'files:expandDirAll': (event, folder) => expandAllFolders(folder, projectOf(event)),
     'files:read': (_event, path) => readText(path),
     'files:readInside': async (_event, folders, path) => {

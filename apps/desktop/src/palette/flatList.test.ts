@@ -49,7 +49,7 @@ test('a session answers from what it has listed, until it is closed', async () =
   expect(await names('one', 'ye')).toEqual([]);
   closeListing('one');
   expect(await names('one', 'ye')).toEqual(['yes.pelm']);
-  expect(await names('two', '')).toHaveLength(4);
+  expect(await names('two', '')).toEqual(['keep.log', 'ü.pelm', 'y.pelm', 'yes.pelm']);
 });
 
 test('a file mask finds what stands behind many others', async () => {

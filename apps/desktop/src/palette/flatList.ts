@@ -1,5 +1,5 @@
 import { basename, sep } from 'node:path';
-import { setImmediate } from 'node:timers/promises';
+import { setImmediate, setTimeout as wait } from 'node:timers/promises';
 import type { FlatListEntry } from '@pelmor/contract';
 import { matchesFileMask, type PathMatch, scorePathList } from '@pelmor/matching';
 import { appLogger } from '../log/appLogger';
@@ -29,7 +29,10 @@ export function closeListing(sessionId: string): void {
   sessions.delete(sessionId);
 }
 
-/** The files that fit what was typed, the best first; without anything typed, the first ones found. */
+/** Ripgrep lists files in another order each time. A project so large that listing it takes longer shows some of them. */
+const PATIENCE_MS = 500;
+
+/** The files that fit what was typed, the best first; without anything typed, the first ones by path. */
 export async function flatList(
   root: string,
   sessionId?: string,
@@ -39,12 +42,15 @@ export async function flatList(
 ): Promise<FlatListEntry[]> {
   const start = Date.now();
   const session = sessionFor(root, sessionId);
-  await (sessionId && !query && !fileMask ? session.firstBatchReady : session.completion);
+  const isEnough = sessionId && !query && !fileMask;
+  await (isEnough
+    ? Promise.race([session.completion, wait(PATIENCE_MS).then(() => session.firstBatchReady)])
+    : session.completion);
   const isWanted = matchesFileMask(fileMask);
   const allPaths = fileMask ? session.allPaths.filter((path) => isWanted(basename(path))) : session.allPaths;
   const entries = query
     ? await rank(allPaths, root, query.toLowerCase(), currentFolder)
-    : allPaths.slice(0, QUICK_OPEN_LIMIT).map((path) => ({ name: basename(path), path }));
+    : takeFirst(allPaths, QUICK_OPEN_LIMIT, byLocale.compare).map((path) => ({ name: basename(path), path }));
   appLogger.debug('filesystem', 'files:flatList', {
     rootDir: root,
     sessionId,

@@ -1,7 +1,9 @@
+import { dirname } from 'node:path';
 import { type PanelTab, tabContentChannels } from '@pelmor/contract';
 import type { IpcEvent, ShellWindow } from '@pelmor/shell';
 import { gatherPieces } from '../ipc/gatherPieces';
 import { registerChannels } from '../ipc/registerChannels';
+import { watchShownFolder } from '../watcher/fileWatchers';
 import { deleteAutosave, readAutosave, writeAutosave } from '../windows/autosave';
 import { onUnsavedDiscarded } from '../windows/confirmUnsaved';
 import { hasSaveFailed } from '../windows/initializeState';
@@ -23,7 +25,10 @@ async function discardFileDrafts(windows: ShellWindow[]): Promise<void> {
 export function registerTabContentHandlers(): void {
   onUnsavedDiscarded(discardFileDrafts);
   registerChannels(tabContentChannels, {
-    'tab:getContent': (_event, tab) => getTabContent(tab),
+    'tab:getContent': (event, tab) => {
+      if (tab.source) watchShownFolder(dirname(tab.source), windowManager.idOf(event.window));
+      return getTabContent(tab);
+    },
     'autosave:save': async (event, tabId, content, origin, piece) => {
       const tab = findTab(event, tabId);
       // Nothing would ever remove the copy of a tab that has closed.

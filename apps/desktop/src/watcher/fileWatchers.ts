@@ -6,6 +6,8 @@ import { type ProjectListener, ProjectWatcher } from './projectWatcher';
 
 /** One watcher a window, on the project that it shows. */
 const watchers = new Map<string, { watcher: ProjectWatcher; project: string }>();
+/** Folders that each window shows, for a watcher that doesn't run yet. */
+const shown = new Map<string, Set<string>>();
 /** What each window was last sent to: a watcher takes a moment to close, and the next change may come first. */
 const wanted = new Map<string, string | null>();
 
@@ -20,6 +22,7 @@ export const onProjectWatched = (create: ListenerFactory): void => {
 export async function stopFileWatcher(windowId: string): Promise<void> {
   const running = watchers.get(windowId);
   wanted.delete(windowId);
+  shown.delete(windowId);
   watchers.delete(windowId);
   running?.watcher.close();
 }
@@ -38,10 +41,20 @@ export async function updateFileWatcher(project: string | null, windowId: string
     if (project) await wait(START_DELAY, undefined, { ref: false });
     if (!project || watchers.has(windowId) || wanted.get(windowId) !== project) return;
     const listeners = listenerFactories.map((create) => create(project, windowId));
-    watchers.set(windowId, { watcher: new ProjectWatcher(project, windowId, listeners), project });
+    const watcher = new ProjectWatcher(project, windowId, listeners);
+    watchers.set(windowId, { watcher, project });
+    for (const folder of shown.get(windowId) ?? []) watcher.watchFurther(folder);
   } catch (failure) {
     appLogger.warn('system', 'FileWatcher: init error', { error: messageOf(failure), path: project });
   }
+}
+
+/** What a window shows of a folder stays true, however deep that lies in its project. */
+export function watchShownFolder(folder: string, windowId: string | null): void {
+  if (!windowId) return;
+  const running = watchers.get(windowId);
+  if (running) running.watcher.watchFurther(folder);
+  else shown.set(windowId, (shown.get(windowId) ?? new Set()).add(folder));
 }
 
 export const closeAllFileWatchers = async (): Promise<void> => {

@@ -1,4 +1,4 @@
-import { basename, dirname, relative, sep } from 'node:path';
+import { basename, dirname, isAbsolute, relative, sep } from 'node:path';
 import type { FileWatchEvent } from '@pelmor/contract';
 import { isTemporaryFileName } from '@pelmor/engine/node';
 import { isOwnWrite } from '../disk/ownWrites';
@@ -9,6 +9,7 @@ import { FolderWatcher } from './folderWatcher';
 import { isSuppressedDelete, isSuppressedNew } from './suppressions';
 
 const DEEPEST = 5;
+const MOST_FURTHER_FOLDERS = 200;
 const NEVER_WATCHED = new Set([
   'node_modules',
   'dist',
@@ -44,6 +45,8 @@ export interface ProjectListener {
 /** Turns what other programs change in one window's project into events for the pages. */
 export class ProjectWatcher {
   private readonly files: FolderWatcher;
+  /** Folders out of its reach that somebody looks at. */
+  private readonly further = new Map<string, FolderWatcher>();
   private isClosed = false;
 
   constructor(
@@ -53,24 +56,50 @@ export class ProjectWatcher {
   ) {
     appLogger.info('system', 'FileWatcher: startWatching', { project, watcherId });
     this.files = new FolderWatcher(project, {
+      ...this.reports,
       depth: DEEPEST,
-      // Only what lies below the project counts: it may itself be in a folder called "build".
-      // A `.git` is watched itself, without what it holds: it shows when a folder becomes a repository.
-      ignored: (path) =>
-        this.partsBelow(basename(path) === '.git' ? dirname(path) : path).some(
-          (part) => NEVER_WATCHED.has(part) || isTemporaryFileName(part),
-        ),
-      onAdded: (path, isFolder) => this.appeared(path, !isFolder),
-      onChanged: (path) => void this.changed(path),
-      onRemoved: (path, isFolder) => this.disappeared(path, !isFolder),
+      ignored: (path) => this.isIgnored(path),
       onReady: () => void this.ready(),
-      onError: logWatchFailure,
     });
+  }
+
+  private readonly reports = {
+    onAdded: (path: string, isFolder: boolean) => this.appeared(path, !isFolder),
+    onChanged: (path: string) => void this.changed(path),
+    onRemoved: (path: string, isFolder: boolean) => this.disappeared(path, !isFolder),
+    onError: logWatchFailure,
+  };
+
+  /** Watches a folder of the project that is too deep, or in one like "build", since it is shown all the same. */
+  watchFurther(folder: string): void {
+    const below = relative(this.project, folder);
+    if (this.isClosed || below.startsWith('..') || isAbsolute(below) || this.further.has(folder)) return;
+    if (!this.isIgnored(folder) && (below === '' || below.split(sep).length <= DEEPEST)) return;
+    const watcher = new FolderWatcher(folder, {
+      ...this.reports,
+      depth: 0,
+      ignored: (path) => isTemporaryFileName(basename(path)),
+    });
+    this.further.set(folder, watcher);
+    const [oldest = ''] = this.further.keys();
+    if (this.further.size <= MOST_FURTHER_FOLDERS) return;
+    this.further.get(oldest)?.close();
+    this.further.delete(oldest);
   }
 
   close(): void {
     this.isClosed = true;
-    for (const part of [this.files, ...this.listeners]) part.close();
+    for (const part of [this.files, ...this.further.values(), ...this.listeners]) part.close();
+  }
+
+  /**
+   * Only what lies below the project counts: it may itself be in a folder called "build". A `.git` is watched itself,
+   * without what it holds: it shows when a folder becomes a repository.
+   */
+  private isIgnored(path: string): boolean {
+    return this.partsBelow(basename(path) === '.git' ? dirname(path) : path).some(
+      (part) => NEVER_WATCHED.has(part) || isTemporaryFileName(part),
+    );
   }
 
   private async ready(): Promise<void> {

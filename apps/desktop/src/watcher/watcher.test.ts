@@ -67,6 +67,21 @@ test.each([
   await eventually().toEqual(expected);
 });
 
+test('what a window shows is followed in any folder', async () => {
+  const files = ['build/a.pelm', '1/2/3/4/5/6/7/b.pelm', '1/2/3/4/5/6/c.pelm'];
+  for (const file of files) {
+    await mkdir(dirname(at(file)), { recursive: true });
+    await writeFile(at(file), 'one');
+  }
+  await core.bridge.files.expandDir(at('1/2/3/4/5/6'));
+  for (const [id, file] of files.slice(0, 2).entries())
+    await core.bridge.tab.getContent({ id: `${id}`, type: 'document', title: '', source: at(file) });
+  // It takes a moment until they are watched.
+  await new Promise((resolve) => setTimeout(resolve, 300));
+  for (const file of files) await writeFile(at(file), 'another branch');
+  for (const file of files) await eventually().toContain(`document:changed ${file}`);
+});
+
 test("the core's own writes are silent, and another program's right after them are not", async () => {
   await core.bridge.files.write(at('a.pelm'), 'mine');
   await new Promise((resolve) => setTimeout(resolve, 300));

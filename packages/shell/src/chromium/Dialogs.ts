@@ -62,7 +62,8 @@ export class Dialogs implements ShellDialogs {
 
   private async start(defaultPath?: string): Promise<ChooserStart> {
     const recent = await this.readRecent();
-    const path = defaultPath ? resolve(recent[0] ?? homedir(), defaultPath) : (recent[0] ?? homedir());
+    const from = recent[0] ?? homedir();
+    const path = defaultPath ? resolve(from, expandHome(defaultPath)) : from;
     const isFolder = await stat(path).then(
       (found) => found.isDirectory(),
       () => false,
@@ -108,6 +109,8 @@ async function usualPlaces(): Promise<Place[]> {
   return places.filter((_place, index) => found[index]);
 }
 
+const expandHome = (path: string): string => path.replace(/^~(?=$|[\\/])/, homedir);
+
 const REASONS: Record<string, string> = {
   ENOENT: 'does not exist',
   EACCES: 'may not be read by you',
@@ -122,7 +125,7 @@ function sayWhy(path: string, failure: unknown): Error {
 }
 
 async function listFolder(typed: string, from: string): Promise<FolderListing> {
-  const expanded = typed.startsWith('~') ? homedir() + typed.slice(1) : typed;
+  const expanded = expandHome(typed);
   const path = isAbsolute(expanded) ? resolve(expanded) : resolve(from, expanded);
   try {
     const found = await stat(path);

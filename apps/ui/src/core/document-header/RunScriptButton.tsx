@@ -1,6 +1,8 @@
 import { Play } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { toast } from 'sonner';
+import { documentDrafts } from '../drafts/saveDocumentTab';
+import { allTabs } from '../drafts/tabDrafts';
 import { IconButton } from '../elements/Button';
 import { Tip } from '../elements/Tip';
 import { usePanelStore } from '../panels/usePanelStore';
@@ -10,6 +12,10 @@ import { useTerminalShells } from '../terminal/useTerminalShells';
 import { quoteForShell } from './quoteForShell';
 
 async function runScript(source: string, shellPath: string): Promise<void> {
+  const open = (await allTabs()).filter((tab) => tab.source === source && documentDrafts.has(tab));
+  for (const tab of open)
+    if ((await documentDrafts.save(tab, { background: false })) !== 'saved')
+      throw new Error('Its changes could not be saved first.');
   const { setBottomActiveView, openBottomPanel } = usePanelStore.getState();
   setBottomActiveView('terminal');
   openBottomPanel();

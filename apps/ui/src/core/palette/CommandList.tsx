@@ -36,7 +36,10 @@ export function CommandList(): ReactNode {
           label={label}
           hint={description}
           isChosenOnPress
-          onSelect={() => action()}
+          onSelect={() => {
+            setQuery('');
+            action();
+          }}
         >
           {shortcut && <KeyCombo keys={shortcut} size="sm" />}
         </PickerRow>

@@ -55,6 +55,11 @@ function passesKey(terminal: Terminal, event: KeyboardEvent): boolean {
   return false;
 }
 
+/** For links that a program prints under a text of its own. */
+function openWebAddress(address: string): void {
+  if (/^https?:\/\//i.test(address)) bridge.openExternal(address);
+}
+
 let hasGpu: boolean | undefined;
 
 /** Where the browser only emulates a graphics card, the default renderer is the faster one. */
@@ -86,7 +91,8 @@ interface TerminalRequest {
 
 /** A terminal emulator bound to a tab's shell. Closing it leaves the shell running. */
 export function openTerminal({ tabId: id, container, font, onExit, onFailure }: TerminalRequest) {
-  const terminal = new Terminal({ ...OPTIONS, ...font, theme: readTheme() });
+  const linkHandler = { activate: (_event: MouseEvent, address: string) => openWebAddress(address) };
+  const terminal = new Terminal({ ...OPTIONS, ...font, linkHandler, theme: readTheme() });
   const fitter = new FitAddon();
   const closed = new AbortController();
   const writer = new TerminalWriteBuffer(terminal, (length) => bridge.terminal.drawn(id, length));
