@@ -28,6 +28,8 @@ beforeAll(async () => {
       'cuts.pelm': `${separator('One')}First\n\n\`\`\`\na\n\`\`\`\n\n\`\`\`\nb\n\`\`\`\n\nLast\n\n${separator('Two')}End\n`,
       'lines.pelm': '',
       'twins.pelm': `${headers}Last`,
+      'sections.pelm': `Top\n\n${headers}${separator('Two')}End\n`,
+      'login.pelm': 'Name\n',
     },
   });
 });
@@ -212,6 +214,26 @@ test('a cell takes a paste as text, and a second table of a kind replaces the fi
   expect(
     await document.evaluate('[doc.childCount, doc.child(0).attrs.uid, doc.child(0).textContent]'),
   ).toEqual([2, uid, '# **x** newbcd']);
+});
+
+test("a pasted section and an imported one follow the cursor's, and part no request from its blocks", async () => {
+  const document = await open('sections.pelm');
+  await document.text.getByText('Top').click();
+  await document.paste(`sectionblock://[${copiedParagraph}]`);
+  const section = 'request-separator paragraph';
+  await expect.poll(() => document.blockTypes()).toBe(`paragraph headers-table ${section} ${section}`);
+  expect(await document.evaluate('selection.$from.parent.textContent')).toBe('b');
+
+  await document.text.getByText('Top').click();
+  await document.press('End');
+  await document.type(' @login');
+  await document.press('ArrowRight');
+  await application.page.getByRole('option', { name: 'Import entire file' }).waitFor();
+  await document.press('Enter');
+  const imported = 'request-separator linkedFile paragraph';
+  await expect
+    .poll(() => document.blockTypes())
+    .toBe(`paragraph headers-table ${imported} ${section} ${section}`);
 });
 
 test.each([

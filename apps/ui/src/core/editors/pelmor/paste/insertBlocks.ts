@@ -60,14 +60,15 @@ export function insertAtSelection(view: EditorView, blocks: Node[]): boolean {
   return blocks.length > 0;
 }
 
-/** Starts a new section with these blocks, after the cursor's top-level block. */
+/** Adds a section with these blocks behind the cursor's, whose request would lose its body to one inside it. */
 export function insertSection(view: EditorView, blocks: Node[]): boolean {
   if (blocks.length === 0) return false;
-  const { tr, selection, schema } = view.state;
-  const { $from } = selection;
-  const pos = $from.depth > 0 ? $from.after(1) : $from.pos + ($from.nodeAfter?.nodeSize ?? 0);
+  const { tr, doc, selection, schema } = view.state;
+  const { to } = sectionAt(doc, selection.from);
   const separator = schema.node('request-separator', { label: generateSectionName() });
-  view.dispatch(tr.insert(pos, [separator, ...blocks]));
+  tr.insert(to, [separator, ...blocks]);
+  tr.setSelection(Selection.near(tr.doc.resolve(tr.mapping.map(to)), -1));
+  view.dispatch(leaveRoomToType(tr, doc).scrollIntoView());
   return true;
 }
 
