@@ -27,7 +27,7 @@ beforeAll(async () => {
       'paste.pelm': '',
       'cuts.pelm': `${separator('One')}First\n\n\`\`\`\na\n\`\`\`\n\n\`\`\`\nb\n\`\`\`\n\nLast\n\n${separator('Two')}End\n`,
       'lines.pelm': '',
-      'twins.pelm': `${headers}Last`,
+      'twins.pelm': `${headers}Last\n\n${separator('Two')}${headers}`,
       'sections.pelm': `Top\n\n${headers}${separator('Two')}End\n`,
       'login.pelm': 'Name\n',
     },
@@ -202,6 +202,7 @@ test('a cell takes a paste as text, and a second table of a kind replaces the fi
     '[doc.child(0).attrs.uid, JSON.stringify(doc.child(0))]',
   );
   const copied = `block://${json?.replace('"a"', '"new"').replace(uid ?? '', 'other')}`;
+  await document.text.getByText('Last').click();
   await document.paste(copied);
   await application.answer('Cancel');
   await document.text.focus();
@@ -213,7 +214,7 @@ test('a cell takes a paste as text, and a second table of a kind replaces the fi
   await document.paste('# **x** ');
   expect(
     await document.evaluate('[doc.childCount, doc.child(0).attrs.uid, doc.child(0).textContent]'),
-  ).toEqual([2, uid, '# **x** newbcd']);
+  ).toEqual([4, uid, '# **x** newbcd']);
 });
 
 test("a pasted section and an imported one follow the cursor's, and part no request from its blocks", async () => {
