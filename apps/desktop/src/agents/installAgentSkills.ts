@@ -22,7 +22,7 @@ const SKILL_NAME = 'pelmor';
 const OLD_FILES = ['pelmor.skill', 'pelmor-creator.skill'];
 
 const home = () => shell.app.paths.home;
-const isOn = (host: AgentHost) => getUserSettings().skills?.[host] === true;
+const isOn = (host: AgentHost) => getUserSettings().skills[host];
 
 /** One change at a time, its setting included: a rewrite must not bring back what a switch has just removed. */
 const queued = (task: () => Promise<void>) => queueForFile(skillsFolder(home(), 'agents'), task);

@@ -7,7 +7,7 @@ import { installCli } from './installCli';
 export async function reconcileCliInstall(): Promise<void> {
   const { isPackaged, platform, version } = shell.app;
   if (!isPackaged || platform === 'win32' || ['none', 'foreign'].includes(inspectCliLink())) return;
-  const { installedVersion, declinedVersion } = getUserSettings().cli ?? {};
+  const { installedVersion, declinedVersion } = getUserSettings().cli;
   if (!installedVersion) {
     await updateUserSettings({ cli: { installedVersion: version } });
     return;

@@ -23,7 +23,7 @@ import { reasonOf } from '../log/reasonOf';
 import { closeListing, flatList } from '../palette/flatList';
 import { scanProjectSetup } from '../project/scanProjectSetup';
 import { createEmptyProject, createPlaygroundProject, createSampleProject } from '../project/starterProjects';
-import { getDefaultProjectsDirectory, getUserSettings } from '../settings/userSettings';
+import { getUserSettings } from '../settings/userSettings';
 import { shell } from '../shell';
 import { watchShownFolder } from '../watcher/fileWatchers';
 import { getAppState, windowManager } from '../windows/windowManager';
@@ -127,12 +127,7 @@ export function registerFileIpc(): void {
     'files:dropFolder': (event, folder, source) => changing(dropFolder(event.window, folder, source)),
 
     'files:create-new-project': async (_event, name = 'untitled') =>
-      (
-        await createEmptyProject(
-          getUserSettings().projects?.default_directory || getDefaultProjectsDirectory(),
-          name,
-        )
-      ).projectPath,
+      (await createEmptyProject(getUserSettings().projects.default_directory, name)).projectPath,
     'files:bootstrap-project': (_event, parent, useSample, name = '') => {
       if (useSample) return createSampleProject(parent);
       if (!name.trim()) throw new Error('Project name is required when sample project is disabled.');

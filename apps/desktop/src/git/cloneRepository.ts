@@ -6,7 +6,7 @@ import { isNameTaken } from '../disk/pathExists';
 import { appLogger, messageOf } from '../log/appLogger';
 import { windowEventBroadcaster } from '../log/windowEventBroadcaster';
 import { writeProjectMarker } from '../project/projectMarker';
-import { getDefaultProjectsDirectory, getUserSettings } from '../settings/userSettings';
+import { getUserSettings } from '../settings/userSettings';
 import { suppressWatcherPrefix } from '../watcher/suppressions';
 import { getAppState } from '../windows/windowManager';
 import { withCloneLogin } from './cloneCredentials';
@@ -49,7 +49,7 @@ export async function cloneRepository(
   options: GitCloneOptions = {},
 ): Promise<GitCloneResult> {
   const project = getAppState(event).activeDirectory;
-  const parent = project || getUserSettings().projects?.default_directory || getDefaultProjectsDirectory();
+  const parent = project || getUserSettings().projects.default_directory;
   await mkdir(parent, { recursive: true });
   const name = await freeName(parent, url);
   const clonedPath = join(parent, name);

@@ -7,8 +7,7 @@ import { messageOf } from '../log/appLogger';
 import { getUserSettings } from '../settings/userSettings';
 import { HistoryFolder } from './HistoryFolder';
 
-const historyOf = (project: string) =>
-  new HistoryFolder(project, getUserSettings().history?.retention_days ?? 2);
+const historyOf = (project: string) => new HistoryFolder(project, getUserSettings().history.retention_days);
 
 async function finishAll(changes: Promise<void>[]): Promise<void> {
   for (const change of await Promise.allSettled(changes))

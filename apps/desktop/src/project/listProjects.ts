@@ -23,8 +23,7 @@ const keyOf = (path: string) =>
   shell.app.platform === 'win32' ? resolve(path).toLowerCase() : resolve(path);
 
 async function projectsInDefaultFolder(): Promise<string[]> {
-  const parent = getUserSettings().projects?.default_directory;
-  if (!parent) return [];
+  const parent = getUserSettings().projects.default_directory;
   const names = await readdir(parent).catch(() => []);
   const folders = names.map((name) => join(parent, name));
   const marked = await Promise.all(folders.map((folder) => isFile(markerFile(folder))));

@@ -40,7 +40,7 @@ export async function sendSecure(
       },
       readFile: requestFileReader(root),
       getDispatcher: (url) => buildDispatcher(settings, url),
-      followRedirects: follow_redirects ?? settings.requests?.follow_redirects ?? true,
+      followRedirects: follow_redirects ?? settings.requests.follow_redirects,
       signal: controller.signal,
     });
     if (result.kind === 'handoff')

@@ -1,5 +1,4 @@
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
+import { isRecord } from '@pelmor/contract';
 
 /** Lays a patch over a base, key by key. Lists are replaced whole, and a key without a value is removed. */
 export function mergeSettings<Base extends object>(base: Base, patch: object): Base {

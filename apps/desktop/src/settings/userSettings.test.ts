@@ -1,5 +1,6 @@
 import { readdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import { defaultSettings } from '@pelmor/contract';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { restartTestCore, startTestCore, type TestCore } from '../testing/startTestCore';
 
@@ -64,6 +65,22 @@ test('a settings file that does not parse is set aside, not written over', async
   expect((await core.bridge.userSettings.get()).appearance.theme).toBe('cursor-dark');
   const aside = (await readdir(userData('.'))).find((name) => name.startsWith('settings.json.broken-'));
   expect(await readFile(userData(aside ?? ''), 'utf8')).toContain('"mine"');
+});
+
+test('the shipped defaults are those of the table of settings', async () => {
+  const shipped = await readFile(new URL('../../default.settings.json', import.meta.url), 'utf8');
+  expect(JSON.parse(shipped)).toEqual(defaultSettings);
+});
+
+test('the core reads a default for a value that cannot be used, and leaves it in the file', async () => {
+  await core.close({ keep: true });
+  const requests = { timeout: '60 s', follow_redirects: 'yes' };
+  await writeFile(userData('settings.json'), JSON.stringify({ requests }));
+  core = await restartTestCore(core);
+  const { getUserSettings } = await import('./userSettings');
+  expect(getUserSettings().requests).toMatchObject({ timeout: 300, follow_redirects: true });
+  await core.bridge.userSettings.set({ appearance: { font_size: 15 } });
+  expect(JSON.parse(await readFile(userData('settings.json'), 'utf8'))).toMatchObject({ requests });
 });
 
 test('a settings file with values of the wrong kind leaves the application usable', async () => {

@@ -1,6 +1,11 @@
 import { readFile } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
-import type { UserSettings, UserSettingsPatch } from '@pelmor/contract';
+import {
+  sanitizeUserSettings,
+  settingsTable,
+  type UserSettings,
+  type UserSettingsPatch,
+} from '@pelmor/contract';
 import { appLogger, messageOf } from '../log/appLogger';
 import { windowEventBroadcaster } from '../log/windowEventBroadcaster';
 import { shell } from '../shell';
@@ -10,6 +15,9 @@ import { protectPasswords, revealPasswords } from './proxyPasswords';
 
 const settingsFile = () => join(shell.app.paths.userData, 'settings.json');
 
+/** What the file holds. */
+let stored: UserSettingsPatch | null = null;
+/** The same, with a default in place of each value that can't be used. */
 let current: UserSettings | null = null;
 let changes: Promise<unknown> = Promise.resolve();
 
@@ -25,35 +33,38 @@ export function getUserSettings(): UserSettings {
   return current;
 }
 
-export const getDefaultProjectsDirectory = (): string => join(shell.app.paths.home, 'Pelmor');
+function keep(settings: UserSettingsPatch): UserSettings {
+  stored = settings;
+  current = sanitizeUserSettings(settings);
+  return current;
+}
 
 export const loadUserSettings = (): Promise<UserSettings> =>
   enqueue(async () => {
     const defaults = await readDefaults();
-    const stored = withoutMisfits(await readStored(), defaults);
-    const settings = clamp(normalise(mergeSettings(defaults, await revealPasswords(stored))));
-    current = settings;
+    const found = withoutMisfits(await readStored(), defaults);
+    const settings = clamp(normalise(mergeSettings(defaults, await revealPasswords(found))));
     // The window doesn't wait for the disk; a failure shows again with the first change.
     protectPasswords(settings)
       .then((safe) => writeJson(settingsFile(), safe, 2))
       .catch((failure) => appLogger.warn('system', 'Settings could not be written', messageOf(failure)));
-    return settings;
+    return keep(settings);
   });
 
 export const updateUserSettings = (patch: UserSettingsPatch): Promise<UserSettings> =>
-  enqueue(() => replace(clamp(normalise(mergeSettings(getUserSettings(), patch)))));
+  enqueue(() => replace(clamp(normalise(mergeSettings(stored ?? {}, patch)))));
 
 export const resetUserSettings = (): Promise<UserSettings> =>
   enqueue(async () => replace(normalise(await readDefaults())));
 
-async function replace(settings: UserSettings): Promise<UserSettings> {
+async function replace(settings: UserSettingsPatch): Promise<UserSettings> {
   await writeJson(settingsFile(), await protectPasswords(settings), 2);
-  current = settings;
-  windowEventBroadcaster.emitEvent('settings:changed', settings);
-  return settings;
+  const changed = keep(settings);
+  windowEventBroadcaster.emitEvent('settings:changed', changed);
+  return changed;
 }
 
-async function readDefaults(): Promise<UserSettings> {
+async function readDefaults(): Promise<UserSettingsPatch> {
   try {
     return JSON.parse(await readFile(join(shell.app.paths.resources, 'default.settings.json'), 'utf8'));
   } catch {
@@ -61,10 +72,10 @@ async function readDefaults(): Promise<UserSettings> {
   }
 }
 
-async function readStored(): Promise<UserSettings> {
+async function readStored(): Promise<UserSettingsPatch> {
   const found = await readJsonOrSetAside(settingsFile());
   const isUsable = typeof found === 'object' && found !== null && !Array.isArray(found);
-  const stored = (isUsable ? found : { activity: { first_seen: today() } }) as UserSettings;
+  const stored = (isUsable ? found : { activity: { first_seen: today() } }) as UserSettingsPatch;
   if (shell.app.version.includes('-beta') && !stored.updates?.channel) {
     stored.updates = { ...stored.updates, channel: 'early-access' };
   }
@@ -73,25 +84,25 @@ async function readStored(): Promise<UserSettings> {
 
 const today = () => new Date().toISOString().slice(0, 10);
 
-function normalise(settings: UserSettings): UserSettings {
+function normalise(settings: UserSettingsPatch): UserSettingsPatch {
+  const standard = settingsTable.projects.default_directory.default;
   const folder = settings.projects?.default_directory;
   const chosen = typeof folder === 'string' ? folder.trim() : '';
   const written = chosen.replace(/^~(?=$|[\\/])/, () => shell.app.paths.home);
+  const isChosen = written !== '' && written !== standard;
   return {
     ...settings,
-    cli: settings.cli ?? { installed: false },
     projects: {
       ...settings.projects,
-      default_directory: written ? resolve(written) : getDefaultProjectsDirectory(),
+      default_directory: isChosen ? resolve(written) : join(shell.app.paths.home, standard),
     },
   };
 }
 
-function clamp(settings: UserSettings): UserSettings {
-  const days = settings.history?.retention_days as unknown;
+function clamp(settings: UserSettingsPatch): UserSettingsPatch {
+  const days = settings.history?.retention_days;
   if (days === undefined) return settings;
-  return {
-    ...settings,
-    history: { ...settings.history, retention_days: Math.min(90, Math.max(1, Number(days) || 2)) },
-  };
+  const { min, max, default: standard } = settingsTable.history.retention_days;
+  const retention_days = Math.min(max, Math.max(min, Number(days) || standard));
+  return { ...settings, history: { ...settings.history, retention_days } };
 }

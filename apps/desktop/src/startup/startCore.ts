@@ -46,7 +46,7 @@ export async function startCore(provided: Shell): Promise<boolean> {
   });
   registerDeepLinkHandlers();
 
-  const mode = getRestoreMode(getUserSettings().startup?.restore_windows);
+  const mode = getRestoreMode(getUserSettings().startup.restore_windows);
   const paths = [...args.filter((argument) => !isDeepLink(argument)), ...askedToOpen()];
   if (paths.length > 0) {
     await loadWindowsAfterCrash();

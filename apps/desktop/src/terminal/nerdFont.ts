@@ -97,7 +97,7 @@ export const uninstallNerdFont = () =>
   }).catch((failure) => ({ success: false, error: messageOf(failure) }));
 
 export const getFontsPath = (): string | null =>
-  getUserSettings().terminal?.nerd_font_installed ? fontsDir() : null;
+  getUserSettings().terminal.nerd_font_installed ? fontsDir() : null;
 
 export async function readFontAsDataUrl(fileName: string): Promise<string | null> {
   const folder = getFontsPath();

@@ -15,7 +15,7 @@ const loadSpawn = async (): Promise<Spawn> => (await import('@lydell/node-pty'))
 /** By the id of their tab. */
 export const terminalSessions = new Map<string, TerminalSession>();
 
-export const configuredShell = (): string => getUserSettings().terminal?.default_shell ?? '';
+export const configuredShell = (): string => getUserSettings().terminal.default_shell;
 
 const findLayoutTab = (event: IpcEvent, tabId: string): PanelTab | undefined =>
   layoutsOf(getAppState(event))

@@ -22,7 +22,7 @@ export function registerUpdaterHandlers(): void {
 
 function setupAutoUpdater(): void {
   if (!shell.app.isPackaged || !serverAddresses().updates) return;
-  const check = async () => (await checks()).checkOnSchedule(getUserSettings().updates?.channel ?? 'stable');
+  const check = async () => (await checks()).checkOnSchedule(getUserSettings().updates.channel);
   setTimeout(check, FIRST_CHECK_MS).unref();
   setInterval(check, CHECK_EVERY_MS).unref();
 }

@@ -34,7 +34,7 @@ export const userAgentHeader = () => ({ 'User-Agent': userAgent(':') });
 
 /** The version before this one, until the feed has been told of it. */
 function updatedFrom(): string | null {
-  const last = valid(getUserSettings().updates?.last_run_version);
+  const last = valid(getUserSettings().updates.last_run_version);
   return !hasRecordedCheck && last && gt(shell.app.version, last) ? last : null;
 }
 
@@ -53,7 +53,7 @@ async function buildUpdateHeaders(channel: ReleaseChannel, kind: 'main' | 'cross
 async function recordUpdateCheck(): Promise<void> {
   const { version } = shell.app;
   hasRecordedCheck = true;
-  if (getUserSettings().updates?.last_run_version === version) return;
+  if (getUserSettings().updates.last_run_version === version) return;
   await updateUserSettings({ updates: { last_run_version: version } }).catch((failure) =>
     writeUpdaterLog('WARN', `Could not save last_run_version: ${messageOf(failure)}`),
   );

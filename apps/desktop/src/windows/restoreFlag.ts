@@ -1,8 +1,9 @@
 import { rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import type { UserSettings } from '@pelmor/contract';
 import { shell } from '../shell';
 
-export type RestoreMode = 'all' | 'last' | 'none';
+export type RestoreMode = UserSettings['startup']['restore_windows'];
 
 const flagFile = () => join(shell.app.paths.userData, 'restore-windows-on-relaunch');
 
@@ -15,11 +16,11 @@ export function markRestoreWindowsOnRelaunch(): void {
   }
 }
 
-export function getRestoreMode(setting?: string): RestoreMode {
+export function getRestoreMode(setting: RestoreMode): RestoreMode {
   try {
     rmSync(flagFile());
     return 'all';
   } catch {
-    return setting === 'last' || setting === 'none' ? setting : 'all';
+    return setting;
   }
 }

@@ -1,3 +1,4 @@
+import { defaultSettings } from '@pelmor/contract';
 import { useEffect } from 'react';
 import { useProjectLock } from '../project/useProjectLock';
 import { useSettingsStore } from '../settings/settingsStore';
@@ -5,9 +6,10 @@ import { runAutoSave } from './runAutoSave';
 
 /** Runs auto-save while the settings want it and the project can be written to. */
 export function useAutoSave(): void {
-  const isWanted = useSettingsStore(({ settings }) => settings?.editor?.auto_save === true);
-  const delay = useSettingsStore(({ settings }) => settings?.editor?.auto_save_delay ?? 5);
+  const { auto_save, auto_save_delay } = useSettingsStore(
+    ({ settings }) => settings ?? defaultSettings,
+  ).editor;
   const { locked } = useProjectLock();
-  const isOn = isWanted && !locked;
-  useEffect(() => (isOn ? runAutoSave(delay) : undefined), [isOn, delay]);
+  const isOn = auto_save && !locked;
+  useEffect(() => (isOn ? runAutoSave(auto_save_delay) : undefined), [isOn, auto_save_delay]);
 }

@@ -1,5 +1,5 @@
 import type { PanelTabType } from '@pelmor/contract';
-import { productLinks } from '@pelmor/contract';
+import { defaultSettings, productLinks } from '@pelmor/contract';
 import {
   BookOpen,
   Bug,
@@ -68,7 +68,7 @@ function openFindBar(): void {
 }
 
 export const checkForUpdates = () =>
-  bridge.checkForUpdates(useSettingsStore.getState().settings?.updates?.channel ?? 'stable');
+  bridge.checkForUpdates((useSettingsStore.getState().settings ?? defaultSettings).updates.channel);
 
 const link = (name: string, label: string, icon: LucideIcon, address: string): Command => ({
   name,

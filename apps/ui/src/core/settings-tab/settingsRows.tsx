@@ -1,9 +1,13 @@
-import type { UserSettings } from '@pelmor/contract';
+import {
+  type ChoiceSetting,
+  type Setting,
+  type SettingsTable,
+  settingsTable,
+  type UserSettings,
+} from '@pelmor/contract';
 import type { ComponentType, ReactNode } from 'react';
 import { bridge } from '../bridge';
 import { showFailure } from '../elements/showFailure';
-import { FONT_FAMILIES, SYSTEM_DEFAULT_FONT } from '../settings/fonts';
-import { settingsLimits } from '../settings/sanitizeUserSettings';
 import { saveSettings } from '../settings/settingsStore';
 import { useSidebarTabsPositionStore } from '../sidebar/useSidebarTabsPositionStore';
 import { type RowProps, type RowTexts, ToggleSwitch } from './atoms';
@@ -25,27 +29,50 @@ export interface RowDefinition extends RowTexts {
   Row?: ComponentType<RowProps>;
 }
 
-type Section = 'appearance' | 'editor' | 'requests' | 'startup' | 'history' | 'developer';
+type Section = keyof SettingsTable;
+/** The keys of a section whose settings are of one kind. */
+type KeyOf<Name extends Section, Kind> = keyof {
+  [Key in keyof SettingsTable[Name] as SettingsTable[Name][Key] extends Kind ? Key : never]: Key;
+} &
+  keyof UserSettings[Name];
 
-const toggle = (section: Section, key: string) => (settings: UserSettings) => (
-  <ToggleSwitch
-    checked={settings[section]?.[key] === true}
-    onChange={(value) => saveSettings({ [section]: { [key]: value } })}
-  />
-);
-
-const choice =
-  <Value extends string | number>(section: Section, key: string, unset: Value, options: Option<Value>[]) =>
+const toggle =
+  <Name extends Section>(section: Name, key: KeyOf<Name, Setting<boolean>>) =>
   (settings: UserSettings) => (
-    <Choice
-      value={(settings[section]?.[key] as Value | undefined) ?? unset}
-      options={options}
+    <ToggleSwitch
+      checked={settings[section][key] === true}
       onChange={(value) => saveSettings({ [section]: { [key]: value } })}
     />
   );
 
-const pixelSizes = ({ min, max }: { min: number; max: number }): Option<number>[] =>
-  Array.from({ length: max - min + 1 }, (_, step) => [min + step, `${min + step}px`]);
+/** A drop-down of the setting's choices. `marksDefault` adds "(default)" to the label of one. */
+const choice = <Name extends Section, Key extends KeyOf<Name, ChoiceSetting<string | number>>>(
+  section: Name,
+  key: Key,
+  label: (value: UserSettings[Name][Key]) => string,
+  { marksDefault = false } = {},
+) => {
+  type Value = UserSettings[Name][Key] & (string | number);
+  const { choices, default: standard } = settingsTable[section][key] as ChoiceSetting<Value>;
+  const options = choices.map(
+    (value): Option<Value> => [
+      value,
+      label(value) + (marksDefault && value === standard ? ' (default)' : ''),
+    ],
+  );
+  return (settings: UserSettings) => (
+    <Choice
+      value={settings[section][key] as Value}
+      options={options}
+      onChange={(value) => saveSettings({ [section]: { [key]: value } })}
+    />
+  );
+};
+
+const MARKED = { marksDefault: true };
+const pixels = (size: number) => `${size}px`;
+const duration = (seconds: number) =>
+  seconds < 60 ? `${seconds} seconds` : seconds === 60 ? '1 minute' : `${seconds / 60} minutes`;
 
 function SidebarTabsPosition(): ReactNode {
   const { position, setPosition } = useSidebarTabsPositionStore();
@@ -70,18 +97,24 @@ export const settingsRows: Record<string, RowDefinition[]> = {
       title: 'Default project directory',
       description: 'Where Pelmor creates and bootstraps new projects.',
       search: 'Projects Default project directory sample project workspace folder',
-      control: ({ projects }) => <DefaultDirectoryField stored={projects?.default_directory ?? ''} />,
+      control: ({ projects }) => <DefaultDirectoryField stored={projects.default_directory} />,
     },
     {
       title: 'On startup',
       description:
         "Windows to reopen when you launch Pelmor. Windows that aren't reopened are forgotten. Restarts for an update always reopen your open windows.",
       search: 'On startup restore reopen windows session launch',
-      control: choice('startup', 'restore_windows', 'all', [
-        ['all', 'Reopen all windows (default)'],
-        ['last', 'Reopen the last window'],
-        ['none', 'Start with a new window'],
-      ]),
+      control: choice(
+        'startup',
+        'restore_windows',
+        (windows) =>
+          ({
+            all: 'Reopen all windows',
+            last: 'Reopen the last window',
+            none: 'Start with a new window',
+          })[windows],
+        MARKED,
+      ),
     },
     {
       title: 'Early Access',
@@ -89,7 +122,7 @@ export const settingsRows: Record<string, RowDefinition[]> = {
       search: 'Early Access early access new features updates beta',
       control: ({ updates }) => (
         <ToggleSwitch
-          checked={updates?.channel === 'early-access'}
+          checked={updates.channel === 'early-access'}
           onChange={(enable) =>
             bridge.userSettings
               .toggleEarlyAccess(enable)
@@ -108,8 +141,8 @@ export const settingsRows: Record<string, RowDefinition[]> = {
       title: 'History retention',
       description: 'Days to keep history entries before automatic pruning.',
       search: 'Retention Period days history keep',
-      isShown: ({ history }) => history?.enabled === true,
-      control: ({ history }) => <HistoryRetentionControl stored={history?.retention_days ?? 2} />,
+      isShown: ({ history }) => history.enabled,
+      control: ({ history }) => <HistoryRetentionControl stored={history.retention_days} />,
     },
   ],
   appearance: [
@@ -123,13 +156,13 @@ export const settingsRows: Record<string, RowDefinition[]> = {
       title: 'Editor font size',
       description: 'Code editor font size in pixels.',
       search: 'Editor Font size Code editor font size in pixels',
-      control: choice('appearance', 'font_size', 14, pixelSizes(settingsLimits.fontSize)),
+      control: choice('appearance', 'font_size', pixels),
     },
     {
       title: 'UI font size',
       description: 'Interface font size for panels, sidebar, and labels.',
       search: 'UI Font size Interface font size for panels sidebar and labels',
-      control: choice('appearance', 'ui_font_size', 13, pixelSizes(settingsLimits.uiFontSize)),
+      control: choice('appearance', 'ui_font_size', pixels),
     },
     {
       title: 'Left panel tabs',
@@ -141,11 +174,14 @@ export const settingsRows: Record<string, RowDefinition[]> = {
       title: 'Font family',
       description: 'Monospace font for the editor.',
       search: 'Font family Select a monospace font for the editor',
-      control: choice(
-        'appearance',
-        'font_family',
-        SYSTEM_DEFAULT_FONT,
-        FONT_FAMILIES.map((family) => [family, family, { fontFamily: `"${family}", monospace` }]),
+      control: ({ appearance }) => (
+        <Choice
+          value={appearance.font_family}
+          options={settingsTable.appearance.font_family.choices.map(
+            (family) => [family, family, { fontFamily: `"${family}", monospace` }] as const,
+          )}
+          onChange={(font_family) => saveSettings({ appearance: { font_family } })}
+        />
       ),
     },
     {
@@ -158,22 +194,18 @@ export const settingsRows: Record<string, RowDefinition[]> = {
       title: 'Content width',
       description: 'Maximum width for document content area.',
       search: 'Content Width Maximum width for document content area',
-      control: choice('appearance', 'content_width', 860, [
-        ...[600, 700, 760, 820, 860, 920, 1000, 1100, 1200, 1400].map(
-          (width): Option<number> => [width, width === 860 ? '860px (default)' : `${width}px`],
-        ),
-        [0, 'No limit'],
-      ]),
+      control: choice('appearance', 'content_width', (width) => (width ? pixels(width) : 'No limit'), MARKED),
     },
     {
       title: 'Separator alignment',
       description: 'Position of the request separator label.',
       search: 'Separator alignment Request separator position left center right',
-      control: choice('appearance', 'separator_alignment', 'center', [
-        ['left', 'Left'],
-        ['center', 'Center (default)'],
-        ['right', 'Right'],
-      ]),
+      control: choice(
+        'appearance',
+        'separator_alignment',
+        (side) => ({ left: 'Left', center: 'Center', right: 'Right' })[side],
+        MARKED,
+      ),
     },
   ],
   editor: [
@@ -187,31 +219,22 @@ export const settingsRows: Record<string, RowDefinition[]> = {
       title: 'Auto save delay',
       description: 'How long to wait after typing before saving.',
       search: 'Auto save delay How long to wait after typing before saving changes',
-      isShown: ({ editor }) => editor.auto_save === true,
-      control: choice('editor', 'auto_save_delay', 5, [
-        [0, 'Instant (every change)'],
-        [5, '5 seconds'],
-        [10, '10 seconds'],
-        [30, '30 seconds'],
-        [60, '1 minute'],
-        [300, '5 minutes'],
-        [600, '10 minutes'],
-        [1800, '30 minutes'],
-      ]),
+      isShown: ({ editor }) => editor.auto_save,
+      control: choice('editor', 'auto_save_delay', (delay) =>
+        delay ? duration(delay) : 'Instant (every change)',
+      ),
     },
     {
       title: 'Code block max lines',
       description:
         'Maximum number of lines a code block expands to before scrolling. Set to Unlimited to always expand fully.',
       search: 'Code block max lines Maximum height code block expand collapse',
-      control: choice('editor', 'code_block_max_lines', 50, [
-        [25, '25 lines'],
-        [50, '50 lines (default)'],
-        [100, '100 lines'],
-        [200, '200 lines'],
-        [500, '500 lines'],
-        [0, 'Unlimited'],
-      ]),
+      control: choice(
+        'editor',
+        'code_block_max_lines',
+        (lines) => (lines ? `${lines} lines` : 'Unlimited'),
+        MARKED,
+      ),
     },
     {
       title: 'Block Overview',
@@ -246,14 +269,7 @@ export const settingsRows: Record<string, RowDefinition[]> = {
       title: 'Request timeout',
       description: 'Maximum time to wait for a response.',
       search: 'Request Timeout timeout limit seconds minutes',
-      control: choice('requests', 'timeout', 300, [
-        [30, '30 seconds'],
-        [60, '1 minute'],
-        [120, '2 minutes'],
-        [300, '5 minutes'],
-        [600, '10 minutes'],
-        [0, 'No limit'],
-      ]),
+      control: choice('requests', 'timeout', (limit) => (limit ? duration(limit) : 'No limit')),
     },
   ],
   integrations: [
@@ -264,7 +280,7 @@ export const settingsRows: Record<string, RowDefinition[]> = {
       search: 'Default shell terminal bash zsh fish powershell pwsh cmd wsl',
       control: ({ terminal }) => (
         <DefaultShellSelect
-          value={terminal?.default_shell ?? ''}
+          value={terminal.default_shell}
           onChange={(default_shell) => saveSettings({ terminal: { default_shell } })}
         />
       ),

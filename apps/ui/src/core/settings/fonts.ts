@@ -1,12 +1,6 @@
-export const SYSTEM_DEFAULT_FONT = 'System Default';
-export const FONT_FAMILIES = [
-  SYSTEM_DEFAULT_FONT,
-  'Inconsolata',
-  'Geist Mono',
-  'JetBrains Mono',
-  'Fira Code',
-  'Inter',
-];
+import { settingsTable } from '@pelmor/contract';
+
+const SYSTEM_DEFAULT_FONT = settingsTable.appearance.font_family.default;
 export const PROPORTIONAL_FONTS = ['Inter'];
 /** JetBrains Mono comes with the application, for systems that have none of the others. */
 export const MONO_FONT_STACK = '"SF Mono", Monaco, Menlo, "JetBrains Mono", Courier, monospace';

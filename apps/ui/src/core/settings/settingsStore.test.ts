@@ -1,4 +1,4 @@
-import { createBridge, type PageConnection, type UserSettings } from '@pelmor/contract';
+import { createBridge, type PageConnection } from '@pelmor/contract';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { provideBridge } from '../bridge';
 import { saveSettings, saveSettingsNow, useSettingsStore } from './settingsStore';
@@ -12,7 +12,7 @@ beforeAll(() => {
   const invoke = async (channel: string, args: unknown[]) => {
     if (channel !== 'usersettings:set') return null;
     sent.push(args[0]);
-    return { appearance: {}, editor: {} } satisfies Partial<UserSettings>;
+    return {};
   };
   provideBridge(createBridge({ invoke } as unknown as PageConnection));
 });

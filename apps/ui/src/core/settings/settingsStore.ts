@@ -1,10 +1,9 @@
-import type { UserSettings, UserSettingsPatch } from '@pelmor/contract';
+import { isRecord, sanitizeUserSettings, type UserSettings, type UserSettingsPatch } from '@pelmor/contract';
 import { create } from 'zustand';
 import { bridge } from '../bridge';
 import { showFailure } from '../elements/showFailure';
 import { applyTheme, lastTheme, showTheme } from '../theme/applyTheme';
 import { applySettingsVariables } from './applySettingsVariables';
-import { sanitizeUserSettings } from './sanitizeUserSettings';
 
 declare global {
   interface Window {
@@ -40,9 +39,6 @@ export async function startSettings(): Promise<void> {
   window.addEventListener('pagehide', savePendingSettings);
 }
 
-const isSection = (value: unknown): value is object =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
-
 /** Lays a patch over settings, or over an earlier patch. */
 function withPatch<Settings extends UserSettings | UserSettingsPatch>(
   settings: Settings,
@@ -51,7 +47,7 @@ function withPatch<Settings extends UserSettings | UserSettingsPatch>(
   const merged: Record<string, unknown> = { ...settings };
   for (const [section, values] of Object.entries(patch)) {
     const earlier = merged[section];
-    merged[section] = isSection(earlier) && isSection(values) ? { ...earlier, ...values } : values;
+    merged[section] = isRecord(earlier) && isRecord(values) ? { ...earlier, ...values } : values;
   }
   return merged as Settings;
 }

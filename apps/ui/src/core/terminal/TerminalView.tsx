@@ -1,4 +1,4 @@
-import type { ShortcutName } from '@pelmor/contract';
+import { defaultSettings, type ShortcutName } from '@pelmor/contract';
 import { acceleratorOf } from '@pelmor/shell/accelerators';
 import { ContextMenu } from 'radix-ui';
 import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react';
@@ -9,7 +9,7 @@ import { Button } from '../elements/Button';
 import { menuClasses } from '../elements/menuClasses';
 import { isMac } from '../helpers/isMac';
 import { usePanelStore } from '../panels/usePanelStore';
-import { codeFontStack, SYSTEM_DEFAULT_FONT } from '../settings/fonts';
+import { codeFontStack } from '../settings/fonts';
 import { useSettingsStore } from '../settings/settingsStore';
 import { closePanelTab } from '../tabs/tabActions';
 import { copySelection, openTerminal } from './openTerminal';
@@ -33,9 +33,9 @@ export function TerminalView({ panelId, tabId, shell, isActive }: TerminalViewPr
   const [view, setView] = useState<ReturnType<typeof openTerminal> | null>(null);
   const [failure, setFailure] = useState<{ reason: string; shell?: string } | null>(null);
   const [hasSelection, setHasSelection] = useState(false);
-  const family = useSettingsStore(({ settings }) => settings?.appearance.font_family ?? SYSTEM_DEFAULT_FONT);
-  const fontSize = useSettingsStore(({ settings }) => settings?.appearance.ui_font_size ?? 13);
-  const fontFamily = useNerdFont() ?? codeFontStack(family);
+  const { appearance } = useSettingsStore(({ settings }) => settings ?? defaultSettings);
+  const fontSize = appearance.ui_font_size;
+  const fontFamily = useNerdFont() ?? codeFontStack(appearance.font_family);
   const isShown = usePanelStore(
     (store) => isActive && store.bottomPanelOpen && store.bottomActiveView === 'terminal',
   );

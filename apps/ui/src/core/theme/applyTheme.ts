@@ -1,3 +1,4 @@
+import { settingsTable } from '@pelmor/contract';
 import { bridge } from '../bridge';
 import { readStored, writeStored } from '../storage';
 import { contrastTextColor } from './contrastTextColor';
@@ -10,7 +11,7 @@ interface Theme {
   colors: Record<string, string>;
 }
 
-export const DEFAULT_THEME = 'cursor-dark';
+export const DEFAULT_THEME = settingsTable.appearance.theme.default;
 const STORAGE_KEY = 'pelmor:last-theme';
 const DEFAULT_OF_TYPE = { dark: DEFAULT_THEME, light: 'paper-light' };
 
@@ -23,8 +24,7 @@ export const lastTheme = (): string => readStored(STORAGE_KEY) ?? DEFAULT_THEME;
 export const loadThemeList = () => bridge.themes.list();
 
 /** Follows the settings: reads a theme only when it is another one. */
-export async function showTheme(chosen: string | undefined): Promise<void> {
-  const id = chosen || DEFAULT_THEME;
+export async function showTheme(id: string): Promise<void> {
   if (id !== shown) await applyTheme(id);
 }
 

@@ -1,6 +1,6 @@
-import type { ProxyEntry, ProxyInfo, UserSettings } from '@pelmor/contract';
+import { type ProxyEntry, type ProxyInfo, settingsTable, type UserSettingsPatch } from '@pelmor/contract';
 
-export type TransportSettings = Pick<UserSettings, 'requests' | 'proxy'>;
+export type TransportSettings = Pick<UserSettingsPatch, 'requests' | 'proxy'>;
 
 export interface Proxy {
   host: string;
@@ -22,10 +22,8 @@ export interface DispatcherChoice {
   proxyInfo?: ProxyInfo;
 }
 
-const defaultTimeout = 300;
-
 export function buildDispatcher(settings: TransportSettings, url: string): DispatcherChoice {
-  const seconds = Number(settings.requests?.timeout ?? defaultTimeout);
+  const seconds = settings.requests?.timeout ?? settingsTable.requests.timeout.default;
   const direct: Dispatcher = {
     timeout: seconds > 0 ? seconds * 1000 : 0,
     verifyCertificates: settings.requests?.disable_tls_verification !== true,

@@ -1,12 +1,12 @@
+import { settingsTable } from '@pelmor/contract';
 import { ChevronDown, ChevronUp } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
 import { IconButton } from '../../elements/Button';
-import { settingsLimits } from '../../settings/sanitizeUserSettings';
 import { saveSettings } from '../../settings/settingsStore';
 import { SettingsError, SettingsTextInput } from '../atoms';
 import { useSavedWhenLeft } from '../typedSettings';
 
-const { min, max } = settingsLimits.retentionDays;
+const { min, max } = settingsTable.history.retention_days;
 const STEPS = [
   { by: 1, label: 'One day more', Icon: ChevronUp },
   { by: -1, label: 'One day less', Icon: ChevronDown },
@@ -17,7 +17,7 @@ export function HistoryRetentionControl({ stored }: { stored: number }): ReactNo
   // Another window has changed it meanwhile.
   if (typed && typed.over !== stored) setTyped(null);
   const days = typed?.text ? Number(typed.text) : stored;
-  const problem = days < min ? 'Min is 1 day' : days > max && 'Max is 90 days';
+  const problem = days < min ? `Min is ${min} day` : days > max && `Max is ${max} days`;
 
   const save = (chosen: number) => {
     setTyped(null);

@@ -6,7 +6,7 @@ import { cacheKeys } from '../../cache/cacheKeys';
 import { IconButton } from '../../elements/Button';
 import { classes } from '../../elements/classes';
 import { saveSettings } from '../../settings/settingsStore';
-import { applyTheme, DEFAULT_THEME, lastTheme, loadThemeList } from '../../theme/applyTheme';
+import { applyTheme, lastTheme, loadThemeList } from '../../theme/applyTheme';
 import { type RowProps, SettingsError, SettingsRow } from '../atoms';
 import { Choice } from './Choice';
 
@@ -36,7 +36,7 @@ export function ThemeRow({ settings, ...texts }: RowProps): ReactNode {
             <RefreshCw size={14} className={classes(isPending && 'animate-spin')} />
           </IconButton>
           <Choice
-            value={settings.appearance.theme || DEFAULT_THEME}
+            value={settings.appearance.theme}
             options={themes.map(({ id, name }) => [id, name] as const)}
             onChange={(theme) => saveSettings({ appearance: { theme } })}
           />

@@ -1,10 +1,10 @@
-import type { ProxyEntry } from '@pelmor/contract';
+import { defaultSettings, type ProxyEntry } from '@pelmor/contract';
 import { saveSettingsNow, useSettingsStore } from '../../settings/settingsStore';
 
 const NONE_ACTIVE = { enabled: false, activeProxyId: undefined };
 
 /** Read at the moment of a change: another window may have changed the list while a dialog was open. */
-const stored = () => useSettingsStore.getState().settings?.proxy ?? { proxies: [] };
+const stored = () => (useSettingsStore.getState().settings ?? defaultSettings).proxy;
 
 export function saveProxy(entry: ProxyEntry) {
   const { proxies } = stored();

@@ -1,10 +1,10 @@
-import type { UserSettings } from '@pelmor/contract';
 import { expect, test } from 'vitest';
 import { sanitizeUserSettings } from './sanitizeUserSettings';
+import type { SettingsTable } from './settingsTable';
 
 const proxy = { id: 'a', name: 'A', host: 'proxy.test', port: 8080, auth: false };
 
-test.each<[section: string, given: object, expected: object]>([
+test.each<[section: keyof SettingsTable, given: object, expected: object]>([
   ['appearance', { font_size: 21 }, { font_size: 14 }],
   ['appearance', { font_size: 20 }, { font_size: 20 }],
   ['appearance', { font_size: '16' }, { font_size: 14 }],
@@ -24,11 +24,10 @@ test.each<[section: string, given: object, expected: object]>([
   ['proxy', { activeProxyId: 'a', proxies: [{ ...proxy, port: 0 }] }, { proxies: [] }],
   ['proxy', { proxies: [{ ...proxy, excludedDomains: [1] }] }, { proxies: [] }],
 ])('%s %j becomes %j', (section, given, expected) => {
-  const settings = { appearance: {}, editor: {}, [section]: given } as UserSettings;
-  expect(sanitizeUserSettings(settings)[section]).toMatchObject(expected);
+  expect(sanitizeUserSettings({ [section]: given })[section]).toMatchObject(expected);
 });
 
 test('an active proxy that is not in the list is dropped', () => {
-  const settings = { appearance: {}, editor: {}, proxy: { activeProxyId: 'b', proxies: [proxy] } };
+  const settings = { proxy: { activeProxyId: 'b', proxies: [proxy] } };
   expect(sanitizeUserSettings(settings).proxy).not.toHaveProperty('activeProxyId');
 });
