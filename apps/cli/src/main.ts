@@ -1,4 +1,5 @@
 import { homedir } from 'node:os';
+import { messageOf } from '@pelmor/contract';
 import { createProgram } from './createProgram';
 
 // Whoever reads the report may stop early: `pelmor run . | head`.
@@ -15,7 +16,7 @@ async function main(): Promise<void> {
   try {
     await createProgram().parseAsync();
   } catch (error) {
-    process.stderr.write(`  ✗  ${error instanceof Error ? error.message : error}\n`);
+    process.stderr.write(`  ✗  ${messageOf(error)}\n`);
     process.exitCode = 2;
   }
 

@@ -1,3 +1,4 @@
+export { isRecord, messageOf } from '@pelmor/contract';
 export { authQueryRow, buildAuthHeaders, lateAuth } from './authentication/buildAuthHeaders';
 export { parseExactJson, stringifyExactJson } from './capture/exactJson';
 export { getValueAtPath, readLeniently } from './capture/getValueAtPath';
@@ -44,7 +45,7 @@ export {
   type PipelineResponse,
   runRequestPipeline,
 } from './pipeline/runRequestPipeline';
-export { isPlainName, isRecord, readRegistryEntries, repositoryPath } from './plugins/registryDocument';
+export { isPlainName, readRegistryEntries, repositoryPath } from './plugins/registryDocument';
 export { withPluginTimeout } from './plugins/withPluginTimeout';
 export { applyEnvToRequest } from './request/applyEnvToRequest';
 export { buildHeadersWithCookies } from './request/buildHeadersWithCookies';

@@ -48,6 +48,8 @@ export {
   mapTexts,
   /** The functions that mask a request's credentials in addresses, headers and texts. */
   maskerOf,
+  /** What a failure says; anything can be thrown. */
+  messageOf,
   /** The credentials that a section's `auth` block describes. */
   parseAuthNode,
   /** The fields of a query, where a table of them sends that text again. */

@@ -1,3 +1,4 @@
+import { messageOf } from '@pelmor/contract';
 import { describeBrokenBlock } from '@pelmor/document';
 import { applyRuntimeCaptures, findSecrets, RequestOrchestrator } from '@pelmor/engine';
 import type { PelmBlock, SectionDocument } from '@pelmor/sdk';
@@ -47,7 +48,7 @@ export async function runSection(
       url,
       success: false,
       durationMs: performance.now() - start,
-      error: error instanceof Error ? error.message : String(error),
+      error: messageOf(error),
       secrets,
       ...(Object.keys(headers).length > 0 && { requestHeaders: headers }),
       ...(body !== undefined && { requestBody: body }),

@@ -1,11 +1,11 @@
 import type { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js';
+import { messageOf } from '@pelmor/contract';
 import { z } from 'zod';
 import { findCoreRunner, listCoreRunners } from '../plugins/coreRunners';
 import { listPluginUpdates } from '../plugins/listPluginUpdates';
 import { listInstalledPlugins } from '../plugins/pluginsState';
 import { fetchRegistryEntries } from '../plugins/registryEntries';
 import { installedRunnerVersion, isCorePluginEnabled, isRunnerPresent } from '../plugins/runnerParts';
-import { messageOf } from '../report/messageOf';
 import type { ActivePlugins } from './ActivePlugins';
 import { jsonTextResult } from './jsonTextResult';
 import type { McpSession } from './McpSession';

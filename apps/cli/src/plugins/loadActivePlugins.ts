@@ -1,4 +1,5 @@
 import { pathToFileURL } from 'node:url';
+import { messageOf } from '@pelmor/contract';
 import { HookRegistry, isRecord, RequestOrchestrator } from '@pelmor/engine';
 import type { RunnerPlugin, RunnerPluginFactory } from '@pelmor/sdk';
 import { importVersion, loadBundle } from '../bundleLoader';
@@ -90,7 +91,7 @@ async function loadRunnerPlugin(
     if (verbose) console.log(`  [plugins] Loaded plugin: ${id}`);
     return true;
   } catch (error) {
-    console.warn(`  [plugins] Failed to load "${id}": ${error instanceof Error ? error.message : error}`);
+    console.warn(`  [plugins] Failed to load "${id}": ${messageOf(error)}`);
     return false;
   }
 }

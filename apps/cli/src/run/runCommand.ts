@@ -1,4 +1,5 @@
 import { constants } from 'node:os';
+import { messageOf } from '@pelmor/contract';
 import { unresolvedMessagePrefix } from '@pelmor/engine';
 import { loadEnvFile } from '@pelmor/engine/node';
 import { collectDocuments } from '../document/collectPelmFiles';
@@ -8,7 +9,6 @@ import { runnerPrimitives, runPelmFile } from '../document/runPelmFile';
 import { loadActivePlugins } from '../plugins/loadActivePlugins';
 import { formatResult, type ReportOptions } from '../report/formatResult';
 import { formatSummary } from '../report/formatSummary';
-import { messageOf } from '../report/messageOf';
 import { reserveStandardOutput, writeTo } from '../report/standardOutput';
 import { createPaint, showsColour } from '../report/terminalPaint';
 

@@ -1,8 +1,9 @@
 // Loads and unloads the parts of plugins that run in the core.
+
 import { existsSync } from 'node:fs';
 import { createRequire } from 'node:module';
 import { join } from 'node:path';
-import type { ExtensionRecord, MainProcessLoadResult } from '@pelmor/contract';
+import { type ExtensionRecord, enqueue, type MainProcessLoadResult } from '@pelmor/contract';
 import { isPlainName, withPluginTimeout } from '@pelmor/engine';
 import type { MainProcessPlugin, MainProcessPluginFactory } from '@pelmor/sdk';
 import { appLogger, messageOf } from '../log/appLogger';
@@ -15,18 +16,14 @@ import { pluginsDir } from './pluginFolders';
 
 const mainProcessExtensionResults: MainProcessLoadResult[] = [];
 const loadedMainProcessExtensions = new Map<string, { plugin: MainProcessPlugin; release(): void }>();
-const queues = new Map<string, Promise<void>>();
 
 export const getMainProcessExtensionResults = () => [...mainProcessExtensionResults];
 
 /** Loads and unloads of one plugin never overlap, or one that was disabled during its `onload` would stay. */
-function queued(id: string, task: () => Promise<void>): Promise<void> {
-  const done = (queues.get(id) ?? Promise.resolve()).then(task).catch((failure) => {
+const queued = (id: string, task: () => Promise<void>): Promise<void> =>
+  enqueue(`core part of ${id}`, task).catch((failure) => {
     appLogger.warn('plugin', `[state] Failed to reload main-process for ${id}`, messageOf(failure));
   });
-  queues.set(id, done);
-  return done;
-}
 
 async function findMainProcessBundle({
   id,

@@ -1,6 +1,6 @@
 import { mkdirSync } from 'node:fs';
 import { dirname } from 'node:path';
-import { pluginSettingsChannels } from '@pelmor/contract';
+import { isRecord, pluginSettingsChannels } from '@pelmor/contract';
 import { queueForFile } from '@pelmor/engine/node';
 import { registerChannels } from '../ipc/registerChannels';
 import { windowEventBroadcaster } from '../log/windowEventBroadcaster';
@@ -9,8 +9,7 @@ import { pluginSettingsFile } from './pluginFolders';
 
 type Settings = Record<string, unknown>;
 
-const toSettings = (stored: unknown): Settings =>
-  typeof stored === 'object' && stored !== null && !Array.isArray(stored) ? (stored as Settings) : {};
+const toSettings = (stored: unknown): Settings => (isRecord(stored) ? stored : {});
 
 /** Queued behind the changes under way, so that a plugin reads what it has just set. */
 async function readSettings(pluginId: string): Promise<Settings> {

@@ -1,4 +1,4 @@
-import type { IpcActivityRecord } from '@pelmor/contract';
+import { type IpcActivityRecord, messageOf } from '@pelmor/contract';
 import { shell } from '../shell';
 
 const MAXIMUM_FINISHED = 200;
@@ -130,7 +130,7 @@ export function trackActivity(channel: string, handler: Handler): Handler {
       ipcActivityTracker.end(id);
       return result;
     } catch (failure) {
-      ipcActivityTracker.end(id, failure instanceof Error ? failure.message : String(failure));
+      ipcActivityTracker.end(id, messageOf(failure));
       throw failure;
     }
   };

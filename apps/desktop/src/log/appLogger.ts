@@ -1,5 +1,7 @@
 import { EventEmitter } from 'node:events';
-import type { LogCategory, LogEntry, LogLevel, LogStats } from '@pelmor/contract';
+import { type LogCategory, type LogEntry, type LogLevel, type LogStats, messageOf } from '@pelmor/contract';
+
+export { messageOf };
 
 const LEVELS: LogLevel[] = ['info', 'warn', 'error', 'debug', 'perf'];
 const CATEGORIES: LogCategory[] = ['ipc', 'git', 'filesystem', 'plugin', 'system', 'state', 'other'];
@@ -90,9 +92,6 @@ export class AppLogger extends EventEmitter<{ log: [LogEntry] }> {
     };
   }
 }
-
-export const messageOf = (failure: unknown): string =>
-  failure instanceof Error ? failure.message : String(failure);
 
 function print({ level, category, message, data, duration }: LogEntry): void {
   const write = level === 'debug' || level === 'perf' ? console.log : console[level];

@@ -1,6 +1,8 @@
 import { readFile } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
 import {
+  enqueue,
+  isRecord,
   sanitizeUserSettings,
   settingsTable,
   type UserSettings,
@@ -19,14 +21,9 @@ const settingsFile = () => join(shell.app.paths.userData, 'settings.json');
 let stored: UserSettingsPatch | null = null;
 /** The same, with a default in place of each value that can't be used. */
 let current: UserSettings | null = null;
-let changes: Promise<unknown> = Promise.resolve();
 
 /** One change after the other, each over the result of the one before. */
-function enqueue<Result>(change: () => Promise<Result>): Promise<Result> {
-  const result = changes.then(change);
-  changes = result.catch(() => {});
-  return result;
-}
+const queued = <Result>(change: () => Promise<Result>) => enqueue('user settings', change);
 
 export function getUserSettings(): UserSettings {
   if (!current) throw new Error('The settings are not loaded yet.');
@@ -40,7 +37,7 @@ function keep(settings: UserSettingsPatch): UserSettings {
 }
 
 export const loadUserSettings = (): Promise<UserSettings> =>
-  enqueue(async () => {
+  queued(async () => {
     const defaults = await readDefaults();
     const found = withoutMisfits(await readStored(), defaults);
     const settings = clamp(normalise(mergeSettings(defaults, await revealPasswords(found))));
@@ -52,10 +49,10 @@ export const loadUserSettings = (): Promise<UserSettings> =>
   });
 
 export const updateUserSettings = (patch: UserSettingsPatch): Promise<UserSettings> =>
-  enqueue(() => replace(clamp(normalise(mergeSettings(stored ?? {}, patch)))));
+  queued(() => replace(clamp(normalise(mergeSettings(stored ?? {}, patch)))));
 
 export const resetUserSettings = (): Promise<UserSettings> =>
-  enqueue(async () => replace(normalise(await readDefaults())));
+  queued(async () => replace(normalise(await readDefaults())));
 
 async function replace(settings: UserSettingsPatch): Promise<UserSettings> {
   await writeJson(settingsFile(), await protectPasswords(settings), 2);
@@ -74,8 +71,7 @@ async function readDefaults(): Promise<UserSettingsPatch> {
 
 async function readStored(): Promise<UserSettingsPatch> {
   const found = await readJsonOrSetAside(settingsFile());
-  const isUsable = typeof found === 'object' && found !== null && !Array.isArray(found);
-  const stored = (isUsable ? found : { activity: { first_seen: today() } }) as UserSettingsPatch;
+  const stored = (isRecord(found) ? found : { activity: { first_seen: today() } }) as UserSettingsPatch;
   if (shell.app.version.includes('-beta') && !stored.updates?.channel) {
     stored.updates = { ...stored.updates, channel: 'early-access' };
   }

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { stat } from 'node:fs/promises';
 import { basename, resolve } from 'node:path';
-import type { PanelTab } from '@pelmor/contract';
+import { enqueue, type PanelTab } from '@pelmor/contract';
 import { messageOf } from '../log/appLogger';
 import { knownPathOf } from '../project/knownPathOf';
 import { shell } from '../shell';
@@ -13,17 +13,12 @@ import { isSystemFolder } from './systemFolders';
 export const getLaunchArgs = (): string[] =>
   shell.app.argv.slice(2).filter((argument) => !argument.startsWith('--'));
 
-let opening: Promise<void> = Promise.resolve();
-
 /**
  * Opens folders and documents; relative ones lie below the folder that the start was made from. One start after
  * the other: two for the same folder would both find it in no window yet.
  */
-export function openLaunchPaths(args: string[], workingFolder = process.cwd()): Promise<void> {
-  const opened = opening.then(() => openEach(args, workingFolder));
-  opening = opened.catch(() => {});
-  return opened;
-}
+export const openLaunchPaths = (args: string[], workingFolder = process.cwd()): Promise<void> =>
+  enqueue('launch paths', () => openEach(args, workingFolder));
 
 async function openEach(args: string[], workingFolder: string): Promise<void> {
   const paths = args.filter((argument) => argument && !argument.startsWith('--'));

@@ -2,6 +2,7 @@ import { createWriteStream } from 'node:fs';
 import { mkdir, readFile, rename, rm } from 'node:fs/promises';
 import { join, win32 } from 'node:path';
 import { pipeline } from 'node:stream/promises';
+import { enqueue } from '@pelmor/contract';
 import { pathExists } from '../disk/pathExists';
 import { messageOf } from '../log/appLogger';
 import { getUserSettings, updateUserSettings } from '../settings/userSettings';
@@ -72,14 +73,8 @@ async function install(address: string): Promise<void> {
   }
 }
 
-let last: Promise<unknown> = Promise.resolve();
-
 /** One at a time: two windows may ask at once. */
-function queued<Result>(task: () => Promise<Result>): Promise<Result> {
-  const result = last.then(task);
-  last = result.catch(() => {});
-  return result;
-}
+const queued = <Result>(task: () => Promise<Result>) => enqueue('nerd font', task);
 
 export const installNerdFont = (address: string) =>
   queued(async () => {

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import {
+  isRecord,
   PANEL_TAB_TYPES,
   type PanelLayout,
   type PanelTab,
@@ -31,26 +32,24 @@ export const createDefaultAppState = (): WindowAppState => ({
 });
 
 type Loose = Record<string, unknown> | null | undefined;
-const isObject = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
 
 export function isValidAppState(value: unknown): value is WindowAppState {
   const state = value as Loose & Partial<WindowAppState>;
   return (
-    isObject(state) &&
+    isRecord(state) &&
     Array.isArray(state.sidebars?.left?.tabs) &&
     Array.isArray(state.sidebars?.right?.tabs) &&
     Boolean(state.unsaved?.layout) &&
-    isObject(state.directories)
+    isRecord(state.directories)
   );
 }
 
 /** What a damaged state still holds: its projects, which one was open, and the tabs of no project. */
 function mergeIntoDefaultState(damaged: unknown, state = createDefaultAppState()): WindowAppState {
-  if (!isObject(damaged)) return state;
-  const found = isObject(damaged.directories) ? Object.entries(damaged.directories) : [];
+  if (!isRecord(damaged)) return state;
+  const found = isRecord(damaged.directories) ? Object.entries(damaged.directories) : [];
   const directories = Object.fromEntries(
-    found.filter(([, project]) => isObject(project) && isObject(project.layout)),
+    found.filter(([, project]) => isRecord(project) && isRecord(project.layout)),
   ) as Record<string, ProjectState>;
   const activeDirectory =
     typeof damaged.activeDirectory === 'string' && damaged.activeDirectory
@@ -69,7 +68,7 @@ function mergeIntoDefaultState(damaged: unknown, state = createDefaultAppState()
 }
 
 const isTab = (value: unknown): value is PanelTab =>
-  isObject(value) &&
+  isRecord(value) &&
   PANEL_TAB_TYPES.some((type) => type === value.type) &&
   ['id', 'title'].every((key) => typeof value[key] === 'string') &&
   (typeof value.source === 'string' || !value.source);
@@ -97,16 +96,16 @@ export function toAppState(stored: unknown): WindowAppState {
   const state = isValidAppState(stored) ? stored : mergeIntoDefaultState(stored);
   const { activeDirectory, directories, unsaved, sidebars, extensions } = state;
   if (typeof activeDirectory !== 'string') state.activeDirectory = null;
-  else if (activeDirectory && !isObject(directories[activeDirectory])) {
+  else if (activeDirectory && !isRecord(directories[activeDirectory])) {
     directories[activeDirectory] = { layout: createDefaultLayout() };
   }
   for (const [path, project] of Object.entries(directories)) {
-    if (isObject(project)) project.layout = usableLayout(project.layout);
+    if (isRecord(project)) project.layout = usableLayout(project.layout);
     else delete directories[path];
   }
   unsaved.layout = usableLayout(unsaved.layout);
   for (const sidebar of [sidebars.left, sidebars.right]) {
-    sidebar.tabs = sidebar.tabs.filter((tab) => isObject(tab) && SIDEBAR_TAB_TYPES.includes(tab.type));
+    sidebar.tabs = sidebar.tabs.filter((tab) => isRecord(tab) && SIDEBAR_TAB_TYPES.includes(tab.type));
     if (!sidebar.tabs.some(({ id }) => id === sidebar.activeTabId))
       sidebar.activeTabId = sidebar.tabs[0]?.id ?? null;
   }

@@ -1,3 +1,1 @@
-export function isMapping(value: unknown): value is Record<string, unknown> {
-  return typeof value === 'object' && value !== null && !Array.isArray(value);
-}
+export { isRecord as isMapping } from '@pelmor/contract';

@@ -1,4 +1,4 @@
-import type { PelmBlock } from '@pelmor/contract';
+import { messageOf, type PelmBlock } from '@pelmor/contract';
 import { findPelmFences } from '../text/findPelmFences';
 import { readBlock } from './readBlock';
 
@@ -25,7 +25,7 @@ export function* readBlocks(text: string): Generator<PelmBlock> {
       yield readBlock(body, true);
     } catch (error) {
       const line = text.slice(0, start).split('\n').length;
-      const [reason] = (error instanceof Error ? error.message : String(error)).split('\n');
+      const [reason] = messageOf(error).split('\n');
       // The mistake that everybody makes once when writing by hand.
       const hint = /^[ \t-]*(\w+:[ \t]*)?(\[[^"'\n]*)?\{\{/m.test(body)
         ? '. Put texts that begin with {{ into quotes'

@@ -1,3 +1,4 @@
+import { messageOf } from '@pelmor/contract';
 import { describeBrokenBlock, readBlocks } from '../blocks/readBlocks';
 import {
   childrenOf,
@@ -119,7 +120,7 @@ export class LinkExpander<Node extends LinkableNode> {
       }
       return await target(file, [...trail, key]);
     } catch (error) {
-      this.options.onProblem?.(problemOf(link, error instanceof Error ? error.message : String(error)));
+      this.options.onProblem?.(problemOf(link, messageOf(error)));
       return otherwise;
     }
   }

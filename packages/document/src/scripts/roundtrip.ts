@@ -1,5 +1,6 @@
 import { type Dirent, readdirSync, readFileSync } from 'node:fs';
 import { join, relative, resolve } from 'node:path';
+import { messageOf } from '@pelmor/contract';
 import { checkRoundtrip } from './checkRoundtrip';
 
 function* findDocuments(folder: string): Generator<string> {
@@ -28,7 +29,7 @@ function main(folder: string | undefined) {
       console.log(`changed: ${relative(root, path)}\n${difference}`);
     } catch (error) {
       counts.failed += 1;
-      console.log(`failed: ${relative(root, path)}\n    ${error instanceof Error ? error.message : error}`);
+      console.log(`failed: ${relative(root, path)}\n    ${messageOf(error)}`);
     }
   }
   console.log(`${counts.files} files, ${counts.changed} changed, ${counts.failed} failed`);

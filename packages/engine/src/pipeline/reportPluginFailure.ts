@@ -1,4 +1,4 @@
-import type { ResponseState } from '@pelmor/contract';
+import { messageOf, type ResponseState } from '@pelmor/contract';
 
 /** A check that crashes has found nothing wrong: without a failed entry, the request would pass for a good one. */
 export function reportPluginFailure(
@@ -7,7 +7,7 @@ export function reportPluginFailure(
   task: string,
   error: unknown,
 ): void {
-  const reason = error instanceof Error ? error.message : String(error);
+  const reason = messageOf(error);
   const message = `The plugin "${extensionId}" failed while it was ${task}: ${reason}`;
   const earlier = response.metadata?.reportEntries;
   response.metadata = {

@@ -1,10 +1,11 @@
-import type {
-  KeyValueRow,
-  RequestAuth,
-  RequestState,
-  ResponseObject,
-  ResponseState,
-  SecureRequestReply,
+import {
+  type KeyValueRow,
+  messageOf,
+  type RequestAuth,
+  type RequestState,
+  type ResponseObject,
+  type ResponseState,
+  type SecureRequestReply,
 } from '@pelmor/contract';
 import { toResponseObject } from '../request/toResponseObject';
 import { UnresolvedVariablesError, unresolvedMessagePrefix } from '../variables/unresolvedVariables';
@@ -87,7 +88,7 @@ export async function runRequestPipeline(
   } catch (error) {
     if (context.isApp && error instanceof UnresolvedVariablesError) throw error;
     return {
-      ...failure(start, error instanceof Error ? error.message : String(error), options),
+      ...failure(start, messageOf(error), options),
       protocol: options.protocolType,
       operationType: options.operationType,
       // What a script printed before it stopped the request.

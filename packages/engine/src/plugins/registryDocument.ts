@@ -1,7 +1,4 @@
-import type { RegistryEntry } from '@pelmor/contract';
-
-export const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
+import { isRecord, type RegistryEntry } from '@pelmor/contract';
 
 /** Ids and versions become names of files and folders, so they may not lead anywhere else. */
 export function isPlainName(name: unknown): name is string {

@@ -1,3 +1,4 @@
+import { messageOf } from '@pelmor/contract';
 import { valueToText } from '../capture/valueToText';
 import { referenceNames } from './replaceReferences';
 
@@ -61,7 +62,7 @@ export class VariableProviders {
         const value = await provider.resolve(key, context);
         if (value !== undefined && value !== null) values.set(name, valueToText(value));
       } catch (error) {
-        const message = error instanceof Error ? error.message : String(error);
+        const message = messageOf(error);
         this.log('warning', `[VariableProviders] ${provider.extensionId} failed to resolve {{${name}}}`, {
           error: message,
         });

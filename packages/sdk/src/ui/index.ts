@@ -9,6 +9,7 @@ export type * from './history';
 export type * from './paste';
 export type * from './pluginContext';
 export type * from './pluginEvents';
+export { preloadable } from './preloadable';
 export type * from './projectMembers';
 export type * from './requestMembers';
 export type * from './requests';

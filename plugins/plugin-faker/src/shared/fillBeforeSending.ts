@@ -1,5 +1,13 @@
-import type { PipelineHookContexts, RequestState, SectionDocument } from '@pelmor/sdk';
-import { mapTexts, referenceNames, replaceReferences, someText } from '@pelmor/sdk';
+import {
+  mapTexts,
+  messageOf,
+  type PipelineHookContexts,
+  type RequestState,
+  referenceNames,
+  replaceReferences,
+  type SectionDocument,
+  someText,
+} from '@pelmor/sdk';
 import { fillFakerReferences } from './fillFakerReferences';
 
 /** The plugin's hook, in the window and in a run. An unknown name stops the request. */
@@ -13,7 +21,7 @@ export async function fillBeforeSending({
     fillVariablesWithFaker(requestState, editor);
     await fillFakerReferences(requestState);
   } catch (error) {
-    cancel(error instanceof Error ? error.message : String(error));
+    cancel(messageOf(error));
   }
 }
 

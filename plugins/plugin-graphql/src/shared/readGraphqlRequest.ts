@@ -1,4 +1,12 @@
-import { findNode, findNodes, type PelmBlock, textAttribute, textOf, withoutJsonComments } from '@pelmor/sdk';
+import {
+  findNode,
+  findNodes,
+  messageOf,
+  type PelmBlock,
+  textAttribute,
+  textOf,
+  withoutJsonComments,
+} from '@pelmor/sdk';
 
 export const missingUrl = 'The GraphQL request has no URL. Write one above its query.';
 
@@ -45,9 +53,7 @@ function readVariables(blocks: PelmBlock[]): string {
     JSON.parse(text);
     return text;
   } catch (error) {
-    throw new Error(
-      `The GraphQL variables are not valid JSON: ${error instanceof Error ? error.message : error}`,
-    );
+    throw new Error(`The GraphQL variables are not valid JSON: ${messageOf(error)}`);
   }
 }
 

@@ -1,3 +1,4 @@
+import { messageOf } from '@pelmor/sdk';
 import type { PluginContext } from '@pelmor/sdk/ui';
 import { create } from 'zustand';
 import type { ImportRun } from './runImport';
@@ -28,7 +29,7 @@ async function withProgress(
   try {
     await work({ context, signal, showProgress });
   } catch (failure) {
-    const reason = failure instanceof Error ? failure.message : failure;
+    const reason = messageOf(failure);
     if (signal.aborted) context.ui.showToast('The import was cancelled. Nothing was written.', 'info');
     else context.ui.showToast(`${tab.title} was not imported. ${reason}`, 'error');
   } finally {

@@ -1,8 +1,8 @@
+import { messageOf } from '@pelmor/sdk';
 import type { ImportPlan } from './ImportPlan';
 import type { FileAnswer, PlanOrder, WorkerMessage } from './planWorker';
 import startWorker from './planWorker?startWorker';
 import type { ReadFile } from './readers/openapi/resolveReferences';
-import { reasonOf } from './readers/values';
 
 export async function planInWorker(
   order: PlanOrder,
@@ -19,7 +19,7 @@ export async function planInWorker(
       if ('problem' in data) return reject(new Error(data.problem));
       const answer: FileAnswer = await readFile(data.file).then(
         (text) => ({ text }),
-        (failure) => ({ problem: reasonOf(failure) }),
+        (failure) => ({ problem: messageOf(failure) }),
       );
       port?.postMessage(answer);
     };

@@ -1,7 +1,7 @@
 // A stranger's file is read here, away from the page: it can neither block the window nor change its objects.
+import { messageOf } from '@pelmor/sdk';
 import type { ImportPlan } from './ImportPlan';
 import { readCollection, type Source } from './readers/readCollection';
-import { reasonOf } from './readers/values';
 import { planImport } from './writer/planImport';
 
 export interface PlanOrder {
@@ -29,6 +29,6 @@ addEventListener('message', async ({ data: { source, existing } }: MessageEvent<
   try {
     tell({ plan: planImport(await readCollection(source, readFile), existing) });
   } catch (failure) {
-    tell({ problem: reasonOf(failure) });
+    tell({ problem: messageOf(failure) });
   }
 });

@@ -1,7 +1,7 @@
+import { messageOf } from '@pelmor/sdk';
 import type { PluginContext } from '@pelmor/sdk/ui';
 import { type ImportPlan, type Point, REPORT_NAME } from './ImportPlan';
 import { planInWorker } from './planInWorker';
-import { reasonOf } from './readers/values';
 import { documentText, reportTexts } from './writer/documentText';
 
 export interface ImportRun {
@@ -79,7 +79,7 @@ async function makeFiles(
     try {
       files.push({ path, text: documentText(path, nodes, format) });
     } catch (failure) {
-      points.push({ place: path, text: `It was left out: ${reasonOf(failure)}` });
+      points.push({ place: path, text: `It was left out: ${messageOf(failure)}` });
     }
     if (isRequest({ path })) done += 1;
     await letPageWork();
@@ -146,7 +146,7 @@ export async function writePlan(
     const stands = folder
       ? `${count(written)} of ${counted(requests.length, 'request')} are in "${folder}".`
       : 'No request was written.';
-    const reason = signal.aborted ? 'The import was cancelled.' : `The import stopped. ${reasonOf(failure)}`;
+    const reason = signal.aborted ? 'The import was cancelled.' : `The import stopped. ${messageOf(failure)}`;
     const environment = plan.environment ? ` The environment of "${plan.name}" was added.` : '';
     return context.ui.showToast(`${reason} ${stands}${environment}`, signal.aborted ? 'warning' : 'error');
   }
@@ -160,7 +160,7 @@ export async function writePlan(
   if (shown)
     await context.project
       .openFile(`${project}/${folder}/${shown.path}`, true)
-      .catch((failure) => context.ui.showToast(reasonOf(failure), 'error'));
+      .catch((failure) => context.ui.showToast(messageOf(failure), 'error'));
 }
 
 export async function chooseParent(

@@ -3,7 +3,7 @@ import type { PluginContext, StreamHelpers } from '@pelmor/sdk/ui';
 import { readSharedBlocks } from '../shared/readSharedBlocks';
 import { reportAssertions } from '../shared/reportAssertions';
 import { ensureToken } from './oauth2/ensureToken';
-import { loadTextView } from './response/body/LateTextView';
+import { LateTextView } from './response/body/LateTextView';
 import {
   buildResponseDocument,
   buildStoppedDocument,
@@ -36,7 +36,7 @@ export function registerSending(context: PluginContext): void {
       // All that comes back of a request that its script has stopped.
       if (Array.isArray(metadata.reportEntries)) secrets.set(metadata.reportEntries, found.secrets);
       // While the server works.
-      setTimeout(loadTextView);
+      setTimeout(LateTextView.preload);
     },
     LATE,
   );
@@ -67,7 +67,7 @@ export function registerSending(context: PluginContext): void {
       return context.openPelmorTab('Response', buildStoppedDocument(response, secrets.get(scriptEntries)));
     if (response.statusCode === 0)
       return context.response.setError(await context.response.getCurrentTabId(), describeFailure(response));
-    await loadTextView();
+    await LateTextView.preload();
     await context.openPelmorTab(
       'Response',
       buildResponseDocument(response, secrets.get(response.requestMeta ?? {})),

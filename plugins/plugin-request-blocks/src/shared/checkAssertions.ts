@@ -1,4 +1,3 @@
-import type { PelmBlock, ReportEntry, ResponseState } from '@pelmor/sdk';
 import {
   childrenOf,
   credentialMask,
@@ -7,6 +6,10 @@ import {
   getValueAtPath,
   isSecretName,
   keepLiteral,
+  messageOf,
+  type PelmBlock,
+  type ReportEntry,
+  type ResponseState,
   readableBody,
   readLeniently,
   readLiteral,
@@ -71,7 +74,7 @@ function checkRow(key: string, cell: string, valueAt: ValueAt, fill: Fill): Repo
     return { ...entry(path, operand), passed, actual: masked, expected: operand };
   } catch (error) {
     const failed = entry(writtenPath, operand);
-    const reason = error instanceof Error ? error.message : error;
+    const reason = messageOf(error);
     return { ...failed, passed: false, message: `${failed.message}: ${reason}` };
   }
 }

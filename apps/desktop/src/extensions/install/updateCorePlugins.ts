@@ -1,4 +1,9 @@
-import type { CoreUpdateResult, ExtensionManifest, ExtensionRecord } from '@pelmor/contract';
+import {
+  type CoreUpdateResult,
+  type ExtensionManifest,
+  type ExtensionRecord,
+  enqueue,
+} from '@pelmor/contract';
 import { isRecord, repositoryPath } from '@pelmor/engine';
 import { fetchGitHubJson } from '@pelmor/engine/node/download';
 import { userAgent } from '../../activity/userAgent';
@@ -118,11 +123,6 @@ async function updateCorePlugins(onlyId?: string): Promise<CoreUpdateResult> {
   return { ...result, upToDate: result.updated.length + result.incompatible.length === 0 };
 }
 
-let serializeCoreUpdates: Promise<unknown> = Promise.resolve();
-
 /** Runs never overlap. A plugin that fails keeps its version, and the others are updated. */
-export function checkAndUpdate(onlyId?: string): Promise<CoreUpdateResult> {
-  const run = serializeCoreUpdates.then(() => updateCorePlugins(onlyId));
-  serializeCoreUpdates = run.catch(() => {});
-  return run;
-}
+export const checkAndUpdate = (onlyId?: string): Promise<CoreUpdateResult> =>
+  enqueue('updates of our plugins', () => updateCorePlugins(onlyId));

@@ -1,8 +1,7 @@
-import type { Outcome } from '@pelmor/contract';
+import { messageOf, type Outcome } from '@pelmor/contract';
 import { toast } from 'sonner';
 import { create } from 'zustand';
 import { bridge } from '../bridge';
-import { reasonOf } from '../elements/showFailure';
 import { markGettingStartedStep } from '../getting-started/useGettingStartedStore';
 
 const FAILED_SHOWN_MS = 2000;
@@ -54,7 +53,7 @@ async function change(
   useMcpStore.setState({ activity });
   const { success, message } = await ask().catch((failure) => ({
     success: false,
-    message: reasonOf(failure),
+    message: messageOf(failure),
   }));
   if (!success) {
     console.error(`${failureTitle}:`, message);

@@ -1,3 +1,4 @@
+import { messageOf } from '@pelmor/contract';
 import { toast } from 'sonner';
 import type { Command } from './command';
 
@@ -11,7 +12,7 @@ export async function runCommand(command: Command): Promise<void> {
   } catch (failure) {
     toast.error(`${command.label} failed`, {
       id,
-      description: failure instanceof Error ? failure.message : String(failure),
+      description: messageOf(failure),
     });
   }
 }

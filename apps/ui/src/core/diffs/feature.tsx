@@ -1,8 +1,8 @@
+import { preloadable } from '@pelmor/sdk/ui';
 import { GitCompare, GitMerge } from 'lucide-react';
 import { cacheKeys } from '../cache/cacheKeys';
 import { onTextForgotten } from '../drafts/openTexts';
 import { lateOverlay } from '../elements/lateOverlay';
-import { preloadable } from '../elements/preloadable';
 import type { Feature } from '../feature/Feature';
 import { StatusButton } from '../layout/StatusButton';
 import type { TabScreenProps } from '../tabs/tabTypes';

@@ -1,10 +1,9 @@
-import type { PanelTab } from '@pelmor/contract';
+import { enqueue, type PanelTab } from '@pelmor/contract';
 import { create } from 'zustand';
 import { bridge } from '../bridge';
 import { tabContentKeysOf } from '../cache/cachedTabs';
 import { refresh } from '../cache/refresh';
 import { onCoreEvent } from '../events/relayCoreEvents';
-import { enqueue } from '../helpers/enqueue';
 import { withSlashes } from '../helpers/paths';
 import { copyDraftSoon } from './keepDrafts';
 import { draftOf, hashOf, loadedHash, loadedText, setLoadedText, textEditorOf } from './openTexts';

@@ -1,9 +1,8 @@
-import { hasDraftCopies, type PanelTab } from '@pelmor/contract';
+import { enqueue, hasDraftCopies, type PanelTab } from '@pelmor/contract';
 import { toast } from 'sonner';
 import { emitPluginEvent } from '../../plugins/pluginEvents';
 import { bridge } from '../bridge';
 import { cachedPanelTabs } from '../cache/cachedTabs';
-import { enqueue } from '../helpers/enqueue';
 import { rootLogger } from '../log/Logger';
 import { loadedHash, restoredCursors, setLoadedText, textEditorOf } from './openTexts';
 import { allTabs } from './tabDrafts';

@@ -1,11 +1,10 @@
-import type { PanelTab, TabContent } from '@pelmor/contract';
+import { enqueue, type PanelTab, type TabContent } from '@pelmor/contract';
 import { toast } from 'sonner';
 import { emitPluginEvent } from '../../plugins/pluginEvents';
 import { bridge } from '../bridge';
 import { cacheKeys } from '../cache/cacheKeys';
 import { getQueryClient } from '../cache/queryClient';
 import { refresh } from '../cache/refresh';
-import { enqueue } from '../helpers/enqueue';
 import { compareWithFile, settleChangedFile } from './followFiles';
 import { copyDraftSoon } from './keepDrafts';
 import { draftOf, loadedHash, loadedText, setLoadedText } from './openTexts';

@@ -1,3 +1,4 @@
+import { messageOf } from '@pelmor/contract';
 import { DEFAULT_PROFILE, PROFILE_NAME_PATTERN } from '@pelmor/engine';
 import { Check, ChevronDown, Plus, Trash2 } from 'lucide-react';
 import { Popover } from 'radix-ui';
@@ -6,7 +7,6 @@ import { Button, IconButton } from '../elements/Button';
 import { ConfirmDeleteDialog } from '../elements/ConfirmDialog';
 import { classes } from '../elements/classes';
 import { menuClasses } from '../elements/menuClasses';
-import { reasonOf } from '../elements/showFailure';
 import { useCreateProfile, useDeleteProfile, useEnvProfiles, useRenameProfile } from '../environment/hooks';
 import { dropDraft, moveDraft, saveDraft, workspaceEnvKey } from './environmentDrafts';
 import { NameField, ON_HOVER } from './parts';
@@ -28,7 +28,7 @@ function useProfileName(act: (name: string) => Promise<void>) {
       await act(name);
       setField(null);
     } catch (failure) {
-      setField({ error: reasonOf(failure) });
+      setField({ error: messageOf(failure) });
     }
   };
   const error = field?.error && (

@@ -1,3 +1,4 @@
+import { messageOf } from '@pelmor/contract';
 import { useQuery } from '@tanstack/react-query';
 import { RefreshCw, Trash2 } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
@@ -7,7 +8,6 @@ import { cacheKeys } from '../cache/cacheKeys';
 import { IconButton } from '../elements/Button';
 import { ConfirmDeleteDialog } from '../elements/ConfirmDialog';
 import { classes } from '../elements/classes';
-import { reasonOf } from '../elements/showFailure';
 import { invalidateRuntimeVariables } from '../environment/hooks';
 import { useActiveProject } from '../project/useAppState';
 import { valueText } from './editorTree';
@@ -38,7 +38,7 @@ async function deleteRuntimeVariable(name: string, section: string): Promise<boo
     await bridge.variables.deleteKey(name, section);
     return true;
   } catch (failure) {
-    toast.error(`Couldn't delete "${name}"`, { description: reasonOf(failure) });
+    toast.error(`Couldn't delete "${name}"`, { description: messageOf(failure) });
     return false;
   }
 }

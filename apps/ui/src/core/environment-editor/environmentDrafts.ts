@@ -1,11 +1,9 @@
-import type { EnvEditsToSave, EnvYamlTrees } from '@pelmor/contract';
+import { type EnvEditsToSave, type EnvYamlTrees, enqueue, messageOf } from '@pelmor/contract';
 import { toast } from 'sonner';
 import { create } from 'zustand';
 import { bridge } from '../bridge';
 import type { SaveOutcome, TabDrafts } from '../drafts/tabDrafts';
-import { reasonOf } from '../elements/showFailure';
 import { invalidateEnvironmentQueries } from '../environment/hooks';
-import { enqueue } from '../helpers/enqueue';
 import { type EditorTree, mergeEnvTrees, newId, replaceEnvNode } from './editorTree';
 import { markEnvTourProgress } from './markEnvTourProgress';
 import {
@@ -98,8 +96,8 @@ export const saveDraft = (key: string, prefer?: EnvEditsToSave['prefer']): Promi
       });
       return true;
     } catch (failure) {
-      change(key, { failure: reasonOf(failure), conflicts: undefined });
-      toast.error("Couldn't save environment changes", { ...toastId, description: reasonOf(failure) });
+      change(key, { failure: messageOf(failure), conflicts: undefined });
+      toast.error("Couldn't save environment changes", { ...toastId, description: messageOf(failure) });
       return false;
     }
   });

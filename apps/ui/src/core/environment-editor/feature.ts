@@ -1,6 +1,6 @@
+import { preloadable } from '@pelmor/sdk/ui';
 import { Layers } from 'lucide-react';
 import { bridge } from '../bridge';
-import { preloadable } from '../elements/preloadable';
 import type { Feature } from '../feature/Feature';
 import { cachedProject } from '../project/useAppState';
 import { showTab } from '../tabs/panelTabs';

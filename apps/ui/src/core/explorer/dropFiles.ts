@@ -1,3 +1,4 @@
+import { messageOf } from '@pelmor/contract';
 import { toast } from 'sonner';
 import { bridge } from '../bridge';
 import { cacheKeys } from '../cache/cacheKeys';
@@ -51,7 +52,7 @@ export async function dropFiles(files: File[], target: string): Promise<void> {
   try {
     for (const file of known) await dropOne(file, target);
   } catch (failure) {
-    toast.error('Drop failed', { description: failure instanceof Error ? failure.message : String(failure) });
+    toast.error('Drop failed', { description: messageOf(failure) });
   }
   await openFolder(target);
   await Promise.all([refreshFolders(target), refresh(cacheKeys.env())]);

@@ -1,3 +1,4 @@
+import { messageOf } from '@pelmor/contract';
 import { toast } from 'sonner';
 import { bridge } from '../bridge';
 import { cacheKeys } from '../cache/cacheKeys';
@@ -7,9 +8,6 @@ import { openFileInMainTab } from '../tabs/openFileInMainTab';
 import { openFolder, openFoldersAbove, refreshFolders } from './folders';
 import { followPaths, type Naming, useExplorerStore } from './useExplorerStore';
 import { useFileRenameStore } from './useFileRenameStore';
-
-const messageOf = (failure: unknown, otherwise: string): string =>
-  (failure instanceof Error && failure.message) || otherwise;
 
 function setNaming(naming: Naming | null): void {
   useExplorerStore.setState({ naming, ...(naming && { scrollTo: naming.path }) });
@@ -106,6 +104,6 @@ export async function submitName(text: string, { isLeaving = false } = {}): Prom
     await openFileInMainTab(named);
   } catch (failure) {
     const what = creates === 'folder' ? 'creating directory' : creates ? 'creating file' : 'renaming file';
-    fail(messageOf(failure, `Error ${what}`));
+    fail(messageOf(failure) || `Error ${what}`);
   }
 }

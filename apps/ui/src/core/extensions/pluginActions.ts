@@ -1,9 +1,10 @@
 // What the buttons of cards and details pages do where one call isn't enough. Each ends with a toast and never fails.
-import type { CoreUpdateResult, ExtensionRecord } from '@pelmor/contract';
+
+import { type CoreUpdateResult, type ExtensionRecord, messageOf } from '@pelmor/contract';
 import { toast } from 'sonner';
 import { usePluginStore } from '../../plugins/usePluginStore';
 import { bridge } from '../bridge';
-import { reasonOf, showFailure } from '../elements/showFailure';
+import { showFailure } from '../elements/showFailure';
 import { markGettingStartedStep } from '../getting-started/useGettingStartedStore';
 import { refetchExtensions, whileInstalling } from './useExtensions';
 
@@ -102,6 +103,6 @@ export async function checkPluginUpdate({ id, name }: ExtensionRecord): Promise<
       toast.warning(needsNewerPelmor(refused, info?.requiredAppVersion ?? record?.requiredPelmorVersion));
     else toast.success(`${name} is up to date.`);
   } catch (failure) {
-    toast.error(`Update check failed: ${reasonOf(failure)}`);
+    toast.error(`Update check failed: ${messageOf(failure)}`);
   }
 }

@@ -1,6 +1,6 @@
+import { preloadable } from '@pelmor/sdk/ui';
 import type { Command } from '../commands/command';
 import { closeOverlay } from '../elements/lateOverlay';
-import { preloadable } from '../elements/preloadable';
 import type { Feature } from '../feature/Feature';
 import { useSearchPanelStore } from '../find-bar/useSearchPanelStore';
 import { showLeftView } from '../panels/showLeftView';

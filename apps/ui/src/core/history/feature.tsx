@@ -1,10 +1,10 @@
 import type { SidebarId, SidebarTabType } from '@pelmor/contract';
+import { preloadable } from '@pelmor/sdk/ui';
 import { History } from 'lucide-react';
 import { type ComponentType, useState } from 'react';
 import { bridge } from '../bridge';
 import { cacheKeys } from '../cache/cacheKeys';
 import { refresh } from '../cache/refresh';
-import { preloadable } from '../elements/preloadable';
 import type { Feature } from '../feature/Feature';
 import { useSettingsStore } from '../settings/settingsStore';
 import { useSidebarTabs } from '../sidebar/useSidebarTabs';

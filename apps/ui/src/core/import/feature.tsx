@@ -1,5 +1,5 @@
+import { preloadable } from '@pelmor/sdk/ui';
 import type { ReactNode } from 'react';
-import { preloadable } from '../elements/preloadable';
 import type { Feature } from '../feature/Feature';
 import { useImportDialogStore } from './useImportDialogStore';
 

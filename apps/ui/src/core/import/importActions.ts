@@ -1,7 +1,7 @@
+import { messageOf } from '@pelmor/contract';
 import { toast } from 'sonner';
 import { importCurlAsNewTab } from '../../plugins/host/importCurlAsNewTab';
 import { bridge } from '../bridge';
-import { reasonOf } from '../elements/showFailure';
 import { fileName } from '../helpers/paths';
 import { showProject } from '../panels/showProject';
 import { openFileWhereItLies } from '../tabs/openFileWhereItLies';
@@ -32,7 +32,7 @@ async function importIntoProject(
     useImportDialogStore.setState({ open: false });
     onOpened?.();
   } catch (failure) {
-    toast.error(reasonOf(failure) || failureText, FAILURE_TOAST);
+    toast.error(messageOf(failure) || failureText, FAILURE_TOAST);
   } finally {
     useImportDialogStore.setState({ isBusy: false });
   }

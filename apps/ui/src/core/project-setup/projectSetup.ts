@@ -1,6 +1,6 @@
+import { messageOf } from '@pelmor/contract';
 import { toast } from 'sonner';
 import { bridge } from '../bridge';
-import { reasonOf } from '../elements/showFailure';
 import { writeImportedVariables } from '../import/writeImportedVariables';
 import { openFileWhereItLies } from '../tabs/openFileWhereItLies';
 import { closeTab } from '../tabs/panelTabs';
@@ -30,7 +30,7 @@ export async function loadProjectSetupCandidates(project: string): Promise<Candi
     for (const [index, text] of texts.entries()) {
       const path = paths[index] ?? '';
       if (text.status === 'fulfilled') read.push(parse(path, text.value ?? ''));
-      else unreadable.push({ path, reason: reasonOf(text.reason) });
+      else unreadable.push({ path, reason: messageOf(text.reason) });
     }
     return read;
   }
@@ -68,6 +68,6 @@ export async function applyProjectSetup(tabId: string, { specs, envs }: Selectio
     ];
     toast.success('Project set up', { description: sentences.filter(Boolean).join(' ') });
   } catch (failure) {
-    toast.error(reasonOf(failure) || 'Setup failed');
+    toast.error(messageOf(failure) || 'Setup failed');
   }
 }

@@ -1,10 +1,10 @@
+import { messageOf } from '@pelmor/contract';
 import type { PluginSettingsField } from '@pelmor/sdk/ui';
 import { memo, type ReactNode, useCallback, useEffect, useState } from 'react';
 import { type PluginSettingsRegistration, usePluginStore } from '../../plugins/usePluginStore';
 import { bridge } from '../bridge';
 import { ErrorBoundary } from '../elements/ErrorBoundary';
 import { renderStatusIcon } from '../elements/NamedIcon';
-import { reasonOf } from '../elements/showFailure';
 import {
   SettingsCaption,
   SettingsCard,
@@ -78,7 +78,7 @@ function PluginSettingsSection({
       bridge.pluginSettings
         .getAll(pluginId)
         .then(setValues, (failure) =>
-          setProblem({ text: `The settings could not be read: ${reasonOf(failure)}` }),
+          setProblem({ text: `The settings could not be read: ${messageOf(failure)}` }),
         ),
     [pluginId],
   );
@@ -91,7 +91,7 @@ function PluginSettingsSection({
       if (value === undefined) await bridge.pluginSettings.delete(pluginId, key);
       else await bridge.pluginSettings.set(pluginId, key, value);
     } catch (failure) {
-      setProblem({ key, text: `Not saved: ${reasonOf(failure)}` });
+      setProblem({ key, text: `Not saved: ${messageOf(failure)}` });
       await load();
     }
   };

@@ -1,5 +1,5 @@
+import { preloadable } from '@pelmor/sdk/ui';
 import { Settings } from 'lucide-react';
-import { preloadable } from '../elements/preloadable';
 import type { Feature } from '../feature/Feature';
 import type { TabScreenProps } from '../tabs/tabTypes';
 import { settingsDrafts } from './typedSettings';

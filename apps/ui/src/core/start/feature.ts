@@ -1,7 +1,7 @@
+import { preloadable } from '@pelmor/sdk/ui';
 import { BookOpen } from 'lucide-react';
 import { bridge } from '../bridge';
 import { getQueryClient } from '../cache/queryClient';
-import { preloadable } from '../elements/preloadable';
 import { showFailure } from '../elements/showFailure';
 import type { Feature } from '../feature/Feature';
 import { useGettingStartedStore } from '../getting-started/useGettingStartedStore';

@@ -1,13 +1,13 @@
+import { messageOf } from '@pelmor/contract';
 import { startsWithCurl } from '@pelmor/engine';
 import { toast } from 'sonner';
 import { create } from 'zustand';
 import { bridge } from '../bridge';
-import { reasonOf } from '../elements/showFailure';
 import { fileName } from '../helpers/paths';
 import { ensureProject, projectNameFromSource } from '../import/importProject';
 import { openImportDialog } from '../import/useImportDialogStore';
+import { showLeftPanel } from '../panels/leftPanel';
 import { showLeftView } from '../panels/showLeftView';
-import { usePanelStore } from '../panels/usePanelStore';
 import { openProject } from '../project/useProjects';
 import { openProjectSetupTab } from '../project-setup/openProjectSetupTab';
 import { openFileWhereItLies } from '../tabs/openFileWhereItLies';
@@ -27,7 +27,7 @@ async function run(running: Action, action: () => Promise<unknown>): Promise<voi
   try {
     await action();
   } catch (failure) {
-    toast.error(reasonOf(failure) || 'Something went wrong');
+    toast.error(messageOf(failure) || 'Something went wrong');
   } finally {
     useStartStore.setState({ running: null });
   }
@@ -52,7 +52,7 @@ export function openImport(curl?: string): void {
   openImportDialog({
     curl,
     onOpened() {
-      usePanelStore.getState().openLeftPanel();
+      showLeftPanel();
       useStartStore.setState({ pasted: '' });
     },
   });
@@ -88,6 +88,6 @@ export async function showCloneForm(): Promise<void> {
 export const openFolder = () =>
   run('import', async () => {
     if (!(await openProject('~/'))) return;
-    usePanelStore.getState().openLeftPanel();
+    showLeftPanel();
     await openProjectSetupTab();
   });

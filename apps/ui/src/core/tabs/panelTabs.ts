@@ -1,4 +1,4 @@
-import type { PanelTab, PanelTabType } from '@pelmor/contract';
+import { enqueue, type PanelTab, type PanelTabType } from '@pelmor/contract';
 import { bridge } from '../bridge';
 import { cachedPanelTabs, type PanelTabList } from '../cache/cachedTabs';
 import { cacheKeys } from '../cache/cacheKeys';
@@ -14,7 +14,6 @@ import {
 } from '../drafts/openTexts';
 import { useEditorStore } from '../drafts/useEditorStore';
 import { focusTabContent } from '../focus/useTabFocusStore';
-import { enqueue } from '../helpers/enqueue';
 
 const changeCachedTabs = (panelId: string, change: (list: PanelTabList) => PanelTabList): void => {
   getQueryClient().setQueryData<PanelTabList>(cacheKeys.panelTabs(panelId), (list) => list && change(list));

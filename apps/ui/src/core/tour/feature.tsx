@@ -1,6 +1,6 @@
+import { preloadable } from '@pelmor/sdk/ui';
 import { Lightbulb, ListChecks } from 'lucide-react';
 import type { ReactNode } from 'react';
-import { preloadable } from '../elements/preloadable';
 import type { Feature } from '../feature/Feature';
 import { followGettingStarted, useGettingStartedStore } from '../getting-started/useGettingStartedStore';
 import { useIsPlaygroundProject } from './playground';

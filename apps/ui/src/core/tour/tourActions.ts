@@ -10,7 +10,7 @@ import {
   stepIndex,
 } from '../getting-started/gettingStartedSteps';
 import { finishTour, useGettingStartedStore } from '../getting-started/useGettingStartedStore';
-import { usePanelStore } from '../panels/usePanelStore';
+import { showLeftPanel } from '../panels/leftPanel';
 import { cachedProject } from '../project/useAppState';
 import { openFileWhereItLies } from '../tabs/openFileWhereItLies';
 import { ensurePlaygroundOpen, openPlaygroundProject } from './playground';
@@ -97,6 +97,6 @@ export async function showGettingStartedChecklist(): Promise<void> {
 
 export async function sendFirstRequest(): Promise<void> {
   await openFirstDocument(await openPlaygroundProject());
-  usePanelStore.getState().openLeftPanel();
+  showLeftPanel();
   await resumeTour();
 }

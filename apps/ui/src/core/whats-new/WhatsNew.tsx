@@ -1,5 +1,5 @@
+import { preloadable } from '@pelmor/sdk/ui';
 import { type ReactNode, useEffect, useState } from 'react';
-import { preloadable } from '../elements/preloadable';
 import { useWhatsNewAnnouncement } from './useWhatsNewAnnouncement';
 import { useWhatsNewStore } from './useWhatsNewStore';
 import { type WhatsNewRelease, whatsNewReleases } from './whatsNewReleases';

@@ -3,7 +3,7 @@
 import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { isDeepStrictEqual } from 'node:util';
-import { isRecord } from '../../plugins/registryDocument';
+import { isRecord } from '@pelmor/contract';
 import { changeFile } from '../files/changeFile';
 import { readForChange } from '../files/readFileBytes';
 import { type McpServerConfig, pelmorMcpServerName } from './mcpServerConfig';

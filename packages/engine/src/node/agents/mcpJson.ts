@@ -1,7 +1,7 @@
 // A project's `.mcp.json`, where Claude Code finds its servers.
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
-import { isRecord } from '../../plugins/registryDocument';
+import { isRecord } from '@pelmor/contract';
 import { changeFile } from '../files/changeFile';
 import { changeGitignore, withIgnoreLines } from '../files/gitignore';
 import { readForChange } from '../files/readFileBytes';

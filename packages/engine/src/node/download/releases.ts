@@ -1,6 +1,6 @@
 // Plugins are published as releases of their repositories. What is downloaded from one will run, so it is checked.
-import { serverAddresses } from '@pelmor/contract';
-import { isPlainName, isRecord, repositoryPath } from '../../plugins/registryDocument';
+import { isRecord, serverAddresses } from '@pelmor/contract';
+import { isPlainName, repositoryPath } from '../../plugins/registryDocument';
 import { digestOf } from '../files/digestOf';
 import { downloadFailure, fetchHttps, HttpStatusError } from './fetchHttps';
 

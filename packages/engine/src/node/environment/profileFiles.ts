@@ -3,7 +3,7 @@ import { existsSync } from 'node:fs';
 import { lstat, mkdir, readdir, rm } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { isDeepStrictEqual } from 'node:util';
-import type { EnvFileProblem, EnvTree, EnvYamlTrees } from '@pelmor/contract';
+import { type EnvFileProblem, type EnvTree, type EnvYamlTrees, messageOf } from '@pelmor/contract';
 import { DEFAULT_PROFILE } from '../../environment/profileName';
 import { isMissing, queueForFile, realTarget } from '../files/fileQueue';
 import { readFileBytes } from '../files/readFileBytes';
@@ -90,7 +90,7 @@ async function readTreeFile(folder: string, usedPath: string): Promise<EnvTreeFi
   } catch (error) {
     if (isMissing(error)) return undefined;
     const place = error instanceof YamlProblem ? { line: error.line, column: error.column } : {};
-    const message = `${usedPath} can't be read: ${error instanceof Error ? error.message : error}`;
+    const message = `${usedPath} can't be read: ${messageOf(error)}`;
     return { tree: new Map(), usedPath, problem: { path, message, ...place } };
   }
 }

@@ -1,7 +1,7 @@
 import { constants } from 'node:fs';
 import { copyFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import type { RuntimeVariables } from '@pelmor/contract';
+import { isRecord, type RuntimeVariables } from '@pelmor/contract';
 import { parseExactJson, stringifyExactJson } from '../../capture/exactJson';
 import { isMissing, queueForFile } from '../files/fileQueue';
 import { readFileBytes } from '../files/readFileBytes';
@@ -15,9 +15,6 @@ export const GLOBAL_ENV_KEY = '__global__';
 export type RuntimeSections = Record<string, unknown>;
 
 const filePath = (folder: string) => join(folder, '.pelmor', '.process.env.json');
-
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  value !== null && typeof value === 'object' && !Array.isArray(value);
 
 interface RuntimeFile {
   sections: RuntimeSections;

@@ -1,9 +1,7 @@
 import { readlinkSync, realpathSync } from 'node:fs';
 import { basename, dirname, join, resolve } from 'node:path';
+import { enqueue } from '@pelmor/contract';
 
-type Tails = Map<string, Promise<unknown>>;
-
-const tasks: Tails = new Map();
 const running = new Set<Promise<unknown>>();
 
 /** Resolves when all writes and queued changes asked for so far have ended: the process may end then. */
@@ -17,26 +15,25 @@ export async function writesSettled(): Promise<void> {
  * another `queueForFile` of it.
  */
 export function queueForFile<Result>(path: string, task: () => Promise<Result>): Promise<Result> {
-  return runQueued(tasks, [realTarget(path)], task);
+  return runQueued('change', [realTarget(path)], task);
 }
 
-/** All keys are taken in one synchronous step, so tasks that share files can't wait for each other. */
+/** A change of a file and the write inside it are queued apart, or they would wait for each other. */
 export function runQueued<Result>(
-  tails: Tails,
-  keys: readonly string[],
+  kind: 'change' | 'write',
+  paths: readonly string[],
   task: () => Promise<Result>,
 ): Promise<Result> {
-  const result = Promise.all(keys.map((key) => tails.get(key))).then(task);
-  const tail = result.then(
+  const result = enqueue(
+    paths.map((path) => `${kind} ${path}`),
+    task,
+  );
+  const ended = result.then(
     () => {},
     () => {},
   );
-  for (const key of keys) tails.set(key, tail);
-  running.add(tail);
-  void tail.then(() => {
-    running.delete(tail);
-    for (const key of keys) if (tails.get(key) === tail) tails.delete(key);
-  });
+  running.add(ended);
+  void ended.then(() => running.delete(ended));
   return result;
 }
 

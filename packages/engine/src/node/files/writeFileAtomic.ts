@@ -12,8 +12,6 @@ export interface FileToWrite {
   beforeReplace?: () => Promise<void>;
 }
 
-const writes = new Map<string, Promise<unknown>>();
-
 /**
  * Replaces a whole file, so that a reader, a crash or a kill at any moment finds either the old content or the
  * new one. Links are written through, and writes to one file land in the order of the calls.
@@ -30,7 +28,7 @@ export function writeFileAtomic(
 export function writeFilesAtomic(files: readonly FileToWrite[]): Promise<void> {
   const targets = files.map((file) => ({ ...file, path: realTarget(file.path) }));
   const paths = targets.map((file) => file.path);
-  return runQueued(writes, paths, async () => {
+  return runQueued('write', paths, async () => {
     const staged = await Promise.allSettled(targets.map(stage));
     try {
       for (const file of staged) if (file.status === 'rejected') throw file.reason;

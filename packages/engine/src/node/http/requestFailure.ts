@@ -1,3 +1,4 @@
+import { messageOf } from '@pelmor/contract';
 import type { Dispatcher } from './buildDispatcher';
 
 /** A request that got no usable answer. `code` is the system's or the TLS library's code for it. */
@@ -15,7 +16,7 @@ export class RequestFailure extends Error {
 /** A host with several addresses fails with one error for each of them and no text of its own. */
 function reasonOf(error: unknown): string {
   if (error instanceof AggregateError) return [...new Set(error.errors.map(reasonOf))].join('; ');
-  let message = error instanceof Error ? error.message : String(error);
+  let message = messageOf(error);
   // Node's word for a connection that the server ended sounds as if the user had done it.
   if (message === 'aborted') message = 'the connection ended inside the response';
   if (/^(Z_|ERR__ERROR_)/.test(codeOf(error) ?? ''))

@@ -1,7 +1,7 @@
 import { Client } from '@modelcontextprotocol/sdk/client/index.js';
 import { StreamableHTTPClientTransport } from '@modelcontextprotocol/sdk/client/streamableHttp.js';
 import { ResultSchema } from '@modelcontextprotocol/sdk/types.js';
-import type { McpRequest } from '@pelmor/contract';
+import { type McpRequest, messageOf } from '@pelmor/contract';
 import { stringifyExactJson } from '../../capture/exactJson';
 import { getHeader } from '../../request/getHeader';
 import type { HeaderRecord } from '../http/headers';
@@ -104,7 +104,7 @@ export async function runMcpOperation(input: McpOperationInput, start: number): 
 /** `fetch` itself says only "fetch failed". */
 function describeFailure(error: unknown, url: string): string {
   if (error instanceof TypeError && error.cause) return new RequestFailure(error.cause, new URL(url)).message;
-  return error instanceof Error ? error.message : String(error);
+  return messageOf(error);
 }
 
 async function readAllPages(ask: AskPage): Promise<Record<string, unknown>> {

@@ -1,4 +1,4 @@
-import type { ProbeResult } from '@pelmor/contract';
+import { messageOf, type ProbeResult } from '@pelmor/contract';
 import { probeResult } from './probeResult';
 
 const GRPC_PROBE_TIMEOUT_MS = 10_000;
@@ -42,7 +42,7 @@ export async function probeGrpcChannel(
       };
       look();
     } catch (error) {
-      settle(error instanceof Error ? error.message : String(error));
+      settle(messageOf(error));
     }
   });
 }

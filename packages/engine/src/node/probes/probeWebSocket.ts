@@ -1,4 +1,4 @@
-import type { KeyValueRow, ProbeResult } from '@pelmor/contract';
+import { type KeyValueRow, messageOf, type ProbeResult } from '@pelmor/contract';
 import { replaceTemplateVariables } from '../../variables/replaceReferences';
 import { takeSubprotocols } from '../http/takeSubprotocols';
 import { probeResult } from './probeResult';
@@ -37,7 +37,7 @@ export async function probeWebSocket(
       for (const event of ['error', 'open']) socket.once(event, () => socket.terminate());
       socket.on('close', () => clearTimeout(timer));
     } catch (error) {
-      settle(error instanceof Error ? error.message : String(error));
+      settle(messageOf(error));
     }
   });
 }

@@ -1,6 +1,7 @@
 import { constants, createReadStream } from 'node:fs';
 import { access, readFile, stat } from 'node:fs/promises';
 import { isAbsolute, join } from 'node:path';
+import { messageOf } from '@pelmor/contract';
 import type { StreamedContent } from '../http/exchange';
 
 const isAbsolutePath = (path: string) =>
@@ -21,7 +22,7 @@ export function requestFileReader(projectFolder?: string): (path: string) => Pro
         if ((error as NodeJS.ErrnoException).code !== 'ENOENT') break;
       }
     }
-    const reason = failure instanceof Error ? failure.message : failure;
+    const reason = messageOf(failure);
     throw new Error(`The file "${path}" of this request can't be read (${reason}).`);
   };
 }

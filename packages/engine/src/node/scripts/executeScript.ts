@@ -1,5 +1,5 @@
 import { spawn } from 'node:child_process';
-import type { ScriptRunRequest, ScriptRunResult } from '@pelmor/contract';
+import { messageOf, type ScriptRunRequest, type ScriptRunResult } from '@pelmor/contract';
 import { augmentedPath, findNodeExecutable, findPythonExecutable } from './findInterpreter';
 
 export const SCRIPT_TIMEOUT_MS = 10_000;
@@ -32,7 +32,7 @@ export async function executeScript(run: ScriptRun): Promise<ScriptRunResult> {
       return failed(errors.trim() || `${name} exited with code ${exitCode}`, exitCode ?? -1);
     return readResult(name, output, exitCode ?? -1);
   } catch (error) {
-    return failed(`Failed to spawn ${name}: ${error instanceof Error ? error.message : error}`);
+    return failed(`Failed to spawn ${name}: ${messageOf(error)}`);
   }
 }
 

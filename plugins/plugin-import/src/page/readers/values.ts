@@ -1,12 +1,11 @@
 // A source is a stranger's data: anything may stand anywhere.
-import { aroundReferences } from '@pelmor/sdk';
+import { aroundReferences, isRecord, messageOf } from '@pelmor/sdk';
 import type { Body, Folder, Row, SourceRequest } from '../Collection';
 import { withIntegers } from './parseSource';
 
 export type Fields = Record<string, unknown>;
 
-export const isFields = (value: unknown): value is Fields =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
+export const isFields = isRecord;
 export const fieldsOf = (value: unknown): Fields => (isFields(value) ? value : {});
 export const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
 export const recordsOf = (value: unknown): Fields[] => listOf(value).filter(isFields);
@@ -98,9 +97,6 @@ export const noteIf = (condition: unknown, note: string): string[] => (condition
 export const savedResponses = (list: unknown): string[] =>
   noteIf(listOf(list).length, `Saved responses were left out (${listOf(list).length}).`);
 
-export const reasonOf = (failure: unknown): string =>
-  failure instanceof Error ? failure.message : String(failure);
-
 /** A folder's items; one that can't be read becomes a note, and the rest goes on. */
 export function readItems<Entry>(
   entries: readonly Entry[],
@@ -112,7 +108,7 @@ export function readItems<Entry>(
       return read(entry);
     } catch (failure) {
       const name = textOf(at(entry, 'name') ?? at(entry, 'info', 'name'));
-      notes.push(`${name ? `"${name}"` : `Item ${index + 1}`} was left out: ${reasonOf(failure)}`);
+      notes.push(`${name ? `"${name}"` : `Item ${index + 1}`} was left out: ${messageOf(failure)}`);
       return [];
     }
   });

@@ -1,7 +1,6 @@
-import type { BlockNode } from '@pelmor/sdk';
+import { type BlockNode, messageOf } from '@pelmor/sdk';
 import type { Collection, Folder, Item, SourceRequest } from '../Collection';
 import { type ImportPlan, REPORT_NAME } from '../ImportPlan';
-import { reasonOf } from '../readers/values';
 import { createNamer, plainName, titleOf } from './names';
 import { fence, heading, list, paragraph, prose } from './nodes';
 import { RequestWriter } from './RequestWriter';
@@ -133,7 +132,7 @@ class Planner {
           this.addFolder(item, `${path}/`, scope.renames, inherited);
         } else this.addRequest({ ...item, ...inherit(item, inherited) }, path, scope.renames);
       } catch (failure) {
-        scope.note(`"${titleOf(item.name)}" was left out: ${reasonOf(failure)}`);
+        scope.note(`"${titleOf(item.name)}" was left out: ${messageOf(failure)}`);
       }
     }
     return scope;

@@ -1,7 +1,6 @@
-import { findNodes, type PipelineHookContexts, parseAuthNode, textAttribute } from '@pelmor/sdk';
+import { findNodes, messageOf, type PipelineHookContexts, parseAuthNode, textAttribute } from '@pelmor/sdk';
 import type { SectionView } from '@pelmor/sdk/ui';
 import { TokenClient } from './TokenClient';
-import { reasonOf } from './tokenActions';
 import { isExpiredAt, storedToken, type Token } from './tokens';
 
 /** A token that ends sooner could end on the way. */
@@ -53,7 +52,7 @@ export async function ensureToken(hook: PipelineHookContexts['pre-send']): Promi
     variables[`${prefix}_access_token`] = (await renewal).access_token;
   } catch (failure) {
     cancel(
-      `The OAuth 2 token has expired and couldn't be renewed: ${reasonOf(failure).replace(/\.?$/, '.')} ${adviceFor(section)}`,
+      `The OAuth 2 token has expired and couldn't be renewed: ${messageOf(failure).replace(/\.?$/, '.')} ${adviceFor(section)}`,
     );
   }
 }

@@ -1,4 +1,4 @@
-import type { OAuth2Credentials } from '@pelmor/sdk';
+import { messageOf, type OAuth2Credentials } from '@pelmor/sdk';
 import { create } from 'zustand';
 import { codeGrant, coreChannel } from './codeGrant';
 import { bridge, TokenClient } from './TokenClient';
@@ -30,9 +30,6 @@ export function clearFinished(uid: string): void {
   if (activity && !activity.cancel) show(uid);
 }
 
-export const reasonOf = (failure: unknown): string =>
-  failure instanceof Error ? failure.message : String(failure);
-
 export async function getToken({ uid, config, filePath, refresh }: TokenBlock): Promise<void> {
   const id = crypto.randomUUID();
   const controller = new AbortController();
@@ -54,7 +51,7 @@ export async function getToken({ uid, config, filePath, refresh }: TokenBlock): 
     await refresh();
     show(uid);
   } catch (failure) {
-    show(uid, signal.aborted ? { text: 'Cancelled' } : { text: reasonOf(failure), isProblem: true });
+    show(uid, signal.aborted ? { text: 'Cancelled' } : { text: messageOf(failure), isProblem: true });
   }
 }
 
@@ -71,6 +68,6 @@ export async function forgetToken({ uid, config, refresh }: TokenBlock): Promise
     await refresh();
     show(uid);
   } catch (failure) {
-    show(uid, { text: reasonOf(failure), isProblem: true });
+    show(uid, { text: messageOf(failure), isProblem: true });
   }
 }

@@ -4,7 +4,7 @@ import { create } from 'zustand';
 import { context } from '../pluginContext';
 import { asResponseDocument } from '../response/buildResponseDocument';
 import { Connection } from './Connection';
-import { loadStreamView } from './LateStreamView';
+import { LateStreamView } from './LateStreamView';
 import { reportChecks } from './reportChecks';
 
 /** The node of each kind of stream, by the attribute that holds its id. */
@@ -97,6 +97,6 @@ export async function showStream(
   useConnections.setState(({ all }) => ({ all: [...all, connection] }));
   reportChecks(connection, response, mask);
   connection.controls = options.connect(connection);
-  void loadStreamView();
+  void LateStreamView.preload();
   await context.openPelmorTab(options.title, responseDoc);
 }

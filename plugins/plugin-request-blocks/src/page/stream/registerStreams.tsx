@@ -12,7 +12,7 @@ function StreamPart({ node }: ReactNodeViewProps) {
   return (
     <NodeViewWrapper className="font-sans text-ui leading-5 whitespace-normal">
       {connection ? (
-        <LateStreamView connection={connection} />
+        <LateStreamView key={connection.key} connection={connection} />
       ) : (
         <Note>This connection has ended. Send the request again to open another.</Note>
       )}

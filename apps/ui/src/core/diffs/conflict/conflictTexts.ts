@@ -1,4 +1,4 @@
-import type { PanelTab } from '@pelmor/contract';
+import { enqueue, type PanelTab } from '@pelmor/contract';
 import { toast } from 'sonner';
 import { create } from 'zustand';
 import { bridge } from '../../bridge';
@@ -8,7 +8,6 @@ import { hashOf, keepText, loadedHash, setLoadedText } from '../../drafts/openTe
 import type { SaveOutcome, TabDrafts } from '../../drafts/tabDrafts';
 import { useEditorStore } from '../../drafts/useEditorStore';
 import { friendlyGitError } from '../../git/data/friendlyGitError';
-import { enqueue } from '../../helpers/enqueue';
 import type { FileView } from '../elements/FileViewToggle';
 
 export interface ConflictFile {

@@ -1,7 +1,7 @@
-import type { ExtensionRecord } from '@pelmor/contract';
+import { type ExtensionRecord, messageOf } from '@pelmor/contract';
 import { toast } from 'sonner';
 import { bridge } from '../../bridge';
-import { reasonOf, showFailure } from '../../elements/showFailure';
+import { showFailure } from '../../elements/showFailure';
 import { recordUpdateResult } from '../pluginActions';
 import { updateExtension, whileInstalling } from '../useExtensions';
 
@@ -9,7 +9,7 @@ import { updateExtension, whileInstalling } from '../useExtensions';
 async function updateCommunityPlugins(records: ExtensionRecord[]): Promise<string[]> {
   const failures: string[] = [];
   for (const { id, name } of records)
-    await updateExtension(id).catch((failure) => failures.push(`${name}: ${reasonOf(failure)}`));
+    await updateExtension(id).catch((failure) => failures.push(`${name}: ${messageOf(failure)}`));
   return failures;
 }
 

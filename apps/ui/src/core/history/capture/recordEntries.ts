@@ -1,10 +1,9 @@
-import type { HistoryEntry, RequestState, ResponseState } from '@pelmor/contract';
+import { type HistoryEntry, messageOf, type RequestState, type ResponseState } from '@pelmor/contract';
 import { readLiteral, valueToText } from '@pelmor/engine';
 import type { SectionView } from '@pelmor/sdk/ui';
 import { toast } from 'sonner';
 import { historyAdapterRegistry } from '../../../plugins/historyRegistries';
 import { bridge } from '../../bridge';
-import { reasonOf } from '../../elements/showFailure';
 import { extensionLogger } from '../../log/Logger';
 import { cachedProject } from '../../project/useAppState';
 import { useSettingsStore } from '../../settings/settingsStore';
@@ -84,7 +83,7 @@ export async function recordExchange(exchange: Exchange): Promise<void> {
     console.error('[history] Failed to save history entry:', failure);
     toast.warning('The request was sent, but not added to the history', {
       id: 'history-not-saved',
-      description: reasonOf(failure),
+      description: messageOf(failure),
       closeButton: true,
     });
   }

@@ -1,7 +1,7 @@
-import type { HistoryEntry } from '@pelmor/contract';
+import { type HistoryEntry, messageOf } from '@pelmor/contract';
 import { toast } from 'sonner';
 import { bridge } from '../../bridge';
-import { reasonOf, showFailure } from '../../elements/showFailure';
+import { showFailure } from '../../elements/showFailure';
 import { cachedProject } from '../../project/useAppState';
 import { countEntries } from '../entries/formatting';
 import { readBodiesWhenIdle } from '../entries/outlines';
@@ -11,7 +11,10 @@ import { useHistoryStore } from '../useHistoryStore';
 const store = useHistoryStore.getState;
 
 const warnOfUnread = (failure: unknown): void =>
-  void toast.warning('History could not be read', { id: 'history-not-read', description: reasonOf(failure) });
+  void toast.warning('History could not be read', {
+    id: 'history-not-read',
+    description: messageOf(failure),
+  });
 
 async function readOrWarn(reading: Promise<HistoryEntry[]>): Promise<HistoryEntry[]> {
   try {

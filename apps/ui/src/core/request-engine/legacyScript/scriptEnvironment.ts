@@ -1,3 +1,5 @@
+import { messageOf } from '@pelmor/contract';
+
 export interface ScriptVariable {
   key: string;
   value: unknown;
@@ -93,6 +95,6 @@ export function evaluateScript(script: string, environment: ScriptEnvironment): 
     new Function('pelmor', script)({ env: createScriptEnvMethods(environment) });
     return { left: '', right: environment };
   } catch (error) {
-    return scriptFailure(error instanceof Error ? error.message : String(error));
+    return scriptFailure(messageOf(error));
   }
 }

@@ -1,4 +1,4 @@
-import { preloadable } from '../../elements/preloadable';
+import { preloadable } from '@pelmor/sdk/ui';
 
 export const LateResponsePanel = preloadable(() => import('./ResponsePanel'));
 /** It brings the editors, which a window without responses doesn't need. */

@@ -1,4 +1,4 @@
-import type { PelmBlock, RequestObject, RequestScope } from '@pelmor/contract';
+import { enqueue, messageOf, type PelmBlock, type RequestObject, type RequestScope } from '@pelmor/contract';
 import { createNewRequestObject, severalRequests, valueToText } from '@pelmor/engine';
 import type {
   PageRequest,
@@ -9,8 +9,6 @@ import type {
 } from '@pelmor/sdk/ui';
 import { toast } from 'sonner';
 import { emitPluginEvent } from '../../../plugins/pluginEvents';
-import { reasonOf } from '../../elements/showFailure';
-import { enqueue } from '../../helpers/enqueue';
 import { requestLogger } from '../../log/Logger';
 import { delivering } from '../pluginResponses';
 import { keepBody } from '../stores/responseBodies';
@@ -111,7 +109,7 @@ async function showResponse(
       );
     } catch (failure) {
       requestLogger.error('Error in plugin response handler:', failure);
-      problem = reasonOf(failure);
+      problem = messageOf(failure);
     }
     run.signal.throwIfAborted();
   }

@@ -1,4 +1,4 @@
-import type { BlockNode, DocumentJson } from '@pelmor/contract';
+import { type BlockNode, type DocumentJson, messageOf } from '@pelmor/contract';
 import {
   blockOwnership,
   type DocumentSchema,
@@ -14,7 +14,6 @@ import {
 import { bridge } from '../../bridge';
 import { toColorIndex } from '../../editors/pelmor/sections/sectionColors';
 import { sectionIndexAt, sectionsOf } from '../../editors/pelmor/sections/sections';
-import { reasonOf } from '../../elements/showFailure';
 import type { SectionMeta } from '../stores/responseStore';
 import { isRequestBlock } from './addressFields';
 import { NotARequestError, RequestProblem } from './errors';
@@ -164,7 +163,7 @@ async function readInheritedDocuments(
       const { content } = parseMarkdown((await bridge.files.read(path)) ?? '', editor.schema);
       return [{ path, blocks: content }];
     } catch (failure) {
-      problems.push(`What the folder hands down can't be read: ${reasonOf(failure)}`);
+      problems.push(`What the folder hands down can't be read: ${messageOf(failure)}`);
       return [];
     }
   };

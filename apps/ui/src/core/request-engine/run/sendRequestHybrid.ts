@@ -1,4 +1,10 @@
-import type { RequestObject, RequestScope, RequestState, SecureRequestReply } from '@pelmor/contract';
+import {
+  messageOf,
+  type RequestObject,
+  type RequestScope,
+  type RequestState,
+  type SecureRequestReply,
+} from '@pelmor/contract';
 import {
   childrenOf,
   collectRuntimeVariableRows,
@@ -8,7 +14,6 @@ import {
 import type { PageResponse, SectionView } from '@pelmor/sdk/ui';
 import { toast } from 'sonner';
 import { bridge } from '../../bridge';
-import { reasonOf } from '../../elements/showFailure';
 import { invalidateRuntimeVariables } from '../../environment/hooks';
 import { hookRegistry } from '../pipeline';
 import { captureValues } from './captureValues';
@@ -88,7 +93,10 @@ function changeSaver(variables: Record<string, unknown>, scope: RequestScope): (
 
 function warnOfLostValues(failure: unknown): void {
   console.error('Error saving runtime variables:', failure);
-  toast.warning("Couldn't save the runtime variables", { description: reasonOf(failure), closeButton: true });
+  toast.warning("Couldn't save the runtime variables", {
+    description: messageOf(failure),
+    closeButton: true,
+  });
 }
 
 async function sendSecure(

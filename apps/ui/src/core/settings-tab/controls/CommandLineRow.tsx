@@ -1,10 +1,10 @@
-import type { CliCommandResult } from '@pelmor/contract';
+import { type CliCommandResult, messageOf } from '@pelmor/contract';
 import { useMutation, useQuery } from '@tanstack/react-query';
 import type { ReactNode } from 'react';
 import { bridge } from '../../bridge';
 import { cacheKeys } from '../../cache/cacheKeys';
 import { Button } from '../../elements/Button';
-import { reasonOf, showFailure } from '../../elements/showFailure';
+import { showFailure } from '../../elements/showFailure';
 import { useCoreEvent } from '../../events/useCoreEvent';
 import { saveSettingsNow, showSaveFailure } from '../../settings/settingsStore';
 import { type RowProps, SettingsRow } from '../atoms';
@@ -25,7 +25,7 @@ async function setInstalled(installed: boolean): Promise<CliCommandResult> {
     else result.message ||= installed ? 'Installation failed' : 'Uninstallation failed';
     return result;
   } catch (failure) {
-    return { success: false, message: reasonOf(failure) || 'Unknown error' };
+    return { success: false, message: messageOf(failure) || 'Unknown error' };
   }
 }
 

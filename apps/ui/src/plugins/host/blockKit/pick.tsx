@@ -1,8 +1,8 @@
+import { messageOf } from '@pelmor/contract';
 import type { PickOptions, PickRow } from '@pelmor/sdk/ui';
 import { type ReactNode, useEffect, useState } from 'react';
 import { closeOverlay, lateOverlay } from '../../../core/elements/lateOverlay';
 import { Picker, PickerRow } from '../../../core/elements/Picker';
-import { reasonOf } from '../../../core/elements/showFailure';
 
 const MOST_ROWS = 200;
 
@@ -12,7 +12,7 @@ function Choice<Row extends PickRow>({ title, placeholder, load, onPick }: PickO
   useEffect(() => {
     load().then(
       (rows) => setLoaded({ rows }),
-      (failure) => setLoaded({ problem: reasonOf(failure) }),
+      (failure) => setLoaded({ problem: messageOf(failure) }),
     );
   }, [load]);
 

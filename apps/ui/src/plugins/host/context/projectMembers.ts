@@ -1,4 +1,4 @@
-import type { EnvAddition } from '@pelmor/contract';
+import { type EnvAddition, enqueue } from '@pelmor/contract';
 import type { ProjectMembers } from '@pelmor/sdk/ui';
 import { bridge } from '../../../core/bridge';
 import { cacheKeys } from '../../../core/cache/cacheKeys';
@@ -7,7 +7,6 @@ import {
   invalidateEnvironmentQueries,
   setActiveEnvironment,
 } from '../../../core/environment/environmentMutations';
-import { enqueue } from '../../../core/helpers/enqueue';
 import { fileName, isInside, parentFolder } from '../../../core/helpers/paths';
 import { fetchProjects } from '../../../core/project/useProjects';
 import { importCurlAsNewTab } from '../importCurlAsNewTab';

@@ -1,4 +1,4 @@
-import { referenceNames } from '@pelmor/sdk';
+import { messageOf, referenceNames } from '@pelmor/sdk';
 import type { Auth, Collection, Folder, Row, SourceRequest } from '../../Collection';
 import {
   at,
@@ -9,7 +9,6 @@ import {
   listOf,
   noteIf,
   readItems,
-  reasonOf,
   recordsOf,
 } from '../values';
 import { swaggerInput, swaggerScheme, swaggerServers } from './fromSwagger';
@@ -76,7 +75,7 @@ function readOperation(
     try {
       return make();
     } catch (failure) {
-      return void notes.push(`No example could be made for ${what}: ${reasonOf(failure)}`);
+      return void notes.push(`No example could be made for ${what}: ${messageOf(failure)}`);
     }
   };
   const valueFor = (parameter: Fields) => attempt(words(parameter.name), () => parameterValue(parameter));

@@ -1,6 +1,7 @@
 import { $RefParser, JSONParserErrorGroup, MissingPointerError } from '@apidevtools/json-schema-ref-parser';
+import { messageOf } from '@pelmor/sdk';
 import { parseSource } from '../parseSource';
-import { type Fields, fieldsOf, reasonOf } from '../values';
+import { type Fields, fieldsOf } from '../values';
 
 /** The text of a file that the description may read; rejects with the reason for any other. */
 export type ReadFile = (path: string) => Promise<string>;
@@ -26,7 +27,7 @@ export async function resolveReferences(
       return JSON.stringify(parseSource(text) ?? null);
     } catch (failure) {
       const withoutCredentials = reference.replace(/\?.*|(?<=\/\/)[^/]*@/g, '');
-      notes.add(`The $ref to ${withoutCredentials} wasn't followed. ${reasonOf(failure)}`);
+      notes.add(`The $ref to ${withoutCredentials} wasn't followed. ${messageOf(failure)}`);
       throw failure;
     }
   }

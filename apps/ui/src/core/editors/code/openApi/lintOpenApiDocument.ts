@@ -1,6 +1,7 @@
 import type { Diagnostic } from '@codemirror/lint';
 import type { Text } from '@codemirror/state';
 import type { EditorView } from '@codemirror/view';
+import { enqueue } from '@pelmor/contract';
 import type { LintRequest } from './lintOpenApi.worker';
 import type { TextProblem } from './lintOpenApiText';
 
@@ -15,8 +16,6 @@ const TIMED_OUT: TextProblem = {
 
 /** The rules take a while to load and to run, so they live beside the page. */
 let worker: Promise<Worker> | null = null;
-/** One text at a time, so that a timeout hits the one that caused it. */
-let queue: Promise<unknown> = Promise.resolve();
 
 /** Its first message says that the rules are loaded: on a busy machine that takes longer than a text may. */
 function startWorker(): Promise<Worker> {
@@ -64,11 +63,10 @@ function offsetOf(doc: Text, { line, character }: TextProblem['start']): number 
 /** What is wrong with the API description in an editor. */
 export async function lintOpenApiDocument(view: EditorView, knownTargets: string[]): Promise<Diagnostic[]> {
   const { doc } = view.state;
-  const linting = queue.then(() =>
+  // One text at a time, so that a timeout hits the one that caused it.
+  const problems = await enqueue('API descriptions', async () =>
     view.state.doc === doc ? lint({ text: doc.toString(), knownTargets }) : [],
   );
-  queue = linting.catch(() => {});
-  const problems = await linting;
   return problems.map(({ message, start, end }) => ({
     from: offsetOf(doc, start),
     to: end ? offsetOf(doc, end) : doc.length,

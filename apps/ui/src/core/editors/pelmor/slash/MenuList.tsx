@@ -1,3 +1,4 @@
+import { messageOf } from '@pelmor/contract';
 import type { SlashCommand } from '@pelmor/sdk/ui';
 import type { Editor, Range } from '@tiptap/core';
 import { Fragment, type ReactNode } from 'react';
@@ -17,7 +18,7 @@ async function runSlashCommand(editor: Editor, range: Range, command: SlashComma
   try {
     await command.action(editor);
   } catch (failure) {
-    const description = failure instanceof Error ? failure.message : String(failure);
+    const description = messageOf(failure);
     toast.error(`"${command.label}" could not be inserted`, { description });
   }
 }

@@ -9,7 +9,6 @@ export function preloadable<Props extends object>(load: () => Promise<{ default:
   const preload = async () => {
     Loaded ??= (await load()).default;
   };
-  // biome-ignore lint/correctness/noComponentHookFactories: called once for each component, as `lazy` is.
   function Preloadable(properties: Props): ReactNode {
     const [, setIsLoaded] = useState(Loaded !== undefined);
     useEffect(() => void preload().then(() => setIsLoaded(true)), []);
