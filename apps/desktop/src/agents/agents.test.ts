@@ -63,9 +63,13 @@ test('the switches write and remove the skills, which follow the plugin list', a
   await bridge.skills.setClaude(false);
   expect(switches()).toEqual({ claude: false, codex: true });
   expect(await folder.list()).not.toContain('home/.codex/skills/pelmor/extensions/acme.md');
-  expect((await skills()).filter((path) => !path.includes('.agents'))).toEqual(
+  const own = async () => (await skills()).filter((path) => !path.includes('.agents'));
+  expect(await own()).toEqual(
     ['pelmor-mcp', 'pelmor'].map((name) => join('home/.codex/skills', name, 'SKILL.md')),
   );
+  await bridge.userSettings.reset();
+  expect(switches()).toEqual({ claude: false, codex: false });
+  expect(await own()).toEqual([]);
 });
 
 test('a skill that cannot be written leaves its switch off', async () => {

@@ -34,6 +34,10 @@ export const setSkillEnabled = (host: AgentHost, enabled: boolean): Promise<void
     await updateUserSettings({ skills: { [host]: enabled } });
   });
 
+export async function switchSkillsOff(): Promise<void> {
+  for (const host of agentHosts.filter(isOn)) await setSkillEnabled(host, false);
+}
+
 /** Brings the skills that are switched on up to date with the plugin list, in the background. */
 export function maybeRecomposeSkills(): void {
   queued(() => installAgentSkills(agentHosts.filter(isOn))).catch((failure) =>

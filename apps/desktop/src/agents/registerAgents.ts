@@ -12,9 +12,15 @@ import { isCliInstalled } from '../cli/installCli';
 import { registerChannels } from '../ipc/registerChannels';
 import { messageOf } from '../log/appLogger';
 import { windowEventBroadcaster } from '../log/windowEventBroadcaster';
+import { beforeSettingsReset } from '../settings/userSettings';
 import { shell } from '../shell';
 import { getAppState } from '../windows/windowManager';
-import { maybeRecomposeSkills, setSkillEnabled, writeAllSkillBundles } from './installAgentSkills';
+import {
+  maybeRecomposeSkills,
+  setSkillEnabled,
+  switchSkillsOff,
+  writeAllSkillBundles,
+} from './installAgentSkills';
 
 async function outcomeOf(work: () => Promise<unknown>): Promise<Outcome> {
   try {
@@ -58,4 +64,5 @@ export function registerAgents(): void {
     },
   });
   windowEventBroadcaster.on('extensions:changed', maybeRecomposeSkills);
+  beforeSettingsReset(switchSkillsOff);
 }

@@ -51,8 +51,15 @@ export const loadUserSettings = (): Promise<UserSettings> =>
 export const updateUserSettings = (patch: UserSettingsPatch): Promise<UserSettings> =>
   queued(() => replace(clamp(normalise(mergeSettings(stored ?? {}, patch)))));
 
-export const resetUserSettings = (): Promise<UserSettings> =>
-  queued(async () => replace(normalise(await readDefaults())));
+const resetSteps: (() => Promise<unknown>)[] = [];
+
+/** For files that a setting has put elsewhere: they go first, and when one can't, nothing is reset. */
+export const beforeSettingsReset = (step: () => Promise<unknown>) => void resetSteps.push(step);
+
+export async function resetUserSettings(): Promise<UserSettings> {
+  for (const step of resetSteps) await step();
+  return queued(async () => replace(normalise(await readDefaults())));
+}
 
 async function replace(settings: UserSettingsPatch): Promise<UserSettings> {
   await writeJson(settingsFile(), await protectPasswords(settings), 2);

@@ -9,7 +9,7 @@ import { Button } from '../elements/Button';
 import { menuClasses } from '../elements/menuClasses';
 import { isMac } from '../helpers/isMac';
 import { usePanelStore } from '../panels/usePanelStore';
-import { codeFontStack } from '../settings/fonts';
+import { terminalFontStack } from '../settings/fonts';
 import { useSettingsStore } from '../settings/settingsStore';
 import { closePanelTab } from '../tabs/tabActions';
 import { copySelection, openTerminal } from './openTerminal';
@@ -35,7 +35,7 @@ export function TerminalView({ panelId, tabId, shell, isActive }: TerminalViewPr
   const [hasSelection, setHasSelection] = useState(false);
   const { appearance } = useSettingsStore(({ settings }) => settings ?? defaultSettings);
   const fontSize = appearance.ui_font_size;
-  const fontFamily = useNerdFont() ?? codeFontStack(appearance.font_family);
+  const fontFamily = useNerdFont() ?? terminalFontStack(appearance.font_family);
   const isShown = usePanelStore(
     (store) => isActive && store.bottomPanelOpen && store.bottomActiveView === 'terminal',
   );
