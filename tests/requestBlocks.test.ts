@@ -57,7 +57,7 @@ test('two requests are written into an empty document and sent, by keyboard alon
   const [first, again, second] = server.requests;
   expect(again).toEqual(first);
   expect(first).toMatchObject({ method: 'POST', target: '/orders' });
-  expect(String(first?.body)).toBe('{\n "sku": "MUG" \n}');
+  expect(String(first?.body)).toBe('{\n  "sku": "MUG" \n}');
   const sent = ['X-Shop', 'X-Dry-Run', 'Authorization'].map((name) => first && headerValues(first, name));
   expect(sent).toEqual([['7'], [], [`Basic ${btoa('ada:secret')}`]]);
   expect(second).toMatchObject({ method: 'GET', target: '/orders/ord_7' });

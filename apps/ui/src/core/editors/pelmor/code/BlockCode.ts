@@ -17,17 +17,15 @@ import {
 import { type Block, boundToBlock, isCursorAt, locate, writeBody } from './boundToBlock';
 import { codeEditorMakers, previewCodeExtensions } from './codeEditors';
 import { followFindBar } from './followFindBar';
+import { isJson, JSON_HINT } from './jsonHint';
 import { jsonWithTemplates } from './jsonWithTemplates';
 import './blockCode.css';
 
-const EMPTY_JSON = '{\n \n}';
 /** How many edits a `value` may lag behind. */
 const MOST_UNANSWERED = 20;
 /** An editor draws only the lines that show, so for a long text it is the cheaper one. */
 const LONGEST_STAND_IN = 20_000;
 const fromOutside = Annotation.define<true>();
-
-const isJson = (lang: string) => lang === 'json' || lang === 'jsonc';
 
 /**
  * The code editor of a block, or of a plugin's view. It is only a `<pre>` of the same size until `ensure` is called:
@@ -71,11 +69,6 @@ export class BlockCode {
     return readOnly || tiptapProps?.editor.options.editable === false;
   }
 
-  /** An empty JSON body shows braces; they become its text only with the first edit. */
-  private get shownText(): string {
-    return this.given === '' && isJson(this.lang) && !this.isReadOnly ? EMPTY_JSON : this.given;
-  }
-
   private showStandIn(): void {
     if (this.given.length > LONGEST_STAND_IN) {
       this.ensure();
@@ -83,7 +76,8 @@ export class BlockCode {
     }
     const standIn = document.createElement('pre');
     // Without it, an empty last line would have no height.
-    standIn.textContent = `${this.shownText}\n`;
+    standIn.textContent = `${this.given}\n`;
+    standIn.classList.toggle(JSON_HINT, this.given === '' && isJson(this.lang) && !this.isReadOnly);
     this.dom.replaceChildren(standIn);
   }
 
@@ -91,26 +85,23 @@ export class BlockCode {
     const { tiptapProps } = this.properties;
     if (!this.dom.isConnected || this.isReadOnly || (tiptapProps && !isCursorAt(tiptapProps))) return;
     const view = this.ensure();
-    const { doc } = view.state;
-    const isEmptyJson = isJson(this.lang) && doc.lines > 2 && /^\{\s*\}$/.test(doc.toString());
     view.focus();
-    view.dispatch({ selection: { anchor: isEmptyJson ? doc.line(2).to : doc.length }, scrollIntoView: true });
+    view.dispatch({ selection: { anchor: view.state.doc.length }, scrollIntoView: true });
   }
 
   ensure(): EditorView {
     if (this.view) return this.view;
     const { tiptapProps } = this.properties;
     const block = (): Block => this.properties.tiptapProps ?? (tiptapProps as Block);
-    const doc = this.shownText;
     const view = new EditorView({
-      doc,
+      doc: this.given,
       extensions: [
         blockCodeBasics(),
         ignoreDroppedFiles,
         tiptapProps ? boundToBlock(block, () => this.hasOwnHistory) : [],
         (tiptapProps && previewCodeExtensions.get(tiptapProps.editor)?.(block().node)) ?? [],
         tiptapProps || this.isInResponsePanel ? [] : followFindBar,
-        this.features.of(this.changedFeatures(doc.length) ?? []),
+        this.features.of(this.changedFeatures(this.given.length) ?? []),
         EditorView.updateListener.of((update) => this.report(update)),
       ],
     });
@@ -169,7 +160,7 @@ export class BlockCode {
   }
 
   update(properties: CodeEditorProps): void {
-    const wasEmpty = this.given === '' && this.lang !== (properties.lang ?? 'json');
+    const hasNewLanguage = this.lang !== (properties.lang ?? 'json');
     this.properties = properties;
     const { tiptapProps, value } = properties;
     const node = tiptapProps && (locate(tiptapProps)?.node ?? tiptapProps.node);
@@ -178,19 +169,19 @@ export class BlockCode {
     const isNew = text !== this.given;
     this.given = text;
     if (isNew) this.unanswered = answered < 0 ? [] : this.unanswered.slice(answered + 1);
-    if ((isNew && answered < 0) || wasEmpty) this.showGivenText();
+    if ((isNew && answered < 0) || (hasNewLanguage && !this.view)) this.showGivenText();
     this.reconfigure();
   }
 
   /** After undo, Replace All or a reload; without this, the next key would write the old text back. */
   private showGivenText(): void {
-    const { view, shownText } = this;
+    const { view, given } = this;
     if (!view) {
       this.showStandIn();
       return;
     }
     const { doc } = view.state;
-    const insert = view.state.toText(shownText);
+    const insert = view.state.toText(given);
     const isLarge = Math.max(doc.length, insert.length) > BLOCK_EDITOR_NO_LINT_SIZE;
     view.dispatch({
       changes: isLarge

@@ -16,6 +16,7 @@ import { codeEditorTheme } from '../../code/codeEditorTheme';
 import { lintTheme } from '../../code/lint';
 import { codeEditorVariableHighlighter } from '../variables/codeEditorVariableHighlighter';
 import { codeFindHighlightField } from './codeFindHighlights';
+import { isJson, jsonHint } from './jsonHint';
 
 export const BLOCK_EDITOR_NO_LINT_SIZE = 150 * 1024;
 export const BLOCK_EDITOR_NO_HIGHLIGHT_SIZE = 500 * 1024;
@@ -69,6 +70,7 @@ export function blockCodeFeatures({ lang, isReadOnly, isLarge, validate }: Block
     isReadOnly || isLarge ? [] : highlightSelectionMatches(),
     lint && !isLarge ? [lintTheme, lintGutter(), lint] : [],
     lang === 'javascript' ? formatPastedJson : [],
+    isJson(lang) && !isReadOnly ? jsonHint : [],
     isLarge ? [] : codeEditorVariableHighlighter,
   ];
 }
