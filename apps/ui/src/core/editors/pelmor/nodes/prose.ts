@@ -1,6 +1,9 @@
-import { mergeAttributes, Node } from '@tiptap/core';
+import { type Mark, markInputRule, markPasteRule, mergeAttributes, Node } from '@tiptap/core';
+import { Bold } from '@tiptap/extension-bold';
+import { Italic } from '@tiptap/extension-italic';
 import { BulletList, OrderedList } from '@tiptap/extension-list';
 import { Paragraph } from '@tiptap/extension-paragraph';
+import { Strike } from '@tiptap/extension-strike';
 import { StarterKit } from '@tiptap/starter-kit';
 import { coreAttributes } from '../schema/coreAttributes';
 
@@ -41,6 +44,25 @@ const image = Node.create({
     },
 });
 
+/** As in markdown, a sign with a blank on its inner side is no emphasis: `SELECT * FROM a WHERE b * c`. */
+function emphasis(mark: Mark, ...signs: string[]): Mark {
+  const find = (sign: string, end: string, flags?: string) => {
+    const letter = sign[0];
+    const signs = `[${letter}]{${sign.length}}`;
+    return new RegExp(`(?:^|\\s)(${signs}(?!\\s)([^${letter}]*[^${letter}\\s])${signs})${end}`, flags);
+  };
+  return mark.extend({
+    addInputRules() {
+      return signs.map((sign) => markInputRule({ find: find(sign, '$'), type: this.type }));
+    },
+    addPasteRules() {
+      // `__init__` comes out of a program.
+      const pasted = signs.filter((sign) => sign !== '__');
+      return pasted.map((sign) => markPasteRule({ find: find(sign, '(?!\\w)', 'g'), type: this.type }));
+    },
+  });
+}
+
 /** What markdown has, without code and links. */
 export const prose = [
   paragraph,
@@ -48,6 +70,9 @@ export const prose = [
     paragraph: false,
     bulletList: false,
     orderedList: false,
+    bold: false,
+    italic: false,
+    strike: false,
     code: false,
     codeBlock: false,
     link: false,
@@ -56,6 +81,9 @@ export const prose = [
     trailingNode: false,
     dropcursor: { width: 4, color: false, class: 'rounded bg-syntax-markup' },
   }),
+  emphasis(Bold, '**', '__'),
+  emphasis(Italic, '*', '_'),
+  emphasis(Strike, '~~'),
   bulletList,
   orderedList,
   image,
