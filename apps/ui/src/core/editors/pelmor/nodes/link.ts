@@ -49,4 +49,10 @@ export const link = Link.extend({
     });
     return [open, ...(this.parent?.() ?? [])];
   },
-}).configure({ openOnClick: false, linkOnPaste: false, HTMLAttributes: { target: '_blank', rel: null } });
+}).configure({
+  openOnClick: false,
+  linkOnPaste: false,
+  // Many a field or file has a name that could be a host's: `user.id`, `main.py`.
+  shouldAutoLink: (text) => /^(?:[a-z][a-z\d+.-]*:\/\/|mailto:|www\.)/i.test(text),
+  HTMLAttributes: { target: '_blank', rel: null },
+});
