@@ -11,6 +11,31 @@ const languageOf = (element: HTMLElement): string =>
   /language-(\S+)/.exec(element.querySelector('code')?.className ?? '')?.[1] ??
   'plaintext';
 
+const LINE = /^(?:DIV|P|LI|TR)$/;
+
+/** Web pages end the lines of their code with `<br>`, with an element for each line, or with a line feed. */
+function codeOf(element: HTMLElement): string {
+  const codes = element.querySelectorAll('code');
+  let text = '';
+  const endLine = (from = 0) => {
+    if (text.length === from || !text.endsWith('\n')) text += '\n';
+  };
+  const read = (node: ChildNode): void => {
+    if (node instanceof HTMLBRElement) text += '\n';
+    else if (!(node instanceof HTMLElement)) text += node.textContent ?? '';
+    else {
+      const isLine = LINE.test(node.nodeName) || node.style.display === 'block';
+      if (isLine && text) endLine();
+      const from = text.length;
+      node.childNodes.forEach(read);
+      if (isLine) endLine(from);
+    }
+  };
+  // Beside the code may stand a button that copies it; other pages have an element for each line.
+  (codes.length === 1 ? codes[0] : element)?.childNodes.forEach(read);
+  return text.replace(/\n$/, '');
+}
+
 /** A leaf: its code stands in the attribute `body`. */
 export const codeBlock = Node.create({
   name: 'codeBlock',
@@ -19,10 +44,7 @@ export const codeBlock = Node.create({
   addAttributes: () =>
     coreAttributes('codeBlock', {
       language: { parseHTML: languageOf, renderHTML: ({ language }) => ({ 'data-language': language }) },
-      body: {
-        rendered: false,
-        parseHTML: (element) => (element.querySelector('code') ?? element).textContent,
-      },
+      body: { rendered: false, parseHTML: codeOf },
       meta: { rendered: false, parseHTML: () => null },
     }),
   parseHTML: () => [{ tag: 'pre', preserveWhitespace: 'full' }],
