@@ -19,8 +19,10 @@ import {
 } from './insertBlocks';
 import {
   extractPelmorBlocks,
+  hasBlockFence,
   hasSemanticHtml,
   isCodeEditorHtml,
+  isCodeOfPage,
   isHtml,
   isValidMarkdown,
 } from './pastedTexts';
@@ -108,7 +110,10 @@ export function handlePaste(view: EditorView, clipboard: DataTransfer): boolean 
   if (blocks.some(({ isBlock }) => isBlock) && insertAtSelection(view, blocks)) return true;
   if (pasteOrchestrator.handlePatternText(view, text, html || undefined)) return true;
   if (copied) return replaceAddress(view, text) || pasteSlice(view, copied);
-  if (isValidMarkdown(text)) return pasteMarkdown(view, text);
-  if (isHtml(html) && (isCodeEditorHtml(html) || !hasSemanticHtml(html))) return insertText(view, text);
+  if (hasBlockFence(text)) return pasteMarkdown(view, text);
+  // Comments and names in a program may look like markdown.
+  if (isCodeEditorHtml(html)) return insertText(view, text);
+  if (!isCodeOfPage(html) && isValidMarkdown(text)) return pasteMarkdown(view, text);
+  if (isHtml(html) && !hasSemanticHtml(html)) return insertText(view, text);
   return replaceAddress(view, text) || leaveSelectedBlock(view);
 }

@@ -17,28 +17,38 @@ export function extractPelmorBlocks(text: string): BlockNode[] {
   return parseBlocks(isWholeDocument ? text.slice(text.indexOf('-->') + 3) : text);
 }
 
-/** Whether a line has these signs in this order, with something between them. */
-function holds(line: string, ...signs: string[]): boolean {
-  let from = 0;
+/** Whether a fence that begins with this text is closed again. */
+function hasFence(text: string, fence: RegExp): boolean {
+  const start = text.search(fence);
+  return start >= 0 && /^```[ \t]*$/m.test(text.slice(start + 3));
+}
+
+/** A text with blocks of ours, such as a document's or one from an answer. */
+export const hasBlockFence = (text: string): boolean => hasFence(text, /^```pelm[ \t]*$/m);
+
+/** Whether a line has these signs in this order. */
+function holds(line: string, ...signs: RegExp[]): boolean {
+  let rest = line;
   return signs.every((sign) => {
-    const at = line.indexOf(sign, from);
-    from = at + sign.length + 1;
+    const at = rest.search(sign);
+    rest = rest.slice(at + 1);
     return at >= 0;
   });
 }
 
-/** A table is markdown; anything else needs two signs of it. */
+/** A table or a closed fence is markdown; anything else needs two signs of it. */
 export function isValidMarkdown(text: string): boolean {
   if (/^\|.+\|$/m.test(text) && /^\|[|\t :-]+\|$/m.test(text)) return true;
-  const lines = text.split('\n');
-  const inALine = (...signs: string[]) => lines.some((line) => holds(line, ...signs));
+  if (hasFence(text, /^```/m)) return true;
+  // The underscores of `snake_case` and `__init__` belong to names.
+  const lines = text.replace(/\b__\w+__\b|(?<=[^\W_])_+(?=[^\W_])/g, '').split('\n');
+  const inALine = (...signs: RegExp[]) => lines.some((line) => holds(line, ...signs));
   const signals = [
     /^#{1,6}\s/m.test(text),
     /^(?:[*+-]|\d+\.)\s/m.test(text),
-    /^```/m.test(text) && text.split('```').length >= 3,
-    inALine('[', '](', ')'),
-    inALine('**', '**') || inALine('__', '__'),
-    inALine('*', '*') || inALine('_', '_'),
+    inALine(/\[/, /\]\([^)]/, /\)/),
+    inALine(/\*\*(?=\S)/, /[^\s*]\*\*/) || inALine(/__(?=\S)/, /[^\s_]__/),
+    inALine(/\*(?=\S)/, /[^\s*]\*/) || inALine(/_(?=\S)/, /[^\s_]_/),
     /^>/m.test(text),
   ];
   return signals.filter(Boolean).length >= 2;
@@ -57,3 +67,11 @@ export const isCodeEditorHtml = (html: string): boolean =>
 
 export const hasSemanticHtml = (html: string): boolean =>
   /<(?:h[1-6]|p|ul|ol|li|blockquote|pre|code|table|tr|td|th|strong|em|a)[\s/>]/i.test(html);
+
+/** Code out of a web page. A `<pre>` without elements is a text file that the browser shows, and may hold markdown. */
+export function isCodeOfPage(html: string): boolean {
+  if (!/<pre[\s>]/i.test(html)) return false;
+  const { body } = new DOMParser().parseFromString(html, 'text/html');
+  const code = body.querySelector('pre');
+  return Boolean(code?.firstElementChild) && code?.textContent.trim() === body.textContent.trim();
+}
