@@ -112,14 +112,14 @@ test('cells take what is typed literally, and prose takes shortcuts, braces and 
   );
 
   await document.press('Control+End', 'Control+Enter');
-  await document.type(' `code` [docs](http://d) {{x}} ');
+  await document.type(' `code` [docs](http://d) a * b * user.id _d _ {{x}} ');
   await document.press('Control+b');
   const keyboard = await application.page.context().newCDPSession(application.page);
   await keyboard.send('Input.imeSetComposition', { text: '´', selectionStart: 1, selectionEnd: 1 });
   await keyboard.send('Input.insertText', { text: 'é' });
   await expect
     .poll(() => document.evaluate('doc.lastChild.toString()'))
-    .toBe('paragraph("Last ", code("code"), " ", link("docs"), " {{x}} ", bold("é"))');
+    .toBe('paragraph("Last ", code("code"), " ", link("docs"), " a * b * user.id _d _ {{x}} ", bold("é"))');
   await application.page.getByRole('treeitem', { name: 'typing.pelm' }).waitFor();
 
   // Links lead to the text, not to the empty line that Enter leaves above it.
@@ -164,12 +164,15 @@ test.each([
     'heading("Title"), bulletList(listItem(paragraph("a ", link("b")))), codeBlock',
   ],
   ['if (a)\r\n  b', codeEditorHtml, 'paragraph("if (a)\\n  b")'],
+  ['# a\ndef __init__: **b**', codeEditorHtml, 'paragraph("# a\\ndef __init__: **b**")'],
+  ['# a\n- b', '<pre><code># a<br><br><div>- b</div></code></pre>', 'codeBlock, paragraph'],
+  ['a   b * c * user.id \n  __init__ ', '', 'paragraph("a   b * c * user.id "), paragraph("  __init__ ")'],
   [
     '# Title\n\n- **a** *b*',
     '',
     'heading("Title"), bulletList(listItem(paragraph(bold("a"), " ", italic("b"))))',
   ],
-  [`# Title\n\n${block('type: runtime-variables')}`, '', 'heading("Title"), codeBlock'],
+  [`Title\n\n${block('type: runtime-variables')}`, '', 'paragraph("Title"), codeBlock'],
   ['block://{"type":', '', 'paragraph("block://{\\"type\\":")'],
   ['[{"type":"text","text":"b"}]', '', 'paragraph("[{\\"type\\":\\"text\\",\\"text\\":\\"b\\"}]")'],
   [`block://${copiedParagraph}`, '', 'paragraph("b")'],
@@ -194,6 +197,16 @@ test('each block of a long paste gets an id, and the cursor stays behind the las
   expect(await document.evaluate(`[${uids}, doc.lastChild.textContent]`)).toEqual([60, 'line 59x']);
   await document.press('Control+z', 'Control+z');
   expect(await document.evaluate('doc.toString()')).toBe('doc(paragraph)');
+});
+
+test('code keeps its lines from a web page, and lists and tables keep theirs for other programs', async () => {
+  const document = await open('lines.pelm');
+  const code = '<pre><code>a<br><br><div>b</div><div></div><div><span>  c</span><br></div></code></pre>';
+  await document.paste('x', code);
+  expect(await document.evaluate('doc.firstChild.attrs.body')).toBe('a\n\nb\n\n  c');
+  await document.paste('- a\n  3. b\n  4. c\n\n| d | e |\n|---|---|\n| f | g |');
+  const copied = 'editor.view.serializeForClipboard(doc.slice(1, doc.content.size)).text';
+  expect(await document.evaluate(copied)).toBe('- a\n  3. b\n  4. c\n\nd\te\nf\tg');
 });
 
 test('a cell takes a paste as text, and a second table of a kind replaces the first if the user says so', async () => {

@@ -1,9 +1,11 @@
 import { Extension } from '@tiptap/core';
 import { closeHistory } from '@tiptap/pm/history';
+import { Fragment, type ResolvedPos, Slice } from '@tiptap/pm/model';
 import { NodeSelection, Plugin, PluginKey, Selection } from '@tiptap/pm/state';
 import type { EditorView } from '@tiptap/pm/view';
 import { placeOfDeleted } from '../selection/placeOfDeleted';
 import { copiesSliceAsJson } from './copiedSlice';
+import { copiedText } from './copiedText';
 import { handlePaste } from './handlePaste';
 import { leaveRoomToType } from './insertBlocks';
 
@@ -24,6 +26,16 @@ function collapseWhiteSpace(html: string): string {
   return template.innerHTML;
 }
 
+/** A paragraph for each line. Through HTML, as by default, a text would lose its indentation and runs of blanks. */
+function readPlainText(text: string, $context: ResolvedPos): Slice {
+  const { schema } = $context.doc.type;
+  const lines = text.split(/[\r\n]+/);
+  const paragraphs = lines.map((line) =>
+    schema.node('paragraph', null, line ? schema.text(line, $context.marks()) : []),
+  );
+  return Slice.maxOpen(Fragment.from(paragraphs));
+}
+
 const endUndoStep = (view: EditorView) => view.isDestroyed || view.dispatch(closeHistory(view.state.tr));
 
 export const pasteHandler = Extension.create({
@@ -41,6 +53,8 @@ export const pasteHandler = Extension.create({
       },
       props: {
         transformPastedHTML: collapseWhiteSpace,
+        clipboardTextParser: readPlainText,
+        clipboardTextSerializer: copiedText,
         handlePaste(view, { clipboardData }) {
           // A paste is an undo step of its own, whoever makes it.
           endUndoStep(view);
