@@ -27,6 +27,7 @@ beforeAll(async () => {
       'paste.pelm': '',
       'cuts.pelm': `${separator('One')}First\n\n\`\`\`\na\n\`\`\`\n\n\`\`\`\nb\n\`\`\`\n\nLast\n\n${separator('Two')}End\n`,
       'lines.pelm': '',
+      'names.pelm': '',
       'twins.pelm': `${headers}Last\n\n${separator('Two')}${headers}`,
       'sections.pelm': `Top\n\n${headers}${separator('Two')}End\n`,
       'login.pelm': 'Name\n',
@@ -130,6 +131,15 @@ test('cells take what is typed literally, and prose takes shortcuts, braces and 
     false,
     true,
   ]);
+});
+
+test('underscores emphasize what stands between them, and stay in names', async () => {
+  const document = await open('names.pelm');
+  await document.type('_id and user_name, _so_, __that__');
+  await document.press('Enter');
+  expect(await document.evaluate('doc.toString()')).toBe(
+    'doc(paragraph("_id and user_name, ", italic("so"), ", ", bold("that")), paragraph)',
+  );
 });
 
 test('Backspace and Delete delete marked blocks, unless something was typed or clicked since', async () => {

@@ -1,9 +1,11 @@
-import { type Mark, markInputRule, markPasteRule, mergeAttributes, Node } from '@tiptap/core';
+import { InputRule, type Mark, markInputRule, markPasteRule, mergeAttributes, Node } from '@tiptap/core';
 import { Bold } from '@tiptap/extension-bold';
 import { Italic } from '@tiptap/extension-italic';
 import { BulletList, OrderedList } from '@tiptap/extension-list';
 import { Paragraph } from '@tiptap/extension-paragraph';
 import { Strike } from '@tiptap/extension-strike';
+import type { MarkType } from '@tiptap/pm/model';
+import type { EditorView } from '@tiptap/pm/view';
 import { StarterKit } from '@tiptap/starter-kit';
 import { coreAttributes } from '../schema/coreAttributes';
 
@@ -45,20 +47,37 @@ const image = Node.create({
 });
 
 /** As in markdown, a sign with a blank on its inner side is no emphasis: `SELECT * FROM a WHERE b * c`. */
-function emphasis(mark: Mark, ...signs: string[]): Mark {
-  const find = (sign: string, end: string, flags?: string) => {
-    const letter = sign[0];
-    const signs = `[${letter}]{${sign.length}}`;
-    return new RegExp(`(?:^|\\s)(${signs}(?!\\s)([^${letter}]*[^${letter}\\s])${signs})${end}`, flags);
-  };
+function between(sign: string, end: string, flags?: string): RegExp {
+  const letter = sign[0];
+  const signs = `[${letter}]{${sign.length}}`;
+  return new RegExp(`(?:^|\\s)(${signs}(?!\\s)([^${letter}]*[^${letter}\\s])${signs})${end}`, flags);
+}
+
+/** Underscores belong to names too: in `_id and user_name`, only the next letter shows that nothing ends there. */
+const underscoreRule = (sign: string, type: MarkType, view: () => EditorView) =>
+  new InputRule({
+    find: between(sign, '[^\\p{L}\\p{N}_]$', 'u'),
+    handler({ state: { tr }, range, match: [typed, signed = ''] }) {
+      const from = range.from + typed.indexOf(signed);
+      const to = from + signed.length;
+      tr.delete(to - sign.length, to).delete(from, from + sign.length);
+      tr.addMark(from, to - 2 * sign.length, type.create()).removeStoredMark(type);
+      if (!typed.endsWith('\n')) return;
+      // Enter is still to make its paragraph.
+      view().dispatch(tr);
+      return null;
+    },
+  });
+
+function emphasis(mark: Mark, sign: string, underscores?: string): Mark {
   return mark.extend({
     addInputRules() {
-      return signs.map((sign) => markInputRule({ find: find(sign, '$'), type: this.type }));
+      const rule = markInputRule({ find: between(sign, '$'), type: this.type });
+      return underscores ? [rule, underscoreRule(underscores, this.type, () => this.editor.view)] : [rule];
     },
+    // Pasted underscores come out of programs: `__init__`.
     addPasteRules() {
-      // `__init__` comes out of a program.
-      const pasted = signs.filter((sign) => sign !== '__');
-      return pasted.map((sign) => markPasteRule({ find: find(sign, '(?!\\w)', 'g'), type: this.type }));
+      return [markPasteRule({ find: between(sign, '', 'g'), type: this.type })];
     },
   });
 }
