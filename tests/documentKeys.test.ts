@@ -211,7 +211,8 @@ test('each block of a long paste gets an id, and the cursor stays behind the las
 
 test('code keeps its lines from a web page, and lists and tables keep theirs for other programs', async () => {
   const document = await open('lines.pelm');
-  const code = '<pre><code>a<br><br><div>b</div><div></div><div><span>  c</span><br></div></code></pre>';
+  const code =
+    '<pre><code><!--StartFragment-->a<br><br><div>b</div><div></div><div><span>  c</span><br></div></code></pre>';
   await document.paste('x', code);
   expect(await document.evaluate('doc.firstChild.attrs.body')).toBe('a\n\nb\n\n  c');
   await document.paste('- a\n  3. b\n  4. c\n\n| d | e |\n|---|---|\n| f | g |');

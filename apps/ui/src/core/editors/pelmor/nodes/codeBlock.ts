@@ -21,9 +21,9 @@ function codeOf(element: HTMLElement): string {
     if (text.length === from || !text.endsWith('\n')) text += '\n';
   };
   const read = (node: ChildNode): void => {
-    if (node instanceof HTMLBRElement) text += '\n';
-    else if (!(node instanceof HTMLElement)) text += node.textContent ?? '';
-    else {
+    if (node instanceof Text) text += node.data;
+    else if (node instanceof HTMLBRElement) text += '\n';
+    else if (node instanceof HTMLElement) {
       const isLine = LINE.test(node.nodeName) || node.style.display === 'block';
       if (isLine && text) endLine();
       const from = text.length;
