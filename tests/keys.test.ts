@@ -31,6 +31,29 @@ test("the pickers open from a block's code, and take what is typed", async () =>
   expect(await text.innerText()).not.toContain('zz');
 });
 
+test("Tab leads through a block's buttons out of the document, and F6 to the responses and back", async () => {
+  const { page } = application;
+  const text = await application.open('a.pelm');
+  const before = await text.innerText();
+  await text.locator('.cm-content').click();
+  await keys('Escape', 'Tab');
+  await text.locator('.pelmor-block-header :focus').waitFor();
+  for (let stops = 0; await text.locator(':focus').count(); stops++) {
+    expect(stops).toBeLessThan(9);
+    await keys('Tab');
+  }
+  await text.locator('.cm-content').click();
+  await keys('Escape', 'Tab', 'Shift+Tab');
+  expect(await text.evaluate('document.activeElement.closest(".pelmor-document")')).toBeNull();
+  expect(await text.innerText()).toBe(before);
+
+  await text.locator('.cm-content').click();
+  await keys('F6');
+  await page.locator('[data-response-panel]:focus').waitFor();
+  await keys('F6');
+  await text.locator('.cm-content:focus').waitFor();
+});
+
 test('Ctrl+Y redoes in a document, and leaves the response panel alone', async () => {
   const text = await application.open('a.pelm');
   await text.getByText('First').click();

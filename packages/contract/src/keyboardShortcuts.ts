@@ -24,6 +24,7 @@ export const KEYBOARD_SHORTCUTS = {
   FindPrev: 'CmdOrCtrl+Shift+G',
   /** Shows the file that has the focus in the system's file manager; without one, it loads the page anew. */
   ForceReload: ['Option+Cmd+R', 'Ctrl+Shift+R'],
+  GoToResponse: 'F6',
   LinkBlock: 'CmdOrCtrl+L',
   MoveTabLeft: 'CmdOrCtrl+Shift+PageUp',
   MoveTabRight: 'CmdOrCtrl+Shift+PageDown',

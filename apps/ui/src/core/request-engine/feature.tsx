@@ -5,6 +5,7 @@ import { onTextForgotten } from '../drafts/openTexts';
 import { onSectionsRenumbered } from '../editors/pelmor/sections/sectionNumbers';
 import { usePelmorEditorStore } from '../editors/pelmor/usePelmorEditorStore';
 import type { Feature } from '../feature/Feature';
+import { goToResponse } from './goToResponse';
 import { LateResponsePanel, preloadPanel } from './panel/lateViews';
 import { LinkedCardRunButton, RunAllButton } from './RunButtons';
 import { documentEditor, forgetResponses, loadSending, sendAtCursor, startRun, stopRun } from './runActions';
@@ -48,6 +49,15 @@ export const requestEngineFeature = {
       icon: ListVideo,
       shortcut: 'RunAllRequests',
       ...sendingCommand(() => startRun(documentEditor(), 'all')),
+    },
+    {
+      name: 'goToResponse',
+      label: 'Go to Response',
+      description: 'Move the keyboard to the response, and back to the document',
+      icon: MessageSquareReply,
+      shortcut: 'GoToResponse',
+      keyWorksIn: ['editor'],
+      action: goToResponse,
     },
   ],
   sidebarViews: {

@@ -6,6 +6,10 @@ import { drawBlockNow } from '../views/blockView';
 
 const CONTROL = ':is(.pelmor-block-header, .pelmor-block-body) :is(button, select):enabled';
 
+/** What Tab stops at in a block. In code it would indent. */
+const TAB_STOP = `:is(.pelmor-block-header, .pelmor-block-body)
+  :is(button, select, input, textarea, a[href], [tabindex]):enabled:not([tabindex="-1"], .cm-editor *)`;
+
 /** Gives the focus to the first button of the block at a position; to its help only when it has no other. */
 export function focusFirstControl(view: EditorView, pos: number): boolean {
   const dom = view.nodeDOM(pos);
@@ -24,10 +28,35 @@ function enterControls({ editor: { state, view } }: { editor: Editor }): boolean
   return hasControls && focusFirstControl(view, isWhole ? $from.pos : $from.before(1));
 }
 
+/** Tab leads through a block's controls, and past the last or the first of them out of the document. */
+function tabOn(view: EditorView, event: KeyboardEvent): void {
+  const block = [...view.dom.children].find((child) => child.contains(event.target as Node));
+  const stops = [...(block?.querySelectorAll<HTMLElement>(TAB_STOP) ?? [])].filter((stop) =>
+    stop.checkVisibility(),
+  );
+  const place = stops.indexOf(event.target as HTMLElement);
+  if (place < 0) return;
+  const next = stops[place + (event.shiftKey ? -1 : 1)];
+  if (next) {
+    event.preventDefault();
+    next.focus();
+    return;
+  }
+  // The browser goes on from where the focus was last, though that is gone.
+  const edge = document.createElement('span');
+  edge.tabIndex = -1;
+  if (event.shiftKey) view.dom.before(edge);
+  else view.dom.after(edge);
+  edge.focus({ preventScroll: true });
+  edge.remove();
+}
+
 /** Arrows lead on from a button as from its block, and Escape leads back to the cursor. */
 function leaveControl(view: EditorView, event: KeyboardEvent): void {
   const { key, target, defaultPrevented } = event;
-  if (defaultPrevented || !view.editable || !(target instanceof Element) || !target.matches(CONTROL)) return;
+  if (defaultPrevented || !view.editable || !(target instanceof Element)) return;
+  if (key === 'Tab') tabOn(view, event);
+  if (!target.matches(CONTROL)) return;
   if (key !== 'Escape' && key !== 'ArrowUp' && key !== 'ArrowDown') return;
   if (key === 'ArrowDown' && target.hasAttribute('aria-haspopup')) return;
   view.focus();
