@@ -156,3 +156,15 @@ test('a clone is switched between branches and repositories, and what was typed 
   await message().waitFor();
   expect(await message().inputValue()).toBe('A message');
 }, 120_000);
+
+test('the keyboard stages one file after the other', async () => {
+  new TestRepository(await start({ 'a.txt': '', 'b.txt': '', 'c.txt': '' })).git('init');
+  const focused = () => page.evaluate('document.activeElement.title');
+  await page.getByRole('region', { name: 'Changes' }).getByTitle('a.txt').focus();
+  for (const next of ['b.txt', 'c.txt', '.gitignore']) {
+    await page.keyboard.press('Tab');
+    await page.keyboard.press('Enter');
+    await expect.poll(focused).toBe(next);
+  }
+  await text('Staged (3)');
+});

@@ -22,6 +22,7 @@ import { GitStatusLetter } from '../elements/GitStatusLetter';
 import { PagedList } from '../elements/PagedList';
 import { ScmIconButton } from '../elements/ScmIconButton';
 import { CollapsibleRegion, SectionHeader } from '../elements/Section';
+import { useRowFocus } from './useRowFocus';
 
 const ICONS: Record<string, [LucideIcon, string]> = {
   U: [FilePlus, 'text-vcs-added'],
@@ -159,6 +160,7 @@ function useFileActions() {
 
 export const ChangeLists = memo(function ChangeLists({ status }: { status: GitStatusSummary }): ReactNode {
   const { onAction, stageAll, unstageAll, discardAll } = useFileActions();
+  const rowFocus = useRowFocus();
   const activeBranch = useGitBranches().data?.activeBranch;
   const base = status.current ?? activeBranch ?? 'HEAD';
   const staged = status.files.filter((file) => file.status === 'staged');
@@ -175,7 +177,7 @@ export const ChangeLists = memo(function ChangeLists({ status }: { status: GitSt
     />
   );
   return (
-    <div className="min-h-12 flex-1 overflow-y-auto">
+    <div {...rowFocus} tabIndex={-1} className="min-h-12 flex-1 overflow-y-auto outline-none">
       <ConflictsSection paths={status.conflicted} />
       <ListSection
         name="Staged"
