@@ -14,7 +14,7 @@ afterEach(() => application.close());
 const button = (name: string) => page.getByRole('button', { name, exact: true });
 const text = (shown: string) => page.getByText(shown).first().waitFor();
 const message = () => page.getByRole('textbox', { name: 'Commit message' });
-const commits = () => page.getByRole('listbox', { name: 'Commit history' }).getByRole('option');
+const commits = () => page.getByRole('treegrid', { name: 'Commit history' }).getByRole('row');
 
 /** Addresses below `HOST` lead to the application's own folder. */
 async function start(files: Record<string, string>): Promise<string> {
@@ -89,7 +89,7 @@ test('a repository is started, published, and merged with the work of a colleagu
   // One path has a tab for each commit, and only one.
   for (const subject of ['Ours', 'Begin', 'Ours']) {
     await commits().filter({ hasText: subject }).click();
-    await page.getByRole('listbox').getByTitle('ü [1].pelm •').click();
+    await page.getByRole('treegrid').getByTitle('ü [1].pelm •').click();
   }
   await expect.poll(() => page.getByRole('tab', { name: /ü \[1]\.pelm/ }).count()).toBe(2);
   await commits().filter({ hasText: 'Theirs' }).hover();

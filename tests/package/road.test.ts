@@ -105,7 +105,7 @@ test("a newcomer's whole road, from the first start of the package to the next",
   await button('Stage all').click();
   await page.getByRole('textbox', { name: 'Commit message' }).fill('List the orders');
   await button(/^Commit \(/).click();
-  const commit = () => page.getByRole('listbox', { name: 'Commit history' }).getByText('List the orders');
+  const commit = () => page.getByRole('treegrid', { name: 'Commit history' }).getByText('List the orders');
   await commit().waitFor();
   expect(git('log', '--patch')).toContain('{{token}}');
   expect(git('log', '--patch')).not.toContain(TOKEN);

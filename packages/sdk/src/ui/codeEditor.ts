@@ -19,6 +19,8 @@ export interface CodeEditorProps {
   tiptapProps?: { editor: Editor; node: Node; getPos: () => number | undefined };
   /** A language's name, as behind a code fence; "json" when absent. JSON may hold comments and variables. */
   lang?: string;
+  /** What a screen reader calls it: in a document the block's name, when absent. */
+  label?: string;
   readOnly?: boolean;
   onChange?: (text: string) => void;
   /** In a document, the editor takes the focus only when the cursor is at its block, as it is at a new one. */

@@ -125,7 +125,10 @@ export function ExplorerTree({ root, activeFile }: { root: string; activeFile: s
       aria-label="Files"
       tabIndex={0}
       aria-multiselectable
-      aria-activedescendant={focused ? rowId(focused) : undefined}
+      // Its row may be in a closed folder, or far from the view.
+      aria-activedescendant={
+        focused && shown.includes(indexOfRow(tree, focused)) ? rowId(focused) : undefined
+      }
       className={classes(
         'explorer-scroll relative h-full overflow-x-hidden overflow-y-auto outline-none',
         dropFolder === root && 'shadow-[inset_0_0_0_1px_var(--accent)]',

@@ -4,8 +4,10 @@ import {
   type KeyboardEvent,
   type PointerEvent,
   type ReactNode,
+  useEffect,
   useMemo,
   useRef,
+  useState,
 } from 'react';
 import { context } from '../pluginContext';
 import { useBodyView } from './body/useBodyView';
@@ -43,6 +45,12 @@ export function BodyPart(view: ReactNodeViewProps): ReactNode {
 function Resizable({ children }: { children: ReactNode }): ReactNode {
   const { height, setHeight } = context.ui.hooks.useResponseBodyHeight();
   const box = useRef<HTMLDivElement>(null);
+  const [shown, setShown] = useState(LOWEST);
+  useEffect(() => {
+    const observer = new ResizeObserver(([entry]) => setShown(Math.round(entry?.contentRect.height ?? 0)));
+    if (box.current) observer.observe(box.current);
+    return () => observer.disconnect();
+  }, []);
   const resize = (wanted: number) => setHeight(Math.round(Math.max(LOWEST, wanted)));
   const drag = ({ currentTarget, pointerId, clientY }: PointerEvent) => {
     if (currentTarget.hasPointerCapture(pointerId))
@@ -64,7 +72,8 @@ function Resizable({ children }: { children: ReactNode }): ReactNode {
       <div
         role="separator"
         aria-label="Height of the body"
-        aria-valuenow={height ?? undefined}
+        aria-valuenow={shown}
+        aria-valuetext={`${shown} pixels`}
         tabIndex={0}
         onPointerDown={(event) => {
           event.preventDefault();

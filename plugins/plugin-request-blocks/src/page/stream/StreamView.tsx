@@ -102,7 +102,12 @@ const Composer = memo(
           className="grid min-w-0 grid-rows-[minmax(62px,auto)] grid-cols-[minmax(0,1fr)_auto] overflow-hidden rounded-md border border-border bg-code-bg focus-within:border-accent/60 [&_.cm-gutters]:hidden! [&_.cm-line]:pl-2.5! [&_.cm-scroller]:max-h-36!"
         >
           {/* As JSON, an empty editor would show braces that aren't sent. */}
-          <CodeEditor value={draft} lang={/^\s*[{[]/.test(draft) ? 'json' : 'text'} onChange={change} />
+          <CodeEditor
+            label="Message"
+            value={draft}
+            lang={/^\s*[{[]/.test(draft) ? 'json' : 'text'}
+            onChange={change}
+          />
           <button
             type="button"
             disabled={!isOpen}

@@ -13,7 +13,7 @@ import { useGitLog } from '../data/queries';
 import { moreButtonClasses } from '../elements/PagedList';
 import { Spinner } from '../elements/Spinner';
 import { CommitHoverCard } from './CommitHoverCard';
-import { CommitRow, commitRowId } from './CommitRow';
+import { CommitRow, commitRowId, GridRow } from './CommitRow';
 import { parseCommitRefs } from './commitTexts';
 import { computeCommitGraph, type GraphNode, ROW_HEIGHT } from './computeCommitGraph';
 
@@ -101,19 +101,21 @@ function CommitList({ nodes, revealHead, loadMore }: CommitListProps): ReactNode
     action();
   }
 
+  const drawn = rows.getVirtualItems();
+  const isSelectedDrawn = drawn.some(({ index }) => index === selectedIndex);
   return (
     <>
       <div
         ref={list}
-        role="listbox"
+        role="treegrid"
         aria-label="Commit history"
-        aria-activedescendant={selected ? commitRowId(selected) : undefined}
+        aria-activedescendant={selected && isSelectedDrawn ? commitRowId(selected) : undefined}
         tabIndex={0}
         className="min-h-0 flex-auto overflow-x-hidden overflow-y-auto pb-1"
         onKeyDown={onKeyDown}
       >
         <div className="relative" style={{ height: rows.getTotalSize() }}>
-          {rows.getVirtualItems().map(({ index, key, start }) => {
+          {drawn.map(({ index, key, start }) => {
             const node = nodes[index];
             return (
               node && (
@@ -137,7 +139,7 @@ function CommitList({ nodes, revealHead, loadMore }: CommitListProps): ReactNode
             );
           })}
         </div>
-        {loadMore}
+        {loadMore && <GridRow>{loadMore}</GridRow>}
       </div>
       <CommitHoverCard list={list} nodes={nodes} />
     </>

@@ -56,6 +56,20 @@ function CommitFilesExpander({ node, isOpen }: { node: GraphNode; isOpen: boolea
   );
 }
 
+/** Unlike an option of a list, it may hold buttons. */
+const Cell = (properties: { className?: string; children: ReactNode }): ReactNode => (
+  // biome-ignore lint/a11y: the list has the focus and the keys of all its rows
+  <div role="gridcell" {...properties} />
+);
+
+/** What stands between the commits. */
+export const GridRow = ({ children }: { children: ReactNode }): ReactNode => (
+  // biome-ignore lint/a11y: as above
+  <div role="row">
+    <Cell>{children}</Cell>
+  </div>
+);
+
 interface CommitRowProps {
   node: GraphNode;
   lanesBefore: number[];
@@ -83,7 +97,7 @@ export const CommitRow = memo(function CommitRow({
       {/* biome-ignore lint/a11y: the list has the focus and the keys of all its rows */}
       <div
         id={commitRowId(commit.hash)}
-        role="option"
+        role="row"
         aria-selected={isSelected}
         aria-expanded={isExpanded}
         data-hash={commit.hash}
@@ -93,21 +107,27 @@ export const CommitRow = memo(function CommitRow({
         )}
         onClick={() => onClick(commit.hash)}
       >
-        <CommitGraphCell node={node} lanesBefore={lanesBefore} isSelected={isSelected} />
-        <span className="min-w-16 flex-1 truncate">
-          {commit.message} <span className="pl-0.5 text-xs text-text-muted">{commit.author}</span>
-        </span>
-        <CommitRefBadges refs={commit.refs} />
-        <ScmIconButton
-          label={`Open changes in ${commit.shortHash}`}
-          tip="Open Changes"
-          className={isSelected ? undefined : 'hidden group-hover:inline-flex'}
-          onClick={() => openCommitDiff(commit)}
-        >
-          <FileDiff size={13} />
-        </ScmIconButton>
+        <Cell className="contents">
+          <CommitGraphCell node={node} lanesBefore={lanesBefore} isSelected={isSelected} />
+          <span className="min-w-16 flex-1 truncate">
+            {commit.message} <span className="pl-0.5 text-xs text-text-muted">{commit.author}</span>
+          </span>
+          <CommitRefBadges refs={commit.refs} />
+          <ScmIconButton
+            label={`Open changes in ${commit.shortHash}`}
+            tip="Open Changes"
+            className={isSelected ? undefined : 'hidden group-hover:inline-flex'}
+            onClick={() => openCommitDiff(commit)}
+          >
+            <FileDiff size={13} />
+          </ScmIconButton>
+        </Cell>
       </div>
-      {showsFiles && <CommitFilesExpander node={node} isOpen={isExpanded} />}
+      {showsFiles && (
+        <GridRow>
+          <CommitFilesExpander node={node} isOpen={isExpanded} />
+        </GridRow>
+      )}
     </>
   );
 });

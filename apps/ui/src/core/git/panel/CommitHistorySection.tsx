@@ -12,6 +12,7 @@ import {
   type PointerEvent,
   type ReactNode,
   type RefObject,
+  useEffect,
   useRef,
   useState,
 } from 'react';
@@ -33,7 +34,13 @@ interface HandleProps {
 }
 
 function CommitHistoryResizeHandle({ pane, onDrag }: HandleProps): ReactNode {
-  const { height, setHeight } = useCommitHistoryHeightStore();
+  const setHeight = useCommitHistoryHeightStore((store) => store.setHeight);
+  const [shown, setShown] = useState(COMMIT_HISTORY_MIN_HEIGHT);
+  useEffect(() => {
+    const observer = new ResizeObserver(([entry]) => setShown(Math.round(entry?.contentRect.height ?? 0)));
+    if (pane.current) observer.observe(pane.current);
+    return () => observer.disconnect();
+  }, [pane]);
   const drag = useRef<{ heightAt: (y: number) => number; last: number | null } | null>(null);
 
   function press(event: PointerEvent): void {
@@ -68,7 +75,8 @@ function CommitHistoryResizeHandle({ pane, onDrag }: HandleProps): ReactNode {
       aria-label="Resize commit history"
       aria-orientation="horizontal"
       aria-valuemin={COMMIT_HISTORY_MIN_HEIGHT}
-      aria-valuenow={height ?? undefined}
+      aria-valuenow={shown}
+      aria-valuetext={`${shown} pixels`}
       title="Drag to resize. Double-click to reset."
       className="absolute inset-x-0 -top-0.5 z-10 h-1 cursor-row-resize border-0 transition-colors outline-none hover:bg-accent hover:delay-200 focus-visible:bg-accent active:bg-accent"
       onPointerDown={press}

@@ -3,6 +3,7 @@ import { Annotation, Compartment, type Extension, Transaction } from '@codemirro
 import { EditorView, type ViewUpdate } from '@codemirror/view';
 import { valueToText } from '@pelmor/engine';
 import type { CodeEditorProps } from '@pelmor/sdk/ui';
+import { getNodeDisplayName } from '../../../../plugins/blockRegistries';
 import { useEditorEnhancementStore } from '../../../../plugins/useEditorEnhancementStore';
 import { changesBetween } from '../../code/changesBetween';
 import { ignoreDroppedFiles } from '../../code/ignoreDroppedFiles';
@@ -91,12 +92,14 @@ export class BlockCode {
 
   ensure(): EditorView {
     if (this.view) return this.view;
-    const { tiptapProps } = this.properties;
+    const { tiptapProps, label } = this.properties;
+    const name = label ?? (tiptapProps && getNodeDisplayName(tiptapProps.node.type.name)) ?? 'Code';
     const block = (): Block => this.properties.tiptapProps ?? (tiptapProps as Block);
     const view = new EditorView({
       doc: this.given,
       extensions: [
         blockCodeBasics(),
+        EditorView.contentAttributes.of({ 'aria-label': name }),
         ignoreDroppedFiles,
         tiptapProps ? boundToBlock(block, () => this.hasOwnHistory) : [],
         (tiptapProps && previewCodeExtensions.get(tiptapProps.editor)?.(block().node)) ?? [],
