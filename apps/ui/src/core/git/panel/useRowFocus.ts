@@ -10,11 +10,12 @@ export function useRowFocus() {
   const lists = useRef<HTMLDivElement>(null);
   const focused = useRef<{ element: Element; section: Element | null; place: number } | null>(null);
   useLayoutEffect(() => {
-    const { element, section, place } = focused.current ?? {};
-    if (!element || element.isConnected || document.activeElement !== document.body) return;
+    if (!focused.current || document.activeElement !== document.body) return;
+    const { element, section, place } = focused.current;
+    if (element.checkVisibility()) return;
     const around = section?.isConnected ? section : lists.current;
     const rows = [...(around?.querySelectorAll(`${ROW} > button`) ?? [])];
-    const next = rows[place ?? 0] ?? rows.at(-1) ?? lists.current;
+    const next = rows[place] ?? rows.at(-1) ?? lists.current;
     if (next instanceof HTMLElement) next.focus();
   });
   return {
@@ -25,8 +26,10 @@ export function useRowFocus() {
       const place = row && section ? [...section.querySelectorAll(ROW)].indexOf(row) : 0;
       focused.current = { element: target, section, place };
     },
-    onBlur() {
-      focused.current = null;
+    onBlur({ relatedTarget }: FocusEvent) {
+      // A question can't give the focus back to a button that shows only in the row with the focus.
+      const isAsked = relatedTarget && !document.getElementById('app')?.contains(relatedTarget);
+      if (!isAsked) focused.current = null;
     },
   };
 }
