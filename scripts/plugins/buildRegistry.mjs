@@ -26,8 +26,9 @@ export function listPlugins() {
 
 /** Writes the registry that ships with the application from the manifests, so that they can't disagree. */
 export function buildRegistry() {
-  const entries = listPlugins().map(({ manifest, hasRunner, coreEntry }) => ({
+  const entries = listPlugins().map(({ folder, manifest, hasRunner, coreEntry }) => ({
     ...manifest,
+    readme: readFileSync(`${folder}README.md`, 'utf8'),
     type: 'core',
     bundled: true,
     ...(coreEntry && { mainProcess: true }),
