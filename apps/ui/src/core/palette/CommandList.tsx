@@ -36,10 +36,7 @@ export function CommandList(): ReactNode {
           label={label}
           hint={description}
           isChosenOnPress
-          onSelect={() => {
-            setQuery('');
-            action();
-          }}
+          onSelect={() => action()}
         >
           {shortcut && <KeyCombo keys={shortcut} size="sm" />}
         </PickerRow>

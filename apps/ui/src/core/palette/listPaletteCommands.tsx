@@ -7,6 +7,7 @@ import { shortcutLabel } from '../commands/keyboardShortcuts';
 import { runCommand } from '../commands/runCommand';
 import { useHelpStore } from '../elements/HelpModal';
 import { closeOverlay } from '../elements/lateOverlay';
+import { setQuery } from './usePaletteStore';
 
 /** Names of commands; those that aren't named here follow. */
 const ORDER = [
@@ -35,6 +36,8 @@ const closingRow = (command: Command): PluginCommand => ({
   shortcut: command.shortcut && shortcutLabel(command.shortcut),
   action: () => {
     closeOverlay();
+    // It would filter the files that the next Quick Open lists.
+    setQuery('');
     return runCommand(command);
   },
 });
