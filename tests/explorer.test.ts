@@ -5,6 +5,10 @@ import type { Locator, Page } from 'playwright-core';
 import { afterEach, expect, test, vi } from 'vitest';
 import { Application } from './harness';
 
+interface RenamingBridge {
+  state: { renameFile: (...of: unknown[]) => Promise<unknown> };
+}
+
 let application: Application;
 let page: Page;
 const at = (name: string) => join(application.project ?? '', name);
@@ -65,6 +69,55 @@ test('files are opened, renamed, moved and deleted with keys alone', async () =>
   await page.getByRole('tabpanel', { name: 'readme.md' }).getByRole('textbox').waitFor();
   await page.keyboard.type('typed at once');
   await page.getByText('typed at once').waitFor();
+});
+
+test('what is selected and typed while a rename takes its time stays', async () => {
+  await start({ 'api/a.txt': '', 'b.txt': '', 'c.txt': '', 'd.txt': '' });
+  // The core has renamed, and its answer is still on the way.
+  await page.evaluate(() => {
+    const globals = globalThis as unknown as { release: () => void; bridge: RenamingBridge };
+    const { state } = globals.bridge;
+    const { renameFile } = state;
+    state.renameFile = async (...of) => {
+      const answer = await renameFile(...of);
+      await new Promise<void>((resolve) => {
+        globals.release = resolve;
+      });
+      return answer;
+    };
+  });
+  const release = () => page.evaluate(() => (globalThis as unknown as { release: () => void }).release());
+  const rename = async (to: string) => {
+    await press('F2');
+    await page.keyboard.type(to);
+    await press('Enter');
+    await expect.poll(() => readFile(at(`${to}.txt`), 'utf8').catch(() => null)).toBe('');
+  };
+
+  await row('b.txt').click();
+  await page.getByRole('tabpanel', { name: 'b.txt' }).waitFor();
+  await page.getByRole('tree').focus();
+  await rename('one');
+  await row('c.txt').click();
+  await row('d.txt').click({ modifiers: ['Control'] });
+  await release();
+  await page.getByRole('textbox', { name: 'Name' }).waitFor({ state: 'detached' });
+  await press('Delete');
+  await page.getByText('• c.txt\n• d.txt').waitFor();
+  await application.answer('Cancel');
+
+  await row('c.txt').click();
+  await rename('two');
+  await row('api').click({ button: 'right' });
+  await page.getByRole('menuitem', { name: 'New file...' }).click();
+  await row('a.txt').waitFor();
+  await page.locator('input:focus').waitFor();
+  await page.keyboard.type('new');
+  await release();
+  await row('two.txt').waitFor();
+  await page.keyboard.type('.txt');
+  await press('Enter');
+  await shows('api', '.a.txt', '.new.txt', 'd.txt', 'one.txt', 'two.txt');
 });
 
 test('a new document keeps its field until its name is free, and opens', async () => {

@@ -8,7 +8,7 @@ import { layoutsOf, panelsOf, removeTabFromPanel } from '../windows/layout';
 import { saveUnsavedForPaths } from '../windows/unsavedTabs';
 import { windowManager } from '../windows/windowManager';
 import { clearFileTreeCache } from './fileTree';
-import { confirmDelete, confirmDeleteOne, logDelete, trashEach } from './trashFiles';
+import { confirmDelete, confirmDeleteOne, describeTrashed, logDelete, trashEach } from './trashFiles';
 
 /** Tabs of what is gone would only show an error; every window that has one loses it. */
 async function closeTabsOf({ path }: FileContextTarget): Promise<void> {
@@ -96,7 +96,7 @@ export async function bulkDeleteItems(event: IpcEvent, targets: FileContextTarge
   const agreed = await confirmDelete(
     event.window,
     `Are you sure you want to delete ${isOne ? `"${first.name}"` : 'these items'}?`,
-    isOne ? 'It will be moved to trash.' : `${targets.length} items will be moved to trash.`,
+    isOne ? 'It will be moved to trash.' : describeTrashed(targets),
     true,
   );
   if (agreed) await deleteConfirmed(event, targets, true);

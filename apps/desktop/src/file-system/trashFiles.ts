@@ -64,10 +64,18 @@ export async function confirmAndTrash(window: ShellWindow | null, target: Trashe
 export const outermost = (targets: FileContextTarget[]): FileContextTarget[] =>
   targets.filter(({ path }) => !targets.some((other) => Boolean(pathInside(other.path, path))));
 
+const MOST_NAMES = 5;
+
+/** Names what is about to go, so that a wrong selection is seen. */
+export function describeTrashed(targets: FileContextTarget[]): string {
+  const names = targets.slice(0, MOST_NAMES).map(({ name }) => `• ${name}`);
+  if (targets.length > MOST_NAMES) names.push(`and ${targets.length - MOST_NAMES} more`);
+  return `${names.join('\n')}\n\n${targets.length} items will be moved to trash.`;
+}
+
 export async function trashItems(window: ShellWindow | null, targets: FileContextTarget[]): Promise<boolean> {
   const message = 'Are you sure you want to delete these items?';
-  const detail = `${targets.length} items will be moved to trash.`;
-  if (!(await confirmDelete(window, message, detail, false))) return false;
+  if (!(await confirmDelete(window, message, describeTrashed(targets), false))) return false;
   const { failures } = await trashEach(targets);
   if (failures.length > 0) throw new Error(failures.join('\n'));
   return true;

@@ -3,8 +3,8 @@ import { type MouseEvent, type ReactNode, useEffect, useRef, useState } from 're
 import { bridge } from '../bridge';
 import { classes } from '../elements/classes';
 import { parentFolder } from '../helpers/paths';
-import { openFileInMainTab } from '../tabs/openFileInMainTab';
 import { FileTreeRow, ROW_HEIGHT, rowId } from './FileTreeRow';
+import { openRow } from './openRow';
 import { showFileMenu, targetOf } from './showFileMenu';
 import { TREE_ID } from './toggleExplorer';
 import { pressTreeKey, selectOnly } from './treeKeys';
@@ -62,6 +62,9 @@ export function ExplorerTree({ root, activeFile }: { root: string; activeFile: s
   }, [tree]);
 
   useEffect(() => {
+    // It was opened from its row, or renamed, and by now other rows may be selected.
+    if (activeFile === useExplorerStore.getState().shownFile) return;
+    useExplorerStore.setState({ shownFile: activeFile });
     if (activeFile) selectOnly(tree, activeFile);
     else useExplorerStore.setState({ selected: [] });
     if (activeFile && !area.current?.contains(document.activeElement)) {
@@ -113,7 +116,7 @@ export function ExplorerTree({ root, activeFile }: { root: string; activeFile: s
     if (!row) return useExplorerStore.setState({ selected: [] });
     row.getProps().onClick(event);
     if (row.isFolder() || event.shiftKey || event.ctrlKey || event.metaKey) return;
-    void openFileInMainTab(row.getId(), { isPreview: true });
+    void openRow(row.getId(), { isPreview: true });
   };
 
   return (
@@ -143,7 +146,7 @@ export function ExplorerTree({ root, activeFile }: { root: string; activeFile: s
       onClick={click}
       onDoubleClick={(event) => {
         const row = rowAt(tree, event.target);
-        if (row && !row.isFolder()) void openFileInMainTab(row.getId());
+        if (row && !row.isFolder()) void openRow(row.getId());
       }}
       onContextMenu={showMenu}
       onScroll={({ currentTarget }) => {
@@ -162,7 +165,7 @@ export function ExplorerTree({ root, activeFile }: { root: string; activeFile: s
           const { itemId: path, level, posInSet, setSize } = row.getItemMeta();
           return (
             <FileTreeRow
-              key={naming?.path === path ? path : index % slots.current}
+              key={naming?.path === path ? naming.id : index % slots.current}
               entry={data.entries.get(path) ?? row.getItemData()}
               index={index}
               level={level + 1}

@@ -11,8 +11,8 @@ export function NodeRenameInput({ name, naming }: { name: string; naming: Naming
     if (!input) return;
     input.focus();
     // Up to the ending, which mostly stays.
-    input.setSelectionRange(0, Math.max(0, name.indexOf('.')));
-  }, [name]);
+    input.setSelectionRange(0, Math.max(0, input.value.indexOf('.')));
+  }, []);
 
   return (
     <span className="relative min-w-0 flex-1">

@@ -6,7 +6,7 @@ import { refresh } from '../cache/refresh';
 import { moveFiles } from '../file-system/projectFiles';
 import { isInside, parentFolder } from '../helpers/paths';
 import { openFolder, refreshFolders } from './folders';
-import { followPaths, useExplorerStore } from './useExplorerStore';
+import { followPaths, selectResult, useExplorerStore } from './useExplorerStore';
 
 /** Shows a move where it left from and where it went to, and in the tabs of what was moved. */
 async function followMove(mappings: PathMapping[], target: string): Promise<void> {
@@ -38,6 +38,7 @@ async function replace(conflict: MoveConflict, target: string): Promise<void> {
 /** Moves files and folders into another folder. Names that are taken there are asked about. */
 export async function moveEntries(paths: string[], target: string): Promise<void> {
   if (paths.length === 0 || paths.some((path) => parentFolder(path) === target)) return;
+  const { selected } = useExplorerStore.getState();
   const { pathMappings, conflicts, error } = await moveFiles({ dragIds: paths, parentId: target });
   await openFolder(target);
   await followMove(pathMappings, target);
@@ -50,9 +51,6 @@ export async function moveEntries(paths: string[], target: string): Promise<void
       action: { label: 'Replace', onClick: () => void replace(conflict, target) },
     });
   }
-  const [first] = pathMappings;
-  if (first) {
-    const moved = pathMappings.map(({ newPath }) => newPath);
-    useExplorerStore.setState({ selected: moved, focused: first.newPath, scrollTo: first.newPath });
-  }
+  const moved = pathMappings.map(({ newPath }) => newPath);
+  if (moved.length > 0) selectResult(moved, selected);
 }

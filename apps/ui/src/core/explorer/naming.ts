@@ -4,9 +4,9 @@ import { bridge } from '../bridge';
 import { cacheKeys } from '../cache/cacheKeys';
 import { refresh } from '../cache/refresh';
 import { isInside, parentFolder } from '../helpers/paths';
-import { openFileInMainTab } from '../tabs/openFileInMainTab';
 import { openFolder, openFoldersAbove, refreshFolders } from './folders';
-import { followPaths, type Naming, useExplorerStore } from './useExplorerStore';
+import { openRow } from './openRow';
+import { followPaths, type Naming, selectResult, useExplorerStore } from './useExplorerStore';
 import { useFileRenameStore } from './useFileRenameStore';
 
 function setNaming(naming: Naming | null): void {
@@ -23,13 +23,20 @@ export function clearNamingError(): void {
 /** Opens a folder and puts a row for something new at its end, with the field for its name. */
 export async function startCreating(creates: NonNullable<Naming['creates']>, folder: string): Promise<void> {
   await openFolder(folder);
-  const path = `temp-${crypto.randomUUID()}`;
-  setNaming({ path, folder, creates, error: null, isSubmitting: false });
+  const id = crypto.randomUUID();
+  setNaming({ id, path: `temp-${id}`, folder, creates, error: null, isSubmitting: false });
 }
 
 export function startRenaming(path: string): void {
   if (!useExplorerStore.getState().data.entries.has(path)) return;
-  setNaming({ path, folder: parentFolder(path), creates: null, error: null, isSubmitting: false });
+  setNaming({
+    id: crypto.randomUUID(),
+    path,
+    folder: parentFolder(path),
+    creates: null,
+    error: null,
+    isSubmitting: false,
+  });
 }
 
 /** Starts renaming a copy that was just made. */
@@ -80,15 +87,17 @@ async function rename(path: string, name: string): Promise<string> {
 
 /** Creates or renames. When that fails, the field stays with what was typed and says why, unless the user is leaving it. */
 export async function submitName(text: string, { isLeaving = false } = {}): Promise<void> {
-  const { naming, data } = useExplorerStore.getState();
+  const { naming, data, selected } = useExplorerStore.getState();
   // Leaving the field submits too, also when a key has just done it.
   if (!naming || naming.isSubmitting) return;
-  const { path, folder, creates } = naming;
+  const { id, path, folder, creates } = naming;
   const isUnchanged = creates ? !text.trim() : text === data.entries.get(path)?.name;
   if (isUnchanged || (isLeaving && naming.error)) return setNaming(null);
+  const isOpen = () => useExplorerStore.getState().naming?.id === id;
   const fail = (error: string) => {
-    setNaming(isLeaving ? null : { ...naming, error, isSubmitting: false });
-    if (isLeaving) toast.error(`"${text}" was not used as the name`, { description: error });
+    const isOurs = isOpen();
+    if (isOurs) setNaming(isLeaving ? null : { ...naming, error, isSubmitting: false });
+    if (isLeaving || !isOurs) toast.error(`"${text}" was not used as the name`, { description: error });
   };
   if (isTaken(folder, creates === 'document' ? `${text}.pelm` : text)) return fail('Name already exists');
 
@@ -97,11 +106,13 @@ export async function submitName(text: string, { isLeaving = false } = {}): Prom
     const named = creates ? await create(creates, folder, text) : await rename(path, text);
     const isExpanded = useExplorerStore.getState().expanded.includes(named);
     await refreshFolders(folder, ...(isExpanded ? [named] : []));
-    setNaming(null);
-    useExplorerStore.setState({ selected: [named], focused: named, scrollTo: named });
+    // By now the user may be naming something else, or have gone to other files.
+    const isSelected = selectResult([named], selected);
+    const isLast = isOpen();
+    if (isLast) setNaming(null);
     if (!creates || creates === 'folder') return;
     void refresh(cacheKeys.env());
-    await openFileInMainTab(named);
+    if (isSelected && isLast) await openRow(named);
   } catch (failure) {
     const what = creates === 'folder' ? 'creating directory' : creates ? 'creating file' : 'renaming file';
     fail(messageOf(failure) || `Error ${what}`);

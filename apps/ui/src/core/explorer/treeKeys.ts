@@ -4,10 +4,10 @@ import { meaningOf } from '@pelmor/shell/accelerators';
 import type { KeyboardEvent } from 'react';
 import { isMac } from '../helpers/isMac';
 import { isInside, parentFolder } from '../helpers/paths';
-import { openFileInMainTab } from '../tabs/openFileInMainTab';
 import { closeFolder, openFolder, toggleFolder } from './folders';
 import { moveEntries } from './moveEntries';
 import { startRenaming } from './naming';
+import { openRow } from './openRow';
 import { useExplorerStore } from './useExplorerStore';
 import { indexOfRow } from './useTreeRows';
 
@@ -117,7 +117,7 @@ export function pressTreeKey(event: KeyboardEvent, tree: Tree, pageSize: number)
     if (!chosen) return;
     handled();
     if (chosen.type === 'folder') void toggleFolder(chosen.path);
-    else void openFileInMainTab(chosen.path, { isPreview: event.key === ' ' });
+    else void openRow(chosen.path, { isPreview: event.key === ' ' });
   } else if (isPlain && focused && event.key === 'ArrowRight') {
     handled();
     if (focused.type !== 'folder') return;

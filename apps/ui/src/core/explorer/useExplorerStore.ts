@@ -4,6 +4,8 @@ import { emptyTree, type TreeData } from './treeData';
 
 /** A name that is being typed into a row: of something new, or a new one for what exists. */
 export interface Naming {
+  /** Which field it is, whatever happens to its row. */
+  id: string;
   /** The row with the field. */
   path: string;
   folder: string;
@@ -23,6 +25,8 @@ interface ExplorerStore {
   expanded: string[];
   selected: string[];
   focused: string | null;
+  /** The open document that the selection has followed. */
+  shownFile: string | null;
   naming: Naming | null;
   /** Rows that were cut and wait for the folder to be moved to. */
   cut: string[];
@@ -39,6 +43,7 @@ const ofProject = {
   expanded: [],
   selected: [],
   focused: null,
+  shownFile: null,
   naming: null,
   cut: [],
   scrollTo: null,
@@ -51,12 +56,24 @@ export const useExplorerStore = create<ExplorerStore>()(() => ({ root: null, ...
 
 export const startExplorer = (root: FileTreeNode): void => useExplorerStore.setState({ root, ...ofProject });
 
-/** Opened folders, chosen and cut rows go on at the new place of what was moved or renamed. */
+/** Opened folders, chosen rows and a name that is being typed go on at the new place of what was moved or renamed. */
 export function followPaths(newPathOf: (path: string) => string): void {
-  useExplorerStore.setState(({ expanded, selected, focused }) => ({
+  useExplorerStore.setState(({ expanded, selected, focused, shownFile, naming }) => ({
     expanded: expanded.map(newPathOf),
-    selected: selected.map(newPathOf),
+    selected: selected.some((path) => newPathOf(path) !== path) ? selected.map(newPathOf) : selected,
     focused: focused && newPathOf(focused),
+    shownFile: shownFile && newPathOf(shownFile),
+    naming: naming && { ...naming, path: newPathOf(naming.path), folder: newPathOf(naming.folder) },
     cut: [],
   }));
+}
+
+/** Selects what a task has led to. False when other rows were selected since it began: then those stay. */
+export function selectResult(paths: string[], selectedBefore: string[]): boolean {
+  const { selected } = useExplorerStore.getState();
+  const hasFollowed = selected.length === paths.length && paths.every((path) => selected.includes(path));
+  if (selected !== selectedBefore && !hasFollowed) return false;
+  const [first = null] = paths;
+  useExplorerStore.setState({ selected: paths, focused: first, scrollTo: first });
+  return true;
 }
