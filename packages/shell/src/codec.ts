@@ -1,6 +1,10 @@
 // Core and page read each other's messages with the same settings: bytes stay bytes, and a key without a
 // value stays a key.
+import './keepByteOrderMarks';
 import { Packr } from 'msgpackr/pack';
+
+// Everybody else has the plain one again.
+globalThis.TextDecoder = Object.getPrototypeOf(TextDecoder);
 
 const packr = new Packr({ useRecords: false, moreTypes: true, variableMapSize: true, useToJSON: false });
 
