@@ -44,6 +44,27 @@ test('a further start opens what lies where it was made, each folder once', asyn
   const tabs = () => core.bridgeOf(shop).state.getPanelTabs('main');
   await eventually(tabs).toMatchObject({ tabs: [{ title: 'a.pelm', source: at('other/a.pelm') }] });
 
+  // Opened for good, a preview stays.
+  const preview = {
+    id: 'preview',
+    type: 'document' as const,
+    title: 'b',
+    source: at('shop/a.pelm'),
+    pending: true,
+  };
+  await core.bridgeOf(shop).state.addPanelTab('main', preview);
+  core.shell.startAgain([at('shop/a.pelm')]);
+  await eventually(async () => (await tabs()).tabs?.map(({ pending }) => Boolean(pending))).toEqual([
+    false,
+    false,
+  ]);
+
+  // Chosen in another window, a project comes forward where it shows.
+  core.shell.chosenPaths.push([at('other')]);
+  core.window.page.press('o', { control: true });
+  await eventually(() => core.shell.windows.all()[2]?.isFocused()).toBe(true);
+  expect(await projects()).toEqual(['', at('shop'), at('other')]);
+
   core.shell.startAgain([]);
   await eventually(projects).toEqual(['', at('shop'), at('other'), '']);
 });

@@ -6,6 +6,7 @@ import { messageOf } from '../log/appLogger';
 import { knownPathOf } from '../project/knownPathOf';
 import { shell } from '../shell';
 import { openDocumentTab } from '../tabs/openDocumentTab';
+import { reopenProject } from '../windows/restoreWindows';
 import { windowManager } from '../windows/windowManager';
 import { isSystemFolder } from './systemFolders';
 
@@ -61,7 +62,7 @@ async function openFolder(folder: string): Promise<void> {
     if (shell.windows.all().length === 0) await told;
     return;
   }
-  await windowManager.createWindow(undefined, { project: path });
+  if (!(await reopenProject(path))) await windowManager.createWindow(undefined, { project: path });
 }
 
 async function openDocument(path: string): Promise<void> {

@@ -10,7 +10,6 @@ import { appLogger, messageOf } from '../log/appLogger';
 import { registerAllChannels } from '../registerAllChannels';
 import { getUserSettings, loadUserSettings } from '../settings/userSettings';
 import { provideShell, shell } from '../shell';
-import { cleanUpAutosaves } from '../tabs/cleanUpAutosaves';
 import { installQuitGuard } from '../windows/quitGuard';
 import { getRestoreMode } from '../windows/restoreFlag';
 import { keepInFront, loadAllWindows, loadWindowsAfterCrash } from '../windows/restoreWindows';
@@ -105,8 +104,5 @@ function afterStart(): void {
     .then(maybeRecomposeSkills);
   reconcileCliInstall().catch((failure) =>
     appLogger.warn('system', 'The link of the pelmor command could not be renewed', messageOf(failure)),
-  );
-  cleanUpAutosaves().catch((failure) =>
-    appLogger.warn('state', 'Old drafts could not be cleaned up', messageOf(failure)),
   );
 }

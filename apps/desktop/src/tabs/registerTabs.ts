@@ -1,7 +1,9 @@
 import { registerPanelTabHandlers } from './registerPanelTabHandlers';
 import { registerTabContentHandlers } from './registerTabContentHandlers';
+import { reopenLostDraftsAtStart } from './reopenLostDrafts';
 
 export function registerTabs(): void {
   registerPanelTabHandlers();
   registerTabContentHandlers();
+  reopenLostDraftsAtStart();
 }

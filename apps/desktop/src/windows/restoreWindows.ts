@@ -1,7 +1,7 @@
+import { realpath } from 'node:fs/promises';
 import { resolve } from 'node:path';
 import type { WindowAppState } from '@pelmor/contract';
 import type { ShellWindow } from '@pelmor/shell';
-import { pathExists } from '../disk/pathExists';
 import { appLogger } from '../log/appLogger';
 import { readJsonOrSetAside } from '../storage/jsonFile';
 import { listAutosaveIds } from './autosave';
@@ -67,10 +67,23 @@ export async function loadWindowsAfterCrash(): Promise<void> {
   }
 }
 
+/** Brings back the window that showed a project last, with its tabs and drafts. */
+export async function reopenProject(path: string): Promise<boolean> {
+  windowFiles.createFolders();
+  const wanted = await realPathOf(path);
+  for (const { id, state } of await readSaved()) {
+    const [project] = projectOf(state);
+    if (project && (await realPathOf(project)) === wanted) return restore(id);
+  }
+  return false;
+}
+
+const realPathOf = (path: string): Promise<string> => realpath(path).catch(() => resolve(path));
+
 const projectOf = (state: WindowAppState | null): string[] =>
   state?.activeDirectory ? [resolve(state.activeDirectory)] : [];
 
-/** What can be shown now. A folder that is missing just now may be back at the next start. */
+/** Also those whose folder is missing: they hold tabs and drafts of other projects, and their explorer says so. */
 async function readSaved(): Promise<SavedWindow[]> {
   const isOpen = (id: string) => windowManager.getWindow(id) !== null;
   const saved = await Promise.all(
@@ -79,13 +92,9 @@ async function readSaved(): Promise<SavedWindow[]> {
       .filter((id) => !isOpen(id))
       .map(async (id) => ({ id, state: await readJsonOrSetAside(windowFiles.state(id)) })),
   );
-  const usable = saved
+  return saved
     .filter(({ state }) => state !== undefined)
     .map(({ id, state }) => ({ id, state: toAppState(state) }));
-  const folders = await Promise.all(
-    usable.map(({ state }) => !state.activeDirectory || pathExists(state.activeDirectory)),
-  );
-  return usable.filter((_, index) => folders[index]);
 }
 
 async function restore(id: string): Promise<boolean> {

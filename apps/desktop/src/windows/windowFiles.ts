@@ -35,9 +35,6 @@ export const windowFiles = {
       .map(({ id }) => id);
   },
 
-  /** Whether a state was set aside because it can't be read: it may hold any draft. */
-  hasUnreadable: (): boolean => readdirSync(stateFolder()).some((name) => name.includes('.broken-')),
-
   removeOrphans(): void {
     const saved = new Set(idsIn(stateFolder(), STATE_NAME));
     for (const id of idsIn(activeStateFolder(), ACTIVE_STATE_NAME)) {

@@ -5,9 +5,10 @@ import type { IpcEvent, ShellWindow } from '@pelmor/shell';
 import { appLogger } from '../log/appLogger';
 import { windowEventBroadcaster } from '../log/windowEventBroadcaster';
 import { openAppWindow } from './appWindow';
+import { deleteAutosave } from './autosave';
 import { askAndClose } from './closeGuard';
 import { initializeState, saveAppState } from './initializeState';
-import { createDefaultLayout, panelsOf } from './layout';
+import { createDefaultLayout, panelsOf, tabsWithDrafts } from './layout';
 import { trackBounds } from './trackBounds';
 import { windowFiles } from './windowFiles';
 
@@ -29,7 +30,7 @@ export class WindowManager {
   /** Newest first, so that after a close the one focused before it is active. */
   private focusOrder: string[] = [];
   private readonly openedListeners: ((window: ShellWindow) => void)[] = [];
-  private readonly stateListeners: ((id: string, state: WindowAppState) => void)[] = [];
+  private readonly stateListeners: ((id: string, state: WindowAppState) => unknown)[] = [];
   private readonly shownListeners: ProjectListener[] = [];
   private readonly chosenListeners: ProjectListener[] = [];
 
@@ -75,8 +76,8 @@ export class WindowManager {
     this.openedListeners.push(listener);
   }
 
-  /** Called once for every window whose state is ready: plugin lists start from here. */
-  onStateReady(listener: (id: string, state: WindowAppState) => void): void {
+  /** Called, and awaited, once for every window whose state is ready and whose page isn't loaded yet. */
+  onStateReady(listener: (id: string, state: WindowAppState) => unknown): void {
     this.stateListeners.push(listener);
   }
 
@@ -121,7 +122,7 @@ export class WindowManager {
       if (project) await this.setActiveDirectory(id, project);
       else if (state.activeDirectory) this.emitProjectShown(id, state.activeDirectory);
       window.page.on('finishedLoad', () => window.page.send('state:ready'));
-      for (const listener of this.stateListeners) listener(id, state);
+      for (const listener of this.stateListeners) await listener(id, state);
     } catch (failure) {
       appLogger.error('state', 'A window has no state', { id }, failure);
       this.forgetWindow(id);
@@ -159,7 +160,12 @@ export class WindowManager {
   async closeWindowAndDeleteState(id: string | null = this.getActiveWindowId()): Promise<void> {
     const window = this.getWindow(id);
     if (!window || !id) return;
-    const release = window.on('closed', () => void windowFiles.forget(id));
+    const { state } = this.open.get(id) ?? {};
+    const release = window.on('closed', () => {
+      void windowFiles.forget(id);
+      // Without their tabs, the drafts would come back as new documents.
+      for (const tab of state ? tabsWithDrafts(state) : []) void deleteAutosave(tab.id);
+    });
     if (!(await askAndClose(window))) release();
   }
 

@@ -132,10 +132,10 @@ test('windows come back where they were, with their projects and drafts', async 
   core.shell.app.quit();
   await expect.poll(() => core.shell.exitCode).toBe(0);
 
-  // The project's folder is missing for one start: its window is skipped, not forgotten.
+  // The project's folder is missing: its window shows what else it holds.
   await rename(project, `${project}-away`);
   core = await restartTestCore(core);
-  expect(core.shell.windows.all()).toHaveLength(1);
+  expect(core.shell.windows.all()).toHaveLength(2);
   expect(core.window.isMaximized()).toBe(true);
   expect(JSON.stringify(await savedStates())).toContain('untitled.pelm');
 
@@ -143,6 +143,33 @@ test('windows come back where they were, with their projects and drafts', async 
   core = await restartTestCore(core);
   const bounds = core.shell.windows.all().map((window) => window.getBounds());
   expect(bounds).toContainEqual({ x: 40, y: 50, width: 900, height: 700 });
+});
+
+test('a window comes back into sight when the screen that it stood on is gone', async () => {
+  core.window.setBounds({ x: 2000, y: -900, width: 900, height: 700 });
+  core.shell.app.quit();
+  await expect.poll(() => core.shell.exitCode).toBe(0);
+  core = await restartTestCore(core);
+  expect(core.window.getBounds()).toEqual({ x: 1020, y: 0, width: 900, height: 700 });
+});
+
+test('quitting goes on when the windows are gone before the user could answer', async () => {
+  const { connection } = core.window.page;
+  connection.on('files:queryUnsavedTabs', (requestId: string) => {
+    connection.send(`files:unsavedTabsReply:${requestId}`, [['a.pelm']]);
+    core.window.destroy();
+  });
+  core.shell.app.quit();
+  await expect.poll(() => core.shell.exitCode).toBe(0);
+  expect(core.shell.shownMessages).toHaveLength(1);
+});
+
+test('a window that is forgotten takes its drafts along', async () => {
+  await openDrafts();
+  answerAsPage(core.window, ['file', 'untitled']);
+  core.shell.answers.push("Don't Save");
+  core.shell.chooseMenu('Close and Forget Window');
+  await expect.poll(copies).toEqual([]);
 });
 
 test('windows that are not asked back return when they hold what was typed', async () => {
@@ -175,15 +202,26 @@ test('a start with a path brings back what was typed into files before a crash, 
   await core.bridge.autosave.delete('file');
   core = await restartTestCore(core, { argv: ['node', 'main.js', other] });
   expect(await shown()).toEqual([other]);
+
+  core = await restartTestCore(core, { argv: ['node', 'main.js', core.folder] });
+  expect(await shown()).toEqual([core.folder]);
+  expect((await core.bridge.state.getPanelTabs('main')).tabs).toHaveLength(2);
 });
 
-test('a draft waits for its tab, and a copy that belongs to no tab is removed', async () => {
+test('a draft waits for its tab, and one whose tab is lost reopens as an untitled document', async () => {
   await openDrafts();
   const folder = join(core.folder, 'user-data/autosave');
-  await writeFile(join(folder, 'closed.json'), 'typed');
+  await writeFile(join(folder, 'lost.json'), 'lost');
+  await writeFile(join(folder, 'empty.json'), '');
   core = await restartTestCore(core);
-  await expect.poll(copies).toEqual(['file.json', 'untitled.json']);
-  const { autosave } = core.bridge;
+  expect(await copies()).toEqual(['file.json', 'lost.json', 'untitled.json']);
+  const { autosave, state } = core.bridge;
+  expect((await state.getPanelTabs('main')).tabs).toMatchObject([
+    { id: 'file' },
+    { id: 'untitled' },
+    { id: 'lost', source: null },
+  ]);
+  expect(await autosave.load('lost')).toEqual({ content: 'lost' });
   expect(await autosave.load('file')).toEqual({ content: 'typed', loadedHash: 'of the file', cursor: 3 });
   expect(await autosave.load('untitled')).toEqual({ content: 'typed' });
   await writeFile(join(folder, 'file.json'), '{"text":"ty');
@@ -251,7 +289,11 @@ test('tabs of unknown types are left out of a saved state', async () => {
   const text = await readFile(file, 'utf8');
   await writeFile(file, text.replace('"document"', '"future"').replace('"fileExplorer"', '"future"'));
   core = await restartTestCore(core);
-  expect((await core.bridge.state.getPanelTabs('main')).tabs).toMatchObject([{ id: 'untitled' }]);
+  expect((await core.bridge.state.getPanelTabs('main')).tabs).toMatchObject([
+    { id: 'untitled' },
+    // What was typed there is kept.
+    { id: 'file', type: 'document', source: null },
+  ]);
   const { left } = (await core.bridge.state.get()).sidebars;
   expect(left.tabs[0]).toEqual({ id: left.activeTabId, type: 'gitSourceControl' });
 });
