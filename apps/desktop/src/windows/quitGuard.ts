@@ -31,7 +31,9 @@ async function approveQuit(): Promise<boolean> {
   try {
     const windows = shell.windows.all();
     askedIn = shell.windows.focused() ?? windows[0] ?? null;
-    if (!(await confirmUnsavedBeforeClose(windows, askedIn, 'quit'))) return false;
+    const agreed = await confirmUnsavedBeforeClose(windows, askedIn, 'quit');
+    // The end of a session takes the windows away while they ask. Their drafts have copies.
+    if (!agreed && shell.windows.all().length > 0) return false;
     await Promise.allSettled(lastThings.map(async (task) => task()));
     await writesSettled();
     markQuitting();
