@@ -1,5 +1,4 @@
 import { projectChannels } from '@pelmor/contract';
-import type { IpcEvent } from '@pelmor/shell';
 import { registerChannels } from '../ipc/registerChannels';
 import { loadAppThemeSettings } from '../settings/appThemeSettings';
 import { shell } from '../shell';
@@ -8,14 +7,7 @@ import { createDefaultLayout } from '../windows/layout';
 import { getAppState, windowManager } from '../windows/windowManager';
 import { knownPathOf } from './knownPathOf';
 import { listProjects } from './listProjects';
-
-/** Shows a project in the asking window, unless another shows it: then that one comes forward. */
-async function showProject(event: IpcEvent, path: string): Promise<boolean> {
-  if (windowManager.focusWindowByProject(path)) return false;
-  await windowManager.setActiveDirectory(windowManager.idOfSender(event), path);
-  event.page.send('folder:opened', { path });
-  return true;
-}
+import { showProject } from './openFolder';
 
 export function registerProjectHandlers(): void {
   registerChannels(projectChannels, {
@@ -28,11 +20,11 @@ export function registerProjectHandlers(): void {
       });
       if (!chosen) throw new Error('Project selection was canceled');
       const path = await knownPathOf(chosen);
-      return (await showProject(event, path)) ? path : undefined;
+      return (await showProject(event.window, path)) ? path : undefined;
     },
     'state:setActiveProject': async (event, path) => {
       if (!path) throw new Error('Project path is required');
-      await showProject(event, await knownPathOf(path));
+      await showProject(event.window, await knownPathOf(path));
     },
     'state:emptyActiveProject': (event) => windowManager.leaveProject(windowManager.idOfSender(event)),
     'state:removeProjectFromList': async (event, path) => {

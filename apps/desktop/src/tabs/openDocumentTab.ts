@@ -9,7 +9,9 @@ export async function openDocumentTab(window: ShellWindow, tab: PanelTab): Promi
   const layout = currentLayout(windowManager.getWindowState(id));
   if (!layout) return;
   const existing = findTabInPanel(layout, 'main', tab);
-  if (!existing) addTabToPanel(layout, 'main', tab);
+  // Opened for good, a preview stays.
+  if (existing) delete existing.pending;
+  else addTabToPanel(layout, 'main', tab);
   activateTabInLayout(layout, 'main', (existing ?? tab).id);
   await windowManager.saveWindowState(id);
   window.page.send('file:newTab', { tab: existing ?? tab });
