@@ -3,14 +3,14 @@ import { lazy } from 'react';
 import { cacheKeys } from '../cache/cacheKeys';
 import { Later } from '../elements/Later';
 import type { Feature } from '../feature/Feature';
-import { toggleBranchPicker, useBranchPickerStore } from './pickers/useBranchPickerStore';
+import { branchPicker } from './pickers/useBranchPickerStore';
 
 const BranchSwitcher = lazy(() => import('./pickers/BranchSwitcher'));
 
 /** Its code would be read between the window's first render and its first paint. */
 function LateBranchSwitcher() {
   return (
-    <Later isShown={useBranchPickerStore(({ isOpen }) => isOpen)}>
+    <Later isShown={false}>
       <BranchSwitcher />
     </Later>
   );
@@ -32,9 +32,10 @@ export const gitFeature = {
       label: 'Checkout Branch',
       shortcut: 'ToggleCheckoutBranch',
       keyWorksIn: ['editor', 'terminal'],
-      action: toggleBranchPicker,
+      action: branchPicker.toggle,
     },
   ],
+  whenIdle: branchPicker.preload,
   coreEvents: {
     'git:changed': {
       settle: 400,

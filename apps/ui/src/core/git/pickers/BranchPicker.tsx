@@ -4,6 +4,7 @@ import { ArrowLeft, Check, GitBranch, GitBranchPlus, Plus } from 'lucide-react';
 import type { ComponentProps, ReactNode } from 'react';
 import { IconButton } from '../../elements/Button';
 import { Picker, PickerRow } from '../../elements/Picker';
+import { useGitBranches } from '../data/queries';
 import { useBranchActions } from './useBranchActions';
 import {
   type BranchPickerMode,
@@ -81,7 +82,13 @@ function wordsOf(mode: BranchPickerMode): { title: string; placeholder: string }
     : { title: 'Select source branch', placeholder: 'Search source branch...' };
 }
 
-export function BranchPicker({ list }: { list: GitBranchList }): ReactNode {
+export default function BranchPicker(): ReactNode {
+  const { data: list, isLoading } = useGitBranches();
+  if (isLoading || list?.branches.length === 0) return null;
+  return <Branches list={list ?? { activeBranch: '', branches: [] }} />;
+}
+
+function Branches({ list }: { list: GitBranchList }): ReactNode {
   const { mode, text } = useBranchPickerStore();
   const rows = useRows(list, mode, text)
     .filter(({ score }) => score > 0)

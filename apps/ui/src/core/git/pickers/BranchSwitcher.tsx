@@ -3,12 +3,10 @@ import type { ReactNode } from 'react';
 import { StatusButton } from '../../layout/StatusButton';
 import { useGitBranches } from '../data/queries';
 import { Spinner } from '../elements/Spinner';
-import { BranchPicker } from './BranchPicker';
-import { toggleBranchPicker, useBranchPickerStore } from './useBranchPickerStore';
+import { branchPicker } from './useBranchPickerStore';
 
 export default function BranchSwitcher(): ReactNode {
   const { data: list, isLoading } = useGitBranches();
-  const isOpen = useBranchPickerStore((store) => store.isOpen);
   if (isLoading) {
     return (
       <span className="animate-late-in px-1.5">
@@ -18,17 +16,14 @@ export default function BranchSwitcher(): ReactNode {
   }
   if (list?.branches.length === 0) return null;
   return (
-    <>
-      <StatusButton
-        tip="Checkout branch"
-        shortcut="ToggleCheckoutBranch"
-        icon={<GitBranch size={13} />}
-        aria-haspopup="dialog"
-        onClick={toggleBranchPicker}
-      >
-        <span className="max-w-48 truncate max-sm:max-w-20">{list?.activeBranch || 'Branches'}</span>
-      </StatusButton>
-      {isOpen && <BranchPicker list={list ?? { activeBranch: '', branches: [] }} />}
-    </>
+    <StatusButton
+      tip="Checkout branch"
+      shortcut="ToggleCheckoutBranch"
+      icon={<GitBranch size={13} />}
+      aria-haspopup="dialog"
+      onClick={branchPicker.open}
+    >
+      <span className="max-w-48 truncate max-sm:max-w-20">{list?.activeBranch || 'Branches'}</span>
+    </StatusButton>
   );
 }

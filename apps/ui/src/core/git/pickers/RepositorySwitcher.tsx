@@ -3,6 +3,7 @@ import { Check, ChevronsUpDown, FolderGit2, GitBranch, RefreshCw } from 'lucide-
 import { type ReactNode, useState } from 'react';
 import { Button } from '../../elements/Button';
 import { classes } from '../../elements/classes';
+import { closeOverlay, lateOverlay } from '../../elements/lateOverlay';
 import { Picker, PickerRow } from '../../elements/Picker';
 import { attemptGit } from '../data/friendlyGitError';
 import { useRescanGitRepos, useSelectRepo } from '../data/mutations';
@@ -11,12 +12,9 @@ import { Spinner } from '../elements/Spinner';
 
 const NONE_CHOSEN = 'Choose a repository';
 
-interface DialogProps extends GitRepoList {
-  onSelect: (path: string) => void;
-  onClose: () => void;
-}
-
-function RepositorySwitcherDialog({ repos, selected, onSelect, onClose }: DialogProps): ReactNode {
+function RepositorySwitcherDialog({ onSelect }: { onSelect: (path: string) => void }): ReactNode {
+  const { data } = useGitRepos();
+  const { repos, selected } = data ?? { repos: [], selected: null };
   const [text, setText] = useState('');
   const { mutateAsync: rescan, isPending } = useRescanGitRepos();
   const sought = text.trim().toLowerCase();
@@ -53,7 +51,7 @@ function RepositorySwitcherDialog({ repos, selected, onSelect, onClose }: Dialog
           <span>Enter switch</span>
         </>
       }
-      onClose={onClose}
+      onClose={closeOverlay}
     >
       {shown.map(({ path, name, relativePath, branch }) => (
         <PickerRow
@@ -86,40 +84,29 @@ function RepositorySwitcherDialog({ repos, selected, onSelect, onClose }: Dialog
 }
 
 function SwitcherRow({ repos, selected }: GitRepoList): ReactNode {
-  const [isOpen, setIsOpen] = useState(false);
   const { mutateAsync: selectRepo, isPending } = useSelectRepo();
   const current = repos.find(({ path }) => path === selected);
   const choose = (path: string) => {
-    setIsOpen(false);
+    closeOverlay();
     if (path !== selected) void attemptGit("Couldn't switch repository", () => selectRepo(path));
   };
+  const open = () =>
+    lateOverlay(async () => ({ default: () => <RepositorySwitcherDialog onSelect={choose} /> })).open();
   return (
-    <>
-      <button
-        type="button"
-        aria-haspopup="dialog"
-        title={current?.path ?? NONE_CHOSEN}
-        className="flex h-8 w-full shrink-0 items-center gap-1.5 border-b border-border px-2 text-text-muted hover:bg-hover"
-        onClick={() => setIsOpen(true)}
-      >
-        {isPending ? <Spinner /> : <FolderGit2 size={14} className="shrink-0" />}
-        <span className="flex-1 truncate text-left">
-          <span className="text-text">{current?.name ?? NONE_CHOSEN}</span>{' '}
-          {current?.relativePath !== current?.name && (
-            <span className="text-xs">{current?.relativePath}</span>
-          )}
-        </span>
-        <ChevronsUpDown size={14} className="shrink-0" />
-      </button>
-      {isOpen && (
-        <RepositorySwitcherDialog
-          repos={repos}
-          selected={selected}
-          onSelect={choose}
-          onClose={() => setIsOpen(false)}
-        />
-      )}
-    </>
+    <button
+      type="button"
+      aria-haspopup="dialog"
+      title={current?.path ?? NONE_CHOSEN}
+      className="flex h-8 w-full shrink-0 items-center gap-1.5 border-b border-border px-2 text-text-muted hover:bg-hover"
+      onClick={open}
+    >
+      {isPending ? <Spinner /> : <FolderGit2 size={14} className="shrink-0" />}
+      <span className="flex-1 truncate text-left">
+        <span className="text-text">{current?.name ?? NONE_CHOSEN}</span>{' '}
+        {current?.relativePath !== current?.name && <span className="text-xs">{current?.relativePath}</span>}
+      </span>
+      <ChevronsUpDown size={14} className="shrink-0" />
+    </button>
   );
 }
 
