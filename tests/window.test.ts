@@ -66,8 +66,11 @@ test('an editor keeps its history while the response panel moves', async () => {
   await text.focus();
   await page.keyboard.press('Control+z');
   expect(await text.innerText()).toMatch(/^# Users/);
-  await button('Move to right').click();
+  // The panel is closed in the next tab, and opens where it is moved to.
   await page.getByRole('tab', { name: 'orders.md', exact: true }).click();
+  await button('Move to right').click();
+  await button('Move to bottom').waitFor();
+  expect(await button('Toggle response panel').getAttribute('aria-pressed')).toBe('true');
 });
 
 test('the layout comes back after a restart as it was left', async () => {

@@ -42,6 +42,7 @@ function SidePanel({ id, sizeName, open, defaultSize, minSize, children }: SideP
   const element = useRef<HTMLDivElement>(null);
   const handle = useRef<PanelImperativeHandle>(null);
   const [initialSize] = useState(() => (open ? storedSize(sizeName, defaultSize) : 0));
+  const wasOpen = useRef(open);
 
   // A panel that shuts must not take the keyboard with it.
   useLayoutEffect(() => {
@@ -52,7 +53,11 @@ function SidePanel({ id, sizeName, open, defaultSize, minSize, children }: SideP
     const panel = handle.current;
     const group = element.current?.parentElement;
     if (!panel || !group) return;
-    if (!open) return panel.collapse();
+    const mustCollapse = wasOpen.current && !open;
+    wasOpen.current = open;
+    // One that is new is shut already, and the group doesn't know it yet.
+    if (mustCollapse) panel.collapse();
+    if (!open) return;
     // Called once at the start, and again whenever the window has more room or less.
     const observer = new ResizeObserver(() => {
       panel.resize(`${storedSize(sizeName, defaultSize)}%`);

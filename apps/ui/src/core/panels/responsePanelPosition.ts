@@ -24,8 +24,11 @@ export function setResponsePanelPosition(position: ResponsePanelPosition): void 
     // What was moved is what the user wants to see there.
     panels.setBottomActiveView('sidebar');
     panels.openBottomPanel();
-  } else if (!panels.bottomOpenedByTerminal) panels.closeBottomPanel();
-  if (position === 'right') panels.setBottomOpenedByTerminal(false);
+  } else {
+    panels.openRightPanel();
+    if (!panels.bottomOpenedByTerminal) panels.closeBottomPanel();
+    panels.setBottomOpenedByTerminal(false);
+  }
 }
 
 export const toggleResponsePanelPosition = (): void =>
