@@ -221,8 +221,11 @@ test('the window of a page that hangs is asked about in a window of its own', as
   });
   await begins;
   const answer = shell.dialogs.message(window, {
+    type: 'warning',
     buttons: ['Wait', 'Close Anyway'],
-    message: 'It does not answer.',
+    title: 'Unsaved Changes',
+    message: 'A window does not answer, so it may have unsaved changes.',
+    detail: 'Going ahead will lose any changes that it holds.',
   });
   const boxes = () =>
     page
@@ -230,6 +233,11 @@ test('the window of a page that hangs is asked about in a window of its own', as
       .pages()
       .filter((open) => open.url().includes('/shell/dialog'));
   await expect.poll(boxes, { timeout: 10_000 }).toHaveLength(1);
+  const hidden = () =>
+    boxes()[0]
+      ?.getByText('Going ahead')
+      .evaluate(({ scrollHeight, clientHeight }) => scrollHeight - clientHeight);
+  await expect.poll(hidden).toBe(0);
   await boxes()[0]?.getByRole('button', { name: 'Close Anyway' }).click();
   expect(await answer).toBe(1);
   await hanging;
@@ -245,7 +253,15 @@ test('a close that the core holds back leaves the window and its page as they we
   await asked;
   expect(window.isDestroyed()).toBe(false);
   expect(await page.inputValue('#field')).toBe('typed');
+
+  // The developer tools reload in this way, which is no close.
+  const reloads = once((listener) => window.page.on('reloadRequested', listener));
+  const devtools = await page.context().newCDPSession(page);
+  devtools.send('Page.reload').catch(() => {});
+  await reloads;
   release();
+  expect(window.isDestroyed()).toBe(false);
+  expect(await page.inputValue('#field')).toBe('typed');
 });
 
 test('a page that crashed comes back, and is one like any other', async () => {

@@ -153,6 +153,8 @@ export interface ShellPageEvents {
   finishedLoad: [];
   destroyed: [];
   beforeKey: [key: PageKey];
+  /** The developer tools would have reloaded the page, which was held back. */
+  reloadRequested: [];
 }
 
 export interface ShellPage {

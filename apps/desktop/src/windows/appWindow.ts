@@ -2,6 +2,7 @@ import type { ShellWindow } from '@pelmor/shell';
 import { windowEventBroadcaster } from '../log/windowEventBroadcaster';
 import { shell } from '../shell';
 import { installWindowCloseGuard } from './closeGuard';
+import { reloadPage } from './reloadPage';
 import type { WindowBounds } from './windowFiles';
 
 /** So much of a window must show that it can be taken hold of. */
@@ -41,5 +42,6 @@ export async function openAppWindow(saved: WindowBounds | null): Promise<ShellWi
   });
   windowEventBroadcaster.registerWindow(window);
   installWindowCloseGuard(window);
+  window.page.on('reloadRequested', () => void reloadPage(window));
   return window;
 }

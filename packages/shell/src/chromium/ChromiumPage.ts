@@ -25,6 +25,7 @@ export class ChromiumPage extends Emitter<PageEvents> implements ShellPage {
   private complete = false;
   private mayLeave = false;
   private navigatedAt = Number.NEGATIVE_INFINITY;
+  private reloadedAt = Number.NEGATIVE_INFINITY;
   /** A dialog of the browser's own keeps the page from answering. */
   isHeldUp = false;
   private keys: [taken: string[], pushes: KeyPushes] = [[], {}];
@@ -72,8 +73,13 @@ export class ChromiumPage extends Emitter<PageEvents> implements ShellPage {
       if (this.isHeldUp) return;
       // Answered at once, before the browser has drawn its own question; the core asks a better one.
       session.try('Page.handleJavaScriptDialog', { accept: this.mayLeave });
-      const navigates = performance.now() - this.navigatedAt < SAME_MOMENT;
-      if (!this.mayLeave && !navigates) this.emit('leaving');
+      if (this.mayLeave) return;
+      const isRecent = (moment: number) => performance.now() - moment < SAME_MOMENT;
+      if (isRecent(this.reloadedAt)) this.emit('reloadRequested');
+      else if (!isRecent(this.navigatedAt)) this.emit('leaving');
+    });
+    session.on('Page.frameStartedNavigating', ({ frameId, navigationType }) => {
+      if (isOwn(frameId) && navigationType.startsWith('reload')) this.reloadedAt = performance.now();
     });
     // A page that tries to go elsewhere stays, and that is no wish to close its window.
     session.on('Page.frameRequestedNavigation', ({ frameId }) => {

@@ -26,6 +26,8 @@ function shadowRoot(): ShadowRoot {
   return root;
 }
 
+/** A longer list scrolls. */
+const MOST_HEIGHT = 600;
 let fitWindow: ((height: number) => void) | null = null;
 
 /** For a window that holds nothing else: it takes the title of its dialog, and the height of its text. */
@@ -38,9 +40,12 @@ function fitTo({ root: dialog }: Surface): void {
   if (!fitWindow || open.length > 1) return;
   document.title = dialog.ariaLabel ?? document.title;
   if (!dialog.matches('.message')) return;
-  requestAnimationFrame(() =>
-    fitWindow?.([...dialog.children].reduce((sum, part) => sum + part.scrollHeight, 0)),
-  );
+  requestAnimationFrame(() => {
+    // Its details would scroll in a lower window, and then don't count.
+    dialog.style.height = 'max-content';
+    fitWindow?.(Math.min(dialog.offsetHeight, MOST_HEIGHT));
+    dialog.style.height = '';
+  });
 }
 
 /** Shows a surface above all others; gives back what takes it away and returns the focus. */
