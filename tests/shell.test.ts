@@ -24,6 +24,7 @@ interface PageGlobals {
     on(channel: string, listener: () => void): void;
   };
   document: { activeElement: { id: string } };
+  screen: { width: number };
   seen: string[];
   addEventListener(name: 'keydown', listener: (event: { key: string }) => void): void;
 }
@@ -262,6 +263,14 @@ test('a close that the core holds back leaves the window and its page as they we
   release();
   expect(window.isDestroyed()).toBe(false);
   expect(await page.inputValue('#field')).toBe('typed');
+});
+
+test('a window whose screen is gone comes into sight', async () => {
+  const away = await shell.windows.create({ x: 9000, y: -900, width: 300, height: 200 });
+  away.page.load();
+  const width = await page.evaluate(() => (globalThis as unknown as PageGlobals).screen.width);
+  await expect.poll(away.getBounds).toEqual({ x: width - 300, y: 0, width: 300, height: 200 });
+  away.destroy();
 });
 
 test('a page that crashed comes back, and is one like any other', async () => {

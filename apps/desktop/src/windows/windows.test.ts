@@ -145,14 +145,6 @@ test('windows come back where they were, with their projects and drafts', async 
   expect(bounds).toContainEqual({ x: 40, y: 50, width: 900, height: 700 });
 });
 
-test('a window comes back into sight when the screen that it stood on is gone', async () => {
-  core.window.setBounds({ x: 2000, y: -900, width: 900, height: 700 });
-  core.shell.app.quit();
-  await expect.poll(() => core.shell.exitCode).toBe(0);
-  core = await restartTestCore(core);
-  expect(core.window.getBounds()).toEqual({ x: 1020, y: 0, width: 900, height: 700 });
-});
-
 test('quitting goes on when the windows are gone before the user could answer', async () => {
   const { connection } = core.window.page;
   connection.on('files:queryUnsavedTabs', (requestId: string) => {

@@ -116,6 +116,24 @@ export class ChromiumWindow extends Emitter<ShellWindowEvents> implements ShellW
     });
   }
 
+  /** The screen that it last stood on may be gone. A window whose middle shows was put there by its user. */
+  async moveIntoSight(area: Bounds): Promise<void> {
+    await this.follow();
+    const { x, y, width, height } = this.bounds;
+    const isSeen = (start: number, size: number, from: number, room: number) =>
+      start + size / 2 >= from && start + size / 2 < from + room;
+    const isInSight = isSeen(x, width, area.x, area.width) && isSeen(y, height, area.y, area.height);
+    if (this.state !== 'normal' || isInSight) return;
+    const fit = (start: number, size: number, from: number, room: number) =>
+      Math.max(from, Math.min(start, from + room - size));
+    this.setBounds({
+      x: fit(x, width, area.x, area.width),
+      y: fit(y, height, area.y, area.height),
+      width: Math.min(width, area.width),
+      height: Math.min(height, area.height),
+    });
+  }
+
   private ping(): void {
     if (!this.page.isConnected() || this.page.isHeldUp) {
       this.missedPings = 0;

@@ -64,8 +64,9 @@ export class WindowRegistry extends Emitter<RegistryEvents> implements ShellWind
     });
     this.onMessage('fit', (window, height) => window.fit(Number(height)));
     this.onMessage('placed', (window, workArea) => {
+      const isFirst = window.workArea === null;
       window.workArea = workArea as Bounds;
-      void window.follow();
+      void (isFirst ? window.moveIntoSight(window.workArea) : window.follow());
     });
     this.onMessage('focus', (window, isFocused) => {
       const gains = isFocused === true && !window.focused;
