@@ -7,6 +7,7 @@ import { Application } from './harness';
 
 interface RenamingBridge {
   state: { renameFile: (...of: unknown[]) => Promise<unknown> };
+  files: { expandDir: (folder: string) => Promise<unknown> };
 }
 
 let application: Application;
@@ -86,7 +87,13 @@ test('what is selected and typed while a rename takes its time stays', async () 
       return answer;
     };
   });
-  const release = () => page.evaluate(() => (globalThis as unknown as { release: () => void }).release());
+  const release = () =>
+    page.evaluate((root) => {
+      const globals = globalThis as unknown as { release: () => void; bridge: RenamingBridge };
+      globals.release();
+      // The explorer reads the folder before it ends the rename, and by then has its answer.
+      return globals.bridge.files.expandDir(root);
+    }, at(''));
   const rename = async (to: string) => {
     await press('F2');
     await page.keyboard.type(to);
@@ -101,7 +108,6 @@ test('what is selected and typed while a rename takes its time stays', async () 
   await row('c.txt').click();
   await row('d.txt').click({ modifiers: ['Control'] });
   await release();
-  await page.getByRole('textbox', { name: 'Name' }).waitFor({ state: 'detached' });
   await press('Delete');
   await page.getByText('• c.txt\n• d.txt').waitFor();
   await application.answer('Cancel');

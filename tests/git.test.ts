@@ -115,6 +115,12 @@ test('a clone is switched between branches and repositories, and what was typed 
   await text('Switched to branch "feature/x"');
   await button('Keep My Changes').waitFor();
   expect(await editor.innerText()).toContain('typed main');
+  // What is typed after quick open must not reach a picker below it.
+  await message().press('Control+Alt+B');
+  await page.getByText('Checkout Branch').waitFor();
+  await page.keyboard.press('Control+p');
+  await page.getByText('Checkout Branch').waitFor({ state: 'detached' });
+  await page.keyboard.press('Escape');
   await pickBranch('a b');
   await text(`"a b" isn't a valid branch name.`);
   await button('feature/x').click();

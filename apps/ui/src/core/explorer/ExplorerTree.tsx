@@ -62,8 +62,9 @@ export function ExplorerTree({ root, activeFile }: { root: string; activeFile: s
   }, [tree]);
 
   useEffect(() => {
-    // It was opened from its row, or renamed, and by now other rows may be selected.
-    if (activeFile === useExplorerStore.getState().shownFile) return;
+    const { shownFile, selected } = useExplorerStore.getState();
+    // It was opened from its row, or renamed, and by now other rows are selected.
+    if (activeFile === shownFile && (selected.length !== 1 || selected[0] !== activeFile)) return;
     useExplorerStore.setState({ shownFile: activeFile });
     if (activeFile) selectOnly(tree, activeFile);
     else useExplorerStore.setState({ selected: [] });

@@ -4,5 +4,5 @@ import { useExplorerStore } from './useExplorerStore';
 /** Opens a selected row's file. When it shows, the user may have selected more rows, which stay. */
 export async function openRow(...[path, options]: Parameters<typeof openFileInMainTab>): Promise<void> {
   if (useExplorerStore.getState().selected.includes(path)) useExplorerStore.setState({ shownFile: path });
-  await openFileInMainTab(path, options);
+  if (!(await openFileInMainTab(path, options))) useExplorerStore.setState({ shownFile: null });
 }
