@@ -109,6 +109,9 @@ test('each window has a project of its own, and a project one window', async () 
   expect(await bridge.state.openProject()).toBeUndefined();
   expect(core.window.isFocused()).toBe(true);
   await expect(bridge.state.openProject()).rejects.toThrow('Project selection was canceled');
+  core.shell.chosenPaths.push([second]);
+  core.window.page.press('o', { control: true });
+  await expect.poll(() => other.isFocused()).toBe(true);
 
   // One window is focused, and still each answers for itself.
   await bridge.state.addPanelTab('main', { id: 'own', type: 'document', title: 'own', source: null });

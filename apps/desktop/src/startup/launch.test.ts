@@ -59,12 +59,6 @@ test('a further start opens what lies where it was made, each folder once', asyn
     false,
   ]);
 
-  // Chosen in another window, a project comes forward where it shows.
-  core.shell.chosenPaths.push([at('other')]);
-  core.window.page.press('o', { control: true });
-  await eventually(() => core.shell.windows.all()[2]?.isFocused()).toBe(true);
-  expect(await projects()).toEqual(['', at('shop'), at('other')]);
-
   core.shell.startAgain([]);
   await eventually(projects).toEqual(['', at('shop'), at('other'), '']);
 });
