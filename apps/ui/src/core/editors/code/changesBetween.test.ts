@@ -17,8 +17,8 @@ test.each([
   expect(changes.mapPos(0)).toBe(0);
 });
 
-test('a place beside the changes stays', () => {
-  const [before, after] = ['one\ntwo\nthree\nfour\nfive\n', 'zero\none\ntwo\nthree\n4\nfive\n'];
+test('a place beside the changes stays, also in a changed line', () => {
+  const [before, after] = ['one\ntwo\n3 three\nfour\nfive\n', 'zero\none\ntwo\nthree\nfour\n5\n'];
   const changes = ChangeSet.of(changesBetween(before, after), before.length);
   expect(changes.mapPos(before.indexOf('hree'))).toBe(after.indexOf('hree'));
 });

@@ -14,19 +14,25 @@ export function changesBetween(before: string, after: string): TextChange[] {
   const parts = diffLines(before, after, { maxEditLength: MOST_CHANGED_LINES });
   if (!parts) return [replaceMiddle(before, after)];
   let position = 0;
-  return parts.flatMap(({ added, removed, value }) => {
+  return parts.flatMap(({ added, removed, value }, index) => {
     const from = position;
     if (!added) position += value.length;
-    if (added) return [{ from, to: from, insert: value }];
-    return removed ? [{ from, to: position, insert: '' }] : [];
+    const next = parts[index + 1];
+    if (removed) return replaceMiddle(value, next?.added ? next.value : '', from);
+    return added && !parts[index - 1]?.removed ? { from, to: from, insert: value } : [];
   });
 }
 
-function replaceMiddle(before: string, after: string): TextChange {
+/** A cursor in a line that has changed stays there, too. */
+function replaceMiddle(before: string, after: string, position = 0): TextChange {
   const shorter = Math.min(before.length, after.length);
   let start = 0;
   while (start < shorter && before[start] === after[start]) start += 1;
   let end = 0;
   while (end < shorter - start && before.at(-1 - end) === after.at(-1 - end)) end += 1;
-  return { from: start, to: before.length - end, insert: after.slice(start, after.length - end) };
+  return {
+    from: position + start,
+    to: position + before.length - end,
+    insert: after.slice(start, after.length - end),
+  };
 }
