@@ -93,7 +93,9 @@ export function suggestionPlugin({
         update(_, before) {
           const suggestion = key.getState(view.state);
           if (suggestion === key.getState(before)) return;
-          if (!suggestion || suggestion.isDismissed || !view.editable) return destroy();
+          // In a hidden tab, or behind another program, nobody would use the list or close it.
+          const hasKeys = view.editable && view.hasFocus() && document.hasFocus();
+          if (!suggestion || suggestion.isDismissed || !hasKeys) return destroy();
           popup ??= new SuggestionPopup(view, close, returnsAfterEscape ? close : dismiss, middleware);
           popup.show(suggestion.range.from, (ref) => (
             <List {...suggestion} editor={editor} close={close} ref={ref} />
