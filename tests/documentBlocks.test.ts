@@ -168,6 +168,8 @@ test('sections are renamed in place, and the outline follows and leads to them',
   await type('  \n');
   await text.getByText('Request 1').dblclick();
   await type('Login\n');
+  // What is typed next goes below the title.
+  expect(await evaluate('editor.state.selection.node?.attrs.label')).toBe('Login');
   expect(await titles()).toEqual(['Login', 'New Request', 'Two']);
   await expect.poll(listed).toEqual(['Login', 'Paragraph', 'Two', 'Listitem']);
   await outline.getByRole('button', { name: 'Two' }).click();

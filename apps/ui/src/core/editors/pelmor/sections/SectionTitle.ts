@@ -1,5 +1,7 @@
+import { NodeSelection } from '@tiptap/pm/state';
 import type { EditorView } from '@tiptap/pm/view';
 import { getSeparatorColor } from './sectionColors';
+import { isSeparator } from './sections';
 import './sections.css';
 
 /** The row that names a section: a rule, the label, and a rule. The label is renamed in place. */
@@ -11,6 +13,8 @@ export class SectionTitle {
     private readonly view: EditorView,
     /** What an empty box stands for. */
     private readonly defaultLabel: string,
+    /** Where its separator is, or will be once it has a name of its own. */
+    private readonly getPos: () => number | undefined,
     private readonly rename: (label: string) => void,
   ) {
     this.dom.className = 'section-title';
@@ -50,11 +54,20 @@ export class SectionTitle {
       event.stopPropagation();
       end(event.key === 'Enter');
       this.view.focus();
+      this.select();
     };
     input.addEventListener('keydown', onKeyDown, { signal: editing.signal });
     input.addEventListener('blur', () => end(true), { signal: editing.signal });
     this.label.replaceWith(input);
     input.focus();
     input.select();
+  }
+
+  /** What is typed next comes below the title. The browser would put it into the nearest text, or an address. */
+  private select(): void {
+    const { doc, tr } = this.view.state;
+    const pos = this.getPos();
+    if (pos !== undefined && isSeparator(doc.nodeAt(pos)))
+      this.view.dispatch(tr.setSelection(NodeSelection.create(doc, pos)));
   }
 }

@@ -10,7 +10,7 @@ const views = new WeakMap<object, RequestSeparatorView>();
 
 class RequestSeparatorView extends SectionTitle implements NodeView {
   constructor({ view, node, getPos }: NodeViewRendererProps) {
-    super(view, DEFAULT_SECTION_LABEL, (label) => {
+    super(view, DEFAULT_SECTION_LABEL, getPos, (label) => {
       const pos = getPos();
       if (pos !== undefined) view.dispatch(view.state.tr.setNodeAttribute(pos, 'label', label));
     });

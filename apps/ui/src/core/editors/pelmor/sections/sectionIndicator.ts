@@ -9,9 +9,12 @@ import { publishSectionNumbers } from './sectionNumbers';
 import { FIRST_SECTION_LABEL, isSeparator, sectionsOf } from './sections';
 
 function createFirstSectionHeader(view: EditorView): HTMLElement {
-  const title = new SectionTitle(view, FIRST_SECTION_LABEL, (label) => {
-    view.dispatch(view.state.tr.insert(0, view.state.schema.node('request-separator', { label })));
-  });
+  const title = new SectionTitle(
+    view,
+    FIRST_SECTION_LABEL,
+    () => 0,
+    (label) => view.dispatch(view.state.tr.insert(0, view.state.schema.node('request-separator', { label }))),
+  );
   title.show(FIRST_SECTION_LABEL, 0);
   return title.dom;
 }
