@@ -2,7 +2,7 @@ import { EditorView as CodeView } from '@codemirror/view';
 import { parseMarkdown } from '@pelmor/document';
 import type { AnyExtension, Editor } from '@tiptap/core';
 import type { Node } from '@tiptap/pm/model';
-import { NodeSelection } from '@tiptap/pm/state';
+import { NodeSelection, Selection } from '@tiptap/pm/state';
 import { cacheKeys } from '../../../cache/cacheKeys';
 import { getQueryClient } from '../../../cache/queryClient';
 import { refresh } from '../../../cache/refresh';
@@ -87,10 +87,24 @@ export class TabEditor {
     dom.addEventListener('focusin', ({ target }) => {
       this.code = target === dom ? null : CodeView.findFromDOM(target as HTMLElement);
     });
+    dom.addEventListener('mousedown', (event) => event.button !== 0 && this.takeCursor(event));
     dom.addEventListener(TAKE_FOCUS, (event) => {
       event.preventDefault();
       this.takeFocus();
     });
+  }
+
+  /** The browser would leave the cursor in a block's code. For the left button, the framework moves it. */
+  private takeCursor({ target, clientX, clientY }: MouseEvent): void {
+    const { view } = this.editor;
+    const { doc, selection, tr } = view.state;
+    const isProse =
+      target instanceof HTMLElement && target.isContentEditable && !CodeView.findFromDOM(target);
+    const place = isProse && !view.hasFocus() && view.posAtCoords({ left: clientX, top: clientY });
+    if (!place) return;
+    const isSelected = place.pos >= selection.from && place.pos <= selection.to;
+    if (!isSelected) view.dispatch(tr.setSelection(Selection.near(doc.resolve(place.pos))));
+    view.focus();
   }
 
   /** Typing goes on where it stopped, in the code of a block too. */
