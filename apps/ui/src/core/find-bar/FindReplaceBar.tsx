@@ -1,4 +1,5 @@
 import { type ReactNode, useEffect, useRef } from 'react';
+import { focusTabContent } from '../focus/useTabFocusStore';
 import { FindReplaceWidget } from './FindReplaceWidget';
 import { isValidRegex } from './regexTokens';
 import { useFindReplaceStore } from './useFindReplaceStore';
@@ -26,6 +27,8 @@ function OpenBar(): ReactNode {
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: each request to open the bar takes the focus again.
   useEffect(() => {
+    // A document that is still loading would take what is typed here.
+    focusTabContent(null);
     field.current?.focus();
     field.current?.select();
   }, [openPanelTick]);

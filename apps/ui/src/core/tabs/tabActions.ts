@@ -31,10 +31,19 @@ export async function clickTab(panelId: PanelId, tab: PanelTab): Promise<void> {
   await shown;
 }
 
+/** Whoever went elsewhere while the tab closed, to a search perhaps, goes on there. */
+function isFocusFree(closedIds: string[]): boolean {
+  const focused = document.activeElement;
+  const place = focused?.closest<HTMLElement>('[data-tab-id], [data-tab]')?.dataset;
+  const isInClosed = closedIds.includes(place?.tabId ?? place?.tab ?? '');
+  return !focused || isInClosed || focused.matches('body, #main-editor, [role=tabpanel]');
+}
+
 function followClosedTabs(panelId: PanelId, tabIds: string[]): void {
   tabIds.forEach(forgetPanelStateOfTab);
   const { tabs, activeTabId } = cachedPanelTabs(panelId);
   if (panelId === 'bottom' && tabs.length === 0) usePanelStore.getState().closeBottomPanel();
+  if (!isFocusFree(tabIds)) return;
   if (activeTabId) focusTabContent(activeTabId);
   else focusMainPanel();
 }
