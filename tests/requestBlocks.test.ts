@@ -50,7 +50,7 @@ test('two requests are written into an empty document and sent, by keyboard alon
 
   await press('ArrowDown');
   await type('/new-request\n');
-  await type('/request\n\n{{baseUrl}}/orders/{id}\n/path\n{{process.order}}');
+  await type('/request\n{{baseUrl}}/orders/{id}\n/path\n{{process.order}}');
   await press('Control+Shift+Enter');
   await expect.poll(() => server.requests.length, { timeout: 20_000 }).toBe(3);
 
