@@ -15,7 +15,7 @@ const draftNow = (tabId: string): string | undefined => useEditorStore.getState(
  * So soon that a crash takes less than a second of typing; large texts wait longer, so that hardly more than a megabyte
  * a second is written.
  */
-const delayOf = (text: string): number => Math.min(500 + text.length / 1000, 10_000);
+const delayOf = (text: string): number => Math.min(400 + text.length / 1000, 10_000);
 
 const timers = new Map<string, ReturnType<typeof setTimeout>>();
 

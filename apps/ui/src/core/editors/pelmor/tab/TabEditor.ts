@@ -30,7 +30,10 @@ import { showFileDocument } from './showFileDocument';
 
 /** Writing a long document at every key would hold up typing. */
 const DRAFT_DELAY_MS = 300;
-/** Whoever types without a pause must have a draft too, should the machine go down. It is written between the keys. */
+/**
+ * Whoever types without a pause must have a draft too, should the machine go down. It is written between the keys, and
+ * takes a twentieth of the time.
+ */
 const LONGEST_DRAFT_DELAY_MS = 5000;
 const SHORTEST_TURN_MS = 6;
 const CURSOR_DELAY_MS = 400;
@@ -58,6 +61,8 @@ export class TabEditor {
   private kept: { doc: Node; savedText: string | undefined } | undefined;
   private changedAt: number | undefined;
   private draftTimer: ReturnType<typeof setTimeout> | undefined;
+  /** How long the last draft held up the keys. */
+  private writingMs = 0;
   private cursorTimer: ReturnType<typeof setTimeout> | undefined;
   /** The code editor that was typed into last, unless the document itself was. */
   private code: CodeView | null = null;
@@ -234,18 +239,22 @@ export class TabEditor {
   private keepDraftSoon(): void {
     if (this.editor.state.doc === this.kept?.doc) return;
     this.changedAt ??= Date.now();
-    const left = this.changedAt + LONGEST_DRAFT_DELAY_MS - Date.now();
+    const longest = Math.min(Math.max(DRAFT_DELAY_MS, 20 * this.writingMs), LONGEST_DRAFT_DELAY_MS);
+    const left = this.changedAt + longest - Date.now();
     clearTimeout(this.draftTimer);
     this.draftTimer = setTimeout(() => this.keepDraftInTurns(), Math.min(DRAFT_DELAY_MS, left));
   }
 
   private keepDraftInTurns(): void {
+    const start = performance.now();
     const waited = Date.now() - (this.changedAt ?? Date.now());
     // Turns that grow come to an end on any machine, however much is typed between them.
     const turn = Math.max(SHORTEST_TURN_MS, waited / 400);
     const savedText = loadedText(this.options.tabId);
-    if (this.text.prepare(this.editor.state.doc, savedText, turn)) this.keepDraft();
-    else this.draftTimer = setTimeout(() => this.keepDraftInTurns());
+    if (this.text.prepare(this.editor.state.doc, savedText, turn)) {
+      this.keepDraft();
+      this.writingMs = performance.now() - start;
+    } else this.draftTimer = setTimeout(() => this.keepDraftInTurns());
   }
 
   private keepDraft(): void {
