@@ -5,15 +5,35 @@ import { assertionSuggestions, headerSuggestions, optionSuggestions } from './ce
 const switches =
   "A row that is switched off isn't sent. One that isn't required is left out when a variable in it has no value.";
 
+function addressOf(section: readonly Node[]): string {
+  const fields = section.flatMap(({ children }) => children);
+  return fields.find(({ type }) => type.spec.field?.role === 'address')?.textContent ?? '';
+}
+
 /** A row for each `{name}` of the section's address. */
 function pathRows(section: readonly Node[]): string[][] {
-  const fields = section.flatMap(({ children }) => children);
-  const address = fields.find(({ type }) => type.spec.field?.role === 'address')?.textContent ?? '';
-  const names = [...address.matchAll(/\{\{.*?\}\}|\{([^{}/]+)\}/g)].flatMap(([, name]) => name ?? []);
+  const names = [...addressOf(section).matchAll(/\{\{.*?\}\}|\{([^{}/]+)\}/g)].flatMap(
+    ([, name]) => name ?? [],
+  );
   return [...new Set(names)].map((name) => [name, '']);
 }
 
 const labels = ['Key', 'Value', 'Description'];
+
+/** Names a row that changes nothing. Other tools write `:name`, which is sent as it stands. */
+function pathNotice(block: Node, section: readonly Node[]): string | undefined {
+  const address = addressOf(section);
+  const isUnmatched = (name: string) =>
+    name !== '' &&
+    !name.includes('{{') &&
+    !address.includes(`{${name}}`) &&
+    // A variable of the address may bring the place.
+    (address.includes(`:${name}`) || !address.includes('{{'));
+  const rows = block.firstChild?.children.filter(({ attrs }) => !attrs.disabled) ?? [];
+  const name = rows.map((row) => row.firstChild?.textContent.trim() ?? '').find(isUnmatched);
+  if (!address || name === undefined) return undefined;
+  return `"${name}" matches nothing in the address. Write {${name}} there, as in /orders/{id}.`;
+}
 
 export function tableBlocks(kit: BlockKit): BlockDefinition[] {
   const table = (word: string, aliases: string[] = [], rows?: typeof pathRows) => {
@@ -54,6 +74,7 @@ export function tableBlocks(kit: BlockKit): BlockDefinition[] {
       columns: { labels },
       label: 'Path Parameters',
       icon: 'Route',
+      notice: pathNotice,
       help: {
         text: ['Each value takes the place of its `{name}` in the address, such as `/orders/{id}`.'],
         example: 'id   {{orderId}}',
