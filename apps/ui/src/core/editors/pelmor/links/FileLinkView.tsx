@@ -7,7 +7,7 @@ import { classes } from '../../../elements/classes';
 import { Tip } from '../../../elements/Tip';
 import { fileName } from '../../../helpers/paths';
 import { useActiveProject } from '../../../project/useAppState';
-import { type FileLinkAttrs, openFileLink, resolveFileLinkPath } from './openFileLink';
+import { type FileLinkAttrs, fileLinkName, openFileLink, resolveFileLinkPath } from './openFileLink';
 
 /** Undefined until the core has answered. */
 export function useFileExists(link: FileLinkAttrs): boolean | undefined {
@@ -24,12 +24,13 @@ export function useFileExists(link: FileLinkAttrs): boolean | undefined {
 export function FileLinkView({ node }: ReactNodeViewProps): ReactNode {
   const link = node.attrs as FileLinkAttrs;
   const exists = useFileExists(link);
+  const name = fileLinkName(link);
   const open = (event: MouseEvent) => {
     event.preventDefault();
     // The name is the document's own text, and need not be the file's.
     if (exists) void openFileLink(link, fileName(String(link.filePath)));
   };
-  const missing = exists === false && `File not found: ${link.filename}`;
+  const missing = exists === false && `File not found: ${name}`;
   return (
     <NodeViewWrapper as="span">
       <Tip label={missing || (link.isExternal ? `Outside the project: ${link.filePath}` : link.filePath)}>
@@ -46,7 +47,7 @@ export function FileLinkView({ node }: ReactNodeViewProps): ReactNode {
             link.isExternal && 'italic',
           )}
         >
-          @{link.filename}
+          @{name}
         </button>
       </Tip>
     </NodeViewWrapper>

@@ -7,7 +7,7 @@ import { blockView } from '../views/blockView';
 import { FileLinkView } from './FileLinkView';
 import { LinkedBlockView, LinkedFileView } from './LinkedCards';
 import { linkPicker } from './linkPicker';
-import { openFileLink } from './openFileLink';
+import { type FileLinkAttrs, fileLinkName, openFileLink } from './openFileLink';
 import { sourceSyncIndicator } from './sourceSyncIndicator';
 
 const fileLink = Node.create({
@@ -34,9 +34,9 @@ const fileLink = Node.create({
   renderHTML: ({ node, HTMLAttributes }) => [
     'span',
     mergeAttributes({ 'data-type': 'fileLink' }, HTMLAttributes),
-    `@${node.attrs.filename ?? ''}`,
+    `@${fileLinkName(node.attrs as FileLinkAttrs)}`,
   ],
-  renderText: ({ node }) => `@${node.attrs.filename ?? ''}`,
+  renderText: ({ node }) => `@${fileLinkName(node.attrs as FileLinkAttrs)}`,
   addNodeView: () => ReactNodeViewRenderer(FileLinkView, { as: 'span' }),
   addKeyboardShortcuts: () => ({
     Enter: ({ editor: { state } }) => {

@@ -1,4 +1,5 @@
 import { bridge } from '../../../bridge';
+import { fileName } from '../../../helpers/paths';
 import { cachedProject } from '../../../project/useAppState';
 import { openFileWhereItLies } from '../../../tabs/openFileWhereItLies';
 
@@ -8,6 +9,10 @@ export interface FileLinkAttrs {
   filename?: string | null;
   isExternal?: boolean;
 }
+
+/** The name in the document's text, which need not have one. */
+export const fileLinkName = ({ filename, filePath }: FileLinkAttrs): string =>
+  String(filename || fileName(String(filePath ?? '')));
 
 /** The absolute path of a link's file; nothing for a link into the project while none is open. */
 export async function resolveFileLinkPath({
