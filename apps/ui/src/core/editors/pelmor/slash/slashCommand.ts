@@ -1,4 +1,4 @@
-import { offset, shift } from '@floating-ui/dom';
+import { flip, offset, shift } from '@floating-ui/dom';
 import { Extension } from '@tiptap/core';
 import { type EditorState, PluginKey } from '@tiptap/pm/state';
 import { suggestionPlugin } from '../suggestions/suggestionPlugin';
@@ -24,7 +24,8 @@ export const slashCommand = Extension.create({
         List: MenuList,
         middleware: [
           offset({ mainAxis: 8, crossAxis: 16 }),
-          shift({ crossAxis: true, padding: { top: 8, right: 8, bottom: 40, left: 8 } }),
+          flip({ padding: { top: 8, bottom: 40 } }),
+          shift({ padding: 8 }),
         ],
       }),
     ];
