@@ -19,6 +19,7 @@ const imported: BlockNode = {
 test.each([
   [[heading('a'), heading(), imported, link], 'file section block block'],
   [[heading()], 'file'],
+  [[separator(), heading()], 'file'],
   [
     [heading('a'), separator('s'), heading('b'), separator(), heading('c'), separator('t')],
     'linked-section block linked-section',

@@ -28,7 +28,7 @@ export function listBlockEntries(nodes: BlockNode[]): BlockEntry[] {
     const section: BlockEntry[] = blocks.length > 0 ? [{ kind: 'section', label: 'Request', blocks }] : [];
     return [{ kind: 'file' }, ...section, ...asEntries(blocks)];
   }
-  return nodes.filter(isSeparator).flatMap(({ attrs: { uid, label } = {} }): BlockEntry[] => {
+  const entries = nodes.filter(isSeparator).flatMap(({ attrs: { uid, label } = {} }): BlockEntry[] => {
     if (typeof uid !== 'string') return [];
     const blocks = getLinkableBlocks(getSectionBlocksByUid(nodes, uid));
     return [
@@ -36,6 +36,8 @@ export function listBlockEntries(nodes: BlockNode[]): BlockEntry[] {
       ...asEntries(blocks),
     ];
   });
+  // Sections without ids can't be linked one by one.
+  return entries.length > 0 ? entries : [{ kind: 'file' }];
 }
 
 export function blockName({ type, attrs }: BlockNode): string {
