@@ -52,6 +52,7 @@ export { buildHeadersWithCookies } from './request/buildHeadersWithCookies';
 export { createNewRequestObject } from './request/createNewRequestObject';
 export { getRequest, type RunPreRequestScript } from './request/getRequest';
 export { getTable, rowsToRecord, type Variables } from './request/getTable';
+export { hasJsonBody } from './request/hasJsonBody';
 export { mapTexts, someText } from './request/mapTexts';
 export { attachedFile, childrenOf, findNode, findNodes, textAttribute, textOf } from './request/nodes';
 export { parseAuthNode } from './request/parseAuthNode';

@@ -36,6 +36,8 @@ export {
   getTable,
   /** The value at a path such as `items[0].id` in a response's data. */
   getValueAtPath,
+  /** Whether a request's body is JSON by its content type. */
+  hasJsonBody,
   /** Whether a value is a record, and no list or null. */
   isRecord,
   /** Whether the name of a header, variable or field says that its value is secret. */
@@ -66,7 +68,7 @@ export {
   readSocketRequest,
   /** The names of all `{{name}}` references in a text, each once. */
   referenceNames,
-  /** Fills the `{{name}}` references of a text; unknown names stay as written. */
+  /** Fills the `{{name}}` references of a text; unknown names stay as written. For JSON, it escapes between quotes. */
   replaceReferences,
   /** Fills `{{name}}` from one flat record, once; unknown names stay as written. */
   replaceTemplateVariables,

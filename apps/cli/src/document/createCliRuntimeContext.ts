@@ -86,7 +86,7 @@ export async function cliSendSecure(
     const { scriptVariables } = request.metadata ?? {};
     const sources = { environment: env, runtimeVariables: runtimeVars, scriptVariables };
     const result = await sendSecureRequest(request, {
-      replaceVar: (text) => replaceReferences(text, sources),
+      replaceVar: (text, isJson) => replaceReferences(text, sources, isJson),
       readFile: requestFileReader(projectRoot),
       keepConnections,
       signal: closesOnAbort ? signal : undefined,

@@ -106,9 +106,9 @@ export function registerEnvironmentHandlers(): void {
       if (result.success) await keepOutOfGit(project.root);
       return [result];
     },
-    'env:replaceVariables': async (event, text, documentPath) => {
+    'env:replaceVariables': async (event, text, documentPath, isJson) => {
       const project = windowProject(event);
-      return project ? replaceVariables(text, project.root, documentPath, event) : text;
+      return project ? replaceVariables(text, project.root, documentPath, event, isJson) : text;
     },
     'env:forRequest': async (event, documentPath) => {
       const project = windowProject(event);

@@ -23,24 +23,24 @@ export async function createVariableReplacer(
   documentPath: string | null | undefined,
   choice: EnvironmentChoice,
   scriptVariables?: Record<string, unknown>,
-): Promise<(text: string) => Promise<string>> {
+): Promise<(text: string, isJson?: boolean) => Promise<string>> {
   const activeEnv = choice.activeEnv || null;
   const [{ variables: environment, problems }, { sections }] = await Promise.all([
     getRequestEnvironment(root, documentPath, choice),
     readRuntimeVariables(root),
   ]);
   const runtimeVariables = mergedSection(sections, activeEnv);
-  return async (text) => {
+  return async (text, isJson) => {
     const [problem] = problems;
     if (problem && referenceNames(text).some(isEnvironmentName)) {
       // A public value may stand where the private one can't be read: the request would go to the wrong place.
       throw new Error(`${problem.message}. The active environment needs this file, so mend it first.`);
     }
-    const filled = replaceReferences(text, { environment, runtimeVariables, scriptVariables });
+    const filled = replaceReferences(text, { environment, runtimeVariables, scriptVariables }, isJson);
     // The values of the environment may refer to a provider, too.
     const context = { projectPath: root, activeEnv, env: environment };
     const providerValues = await variableProviders.resolve(filled, context);
-    return replaceReferences(filled, { providerValues });
+    return replaceReferences(filled, { providerValues }, isJson);
   };
 }
 
@@ -51,6 +51,7 @@ export async function replaceVariables(
   root: string,
   documentPath?: string | null,
   event?: IpcEvent | null,
+  isJson?: boolean,
 ): Promise<string> {
   if (!text.includes('{{')) return text;
   const replace = await createVariableReplacer(
@@ -58,5 +59,5 @@ export async function replaceVariables(
     documentPath,
     getAppState(event).directories[root] ?? {},
   );
-  return replace(text);
+  return replace(text, isJson);
 }

@@ -33,10 +33,10 @@ export async function sendSecure(
     const root = scope.projectFolder ?? undefined;
     let replacer: ReturnType<typeof createVariableReplacer> | undefined;
     const result = await sendSecureRequest(requestState, {
-      async replaceVar(text) {
+      async replaceVar(text, isJson) {
         if (!root || !text.includes('{{')) return text;
         replacer ??= createVariableReplacer(root, requestFilePath, scope, scriptVariables);
-        return (await replacer)(text);
+        return (await replacer)(text, isJson);
       },
       readFile: requestFileReader(root),
       getDispatcher: (url) => buildDispatcher(settings, url),

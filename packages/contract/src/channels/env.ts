@@ -28,7 +28,8 @@ export const envChannels = {
   'env:deleteProfile': request<(name: string) => void>(),
   'env:renameProfile': request<(names: { oldName: string; newName: string }) => void>(),
   'env:extend-env-files': request<(extension: EnvExtension) => ExtendEnvResult[]>(),
-  'env:replaceVariables': request<(text: string, documentPath?: string) => string>(),
+  /** In JSON, a value between quotes is escaped. */
+  'env:replaceVariables': request<(text: string, documentPath?: string, isJson?: boolean) => string>(),
   'env:forRequest': request<(documentPath: string) => EnvVariables>(),
   'env:getKeys': request<(documentPath?: string) => string[]>(),
 };

@@ -23,10 +23,24 @@ const mostNested = 10_000;
 /**
  * Fills every `{{name}}` of a text. The user's own variables may be made of others, at any depth; what came from
  * outside is never searched for references: a response could otherwise ask for a secret. Unknown names stay as
- * written, and so do those that lead back to themselves.
+ * written, and so do those that lead back to themselves. In JSON (`isJson`), a value between quotes is escaped: a quote
+ * in it would otherwise end the string, and what follows would add fields.
  */
-export function replaceReferences(text: string, sources: ReferenceSources): string {
-  return fill(text, sources, []);
+export function replaceReferences(text: string, sources: ReferenceSources, isJson = false): string {
+  return fill(text, sources, [], isJson ? jsonWriter(text) : undefined);
+}
+
+type WriteValue = (value: string, at: number) => string;
+
+/** Writes a value for its place in a JSON text. The places must come in their order. */
+function jsonWriter(text: string): WriteValue {
+  let isInString = false;
+  let read = 0;
+  return (value, at) => {
+    for (const [sign] of text.slice(read, at).matchAll(/\\.|"/g)) if (sign === '"') isInString = !isInString;
+    read = at;
+    return isInString ? JSON.stringify(value).slice(1, -1) : value;
+  };
 }
 
 /** `filling` lists the names whose values are being filled, `filled` counts those within the outermost. */
@@ -34,6 +48,7 @@ function fill(
   text: string,
   sources: ReferenceSources,
   filling: readonly string[],
+  write: WriteValue = (value) => value,
   filled = { count: 0 },
 ): string {
   if (!text.includes('{{')) return text;
@@ -43,13 +58,13 @@ function fill(
     const scripted = ownValue(sources.scriptVariables, name);
     if (scripted === null) return whole;
     const outside = scripted === undefined ? outsideValue(name, sources) : valueToText(scripted);
-    if (outside !== undefined) return keepLiteral(outside, text[at - 1], text[at + whole.length]);
+    if (outside !== undefined) return keepLiteral(write(outside, at), text[at - 1], text[at + whole.length]);
     if (filling.length === 0) filled.count = 0;
     const isKnown = !isRuntimeName(name) && !filling.includes(name) && filled.count < mostNested;
     const value = isKnown ? ownValue(sources.environment, name) : undefined;
     if (value === undefined) return whole;
     filled.count += 1;
-    return fill(valueToText(value), sources, [...filling, name], filled);
+    return write(fill(valueToText(value), sources, [...filling, name], undefined, filled), at);
   });
 }
 

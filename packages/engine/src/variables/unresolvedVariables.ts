@@ -1,7 +1,8 @@
 import type { KeyValueRow } from '@pelmor/contract';
 import { referenceNames } from './replaceReferences';
 
-export type ReplaceVariables = (text: string) => string | Promise<string>;
+/** `isJson`: as in `replaceReferences`. */
+export type ReplaceVariables = (text: string, isJson?: boolean) => string | Promise<string>;
 
 export class UnresolvedVariablesError extends Error {
   override readonly name = 'UnresolvedVariablesError';

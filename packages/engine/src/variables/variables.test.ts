@@ -41,6 +41,21 @@ test.each([
   expect(readLiteral(replaceReferences(text, sources))).toBe(expected);
 });
 
+test('in JSON, a value between quotes stays within them, and one outside is JSON itself', () => {
+  const answer = 'x","admin":true,"y":"z\n\\';
+  const environment = { said: 'She said "{{process.answer}}" {{vault.key}}', list: '["a"]' };
+  const template = String.raw`{"\"{{x}}": "\\", "a": {{list}}, "b{{list}}": "é\u00e9{{said}}", "c": {{process.n}}}`;
+  const filled = replaceReferences(template, { environment, runtimeVariables: { answer, n: 1 } }, true);
+  const complete = replaceReferences(filled, { providerValues: new Map([['vault.key', '"']]) }, true);
+  expect(complete).toContain(String.raw`"é\u00e9She`);
+  expect(JSON.parse(readLiteral(complete))).toEqual({
+    '"{{x}}': '\\',
+    a: ['a'],
+    'b["a"]': `ééShe said "${answer}" "`,
+    c: 1,
+  });
+});
+
 test('variables that repeat each other without end are given up', () => {
   const names = Array.from({ length: 40 }, (_, index) => [`v${index}`, `{{v${index + 1}}}{{v${index + 1}}}`]);
   const filled = replaceReferences('{{v0}}', { environment: Object.fromEntries(names) });

@@ -1,4 +1,5 @@
 import {
+  hasJsonBody,
   mapTexts,
   messageOf,
   type PipelineHookContexts,
@@ -27,10 +28,10 @@ export async function fillBeforeSending({
 
 /** Variables may ask for made-up values, too. The sender would fill them after this hook, which is too late. */
 function fillVariablesWithFaker(request: RequestState, { __cliEnv = {} }: SectionDocument): void {
-  const { metadata, ...texts } = request;
+  const { metadata, body, ...texts } = request;
   const sources = { environment: __cliEnv, scriptVariables: metadata?.scriptVariables };
   const environment: Record<string, string> = {};
-  someText(texts, (text) => {
+  someText([texts, body], (text) => {
     for (const name of referenceNames(text)) {
       const value = Object.hasOwn(__cliEnv, name) ? replaceReferences(`{{${name}}}`, sources) : '';
       if (value.includes('$faker.')) environment[name] = value;
@@ -38,8 +39,7 @@ function fillVariablesWithFaker(request: RequestState, { __cliEnv = {} }: Sectio
     return false;
   });
   if (Object.keys(environment).length === 0) return;
-  Object.assign(
-    request,
-    mapTexts(texts, (text) => replaceReferences(text, { environment })),
-  );
+  const fill = (text: string) => replaceReferences(text, { environment });
+  const fillBody = (text: string) => replaceReferences(text, { environment }, hasJsonBody(request));
+  Object.assign(request, mapTexts(texts, fill), { body: mapTexts(body, fillBody) });
 }

@@ -1,4 +1,4 @@
-import { mapTexts, type RequestState, someText, valueToText } from '@pelmor/sdk';
+import { hasJsonBody, mapTexts, type RequestState, someText, valueToText } from '@pelmor/sdk';
 
 const reference = /\{\{\s*\$faker\.([^}]+?)\s*\}\}/g;
 
@@ -15,9 +15,7 @@ export async function fillFakerReferences(request: RequestState): Promise<void> 
       ? text.replace(reference, (_, path: string) => change(makeValue(faker, path)))
       : text;
   const { body, metadata, ...rest } = request;
-  const insideJson = request.contentType?.includes('json')
-    ? (value: string) => JSON.stringify(value).slice(1, -1)
-    : undefined;
+  const insideJson = hasJsonBody(request) ? (value: string) => JSON.stringify(value).slice(1, -1) : undefined;
   Object.assign(
     request,
     mapTexts(rest, (text) => fill(text)),

@@ -1,6 +1,5 @@
 import { getValueAtPath, readableBody, readLeniently } from '@pelmor/sdk';
 import type { PluginContext } from '@pelmor/sdk/ui';
-import { FILLING_PRIORITY, fillGraphqlBody } from '../shared/fillGraphqlBody';
 import { missingUrl, readGraphqlRequest } from '../shared/readGraphqlRequest';
 
 /** A larger answer would stall the window while it is parsed. */
@@ -18,7 +17,6 @@ export function registerSending(context: PluginContext): void {
       return { errorMessage: (failure as Error).message };
     }
   });
-  context.pipeline.registerHook('pre-send', fillGraphqlBody, FILLING_PRIORITY);
   context.pipeline.registerHook('post-processing', ({ requestState, responseState: response }) => {
     if (requestState.protocolType !== 'graphql' || response.bytesContent > LARGEST_INSPECTED) return;
     const errors = getValueAtPath(readLeniently(readableBody(response.body, response.contentType)), 'errors');

@@ -30,17 +30,6 @@ test('a query goes out as JSON whose variables keep their text', async () => {
   expect((await build(query('{ a }')))?.body).toBe('{"query":"{ a }"}');
 });
 
-test('a value with quotes and line breaks fits into the query and into a string of its variables', async () => {
-  const { sent } = await runSection(
-    [graphql],
-    pelm(query('{ a(text: """{{TEXT}}""") {{other}} }'), variables('{"a": {{N}}, "b": "{{TEXT}}"} // both')),
-    { __cliEnv: { TEXT: 'one\n"two"' } },
-  );
-  const [body, rest] = String(sent[0]?.body).split(',"variables":');
-  expect(JSON.parse(`${body}}`).query).toBe('{ a(text: """one\n"two"""") {{other}} }');
-  expect(rest).toBe('{"a": {{N}}, "b": "one\\n\\"two\\""}}');
-});
-
 test.each([
   ['# subscription\nquery { a }', '', 'query'],
   ['fragment F on T { a }\nmutation M { b { ...F } }', '', 'mutation'],

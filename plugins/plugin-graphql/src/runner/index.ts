@@ -1,5 +1,4 @@
 import type { RunnerPluginFactory } from '@pelmor/sdk';
-import { FILLING_PRIORITY, fillGraphqlBody } from '../shared/fillGraphqlBody';
 import { missingUrl, readGraphqlRequest } from '../shared/readGraphqlRequest';
 
 const createPlugin: RunnerPluginFactory = (context) => ({
@@ -11,7 +10,6 @@ const createPlugin: RunnerPluginFactory = (context) => ({
       const errorMessage = built.url ? undefined : missingUrl;
       return { ...request, ...built, protocolType: 'graphql', errorMessage };
     });
-    context.pipeline.registerHook('pre-send', fillGraphqlBody, FILLING_PRIORITY);
   },
 });
 

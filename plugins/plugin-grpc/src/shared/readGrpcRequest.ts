@@ -28,6 +28,7 @@ export function readGrpcRequest(section: PelmBlock) {
     },
     // A client stream's message is only a draft, whose variables may get their values later.
     body: clientStreams(callType) ? '' : withoutJsonComments(text('body')),
+    contentType: 'application/json',
     errorMessage: request.url
       ? undefined
       : 'The gRPC request has no address. Write one behind GRPC or GRPCS.',

@@ -15,6 +15,7 @@ interface BuiltRequest {
   url: string;
   mcp: McpRequest;
   body?: string;
+  contentType?: 'application/json';
   errorMessage?: string;
 }
 
@@ -46,13 +47,14 @@ export function readMcpRequest(section: PelmBlock): BuiltRequest | undefined {
   if (!subject.argumentsField) return request;
 
   const text = withoutJsonComments(textAttribute(fields, 'body')).trim() || '{}';
+  const asText = { ...request, body: text, contentType: 'application/json' } as const;
   try {
     const parsed = JSON.parse(text);
-    if (longNumber.test(text)) return { ...request, body: text };
+    if (longNumber.test(text)) return asText;
     mcp[subject.argumentsField] = parsed;
   } catch (failure) {
     // With a variable outside quotes, only the sender can read it.
-    if (text.includes('{{')) return { ...request, body: text };
+    if (text.includes('{{')) return asText;
     return refuse(`The arguments are not valid JSON: ${(failure as Error).message}`);
   }
   return request;

@@ -1,5 +1,11 @@
 import type { BlockNode } from '@pelmor/contract';
-import { readLiteral, referenceNames } from '@pelmor/engine';
+import {
+  maskJsonTemplates,
+  readLeniently,
+  readLiteral,
+  referenceNames,
+  withoutJsonComments,
+} from '@pelmor/engine';
 import type { FollowedSection, LiveStatus } from '@pelmor/sdk/ui';
 import { create } from 'zustand';
 import { bridge } from '../bridge';
@@ -69,7 +75,9 @@ export function followSection(
     },
     async fill(text, fillOwn = (filled) => filled) {
       if (!text.includes('{{')) return text;
-      const filled = await fillOwn(await bridge.env.replaceVariables(text, filePath));
+      // A message has no content type.
+      const isJson = typeof readLeniently(maskJsonTemplates(withoutJsonComments(text)).masked) === 'object';
+      const filled = await fillOwn(await bridge.env.replaceVariables(text, filePath, isJson));
       const open = referenceNames(filled).filter(Boolean);
       if (open.length > 0) throw new Error(`No value for ${open.map((name) => `{{${name}}}`).join(', ')}.`);
       return readLiteral(filled);

@@ -1,6 +1,7 @@
 import type { KeyValueRow, RequestState } from '@pelmor/contract';
 import { valueToText } from '../../capture/valueToText';
 import { isCredentialHeader } from '../../credentialHeaders';
+import { hasJsonBody } from '../../request/hasJsonBody';
 import { readLiteral } from '../../variables/literalText';
 import {
   assertRequestResolved,
@@ -35,7 +36,8 @@ export async function resolveRequest(
   url = addQuery(url, queryRows);
   for (const { key, value } of await resolveRows(state.pathParams, replace))
     url = fillSegment(url, key, value);
-  const body = await replace(bodyText(state.body));
+  const isJson = hasJsonBody({ contentType: state.contentType, headers: headerRows });
+  const body = await replace(bodyText(state.body), isJson);
   // A base address is often kept with http, which would make a plain request of a WebSocket or gRPC one.
   if (sessionProtocols.includes(state.protocolType))
     url = url.replace(/^http(?=s?:\/\/)/i, state.protocolType?.startsWith('ws') ? 'ws' : 'grpc');

@@ -8,10 +8,15 @@ import { requestFileReader } from './requestFileReader';
 import { sendSecureRequest } from './sendSecureRequest';
 import type { HttpKindResult, SendSecureAdapter } from './sendTypes';
 
-const environment = { name: 'Ada', API_KEY: 'secret', long: '12345678901234567890' };
-const runtimeVariables = { answer: 'got {{API_KEY}}' };
+const environment = {
+  name: 'Ada',
+  API_KEY: 'secret',
+  long: '12345678901234567890',
+  problem: 'application/problem+json; charset=utf-8',
+};
+const runtimeVariables = { answer: 'got {{API_KEY}}', quote: 'a "b"' };
 const adapter: SendSecureAdapter = {
-  replaceVar: (text) => replaceReferences(text, { environment, runtimeVariables }),
+  replaceVar: (text, isJson) => replaceReferences(text, { environment, runtimeVariables }, isJson),
 };
 
 const rows = (...pairs: [key: string, value: string, more?: Partial<KeyValueRow>][]): KeyValueRow[] =>
@@ -60,6 +65,19 @@ test('what a server answered is sent as it is, never filled in again', async () 
   expect(request?.body.toString()).toBe('{"text":"got {{API_KEY}}","id":12345678901234567890}');
   expect(request?.headers).toContainEqual(['X-Answer', 'got {{API_KEY}}']);
   expect(request?.target).toBe('/?q=got%20%7B%7BAPI_KEY%7D%7D');
+});
+
+test.each<[string, Partial<RequestState>]>([
+  ['"a \\"b\\""', { contentType: 'application/json' }],
+  ['"a \\"b\\""', { contentType: 'text/plain', headers: rows(['content-type', '{{problem}}']) }],
+  [
+    '"a "b""',
+    { contentType: 'text/plain', headers: rows(['content-type', '{{problem}}', { enabled: false }]) },
+  ],
+])('a quote in a value is sent as %s with %o', async (expected, state) => {
+  const server = await recordingServer();
+  await send({ method: 'POST', url: server.host, body: '"{{process.quote}}"', ...state });
+  expect(server.requests[0]?.body.toString()).toBe(expected);
 });
 
 test.each<[string, Partial<RequestState>]>([
