@@ -9,6 +9,7 @@ const { root } = protobuf.parse(
   message Order {
     int64 id = 1; bool is_gift = 2; State state = 3; repeated Item items = 4; map<string, State> states = 5;
     double price = 6; bytes photo = 7; oneof target { string shop = 8; Item item = 9; }
+    map<int32, Item> counts = 10; map<bool, string> flags = 11;
   }`,
   { keepCase: true },
 );
@@ -41,6 +42,8 @@ test.each<[object, string]>([
   [{ items: [{ count: 1.5 }] }, '"count"'],
   [{ states: { any: 'GONE' } }, 'The field "states" takes one of NEW, PAID.'],
   [{ shop: {} }, '"shop"'],
+  [{ counts: { '-1': {}, abc: {} } }, 'The field "counts" takes keys of type int32, and "abc" is none.'],
+  [{ flags: { true: '', 0: '' } }, '"0"'],
 ])('%j would arrive changed, and is refused', (message, reason) => {
   expect(() => checkGrpcMessage(root.lookupType('Order'), message)).toThrow(reason);
 });

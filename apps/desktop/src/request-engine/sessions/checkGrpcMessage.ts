@@ -22,7 +22,10 @@ export function checkGrpcMessage(type: Type, message: object): void {
   if (type.fullName === '.google.protobuf.Any') return;
   for (const [name, value] of Object.entries(message)) {
     const field = Object.hasOwn(type.fields, name) ? type.fields[name] : undefined;
-    if (field) for (const item of itemsOf(field, value)) checkValue(field, item);
+    if (field) {
+      checkKeys(field, value);
+      for (const item of itemsOf(field, value)) checkValue(field, item);
+    }
     // An answer names the member that is set, and may be sent back as it came.
     else if (!Object.hasOwn(type.oneofs ?? {}, name)) {
       const names = Object.keys(type.fields).join(', ');
@@ -31,6 +34,16 @@ export function checkGrpcMessage(type: Type, message: object): void {
       );
     }
   }
+}
+
+function checkKeys(field: Field, value: unknown): void {
+  if (!(field instanceof protobuf.MapField) || field.keyType === 'string') return;
+  const { name, keyType } = field;
+  const fits = (key: string) =>
+    keyType === 'bool' ? /^(true|false)$/.test(key) : /^-?\d+$/.test(key) && isScalar(keyType, key);
+  const wrong = Object.keys(value ?? {}).find((key) => !fits(key));
+  if (wrong !== undefined)
+    throw new Error(`The field "${name}" takes keys of type ${keyType}, and "${wrong}" is none.`);
 }
 
 function itemsOf({ map, repeated }: Field, value: unknown): unknown[] {

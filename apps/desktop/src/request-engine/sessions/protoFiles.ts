@@ -4,6 +4,7 @@ import type { GrpcCallType, GrpcMethod } from '@pelmor/contract';
 import protobuf, { type Field, type Method, type NamespaceBase, type Root, type Type } from 'protobufjs';
 import descriptor from 'protobufjs/google/protobuf/descriptor.json' with { type: 'json' };
 import { checkGrpcMessage } from './checkGrpcMessage';
+import { mendMapKeys } from './mendMapKeys';
 
 // Files that declare options import it; the library has the other well-known files built in.
 protobuf.common('descriptor', descriptor.nested.google.nested.protobuf.nested);
@@ -32,7 +33,9 @@ function loadProto(path: string): Root {
     );
   const root = new protobuf.Root();
   root.resolvePath = (origin, imported) => (origin ? findImport(origin, imported) : imported);
-  return root.loadSync(path, { keepCase: true });
+  root.loadSync(path, { keepCase: true });
+  mendMapKeys(root);
+  return root;
 }
 
 /** Beside the file that imports it, or in a folder above: imports are often written from the root of a tree of files. */
