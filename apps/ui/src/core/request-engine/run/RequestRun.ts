@@ -1,6 +1,7 @@
 import type { RequestVariables } from '@pelmor/contract';
 import type { Editor } from '@tiptap/core';
 import type { Node } from '@tiptap/pm/model';
+import type { Selection } from '@tiptap/pm/state';
 import { bridge } from '../../bridge';
 import { cachedProject } from '../../project/useAppState';
 import { variablesFileOf } from '../../tabs/variablesFile';
@@ -22,6 +23,10 @@ export class RequestRun {
   readonly signal: AbortSignal;
   /** Settles when the run is stopped. */
   readonly stopped: Promise<unknown>;
+  /** One of several requests mustn't take the cursor along. */
+  isSingle = true;
+  private readonly focused = document.activeElement;
+  private readonly selection: Selection;
   private readonly controller = new AbortController();
   private readonly moves: ReadonlyMap<number, number>[] = [];
   private variables: Promise<RequestVariables>;
@@ -34,12 +39,20 @@ export class RequestRun {
   ) {
     this.tabId = editor.storage.tabId ?? '';
     this.doc = editor.state.doc;
+    this.selection = editor.state.selection;
     this.signal = signal ? AbortSignal.any([signal, this.controller.signal]) : this.controller.signal;
     this.stopped = new Promise((resolve) => this.signal.addEventListener('abort', resolve));
     this.variablesFile = filePath ?? variablesFileOf(this.tabId);
     this.variables = bridge.request.readVariables(this.variablesFile);
     // Whoever takes them reports the failure; a run without a request takes none.
     this.variables.catch(() => {});
+  }
+
+  /** Whether the cursor may go where something is missing: the user hasn't moved it since, and types nowhere else. */
+  mayMoveCursor(): boolean {
+    const { doc, selection } = this.editor.state;
+    const isUntouched = doc === this.doc && selection.eq(this.selection);
+    return this.isSingle && isUntouched && document.activeElement === this.focused;
   }
 
   stop(): void {

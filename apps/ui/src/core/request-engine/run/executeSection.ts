@@ -77,7 +77,7 @@ export async function buildRequest(
   }
   if (!built?.url) {
     if (!built?.errorMessage) throw new NotARequestError();
-    if (!change) focusEmptyAddress(view);
+    if (!change && run.mayMoveCursor()) focusEmptyAddress(view);
     throw new RequestProblem(built.errorMessage);
   }
   return { request: { ...createNewRequestObject(), ...built }, view, scope };

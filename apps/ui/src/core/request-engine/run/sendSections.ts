@@ -24,6 +24,7 @@ export async function sendSections(run: RequestRun, target: RunTarget): Promise<
     return;
   }
 
+  run.isSingle = target !== 'all' && sections.length === 1;
   let hasBegun = false;
   const begin = () => {
     if (hasBegun) return;
