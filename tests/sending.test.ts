@@ -150,6 +150,44 @@ test('each failure says why, Stop closes the connection, and the next send works
   await expect.poll(() => open).toBe(0);
 });
 
+test('a run leaves the cursor where the user types, and a double click sends once', async () => {
+  const waiting: ServerResponse[] = [];
+  const server = await recordingServer((_request, response) => waiting.push(response));
+  const answer = async (count: number) => {
+    await expect.poll(() => server.requests.length).toBe(count);
+    json(waiting[count - 1] as ServerResponse, '1');
+  };
+  const get = (name: string) => section(name, request('GET', `${server.host}/${name}`));
+  application = await Application.start({
+    files: { 'a.pelm': get('First') + section('Empty', request('GET', '')) + get('Last') },
+  });
+  const { page } = application;
+  const editor = await application.open('a.pelm');
+  await editor.getByText('about Last', { exact: true }).click();
+  await page.keyboard.press('End');
+  // As slow as a hand, so that the button is Stop by the second click.
+  const twice = { clickCount: 2, delay: 80 };
+  await page.getByRole('button', { name: 'Run All' }).click(twice);
+  await editor.getByText('about Last', { exact: true }).click();
+  await page.keyboard.press('End');
+  await answer(1);
+  await button(/Error.*Empty/i).waitFor();
+  await page.keyboard.type(' secret');
+  await editor.getByText('about Last secret', { exact: true }).waitFor();
+  await answer(2);
+  await button(/200 OK.*Last/i).waitFor();
+
+  await editor.getByRole('button', { name: 'Run' }).first().click(twice);
+  await answer(3);
+  await expect.poll(() => shown('200 OK').count()).toBe(1);
+  expect(server.requests.map(({ target }) => target)).toEqual(['/First', '/Last', '/First']);
+  // Only a single send leads to what is missing.
+  await send(editor, 'Empty');
+  await shown(/has no URL/).waitFor();
+  await page.keyboard.type('typed.test');
+  await editor.getByText('typed.test', { exact: true }).waitFor();
+});
+
 test('two tabs send at once, and each response and capture lands where it was sent from', async () => {
   const waiting = new Map<string, ServerResponse>();
   const server = await recordingServer(({ target }, response) => waiting.set(target, response));

@@ -3,6 +3,7 @@ import { Play, Square } from 'lucide-react';
 import { type MouseEvent, type ReactNode, useState } from 'react';
 import { sectionIndexAt } from '../editors/pelmor/sections/sections';
 import { Button } from '../elements/Button';
+import { useRunPress } from './useRunPress';
 import { useRunButton } from './useSendRestRequest';
 
 /** Sends the section of a request's address, and is Stop while that waits. */
@@ -19,6 +20,7 @@ export function RequestRunButton({ editor, getPos }: BlockViewProps): ReactNode 
     await refetchFromElement(currentTarget);
     setBegunRun(false);
   }
+  const press = useRunPress(isWaiting, isWaiting ? cancelRequest : run);
   const Icon = isWaiting ? Square : Play;
   return (
     <Button
@@ -26,7 +28,7 @@ export function RequestRunButton({ editor, getPos }: BlockViewProps): ReactNode 
       data-onboarding="run"
       className="flex w-16 gap-1! px-0! font-sans font-medium"
       onMouseDown={(event) => event.preventDefault()}
-      onClick={isWaiting ? cancelRequest : run}
+      onClick={press}
     >
       <Icon size={11} fill="currentColor" />
       {isWaiting ? 'Stop' : 'Run'}

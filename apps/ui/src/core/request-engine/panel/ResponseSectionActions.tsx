@@ -5,6 +5,7 @@ import { toast } from 'sonner';
 import { sectionsOf } from '../../editors/pelmor/sections/sections';
 import { usePelmorEditorStore } from '../../editors/pelmor/usePelmorEditorStore';
 import { startRun } from '../runActions';
+import { isSecondClick } from '../useRunPress';
 import { CardButton } from './cardParts';
 
 /** Where a section begins; null when the document has no such section. */
@@ -46,7 +47,7 @@ export function ResponseSectionActions({
       <CardButton
         label="Retry request"
         icon={RotateCw}
-        onClick={() => startRun(editor, { index: sectionIndex, separatorUid })}
+        onClick={(event) => isSecondClick(event) || startRun(editor, { index: sectionIndex, separatorUid })}
         {...stateOf('Send this request again')}
       />
     </>

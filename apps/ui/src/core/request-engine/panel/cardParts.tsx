@@ -1,5 +1,5 @@
 import { ChevronDown, ChevronRight, type LucideIcon } from 'lucide-react';
-import type { ReactNode } from 'react';
+import type { MouseEvent, ReactNode } from 'react';
 import { shortcutLabel } from '../../commands/keyboardShortcuts';
 import { IconButton } from '../../elements/Button';
 import { classes } from '../../elements/classes';
@@ -58,7 +58,7 @@ interface CardButtonProps {
   tip?: string;
   icon: LucideIcon;
   disabled?: boolean;
-  onClick(): void;
+  onClick(event: MouseEvent): void;
 }
 
 export const CardButton = ({ label, tip = label, icon: Icon, ...button }: CardButtonProps): ReactNode => (
