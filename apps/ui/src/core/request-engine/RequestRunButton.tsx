@@ -1,19 +1,15 @@
 import type { BlockViewProps } from '@pelmor/sdk/ui';
 import { Play, Square } from 'lucide-react';
 import { type MouseEvent, type ReactNode, useState } from 'react';
-import { sectionIndexAt } from '../editors/pelmor/sections/sections';
 import { Button } from '../elements/Button';
 import { useRunPress } from './useRunPress';
 import { useRunButton } from './useSendRestRequest';
 
 /** Sends the section of a request's address, and is Stop while that waits. */
 export function RequestRunButton({ editor, getPos }: BlockViewProps): ReactNode {
-  const { isFetching, runningSection, refetchFromElement, cancelRequest } = useRunButton(editor);
-  // A preview doesn't know the section that it stands in.
+  const { isFetching, isSectionRunning, refetchFromElement, cancelRequest } = useRunButton(editor, getPos);
   const [hasBegunRun, setBegunRun] = useState(false);
-  const isAtOwnSection = () =>
-    Boolean(editor.storage.tabId) && runningSection === sectionIndexAt(editor.state.doc, getPos() ?? 0);
-  const isWaiting = isFetching && (hasBegunRun || isAtOwnSection());
+  const isWaiting = isFetching && (hasBegunRun || isSectionRunning);
 
   async function run({ currentTarget }: MouseEvent): Promise<void> {
     setBegunRun(true);

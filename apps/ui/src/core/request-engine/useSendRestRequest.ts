@@ -1,6 +1,7 @@
 import type { SendRequest } from '@pelmor/sdk/ui';
 import type { Editor } from '@tiptap/core';
 import { useMemo } from 'react';
+import { sectionIndexAt } from '../editors/pelmor/sections/sections';
 import { usePelmorEditorStore } from '../editors/pelmor/usePelmorEditorStore';
 import { documentEditor, sendAtCursor, sendFromElement, startRun, stopRun } from './runActions';
 import { type TabRun, useRunStore } from './stores/useRunStore';
@@ -32,9 +33,17 @@ export function useSendRestRequest(editor?: Editor | null): SendRequest {
   return { ...actions, ...progressOf(latest), data: latest?.data, error: latest?.error ?? null };
 }
 
-/** The same for a button that turns into Stop. A quick request doesn't draw it again. */
-export function useRunButton(editor: Editor | null): Omit<SendRequest, 'data' | 'error'> {
+/**
+ * The same for a button that turns into Stop. A quick request doesn't draw it again, and a slow one of a run only the
+ * button of its own section, which `getPos` tells.
+ */
+export function useRunButton(editor: Editor | null, getPos?: () => number | undefined) {
   const { tabId, actions } = useRunActions(editor);
-  const shown = useRunStore(({ [tabId]: latest }) => (latest?.isShown ? latest : undefined));
-  return { ...actions, ...progressOf(shown) };
+  const isFetching = useRunStore(({ [tabId]: latest }) => Boolean(latest?.isShown && latest.run));
+  const isSectionRunning = useRunStore(({ [tabId]: latest }) => {
+    // A preview doesn't know the section that it stands in.
+    if (!getPos || !latest?.isSectionShown || !editor?.storage.tabId) return false;
+    return progressOf(latest).runningSection === sectionIndexAt(editor.state.doc, getPos() ?? 0);
+  });
+  return { ...actions, isFetching, isSectionRunning };
 }

@@ -6,7 +6,7 @@ import { shallow } from 'zustand/shallow';
 import { PreviewEditor } from '../../editors/pelmor/PreviewEditor';
 import { buildNode } from '../../editors/pelmor/schema/buildDocument';
 import { usePelmorExtensionsAndSchema } from '../../editors/pelmor/usePelmorExtensionsAndSchema';
-import { NearViewport } from '../elements/NearViewport';
+import { NearViewport } from '../../editors/pelmor/views/NearViewport';
 import { createWordDiffExtension, type HighlightSide } from './createWordDiffExtension';
 import { useBlockParser } from './useBlockParser';
 

@@ -2,6 +2,7 @@ import type { LiveStatus } from '@pelmor/sdk/ui';
 import { ChevronsDown, ChevronsUp, Search } from 'lucide-react';
 import { type ReactNode, type RefObject, useRef } from 'react';
 import { getSectionBandColor, getSectionColor } from '../../editors/pelmor/sections/sectionColors';
+import { NearViewport } from '../../editors/pelmor/views/NearViewport';
 import { useLiveStatuses } from '../followSection';
 import type { SectionResponse } from '../stores/responseStore';
 import { Age, CardButton, CardFrame, FIND_LABEL, type Fold, UrlTooltip } from './cardParts';
@@ -124,6 +125,9 @@ export function SingleResponse({
   );
 }
 
+/** About that of a small response. */
+const VIEWER_HEIGHT = 400;
+
 export function SectionCard(card: CardProps & Entry & { fold: Fold; showJump: boolean }): ReactNode {
   const { tabId, isActive, openFind, sectionIndex, response, fold, showJump } = card;
   const viewer = useRef<ResponseViewerHandle>(null);
@@ -173,7 +177,9 @@ export function SectionCard(card: CardProps & Entry & { fold: Fold; showJump: bo
       }
     >
       {responseDoc ? (
-        <ResponseViewer ref={viewer} tabId={tabId} isActive={isActive} content={responseDoc} />
+        <NearViewport height={VIEWER_HEIGHT}>
+          <ResponseViewer ref={viewer} tabId={tabId} isActive={isActive} content={responseDoc} />
+        </NearViewport>
       ) : (
         <div className="border-b border-border p-4">
           <Failure error={error ?? ''} />

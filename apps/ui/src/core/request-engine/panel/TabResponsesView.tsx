@@ -19,23 +19,36 @@ interface TabResponsesViewProps {
 /** A section's card is known by its entry, which outlives a renumbering of the sections; a plugin's by its id. */
 type Card = SectionResponse | string;
 
-/** Which cards are collapsed. A new response opens its own card and collapses the others. */
+interface Cards {
+  seen: Card[];
+  collapsed: Card[];
+  /** By the user. */
+  opened: Card[];
+}
+
+/** Which cards are collapsed. A new response opens its own card and collapses the others, unless the user reads one. */
 function useCollapsedCards(entries: SectionResponse[], pluginIds: string[]) {
-  const [{ seen, collapsed }, setState] = useState<{ seen: Card[]; collapsed: Card[] }>({
-    seen: [],
-    collapsed: [],
-  });
+  const [{ seen, collapsed, opened }, setState] = useState<Cards>({ seen: [], collapsed: [], opened: [] });
   const latest = entries.findLast((entry) => entry.responseDoc && !seen.includes(entry));
   if (latest) {
+    const isReading = entries.some((entry) => opened.includes(entry));
     const others = entries.filter((entry) => entry !== latest);
     const plugins = pluginIds.filter((id) => others.length > 0 || collapsed.includes(id));
-    setState({ seen: entries, collapsed: [...others, ...plugins] });
+    const added = entries.filter((entry) => !seen.includes(entry));
+    setState({
+      seen: entries,
+      collapsed: isReading ? [...collapsed, ...added] : [...others, ...plugins],
+      opened: isReading ? opened : [],
+    });
   }
-  const setCollapsed = (cards: Card[], isCollapsed: boolean) =>
+  const setCollapsed = (cards: Card[], isCollapsed: boolean) => {
+    const without = (list: Card[]) => list.filter((card) => !cards.includes(card));
     setState({
       seen,
-      collapsed: [...collapsed.filter((card) => !cards.includes(card)), ...(isCollapsed ? cards : [])],
+      collapsed: [...without(collapsed), ...(isCollapsed ? cards : [])],
+      opened: [...without(opened), ...(isCollapsed ? [] : cards)],
     });
+  };
   const foldOf = (card: Card) => ({
     isOpen: !collapsed.includes(card),
     toggle: () => setCollapsed([card], !collapsed.includes(card)),

@@ -4,21 +4,39 @@ import { useCallback, useEffect, useRef, useState, useSyncExternalStore } from '
 import { usePluginStore } from '../../../plugins/usePluginStore';
 import { bridge } from '../../bridge';
 import { hasAnyResponse, useResponseStore } from '../stores/responseStore';
-import { WAITING_SHOWN_AFTER_MS } from '../stores/useRunStore';
+import { runOf, useRunStore, WAITING_SHOWN_AFTER_MS } from '../stores/useRunStore';
+
+/** Every new response draws all cards and opens its own, which would take most of the time of a long run. */
+const DRAWN_EVERY_MS = 400;
 
 /** A tab's responses, and whether it waits for one. */
 export function useTabResponses(tabId = '') {
   const subscribe = useCallback(
     (listener: () => void) => {
       let timer: ReturnType<typeof setTimeout> | undefined;
-      const stop = useResponseStore.subscribe(({ loadingTabs }) => {
+      let drawnAt = Number.NEGATIVE_INFINITY;
+      const draw = () => {
+        drawnAt = performance.now();
+        listener();
+      };
+      const follow = () => {
         clearTimeout(timer);
-        if (loadingTabs.includes(tabId)) timer = setTimeout(listener, WAITING_SHOWN_AFTER_MS);
-        else listener();
-      });
+        const isWaiting = useResponseStore.getState().loadingTabs.includes(tabId);
+        const nextDraw = runOf(tabId) ? drawnAt + DRAWN_EVERY_MS - performance.now() : 0;
+        const delay = isWaiting ? WAITING_SHOWN_AFTER_MS : nextDraw;
+        if (delay > 0) timer = setTimeout(draw, delay);
+        else draw();
+      };
+      const stops = [
+        useResponseStore.subscribe(
+          ({ responses, loadingTabs }, before) =>
+            (responses[tabId] !== before.responses[tabId] || loadingTabs !== before.loadingTabs) && follow(),
+        ),
+        useRunStore.subscribe((runs, before) => runs[tabId]?.run !== before[tabId]?.run && follow()),
+      ];
       return () => {
         clearTimeout(timer);
-        stop();
+        for (const stop of stops) stop();
       };
     },
     [tabId],

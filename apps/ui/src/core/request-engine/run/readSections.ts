@@ -116,17 +116,18 @@ export async function completeSection(
   const problems = problem ? [problem] : [];
   const [{ content }, inherited] = await Promise.all([
     expandLinkedBlocksInDoc(asDocument(blocks), linkOptions(run, problems)),
-    readInheritedDocuments(run, problems),
+    inheritedDocuments(run),
   ]);
-  for (const { path, blocks } of [{ path: 'this section', blocks: content }, ...inherited]) {
+  problems.push(...inherited.problems);
+  for (const { path, blocks } of [{ path: 'this section', blocks: content }, ...inherited.documents]) {
     const obstacle = blocks.map((block) => obstacleOf(block, run.editor.schema)).find(Boolean);
     if (obstacle) problems.push(`A block of ${path} ${obstacle} first: the request would go out without it.`);
   }
   if (problems.length > 0) throw new RequestProblem(problems.join('\n'));
   const isRequest = (block: BlockNode) => isRequestBlock(block, run.editor.schema);
-  if (!content.some(isRequest)) return asDocument(mergeInheritedBlocks(content, inherited));
+  if (!content.some(isRequest)) return asDocument(mergeInheritedBlocks(content, inherited.documents));
   // An inherited request of another protocol gives way too.
-  const others = inherited.map(({ path, blocks }) => ({
+  const others = inherited.documents.map(({ path, blocks }) => ({
     path,
     blocks: blocks.filter((block) => !isRequest(block)),
   }));
@@ -151,12 +152,24 @@ const isUnreadable = ({ content }: BlockNode): boolean =>
   content?.[0]?.marks?.some(({ type, attrs }) => type === 'source' && (attrs?.isBlock || attrs?.isPassage)) ??
   false;
 
+interface Inherited {
+  documents: InheritedDocument<BlockNode>[];
+  problems: string[];
+}
+
+/** The same for all requests of a run. */
+const known = new WeakMap<RequestRun, Promise<Inherited>>();
+
+function inheritedDocuments(run: RequestRun): Promise<Inherited> {
+  const found = known.get(run) ?? readInheritedDocuments(run);
+  known.set(run, found);
+  return found;
+}
+
 /** From the nearest folder on. One that can't be read is a problem: it may hold the credentials. */
-async function readInheritedDocuments(
-  { editor, filePath, projectFolder }: RequestRun,
-  problems: string[],
-): Promise<InheritedDocument<BlockNode>[]> {
-  if (!filePath || !projectFolder) return [];
+async function readInheritedDocuments({ editor, filePath, projectFolder }: RequestRun): Promise<Inherited> {
+  const problems: string[] = [];
+  if (!filePath || !projectFolder) return { documents: [], problems };
   const chain = await bridge.files.resolveInheritedChain(filePath, projectFolder);
   const read = async (path: string) => {
     try {
@@ -167,5 +180,5 @@ async function readInheritedDocuments(
       return [];
     }
   };
-  return (await Promise.all(chain.reverse().map(read))).flat();
+  return { documents: (await Promise.all(chain.reverse().map(read))).flat(), problems };
 }

@@ -4,7 +4,7 @@ import { sectionsOf } from '../../editors/pelmor/sections/sections';
 import { requestLogger } from '../../log/Logger';
 import { requestOrchestrator } from '../requestOrchestrator';
 import { useResponseStore } from '../stores/responseStore';
-import { updateRun } from '../stores/useRunStore';
+import { updateRun, WAITING_SHOWN_AFTER_MS } from '../stores/useRunStore';
 import { NotARequestError, RequestProblem } from './errors';
 import { executeSection } from './executeSection';
 import { formatRequestError } from './formatRequestError';
@@ -57,15 +57,17 @@ async function sectionsFor(run: RequestRun, target: RunTarget): Promise<RequestS
 async function sendSection(run: RequestRun, section: RequestSection, begin: () => void): Promise<void> {
   const { tabId, filePath } = run;
   requestOrchestrator.currentRequestOptions = { sectionIndex: section.index, filePath };
+  let timer: ReturnType<typeof setTimeout> | undefined;
   try {
     const data = await executeSection(run, section, requestOrchestrator, () => {
       begin();
       updateRun(run, { section });
+      timer = setTimeout(() => updateRun(run, { isSectionShown: true }), WAITING_SHOWN_AFTER_MS);
     });
     updateRun(run, { data, error: undefined });
     showScriptToast(data.error);
   } catch (failure) {
-    if (failure instanceof NotARequestError || run.signal.aborted) return;
+    if (failure instanceof NotARequestError || run.signal.aborted) return clearTimeout(timer);
     const error = failure instanceof Error ? failure : new Error(String(failure));
     const isOfDocument = error instanceof UnresolvedVariablesError || error instanceof RequestProblem;
     if (!isOfDocument) requestLogger.error(`Section ${section.index} failed:`, error);
@@ -77,7 +79,8 @@ async function sendSection(run: RequestRun, section: RequestSection, begin: () =
     updateRun(run, { error });
     showScriptToast(error.message);
   }
-  updateRun(run, { section: undefined });
+  clearTimeout(timer);
+  updateRun(run, { section: undefined, isSectionShown: false });
 }
 
 function showScriptToast(description = ''): void {

@@ -13,6 +13,8 @@ export interface TabRun {
   isShown?: boolean;
   /** The one whose request is under way. */
   section?: { index: number; meta: SectionMeta };
+  /** That request, too, has lasted for a while. */
+  isSectionShown?: boolean;
   data?: PageResponse;
   error?: Error;
 }

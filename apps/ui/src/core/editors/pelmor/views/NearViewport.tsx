@@ -1,5 +1,5 @@
 import { type ReactNode, useEffect, useRef, useState } from 'react';
-import { whenNearViewport } from '../../editors/pelmor/views/whenNearViewport';
+import { whenNearViewport } from './whenNearViewport';
 
 interface NearViewportProps {
   /** Of the empty box that holds the place. */
