@@ -165,10 +165,11 @@ export function FindReplaceWidget(bar: FindReplaceWidgetProps): ReactNode {
               </Tip>
             </div>
           )}
-          {bar.status && (
+          {!bar.hideNav && (
+            // Of one width, or the buttons would move between two clicks.
             <span
               role="status"
-              className={`self-center px-1 text-sm whitespace-nowrap ${invalidRegex ? 'text-error' : 'text-text-muted'}`}
+              className={`w-28 truncate self-center px-1 text-sm tabular-nums ${invalidRegex ? 'text-error' : 'text-text-muted'}`}
             >
               {bar.status}
             </span>
