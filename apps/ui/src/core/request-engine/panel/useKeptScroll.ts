@@ -1,5 +1,6 @@
+import type { BlockNode } from '@pelmor/contract';
 import { type RefObject, useLayoutEffect } from 'react';
-import { useResponseStore } from '../stores/responseStore';
+import { sectionIndexOf, useResponseStore } from '../stores/responseStore';
 
 const EDITOR_KINDS = ['response-body', 'response-headers', 'request-headers', 'request-summary'];
 /** The plugins' views draw their editors a little later than the viewer appears. */
@@ -15,17 +16,22 @@ const editorScrollers = (viewer: Element): [key: string, scroller: Element][] =>
     ]);
   });
 
-/** Keeps the offsets of a viewer and its code editors for a tab, and restores them when it shows or has other content. */
+/**
+ * Keeps the offsets of a viewer and its code editors for a tab, and restores them when it shows or has other content. The
+ * response of another section starts at the top.
+ */
 export function useKeptScroll(
   box: RefObject<HTMLElement | null>,
   tabId: string | null,
-  content: unknown,
+  content: BlockNode | null,
 ): void {
-  // biome-ignore lint/correctness/useExhaustiveDependencies: other content starts at the top.
   useLayoutEffect(() => {
     const viewer = box.current;
-    if (!viewer || !tabId) return;
+    if (!viewer || !tabId || !content) return;
     const store = useResponseStore.getState();
+    if (!store.keepScrollOfSection(tabId, sectionIndexOf(content)))
+      for (const scroller of [viewer, ...editorScrollers(viewer).map(([, editor]) => editor)])
+        scroller.scrollTop = 0;
     const panelOffset = store.getResponsePanelScrollForTab(tabId);
     const editorOffsets = store.getResponseNodeScrollsForTab(tabId);
     const scrollTo = (element: Element, offset = 0) => {

@@ -44,3 +44,11 @@ test('responses follow their sections, those of linked files too, and go with a 
     [10.001, documents[2]],
   ]);
 });
+
+test('the place in a response is kept for its section alone', () => {
+  const { keepScrollOfSection, setResponsePanelScrollForTab, getResponsePanelScrollForTab } = store();
+  expect(keepScrollOfSection('a', 1)).toBe(true);
+  setResponsePanelScrollForTab('a', 50);
+  expect([keepScrollOfSection('a', 1), getResponsePanelScrollForTab('a')]).toEqual([true, 50]);
+  expect([keepScrollOfSection('a', 2), getResponsePanelScrollForTab('a')]).toEqual([false, 0]);
+});

@@ -65,7 +65,7 @@ export function renumbered(index: number, numbers: ReadonlyMap<number, number>):
   return moved === undefined ? undefined : Number((moved + (index % 1)).toFixed(3));
 }
 
-function sectionIndexOf(responseDoc: BlockNode): number {
+export function sectionIndexOf(responseDoc: BlockNode): number {
   const inner = responseDoc.content?.filter(({ type }) => type === 'response-doc') ?? [];
   const indexes = [responseDoc, ...inner].map(({ attrs }) => attrs?.sectionIndex);
   return indexes.find((index) => typeof index === 'number') ?? 0;

@@ -4,6 +4,8 @@ import { readStoredJson, writeStored } from '../../storage';
 interface ViewMaps {
   activeResponseNodeByTab: Record<string, string>;
   responsePanelScrollByTab: Record<string, number>;
+  /** The section whose offsets are kept. */
+  scrolledSectionByTab: Record<string, number>;
   /** Of the code editors in a response, by their scroll keys. */
   responseNodeScrollByTab: Record<string, Record<string, number>>;
   responseBodyHeightByTab: Record<string, number>;
@@ -13,6 +15,8 @@ interface ViewMaps {
 export interface ResponseViewState extends ViewMaps {
   setActiveResponseNodeForTab(tabId: string, node: string): void;
   getActiveResponseNodeForTab(tabId: string): string | null;
+  /** Whether the kept offsets are this section's; those of another are dropped. */
+  keepScrollOfSection(tabId: string, section: number): boolean;
   setResponsePanelScrollForTab(tabId: string, offset: number): void;
   getResponsePanelScrollForTab(tabId: string): number;
   setResponseNodeScrollForTab(tabId: string, scrollKey: string, offset: number): void;
@@ -28,6 +32,7 @@ const WRITE_DELAY_MS = 300;
 const mapsOf = (state: Partial<ViewMaps> | null): ViewMaps => ({
   activeResponseNodeByTab: state?.activeResponseNodeByTab ?? {},
   responsePanelScrollByTab: state?.responsePanelScrollByTab ?? {},
+  scrolledSectionByTab: state?.scrolledSectionByTab ?? {},
   responseNodeScrollByTab: state?.responseNodeScrollByTab ?? {},
   responseBodyHeightByTab: state?.responseBodyHeightByTab ?? {},
 });
@@ -46,6 +51,14 @@ export function createViewState(
     ...mapsOf(readStoredJson(STORAGE_KEY) as Partial<ViewMaps> | null),
     setActiveResponseNodeForTab: setter('activeResponseNodeByTab'),
     getActiveResponseNodeForTab: (tabId) => get().activeResponseNodeByTab[tabId] ?? null,
+    keepScrollOfSection(tabId, section) {
+      const before = get().scrolledSectionByTab[tabId];
+      setter('scrolledSectionByTab')(tabId, section);
+      if (before === undefined || before === section) return true;
+      setter('responsePanelScrollByTab')(tabId, 0);
+      setter('responseNodeScrollByTab')(tabId, {});
+      return false;
+    },
     setResponsePanelScrollForTab: setter('responsePanelScrollByTab'),
     getResponsePanelScrollForTab: (tabId) => get().responsePanelScrollByTab[tabId] ?? 0,
     setResponseNodeScrollForTab: (tabId, scrollKey, offset) =>
