@@ -47,7 +47,7 @@ export function createCliRuntimeContext(
       saveRuntimeVariables: (request, { requestMeta, ...response }, rows) => {
         const { url, method, headers = [], body } = requestMeta ?? {};
         const requestHeaders = Object.fromEntries(headers.map(({ key, value }) => [key, value]));
-        applyRuntimeCaptures(
+        return applyRuntimeCaptures(
           rows,
           { url, method, requestHeaders, requestBody: body ?? request.body },
           {

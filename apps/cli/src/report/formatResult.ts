@@ -27,6 +27,7 @@ export function formatResult(
     ...(error && !success ? indent(error, 7).map(paint.red) : []),
     ...(success ? [] : request('request sent')),
     ...formatAssertions(reportEntries, paint),
+    ...missedCaptures(reportEntries).flatMap((message) => indent(message, 7)),
     ...(options.showReq && success ? request('request') : []),
     ...(options.showRes
       ? [
@@ -37,6 +38,10 @@ export function formatResult(
       : []),
   ];
 }
+
+/** A later request fails for want of such a value, far from its cause. */
+export const missedCaptures = (entries: ReportEntry[] = []): string[] =>
+  entries.filter(({ type }) => type === 'capture').map(({ message }) => message);
 
 function formatResultLine(result: RunResult, paint: Paint): string {
   const verdict = result.success ? paint.green : paint.red;

@@ -7,7 +7,7 @@ import { maskCredentialHeaders } from '../document/maskCredentialHeaders';
 import type { RunResult } from '../document/RunResult';
 import { runnerPrimitives, runPelmFile } from '../document/runPelmFile';
 import { loadActivePlugins } from '../plugins/loadActivePlugins';
-import { formatResult, type ReportOptions } from '../report/formatResult';
+import { formatResult, missedCaptures, type ReportOptions } from '../report/formatResult';
 import { formatSummary } from '../report/formatSummary';
 import { reserveStandardOutput, writeTo } from '../report/standardOutput';
 import { createPaint, showsColour } from '../report/terminalPaint';
@@ -26,6 +26,8 @@ export interface RunJsonRow {
   label?: string;
   success: boolean;
   error?: string;
+  /** Captures that found nothing. */
+  warnings?: string[];
 }
 
 interface ReportedResult {
@@ -140,7 +142,14 @@ function formatReport(
 function toJsonRow({ file, label, result }: ReportedResult): RunJsonRow {
   const status = result.status && [result.status, result.statusText].filter(Boolean).join(' ');
   const error = result.error ?? (!result.success && status ? status : undefined);
-  return { file, ...(label !== undefined && { label }), success: result.success, ...(error && { error }) };
+  const warnings = missedCaptures(result.reportEntries);
+  return {
+    file,
+    ...(label !== undefined && { label }),
+    success: result.success,
+    ...(error && { error }),
+    ...(warnings.length > 0 && { warnings }),
+  };
 }
 
 function unreadable(error: unknown): RunResult {

@@ -42,14 +42,16 @@ test.each<[string, unknown]>([
   ['Bearer {{$res.body.data.token}}', 'Bearer t'],
   ['[{{$res.body.items}}]{{$res.body.none}}', '[[{"id":1},{"id":2}]]'],
   ['plain', 'plain'],
+  ['Bearer {{$res.body.none}}', 'before'],
   ['{{$res.body.none}}', 'before'],
   ['{{$res.body.no}}', 'before'],
   ['{{$req.queryParams.q}}', 'before'],
   ['{{$other.body}}', 'before'],
 ])('%s captures %o', (value, expected) => {
   const captured: Record<string, unknown> = { name: 'before' };
-  applyRuntimeCaptures([{ key: 'name', value }], request, response, captured);
+  const missed = applyRuntimeCaptures([{ key: 'name', value }], request, response, captured);
   expect(captured.name).toEqual(expected);
+  expect(missed.length).toBe(expected === 'before' ? 1 : 0);
 });
 
 test('long whole numbers keep their digits on the way into a text', () => {

@@ -45,25 +45,35 @@ export function collectRuntimeVariableRows(blocks: PelmBlock[]): KeyValueRow[] {
   );
 }
 
-/** Writes what the rows capture into `captured`; an expression that finds nothing leaves its name as it was. */
+/** `captureRows` for a request and response as the command line has them. */
 export function applyRuntimeCaptures(
   rows: readonly KeyValueRow[],
   request: RequestView,
   response: ResponseView,
   captured: Record<string, unknown>,
-): void {
-  const sources = captureSources(request, response);
-  for (const row of rows) {
-    if (row.enabled === false) continue;
+): KeyValueRow[] {
+  return captureRows(rows, captureSources(request, response), captured);
+}
+
+/** Writes what the rows capture into `captured`. Gives back those that find nothing, whose names stay as they were. */
+export function captureRows(
+  rows: readonly KeyValueRow[],
+  sources: CaptureSources,
+  captured: Record<string, unknown>,
+): KeyValueRow[] {
+  return rows.filter((row) => {
+    if (row.enabled === false) return false;
     const value = evaluateCapture(row.value, sources);
-    if (value !== undefined && value !== null) captured[row.key] = value;
-  }
+    if (value === undefined || value === null) return true;
+    captured[row.key] = value;
+    return false;
+  });
 }
 
 /**
  * The value of a capture row. One whole expression keeps the value's type and gives undefined when it finds
- * nothing; any other text gets its expressions filled in, those without a value by nothing. What is captured is never
- * filled in again, so variables in the template must be filled before.
+ * nothing; any other text gets its expressions filled in, those without a value by nothing, unless none has one. What is
+ * captured is never filled in again, so variables in the template must be filled before.
  */
 export function evaluateCapture(template: string, sources: CaptureSources): unknown {
   const text = template.trim();
@@ -73,10 +83,13 @@ export function evaluateCapture(template: string, sources: CaptureSources): unkn
     const read = readLeniently(value);
     return typeof read === 'object' && read !== null ? read : value;
   }
+  const values: unknown[] = [];
   const filled = text.replace(expression, (...match: string[]) => {
-    const value = lookUp(match, sources);
-    return value === undefined || value === null ? '' : valueToText(value);
+    const value = lookUp(match, sources) ?? undefined;
+    values.push(value);
+    return value === undefined ? '' : valueToText(value);
   });
+  if (values.length > 0 && values.every((value) => value === undefined)) return undefined;
   return filled.trim() === '' ? '' : readLiteral(filled);
 }
 

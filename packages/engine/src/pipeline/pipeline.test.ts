@@ -138,7 +138,7 @@ test.each([
 
 test('a failed reply is told with its reason, and nothing is captured from it', async () => {
   const getRuntimeVariables = vi.fn(() => []);
-  const runtime = { getRuntimeVariables, saveRuntimeVariables: () => {} };
+  const runtime = { getRuntimeVariables, saveRuntimeVariables: () => [] };
   const reply = { status: 0 as const, statusText: 'aborted', error: 'Request aborted' };
   expect(await answering(reply, { runtime }).run()).toMatchObject({
     statusMessage: 'aborted',
@@ -149,7 +149,7 @@ test('a failed reply is told with its reason, and nothing is captured from it', 
 
 test.each(['wsId', 'grpcId', 'subscriptionId'])('nothing is captured from a reply with a %s', async (id) => {
   const getRuntimeVariables = vi.fn(() => []);
-  const runtime = { getRuntimeVariables, saveRuntimeVariables: () => {} };
+  const runtime = { getRuntimeVariables, saveRuntimeVariables: () => [] };
   expect(await answering({ [id]: 'a' }, { runtime }).run()).toMatchObject({ [id]: 'a' });
   expect(getRuntimeVariables).not.toHaveBeenCalled();
 });

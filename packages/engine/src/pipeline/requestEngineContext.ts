@@ -24,12 +24,13 @@ export interface RequestEngineContext {
     preSendProcess?(request: RequestState): Awaitable<RequestState | undefined>;
     expandLinkedBlocks?(document: PelmBlock): Awaitable<PelmBlock | undefined>;
     getRuntimeVariables?(document: PelmBlock): Awaitable<KeyValueRow[]>;
+    /** Gives back the rows that found nothing. */
     saveRuntimeVariables?(
       request: RequestState,
       response: ResponseState,
       rows: KeyValueRow[],
       projectFolder: string,
-    ): Awaitable<void>;
+    ): Awaitable<KeyValueRow[]>;
     /** The response is kept all the same. */
     onCaptureFailed?(error: unknown): void;
   };

@@ -19,7 +19,8 @@ export type ProcessResponseHandler = (
  * fails it too, unless `isStatusExpected` in the same metadata is true.
  */
 export interface ReportEntry {
-  type: 'assertion' | 'log' | 'section';
+  /** A "capture" names a row that found nothing. */
+  type: 'assertion' | 'log' | 'section' | 'capture';
   passed?: boolean;
   message: string;
   actual?: unknown;

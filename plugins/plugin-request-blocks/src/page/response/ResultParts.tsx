@@ -25,6 +25,23 @@ function Results({ view, title }: { view: ReactNodeViewProps; title: string }): 
 }
 
 /** The message of an assertion names what was expected. */
+export const CapturesPart = (view: ReactNodeViewProps): ReactNode => {
+  const entries: ReportEntry[] = Array.isArray(view.node.attrs.entries) ? view.node.attrs.entries : [];
+  return (
+    <Fold
+      view={view}
+      title="Captures"
+      summary={<span className="text-warning">{entries.length} found nothing</span>}
+    >
+      {entries.map(({ message }, index) => (
+        <p key={index} className="px-3 py-1 font-mono wrap-anywhere">
+          {message}
+        </p>
+      ))}
+    </Fold>
+  );
+};
+
 function ResultRow({ passed, message, actual, expected, operator }: ReportEntry): ReactNode {
   const [Icon, color, label] =
     passed === undefined

@@ -60,9 +60,16 @@ export function buildResponseDocument(response: PageResponse, secrets: readonly 
   ];
   const { statusCode, statusMessage, elapsedTime } = response;
   // For a collapsed card, which would otherwise look like a success.
-  const problem = [bodyProblem, failures > 0 && `${failures} failed`].filter(Boolean).join(', ');
+  const missed = results.find(([type]) => type === 'capture-results')?.[1].length;
+  const problem = [bodyProblem, failures > 0 && `${failures} failed`, missed && `${missed} not captured`]
+    .filter(Boolean)
+    .join(', ');
   const summary = { statusCode, statusMessage, elapsedTime, url: mask.url(url), problem };
-  return asResponseDocument(response, summary, content, ['response-body', ...failed.map(([type]) => type)]);
+  return asResponseDocument(response, summary, content, [
+    'response-body',
+    ...failed.map(([type]) => type),
+    ...(missed ? ['capture-results'] : []),
+  ]);
 }
 
 /** For a request that its pre-request script has stopped: what the script printed and tested, and the reason. */
@@ -115,6 +122,10 @@ export function readResults(
   const failure: ReportEntry[] = error ? [{ type: 'log', passed: false, message: hide(error) }] : [];
   return {
     'assertion-results': entries.filter(({ operator }) => operator),
-    'script-assertion-results': [...entries.filter(({ operator }) => !operator), ...failure],
+    'script-assertion-results': [
+      ...entries.filter(({ type, operator }) => !operator && type !== 'capture'),
+      ...failure,
+    ],
+    'capture-results': entries.filter(({ type }) => type === 'capture'),
   };
 }

@@ -3,7 +3,7 @@ import { type ReactNodeViewProps, ReactNodeViewRenderer } from '@tiptap/react';
 import type { ComponentType } from 'react';
 import { BodyPart } from './BodyPart';
 import { RequestHeadersPart, ResponseHeadersPart, SecurityPart } from './HeaderParts';
-import { AssertionsPart, ScriptResultsPart } from './ResultParts';
+import { AssertionsPart, CapturesPart, ScriptResultsPart } from './ResultParts';
 
 /** None is written into the page's HTML: they hold credentials, and would be copied with a selection. */
 const attributesOf = (defaults: Record<string, unknown>) =>
@@ -78,4 +78,5 @@ export const responseNodes = [
   ),
   responsePart('assertion-results', { entries: [] }, AssertionsPart),
   responsePart('script-assertion-results', { entries: [] }, ScriptResultsPart),
+  responsePart('capture-results', { entries: [] }, CapturesPart),
 ];

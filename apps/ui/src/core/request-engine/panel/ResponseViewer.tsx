@@ -16,6 +16,7 @@ const CHILD_TYPES = [
   'assertion-results',
   'openapi-validation-results',
   'script-assertion-results',
+  'capture-results',
 ];
 
 const NOTHING: BlockNode = { type: 'doc', content: [{ type: 'paragraph' }] };

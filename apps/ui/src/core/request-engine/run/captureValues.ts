@@ -1,6 +1,6 @@
 import type { KeyValueRow, RequestState, ResponseState } from '@pelmor/contract';
 import {
-  evaluateCapture,
+  captureRows,
   mapTexts,
   readableBody,
   readLeniently,
@@ -10,13 +10,14 @@ import {
   type SectionDocument,
 } from '@pelmor/engine';
 
-/** What the rows of a `runtime-variables` block ask for. Null takes the place of a value that isn't there any more. */
+/** Writes what the rows of a `runtime-variables` block ask for into `captured`, and gives back those that find nothing. */
 export function captureValues(
   rows: readonly KeyValueRow[],
   request: RequestState,
   response: ResponseState,
   section: SectionDocument,
-): Record<string, unknown> {
+  captured: Record<string, unknown>,
+): KeyValueRow[] {
   const fill = (text: string) => replaceReferences(text, runnerSources(section, request));
   const { method, url, headers, body } = response.requestMeta ?? {};
   const filled = mapTexts({ ...request, binary: undefined }, (text) => readLiteral(fill(text)));
@@ -32,7 +33,6 @@ export function captureValues(
     { time: response.timing.duration, size: response.bytesContent },
     { ...Object.getOwnPropertyDescriptors(response), body: { get: readBody } },
   );
-  return Object.fromEntries(
-    rows.map(({ key, value }) => [key, evaluateCapture(fill(value), { req, res }) ?? null]),
-  );
+  const filledRows = rows.map((row) => ({ ...row, value: fill(row.value) }));
+  return captureRows(filledRows, { req, res }, captured);
 }

@@ -48,10 +48,10 @@ export async function sendRequestHybrid(
       },
       runtime: {
         getRuntimeVariables: (document) => collectRuntimeVariableRows(childrenOf(document)),
-        saveRuntimeVariables(state, received, rows) {
-          const captured = captureValues(rows, state, received, section);
-          Object.assign(variables, captured);
-          return saveChanges();
+        async saveRuntimeVariables(state, received, rows) {
+          const missed = captureValues(rows, state, received, section, variables);
+          await saveChanges();
+          return missed;
         },
         onCaptureFailed: warnOfLostValues,
       },
