@@ -1,4 +1,4 @@
-import { childrenOf, findNode, findNodes, textOf } from '@pelmor/engine';
+import { childrenOf, findNode, findNodes, readSocketRequest, textOf } from '@pelmor/engine';
 import type { PelmBlock } from '@pelmor/sdk';
 import { findRequestContainerBlock } from '../plugins/blockSchemas';
 
@@ -16,7 +16,11 @@ export function getRequestPreview(blocks: PelmBlock[]): RequestPreview {
   const body = blocks.find((block) => block.type === 'json_body')?.attrs?.body;
   return {
     url: childText(found?.block, urlType) ?? '',
-    method: defaultMethod ?? childText(found?.block, methodType) ?? 'GET',
+    method:
+      readSocketRequest({ type: 'doc', content: found ? [found.block] : [] })?.method ??
+      defaultMethod ??
+      childText(found?.block, methodType) ??
+      'GET',
     headers: Object.fromEntries(readHeaderRows(blocks)),
     ...(body !== undefined && body !== null && body !== '' && { body: String(body) }),
   };

@@ -7,7 +7,6 @@ const createPlugin: RunnerPluginFactory = (context) => ({
       type: 'socket-request',
       methodType: 'smethod',
       urlType: 'surl',
-      defaultMethod: 'WSS',
     });
     context.onBuildRequest((request, blocks) =>
       Object.assign(request, readGrpcRequest({ type: 'doc', content: blocks })),
