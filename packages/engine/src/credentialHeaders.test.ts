@@ -4,7 +4,10 @@ import { isCredentialHeader, isSecretName } from './credentialHeaders';
 test('credentials are told from other headers by name, in any case', () => {
   const credentials =
     'Authorization,cookie,Set-Cookie,Proxy-Authorization,X-API-Key,apikey,X-Auth,X-Auth-Token'.split(',');
-  const others = 'Accept,Content-Type,Idempotency-Key,X-Request-Id,Keep-Alive,WWW-Authenticate'.split(',');
+  const others =
+    'Accept,Content-Type,Idempotency-Key,X-Request-Id,Keep-Alive,WWW-Authenticate,Access-Control-Allow-Credentials'.split(
+      ',',
+    );
   expect(credentials.filter((name) => !isCredentialHeader(name))).toEqual([]);
   expect(others.filter(isCredentialHeader)).toEqual([]);
 });
