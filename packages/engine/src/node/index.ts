@@ -21,7 +21,7 @@ export type { RequestContent, StreamedContent } from './http/exchange';
 export { type GrpcRoute, grpcRoute } from './http/grpcRoute';
 export { addContentLength, deleteHeader, hasHeader } from './http/headers';
 export { prepareWebSocket, type WebSocketOpener } from './http/prepareWebSocket';
-export { RequestFailure } from './http/requestFailure';
+export { RequestFailure, withoutTlsSource } from './http/requestFailure';
 export { type SendHttpOptions, sendHttp } from './http/sendHttp';
 export { probeGrpcChannel } from './probes/probeGrpcChannel';
 export { probeWebSocket } from './probes/probeWebSocket';

@@ -1,5 +1,5 @@
 import type { Client, Metadata, ServiceError } from '@grpc/grpc-js';
-import { grpcRoute, type TransportSettings } from '@pelmor/engine/node';
+import { grpcRoute, type TransportSettings, withoutTlsSource } from '@pelmor/engine/node';
 
 export const grpcTarget = ({ hostname, port, protocol }: URL): string =>
   `${hostname}:${port || (protocol === 'grpc:' ? 80 : 443)}`;
@@ -29,11 +29,11 @@ export async function createGrpcClient(
 
 export const asBytes = (bytes: Buffer): Buffer => bytes;
 
-/** The library gives no reason when its tunnel fails, and only then. */
-function withProxyReason(failure: ServiceError): ServiceError {
+/** The library gives no reason when its tunnel fails, and only then; that of a failed handshake names source files. */
+function withReason(failure: ServiceError): ServiceError {
   const reason = "The proxy didn't connect to the server. Check both addresses and the proxy's login";
   for (const key of ['message', 'details'] as const)
-    failure[key] = failure[key].replace('Last error: undefined', reason);
+    failure[key] = withoutTlsSource(failure[key].replace('Last error: undefined', reason));
   return failure;
 }
 
@@ -62,7 +62,7 @@ export async function waitUntilReady(client: Client, limit: number): Promise<voi
           asBytes,
           Buffer.alloc(0),
           (failure) => {
-            if (failure?.code === status.UNAVAILABLE) reject(withProxyReason(failure));
+            if (failure?.code === status.UNAVAILABLE) reject(withReason(failure));
           },
         );
     };

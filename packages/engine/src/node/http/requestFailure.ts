@@ -21,11 +21,14 @@ function reasonOf(error: unknown): string {
   if (message === 'aborted') message = 'the connection ended inside the response';
   if (/^(Z_|ERR__ERROR_)/.test(codeOf(error) ?? ''))
     message = "the response isn't packed as its Content-Encoding header says";
-  // The TLS library's texts name its own source files; only their last words help.
-  const text = message.replace(/^.*:SSL routines:[^:]*:([^:]+):.*$/s, 'TLS error, $1');
+  const text = withoutTlsSource(message);
   const code = codeOf(error);
   return code && !text.includes(code) ? `${text} (${code})` : text;
 }
+
+/** The TLS library's texts name its own source files; only their last words help. */
+export const withoutTlsSource = (message: string): string =>
+  message.replace(/(write EPROTO )?[\dA-F]+:error:[^:]*:SSL routines:[^:]*:([^:]+):\S*\s*/, 'TLS error, $2');
 
 const codeOf = (error: unknown): string | undefined =>
   error instanceof Error && 'code' in error && typeof error.code === 'string' ? error.code : undefined;
