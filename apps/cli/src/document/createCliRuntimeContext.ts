@@ -3,9 +3,11 @@ import {
   applyRuntimeCaptures,
   childrenOf,
   collectRuntimeVariableRows,
+  formatUnresolvedVariablesMessage,
   type RequestEngineContext,
   readableBody,
   replaceReferences,
+  UnresolvedVariablesError,
 } from '@pelmor/engine';
 import { requestFileReader, sendSecureRequest } from '@pelmor/engine/node';
 
@@ -103,7 +105,21 @@ export async function cliSendSecure(
       requestMeta: { method: request.method, url, headers, httpVersion: protocol.toUpperCase() },
     };
   } catch (error) {
-    const message = error instanceof Error && error.message ? error.message : 'Request failed';
+    const message = describeFailure(error);
     return { status: 0, statusText: message, error: message };
   }
+}
+
+function describeFailure(error: unknown): string {
+  if (!(error instanceof UnresolvedVariablesError))
+    return error instanceof Error && error.message ? error.message : 'Request failed';
+  // The window's advice names a file that a run doesn't read.
+  const token = error.unresolved.find((name) => /^process\.\w+_access_token$/.test(name));
+  const outside = 'in an environment file or as a variable of the process';
+  return formatUnresolvedVariablesMessage(error.unresolved, {
+    environment: `Give them ${outside}, or fix the spelling.`,
+    runtime: token
+      ? `Get the OAuth 2 token in the window, and give it as \`${token.slice('process.'.length)}\` ${outside}.`
+      : `Capture them in an earlier request of the run. A value that is given ${outside} is written without \`process.\`.`,
+  });
 }

@@ -1,6 +1,5 @@
 import { constants } from 'node:os';
 import { messageOf } from '@pelmor/contract';
-import { unresolvedMessagePrefix } from '@pelmor/engine';
 import { loadEnvFile } from '@pelmor/engine/node';
 import { collectDocuments } from '../document/collectPelmFiles';
 import { maskCredentialHeaders } from '../document/maskCredentialHeaders';
@@ -97,11 +96,6 @@ export async function runCommand(paths: string[], options: RunOptions): Promise<
       : formatReport(reported, failed, performance.now() - start, options),
   );
   if (signal.aborted) return 128 + constants.signals[(signal.reason as Interruption).signal];
-  for (const [kind, source] of Object.entries(variableSources)) {
-    const isMissing = ({ result }: ReportedResult) =>
-      result.error?.includes(`${unresolvedMessagePrefix} ${kind} `);
-    if (reported.some(isMissing)) process.stderr.write(`  A run takes ${source}.\n`);
-  }
   return failed > 0 ? 1 : 0;
 }
 
@@ -118,12 +112,6 @@ function listenForInterruption(): AbortSignal {
     process.once(signal, () => run.abort(new Interruption(signal)));
   return run.signal;
 }
-
-/** The message about unresolved variables names places that only the window reads. */
-const variableSources = {
-  environment: 'its variables from the file of --env and from the process environment',
-  runtime: 'captured values only from the requests that it has sent before',
-};
 
 function formatReport(
   reported: ReportedResult[],

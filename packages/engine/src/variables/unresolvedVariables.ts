@@ -65,18 +65,30 @@ export async function resolveRequestRow(
   throw new UnresolvedVariablesError(check.unresolved);
 }
 
-export function formatUnresolvedVariablesMessage(names: readonly string[]): string {
+/** What helps, by the kind of the variables. */
+interface UnresolvedAdvice {
+  environment: string;
+  runtime: string;
+}
+
+const windowAdvice: UnresolvedAdvice = {
+  environment: 'Add them to your active environment or fix the spelling.',
+  runtime: 'Capture them in a prior request, set them in .pelmor/.process.env.json, or fix the spelling.',
+};
+
+export function formatUnresolvedVariablesMessage(
+  names: readonly string[],
+  advice: UnresolvedAdvice = windowAdvice,
+): string {
   const list = (group: readonly string[]) => group.map((name) => `\`${name}\``).join(', ');
   const runtime = names.filter((name) => name.startsWith('process.'));
   const environment = names.filter((name) => !name.startsWith('process.'));
   const lines = [];
   if (environment.length > 0)
     lines.push(
-      `${unresolvedMessagePrefix} environment variable(s): ${list(environment)}. Add them to your active environment or fix the spelling.`,
+      `${unresolvedMessagePrefix} environment variable(s): ${list(environment)}. ${advice.environment}`,
     );
   if (runtime.length > 0)
-    lines.push(
-      `${unresolvedMessagePrefix} runtime variable(s): ${list(runtime)}. Capture them in a prior request, set them in .pelmor/.process.env.json, or fix the spelling.`,
-    );
+    lines.push(`${unresolvedMessagePrefix} runtime variable(s): ${list(runtime)}. ${advice.runtime}`);
   return lines.join('\n');
 }
