@@ -46,7 +46,7 @@ export default async function measure() {
           return timed('Run All', () => {
             const cards = document.querySelectorAll('${CARDS}');
             hasBegun ||= cards.length < ${REQUESTS};
-            return hasBegun && cards.length === ${REQUESTS} && cards[${REQUESTS - 1}].querySelector('.cm-content');
+            return hasBegun && cards.length === ${REQUESTS} && cards[${REQUESTS - 1}].querySelector('[aria-expanded="true"]');
           });
         })()`),
       );

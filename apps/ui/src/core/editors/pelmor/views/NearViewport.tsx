@@ -1,5 +1,14 @@
 import { type ReactNode, useEffect, useRef, useState } from 'react';
+import { flushSync } from 'react-dom';
+import { nextTask } from '../../../helpers/nextTask';
 import { whenNearViewport } from './whenNearViewport';
+
+let turn = Promise.resolve();
+
+/** Each in a task of its own: several editors at once would hold up the page. */
+function drawInTurn(draw: () => void): void {
+  turn = turn.then(nextTask).then(() => flushSync(draw), console.error);
+}
 
 interface NearViewportProps {
   /** Of the empty box that holds the place. */
@@ -14,7 +23,10 @@ export function NearViewport({ height, isNear = false, children }: NearViewportP
   const [isDrawn, setIsDrawn] = useState(isNear);
   if (isNear && !isDrawn) setIsDrawn(true);
   useEffect(
-    () => (box.current && !isDrawn ? whenNearViewport(box.current, () => setIsDrawn(true)) : undefined),
+    () =>
+      box.current && !isDrawn
+        ? whenNearViewport(box.current, () => drawInTurn(() => setIsDrawn(true)))
+        : undefined,
     [isDrawn],
   );
   return (
