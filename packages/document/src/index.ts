@@ -17,9 +17,10 @@ export {
   tableToYamlRows,
 } from './blocks/tableRows';
 export { collapseTextContent, writeBlock } from './blocks/writeBlock';
+export { alignConflicts } from './conflicts/alignConflicts';
 export { findConflicts } from './conflicts/findConflicts';
 export { type ConflictGroup, groupConflictsByBlock } from './conflicts/groupConflictsByBlock';
-export { joinAddedBlocks } from './conflicts/joinAddedBlocks';
+export type { MergedVersions } from './conflicts/pairPieces';
 export {
   type ConflictSegment,
   conflictSideLabels,
@@ -29,7 +30,7 @@ export {
   parseConflictMarkers,
   type SideLabels,
 } from './conflicts/parseConflictMarkers';
-export { resolveAllKeepBoth } from './conflicts/resolveAllKeepBoth';
+export { type KeepBothOptions, keepBothWhereSafe, resolveAllKeepBoth } from './conflicts/resolveAllKeepBoth';
 export {
   applyChoicesByIndex,
   applyChoiceToAll,

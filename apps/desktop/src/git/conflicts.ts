@@ -4,6 +4,7 @@ import {
   type ConflictChoice,
   findOpenMarkers,
   hunksOf,
+  keepBothWhereSafe,
   parseConflictMarkers,
   rebuildConflictText,
 } from '@pelmor/document';
@@ -55,8 +56,13 @@ export async function resolveConflict(
 ): Promise<{ resolved: boolean }> {
   const loaded = await readConflictedText(repository, file);
   const side = choice === 'current' || choice === 'incoming' ? choice : 'both';
-  const choiceOf = (place: number) => ((index ?? place) === place ? side : undefined);
-  const text = rebuildConflictText(parseConflictMarkers(loaded), choiceOf, { separateBoth: false });
+  const isChosen = (place: number) => (index ?? place) === place;
+  const segments = parseConflictMarkers(loaded);
+  const indices = hunksOf(segments).flatMap((hunk) => (isChosen(hunk.index) ? hunk.index : []));
+  const both = side === 'both' && file.endsWith('.pelm') && keepBothWhereSafe(loaded, indices);
+  const text =
+    both ||
+    rebuildConflictText(segments, (place) => (isChosen(place) ? side : undefined), { separateBoth: false });
   await writeText(resolve(repository, file), text, await digestOf(loaded));
   const resolved = findOpenMarkers(text).length === 0;
   if (resolved) await git(repository, ['add', '--', file]);

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
 import { parseMarkdown } from '../parseMarkdown';
 import { diffFrontMatter } from '../text/diffFrontMatter';
+import { alignConflicts } from './alignConflicts';
 import { groupConflictsByBlock } from './groupConflictsByBlock';
-import { joinAddedBlocks } from './joinAddedBlocks';
 import { conflictSideLabels, findOpenMarkers, parseConflictMarkers } from './parseConflictMarkers';
 import { resolveAllKeepBoth } from './resolveAllKeepBoth';
 import { applyChoicesByIndex, applyChoiceToAll } from './resolveConflicts';
@@ -93,7 +93,11 @@ test('blocks that two people added become one hunk; two versions of a block stay
   ];
   const text = `${edited}${hunk('# 1\n', '# 2\n')}\n${woven('a')}\n${woven('b')}\nEnd\n\n${A}\n${B}`;
   const joined = `${edited}${hunk(side(1).join('\n'), side(2).join('\n'))}\nEnd\n\n${A}\n${B}`;
-  expect([text, crlf(text), joined].map(joinAddedBlocks)).toEqual([joined, crlf(joined), joined]);
+  expect([text, crlf(text), joined].map((version) => alignConflicts(version))).toEqual([
+    joined,
+    crlf(joined),
+    joined,
+  ]);
 });
 
 test('front matter is compared key by key, as text', () => {

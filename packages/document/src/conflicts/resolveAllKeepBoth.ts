@@ -1,30 +1,58 @@
-import { groupConflictsByBlock } from './groupConflictsByBlock';
-import { uidsOf } from './joinAddedBlocks';
-import { parseConflictMarkers } from './parseConflictMarkers';
-import { rebuildConflictText, textWithChoice } from './resolveConflicts';
+import { type ConflictGroup, groupConflictsByBlock } from './groupConflictsByBlock';
+import { keepBothSides, type MergeOptions } from './mergeDocuments';
+import { applyChoiceToAll } from './resolveConflicts';
 import { validatePelmFile } from './validatePelmFile';
 
 /** How many blocks stand in a text a second time. */
 function countRepeated(text: string): number {
-  const uids = uidsOf(text.split('\n'));
+  const uids = [...text.matchAll(/^\s*uid: (\S+)/gm)].map(([, uid]) => uid);
   return uids.length - new Set(uids).size;
 }
 
-/** Keeps both sides in a document's prose; `skipped` counts the groups where that would break it. */
-export function resolveAllKeepBoth(text: string): { content: string; skipped: number } {
-  const segments = parseConflictMarkers(text);
-  const groups = groupConflictsByBlock(text);
-  const cache = new Map<string, boolean>();
-  const repeated = countRepeated(textWithChoice(segments, [], 'current'));
-  const safe = groups.filter(({ indices, metadata, fenced }) => {
-    if (metadata || fenced) return false;
-    const both = textWithChoice(segments, indices, 'both');
-    // A section that one side has moved, and the other edited, would be there twice.
-    return validatePelmFile(both, cache).valid && countRepeated(both) <= repeated;
-  });
-  const chosen = new Set(safe.flatMap(({ indices }) => indices));
-  return {
-    content: rebuildConflictText(segments, (index) => (chosen.has(index) ? 'both' : undefined)),
-    skipped: groups.length - safe.length,
+export interface KeepBothOptions extends MergeOptions {
+  validityCache?: Map<string, boolean> | undefined;
+}
+
+/** The text with both sides of some conflicts, unless that would break it or repeat a block. */
+export function keepBothWhereSafe(
+  text: string,
+  indices: readonly number[],
+  options: KeepBothOptions = {},
+): string | undefined {
+  const both = keepBothSides(text, indices, options);
+  if (both === undefined) return undefined;
+  const [before, after] = [text, both].map((version) => applyChoiceToAll(version, 'current'));
+  const isSafe =
+    validatePelmFile(after ?? '', options.validityCache).valid &&
+    countRepeated(after ?? '') <= countRepeated(before ?? '');
+  return isSafe ? both : undefined;
+}
+
+/** Keeps both sides of a document; `skipped` counts the groups where that would break it. */
+export function resolveAllKeepBoth(
+  text: string,
+  options: KeepBothOptions = { cache: new Map(), validityCache: new Map() },
+): { content: string; skipped: number } {
+  let content = text;
+  let skipped = 0;
+  // From the end, so that the indices before stay as they are.
+  const keepBoth = (groups: ConflictGroup[]) => {
+    if (groups.length === 0) return;
+    const both = groups.some(({ metadata }) => metadata)
+      ? undefined
+      : keepBothWhereSafe(
+          content,
+          groups.flatMap(({ indices }) => indices),
+          options,
+        );
+    if (both !== undefined) content = both;
+    else if (groups.length === 1) skipped += 1;
+    else {
+      const middle = groups.length >> 1;
+      keepBoth(groups.slice(middle));
+      keepBoth(groups.slice(0, middle));
+    }
   };
+  keepBoth(groupConflictsByBlock(text));
+  return { content, skipped };
 }

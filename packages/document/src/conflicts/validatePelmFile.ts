@@ -1,3 +1,4 @@
+import type { PelmBlock } from '@pelmor/contract';
 import { parsePelmBlockYaml } from '../blocks/parsePelmBlocks';
 import { findPelmFences } from '../text/findPelmFences';
 import { findConflicts } from './findConflicts';
@@ -8,6 +9,23 @@ export interface PelmValidity {
   hasMarkers: boolean;
 }
 
+/** A key, a value and a description. */
+const MOST_COLUMNS = 3;
+
+/** Two rows that a merge has made one read as well as any, but the request would go out without the second. */
+function hasWovenRow({ type, content }: PelmBlock): boolean {
+  if (!Array.isArray(content)) return false;
+  if (type !== 'table') return content.some(hasWovenRow);
+  const counts = content.map((row) => row.content?.length ?? 0);
+  const columns = counts.length > 1 ? Math.min(...counts) : 0;
+  return Math.max(...counts) > Math.max(columns, MOST_COLUMNS);
+}
+
+const isSound = (body: string): boolean => {
+  const block = parsePelmBlockYaml(body);
+  return block !== null && !(block.type.endsWith('-table') && hasWovenRow(block));
+};
+
 const CLOSING_FENCE = /^\s*(?:`{3,}|~{3,})\s*$/;
 
 /**
@@ -17,7 +35,7 @@ const CLOSING_FENCE = /^\s*(?:`{3,}|~{3,})\s*$/;
 export function validatePelmFile(text: string, cache = new Map<string, boolean>()): PelmValidity {
   const broken = findPelmFences(text).filter(({ body, end, isConflict }) => {
     if (isConflict) return false;
-    const isReadable = cache.get(body) ?? parsePelmBlockYaml(body) !== null;
+    const isReadable = cache.get(body) ?? isSound(body);
     cache.set(body, isReadable);
     return !isReadable || !CLOSING_FENCE.test(text.slice(text.lastIndexOf('\n', end - 1) + 1, end));
   });

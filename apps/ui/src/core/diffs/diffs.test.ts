@@ -7,7 +7,7 @@ import { computeBlockDiff } from './blocks/computeBlockDiff';
 import { findOwnWords } from './blocks/createWordDiffExtension';
 import { parseDiffBlocks } from './blocks/parseDiffBlocks';
 import { carryEdit } from './conflict/carryEdit';
-import { conflictCards, conflictCardTitle } from './conflict/conflictCards';
+import { conflictCards, conflictCardTitle, nameOfBlock } from './conflict/conflictCards';
 import { diffSequences } from './diffSequences';
 import { diffRows } from './lines/diffRows';
 
@@ -97,6 +97,15 @@ test.each([
   expect(views?.map((view) => ({ ...view, title: conflictCardTitle(view.sections) }))).toMatchObject([
     expected,
   ]);
+});
+
+test('a card names the blocks that a side has deleted, and keeps what is new', () => {
+  const [old, added] = [identified('Old'), quote('attrs:\n  uid: b\ncontent: New\n')];
+  const versions = { base: old, ours: '', theirs: `${old}\n${added}` };
+  const text = hunk('', versions.theirs);
+  const [card] = conflictCards(text, (version) => parseDiffBlocks(version, coreSchema), { versions }) ?? [];
+  expect(card?.readView().deleted.current.map(nameOfBlock)).toEqual(['Text "Old"']);
+  expect(card?.keepBoth()?.trim()).toBe(added.trim());
 });
 
 const crlf = (text: string) => text.replaceAll('\n', '\r\n');

@@ -21,7 +21,7 @@ function withoutIds(value: unknown): unknown {
   return Object.fromEntries(keys.sort().map((key) => [key, withoutIds(value[key])]));
 }
 
-function stringsOf(value: unknown): string[] {
+export function stringsOf(value: unknown): string[] {
   if (Array.isArray(value)) return value.flatMap(stringsOf);
   if (!isRecord(value)) return [];
   return Object.entries(value).flatMap(([key, item]) => {
@@ -39,7 +39,8 @@ function oncePerBlock(make: (block: BlockNode) => string): (block: BlockNode) =>
   };
 }
 
-const canonicalString = oncePerBlock((block) => JSON.stringify(withoutIds(block)));
+/** What a block says, without its ids. */
+export const canonicalString = oncePerBlock((block) => JSON.stringify(withoutIds(block)));
 const wordsOf = oncePerBlock((block) => stringsOf(block).join(' '));
 
 export const uidOf = ({ attrs }: BlockNode): string | undefined =>

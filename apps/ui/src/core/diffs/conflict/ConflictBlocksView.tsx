@@ -1,4 +1,4 @@
-import { findOpenMarkers, validatePelmFile } from '@pelmor/document';
+import { findOpenMarkers, type MergedVersions, validatePelmFile } from '@pelmor/document';
 import { Check } from 'lucide-react';
 import { type ReactNode, useMemo, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
@@ -52,13 +52,17 @@ interface ConflictBlocksViewProps {
   tabId: string;
   file: string;
   content: string;
+  versions?: MergedVersions | undefined;
 }
 
 /** A card for every block of a document that holds conflicts. */
-export function ConflictBlocksView({ tabId, file, content }: ConflictBlocksViewProps): ReactNode {
+export function ConflictBlocksView({ tabId, file, content, versions }: ConflictBlocksViewProps): ReactNode {
   const parse = useBlockParser();
-  const [validityCache] = useState(() => new Map<string, boolean>());
-  const cards = useMemo(() => conflictCards(content, parse, validityCache), [content, parse, validityCache]);
+  const [caches] = useState(() => ({ cache: new Map<string, string>(), validityCache: new Map() }));
+  const cards = useMemo(
+    () => conflictCards(content, parse, { ...caches, versions }),
+    [content, parse, caches, versions],
+  );
   const list = useRef<HTMLDivElement>(null);
   const showSource = () => changeConflict(tabId, { view: 'source' });
   if (!cards) {

@@ -4,7 +4,7 @@ import { type ReactNode, useMemo } from 'react';
 import { Button } from '../../elements/Button';
 import { BlocksPreview } from '../blocks/BlocksPreview';
 import type { ChangedSection } from '../blocks/computeBlockDiff';
-import { type ConflictCardModel, conflictCardTitle } from './conflictCards';
+import { type ConflictCardModel, conflictCardTitle, nameOfBlock } from './conflictCards';
 import { useCarriedEdit } from './useCarriedEdit';
 
 const SIDES = {
@@ -12,10 +12,11 @@ const SIDES = {
   incoming: { name: 'Incoming', tint: 'border-vcs-modified bg-vcs-modified/8', color: 'text-vcs-modified' },
 };
 type Side = keyof typeof SIDES;
+const SIDE_NAMES: readonly Side[] = ['current', 'incoming'];
 
 const SideBySide = ({ cell }: { cell: (side: Side) => ReactNode }): ReactNode => (
   <div className="grid grid-cols-2">
-    {(['current', 'incoming'] as const).map((side) => (
+    {SIDE_NAMES.map((side) => (
       <div key={side} className={`flex min-w-0 flex-col gap-2 border-l-2 px-3 py-1.5 ${SIDES[side].tint}`}>
         {cell(side)}
       </div>
@@ -75,8 +76,8 @@ interface ConflictCardProps {
 }
 
 export function ConflictCard({ card, file, content, onChange, onShowSource }: ConflictCardProps): ReactNode {
-  const { group, labels, readView } = card;
-  const { sections, metadata, incomingValid, canKeepBoth, isMoved } = useMemo(readView, [readView]);
+  const { group, labels, readView, keepBoth } = card;
+  const { sections, metadata, incomingValid, canKeepBoth, deleted, isMoved } = useMemo(readView, [readView]);
   const [index, ...others] = group.indices;
   const carried = useCarriedEdit(file, content, isMoved && others.length === 0 ? index : undefined);
   const choose = (choice: ConflictChoice) =>
@@ -94,7 +95,7 @@ export function ConflictCard({ card, file, content, onChange, onShowSource }: Co
         {keep('Keep Current', () => choose('current'))}
         {keep('Keep Incoming', () => choose('incoming'))}
         {carried !== undefined && keep('Keep Both', () => carried)}
-        {canKeepBoth && !isMoved && keep('Keep Both', () => choose('both'))}
+        {canKeepBoth && carried === undefined && keep('Keep Both', () => keepBoth() ?? content)}
       </header>
       {isMoved && (
         <SourceAdvice onShowSource={onShowSource}>
@@ -104,6 +105,16 @@ export function ConflictCard({ card, file, content, onChange, onShowSource }: Co
             ? 'carry it over to their new place.'
             : 'Keep Both carries it over to their new place.'}
         </SourceAdvice>
+      )}
+      {SIDE_NAMES.map(
+        (side) =>
+          deleted[side].length > 0 && (
+            <p key={side} className="px-3 py-2 text-sm text-text-muted">
+              <TriangleAlert size={14} className="mr-2 inline align-[-2px] text-warning" />
+              {SIDES[side].name} has deleted {deleted[side].map(nameOfBlock).join(', ')}. Keep{' '}
+              {side === 'current' ? 'Incoming' : 'Current'} brings it back.
+            </p>
+          ),
       )}
       <SideBySide
         cell={(side) => (

@@ -1,19 +1,28 @@
 import { EditorView } from '@codemirror/view';
+import { keepBothWhereSafe } from '@pelmor/document';
 import { type ReactNode, type RefObject, useLayoutEffect, useRef } from 'react';
 import { basicEditing } from '../../editors/code/basicEditing';
 import { codeEditorTheme } from '../../editors/code/codeEditorTheme';
 import { fileFormat, fileTextOf, readFormat, shownText } from '../../editors/code/fileFormat';
-import { conflictEditing, jumpToConflict } from './conflictEditing';
+import { conflictEditing, jumpToConflict, type KeepBoth } from './conflictEditing';
 import { changeConflict, useConflictTexts } from './conflictTexts';
 
 interface ConflictSourceEditorProps {
   tabId: string;
-  separateBoth: boolean;
+  isPelm: boolean;
   viewRef: RefObject<EditorView | null>;
 }
 
+const keepBothIn =
+  (tabId: string): KeepBoth =>
+  (text, index) =>
+    keepBothWhereSafe(text, [index], {
+      versions: useConflictTexts.getState()[tabId]?.versions,
+      keepsVersions: true,
+    });
+
 /** Begins with the tab's content, and copies every edit there. */
-export function ConflictSourceEditor({ tabId, separateBoth, viewRef }: ConflictSourceEditorProps): ReactNode {
+export function ConflictSourceEditor({ tabId, isPelm, viewRef }: ConflictSourceEditorProps): ReactNode {
   const host = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => {
     const text = useConflictTexts.getState()[tabId]?.content ?? '';
@@ -24,7 +33,7 @@ export function ConflictSourceEditor({ tabId, separateBoth, viewRef }: ConflictS
         basicEditing({ isSmall: true }),
         codeEditorTheme,
         fileFormat(readFormat(text)),
-        conflictEditing(separateBoth),
+        conflictEditing(isPelm ? keepBothIn(tabId) : undefined),
         EditorView.contentAttributes.of({ 'aria-label': 'Text with conflicts' }),
         EditorView.updateListener.of(({ docChanged, state }) => {
           if (docChanged) changeConflict(tabId, { content: fileTextOf(state) });
@@ -38,6 +47,6 @@ export function ConflictSourceEditor({ tabId, separateBoth, viewRef }: ConflictS
       viewRef.current = null;
       view.destroy();
     };
-  }, [tabId, separateBoth, viewRef]);
+  }, [tabId, isPelm, viewRef]);
   return <div ref={host} className="h-full min-h-0" />;
 }

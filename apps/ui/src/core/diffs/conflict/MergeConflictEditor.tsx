@@ -1,9 +1,9 @@
 import type { EditorView } from '@codemirror/view';
 import {
+  alignConflicts,
   type ConflictChoice,
   findOpenMarkers,
   groupConflictsByBlock,
-  joinAddedBlocks,
   validatePelmFile,
 } from '@pelmor/document';
 import { useMutation } from '@tanstack/react-query';
@@ -23,13 +23,14 @@ import { LoadFailure, TabFrame, Waiting } from '../elements/TabFrame';
 import { ConflictBlocksView } from './ConflictBlocksView';
 import { ConflictName } from './ConflictName';
 import { ConflictSourceEditor } from './ConflictSourceEditor';
-import { chooseOnAllCards, isDocument, markResolved, undoChoice } from './conflictActions';
-import { applySourceChoice, jumpToConflict } from './conflictEditing';
+import { chooseOnAllCards, keepAllBoth, markResolved, undoChoice } from './conflictActions';
+import { applySourceChoice, jumpToConflict, replaceText } from './conflictEditing';
 import {
   type ConflictFile,
   type ConflictText,
   changeConflict,
   hasEdits,
+  isDocument,
   loadConflict,
   useConflictTexts,
 } from './conflictTexts';
@@ -83,18 +84,25 @@ interface LoadedConflictProps {
 
 function LoadedConflict({ conflict, text, reloadButton, onReload }: LoadedConflictProps): ReactNode {
   const { tabId, file } = conflict;
-  const { content, view, undo, reloads, isOutdated } = text;
+  const { content, versions, view, undo, reloads, isOutdated } = text;
   const editor = useRef<EditorView>(null);
   const isPelm = isDocument(file);
   const isRendered = isPelm && view === 'rendered';
-  const shown = useMemo(() => (isRendered ? joinAddedBlocks(content) : content), [content, isRendered]);
+  const shown = useMemo(
+    () => (isRendered ? alignConflicts(content, { versions }) : content),
+    [content, versions, isRendered],
+  );
   const { markers, left, badge, color } = useMemo(
     () => progressOf(shown, isPelm, isRendered),
     [shown, isPelm, isRendered],
   );
-  const save = useMutation({ mutationFn: () => markResolved(conflict, content), gcTime: 0 });
-  const acceptAll = (choice: ConflictChoice) =>
-    editor.current ? applySourceChoice(editor.current, choice, isPelm) : chooseOnAllCards(tabId, choice);
+  const save = useMutation({ mutationFn: () => markResolved(conflict, shown), gcTime: 0 });
+  const acceptAll = (choice: ConflictChoice) => {
+    const view = editor.current;
+    if (!view) chooseOnAllCards(tabId, choice);
+    else if (isPelm && choice === 'both') replaceText(view, keepAllBoth(view.state.doc.toString(), versions));
+    else applySourceChoice(view, choice);
+  };
   const jump = (which: 'next' | 'previous') => editor.current && jumpToConflict(editor.current, which);
 
   const header = (
@@ -145,9 +153,9 @@ function LoadedConflict({ conflict, text, reloadButton, onReload }: LoadedConfli
           </Notice>
         )}
         {isRendered ? (
-          <ConflictBlocksView tabId={tabId} file={file} content={shown} />
+          <ConflictBlocksView tabId={tabId} file={file} content={shown} versions={versions} />
         ) : (
-          <ConflictSourceEditor key={reloads} tabId={tabId} separateBoth={isPelm} viewRef={editor} />
+          <ConflictSourceEditor key={reloads} tabId={tabId} isPelm={isPelm} viewRef={editor} />
         )}
       </div>
     </TabFrame>

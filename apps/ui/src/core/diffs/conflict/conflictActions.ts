@@ -1,7 +1,8 @@
 import {
+  alignConflicts,
   applyChoiceToAll,
   type ConflictChoice,
-  joinAddedBlocks,
+  type MergedVersions,
   resolveAllKeepBoth,
   validatePelmFile,
 } from '@pelmor/document';
@@ -14,15 +15,19 @@ import { attemptGit } from '../../git/data/friendlyGitError';
 import { counted } from '../../helpers/counted';
 import { fileName } from '../../helpers/paths';
 import { closeTab } from '../../tabs/panelTabs';
-import { type ConflictFile, changeConflict, useConflictTexts, writeConflict } from './conflictTexts';
-
-export const isDocument = (file: string): boolean => file.endsWith('.pelm');
+import {
+  type ConflictFile,
+  changeConflict,
+  isDocument,
+  useConflictTexts,
+  writeConflict,
+} from './conflictTexts';
 
 /** A choice on the cards, which `undoChoice` takes back. */
 export function choose(tabId: string, change: (content: string) => string): void {
   const text = useConflictTexts.getState()[tabId];
   if (!text) return;
-  const shown = joinAddedBlocks(text.content);
+  const shown = alignConflicts(text.content, text);
   const content = change(shown);
   if (content !== shown) changeConflict(tabId, { content, undo: [...text.undo, text.content] });
 }
@@ -33,8 +38,8 @@ export function undoChoice(tabId: string): void {
   if (content !== undefined) changeConflict(tabId, { content, undo: undo.slice(0, -1) });
 }
 
-function keepBothWhereSafe(text: string): string {
-  const { content, skipped } = resolveAllKeepBoth(text);
+export function keepAllBoth(text: string, versions: MergedVersions | undefined): string {
+  const { content, skipped } = resolveAllKeepBoth(text, { versions });
   if (skipped > 0) {
     toast.info(`${counted(skipped, 'conflict')} still need${skipped === 1 ? 's' : ''} a choice`, {
       description: 'Keeping both sides there would break the file, so pick Current or Incoming for them.',
@@ -45,7 +50,9 @@ function keepBothWhereSafe(text: string): string {
 
 export const chooseOnAllCards = (tabId: string, choice: ConflictChoice): void =>
   choose(tabId, (content) =>
-    choice === 'both' ? keepBothWhereSafe(content) : applyChoiceToAll(content, choice),
+    choice === 'both'
+      ? keepAllBoth(content, useConflictTexts.getState()[tabId]?.versions)
+      : applyChoiceToAll(content, choice),
   );
 
 async function finish(tabId: string, description: string): Promise<void> {
@@ -57,6 +64,8 @@ async function finish(tabId: string, description: string): Promise<void> {
 
 export async function markResolved(conflict: ConflictFile, content: string): Promise<void> {
   const { tabId, file, repoPath } = conflict;
+  // The cards leave out conflicts that say the same on both sides.
+  if (content !== useConflictTexts.getState()[tabId]?.content) changeConflict(tabId, { content });
   const broken = isDocument(file) ? validatePelmFile(content).invalidBlocks : 0;
   if (broken > 0) {
     const [verb, pronoun] = broken === 1 ? ['does', 'it'] : ['do', 'them'];

@@ -1,3 +1,4 @@
+import type { BlockNode } from '@pelmor/contract';
 import {
   type ConflictGroup,
   conflictSideLabels,
@@ -5,6 +6,8 @@ import {
   type FrontMatterChange,
   groupConflictsByBlock,
   hunksOf,
+  type KeepBothOptions,
+  keepBothWhereSafe,
   parseConflictMarkers,
   type SideLabels,
   textWithChoice,
@@ -13,8 +16,10 @@ import {
 import {
   type BlockDiffSection,
   type ChangedSection,
+  canonicalString,
   computeBlockDiff,
   isChangedSection,
+  stringsOf,
   uidOf,
 } from '../blocks/computeBlockDiff';
 import type { BlockParser } from '../blocks/useBlockParser';
@@ -25,6 +30,8 @@ export interface ConflictCardView {
   metadata: FrontMatterChange[];
   incomingValid: boolean;
   canKeepBoth: boolean;
+  /** Blocks from before the merge that only the other side still has here. */
+  deleted: Record<'current' | 'incoming', BlockNode[]>;
   /** Blocks that only one side has here also stand elsewhere: git takes a move for a deletion and an addition. */
   isMoved: boolean;
 }
@@ -36,10 +43,9 @@ export interface ConflictCardModel {
   labels: SideLabels;
   /** Goes through the whole document, so it waits until the card shows. */
   readView: () => ConflictCardView;
+  /** The text in which both sides are kept, if they don't exclude each other. */
+  keepBoth: () => string | undefined;
 }
-
-const newBlocksOf = (sections: ChangedSection[]) =>
-  sections.flatMap((section) => (section.kind === 'changed' ? section.added : section.after));
 
 function hasMovedBlocks(sections: BlockDiffSection[]): boolean {
   const elsewhere = new Set(
@@ -52,13 +58,26 @@ function hasMovedBlocks(sections: BlockDiffSection[]): boolean {
     .some((block) => elsewhere.has(uidOf(block) ?? ''));
 }
 
+/** Says which blocks were there before the merge. */
+function findOld(blocks: BlockNode[]): (block: BlockNode) => boolean {
+  const known = new Set(blocks.flatMap((block) => [uidOf(block) ?? '', canonicalString(block)]));
+  return (block) => known.has(uidOf(block) || canonicalString(block));
+}
+
+const PROSE = new Set(['paragraph', 'heading', 'blockquote']);
+/** Two wordings of one text, which would stand below each other. */
+const isReworded = (section: ChangedSection) =>
+  section.kind === 'modified' &&
+  PROSE.has(section.before.type) &&
+  !(uidOf(section.before) && uidOf(section.before) === uidOf(section.after));
+
 /** Null when the document's current side is broken, so that there is nothing to compare with. */
 export function conflictCards(
   content: string,
   parse: BlockParser,
-  validityCache?: Map<string, boolean>,
+  options: KeepBothOptions = {},
 ): ConflictCardModel[] | null {
-  const isValid = (text: string) => validatePelmFile(text, validityCache).valid;
+  const isValid = (text: string) => validatePelmFile(text, options.validityCache).valid;
   const segments = parseConflictMarkers(content);
   const hunks = hunksOf(segments);
   if (hunks.length === 0) return [];
@@ -66,34 +85,35 @@ export function conflictCards(
   if (!isValid(current)) return null;
   const blocks = parse(current);
   const labels = conflictSideLabels(segments);
-  const keepsBothWhole = ({ indices, fenced }: ConflictGroup, sections: ChangedSection[]) => {
-    const both = textWithChoice(segments, indices, 'both');
-    if (!fenced || !isValid(both)) return isValid(both);
-    // Where two blocks share their first lines, the second would be left without them: valid, but as prose.
-    const kept = computeBlockDiff(blocks, parse(both)).filter(isChangedSection);
-    return !computeBlockDiff(newBlocksOf(sections), newBlocksOf(kept)).some(isChangedSection);
-  };
+  let known: ReturnType<typeof findOld> | undefined;
   const seen = new Map<string, number>();
   return groupConflictsByBlock(content).map((group) => {
     const sides = JSON.stringify(
       group.indices.map((index) => [hunks[index]?.current, hunks[index]?.incoming]),
     );
     seen.set(sides, (seen.get(sides) ?? 0) + 1);
+    const keepBoth = () => (group.metadata ? undefined : keepBothWhereSafe(content, group.indices, options));
     const readView = () => {
       const incoming = textWithChoice(segments, group.indices, 'incoming');
       const all = computeBlockDiff(blocks, parse(incoming));
       const sections = all.filter(isChangedSection);
-      const areUnrelated =
-        !group.metadata && sections.length > 0 && sections.every(({ kind }) => kind === 'changed');
+      const isMoved = hasMovedBlocks(all);
+      known ??= findOld(parse(options.versions?.base ?? ''));
+      const isOld = known;
+      const oldOf = (side: 'removed' | 'added') =>
+        sections
+          .flatMap((section) => (section.kind === 'changed' && !isMoved ? section[side] : []))
+          .filter(isOld);
       return {
         sections,
         metadata: group.metadata ? diffFrontMatter(current, incoming) : [],
         incomingValid: isValid(incoming),
-        canKeepBoth: areUnrelated && keepsBothWhole(group, sections),
-        isMoved: hasMovedBlocks(all),
+        canKeepBoth: sections.length > 0 && !sections.some(isReworded) && keepBoth() !== undefined,
+        deleted: { current: oldOf('added'), incoming: oldOf('removed') },
+        isMoved,
       };
     };
-    return { key: `${seen.get(sides)} ${sides}`, group, labels, readView };
+    return { key: `${seen.get(sides)} ${sides}`, group, labels, readView, keepBoth };
   });
 }
 
@@ -104,8 +124,19 @@ const TITLES = new Map([
   ['blockquote', 'Quote'],
 ]);
 
+const titleOf = (type = 'Block'): string =>
+  TITLES.get(type) ?? type.charAt(0).toUpperCase() + type.slice(1).replace(/[-_]/g, ' ');
+
 export function conflictCardTitle([first]: ChangedSection[]): string {
-  const type =
-    (first?.kind === 'modified' ? first.before : (first?.removed[0] ?? first?.added[0]))?.type || 'Block';
-  return TITLES.get(type) ?? type.charAt(0).toUpperCase() + type.slice(1).replace(/[-_]/g, ' ');
+  const block = first?.kind === 'modified' ? first.before : (first?.removed[0] ?? first?.added[0]);
+  return titleOf(block?.type || 'Block');
+}
+
+const LONGEST_NAME = 60;
+
+/** A block as a sentence names it: `Request "GET http://localhost"`. */
+export function nameOfBlock(block: BlockNode): string {
+  const words = String(block.attrs?.label ?? stringsOf(block.content).join(' '));
+  const name = words.length > LONGEST_NAME ? `${words.slice(0, LONGEST_NAME)}…` : words;
+  return name ? `${titleOf(block.type)} "${name}"` : titleOf(block.type);
 }

@@ -8,17 +8,36 @@ import {
   resolveConflictHunk,
 } from '@pelmor/document';
 
-/** Without an index, every conflict. Only the hunks are replaced: other lines keep their line ends, and the view its place. */
+/** Makes the text in which a document keeps both sides of a conflict; nothing where its blocks don't allow that. */
+export type KeepBoth = (text: string, index: number) => string | undefined;
+
+/** Replaces only what differs: the view keeps its place, and other lines their ends. */
+export function replaceText(view: EditorView, text: string): void {
+  const before = view.state.doc.toString();
+  const shorter = Math.min(before.length, text.length);
+  let [from, end] = [0, 0];
+  while (from < shorter && before[from] === text[from]) from += 1;
+  while (end < shorter - from && before.at(-1 - end) === text.at(-1 - end)) end += 1;
+  const insert = text.slice(from, text.length - end);
+  view.dispatch({ changes: { from, to: before.length - end, insert }, userEvent: 'resolve' });
+}
+
+/** Without an index, every conflict. */
 export function applySourceChoice(
   view: EditorView,
   choice: ConflictChoice,
-  separateBoth: boolean,
+  keepBoth?: KeepBoth,
   index?: number,
 ): void {
   const { doc } = view.state;
+  const both = choice === 'both' && index !== undefined && keepBoth?.(doc.toString(), index);
+  if (typeof both === 'string') {
+    replaceText(view, both);
+    return;
+  }
   const conflicts = findConflicts(doc.toString()).filter(({ hunk }) => (index ?? hunk.index) === hunk.index);
   const changes = conflicts.map(({ hunk, start, end }) => {
-    const lines = resolveConflictHunk(hunk, choice, { separateBoth });
+    const lines = resolveConflictHunk(hunk, choice, { separateBoth: Boolean(keepBoth) });
     return {
       from: start,
       to: lines.length > 0 ? end : Math.min(end + 1, doc.length),
@@ -49,7 +68,7 @@ const ACTIONS = [
 class ConflictActionsWidget extends WidgetType {
   constructor(
     private readonly index: number,
-    private readonly separateBoth: boolean,
+    private readonly keepBoth: KeepBoth | undefined,
   ) {
     super();
   }
@@ -68,7 +87,7 @@ class ConflictActionsWidget extends WidgetType {
       button.onclick = () => {
         // The button goes with its conflict.
         if (document.activeElement === button) view.focus();
-        applySourceChoice(view, choice, this.separateBoth, this.index);
+        applySourceChoice(view, choice, this.keepBoth, this.index);
       };
       if (strip.firstChild) strip.append('|');
       strip.append(button);
@@ -88,10 +107,10 @@ const TINTS = {
 };
 
 /** A conflict that has lost a marker keeps its tints, but gets no buttons. */
-function buildConflictDecorations({ doc }: EditorState, separateBoth: boolean): DecorationSet {
+function buildConflictDecorations({ doc }: EditorState, keepBoth?: KeepBoth): DecorationSet {
   const ranges: Range<Decoration>[] = findConflicts(doc.toString()).map(({ hunk, start }) =>
     Decoration.widget({
-      widget: new ConflictActionsWidget(hunk.index, separateBoth),
+      widget: new ConflictActionsWidget(hunk.index, keepBoth),
       block: true,
       side: -1,
     }).range(start),
@@ -109,10 +128,10 @@ function buildConflictDecorations({ doc }: EditorState, separateBoth: boolean): 
   return Decoration.set(ranges, true);
 }
 
-export const conflictEditing = (separateBoth: boolean): Extension =>
+export const conflictEditing = (keepBoth?: KeepBoth): Extension =>
   StateField.define<DecorationSet>({
-    create: (state) => buildConflictDecorations(state, separateBoth),
+    create: (state) => buildConflictDecorations(state, keepBoth),
     update: (before, change) =>
-      change.docChanged ? buildConflictDecorations(change.state, separateBoth) : before,
+      change.docChanged ? buildConflictDecorations(change.state, keepBoth) : before,
     provide: (field) => EditorView.decorations.from(field),
   });

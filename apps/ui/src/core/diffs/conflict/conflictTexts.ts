@@ -1,4 +1,5 @@
 import { enqueue, type PanelTab } from '@pelmor/contract';
+import type { MergedVersions } from '@pelmor/document';
 import { toast } from 'sonner';
 import { create } from 'zustand';
 import { bridge } from '../../bridge';
@@ -28,6 +29,8 @@ export interface ConflictText {
   path: string;
   /** While it differs from the file, it is the tab's draft too, which outlives a crash. */
   content: string;
+  /** What git keeps of a document's merge. */
+  versions?: MergedVersions | undefined;
   /** The texts before the choices on the cards. */
   undo: string[];
   view: FileView;
@@ -55,11 +58,23 @@ export const hasEdits = (tabId: string): boolean => draftOf(tabId) !== undefined
 export const useHasEdits = (tabId: string): boolean =>
   useEditorStore(({ unsaved }) => unsaved[tabId] !== undefined);
 
-export async function loadConflict({ tabId, file, repoPath }: ConflictFile): Promise<void> {
+export const isDocument = (file: string): boolean => file.endsWith('.pelm');
+
+/** A file that both sides have added has no ancestor. */
+async function loadVersions({ file, repoPath }: ConflictFile): Promise<MergedVersions | undefined> {
+  if (!isDocument(file)) return undefined;
+  const read = (stage: string) => bridge.git.getFileAtBranch(stage, file, repoPath);
+  const [base, ours, theirs] = await Promise.all([':1', ':2', ':3'].map(read));
+  return base != null && ours != null && theirs != null ? { base, ours, theirs } : undefined;
+}
+
+export async function loadConflict(conflict: ConflictFile): Promise<void> {
+  const { tabId, file, repoPath } = conflict;
   const asked = useConflictTexts.getState()[tabId];
-  const [loaded, root] = await Promise.all([
+  const [loaded, root, versions] = await Promise.all([
     bridge.git.getFileContent(file, repoPath),
     bridge.git.getRepoRoot(repoPath),
+    loadVersions(conflict),
   ]);
   // After a crash, the draft is there before its file has been read.
   const isOutdated = !asked && hasEdits(tabId) && (await loadedHash(tabId)) !== (await hashOf(loaded));
@@ -68,10 +83,10 @@ export async function loadConflict({ tabId, file, repoPath }: ConflictFile): Pro
   if (now?.content !== asked?.content) return;
   const content = (now ? undefined : draftOf(tabId)) ?? loaded;
   if (!isOutdated) setLoadedText(tabId, loaded);
-  if (now?.content === content) return changeConflict(tabId, { content, isOutdated });
+  if (now?.content === content) return changeConflict(tabId, { content, isOutdated, versions });
   const { view = 'rendered', reloads = 0 } = now ?? {};
   useConflictTexts.setState({
-    [tabId]: { path: `${root}/${file}`, content, undo: [], view, reloads: reloads + 1, isOutdated },
+    [tabId]: { path: `${root}/${file}`, content, versions, undo: [], view, reloads: reloads + 1, isOutdated },
   });
   keepText(tabId, content);
 }

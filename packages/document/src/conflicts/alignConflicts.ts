@@ -1,0 +1,94 @@
+import type { Piece } from './documentPieces';
+import { type MergeOptions, readSides } from './mergeDocuments';
+import { type ConflictHunk, hunksOf, linesOfHunk, parseConflictMarkers } from './parseConflictMarkers';
+
+/** The longest list of keys that stand on both sides in the same order. */
+function findCommon(current: readonly string[], incoming: readonly string[]): Set<string> {
+  const places = new Map(incoming.map((key, place) => [key, place]));
+  const ends: { key: string; place: number; before?: (typeof ends)[number] | undefined }[] = [];
+  for (const key of current) {
+    const place = places.get(key);
+    if (place === undefined) continue;
+    let [low, high] = [0, ends.length];
+    while (low < high) {
+      const middle = (low + high) >> 1;
+      if ((ends[middle]?.place ?? 0) < place) low = middle + 1;
+      else high = middle;
+    }
+    ends[low] = { key, place, before: ends[low - 1] };
+  }
+  const common = new Set<string>();
+  for (let end = ends.at(-1); end; end = end.before) common.add(end.key);
+  return common;
+}
+
+/** The lines of two versions of a piece, with one conflict from their first difference to their last. */
+function writeVersions(current: string[], incoming: string[], hunk: ConflictHunk): string[] {
+  const shorter = Math.min(current.length, incoming.length);
+  let [start, end] = [0, 0];
+  while (start < shorter && current[start] === incoming[start]) start += 1;
+  while (end < shorter - start && current.at(-1 - end) === incoming.at(-1 - end)) end += 1;
+  const side = (lines: string[]) => lines.slice(start, lines.length - end);
+  return [
+    ...current.slice(0, start),
+    ...linesOfHunk({ ...hunk, base: null, current: side(current), incoming: side(incoming) }),
+    ...current.slice(current.length - end),
+  ];
+}
+
+/**
+ * Git compares lines. It weaves two added sections into each other, and takes ids for changes. This writes its conflicts
+ * anew, so that each holds whole blocks or lies within one, and leaves out those that say the same on both sides.
+ */
+export function alignConflicts(text: string, options?: MergeOptions): string {
+  const segments = parseConflictMarkers(text);
+  const [hunk] = hunksOf(segments);
+  if (!hunk) return text;
+  const sides = readSides(segments, () => true, options ?? {});
+  const { ours, theirs, saysSame } = sides;
+  const common = findCommon([...ours.keys()], [...theirs.keys()]);
+  const written: string[] = [];
+  const write = (lines: readonly string[]) => {
+    for (const line of lines) written.push(line);
+  };
+  const writeHunk = (current: string[], incoming: string[]) =>
+    write(linesOfHunk({ ...hunk, base: null, current, incoming }));
+
+  /** What only one side has at a place. */
+  const writeUnpaired = (current: Piece[], incoming: Piece[]) => {
+    const areParagraphs = [...current, ...incoming].every(({ kind }) => kind === 'prose');
+    if (areParagraphs && current.length === incoming.length) {
+      for (const [index, { gap, lines }] of current.entries()) {
+        write(gap);
+        writeHunk(lines, incoming[index]?.lines ?? []);
+      }
+      return;
+    }
+    const [first, other] = [current[0], incoming[0]];
+    const shared = first && other ? Math.min(first.gap.length, other.gap.length) : 0;
+    write(first?.gap.slice(0, shared) ?? []);
+    const linesOf = (pieces: Piece[]) => pieces.flatMap(({ gap, lines }) => [...gap, ...lines]).slice(shared);
+    if (current.length + incoming.length > 0) writeHunk(linesOf(current), linesOf(incoming));
+  };
+
+  const theirPieces = [...theirs];
+  let mine: Piece[] = [];
+  const writeUntil = (key?: string) => {
+    const end = key === undefined ? theirPieces.length : theirPieces.findIndex(([other]) => other === key);
+    const others = theirPieces.splice(0, end + 1).flatMap(([other, piece]) => (other === key ? [] : piece));
+    writeUnpaired(mine, others);
+    mine = [];
+  };
+  for (const [key, piece] of ours) {
+    const other = theirs.get(key);
+    if (!common.has(key) || !other) mine.push(piece);
+    else {
+      writeUntil(key);
+      write(piece.gap);
+      write(saysSame(piece, other) ? piece.lines : writeVersions(piece.lines, other.lines, hunk));
+    }
+  }
+  writeUntil();
+  write(sides.current.rest);
+  return written.join('\n');
+}

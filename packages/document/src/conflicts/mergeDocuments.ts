@@ -1,0 +1,175 @@
+import { parsePelmBlockYaml } from '../blocks/parsePelmBlocks';
+import { splitBlock } from '../blocks/readBlock';
+import { typesWithTopLevelUid } from '../schema/coreSchema';
+import { readYaml } from '../yaml/readYaml';
+import { writeYaml } from '../yaml/writeYaml';
+import { type DividedDocument, divideDocument, meaningOf, type Piece, textOf } from './documentPieces';
+import { mergeOrder } from './mergeOrder';
+import { mergeValues, TrueConflict } from './mergeValues';
+import { COPY, type MergedVersions, pairPieces } from './pairPieces';
+import {
+  type ConflictHunk,
+  type ConflictSegment,
+  hunksOf,
+  parseConflictMarkers,
+} from './parseConflictMarkers';
+import { rebuildConflictText } from './resolveConflicts';
+
+export interface MergeOptions {
+  /** Without them, nothing tells a removed block from one that the other side has added. */
+  versions?: MergedVersions | undefined;
+  /** What pieces say, for many variants of one document. */
+  cache?: Map<string, string> | undefined;
+  /** Keeps both versions of a table's row too. */
+  keepsVersions?: boolean;
+}
+
+export interface DocumentSides {
+  current: DividedDocument;
+  incoming: DividedDocument;
+  /** By key, in their order. */
+  old: Map<string, Piece>;
+  ours: Map<string, Piece>;
+  theirs: Map<string, Piece>;
+  saysSame: (one: Piece | undefined, other: Piece | undefined) => boolean;
+}
+
+/** With the conflict style "diff3", a text holds what was there before the merge. */
+function versionsIn(segments: ConflictSegment[]): MergedVersions | undefined {
+  const hunks = hunksOf(segments);
+  if (!hunks.every(({ base }) => base)) return undefined;
+  const textOfSide = (side: (hunk: ConflictHunk) => string[]) =>
+    segments.flatMap((segment) => (segment.kind === 'text' ? segment.lines : side(segment.hunk))).join('\n');
+  return {
+    base: textOfSide(({ base }) => base?.lines ?? []),
+    ours: textOfSide(({ current }) => current),
+    theirs: textOfSide(({ incoming }) => incoming),
+  };
+}
+
+/** The two texts that result where some conflicts take one side or the other. */
+export function readSides(
+  segments: ConflictSegment[],
+  isChosen: (index: number) => boolean,
+  { versions = versionsIn(segments), cache = new Map() }: MergeOptions,
+): DocumentSides {
+  const texts = (['current', 'incoming'] as const).map((side) =>
+    rebuildConflictText(segments, (index) => (isChosen(index) ? side : undefined)),
+  );
+  const [base, current, incoming] = [versions?.base ?? '', ...texts].map(divideDocument) as [
+    DividedDocument,
+    DividedDocument,
+    DividedDocument,
+  ];
+  const pieces = { base: base.pieces, current: current.pieces, incoming: incoming.pieces };
+  const keys = pairPieces(pieces, (piece) => meaningOf(piece, cache), versions);
+  const byKey = (side: keyof typeof pieces) =>
+    new Map(keys[side].map((key, place) => [key, pieces[side][place] as Piece]));
+  return {
+    current,
+    incoming,
+    old: byKey('base'),
+    ours: byKey('current'),
+    theirs: byKey('incoming'),
+    saysSame: (one, other) =>
+      Boolean(one && other) &&
+      (textOf(one as Piece) === textOf(other as Piece) ||
+        meaningOf(one as Piece, cache) === meaningOf(other as Piece, cache)),
+  };
+}
+
+function yamlOf({ lines }: Piece): unknown {
+  const body = lines.slice(1, -1).join('\n');
+  if (!parsePelmBlockYaml(body)) throw new TrueConflict();
+  const { yaml } = splitBlock(body);
+  const value = readYaml(yaml);
+  // Comments can't be merged, and would be lost.
+  const written = writeYaml(value);
+  if (yaml.match(/^ *#.*/gm)?.some((comment) => !written.includes(comment.trim()))) throw new TrueConflict();
+  return value;
+}
+
+function mergeInside(
+  base: Piece | undefined,
+  current: Piece,
+  incoming: Piece,
+  keepsVersions: boolean,
+): Piece {
+  if (current.kind !== 'block' || incoming.kind !== 'block') throw new TrueConflict();
+  const old = base?.kind === 'block' ? yamlOf(base) : undefined;
+  const yaml = writeYaml(mergeValues([old, yamlOf(current), yamlOf(incoming)], keepsVersions));
+  const lineEnd = current.lines[0]?.endsWith('\r') ? '\r' : '';
+  const lines = `\`\`\`pelm\n---\n${yaml}---\n\`\`\``.split('\n').map((line) => line + lineEnd);
+  return { ...current, lines };
+}
+
+/** A side's own version of a block that it has twice, as it does after the other side has moved it. */
+function copiesIn(side: Map<string, Piece>): Map<string, Piece> {
+  const copies = [...side].filter(([key]) => key.startsWith(COPY));
+  return new Map(copies.map(([key, piece]) => [key.slice(key.indexOf('#')), piece]));
+}
+
+function merge(sides: DocumentSides, keepsVersions: boolean): Map<string, Piece> {
+  const { old, ours, theirs, saysSame } = sides;
+  const [ourCopies, theirCopies] = [copiesIn(ours), copiesIn(theirs)];
+  const merged = new Map<string, Piece>();
+  for (const key of new Set([...ours.keys(), ...theirs.keys()])) {
+    if (key.startsWith(COPY)) continue;
+    const base = old.get(key);
+    const current = ourCopies.get(key) ?? ours.get(key);
+    const incoming = theirCopies.get(key) ?? theirs.get(key);
+    if (current && incoming) {
+      const isOurs = saysSame(current, incoming) || saysSame(base, incoming);
+      const other = saysSame(base, current) ? incoming : undefined;
+      merged.set(key, isOurs ? current : (other ?? mergeInside(base, current, incoming, keepsVersions)));
+    } else {
+      const only = (current ?? incoming) as Piece;
+      // What one side has removed may have been edited by the other.
+      if (base && !saysSame(only, base)) throw new TrueConflict();
+      if (!base) merged.set(key, only);
+    }
+  }
+  return merged;
+}
+
+function joinPieces(pieces: readonly Piece[], rest: string[]): string {
+  const lines: string[] = [];
+  for (const piece of pieces) {
+    const last = lines.at(-1);
+    // Two paragraphs would become one.
+    const isTouching = last !== undefined && piece.kind === 'prose' && piece.gap.length === 0;
+    if (isTouching && !last.startsWith('```')) lines.push(last.endsWith('\r') ? '\r' : '');
+    for (const line of [...piece.gap, ...piece.lines]) lines.push(line);
+  }
+  return [...lines, ...rest].join('\n');
+}
+
+const isProse = (piece: Piece | undefined): boolean =>
+  piece?.kind === 'prose' || typesWithTopLevelUid.has(piece?.type ?? '');
+
+/** Both sides of some conflicts in one text, and all others as they stand; nothing where the sides exclude each other. */
+export function keepBothSides(
+  text: string,
+  indices: readonly number[],
+  options: MergeOptions = {},
+): string | undefined {
+  const sides = readSides(parseConflictMarkers(text), (index) => indices.includes(index), options);
+  try {
+    const merged = merge(sides, options.keepsVersions ?? false);
+    const [old, ours, theirs] = [sides.old, sides.ours, sides.theirs].map((side) =>
+      [...side.keys()].filter((key) => !key.startsWith(COPY)),
+    ) as [string[], string[], string[]];
+    // A new table belongs to the section that it was added to, not to a new section of the other side.
+    const startOfSection = (added: string[]) => {
+      const separator = added.findIndex((key) => merged.get(key)?.type === 'request-separator');
+      const before = added.slice(0, Math.max(separator, 0));
+      const prose = before.findLastIndex((key) => !isProse(merged.get(key)));
+      return separator < 0 ? added.length : prose + 1;
+    };
+    const pieces = mergeOrder(old, ours, theirs, startOfSection).flatMap((key) => merged.get(key) ?? []);
+    return joinPieces(pieces, sides.current.rest);
+  } catch (error) {
+    if (error instanceof TrueConflict) return undefined;
+    throw error;
+  }
+}

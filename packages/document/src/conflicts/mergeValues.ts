@@ -1,0 +1,103 @@
+import { isMapping } from '../blocks/isMapping';
+import { mergeOrder } from './mergeOrder';
+
+/** Two sides have changed one thing in two ways. */
+export class TrueConflict extends Error {}
+
+const OWN_NAMES = new Set(['uid', 'pluginId', 'pluginVersion']);
+const QUIET_NAMES = new Set(['importedFrom', 'disabled', 'omitIfUnresolved']);
+
+/** What a value of a block's YAML says, without ids and empty attributes. */
+function sayingOf(value: unknown): unknown {
+  if (Array.isArray(value)) return value.map(sayingOf);
+  if (!isMapping(value)) return value;
+  const entries = Object.entries(value)
+    .filter(([name, item]) => !OWN_NAMES.has(name) && (item || !QUIET_NAMES.has(name)))
+    .map(([name, item]) => [name, sayingOf(item)] as const)
+    .filter(([name, item]) => name !== 'attrs' || (isMapping(item) && Object.keys(item).length > 0));
+  return Object.fromEntries(entries.sort(([one], [other]) => (one < other ? -1 : 1)));
+}
+
+const keyOf = (value: unknown): string => JSON.stringify(sayingOf(value)) ?? '';
+const isSame = (one: unknown, other: unknown): boolean => one === other || keyOf(one) === keyOf(other);
+
+type Versions = [base: unknown, current: unknown, incoming: unknown];
+type Lists = [base: unknown[], current: unknown[], incoming: unknown[]];
+
+function mergeMappings(versions: Versions, keepsVersions: boolean): Record<string, unknown> {
+  const [base, current, incoming] = versions.map((version) => (isMapping(version) ? version : {}));
+  const names = new Set([...Object.keys(current ?? {}), ...Object.keys(incoming ?? {})]);
+  const merged = [...names].map((name) => {
+    const values: Versions = [base?.[name], current?.[name], incoming?.[name]];
+    return [name, OWN_NAMES.has(name) ? (values[1] ?? values[2]) : mergeValues(values, keepsVersions)];
+  });
+  return Object.fromEntries(merged.filter(([, value]) => value !== undefined));
+}
+
+const typeOf = (item: unknown) => (isMapping(item) && typeof item.type === 'string' ? item.type : undefined);
+
+/** Parts of a block that each have a type of their own, such as a request's method and address. */
+function byType(list: unknown[]): Map<string, unknown> | undefined {
+  const types = new Map(list.map((item) => [typeOf(item) ?? '', item]));
+  return types.size === list.length && !types.has('') && !types.has('text') ? types : undefined;
+}
+
+function mergeParts(versions: Lists, keepsVersions: boolean): unknown[] | undefined {
+  const [base, current, incoming] = versions.map(byType);
+  if (!base || !current || !incoming) return undefined;
+  const types = new Set([...current.keys(), ...incoming.keys()]);
+  return [...types]
+    .map((type) => mergeValues([base.get(type), current.get(type), incoming.get(type)], keepsVersions))
+    .filter((part) => part !== undefined);
+}
+
+const isRow = (item: unknown): boolean => isMapping(item) && Array.isArray(item.row);
+const nameOf = (row: unknown): string => keyOf((row as { row: unknown[] }).row[0]);
+
+function rowsByKey(rows: unknown[]): Map<string, unknown> {
+  const seen = new Map<string, number>();
+  return new Map(
+    rows.map((row) => {
+      const key = keyOf(row);
+      seen.set(key, (seen.get(key) ?? 0) + 1);
+      return [`${seen.get(key)} ${key}`, row];
+    }),
+  );
+}
+
+/** Rows have no ids: a changed row is one that has gone and one that is new. */
+function mergeRows(lists: Lists, keepsVersions: boolean): unknown[] {
+  const [old, ours, theirs] = lists.map(rowsByKey) as [
+    Map<string, unknown>,
+    Map<string, unknown>,
+    Map<string, unknown>,
+  ];
+  const namesOfNew = (rows: Map<string, unknown>, others: Map<string, unknown>) =>
+    new Set([...rows].flatMap(([key, row]) => (old.has(key) || others.has(key) ? [] : nameOf(row))));
+  const [ourNames, theirNames] = [namesOfNew(ours, theirs), namesOfNew(theirs, ours)];
+  const hasTwoVersions = [...old].some(([key, row]) => {
+    const name = nameOf(row);
+    return !ours.has(key) && !theirs.has(key) && ourNames.has(name) && theirNames.has(name);
+  });
+  if (hasTwoVersions && !keepsVersions) throw new TrueConflict();
+  return mergeOrder([...old.keys()], [...ours.keys()], [...theirs.keys()]).map(
+    (key) => ours.get(key) ?? theirs.get(key),
+  );
+}
+
+/**
+ * Merges what stands in a block's YAML. Throws a `TrueConflict` where both sides can't be kept. `keepsVersions` keeps
+ * both versions of a row that both have changed.
+ */
+export function mergeValues(versions: Versions, keepsVersions = false): unknown {
+  const [base, current, incoming] = versions;
+  if (isSame(current, incoming) || isSame(base, incoming)) return current;
+  if (isSame(base, current)) return incoming;
+  const lists = versions.map((version) => version ?? []) as Lists;
+  if (lists.every(Array.isArray)) {
+    if (lists.every((list) => list.every(isRow))) return mergeRows(lists, keepsVersions);
+    const parts = mergeParts(lists, keepsVersions);
+    if (parts) return parts;
+  } else if (isMapping(current) && isMapping(incoming)) return mergeMappings(versions, keepsVersions);
+  throw new TrueConflict();
+}

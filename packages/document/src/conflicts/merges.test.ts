@@ -1,0 +1,104 @@
+import { spawnSync } from 'node:child_process';
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { alignConflicts } from './alignConflicts';
+import { findConflicts } from './findConflicts';
+import { resolveAllKeepBoth } from './resolveAllKeepBoth';
+
+let folder = '';
+beforeAll(() => {
+  folder = mkdtempSync(join(tmpdir(), 'pelmor-merges-'));
+});
+afterAll(() => rmSync(folder, { recursive: true }));
+
+function mergeByGit(base: string, ours: string, theirs: string, ...options: string[]): string {
+  const paths = Object.entries({ ours, base, theirs }).map(([name, text]) => {
+    writeFileSync(join(folder, name), text);
+    return join(folder, name);
+  });
+  return spawnSync('git', ['merge-file', '-p', ...options, ...paths], { encoding: 'utf8' }).stdout;
+}
+
+const block = (type: string, uid: string, rest = '') =>
+  `\`\`\`pelm\n---\ntype: ${type}\n${uid && `attrs:\n  uid: ${uid}\n`}${rest}---\n\`\`\`\n`;
+const section = (uid: string) => block('request-separator', uid);
+const request = (uid: string, url = uid) =>
+  block('request', uid, `content:\n  - type: method\n    content: GET\n  - type: url\n    content: ${url}\n`);
+const label = (color: number, name: string) =>
+  block('request-separator', 's', `  colorIndex: ${color}\n  label: ${name}\n`);
+const table = (uid: string, ...rows: string[]) =>
+  block(
+    'headers-table',
+    uid,
+    `content:\n  - type: table\n    rows:\n${rows.map((row) => `      - row:\n          - ${row.replace('=', '\n          - ')}\n`).join('')}`,
+  );
+const written = (...blocks: string[]) => blocks.join('\n');
+
+const first = [section('s1'), request('r1')];
+const accept = table('', 'Accept=json');
+
+test.each<[name: string, base: string, ours: string, theirs: string, both: string | null]>([
+  [
+    'sections with the same table',
+    written(...first),
+    written(...first, section('s2'), request('r2'), accept),
+    written(...first, section('s3'), request('r3'), accept),
+    written(...first, section('s2'), request('r2'), accept, section('s3'), request('r3'), accept),
+  ],
+  [
+    'a row each',
+    table('t', 'a=b'),
+    table('t', 'a=b', 'c=d'),
+    table('t', 'a=b', 'e=d'),
+    table('t', 'a=b', 'c=d', 'e=d'),
+  ],
+  ['two versions of a row', table('t', 'a=b'), table('t', 'a=c'), table('t', 'a=d'), null],
+  ['a color and a name', label(0, 'Old'), label(1, 'Old'), label(0, 'New'), label(1, 'New')],
+  [
+    'a new section, and a table for the last one',
+    written(...first),
+    written(...first, section('s2'), request('r2')),
+    written(...first, accept),
+    written(...first, accept, section('s2'), request('r2')),
+  ],
+  [
+    'a section behind one that has gone',
+    written(...first, section('s2'), request('r2')),
+    written(...first),
+    written(...first, section('s2'), request('r2'), section('s3'), request('r3')),
+    written(...first, section('s3'), request('r3')),
+  ],
+  [
+    'a block that one has edited and the other deleted',
+    written(...first),
+    first[0] ?? '',
+    written(first[0] ?? '', request('r1', 'b')),
+    null,
+  ],
+  ['paragraphs', 'a\n\nb\n', 'a\n\nours\n\nb\n', 'a\n\ntheirs\n\nb\n', 'a\n\nours\n\ntheirs\n\nb\n'],
+])('both sides are kept of %s', (_name, base, ours, theirs, both) => {
+  for (const options of [[], ['--diff3']]) {
+    const text = mergeByGit(base, ours, theirs, ...options);
+    const versions = { base, ours, theirs };
+    const aligned = alignConflicts(text, { versions });
+    expect(findConflicts(aligned)).toHaveLength(1);
+    for (const version of [text, aligned]) {
+      const { content, skipped } = resolveAllKeepBoth(version, { versions });
+      expect(skipped > 0 ? null : content).toBe(both);
+    }
+  }
+});
+
+test('conflicts in nothing but what a save adds settle themselves', () => {
+  const save = (time: string, uid: string, more = '') =>
+    `---\nversion: 1.0.0\ngeneratedAt: ${time}\n---\n\n${written(
+      block('paragraph', uid, 'content: Words\n'),
+      block('headers-table', 't', `  importedFrom: ${more}\n`).replace(/ {2}importedFrom: \n/, ''),
+    )}`;
+  const [base, ours, theirs] = ['Words\n', save('1', 'a'), save('2', 'b', '""')];
+  const text = mergeByGit(base, ours, theirs);
+  expect(findConflicts(text).length).toBeGreaterThan(0);
+  expect(alignConflicts(text, { versions: { base, ours, theirs } })).toBe(ours);
+});

@@ -1,0 +1,155 @@
+import { type Piece, textOf } from './documentPieces';
+
+/** What git keeps of a merge until its file is staged. */
+export interface MergedVersions {
+  base: string;
+  ours: string;
+  theirs: string;
+}
+
+export type Sides<Value> = { base: Value; current: Value; incoming: Value };
+const SIDES = ['base', 'current', 'incoming'] as const;
+
+/** Marks the other copy of a block that stands twice on one side: git takes a move for a deletion and an addition. */
+export const COPY = 'copy ';
+
+function placesBy<Key>(places: Iterable<number>, keyOf: (place: number) => Key): Map<Key, number[]> {
+  const found = new Map<Key, number[]>();
+  for (const place of places) found.set(keyOf(place), [...(found.get(keyOf(place)) ?? []), place]);
+  return found;
+}
+
+function keysOf(pieces: readonly Piece[]): string[] {
+  const seen = new Map<string, number>();
+  return pieces.map((piece) => {
+    const key = piece.kind === 'frontMatter' ? piece.kind : piece.uid ? `#${piece.uid}` : textOf(piece);
+    const count = seen.get(key) ?? 0;
+    seen.set(key, count + 1);
+    return piece.uid ? key : `${count} ${key}`;
+  });
+}
+
+/** Of two blocks with one id, the one that the other side has too keeps it. */
+function setCopiesApart(keys: string[], pieces: readonly Piece[], others: readonly Piece[]): string[] {
+  const places = placesBy(keys.keys(), (place) => keys[place]);
+  if (places.size === keys.length) return keys;
+  const shared = new Set(others.map(textOf));
+  const kept = new Set(
+    [...places.values()].map(
+      (same) => same.find((place) => shared.has(textOf(pieces[place] as Piece))) ?? same[0],
+    ),
+  );
+  return keys.map((key, place) => (kept.has(place) ? key : `${COPY}${place} ${key}`));
+}
+
+/** Two people who save a document for the first time give the same block two ids. What they say leads to one. */
+function joinByMeaning(keys: Sides<string[]>, pieces: Sides<Piece[]>, meaningOf: (piece: Piece) => string) {
+  const known = new Set([...keys.current, ...keys.incoming]);
+  const lost = keys.base.flatMap((key, place) => (known.has(key) ? [] : place));
+  if (lost.length === 0) return;
+  const old = new Set(keys.base);
+  const aliases = new Map<string, string>();
+  for (const side of ['current', 'incoming'] as const) {
+    const free = placesBy(lost, (place) => meaningOf(pieces.base[place] as Piece));
+    for (const [place, key] of keys[side].entries()) {
+      if (old.has(key)) continue;
+      const same = free.get(meaningOf(pieces[side][place] as Piece))?.shift();
+      if (same !== undefined) aliases.set(key, keys.base[same] ?? key);
+    }
+  }
+  for (const side of ['current', 'incoming'] as const)
+    keys[side] = keys[side].map((key) => aliases.get(key) ?? key);
+}
+
+/** Without an id, a block is known by its type and by what stands around it. */
+function joinByPlace(keys: Sides<string[]>, pieces: Sides<Piece[]>) {
+  const known = new Set([...keys.current, ...keys.incoming]);
+  const old = new Map(keys.base.map((key, place) => [key, place]));
+  const kindOf = (piece: Piece | undefined) => `${piece?.kind} ${piece?.type} ${piece?.uid}`;
+  for (const side of ['current', 'incoming'] as const) {
+    let place = 0;
+    keys[side] = keys[side].map((key, index) => {
+      const own = old.get(key);
+      if (own !== undefined) place = own + 1;
+      if (own !== undefined || key.startsWith('#')) return key;
+      let lost = place;
+      const isLost = () => lost < keys.base.length && !known.has(keys.base[lost] ?? '');
+      while (isLost() && kindOf(pieces.base[lost]) !== kindOf(pieces[side][index])) lost += 1;
+      if (!isLost()) return key;
+      place = lost + 1;
+      return keys.base[lost] ?? key;
+    });
+  }
+}
+
+/** As `joinByPlace`, where the ancestor isn't known. */
+function joinTornBlocks(keys: Sides<string[]>, pieces: Sides<Piece[]>) {
+  const [ours, theirs] = [new Set(keys.current), new Set(keys.incoming)];
+  const free = keys.current.filter(
+    (key, index) => !theirs.has(key) && pieces.current[index]?.kind === 'block' && !key.startsWith('#'),
+  );
+  keys.incoming = keys.incoming.map((key, index) => {
+    const piece = pieces.incoming[index];
+    if (ours.has(key) || piece?.kind !== 'block' || key.startsWith('#')) return key;
+    const isSameBlock = pieces.current[keys.current.indexOf(free[0] ?? '')]?.type === piece.type;
+    return (isSameBlock && free.shift()) || key;
+  });
+}
+
+/** The new pieces beside each new piece. */
+function runsOf(keys: string[], old: ReadonlySet<string>): Map<string, string[]> {
+  const runs = new Map<string, string[]>();
+  let run: string[] = [];
+  for (const key of keys) {
+    if (old.has(key)) run = [];
+    else {
+      run.push(key);
+      runs.set(key, run);
+    }
+  }
+  return runs;
+}
+
+/** Two people may both add the same table, each to a section of their own. */
+function partTwins(keys: Sides<string[]>, isFromBoth: (key: string) => boolean) {
+  // Without an ancestor, all that the sides share would be new.
+  if (keys.base.length === 0) return;
+  const old = new Set(keys.base);
+  const [ours, theirs] = [runsOf(keys.current, old), runsOf(keys.incoming, old)];
+  const twins = new Set(
+    [...ours].flatMap(([key, run]) => {
+      const other = theirs.get(key);
+      const isApart =
+        !key.startsWith('#') &&
+        other?.some((beside) => !ours.has(beside)) &&
+        run.some((beside) => !theirs.has(beside)) &&
+        isFromBoth(key);
+      return isApart ? [key] : [];
+    }),
+  );
+  keys.incoming = keys.incoming.map((key) => (twins.has(key) ? `twin ${key}` : key));
+}
+
+/** Gives each piece a key; pieces with one key are versions of each other. */
+export function pairPieces(
+  pieces: Sides<Piece[]>,
+  meaningOf: (piece: Piece) => string,
+  versions?: MergedVersions,
+): Sides<string[]> {
+  const [base, current, incoming] = SIDES.map((side) => keysOf(pieces[side])) as [
+    string[],
+    string[],
+    string[],
+  ];
+  const keys = {
+    base: setCopiesApart(base, pieces.base, []),
+    current: setCopiesApart(current, pieces.current, pieces.incoming),
+    incoming: setCopiesApart(incoming, pieces.incoming, pieces.current),
+  };
+  if (pieces.base.length === 0) joinTornBlocks(keys, pieces);
+  joinByMeaning(keys, pieces, meaningOf);
+  joinByPlace(keys, pieces);
+  const sides = versions && [versions.ours, versions.theirs].map((text) => text.replaceAll('\r', ''));
+  partTwins(keys, (key) => !sides || sides.every((text) => text.includes(key.slice(key.indexOf(' ') + 1))));
+  return keys;
+}
