@@ -51,6 +51,19 @@ async function loadActiveEnvironment(
   };
 }
 
+/** The real folder of a document; a recorded request's may be gone by now, and its folder with it. */
+async function folderOf(documentPath: string): Promise<string> {
+  const real = await realpath(documentPath).catch(() => undefined);
+  if (real) return dirname(real);
+  let folder = dirname(documentPath);
+  while (folder !== dirname(folder)) {
+    const found = await realpath(folder).catch(() => undefined);
+    if (found) return found;
+    folder = dirname(folder);
+  }
+  return folder;
+}
+
 /**
  * Layers the environment between the `.env` files of the document's folders: the root's lies below it, those of
  * deeper folders above. A document outside the project gets the environment alone.
@@ -61,11 +74,9 @@ export async function resolveDotenvChain(
   values: EnvVariables,
 ): Promise<EnvVariables> {
   if (!isAbsolute(documentPath)) return values;
-  const [realRoot, realDocument] = await Promise.all(
-    [root, documentPath].map((path) => realpath(path).catch(() => '')),
-  );
-  if (!realRoot || !realDocument) return values;
-  const path = pathInside(realRoot, dirname(realDocument));
+  const [realRoot, folder] = await Promise.all([realpath(root).catch(() => ''), folderOf(documentPath)]);
+  if (!realRoot) return values;
+  const path = pathInside(realRoot, folder);
   if (path === undefined) return values;
 
   const names = path ? path.split(sep) : [];
