@@ -123,6 +123,16 @@ test('nothing is written through a link, and an export replaces no file', async 
   await expect(history.export(project, ['..'], documents)).rejects.toThrow();
   expect(await readdir(outside)).toEqual([]);
 
-  const { folder: exported, written } = await history.export(project, ['all'], documents);
-  expect([written, await readdir(join(exported, '2026-01-02'))]).toEqual([2, ['a 1.pelm', 'a.pelm']]);
+  await history.export(project, ['all'], documents);
+  const { folder: exported } = await history.export(project, ['all'], documents);
+  expect(await readdir(join(exported, '2026-01-02'))).toHaveLength(4);
+});
+
+test('exported documents sort in the order of sending', async () => {
+  const texts = Array.from({ length: 10 }, (_, index) => String(index));
+  const documents = texts.map((text) => ({ day: '2026-01-02', name: 'a', text }));
+  const { folder: exported } = await history.export(project, ['chain'], documents);
+  const day = join(exported, '2026-01-02');
+  const names = (await readdir(day)).sort();
+  expect(await Promise.all(names.map((name) => readFile(join(day, name), 'utf8')))).toEqual(texts);
 });

@@ -14,14 +14,32 @@ async function finishAll(changes: Promise<void>[]): Promise<void> {
     if (change.status === 'rejected') throw change.reason;
 }
 
+/** Documents of one second are all numbered: "a.pelm" would sort behind "a 1.pelm", and be sent after it. */
+function numberedNames(documents: HistoryExport[]): string[] {
+  const counts = new Map<string, number>();
+  const keyOf = ({ day, name }: HistoryExport) => `${day}/${name}`;
+  for (const document of documents) counts.set(keyOf(document), (counts.get(keyOf(document)) ?? 0) + 1);
+  const numbers = new Map<string, number>();
+  return documents.map((document) => {
+    const key = keyOf(document);
+    const count = counts.get(key) ?? 1;
+    const number = (numbers.get(key) ?? 0) + 1;
+    numbers.set(key, number);
+    return count === 1
+      ? document.name
+      : `${document.name} ${String(number).padStart(String(count).length, '0')}`;
+  });
+}
+
 async function exportDocuments(project: string, folders: string[], documents: HistoryExport[]) {
   const folder = join(project, 'Exports', ...folders.map(checkedName));
+  const names = numberedNames(documents);
   let written = 0;
   try {
-    for (const { day, name, text } of documents) {
+    for (const [index, { day, name, text }] of documents.entries()) {
       const dayFolder = join(folder, checkedName(day));
       await refuseLinkOut(project, dayFolder);
-      await createUniqueDocument(dayFolder, name, text);
+      await createUniqueDocument(dayFolder, names[index] ?? name, text);
       written++;
     }
     return { folder, written };
