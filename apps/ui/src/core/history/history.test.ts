@@ -24,6 +24,7 @@ test.each<[string, Partial<RequestState>, string[]]>([
     },
     ['h/{{id}}/a%2Fb?q={{x}}%20%26#end', '-H', 'Cookie: c=1'],
   ],
+  ['an address with blanks', { url: 'h/a b?q={{my name}} c' }, ['h/a%20b?q={{my name}}%20c']],
   ['an empty header', { headers: rows({ 'X-Empty': '' }) }, ['h', '-H', 'X-Empty;']],
   ['a text that looks like a file', { body: "@it's $(x)" }, ['h', '--data-raw', "@it's $(x)"]],
   ['a file as the body', { binary: 'a.bin' }, ['h', '--data-binary', '@/project/a.bin']],

@@ -1,4 +1,5 @@
 import type { HistoryAttachment, HistoryEntry, HistoryField, HistoryRequest } from '@pelmor/contract';
+import { aroundReferences } from '@pelmor/engine';
 import { encodeAroundReferences } from './encodeAroundReferences';
 import { summariesOf } from './summariesOf';
 
@@ -56,6 +57,10 @@ function bodyParts({ fields, fileAttachments, body }: HistoryRequest, project?: 
   return body ? [`--data-raw ${quote(body)}`] : [];
 }
 
+/** curl refuses an address with a blank, which the application sends encoded. */
+const encodeBlanks = (url: string): string =>
+  aroundReferences(url.trim(), (piece) => piece.replace(/[\t\r\n]/g, '').replaceAll(' ', '%20'));
+
 /** The curl command of an entry's request summary, with its references unfilled. */
 export function buildDefaultCurl(entry: HistoryEntry, project?: string | null): string {
   const { request } = summariesOf(entry);
@@ -66,6 +71,7 @@ export function buildDefaultCurl(entry: HistoryEntry, project?: string | null): 
   const headers = request.headers.filter(
     (header) => /^[^@]/.test(header.key) && !(multipart && isContentType(header)),
   );
+  const url = encodeBlanks(request.url);
   const contentType = request.contentType ?? request.fileAttachments?.[0]?.mimeType;
   if (contentType && !multipart && !headers.some(isContentType))
     headers.push({ key: 'Content-Type', value: contentType });
@@ -76,7 +82,7 @@ export function buildDefaultCurl(entry: HistoryEntry, project?: string | null): 
     'curl --globoff',
     // With -X HEAD, curl would wait for a body.
     method === 'HEAD' ? '--head' : `-X ${quote(method)}`,
-    `${request.url.startsWith('-') ? '--url ' : ''}${quote(request.url)}`,
+    `${url.startsWith('-') ? '--url ' : ''}${quote(url)}`,
     // After a colon, curl would leave an empty header out.
     ...headers.map(({ key, value }) => `-H ${quote(value ? `${key}: ${value}` : `${key};`)}`),
     ...(passwordOption
