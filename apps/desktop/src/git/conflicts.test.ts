@@ -84,6 +84,36 @@ test('a whole version is kept; a file is removed only where that side deleted it
   expect(repository.read('a.png')).toBe('\0c');
 });
 
+test("a submodule's conflict ends with the chosen side's commit, in the index and on disk", async () => {
+  const inner = await merge({ a: ['old', 'ours', 'theirs'] });
+  inner.git('merge', '--abort');
+  const repository = await merge({ b: ['old', 'old', 'old'] });
+  const local = ['-c', 'protocol.file.allow=always'];
+  repository.git(...local, 'submodule', '--quiet', 'add', `file://${inner.folder}`, 'lib');
+  repository.git('-C', 'lib', 'checkout', '-q', 'origin/theirs~');
+  repository.commit('Add');
+  const sides = [
+    ['main', 'origin/main'],
+    ['theirs', 'origin/theirs'],
+  ] as const;
+  repository.git('branch', '-f', 'theirs');
+  for (const [branch, commit] of sides.toReversed()) {
+    repository.git('checkout', '-q', branch);
+    repository.git('-C', 'lib', 'checkout', '-q', commit);
+    repository.commit(branch);
+    repository.git('-C', 'lib', 'checkout', '-q', 'origin/theirs~');
+  }
+  repository.git('submodule', '--quiet', 'update');
+  expect(() => repository.git('merge', 'theirs')).toThrow();
+  const [ours, theirs] = ['main', 'theirs'].map((name) => inner.git('rev-parse', name));
+  expect(await git.getFileBlob(':2', 'lib')).toMatchObject({ exists: true, commit: ours });
+  expect(await git.getFileBlob(':3', 'lib')).toMatchObject({ exists: true, commit: theirs });
+  await git.resolveBinaryConflict('lib', 'incoming');
+  expect(unmerged(repository)).toBe('');
+  expect(repository.git('rev-parse', ':lib')).toBe(theirs);
+  expect(repository.git('-C', 'lib', 'rev-parse', 'HEAD')).toBe(theirs);
+});
+
 test('a branch that is only on a remote is compared by the name that the list gives it', async () => {
   const origin = await merge({ a: ['old\n', 'ours\n', 'theirs\n'] });
   await core.bridge.state.setActiveProject(origin.cloneTo(join(core.folder, 'clone')).folder);

@@ -81,16 +81,28 @@ export async function saveResolvedFile(
   await git(repository, ['add', '--', file]);
 }
 
+const SUBMODULE = '160000';
+
 /** Keeps one whole version. Only the index can tell a side that deleted the file from a conflict that is over. */
 export async function resolveBinaryConflict(repository: string, file: string, side: string): Promise<void> {
   const listed = await gitUnasked(repository, ['ls-files', '--unmerged', '-z', '--', file]);
-  const stages = [...listed.matchAll(/ (\d)\t([^\0]*)\0/g)].flatMap(([, stage, path]) =>
-    path === file ? [stage] : [],
+  const versions = [...listed.matchAll(/(\d+) (\w+) (\d)\t([^\0]*)\0/g)].flatMap(
+    ([, mode = '', commit = '', stage, path]) => (path === file ? { mode, commit, stage } : []),
   );
-  if (stages.length === 0) throw new Error(`${basename(file)} is not in conflict any more.`);
+  if (versions.length === 0) throw new Error(`${basename(file)} is not in conflict any more.`);
   const [stage, option] = side === 'current' ? ['2', '--ours'] : ['3', '--theirs'];
-  if (stages.includes(stage)) {
+  const version = versions.find((one) => one.stage === stage);
+  if (!version) await git(repository, ['rm', '--quiet', '--', file]);
+  else if (version.mode === SUBMODULE) await keepSubmodule(repository, file, version.commit);
+  else {
     await git(repository, ['checkout', option, '--', file]);
     await git(repository, ['add', '--', file]);
-  } else await git(repository, ['rm', '--quiet', '--', file]);
+  }
+}
+
+/** Checking out a side leaves a submodule's folder alone, and adding it would stage what is there. */
+async function keepSubmodule(repository: string, file: string, commit: string): Promise<void> {
+  await git(repository, ['update-index', '--cacheinfo', `${SUBMODULE},${commit},${file}`]);
+  // Without the commit or with edits in the way, the folder stays, and shows as changed.
+  await git(repository, ['submodule', 'update', '--checkout', '--no-fetch', '--', file]).catch(() => {});
 }

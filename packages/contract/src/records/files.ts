@@ -33,6 +33,8 @@ export interface FileBlobInfo {
   label: string;
   /** Only of pictures. */
   dataUrl?: string;
+  /** Only of submodules: the commit that is recorded for it. */
+  commit?: string;
 }
 
 export interface FileChunk {

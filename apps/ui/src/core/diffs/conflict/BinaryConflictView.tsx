@@ -6,6 +6,7 @@ import { ImageDiff } from '../../blobs/ImageDiff';
 import { Button } from '../../elements/Button';
 import { Spinner } from '../../git/elements/Spinner';
 import { TabFrame } from '../elements/TabFrame';
+import { shortRef } from '../tab/shortRef';
 import { ConflictName } from './ConflictName';
 import { keepVersion } from './conflictActions';
 import type { ConflictFile } from './conflictTexts';
@@ -16,6 +17,11 @@ const SIDES = [
 ] as const;
 type Side = (typeof SIDES)[number][0];
 type Versions = Record<Side, FileVersion>;
+
+function sizeOf(version: FileVersion): string {
+  if (!version?.exists) return 'Deleted on this side';
+  return version.commit ? `Commit ${shortRef(version.commit)}` : formatBytes(version.size);
+}
 
 const shownOf = ({ current, incoming }: Versions) => [current, incoming].find((blob) => blob?.exists);
 
@@ -36,7 +42,7 @@ function VersionsCard(versions: Versions): ReactNode {
         {SIDES.map(([side, name]) => (
           <div key={side} className="rounded bg-active px-4 py-2">
             <p className="font-medium text-text">{name}</p>
-            <p>{versions[side]?.exists ? formatBytes(versions[side].size) : 'Deleted on this side'}</p>
+            <p>{sizeOf(versions[side])}</p>
           </div>
         ))}
       </div>
