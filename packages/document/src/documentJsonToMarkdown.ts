@@ -224,6 +224,14 @@ class BodyWriter {
     });
   }
 
+  private keptText(part: number, block: SavedBlock | undefined, written: string): string {
+    const [node] = this.parts[part]?.nodes ?? [];
+    if (block?.text !== undefined || !block?.writesEmpty || !node) return block?.text ?? written;
+    return this.cache
+      .ofNodes([node], 'block with empty attributes', () => writeBlock(node, this.schema, this.owners, true))
+      .trimEnd();
+  }
+
   /** Leaves what hasn't changed as it stands in the saved text. */
   private keepSaved(written: readonly string[], saved: SavedText): string {
     const blocks = this.findSaved(saved);
@@ -240,7 +248,7 @@ class BodyWriter {
       }
       const [, before = '', own = '', after = ''] = block;
       const index = blocks[part]?.index;
-      result += saved.between(last, index, nodes, between + before) + (blocks[part]?.text ?? own);
+      result += saved.between(last, index, nodes, between + before) + this.keptText(part, blocks[part], own);
       last = index;
       between = after;
       nodes = [];

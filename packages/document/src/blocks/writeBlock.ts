@@ -1,7 +1,7 @@
 import type { BlockNode, BlockOwner, DocumentMark } from '@pelmor/contract';
 import { normalizeProjectPath } from '../links/projectPath';
 import { haveSameContent } from '../markdown/haveSameContent';
-import { attributesWrittenWhenSet } from '../schema/coreSchema';
+import { attributesWrittenWhenSet, emptyAttributes } from '../schema/coreSchema';
 import type { AttributeSpec, DocumentSchema } from '../schema/DocumentSchema';
 import { isPlaceholderType, UNDECLARED } from '../schema/preservedBlocks';
 import { writeYaml } from '../yaml/writeYaml';
@@ -14,16 +14,19 @@ function completeAttributes(
   type: string,
   attrs: Attributes = {},
   specs: { readonly [name: string]: AttributeSpec } = {},
+  writesEmpty = false,
 ): Attributes | undefined {
   const result: Attributes = {};
-  const quiet = attributesWrittenWhenSet[type];
+  const isWritten = (name: string, value: unknown) =>
+    Boolean(value || specs[name]?.default) ||
+    !(attributesWrittenWhenSet[type]?.includes(name) || (!writesEmpty && emptyAttributes.has(name)));
   for (const name of Object.keys(specs)) {
     if (name === UNDECLARED) continue;
     const value = attrs[name] === undefined ? (specs[name]?.default ?? null) : attrs[name];
-    if (value || !quiet?.includes(name)) result[name] = value;
+    if (isWritten(name, value)) result[name] = value;
   }
   for (const [name, value] of Object.entries(attrs)) {
-    if (!(name in specs) && (value || !quiet?.includes(name))) result[name] = value;
+    if (!(name in specs) && isWritten(name, value)) result[name] = value;
   }
   return Object.keys(result).length > 0 ? result : undefined;
 }
@@ -42,15 +45,17 @@ function withPlainPath(node: BlockNode): BlockNode {
 }
 
 /** A node with all attributes that its type has. */
-export function completeNode(node: BlockNode, schema: DocumentSchema): BlockNode {
+export function completeNode(node: BlockNode, schema: DocumentSchema, writesEmpty = false): BlockNode {
   const spec = schema.nodes[node.type]?.spec;
   // What this editor doesn't know is written as it was read.
   if (!spec || isPlaceholderType(schema, node.type)) return node;
-  const attrs = completeAttributes(node.type, withPlainPath(node).attrs, spec.attrs);
+  const attrs = completeAttributes(node.type, withPlainPath(node).attrs, spec.attrs, writesEmpty);
   return {
     type: node.type,
     ...(attrs ? { attrs } : {}),
-    ...(node.content?.length ? { content: node.content.map((child) => completeNode(child, schema)) } : {}),
+    ...(node.content?.length
+      ? { content: node.content.map((child) => completeNode(child, schema, writesEmpty)) }
+      : {}),
     ...(node.marks?.length ? { marks: node.marks.map(writeMark) } : {}),
     ...(node.text === undefined ? {} : { text: node.text }),
   };
@@ -91,8 +96,9 @@ export function writeBlock(
   node: BlockNode,
   schema: DocumentSchema,
   owners?: ReadonlyMap<string, BlockOwner>,
+  writesEmpty = false,
 ): string {
-  const complete = completeNode(node, schema);
+  const complete = completeNode(node, schema, writesEmpty);
   const stamp = pluginStamp(node, schema, owners);
   const stamped = stamp ? { ...complete, attrs: { ...complete.attrs, ...stamp } } : complete;
   const { type, attrs, content, ...rest } = stamped;

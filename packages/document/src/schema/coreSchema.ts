@@ -134,6 +134,12 @@ export const attributesWrittenWhenSet: Readonly<Record<string, readonly string[]
   tableHeader: ['align'],
 };
 
+/**
+ * Attributes that mean nothing while they are empty. A changed block has them only where its saved text had them too:
+ * in two people's versions, lines that neither has typed would be a conflict.
+ */
+export const emptyAttributes: ReadonlySet<string> = new Set(['importedFrom', 'disabled', 'omitIfUnresolved']);
+
 const typesWithoutUid = new Set([
   'doc',
   'bulletList',

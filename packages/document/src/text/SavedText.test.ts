@@ -61,6 +61,19 @@ attrs: # of the second
   expect(edit('new')).toContain(kept.replace(/attrs: # of[^-]+/, changed));
 });
 
+test.each([
+  ['', '      - row:'],
+  [
+    '  importedFrom: ""\n',
+    '      - attrs:\n          disabled: false\n          omitIfUnresolved: false\n        row:',
+  ],
+])('a changed block has empty attributes only where its text had them: %j', (imported, row) => {
+  const text = (value: string) =>
+    `\`\`\`pelm\n---\ntype: runtime-variables\nattrs:\n  uid: t\n${imported}content:\n  - type: table\n    rows:\n${row}\n          - a\n          - ${value}\n---\n\`\`\`\n`;
+  const written = documentJsonToMarkdown(parseMarkdown(text('new')), undefined, { savedText: text('old') });
+  expect(written).toContain(text('new'));
+});
+
 test('a cache changes no text, whichever nodes stand together and whatever was saved', () => {
   const code = '```pelm\n---\ntype: codeBlock # mine\nattrs: { uid: c, body: a }\n---\n```';
   const first = `- one\n- two\n\n${code}\n\nSee[^1]\n\n***\n\n${code.replace('c,', 'd,')}\n\n[^1]: Note`;

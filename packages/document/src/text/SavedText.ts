@@ -16,7 +16,11 @@ export interface SavedBlock {
   index: number;
   /** The text that it keeps; nothing when it was changed. */
   text?: string;
+  /** Its text spells out the `emptyAttributes`. */
+  writesEmpty?: boolean;
 }
+
+const writtenEmpty = /^ +(?:importedFrom: ""|disabled: false\n +omitIfUnresolved: false)$/m;
 
 /** Attributes that a save adds to a block that its user left as it was. */
 const stampNames = ['uid', 'pluginId', 'pluginVersion'] as const;
@@ -131,7 +135,8 @@ export class SavedText {
     const content = this.contentOf(node);
     const block = own ?? this.nameless.get(content)?.shift();
     if (!block) return undefined;
-    if (own && !this.isSame(own.node, content)) return { index: own.index };
+    if (own && !this.isSame(own.node, content))
+      return { index: own.index, writesEmpty: writtenEmpty.test(this.blockText(own.index)) };
     const saved = this.blockText(block.index);
     const stamping = `stamped ${block.index} ${stampNames.map((name) => stamps[name])}`;
     const text = this.cache.ofSavedText(stamping, () => setStamps(saved, block.node, stamps));

@@ -3,10 +3,12 @@ import {
   coreNodeTypes,
   type MarkTypeSpec,
   type NodeTypeSpec,
+  parseMarkdown,
   UNDECLARED,
 } from '@pelmor/document';
 import { expect, test } from 'vitest';
 import { getExtensionsAndSchema } from '../usePelmorExtensionsAndSchema';
+import { buildDocument } from './buildDocument';
 
 const defaultsOf = ({ attrs = {} }: NodeTypeSpec | MarkTypeSpec) =>
   Object.entries(attrs).flatMap(([name, attribute]) =>
@@ -31,4 +33,18 @@ test('the editor has the types and attributes of the document format, in their o
   const { nodes, marks } = getExtensionsAndSchema().memoizedSchema;
   expect(describeNodes(specsOf(nodes))).toEqual(describeNodes(Object.entries(coreNodeTypes)));
   expect(describeMarks(specsOf(marks))).toEqual(describeMarks(Object.entries(coreMarkTypes)));
+});
+
+test('two people who each save a document for the first time give its blocks the same ids', () => {
+  const schema = getExtensionsAndSchema().memoizedSchema;
+  const block = (type: string, uid: string) => `\`\`\`pelm\n---\ntype: ${type}\n${uid}---\n\`\`\`\n`;
+  const text = `# Twice\n\nWords\n\nWords\n\n${block('request-separator', '')}\n${block('request-separator', '')}`;
+  const idsOf = (written: string) =>
+    buildDocument(parseMarkdown(written, schema), schema).children.map(({ attrs }) => attrs.uid);
+  const ids = idsOf(text);
+  expect(idsOf(text)).toEqual(ids);
+  expect(new Set(ids).size).toBe(5);
+  // An id that stands in the text keeps its block, whatever is written before it.
+  const known = block('paragraph', `attrs:\n  uid: ${ids[1]}\ncontent: Words\n`);
+  expect(idsOf(`# Twice\n\nWords\n\n${known}`)[2]).toBe(ids[1]);
 });

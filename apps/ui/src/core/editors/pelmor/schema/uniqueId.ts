@@ -7,17 +7,55 @@ import { type EditorState, Plugin, PluginKey, type Transaction } from '@tiptap/p
 const needsUid = (type: string, isTopLevel: boolean): boolean =>
   isTopLevel || !typesWithTopLevelUid.has(type);
 
-/** Gives a document's JSON its ids, in place: in a long document that is much quicker than a transaction. */
-export function stampIds(parent: BlockNode, seen = new Set<unknown>()): void {
-  for (const node of parent.content ?? []) {
-    if (hasUid(node.type)) {
-      let uid = needsUid(node.type, parent.type === 'doc') ? node.attrs?.uid || undefined : null;
-      if (uid === undefined || (uid !== null && seen.has(uid))) uid = crypto.randomUUID();
-      seen.add(uid);
-      node.attrs = { ...node.attrs, uid };
+function collectIds(node: BlockNode, ids: Set<unknown>): Set<unknown> {
+  if (node.attrs?.uid) ids.add(node.attrs.uid);
+  for (const child of node.content ?? []) collectIds(child, ids);
+  return ids;
+}
+
+/** An id that follows from a text. */
+function idOf(text: string): string {
+  const lanes = [0x811c9dc5, 0x9e3779b9, 0x85ebca6b, 0xc2b2ae35];
+  for (let at = 0; at < text.length; at += 1) {
+    const code = text.charCodeAt(at);
+    for (let lane = 0; lane < 4; lane += 1) {
+      const mixed = Math.imul((lanes[lane] ?? 0) ^ code, 0x01000193 + 2 * lane);
+      lanes[lane] = mixed ^ (mixed >>> 15);
     }
-    stampIds(node, seen);
   }
+  const digits = lanes.map((lane) => (lane >>> 0).toString(16).padStart(8, '0')).join('');
+  return digits.replace(/^(.{8})(.{4}).(.{3}).(.{3})(.{12})$/, '$1-$2-8$3-8$4-$5');
+}
+
+/**
+ * Gives a document's JSON its ids, in place: in a long document that is much quicker than a transaction. They follow
+ * from what stands there, so that two people who each save a document for the first time give it the same ones.
+ */
+export function stampIds(document: BlockNode): void {
+  const taken = collectIds(document, new Set());
+  const seen = new Set<unknown>();
+  /** How often a source has given an id. */
+  const counts = new Map<string, number>();
+  const stamp = (parent: BlockNode, place: string) => {
+    for (const node of parent.content ?? []) {
+      let uid: unknown = null;
+      if (hasUid(node.type) && needsUid(node.type, parent === document)) {
+        uid = node.attrs?.uid;
+        const source = `${place} ${node.type} ${place ? '' : JSON.stringify(node)}`;
+        while (!uid || seen.has(uid)) {
+          const count = counts.get(source) ?? 0;
+          counts.set(source, count + 1);
+          const next = idOf(`${count} ${source}`);
+          if (!taken.has(next)) uid = next;
+        }
+        taken.add(uid);
+        seen.add(uid);
+      }
+      if (hasUid(node.type)) node.attrs = { ...node.attrs, uid };
+      stamp(node, String(uid ?? place));
+    }
+  };
+  stamp(document, '');
 }
 
 type Uids = ReadonlyMap<number, string | null>;
