@@ -1,5 +1,13 @@
-import type { Piece } from './documentPieces';
-import { type MergeOptions, readSides } from './mergeDocuments';
+import { meaningOf, type Piece } from './documentPieces';
+import {
+  type DocumentSides,
+  findContested,
+  type MergedDocument,
+  type MergeOptions,
+  mergeSides,
+  pairSides,
+  readSides,
+} from './mergeDocuments';
 import { type ConflictHunk, hunksOf, linesOfHunk, parseConflictMarkers } from './parseConflictMarkers';
 
 /** The longest list of keys that stand on both sides in the same order. */
@@ -28,12 +36,65 @@ function writeVersions(current: string[], incoming: string[], hunk: ConflictHunk
   let [start, end] = [0, 0];
   while (start < shorter && current[start] === incoming[start]) start += 1;
   while (end < shorter - start && current.at(-1 - end) === incoming.at(-1 - end)) end += 1;
+  if (start === current.length && start === incoming.length) return current;
   const side = (lines: string[]) => lines.slice(start, lines.length - end);
   return [
     ...current.slice(0, start),
     ...linesOfHunk({ ...hunk, base: null, current: side(current), incoming: side(incoming) }),
     ...current.slice(current.length - end),
   ];
+}
+
+const withoutReturns = (text: string | undefined) => text?.replaceAll('\r', '');
+
+/**
+ * Where blocks have moved, git may take lines of one for lines of another, and neither side is then what anybody wrote.
+ * This merges the versions by their blocks instead, if nobody has begun to settle the text.
+ */
+function mergeAnew(
+  text: string,
+  sides: DocumentSides,
+  hunk: ConflictHunk,
+  { versions, cache = new Map() }: MergeOptions,
+): string | undefined {
+  if (!versions || withoutReturns(versions.left) !== withoutReturns(text)) return undefined;
+  const lineEnd = text.includes('\r\n') ? '\r\n' : '\n';
+  const texts = [versions.ours, versions.theirs].map((version) => version.replace(/\r?\n/g, lineEnd));
+  const whole = pairSides(texts as [string, string], versions, cache);
+  const says = ({ pieces, order }: MergedDocument) =>
+    order.flatMap((key) => (pieces.has(key) ? meaningOf(pieces.get(key) as Piece, cache) : [])).join('\n');
+  const current = mergeSides(whole, 'current');
+  if (says(mergeSides(sides, 'current')) === says(current)) return undefined;
+
+  const { old, ours, theirs } = whole;
+  const incoming = mergeSides(whole, 'incoming');
+  const lines: string[] = [];
+  const linesOf = (keys: string[], side: Map<string, Piece>) =>
+    keys.flatMap((key) => [...(side.get(key)?.gap ?? []), ...(side.get(key)?.lines ?? [])]);
+  let added: string[] = [];
+  const writeAdded = () => {
+    const [mine, others] = [ours, theirs].map((side) => added.filter((key) => side.has(key)));
+    const isContested = (mine?.length && others?.length) || added.some((key) => old.has(key));
+    const [one, other] = [linesOf(mine ?? [], ours), linesOf(others ?? [], theirs)];
+    lines.push(
+      ...(isContested
+        ? linesOfHunk({ ...hunk, base: null, current: one, incoming: other })
+        : [...one, ...other]),
+    );
+    added = [];
+  };
+  for (const key of current.order) {
+    const [one, other] = [current.pieces.get(key), incoming.pieces.get(key)];
+    if (ours.has(key) && theirs.has(key) && one && other) {
+      writeAdded();
+      lines.push(...one.gap, ...writeVersions(one.lines, other.lines, hunk));
+    } else {
+      if (added[0] !== undefined && old.has(added[0]) !== old.has(key)) writeAdded();
+      added.push(key);
+    }
+  }
+  writeAdded();
+  return [...lines, ...whole.current.rest].join('\n');
 }
 
 /**
@@ -45,6 +106,8 @@ export function alignConflicts(text: string, options?: MergeOptions): string {
   const [hunk] = hunksOf(segments);
   if (!hunk) return text;
   const sides = readSides(segments, () => true, options ?? {});
+  const anew = mergeAnew(text, sides, hunk, options ?? {});
+  if (anew !== undefined) return anew;
   const { ours, theirs, saysSame } = sides;
   const common = findCommon([...ours.keys()], [...theirs.keys()]);
   const written: string[] = [];
@@ -71,17 +134,29 @@ export function alignConflicts(text: string, options?: MergeOptions): string {
     if (current.length + incoming.length > 0) writeHunk(linesOf(current), linesOf(incoming));
   };
 
+  // What one side has removed and the other edited is a question of its own, beside what either has added.
+  const contested = findContested(sides);
+  const divide = (entries: [string, Piece][]) => {
+    const isContested = ([key]: [string, Piece]) => contested.has(key);
+    const first = entries.findIndex(isContested);
+    const [start, end] =
+      first < 0 ? [entries.length, entries.length] : [first, entries.findLastIndex(isContested) + 1];
+    return [entries.slice(0, start), entries.slice(start, end), entries.slice(end)].map((part) =>
+      part.map(([, piece]) => piece),
+    );
+  };
+
   const theirPieces = [...theirs];
-  let mine: Piece[] = [];
+  let mine: [string, Piece][] = [];
   const writeUntil = (key?: string) => {
     const end = key === undefined ? theirPieces.length : theirPieces.findIndex(([other]) => other === key);
-    const others = theirPieces.splice(0, end + 1).flatMap(([other, piece]) => (other === key ? [] : piece));
-    writeUnpaired(mine, others);
+    const others = divide(theirPieces.splice(0, end + 1).filter(([other]) => other !== key));
+    for (const [part, pieces] of divide(mine).entries()) writeUnpaired(pieces, others[part] ?? []);
     mine = [];
   };
   for (const [key, piece] of ours) {
     const other = theirs.get(key);
-    if (!common.has(key) || !other) mine.push(piece);
+    if (!common.has(key) || !other) mine.push([key, piece]);
     else {
       writeUntil(key);
       write(piece.gap);

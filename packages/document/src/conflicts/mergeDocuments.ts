@@ -5,7 +5,7 @@ import { readYaml } from '../yaml/readYaml';
 import { writeYaml } from '../yaml/writeYaml';
 import { type DividedDocument, divideDocument, meaningOf, type Piece, textOf } from './documentPieces';
 import { mergeOrder } from './mergeOrder';
-import { mergeValues, TrueConflict } from './mergeValues';
+import { mergeValues, type OnConflict, settle, TrueConflict } from './mergeValues';
 import { COPY, type MergedVersions, pairPieces } from './pairPieces';
 import {
   type ConflictHunk,
@@ -53,9 +53,16 @@ export function readSides(
   isChosen: (index: number) => boolean,
   { versions = versionsIn(segments), cache = new Map() }: MergeOptions,
 ): DocumentSides {
-  const texts = (['current', 'incoming'] as const).map((side) =>
-    rebuildConflictText(segments, (index) => (isChosen(index) ? side : undefined)),
-  );
+  const textOfSide = (side: 'current' | 'incoming') =>
+    rebuildConflictText(segments, (index) => (isChosen(index) ? side : undefined));
+  return pairSides([textOfSide('current'), textOfSide('incoming')], versions, cache);
+}
+
+export function pairSides(
+  texts: [current: string, incoming: string],
+  versions: MergedVersions | undefined,
+  cache: Map<string, string>,
+): DocumentSides {
   const [base, current, incoming] = [versions?.base ?? '', ...texts].map(divideDocument) as [
     DividedDocument,
     DividedDocument,
@@ -93,14 +100,19 @@ function mergeInside(
   base: Piece | undefined,
   current: Piece,
   incoming: Piece,
-  keepsVersions: boolean,
+  onConflict: OnConflict,
 ): Piece {
-  if (current.kind !== 'block' || incoming.kind !== 'block') throw new TrueConflict();
-  const old = base?.kind === 'block' ? yamlOf(base) : undefined;
-  const yaml = writeYaml(mergeValues([old, yamlOf(current), yamlOf(incoming)], keepsVersions));
-  const lineEnd = current.lines[0]?.endsWith('\r') ? '\r' : '';
-  const lines = `\`\`\`pelm\n---\n${yaml}---\n\`\`\``.split('\n').map((line) => line + lineEnd);
-  return { ...current, lines };
+  if (current.kind !== 'block' || incoming.kind !== 'block') return settle(onConflict, current, incoming);
+  try {
+    const old = base?.kind === 'block' ? yamlOf(base) : undefined;
+    const yaml = writeYaml(mergeValues([old, yamlOf(current), yamlOf(incoming)], onConflict));
+    const lineEnd = current.lines[0]?.endsWith('\r') ? '\r' : '';
+    const lines = `\`\`\`pelm\n---\n${yaml}---\n\`\`\``.split('\n').map((line) => line + lineEnd);
+    return { ...current, lines };
+  } catch (error) {
+    if (error instanceof TrueConflict) return settle(onConflict, current, incoming);
+    throw error;
+  }
 }
 
 /** A side's own version of a block that it has twice, as it does after the other side has moved it. */
@@ -109,7 +121,34 @@ function copiesIn(side: Map<string, Piece>): Map<string, Piece> {
   return new Map(copies.map(([key, piece]) => [key.slice(key.indexOf('#')), piece]));
 }
 
-function merge(sides: DocumentSides, keepsVersions: boolean): Map<string, Piece> {
+/** A section's blocks that one side has removed, where the other has edited one of them: they stay or go together. */
+export function findContested({ old, ours, theirs, saysSame }: DocumentSides): Set<string> {
+  const contested = new Set<string>();
+  for (const [side, other] of [
+    [ours, theirs],
+    [theirs, ours],
+  ] as const) {
+    let run: string[] = [];
+    const endRun = () => {
+      if (run.some((key) => !saysSame(side.get(key), old.get(key))))
+        for (const key of run) contested.add(key);
+      run = [];
+    };
+    for (const [key, { type }] of side) {
+      if (other.has(key) || type === 'request-separator') endRun();
+      if (other.has(key)) continue;
+      if (old.has(key)) run.push(key);
+    }
+    endRun();
+  }
+  return contested;
+}
+
+function mergePieces(
+  sides: DocumentSides,
+  contested: Set<string>,
+  onConflict: OnConflict,
+): Map<string, Piece> {
   const { old, ours, theirs, saysSame } = sides;
   const [ourCopies, theirCopies] = [copiesIn(ours), copiesIn(theirs)];
   const merged = new Map<string, Piece>();
@@ -121,12 +160,11 @@ function merge(sides: DocumentSides, keepsVersions: boolean): Map<string, Piece>
     if (current && incoming) {
       const isOurs = saysSame(current, incoming) || saysSame(base, incoming);
       const other = saysSame(base, current) ? incoming : undefined;
-      merged.set(key, isOurs ? current : (other ?? mergeInside(base, current, incoming, keepsVersions)));
+      merged.set(key, isOurs ? current : (other ?? mergeInside(base, current, incoming, onConflict)));
     } else {
-      const only = (current ?? incoming) as Piece;
-      // What one side has removed may have been edited by the other.
-      if (base && !saysSame(only, base)) throw new TrueConflict();
-      if (!base) merged.set(key, only);
+      const added = base ? undefined : (current ?? incoming);
+      const kept = contested.has(key) ? settle(onConflict, current, incoming) : added;
+      if (kept) merged.set(key, kept);
     }
   }
   return merged;
@@ -147,6 +185,28 @@ function joinPieces(pieces: readonly Piece[], rest: string[]): string {
 const isProse = (piece: Piece | undefined): boolean =>
   piece?.kind === 'prose' || typesWithTopLevelUid.has(piece?.type ?? '');
 
+export interface MergedDocument {
+  pieces: Map<string, Piece>;
+  /** The keys of the pieces, and of those that only the other side still has. */
+  order: string[];
+}
+
+export function mergeSides(sides: DocumentSides, onConflict: OnConflict): MergedDocument {
+  const contested = findContested(sides);
+  const pieces = mergePieces(sides, contested, onConflict);
+  const { old, ours, theirs } = sides;
+  const keysOf = (side: Map<string, Piece>) => [...side.keys()].filter((key) => !key.startsWith(COPY));
+  // What may stay keeps its place.
+  const settled = keysOf(old).filter((key) => !contested.has(key));
+  // A new table belongs to the section that it was added to, not to a new section of the other side.
+  const startOfSection = (added: string[]) => {
+    const separator = added.findIndex((key) => pieces.get(key)?.type === 'request-separator');
+    const before = added.slice(0, Math.max(separator, 0));
+    return separator < 0 ? added.length : before.findLastIndex((key) => !isProse(pieces.get(key))) + 1;
+  };
+  return { pieces, order: mergeOrder(settled, keysOf(ours), keysOf(theirs), startOfSection) };
+}
+
 /** Both sides of some conflicts in one text, and all others as they stand; nothing where the sides exclude each other. */
 export function keepBothSides(
   text: string,
@@ -155,19 +215,11 @@ export function keepBothSides(
 ): string | undefined {
   const sides = readSides(parseConflictMarkers(text), (index) => indices.includes(index), options);
   try {
-    const merged = merge(sides, options.keepsVersions ?? false);
-    const [old, ours, theirs] = [sides.old, sides.ours, sides.theirs].map((side) =>
-      [...side.keys()].filter((key) => !key.startsWith(COPY)),
-    ) as [string[], string[], string[]];
-    // A new table belongs to the section that it was added to, not to a new section of the other side.
-    const startOfSection = (added: string[]) => {
-      const separator = added.findIndex((key) => merged.get(key)?.type === 'request-separator');
-      const before = added.slice(0, Math.max(separator, 0));
-      const prose = before.findLastIndex((key) => !isProse(merged.get(key)));
-      return separator < 0 ? added.length : prose + 1;
-    };
-    const pieces = mergeOrder(old, ours, theirs, startOfSection).flatMap((key) => merged.get(key) ?? []);
-    return joinPieces(pieces, sides.current.rest);
+    const { pieces, order } = mergeSides(sides, options.keepsVersions ? 'keepRows' : 'refuse');
+    return joinPieces(
+      order.flatMap((key) => pieces.get(key) ?? []),
+      sides.current.rest,
+    );
   } catch (error) {
     if (error instanceof TrueConflict) return undefined;
     throw error;

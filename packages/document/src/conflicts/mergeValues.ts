@@ -4,6 +4,15 @@ import { mergeOrder } from './mergeOrder';
 /** Two sides have changed one thing in two ways. */
 export class TrueConflict extends Error {}
 
+/** What becomes of such a thing: nothing can be merged, one side holds, or a table keeps both versions of a row. */
+export type OnConflict = 'refuse' | 'current' | 'incoming' | 'keepRows';
+
+export function settle<Value>(onConflict: OnConflict, current: Value, incoming: Value): Value {
+  if (onConflict === 'current') return current;
+  if (onConflict === 'incoming') return incoming;
+  throw new TrueConflict();
+}
+
 const OWN_NAMES = new Set(['uid', 'pluginId', 'pluginVersion']);
 const QUIET_NAMES = new Set(['importedFrom', 'disabled', 'omitIfUnresolved']);
 
@@ -24,12 +33,12 @@ const isSame = (one: unknown, other: unknown): boolean => one === other || keyOf
 type Versions = [base: unknown, current: unknown, incoming: unknown];
 type Lists = [base: unknown[], current: unknown[], incoming: unknown[]];
 
-function mergeMappings(versions: Versions, keepsVersions: boolean): Record<string, unknown> {
+function mergeMappings(versions: Versions, onConflict: OnConflict): Record<string, unknown> {
   const [base, current, incoming] = versions.map((version) => (isMapping(version) ? version : {}));
   const names = new Set([...Object.keys(current ?? {}), ...Object.keys(incoming ?? {})]);
   const merged = [...names].map((name) => {
     const values: Versions = [base?.[name], current?.[name], incoming?.[name]];
-    return [name, OWN_NAMES.has(name) ? (values[1] ?? values[2]) : mergeValues(values, keepsVersions)];
+    return [name, OWN_NAMES.has(name) ? (values[1] ?? values[2]) : mergeValues(values, onConflict)];
   });
   return Object.fromEntries(merged.filter(([, value]) => value !== undefined));
 }
@@ -42,12 +51,12 @@ function byType(list: unknown[]): Map<string, unknown> | undefined {
   return types.size === list.length && !types.has('') && !types.has('text') ? types : undefined;
 }
 
-function mergeParts(versions: Lists, keepsVersions: boolean): unknown[] | undefined {
+function mergeParts(versions: Lists, onConflict: OnConflict): unknown[] | undefined {
   const [base, current, incoming] = versions.map(byType);
   if (!base || !current || !incoming) return undefined;
   const types = new Set([...current.keys(), ...incoming.keys()]);
   return [...types]
-    .map((type) => mergeValues([base.get(type), current.get(type), incoming.get(type)], keepsVersions))
+    .map((type) => mergeValues([base.get(type), current.get(type), incoming.get(type)], onConflict))
     .filter((part) => part !== undefined);
 }
 
@@ -66,7 +75,7 @@ function rowsByKey(rows: unknown[]): Map<string, unknown> {
 }
 
 /** Rows have no ids: a changed row is one that has gone and one that is new. */
-function mergeRows(lists: Lists, keepsVersions: boolean): unknown[] {
+function mergeRows(lists: Lists, onConflict: OnConflict): unknown[] {
   const [old, ours, theirs] = lists.map(rowsByKey) as [
     Map<string, unknown>,
     Map<string, unknown>,
@@ -75,29 +84,34 @@ function mergeRows(lists: Lists, keepsVersions: boolean): unknown[] {
   const namesOfNew = (rows: Map<string, unknown>, others: Map<string, unknown>) =>
     new Set([...rows].flatMap(([key, row]) => (old.has(key) || others.has(key) ? [] : nameOf(row))));
   const [ourNames, theirNames] = [namesOfNew(ours, theirs), namesOfNew(theirs, ours)];
-  const hasTwoVersions = [...old].some(([key, row]) => {
-    const name = nameOf(row);
-    return !ours.has(key) && !theirs.has(key) && ourNames.has(name) && theirNames.has(name);
-  });
-  if (hasTwoVersions && !keepsVersions) throw new TrueConflict();
-  return mergeOrder([...old.keys()], [...ours.keys()], [...theirs.keys()]).map(
-    (key) => ours.get(key) ?? theirs.get(key),
+  const withTwoVersions = new Set(
+    [...old]
+      .filter(([key]) => !ours.has(key) && !theirs.has(key))
+      .map(([, row]) => nameOf(row))
+      .filter((name) => ourNames.has(name) && theirNames.has(name)),
   );
+  const loser =
+    onConflict !== 'keepRows' && withTwoVersions.size > 0 ? settle(onConflict, theirs, ours) : undefined;
+  return mergeOrder([...old.keys()], [...ours.keys()], [...theirs.keys()])
+    .filter((key) => {
+      const isShared = ours.has(key) && theirs.has(key);
+      return isShared || !loser?.has(key) || !withTwoVersions.has(nameOf(loser.get(key)));
+    })
+    .map((key) => ours.get(key) ?? theirs.get(key));
 }
 
 /**
- * Merges what stands in a block's YAML. Throws a `TrueConflict` where both sides can't be kept. `keepsVersions` keeps
- * both versions of a row that both have changed.
+ * Merges what stands in a block's YAML. Throws a `TrueConflict` where both sides can't be kept.
  */
-export function mergeValues(versions: Versions, keepsVersions = false): unknown {
+export function mergeValues(versions: Versions, onConflict: OnConflict = 'refuse'): unknown {
   const [base, current, incoming] = versions;
   if (isSame(current, incoming) || isSame(base, incoming)) return current;
   if (isSame(base, current)) return incoming;
   const lists = versions.map((version) => version ?? []) as Lists;
   if (lists.every(Array.isArray)) {
-    if (lists.every((list) => list.every(isRow))) return mergeRows(lists, keepsVersions);
-    const parts = mergeParts(lists, keepsVersions);
+    if (lists.every((list) => list.every(isRow))) return mergeRows(lists, onConflict);
+    const parts = mergeParts(lists, onConflict);
     if (parts) return parts;
-  } else if (isMapping(current) && isMapping(incoming)) return mergeMappings(versions, keepsVersions);
-  throw new TrueConflict();
+  } else if (isMapping(current) && isMapping(incoming)) return mergeMappings(versions, onConflict);
+  return settle(onConflict, current, incoming);
 }

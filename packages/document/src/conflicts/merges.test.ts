@@ -91,6 +91,20 @@ test.each<[name: string, base: string, ours: string, theirs: string, both: strin
   }
 });
 
+test('where git takes lines of a moved section for those of another, the blocks are merged anew', () => {
+  const both = (id: string, url?: string) => written(section(`s${id}`), request(`r${id}`, url));
+  const [base, ours, theirs] = [
+    written(both('1'), both('2'), both('3')),
+    written(both('3'), both('1'), both('2')),
+    written(both('1'), both('2'), both('3', 'new')),
+  ];
+  const left = mergeByGit(base, ours, theirs);
+  const wrong = alignConflicts(left, { versions: { base, ours, theirs } });
+  const merged = written(both('3', 'new'), both('1'), both('2'));
+  expect(resolveAllKeepBoth(wrong, { versions: { base, ours, theirs } }).content).not.toBe(merged);
+  expect(alignConflicts(left, { versions: { base, ours, theirs, left } })).toBe(merged);
+});
+
 test('conflicts in nothing but what a save adds settle themselves', () => {
   const save = (time: string, uid: string, more = '') =>
     `---\nversion: 1.0.0\ngeneratedAt: ${time}\n---\n\n${written(

@@ -5,6 +5,8 @@ export interface MergedVersions {
   base: string;
   ours: string;
   theirs: string;
+  /** The text that git has left in the file. */
+  left?: string | undefined;
 }
 
 export type Sides<Value> = { base: Value; current: Value; incoming: Value };
@@ -67,18 +69,21 @@ function joinByPlace(keys: Sides<string[]>, pieces: Sides<Piece[]>) {
   const old = new Map(keys.base.map((key, place) => [key, place]));
   const kindOf = (piece: Piece | undefined) => `${piece?.kind} ${piece?.type} ${piece?.uid}`;
   for (const side of ['current', 'incoming'] as const) {
+    const own = keys[side];
     let place = 0;
-    keys[side] = keys[side].map((key, index) => {
-      const own = old.get(key);
-      if (own !== undefined) place = own + 1;
-      if (own !== undefined || key.startsWith('#')) return key;
-      let lost = place;
-      const isLost = () => lost < keys.base.length && !known.has(keys.base[lost] ?? '');
-      while (isLost() && kindOf(pieces.base[lost]) !== kindOf(pieces[side][index])) lost += 1;
-      if (!isLost()) return key;
-      place = lost + 1;
-      return keys.base[lost] ?? key;
-    });
+    for (const [index, key] of own.entries()) {
+      const same = old.get(key);
+      if (same !== undefined) place = same + 1;
+      if (same !== undefined || key.startsWith('#')) continue;
+      const isLost = (lost: number) => lost < keys.base.length && !known.has(keys.base[lost] ?? '');
+      for (let lost = place; isLost(lost); lost += 1) {
+        const isBesideSame = own[index - 1] === keys.base[lost - 1] || own[index + 1] === keys.base[lost + 1];
+        if (!isBesideSame || kindOf(pieces.base[lost]) !== kindOf(pieces[side][index])) continue;
+        own[index] = keys.base[lost] ?? key;
+        place = lost + 1;
+        break;
+      }
+    }
   }
 }
 

@@ -65,7 +65,7 @@ function findOld(blocks: BlockNode[]): (block: BlockNode) => boolean {
 }
 
 const PROSE = new Set(['paragraph', 'heading', 'blockquote']);
-/** Two wordings of one text, which would stand below each other. */
+/** Two wordings of one text would stand below each other. */
 const isReworded = (section: ChangedSection) =>
   section.kind === 'modified' &&
   PROSE.has(section.before.type) &&
@@ -108,7 +108,7 @@ export function conflictCards(
         sections,
         metadata: group.metadata ? diffFrontMatter(current, incoming) : [],
         incomingValid: isValid(incoming),
-        canKeepBoth: sections.length > 0 && !sections.some(isReworded) && keepBoth() !== undefined,
+        canKeepBoth: sections.length > 0 && !sections.every(isReworded) && keepBoth() !== undefined,
         deleted: { current: oldOf('added'), incoming: oldOf('removed') },
         isMoved,
       };

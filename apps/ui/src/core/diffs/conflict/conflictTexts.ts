@@ -64,8 +64,10 @@ export const isDocument = (file: string): boolean => file.endsWith('.pelm');
 async function loadVersions({ file, repoPath }: ConflictFile): Promise<MergedVersions | undefined> {
   if (!isDocument(file)) return undefined;
   const read = (stage: string) => bridge.git.getFileAtBranch(stage, file, repoPath);
-  const [base, ours, theirs] = await Promise.all([':1', ':2', ':3'].map(read));
-  return base != null && ours != null && theirs != null ? { base, ours, theirs } : undefined;
+  const [base, ours, theirs, left] = await Promise.all([':1', ':2', ':3', 'AUTO_MERGE'].map(read));
+  return base != null && ours != null && theirs != null
+    ? { base, ours, theirs, left: left ?? undefined }
+    : undefined;
 }
 
 export async function loadConflict(conflict: ConflictFile): Promise<void> {
