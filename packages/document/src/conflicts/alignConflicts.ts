@@ -1,4 +1,4 @@
-import { meaningOf, type Piece } from './documentPieces';
+import type { Piece } from './documentPieces';
 import {
   type DocumentSides,
   findContested,
@@ -61,13 +61,18 @@ function mergeAnew(
   const lineEnd = text.includes('\r\n') ? '\r\n' : '\n';
   const texts = [versions.ours, versions.theirs].map((version) => version.replace(/\r?\n/g, lineEnd));
   const whole = pairSides(texts as [string, string], versions, cache);
-  const says = ({ pieces, order }: MergedDocument) =>
-    order.flatMap((key) => (pieces.has(key) ? meaningOf(pieces.get(key) as Piece, cache) : [])).join('\n');
-  const current = mergeSides(whole, 'current');
-  if (says(mergeSides(sides, 'current')) === says(current)) return undefined;
+  const piecesOf = ({ pieces, order }: MergedDocument) => order.flatMap((key) => pieces.get(key) ?? []);
+  const isFaithful = (side: 'current' | 'incoming') => {
+    const [written, meant] = [sides, whole].map((each) => piecesOf(mergeSides(each, side)));
+    return (
+      written?.length === meant?.length &&
+      written?.every((piece, place) => whole.saysSame(piece, meant?.[place]))
+    );
+  };
+  if (isFaithful('current') && isFaithful('incoming')) return undefined;
 
   const { old, ours, theirs } = whole;
-  const incoming = mergeSides(whole, 'incoming');
+  const [current, incoming] = [mergeSides(whole, 'current'), mergeSides(whole, 'incoming')];
   const lines: string[] = [];
   const linesOf = (keys: string[], side: Map<string, Piece>) =>
     keys.flatMap((key) => [...(side.get(key)?.gap ?? []), ...(side.get(key)?.lines ?? [])]);
