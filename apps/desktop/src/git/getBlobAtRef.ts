@@ -5,10 +5,10 @@ import { gitUnasked, gitUnaskedBytes } from './gitUnasked';
 
 /** Git knows a submodule's commit by name only: the commit itself lies in another repository. */
 async function describeSubmodule(topFolder: string, object: string, path: string): Promise<FileBlobInfo> {
-  const commit = object.startsWith('-')
-    ? ''
-    : await gitUnasked(topFolder, ['rev-parse', '--verify', '--quiet', object]).catch(() => '');
   const missing = describeBlob(path, null);
+  const isSideOfMerge = /^:\d:/.test(object);
+  if (!isSideOfMerge) return missing;
+  const commit = await gitUnasked(topFolder, ['rev-parse', '--verify', '--quiet', object]).catch(() => '');
   if (!commit.trim()) return missing;
   return {
     ...missing,
