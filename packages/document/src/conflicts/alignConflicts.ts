@@ -1,4 +1,5 @@
 import type { Piece } from './documentPieces';
+import { findConflicts } from './findConflicts';
 import {
   type DocumentSides,
   findContested,
@@ -69,9 +70,14 @@ function mergeAnew(
       written?.every((piece, place) => whole.saysSame(piece, meant?.[place]))
     );
   };
-  if (isFaithful('current') && isFaithful('incoming')) return undefined;
-
   const { old, ours, theirs } = whole;
+  const orderIn = (side: Map<string, Piece>) =>
+    [...side.keys()].filter((key) => old.has(key) && ours.has(key) && theirs.has(key)).join('\n');
+  const hasMoved = orderIn(ours) !== orderIn(old) || orderIn(theirs) !== orderIn(old);
+  // Settled one by one, two conflicts about a moved section could each leave it to the other.
+  const isSettledAtOnce = !hasMoved || findConflicts(text).length === 1;
+  if (isSettledAtOnce && isFaithful('current') && isFaithful('incoming')) return undefined;
+
   const [current, incoming] = [mergeSides(whole, 'current'), mergeSides(whole, 'incoming')];
   const lines: string[] = [];
   const linesOf = (keys: string[], side: Map<string, Piece>) =>
