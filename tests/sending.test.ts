@@ -252,6 +252,8 @@ test('the sections of a linked file shift no other, and a capture that is not sa
   expect(server.requests.flatMap((sent) => headerValues(sent, 'X-Team'))).toEqual(['all']);
   expect(targets()).toEqual(['/own']);
 
+  // Until then, the button takes a click for one on the Stop that it was.
+  await page.waitForTimeout(300);
   await editor.getByRole('button', { name: 'Run section requests' }).click();
   await shown('"from /y"').waitFor();
   expect(targets()).toEqual(['/x', '/y']);
