@@ -99,6 +99,10 @@ test('what is selected and typed while a rename takes its time stays', async () 
     await page.keyboard.type(to);
     await press('Enter');
     await expect.poll(() => readFile(at(`${to}.txt`), 'utf8').catch(() => null)).toBe('');
+    // Once the tree has heard of it, no row moves away from below the pointer.
+    await expect
+      .poll(async () => (await page.getByRole('treeitem').allInnerTexts()).slice(1))
+      .toEqual((await readdir(at(''))).filter((name) => name.endsWith('.txt')).sort());
   };
 
   await row('b.txt').click();

@@ -63,7 +63,11 @@ export function followPaths(newPathOf: (path: string) => string): void {
     selected: selected.some((path) => newPathOf(path) !== path) ? selected.map(newPathOf) : selected,
     focused: focused && newPathOf(focused),
     shownFile: shownFile && newPathOf(shownFile),
-    naming: naming && { ...naming, path: newPathOf(naming.path), folder: newPathOf(naming.folder) },
+    // The name that has just been given needs no field any more, which would take the focus.
+    naming:
+      naming && !naming.isSubmitting
+        ? { ...naming, path: newPathOf(naming.path), folder: newPathOf(naming.folder) }
+        : naming,
     cut: [],
   }));
 }
