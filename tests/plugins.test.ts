@@ -206,8 +206,47 @@ test('documents open beside a plugin whose blocks or actions are broken', async 
     export default (context) => ({ onload: () => context.registerEditorAction({ id: 'broken', component }) });`;
   await start({ 'a.pelm': 'Notes', 'a.txt': 'Words' }, { blocks, action });
   await (await application.open('a.pelm')).getByText('Notes').waitFor();
-  await page.getByText('"blocks" could not be loaded').waitFor();
+  await page.getByText('"blocks" failed in a document').waitFor();
   await (await application.open('a.txt')).getByText('Words').waitFor();
+});
+
+/** Adds a block, and fails in documents that hold its id. */
+const failing = (id: string, part: string): CommunityPlugin => ({
+  manifest: { capabilities: { blocks: { owns: [`${id}-card`] } } },
+  page: `
+    const { core: { Extension, Node }, pm: { state: { Plugin } } } = window.tiptap;
+    const check = ({ doc }) => { if (doc.textContent.includes('${id}')) throw new Error('Out of order'); };
+    export default (context) => ({ onload() {
+      context.registerPelmorExtension(Node.create({ name: '${id}-card', group: 'block', atom: true,
+        renderHTML: () => ['div', '${id} card'] }));
+      context.registerPelmorExtension(Extension.create({ name: '${id}', ${part} }));
+    } });`,
+});
+const plugin = (rest: string) => `addProseMirrorPlugins: () => [new Plugin({ ${rest} })]`;
+
+test('a plugin that fails while a document changes is left out and named, and no letter is lost', async () => {
+  const card = '```pelm\n---\ntype: boom-card\nattrs:\n  uid: b1\n';
+  await start(
+    { 'a.pelm': `Notes\n\n${card}---\n\`\`\`\n`, 'b.pelm': 'A boom\n' },
+    {
+      boom: failing('boom', plugin('props: { decorations: check }')),
+      bang: failing('bang', plugin('appendTransaction: (all, before, state) => check(state)')),
+      crash: failing('crash', 'onTransaction: ({ editor }) => check(editor.state)'),
+      thud: failing('thud', plugin('view: () => ({ update: ({ state }) => check(state) })')),
+    },
+  );
+  const document = await DocumentDriver.open(application, 'a.pelm');
+  await page.getByText('Notes').click();
+  await document.press('End');
+  const words = ' a boom, a bang, a crash and a thud in one line';
+  await document.type(words);
+  const saved = await document.save();
+  expect(saved).toContain(`Notes${words}`);
+  expect(saved).toContain(card);
+  for (const id of ['boom', 'bang', 'crash', 'thud'])
+    await expect.poll(() => page.getByText(`"${id}" failed in a document`).count(), SOON).toBe(1);
+  await reloadBy(`dispatchEvent(new Event('pelmor:reloadPlugins'))`);
+  await (await application.open('b.pelm')).getByText('A boom').waitFor();
 });
 
 test('a plugin reaches files only in the project, and a change during a load is not dropped', async () => {

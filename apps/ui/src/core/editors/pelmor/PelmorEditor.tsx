@@ -76,7 +76,7 @@ export function PelmorEditor({ document, panelId, isActive }: DocumentEditorProp
   return (
     <div className="flex h-full flex-col bg-editor">
       {rejection === null && (
-        <ErrorBoundary resetKey={extensions} onError={dropBrokenExtensions}>
+        <ErrorBoundary resetKey={extensions} onError={(error) => void dropBrokenExtensions(error)}>
           <Blocks
             {...common}
             file={file}

@@ -1,5 +1,6 @@
 import type { BlockNode } from '@pelmor/contract';
 import type { AnyExtension, Editor } from '@tiptap/core';
+import type { Node } from '@tiptap/pm/model';
 import { type ReactNode, useEffect, useLayoutEffect, useState } from 'react';
 import { ErrorBoundary } from '../../elements/ErrorBoundary';
 import { createEditor, loadDocument } from './createEditor';
@@ -25,7 +26,7 @@ interface PreviewEditorProps {
 export function PreviewEditor(properties: PreviewEditorProps): ReactNode {
   const { finalExtensions } = usePelmorExtensionsAndSchema();
   return (
-    <ErrorBoundary resetKey={finalExtensions} onError={dropBrokenExtensions}>
+    <ErrorBoundary resetKey={finalExtensions} onError={(error) => void dropBrokenExtensions(error)}>
       <Preview {...properties} finalExtensions={finalExtensions} />
     </ErrorBoundary>
   );
@@ -42,6 +43,7 @@ function Preview(properties: PreviewEditorProps & Pick<ExtensionsAndSchema, 'fin
       editable: false,
       attributes: { class: `pelmor-preview ${proseClasses}`, role: 'document' },
       storage: { source: null },
+      dropBroken: dropBrokenExtensions,
     });
     setEditor(made);
     return () => made.destroy();
@@ -53,11 +55,13 @@ function Preview(properties: PreviewEditorProps & Pick<ExtensionsAndSchema, 'fin
 
   useLayoutEffect(() => {
     if (!editor || editor.isDestroyed) return;
+    let doc: Node | undefined;
     try {
-      loadDocument(editor, buildDocument(content, editor.schema));
+      doc = buildDocument(content, editor.schema);
+      loadDocument(editor, doc);
       setProblem(null);
     } catch (failure) {
-      setProblem((failure as Error).message);
+      if (!doc || !dropBrokenExtensions(failure, doc)) setProblem((failure as Error).message);
     }
   }, [editor, content]);
 

@@ -1,6 +1,7 @@
 import { type AnyExtension, Editor, type Storage } from '@tiptap/core';
 import type { Node } from '@tiptap/pm/model';
 import { EditorState, type Selection } from '@tiptap/pm/state';
+import { type DropBroken, guardUpdates } from './guardUpdates';
 import './document.css';
 
 interface EditorOptions {
@@ -8,10 +9,12 @@ interface EditorOptions {
   editable: boolean;
   attributes: Record<string, string>;
   storage: Pick<Storage, 'tabId' | 'panelId' | 'source' | 'saveIds'>;
+  dropBroken?: DropBroken;
 }
 
 /** An editor that is still empty: `EditorContent` draws all blocks anew when it mounts, so they come after that. */
-export function createEditor({ extensions, editable, attributes, storage }: EditorOptions): Editor {
+export function createEditor(options: EditorOptions): Editor {
+  const { extensions, editable, attributes, storage, dropBroken } = options;
   return new Editor({
     extensions,
     editable,
@@ -29,6 +32,7 @@ export function createEditor({ extensions, editable, attributes, storage }: Edit
       // The framework gathers the attributes of all types anew for each type that has a view: 40 ms at every opening.
       const { extensionManager } = editor;
       Object.defineProperty(extensionManager, 'attributes', { value: extensionManager.attributes });
+      if (dropBroken) guardUpdates(editor, dropBroken);
     },
   });
 }

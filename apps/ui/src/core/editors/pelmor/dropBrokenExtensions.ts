@@ -1,40 +1,58 @@
-import type { AnyExtension } from '@tiptap/core';
-import { showPluginFailure } from '../../../plugins/showPluginFailure';
+import type { AnyExtension, Editor } from '@tiptap/core';
+import type { Node } from '@tiptap/pm/model';
+import { findThrower, reportDroppedExtensions } from '../../../plugins/showPluginFailure';
 import { extensionOwners, useEditorEnhancementStore } from '../../../plugins/useEditorEnhancementStore';
-import { usePluginStore } from '../../../plugins/usePluginStore';
-import { createEditor } from './createEditor';
+import { createEditor, loadDocument } from './createEditor';
 import { afterPluginExtensions, pelmorExtensions } from './extensions';
+import { buildDocument } from './schema/buildDocument';
 
-/** Why no editor can be made with these extensions of plugins. */
-function findProblem(ofPlugins: AnyExtension[]): string | undefined {
+/** Why no editor can be made with these extensions of plugins, or why it can't hold and change this document. */
+function findProblem(ofPlugins: AnyExtension[], doc: Node | undefined): string | undefined {
+  let editor: Editor | undefined;
   try {
     const extensions = [...pelmorExtensions, ...ofPlugins, ...afterPluginExtensions];
-    const editor = createEditor({ extensions, editable: false, attributes: {}, storage: { source: null } });
-    editor.mount(document.createElement('div'));
-    editor.destroy();
+    editor = createEditor({ extensions, editable: true, attributes: {}, storage: { source: null } });
+    if (doc) {
+      loadDocument(editor, buildDocument(doc.toJSON(), editor.schema));
+      const { tr, doc: loaded } = editor.state;
+      editor.view.dispatch(tr.replaceWith(0, loaded.content.size, loaded.content));
+    }
     return undefined;
   } catch (failure) {
     return String(failure);
+  } finally {
+    editor?.destroy();
   }
 }
 
 /** All previews of a page may fail together, and each check makes several editors. */
 let checked: AnyExtension[] | undefined;
 
-/** After an editor's failure: a plugin whose extensions cause it would keep every document shut, so it goes without. */
-export function dropBrokenExtensions(): void {
+/**
+ * After an editor's failure, maybe only on this document: a plugin whose extensions cause it would keep the document
+ * shut, so it goes without. Tells whether there is one.
+ */
+export function dropBrokenExtensions(failure: unknown, doc?: Node): boolean {
   const { pelmorExtensions: ofPlugins } = useEditorEnhancementStore.getState();
-  if (ofPlugins === checked || findProblem([])) return;
-  let kept: AnyExtension[] = [];
-  for (const owner of new Set(ofPlugins.map((extension) => extensionOwners.get(extension)))) {
-    const tried = [...kept, ...ofPlugins.filter((extension) => extensionOwners.get(extension) === owner)];
-    const problem = findProblem(tried);
-    if (problem === undefined) kept = tried;
-    else if (owner !== undefined) {
-      usePluginStore.getState().addPluginError(owner, problem, 'load');
-      showPluginFailure(owner, `Its blocks are switched off, since no document opens with them. ${problem}`);
+  const ownerOf = (extension: AnyExtension) => extensionOwners.get(extension);
+  const problems = new Map<string | undefined, string>();
+  const thrownBy = findThrower(failure);
+  if (thrownBy && ofPlugins.some((extension) => ownerOf(extension) === thrownBy))
+    problems.set(thrownBy, String(failure));
+  else if ((ofPlugins !== checked || doc) && !findProblem([], doc)) {
+    let sound: AnyExtension[] = [];
+    for (const owner of new Set(ofPlugins.map(ownerOf))) {
+      const tried = [...sound, ...ofPlugins.filter((extension) => ownerOf(extension) === owner)];
+      const problem = findProblem(tried, doc);
+      if (problem === undefined) sound = tried;
+      else problems.set(owner, problem);
     }
+    checked = ofPlugins;
   }
-  checked = kept.length < ofPlugins.length ? kept : ofPlugins;
-  useEditorEnhancementStore.setState({ pelmorExtensions: checked });
+  if (problems.size === 0) return false;
+  for (const [owner, problem] of problems) if (owner) reportDroppedExtensions(owner, 'document', problem);
+  useEditorEnhancementStore.setState({
+    pelmorExtensions: ofPlugins.filter((extension) => !problems.has(ownerOf(extension))),
+  });
+  return true;
 }

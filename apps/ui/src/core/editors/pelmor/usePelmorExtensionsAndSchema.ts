@@ -31,7 +31,7 @@ export function getExtensionsAndSchema(): ExtensionsAndSchema {
         return schema;
       } catch (failure) {
         // Not during a render. "Try again" then works.
-        queueMicrotask(dropBrokenExtensions);
+        queueMicrotask(() => dropBrokenExtensions(failure));
         throw failure;
       }
     },

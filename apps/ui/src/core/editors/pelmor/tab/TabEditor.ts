@@ -17,6 +17,7 @@ import {
 import { useEditorStore } from '../../../drafts/useEditorStore';
 import { TAKE_FOCUS } from '../../../focus/useTabFocusStore';
 import { createEditor, loadDocument } from '../createEditor';
+import { dropBrokenExtensions } from '../dropBrokenExtensions';
 import { tabExtensions } from '../extensions';
 import { proseClasses } from '../proseClasses';
 import { buildDocument, buildNode } from '../schema/buildDocument';
@@ -64,6 +65,8 @@ export class TabEditor {
   /** How long the last draft held up the keys. */
   private writingMs = 0;
   private cursorTimer: ReturnType<typeof setTimeout> | undefined;
+  /** The cursor as it was last stored. */
+  private cursorAt: Selection | undefined;
   /** The code editor that was typed into last, unless the document itself was. */
   private code: CodeView | null = null;
 
@@ -79,6 +82,7 @@ export class TabEditor {
         spellcheck: 'false',
       },
       storage: { tabId, panelId, source, saveIds: () => this.saveIds() },
+      dropBroken: dropBrokenExtensions,
     });
     this.text = new DocumentText(this.editor.schema, getQueryClient().getQueryData(cacheKeys.version()));
     const { setEditorFocused, setEditorBlurred } = useEditorStore.getState();
@@ -137,7 +141,14 @@ export class TabEditor {
     restoredCursors.delete(tabId);
     const cursor =
       restored === undefined ? getCursorPosition(this.cursorKey) : { from: restored, to: restored };
-    loadDocument(editor, doc, restoreSelection(doc, cursor));
+    try {
+      loadDocument(editor, doc, restoreSelection(doc, cursor));
+    } catch (failure) {
+      // Without the plugins that failed, another editor follows.
+      if (dropBrokenExtensions(failure, doc)) return;
+      throw failure;
+    }
+    this.cursorAt = editor.state.selection;
     this.settle(text);
     this.release = registerTextEditor(tabId, {
       keepDraft: () => this.keepDraft(),
@@ -188,7 +199,7 @@ export class TabEditor {
   close(): void {
     const { tabId, onFileText } = this.options;
     this.deactivate();
-    if (this.cursorTimer) this.keepCursor();
+    if (this.cursorAt && !this.editor.state.selection.eq(this.cursorAt)) this.keepCursor();
     const text = loadedText(tabId);
     if (text !== undefined && this.release) onFileText({ text, isUtf8: this.editor.isEditable });
     this.release?.();
@@ -205,8 +216,8 @@ export class TabEditor {
 
   private keepCursor(): void {
     clearTimeout(this.cursorTimer);
-    this.cursorTimer = undefined;
-    saveCursorPosition(this.cursorKey, this.editor.state.selection);
+    this.cursorAt = this.editor.state.selection;
+    saveCursorPosition(this.cursorKey, this.cursorAt);
   }
 
   private keepScrollPlace(): void {
