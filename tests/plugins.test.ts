@@ -249,6 +249,27 @@ test('a plugin that fails while a document changes is left out and named, and no
   await (await application.open('b.pelm')).getByText('A boom').waitFor();
 });
 
+test('the code of a block keeps what is typed beside plugins that break the code editor', async () => {
+  const broken = (extension: string) => `
+    const { StateField } = __pelmor_shims__['@codemirror/state'];
+    const update = (_, { newDoc }) => { if (/2/.test(newDoc)) throw new Error('Out of order'); };
+    export default (context) => ({ onload: () => context.registerCodeEditorExtension(${extension}) });`;
+  await start(
+    { 'a.pelm': 'Notes\n' },
+    {
+      // As one from another copy of the editor's library.
+      foreign: broken('[{ extension: { inner: 1 } }]'),
+      late: broken('StateField.define({ create: () => 0, update })'),
+    },
+  );
+  const document = await DocumentDriver.open(application, 'a.pelm');
+  await document.press('Control+End', 'Enter');
+  await document.type('```json 1, 2, 3');
+  expect(await document.save()).toMatch(/\{\s*1, 2, 3\s*\}/);
+  for (const id of ['foreign', 'late'])
+    await expect.poll(() => page.getByText(`"${id}" failed in a code editor`).count(), SOON).toBe(1);
+});
+
 test('a plugin reaches files only in the project, and a change during a load is not dropped', async () => {
   const slow = `export default (context) => ({ onload() {
     window.context = context;

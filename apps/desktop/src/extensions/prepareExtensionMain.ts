@@ -2,6 +2,7 @@
 // import are rewritten to small shim files, which hand on the page's own copies from its module map.
 import { SHIM_FILE_NAMES } from '@pelmor/contract';
 import * as sdk from '@pelmor/sdk';
+import sharedLibraries from '@pelmor/sdk/sharedLibraries.json';
 import { init, parse } from 'es-module-lexer';
 
 await init;
@@ -10,6 +11,11 @@ type SharedModule = keyof typeof SHIM_FILE_NAMES;
 
 const ALLOWED_BARE_IMPORTS = Object.keys(SHIM_FILE_NAMES);
 const isAllowed = (name: string): name is SharedModule => ALLOWED_BARE_IMPORTS.includes(name);
+
+/** The editors refuse the objects of a second copy. */
+const NEVER_BUNDLED = Object.entries(sharedLibraries).flatMap(([name, use]) =>
+  use.endsWith('editor') ? name : [],
+);
 
 const JSX_NAMES = 'Fragment, jsx, jsxs';
 const REACT_NAMES = `Activity, Children, Component, Fragment, Profiler, PureComponent, StrictMode, Suspense, cloneElement,
@@ -63,7 +69,7 @@ export function prepareExtensionMain(bundle: string): { main: string; extraFiles
   const refused = names.filter((name) => !isAllowed(name));
   if (refused.length > 0) {
     throw new Error(
-      `Extension has unsupported bare imports: ${refused.join(', ')}. Bundle all dependencies into main.js, or check the Pelmor extension development guide.`,
+      `Extension has unsupported bare imports: ${refused.join(', ')}. Bundle all dependencies into main.js, or check the Pelmor extension development guide. Only the libraries of the editors must not be bundled: take ${NEVER_BUNDLED.join(', ')} from window.__pelmor_shims__.`,
     );
   }
   return { main: rewriteBareImports(bundle), extraFiles: buildImportShims(names) };

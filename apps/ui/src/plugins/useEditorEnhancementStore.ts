@@ -19,8 +19,8 @@ export interface EditorEnhancementState {
   clearAllExtensions(): void;
 }
 
-/** The id of the plugin that an extension of `pelmorExtensions` comes from. */
-export const extensionOwners = new WeakMap<AnyExtension, string>();
+/** The id of the plugin that an extension of either kind of editor comes from. */
+export const extensionOwners = new WeakMap<AnyExtension | Extension, string>();
 
 export const useEditorEnhancementStore = create<EditorEnhancementState>()((set, get) => ({
   pelmorSlashGroups: [],

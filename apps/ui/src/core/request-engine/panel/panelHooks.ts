@@ -1,6 +1,7 @@
 import type { PanelTab } from '@pelmor/contract';
 import type { ResponsePanelSection } from '@pelmor/sdk/ui';
 import { useCallback, useEffect, useRef, useState, useSyncExternalStore } from 'react';
+import { askPlugin } from '../../../plugins/askPlugin';
 import { usePluginStore } from '../../../plugins/usePluginStore';
 import { bridge } from '../../bridge';
 import { hasAnyResponse, useResponseStore } from '../stores/responseStore';
@@ -52,23 +53,18 @@ export function usePluginResponseSections(tabId: string | undefined): ResponsePa
   const sections = usePluginStore((store) => store.responsePanelSections);
   const [, setChanges] = useState(0);
   useEffect(() => {
-    const stops = sections.map((section) => section.subscribe(() => setChanges((count) => count + 1)));
+    const listener = () => setChanges((count) => count + 1);
+    const stops = sections.map((section) => ask(section, () => section.subscribe(listener)));
     return () => {
-      for (const stop of stops) stop();
+      for (const [index, section] of sections.entries()) ask(section, () => stops[index]?.());
     };
   }, [sections]);
-  return tabId ? sections.filter((section) => hasResults(section, tabId)) : [];
+  return tabId ? sections.filter((section) => ask(section, () => section.hasResults(tabId))) : [];
 }
 
 /** One that fails must not take the responses off the panel. */
-function hasResults(section: ResponsePanelSection, tabId: string): boolean {
-  try {
-    return section.hasResults(tabId);
-  } catch (failure) {
-    console.error(`[Plugins] The response section "${section.id}" failed:`, failure);
-    return false;
-  }
-}
+const ask = <Answer>({ id }: ResponsePanelSection, question: () => Answer) =>
+  askPlugin(`The response section "${id}"`, question);
 
 /** Shows a response that is saved in the tab's document, while the tab has no other. Each tab is looked at once. */
 export function useSavedResponse(tab: PanelTab | null): void {

@@ -104,6 +104,7 @@ export function editorMembers(scope: PluginScope): EditorMembers {
     unregisterPelmorExtension: store().removePelmorExtension,
     registerCodeEditorExtension(extension) {
       scope.register('a code editor extension', () => {
+        extensionOwners.set(extension, id);
         store().addCodeEditorExtension(extension);
         return () => store().removeCodeEditorExtension(extension);
       });

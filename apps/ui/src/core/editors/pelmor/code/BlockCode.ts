@@ -1,5 +1,12 @@
 import { isolateHistory } from '@codemirror/commands';
-import { Annotation, Compartment, type Extension, Transaction } from '@codemirror/state';
+import {
+  Annotation,
+  Compartment,
+  EditorState,
+  type EditorStateConfig,
+  type Extension,
+  Transaction,
+} from '@codemirror/state';
 import { EditorView, type ViewUpdate } from '@codemirror/view';
 import { valueToText } from '@pelmor/engine';
 import type { CodeEditorProps } from '@pelmor/sdk/ui';
@@ -17,6 +24,7 @@ import {
 } from './blockCodeSetup';
 import { type Block, boundToBlock, isCursorAt, locate, writeBody } from './boundToBlock';
 import { codeEditorMakers, previewCodeExtensions } from './codeEditors';
+import { dropBrokenCodeExtensions } from './dropBrokenCodeExtensions';
 import { followFindBar } from './followFindBar';
 import { isJson, JSON_HINT } from './jsonHint';
 import { jsonWithTemplates } from './jsonWithTemplates';
@@ -92,11 +100,30 @@ export class BlockCode {
 
   ensure(): EditorView {
     if (this.view) return this.view;
+    let view: EditorView;
+    try {
+      view = new EditorView({
+        state: this.createState({ doc: this.given }),
+        dispatchTransactions: (transactions, target) => this.apply(transactions, target),
+      });
+    } catch (failure) {
+      if (dropBrokenCodeExtensions(failure)) return this.ensure();
+      throw failure;
+    }
+    this.view = view;
+    this.dom.replaceChildren(view.dom);
+    this.stopFollowingPlugins = useEditorEnhancementStore.subscribe(() => this.reconfigure());
+    askForFindMarks(this.dom);
+    return view;
+  }
+
+  private createState(begin: EditorStateConfig): EditorState {
     const { tiptapProps, label } = this.properties;
     const name = label ?? (tiptapProps && getNodeDisplayName(tiptapProps.node.type.name)) ?? 'Code';
     const block = (): Block => this.properties.tiptapProps ?? (tiptapProps as Block);
-    const view = new EditorView({
-      doc: this.given,
+    this.madeFrom = [];
+    return EditorState.create({
+      ...begin,
       extensions: [
         blockCodeBasics(),
         EditorView.contentAttributes.of({ 'aria-label': name }),
@@ -108,11 +135,22 @@ export class BlockCode {
         EditorView.updateListener.of((update) => this.report(update)),
       ],
     });
-    this.view = view;
-    this.dom.replaceChildren(view.dom);
-    this.stopFollowingPlugins = useEditorEnhancementStore.subscribe(() => this.reconfigure());
-    askForFindMarks(this.dom);
-    return view;
+  }
+
+  /** What was typed stays when a plugin's extension fails over it. */
+  private apply(transactions: readonly Transaction[], view: EditorView): void {
+    const { doc, selection } = view.state;
+    try {
+      view.update(transactions);
+    } catch (failure) {
+      // It must not follow the plugins' list before it has been begun anew.
+      this.view = null;
+      const isMended = dropBrokenCodeExtensions(failure);
+      this.view = view;
+      if (!isMended) throw failure;
+      view.setState(this.createState({ doc, selection }));
+      for (const { changes, selection } of transactions) view.dispatch({ changes, selection });
+    }
   }
 
   private language(): Extension | undefined {
