@@ -66,6 +66,8 @@ const checker = {
   page: `export default (context) => ({ onload() {
     context.pipeline.registerHook('post-processing', () => { throw new Error('Out of order'); });
     context.onProcessResponse(() => { throw new Error('Out of paper'); });
+    context.registerResponsePanelSection({ id: 'checks', label: 'Checks', component: () => null,
+      hasResults: () => false, subscribe: () => { throw new Error('Out of ink'); } });
   } });`,
 };
 
@@ -96,6 +98,7 @@ test('a minified plugin adds a block and a header; reloads keep unsaved text and
   expect(await page.evaluate('hookRuns')).toBe(1);
   await page.getByText('"checker" failed while it was checking the response: Out of order').waitFor();
   await page.getByText('Out of paper').waitFor();
+  await page.getByText('The response section "checks" doesn\'t work').waitFor();
 });
 
 test('the blocks of a disabled plugin are saved unchanged', async () => {

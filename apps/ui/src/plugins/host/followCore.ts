@@ -14,7 +14,7 @@ export async function followCoreParts(): Promise<void> {
     extensionLogger.warn(`[MainProcess] ✗ Failed to load ${id}: ${error}`);
     // The cached list doesn't have a plugin yet that is just being installed.
     const record = (await bridge.extensions.getAll()).find((other) => other.id === id);
-    if (record?.enabled) showPluginFailure(record.name || id, error);
+    if (record?.enabled) showPluginFailure(record, error);
   }
   bridge.coreExtensions.onMainProcessExtensionLoaded(report);
   const results = await bridge.coreExtensions.getMainProcessResults();

@@ -91,7 +91,7 @@ async function loadPlugin(
   record: ExtensionRecord,
   importing: Promise<ImportedBundle | undefined>,
 ): Promise<void> {
-  const { id, name, type, permissions } = record;
+  const { id, type, permissions } = record;
   const start = performance.now();
   const elapsed = () => `${(performance.now() - start).toFixed(2)}ms`;
   try {
@@ -110,6 +110,6 @@ async function loadPlugin(
     console.error(`[Plugin Loader] ✗ Failed to load ${id} after ${elapsed()}`, failure);
     const { message, stack } = failure instanceof Error ? failure : { message: String(failure), stack: '' };
     usePluginStore.getState().addPluginError(id, stack ? `${message}\n\nStack:\n${stack}` : message, 'load');
-    showPluginFailure(name || id, message);
+    showPluginFailure(record, message);
   }
 }

@@ -39,7 +39,7 @@ async function loadOnce(): Promise<void> {
   } catch (failure) {
     extensionLogger.error('Error reloading extensions:', failure);
     usePluginStore.getState().addPluginError(PLUGIN_SYSTEM, String(failure));
-    showPluginFailure('Plugin Loader', String(failure));
+    showPluginFailure({ id: PLUGIN_SYSTEM, name: 'Plugin Loader' }, String(failure));
   }
 }
 

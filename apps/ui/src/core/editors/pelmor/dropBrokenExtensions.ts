@@ -1,6 +1,7 @@
 import type { AnyExtension, Editor } from '@tiptap/core';
 import type { Node } from '@tiptap/pm/model';
-import { findThrower, reportDroppedExtensions } from '../../../plugins/showPluginFailure';
+import { reportDroppedExtensions } from '../../../plugins/reportDroppedExtensions';
+import { findThrower } from '../../../plugins/showPluginFailure';
 import { extensionOwners, useEditorEnhancementStore } from '../../../plugins/useEditorEnhancementStore';
 import { createEditor, loadDocument } from './createEditor';
 import { afterPluginExtensions, pelmorExtensions } from './extensions';

@@ -1,5 +1,6 @@
 import { EditorState, type Extension } from '@codemirror/state';
-import { findThrower, reportDroppedExtensions } from '../../../../plugins/showPluginFailure';
+import { reportDroppedExtensions } from '../../../../plugins/reportDroppedExtensions';
+import { findThrower } from '../../../../plugins/showPluginFailure';
 import { extensionOwners, useEditorEnhancementStore } from '../../../../plugins/useEditorEnhancementStore';
 
 /** Most often a plugin brings its own copy of the editor's library, whose objects ours doesn't know. */
