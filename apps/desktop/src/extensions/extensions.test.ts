@@ -114,6 +114,20 @@ it('loads core parts of both forms, and leaves nothing of those that fail', asyn
   expect([await ask('ext:throws:ping'), await ask('ext:classy:ping')]).toEqual(['no handler', 'classy']);
 });
 
+it.each([
+  ['CommonJS', 'module.exports ='],
+  ['an ES module', 'import "node:crypto"; export default'],
+])('runs the new code of a changed core part that is %s', async (_, start) => {
+  const part = (answer: string) =>
+    `${start} ({ ipc }) => ({ onload() { ipc.handle('ping', () => '${answer}'); } });`;
+  await startWithCoreParts({ mine: part('first') });
+  await expect.poll(() => ask('ext:mine:ping')).toBe('first');
+  await writeFile(inUserData('plugins/community/mine/main-process.js'), part('second'));
+  await core.bridge.extensions.setEnabled('mine', false);
+  await core.bridge.extensions.setEnabled('mine', true);
+  await expect.poll(() => ask('ext:mine:ping')).toBe('second');
+});
+
 const WAITS = `module.exports = (c) => ({
   onload: () => new Promise((go) => { c.ipc.handle('ping', () => 'loading'); c.ipc.handle('go', () => go()); }),
 });`;

@@ -1,8 +1,10 @@
 // Loads and unloads the parts of plugins that run in the core.
 
+import { randomUUID } from 'node:crypto';
 import { existsSync } from 'node:fs';
 import { createRequire } from 'node:module';
 import { join } from 'node:path';
+import { pathToFileURL } from 'node:url';
 import { type ExtensionRecord, enqueue, type MainProcessLoadResult } from '@pelmor/contract';
 import { isPlainName, withPluginTimeout } from '@pelmor/engine';
 import type { MainProcessPlugin, MainProcessPluginFactory } from '@pelmor/sdk';
@@ -39,18 +41,18 @@ async function findMainProcessBundle({
     : undefined;
 }
 
-function requireFactory(path: string): MainProcessPluginFactory {
-  const load = createRequire(path);
-  // A changed file is read afresh.
-  delete load.cache[load.resolve(path)];
-  const exported = load(path);
+/** A changed file is read afresh: CommonJS is cached by its path, an ES module for good by its address. */
+async function importFactory(path: string): Promise<MainProcessPluginFactory> {
+  const { cache, resolve } = createRequire(path);
+  delete cache[resolve(path)];
+  const { default: exported } = await import(`${pathToFileURL(path)}?load=${randomUUID()}`);
   const factory = exported?.default ?? exported;
   if (typeof factory !== 'function') throw new Error('module has no callable default export');
   return factory;
 }
 
 async function start(id: string, path: string): Promise<void> {
-  const factory = requireFactory(path);
+  const factory = await importFactory(path);
   const { context, release } = createExtensionContext(id);
   try {
     const made = factory(context);
