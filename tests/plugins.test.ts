@@ -101,9 +101,9 @@ test('a minified plugin adds a block and a header; reloads keep unsaved text and
   await page.getByText('The response section "checks" doesn\'t work').waitFor();
 });
 
-test('the blocks of a disabled plugin are saved unchanged', async () => {
+test('the blocks of a disabled plugin are saved unchanged, and edits of other files can still be undone', async () => {
   const request = requestTo('https://example.com/users');
-  await start({ 'a.pelm': `Notes\n\n${request}` });
+  await start({ 'a.pelm': `Notes\n\n${request}`, 'a.txt': 'Words' });
   const editor = await application.open('a.pelm');
   await setEnabled('pelmor-rest-api', false);
   await editor.getByText('Notes').click();
@@ -112,8 +112,13 @@ test('the blocks of a disabled plugin are saved unchanged', async () => {
   await page.keyboard.press('Control+s');
   await expect.poll(() => onDisk('a.pelm'), SOON).toContain('Notes and more');
   expect(await onDisk('a.pelm')).toContain(request);
+  const code = await application.open('a.txt');
+  await code.focus();
+  await page.keyboard.type('More ');
   await setEnabled('pelmor-rest-api', true);
-  await editor.getByText('https://example.com/users').waitFor();
+  await page.keyboard.press('Control+z');
+  await expect.poll(() => code.innerText()).toBe('Words');
+  await (await application.open('a.pelm')).getByText('https://example.com/users').waitFor();
 });
 
 const withTab = (id: string, rest: string) => ({

@@ -1,4 +1,5 @@
-import type { EditorSelection, StateEffect } from '@codemirror/state';
+import { historyField } from '@codemirror/commands';
+import type { EditorSelection, Extension, StateEffect, Text } from '@codemirror/state';
 import type { EditorView } from '@codemirror/view';
 import { onTextForgotten, restoredCursors } from '../drafts/openTexts';
 
@@ -6,15 +7,24 @@ interface EditorPlace {
   selection: EditorSelection | { anchor: number };
   /** By line, not by pixel: how high the lines above are is only known once they have been drawn. */
   scroll?: StateEffect<unknown>;
+  /** What can be undone in this very text. */
+  history?: { doc: Text; value: unknown };
 }
 
 const places = new Map<string, EditorPlace>();
 onTextForgotten((tabId) => places.delete(tabId));
 
-/** Where cursor and scroller of an open tab stood when its editor went. */
+/** Where cursor and scroller of an open tab stood when its editor went, and what could be undone. */
 export const editorPlaces = {
   keep: (tabId: string, view: EditorView): void => {
-    places.set(tabId, { selection: view.state.selection, scroll: view.scrollSnapshot() });
+    const { selection, doc } = view.state;
+    const history = { doc, value: view.state.field(historyField, false) };
+    places.set(tabId, { selection, scroll: view.scrollSnapshot(), history });
+  },
+  /** Nothing once the text is another. */
+  history: (tabId: string, doc: Text): Extension => {
+    const history = places.get(tabId)?.history;
+    return history?.value && history.doc.eq(doc) ? historyField.init(() => history.value) : [];
   },
   /** Nothing when the text has become too short for it. */
   within: (tabId: string, length: number): EditorPlace | undefined => {

@@ -86,6 +86,7 @@ export class FileEditor {
         extensions: [
           this.readOnly.of(EditorState.readOnly.of(text === null || !isUtf8)),
           this.highlighting.extension,
+          editorPlaces.history(tabId, doc),
           basicEditing({ isSmall: this.sizeClass === 'small' }),
           findSupport,
           codeEditorTheme,
