@@ -91,7 +91,7 @@ test('a WebSocket loses and repeats nothing while its view comes and goes, and e
   await expect.poll(() => clients[2]?.closeCode).toBe(4000);
 });
 
-test('a stream lists the results of assertions, scripts and crashed plugins, and its text outlives a reload of the plugins', async () => {
+test('a stream lists the results of assertions, scripts and crashed plugins, and goes on while the plugins are reloaded', async () => {
   const { host } = await echoSocketServer();
   const crash =
     "context.pipeline.registerHook('pre-processing', () => { throw new Error('Out of order'); });";
@@ -124,7 +124,12 @@ test('a stream lists the results of assertions, scripts and crashed plugins, and
   await expect.poll(() => messages('Received')).toEqual(['101']);
 
   await application.page.evaluate("dispatchEvent(new Event('pelmor:reloadPlugins'))");
-  await panel().getByText('This connection has ended.').waitFor();
+  await write('{{process.seen}}');
+  await expect.poll(() => messages('Received')).toEqual(['101', '101']);
+  await application.page.evaluate("bridge.extensions.setEnabled('pelmor-websocket', false)");
+  await reaches('Closed · Its plugin was updated or switched off');
+  expect(await messages('Received')).toEqual(['101', '101']);
+  await application.page.evaluate("bridge.extensions.setEnabled('pelmor-websocket', true)");
   await run(editor, 'Feed');
   await stream().getByRole('textbox').getByText('{{process.seen}}').waitFor();
 });

@@ -21,7 +21,8 @@ export type PluginContext = WindowMembers &
 /** Each of the two has ten seconds. */
 export interface PluginInstance {
   onload(context: PluginContext): unknown;
-  onunload?(): unknown;
+  /** `changed` has the ids of the plugins that are other ones afterwards, or gone. All others are loaded again. */
+  onunload?(changed: string[]): unknown;
 }
 
 /** The default export of a plugin's page part. It is called again at every reload of the plugins. */

@@ -2,7 +2,8 @@ import type { PluginFactory } from '@pelmor/sdk/ui';
 import { registerBlocks } from './blocks/registerBlocks';
 import { provideContext } from './pluginContext';
 import { registerSending } from './registerSending';
-import { closeStreams, registerStreams } from './stream/registerStreams';
+import { closeStreamsOf } from './stream/connections';
+import { registerStreams } from './stream/registerStreams';
 
 const plugin: PluginFactory = (context) => ({
   onload() {
@@ -11,7 +12,7 @@ const plugin: PluginFactory = (context) => ({
     registerSending(context);
     registerStreams(context);
   },
-  onunload: closeStreams,
+  onunload: closeStreamsOf,
 });
 
 export default plugin;

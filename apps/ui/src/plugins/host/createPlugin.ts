@@ -9,7 +9,7 @@ import { windowMembers } from './context/windowMembers';
 
 export interface PluginHandle {
   onload(): Promise<void>;
-  onunload(): Promise<void>;
+  onunload(changed: string[]): Promise<void>;
 }
 
 function createContext(scope: PluginScope): PluginContext {
@@ -56,9 +56,9 @@ export function createPlugin(factory: PluginFactory, id: string, options: Plugin
         throw failure;
       }
     },
-    async onunload() {
+    async onunload(changed) {
       try {
-        await withPluginTimeout('unload', instance.onunload?.());
+        await withPluginTimeout('unload', instance.onunload?.(changed));
       } finally {
         scope.end();
       }

@@ -26,7 +26,7 @@ declare global {
 window.__pelmor_ota_manifests__ = {};
 publishModuleMap();
 
-const loadedPlugins = new Map<string, PluginHandle>();
+const loadedPlugins = new Map<string, PluginHandle & Pick<ExtensionRecord, 'revision'>>();
 
 /** Unloads every plugin and loads the enabled ones, in the order of the list. One that fails is reported and left out. */
 export async function getPlugins(
@@ -34,7 +34,7 @@ export async function getPlugins(
   bundles: Map<string, BundleSources>,
 ): Promise<void> {
   usePluginStore.getState().clearPluginErrors();
-  await unloadPlugins();
+  await unloadPlugins(list);
   registerHistoryHooks(importCurlAsNewTab);
   for (const record of list) claimBlocks(record);
   for (const type of requestTypesOf(list)) requestTypes.add(type);
@@ -52,10 +52,15 @@ export async function getPlugins(
   console.debug(`[Plugin Loader] Done. ${loadedPlugins.size} plugins loaded.`);
 }
 
-async function unloadPlugins(): Promise<void> {
+async function unloadPlugins(next: ExtensionRecord[]): Promise<void> {
+  const isSame = (id: string) =>
+    next.some(
+      (record) => record.id === id && record.enabled && record.revision === loadedPlugins.get(id)?.revision,
+    );
+  const changed = [...loadedPlugins.keys()].filter((id) => !isSame(id));
   for (const [id, plugin] of loadedPlugins)
     await plugin
-      .onunload()
+      .onunload(changed)
       .catch((failure) => extensionLogger.error(`Error unloading plugin ${id}:`, failure));
   loadedPlugins.clear();
   window.__pelmor_ota_manifests__ = {};
@@ -104,7 +109,7 @@ async function loadPlugin(
     }
     const plugin = createPlugin(bundle.factory, id, { isCore: type === 'core', permissions });
     await plugin.onload();
-    loadedPlugins.set(id, plugin);
+    loadedPlugins.set(id, { ...plugin, revision: record.revision });
     console.debug(`[Plugin Loader] ✓ Loaded ${id} in ${elapsed()}`);
   } catch (failure) {
     console.error(`[Plugin Loader] ✗ Failed to load ${id} after ${elapsed()}`, failure);

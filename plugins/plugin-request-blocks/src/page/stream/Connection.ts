@@ -24,7 +24,7 @@ const ARRIVALS_DRAWN_EVERY_MS = 50;
 
 export interface ConnectionSource {
   /** The field of the core's events that holds `id`. */
-  idField: string;
+  idField: 'wsId' | 'grpcId' | 'subscriptionId';
   id: string;
   /** Masked. */
   url: string;
@@ -140,9 +140,11 @@ export class Connection implements Stream {
     }
   }
 
-  close(): void {
-    if (!this.hasEnded) this.controls?.close();
-    this.setState('Closed');
+  close(reason = ''): void {
+    if (this.hasEnded) return;
+    this.controls?.close();
+    if (reason) this.add('event', `Connection closed: ${reason}`);
+    this.setState('Closed', { detail: reason });
   }
 
   update(changes: Partial<Pick<Connection, 'problem' | 'selected' | 'scrolledTo'>>): void {

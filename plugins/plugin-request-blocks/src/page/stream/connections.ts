@@ -14,19 +14,30 @@ export const STREAM_NODES = {
   subscriptionId: 'graphql-stream',
 };
 
+const CONNECTED_BY = {
+  wsId: 'pelmor-websocket',
+  grpcId: 'pelmor-grpc',
+  subscriptionId: 'pelmor-graphql',
+};
+
 interface Connections {
   all: readonly Connection[];
   /** Those that were open when another response took the place of their card. */
   displaced: readonly Connection[];
 }
 
-export const useConnections = create<Connections>()(() => ({ all: [], displaced: [] }));
+/** These outlive this module, when the plugins are reloaded. One that was updated meanwhile must still know the fields. */
+const begin = () => ({
+  useConnections: create<Connections>()(() => ({ all: [], displaced: [] })),
+  /** What was typed for a section's address outlives the connection too. */
+  drafts: new Map<string, string>(),
+});
 
-const draftsSlot = Symbol.for('pelmor.streamDrafts');
-const shared = globalThis as { [draftsSlot]?: Map<string, string> };
-shared[draftsSlot] ??= new Map();
-/** What was typed for a section's address outlives the connection, and also this module, when the plugins are reloaded. */
-const drafts = shared[draftsSlot];
+const slot = Symbol.for('pelmor.streams');
+const shared = globalThis as { [slot]?: ReturnType<typeof begin> };
+shared[slot] ??= begin();
+const { drafts } = shared[slot];
+export const { useConnections } = shared[slot];
 const draftKey = ({ tabId, index }: FollowedSection, url: string) => `${tabId} ${index} ${url}`;
 
 export function removeConnection(connection: Connection): void {
@@ -38,6 +49,14 @@ export function removeConnection(connection: Connection): void {
   connection.source.section.stop();
   const others = (list: readonly Connection[]) => list.filter((other) => other !== connection);
   useConnections.setState(({ all, displaced }) => ({ all: others(all), displaced: others(displaced) }));
+}
+
+/** The others go on while the plugins are reloaded. */
+export function closeStreamsOf(changed: string[]): void {
+  for (const connection of useConnections.getState().all) {
+    const ids = ['pelmor-request-blocks', CONNECTED_BY[connection.source.idField]];
+    if (ids.some((id) => changed.includes(id))) connection.close('Its plugin was updated or switched off');
+  }
 }
 
 function followPlace(connection: Connection): void {

@@ -43,8 +43,3 @@ export function registerStreams(context: PluginContext): void {
     subscribe: useConnections.subscribe,
   });
 }
-
-/** After a reload of the plugins, nothing would show or close them. */
-export function closeStreams(): void {
-  for (const connection of useConnections.getState().all) removeConnection(connection);
-}
