@@ -251,6 +251,7 @@ test('a plugin that fails while a document changes is left out and named, and no
   const saved = await document.save();
   expect(saved).toContain(`Notes${words}`);
   expect(saved).toContain(card);
+  await page.getByText('Plugin Required: boom').waitFor();
   for (const id of ['boom', 'bang', 'crash', 'thud'])
     await expect.poll(() => page.getByText(`"${id}" failed in a document`).count(), SOON).toBe(1);
   await reloadBy(`dispatchEvent(new Event('pelmor:reloadPlugins'))`);

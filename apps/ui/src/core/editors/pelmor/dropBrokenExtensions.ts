@@ -1,3 +1,4 @@
+import { blockOwnership, coreNodeTypes } from '@pelmor/document';
 import type { AnyExtension, Editor } from '@tiptap/core';
 import type { Node } from '@tiptap/pm/model';
 import { reportDroppedExtensions } from '../../../plugins/reportDroppedExtensions';
@@ -5,6 +6,7 @@ import { findThrower } from '../../../plugins/showPluginFailure';
 import { extensionOwners, useEditorEnhancementStore } from '../../../plugins/useEditorEnhancementStore';
 import { createEditor, loadDocument } from './createEditor';
 import { afterPluginExtensions, pelmorExtensions } from './extensions';
+import { createPlaceholderBlock } from './nodes/createPlaceholderBlock';
 import { buildDocument } from './schema/buildDocument';
 
 /** Why no editor can be made with these extensions of plugins, or why it can't hold and change this document. */
@@ -52,8 +54,15 @@ export function dropBrokenExtensions(failure: unknown, doc?: Node): boolean {
   }
   if (problems.size === 0) return false;
   for (const [owner, problem] of problems) if (owner) reportDroppedExtensions(owner, 'document', problem);
+  const isDropped = (extension: AnyExtension) => problems.has(ownerOf(extension));
+  const isBlock = ({ name }: AnyExtension) => blockOwnership.has(name) && !(name in coreNodeTypes);
   useEditorEnhancementStore.setState({
-    pelmorExtensions: ofPlugins.filter((extension) => !problems.has(ownerOf(extension))),
+    pelmorExtensions: [
+      ...ofPlugins.filter((extension) => !isDropped(extension)),
+      ...ofPlugins
+        .filter((extension) => isDropped(extension) && isBlock(extension))
+        .map(({ name }) => createPlaceholderBlock(name)),
+    ],
   });
   return true;
 }
