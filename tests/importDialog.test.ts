@@ -14,7 +14,7 @@ test('a curl command becomes a project and is sent alike with its secrets moved 
   onTestFinished(() => application.close());
   const { page } = application;
   const projects = join(application.home, 'Pelmor');
-  const command = `curl http://${host}/api/pets?k=api -uada:s3cret:1 \\
+  const command = `curl 'http://${host}/api/pets?k=api&access_token=s3cret%2F4' -uada:s3cret:1 -b 'session_id=s3cret5' \\
     --header='X-Api-Key: api' -H "X-Token: s3cret\\"2" -H 'X-Other-Key: open' --json '{"key":"api"}'`;
   const text = page.getByRole('textbox', { name: 'Paste a curl command', exact: true });
   const openDialog = async () => {
@@ -34,7 +34,7 @@ test('a curl command becomes a project and is sent alike with its secrets moved 
   await page.keyboard.press('Escape');
   await page.getByRole('button', { name: /^Import Postman/ }).click();
   expect(await text.inputValue()).toBe(command);
-  await page.getByText('We found 3 secrets').waitFor();
+  await page.getByText('We found 6 secrets').waitFor();
   await rm(projects, { recursive: true, force: true });
   await writeFile(projects, 'in the way');
   await text.press('Control+Enter');
@@ -55,7 +55,7 @@ test('a curl command becomes a project and is sent alike with its secrets moved 
   await page.getByRole('checkbox', { name: 'becomes {{baseUrl}}' }).uncheck();
   await createAndSend();
   expect(requests[0]).toEqual(requests[1]);
-  expect(requests[0]?.target).toBe('/api/pets?k=api');
+  expect(requests[0]?.target).toBe('/api/pets?k=api&access_token=s3cret%2F4');
 
   await openDialog();
   const dropped = join(application.home, 'Shop.postman_collection.json');

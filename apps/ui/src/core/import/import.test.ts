@@ -69,11 +69,25 @@ test.each([
   ['curl a.test -u sk_1: -H "Token: {{own}}"', 'curl {{baseUrl}} -u {{credentials}}: -H "Token: {{own}}"'],
   [
     'curl "a.test?k=a%2Fb" -H "Token: a/b" -b "k=a/b; l=a/bc" -d \'{"a/b":["a/b","{{a/b}}"]}\'',
-    'curl {{baseUrl}}?k={{apiKey}} -H "Token: {{apiKey}}" -b "k={{apiKey}}; l=a/bc" -d \'{"a/b":["{{apiKey}}","{{a/b}}"]}\'',
+    'curl {{baseUrl}}?k={{apiKey}} -H "Token: {{apiKey}}" -b "k={{apiKey}}; l={{l}}" -d \'{"a/b":["{{apiKey}}","{{a/b}}"]}\'',
   ],
   [
     'curl https://a.test -H "Authorization: Bearer t"\ncurl https://a.test.other -H "B: t" -d k=t',
     'curl {{baseUrl}} -H "Authorization: Bearer {{apiToken}}"\ncurl https://a.test.other -H "B: {{apiToken}}" -d k={{apiToken}}',
+  ],
+  [
+    'curl "a.test?access_token=a%2Fb&page=1" -b "session_id=s%2F1; seen=1" -d "user=ada&password=p%26w"',
+    'curl "{{baseUrl}}?access_token={{access_token}}&page=1" -b "session_id={{session_id}}; seen={{seen}}" -d "user=ada&password={{password}}"',
+  ],
+  // Where a comma keeps the query from being a table, a variable is sent as it stands.
+  ['curl "a.test?f=a,b&token=a%2Fb"', 'curl "{{baseUrl}}?f=a,b&token={{token}}"'],
+  [
+    `curl a.test -H "cookie: a=1" -F "pwd=x;type=text/plain" -F key=@file -F 'b="1"'`,
+    `curl {{baseUrl}} -H "cookie: a={{a}}" -F "pwd={{pwd}};type=text/plain" -F key=@file -F 'b="1"'`,
+  ],
+  [
+    'curl a.test --json \'{"key":"1","login":{"password":"2","pin":["1"]}}\'',
+    'curl {{baseUrl}} --json \'{"key":"1","login":{"password":"{{password}}","pin":["1"]}}\'',
   ],
   ['curl https://a.test -T d/f.txt', 'curl {{baseUrl}}/f.txt -T d/f.txt'],
   ['curl HTTPS://A.test:443/a', 'curl {{baseUrl}}/a'],

@@ -1,17 +1,15 @@
 import { messageOf } from '@pelmor/contract';
 import { toast } from 'sonner';
-import { importCurlAsNewTab } from '../../plugins/host/importCurlAsNewTab';
 import { bridge } from '../bridge';
 import { fileName } from '../helpers/paths';
 import { showProject } from '../panels/showProject';
 import { openFileWhereItLies } from '../tabs/openFileWhereItLies';
+import { importCurlAsNewTab } from './importCurlAsNewTab';
 import { ensureProject, projectNameFromSource } from './importProject';
 import type { ImportSource } from './importSources';
+import { moveCurlValues } from './moveCurlValues';
 import type { RequestPreview } from './parseCurlPreview';
-import { planImportedVariables } from './planImportedVariables';
-import { templatizeCurl } from './templatizeCurl';
 import { useImportDialogStore } from './useImportDialogStore';
-import { writeImportedVariables } from './writeImportedVariables';
 
 const FAILURE_TOAST = { id: 'import-failed' };
 
@@ -59,22 +57,10 @@ export async function chooseImportFile({ name, extensions }: ImportSource): Prom
   if (path) await openImportFile(path);
 }
 
-/** Gives the command that refers to the variables. */
-async function moveValues(preview: RequestPreview): Promise<string> {
-  const target = await writeImportedVariables((found) => {
-    const { baseUrlVar, secretVars } = planImportedVariables(preview, found);
-    return {
-      publicVars: { [baseUrlVar]: preview.origin },
-      privateVars: Object.fromEntries(secretVars.map(({ name, value }) => [name, value])),
-    };
-  });
-  return templatizeCurl(preview, planImportedVariables(preview, target));
-}
-
 export const createFromCurl = (text: string, preview: RequestPreview): Promise<void> =>
   importIntoProject(preview.host, "Couldn't create the request", async () => {
     const { movesValues } = useImportDialogStore.getState();
-    await importCurlAsNewTab(preview.title, movesValues ? await moveValues(preview) : text.trim());
+    await importCurlAsNewTab(preview.title, movesValues ? await moveCurlValues(preview) : text.trim());
     useImportDialogStore.setState({ editedCurl: undefined });
     const hasMovedSecret = movesValues && preview.secrets.length > 0;
     toast.success(`Created ${preview.title}.pelm`, {

@@ -1,17 +1,27 @@
 import {
   type CurlOption,
   type CurlRequest,
+  isSecretName,
   readCurl,
   readCurlOptions,
   type ShellCommand,
   splitAtFirst,
   startsWithCurl,
 } from '@pelmor/engine';
+import {
+  AUTH_SCHEME,
+  type ChangeValue,
+  type CurlPlace,
+  isAuthorization,
+  mapBodyValues,
+  mapCurlValues,
+} from './mapCurlValues';
 
 export interface DetectedSecret {
   value: string;
   label: string;
-  kind: 'credentials' | 'token' | 'key';
+  /** A field's value, of a cookie too, may be as short as "1": it is a secret only under its own name. */
+  kind: 'credentials' | 'token' | 'key' | 'field';
 }
 
 /** Of the first request, where the text has several; `secrets` and `commands` are those of all. */
@@ -24,7 +34,6 @@ export interface RequestPreview {
   /** The stem of the document's name. */
   title: string;
   chips: string[];
-  /** Each value once. */
   secrets: DetectedSecret[];
   /** What the document won't hold. */
   notes: string[];
@@ -33,11 +42,7 @@ export interface RequestPreview {
 
 export type CurlPreview = RequestPreview | { error: string };
 
-const AUTH_SCHEME = /^(bearer|basic|token)\s+(.*)$/is;
-const SECRET_HEADER = /api[-_]?key|token|secret/i;
 const NO_URL = { error: "Couldn't find a URL in that command." };
-
-const isAuthorization = (name = '') => name.trim().toLowerCase() === 'authorization';
 
 /** Without a login that goes unsent: its password is no secret of the document. */
 function readSentOptions({ words }: ShellCommand): CurlOption[] {
@@ -48,21 +53,36 @@ function readSentOptions({ words }: ShellCommand): CurlOption[] {
   return isReplaced ? options.filter(({ name }) => name !== 'user') : options;
 }
 
-function readSecret({ name, value: text }: CurlOption): DetectedSecret | undefined {
-  const [start, rest = ''] = splitAtFirst(text, ':');
-  // Many services take their key as the user's name, without a password.
-  if (name === 'user') return { value: rest || start, label: 'Basic auth', kind: 'credentials' };
-  if (name !== 'header') return undefined;
-  const [label, value] = [start.trim(), rest.trim()];
-  if (isAuthorization(label))
-    return { value: AUTH_SCHEME.exec(value)?.[2] ?? value, label: 'Authorization', kind: 'token' };
-  return SECRET_HEADER.test(label) ? { value, label, kind: 'key' } : undefined;
+/** As in an imported collection: every cookie, and what is named like a secret. */
+function kindOf(name: string, place: CurlPlace): DetectedSecret['kind'] | undefined {
+  if (place === 'login') return 'credentials';
+  if (isAuthorization(name) && place === 'header') return 'token';
+  if (place === 'header') return isSecretName(name) || /api[-_]?key|[cx]srf/i.test(name) ? 'key' : undefined;
+  // In JSON a "key" most often stands beside its "value".
+  const isSecret = place === 'cookie' || (isSecretName(name) && !(place === 'json' && /^key$/i.test(name)));
+  return isSecret ? 'field' : undefined;
 }
 
-/** The secret that an option holds; it is the last occurrence of that text in the option's value. */
-export function secretOf(option: CurlOption): DetectedSecret | undefined {
-  const secret = readSecret(option);
-  return secret?.value && !/^\{\{[^{}]*\}\}$/.test(secret.value) ? secret : undefined;
+/** Under one key, a value is one secret. */
+export const secretKey = ({ kind, label, value }: DetectedSecret): string =>
+  kind === 'field' ? `${label}=${value}` : value;
+
+function findSecrets(commands: RequestPreview['commands']): DetectedSecret[] {
+  const keys = new Map<string, DetectedSecret>();
+  const fields = new Map<string, DetectedSecret>();
+  const collect: ChangeValue = (value, label, place) => {
+    const kind = kindOf(label, place);
+    if (!kind || /^\s*(\{\{[^{}]*\}\})?\s*$/.test(value)) return value;
+    const secret = { value, label, kind };
+    const found = kind === 'field' ? fields : keys;
+    if (!found.has(secretKey(secret))) found.set(secretKey(secret), secret);
+    return value;
+  };
+  for (const { options, input } of commands) {
+    for (const option of options) mapCurlValues(option, collect);
+    if (input && 'text' in input) mapBodyValues(input.text, collect);
+  }
+  return [...keys.values(), ...[...fields.values()].filter(({ value }) => !keys.has(value))];
 }
 
 function isJson(text: string): boolean {
@@ -125,9 +145,6 @@ export function parseCurlPreview(input: string): CurlPreview {
   const url = parseAddress(request.url);
   if (!url) return { error: "That URL doesn't look valid." };
 
-  const secrets = new Map<string, DetectedSecret>();
-  for (const secret of commands.flatMap(({ options }) => options.map(secretOf)))
-    if (secret && !secrets.has(secret.value)) secrets.set(secret.value, secret);
   const several = `The text has ${commands.length} curl commands. Each becomes a request of this file.`;
   return {
     method: request.method,
@@ -136,7 +153,7 @@ export function parseCurlPreview(input: string): CurlPreview {
     path: withBraces(url.pathname + url.search),
     title: titleOf(url),
     chips: chipsOf(request, url),
-    secrets: [...secrets.values()],
+    secrets: findSecrets(commands),
     notes: commands.length > 1 ? [several, ...notes] : notes,
     commands,
   };

@@ -9,6 +9,9 @@ export interface VariablePlan {
 
 const BASE_NAMES = { credentials: 'credentials', key: 'apiKey', token: 'apiToken' };
 
+const baseNameOf = ({ kind, label }: DetectedSecret): string =>
+  kind === 'field' ? label.replace(/\W+/g, '_').replace(/^_+|_+$/g, '') || 'value' : BASE_NAMES[kind];
+
 /** Gives every value a name that the environment doesn't hold with another value. */
 export function planImportedVariables(
   { host, origin, secrets }: RequestPreview,
@@ -28,6 +31,6 @@ export function planImportedVariables(
   return {
     envLabel: target.label,
     baseUrlVar: take('baseUrl', origin),
-    secretVars: secrets.map((secret) => ({ ...secret, name: take(BASE_NAMES[secret.kind], secret.value) })),
+    secretVars: secrets.map((secret) => ({ ...secret, name: take(baseNameOf(secret), secret.value) })),
   };
 }

@@ -3,6 +3,7 @@ import { coreNodeTypes, registerBlockOwnership } from '@pelmor/document';
 import { withPluginTimeout } from '@pelmor/engine';
 import { bridge } from '../../core/bridge';
 import { registerHistoryHooks } from '../../core/history/historyHooks';
+import { importCurlAsNewTab } from '../../core/import/importCurlAsNewTab';
 import { extensionLogger } from '../../core/log/Logger';
 import { requestOrchestrator } from '../../core/request-engine/requestOrchestrator';
 import { requestTypes } from '../blockRegistries';
@@ -12,7 +13,6 @@ import { useEditorEnhancementStore } from '../useEditorEnhancementStore';
 import { noContributions, usePluginStore } from '../usePluginStore';
 import { createPlugin, type PluginHandle } from './createPlugin';
 import { type ImportedBundle, importBundle } from './importBundle';
-import { importCurlAsNewTab } from './importCurlAsNewTab';
 import { publishModuleMap } from './moduleMap';
 import type { BundleSources } from './readBundles';
 

@@ -8,8 +8,8 @@ import {
   setActiveEnvironment,
 } from '../../../core/environment/environmentMutations';
 import { fileName, isInside, parentFolder } from '../../../core/helpers/paths';
+import { importCurlAsNewTab } from '../../../core/import/importCurlAsNewTab';
 import { fetchProjects } from '../../../core/project/useProjects';
-import { importCurlAsNewTab } from '../importCurlAsNewTab';
 import type { PluginScope } from './PluginScope';
 
 const getActiveProject = async () => (await fetchProjects()).activeProject ?? undefined;

@@ -1,9 +1,9 @@
 import type { Editor } from '@tiptap/core';
-import { pasteOrchestrator } from '../../core/editors/pelmor/paste/pasteOrchestrator';
-import { usePelmorEditorStore } from '../../core/editors/pelmor/usePelmorEditorStore';
-import { extensionLogger } from '../../core/log/Logger';
-import { addPanelTab, closeTab } from '../../core/tabs/panelTabs';
-import { curlImporters } from '../curlRegistries';
+import { curlImporters } from '../../plugins/curlRegistries';
+import { pasteOrchestrator } from '../editors/pelmor/paste/pasteOrchestrator';
+import { usePelmorEditorStore } from '../editors/pelmor/usePelmorEditorStore';
+import { extensionLogger } from '../log/Logger';
+import { addPanelTab, closeTab } from '../tabs/panelTabs';
 
 /** Only for a tab that was closed or left before it showed; a slow machine has time enough. */
 const EDITOR_TIMEOUT_MS = 30_000;

@@ -1,0 +1,86 @@
+import {
+  type CurlOption,
+  formFields,
+  isData,
+  isForm,
+  isSecretName,
+  queryFields,
+  splitAtFirst,
+} from '@pelmor/engine';
+
+export type CurlPlace = 'login' | 'header' | 'cookie' | 'field' | 'json';
+
+/** Gives the text that a value becomes, most often itself. Cookies and fields have their names. */
+export type ChangeValue = (value: string, name: string, place: CurlPlace) => string;
+
+export const AUTH_SCHEME = /^(bearer|basic|token)(\s+)(.*)$/is;
+export const isAuthorization = (name = '') => name.trim().toLowerCase() === 'authorization';
+
+const JSON_STRING = /"((?:[^"\\]|\\.)*)"(\s*:)?/g;
+
+const decodeField = (written: string) => new URLSearchParams(`v=${written}`).get('v') ?? '';
+
+function afterName(text: string, place: CurlPlace, change: ChangeValue): string {
+  const [name, value] = splitAtFirst(text, '=');
+  return value ? `${name}=${change(value, name.trim(), place)}` : text;
+}
+
+const inCookies = (text: string, change: ChangeValue): string =>
+  text.replace(/[^;]+/g, (cookie) => afterName(cookie, 'cookie', change));
+
+/** A variable's value is encoded only in a table. Whether there will be one is told without the secrets, which leave. */
+function inFields(text: string, asTable: typeof queryFields, change: ChangeValue): string {
+  const mapped = (decode: (written: string) => string, changeDecoded: ChangeValue) =>
+    text
+      .split('&')
+      .map((field) => {
+        const [key, written] = splitAtFirst(field, '=');
+        const value = decode(written ?? '');
+        const changed = value && changeDecoded(value, decodeField(key), 'field');
+        return changed === value ? field : `${key}=${changed}`;
+      })
+      .join('&');
+  const withoutSecrets = mapped(decodeField, (value, name) => (isSecretName(name) ? '{{secret}}' : value));
+  return mapped(asTable(withoutSecrets) ? decodeField : String, change);
+}
+
+export function mapBodyValues(text: string, change: ChangeValue): string {
+  if (!/^\s*[{[]/.test(text)) return inFields(text, formFields, change);
+  let name = '';
+  return text.replace(JSON_STRING, (whole, value: string, colon?: string) => {
+    if (colon) name = value;
+    return colon || !value || value.includes('\\') ? whole : `"${change(value, name, 'json')}"`;
+  });
+}
+
+function inHeader(text: string, change: ChangeValue): string {
+  const [, start = '', name = '', value = ''] = /^(([^:]*):\s*)(.*?)\s*$/s.exec(text) ?? [];
+  if (!value) return text;
+  if (/^\s*cookie\s*$/i.test(name)) return start + inCookies(value, change);
+  if (!isAuthorization(name)) return start + change(value, name.trim(), 'header');
+  const [, scheme = '', blanks = '', credential = value] = AUTH_SCHEME.exec(value) ?? [];
+  return start + scheme + blanks + change(credential, 'Authorization', 'header');
+}
+
+/** Changes the whole values that an option holds: the letters of a short key occur in addresses and names too. */
+export function mapCurlValues(option: CurlOption, change: ChangeValue): string {
+  const { name, value } = option;
+  if (name === 'user') {
+    const [user, password] = splitAtFirst(value, ':');
+    // Many services take their key as the user's name, without a password.
+    if (password) return `${user}:${change(password, 'Basic auth', 'login')}`;
+    return user && change(user, 'Basic auth', 'login') + value.slice(user.length);
+  }
+  if (name === 'header') return inHeader(value, change);
+  if (name === 'cookie') return inCookies(value, change);
+  if (name === 'data-urlencode' || name === 'form-string') return afterName(value, 'field', change);
+  // What follows ";" are the field's settings, and "@" and "<" name a file.
+  if (isForm(option))
+    return value.replace(
+      /^([^=]+=\s*"?)([^\s@<";][^";]*)/,
+      (_, start, text) => start + change(text, start.replace(/\s*=.*/s, ''), 'field'),
+    );
+  if (isData(option)) return mapBodyValues(value, change);
+  if (name === 'url') return value.replace(/(?<=\?)[^#]*/, (query) => inFields(query, queryFields, change));
+  return value;
+}
