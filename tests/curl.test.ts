@@ -23,6 +23,7 @@ test('a pasted curl command fills an empty request or starts a section, and is s
   const empty = await document.content();
   const command = `curl -k '${host}/a?q=x%20y' \\\n -u ada:pw -b 'c=1; d=2' --json $'{"a":\\r\\n"$(id)"}'`;
   await document.paste(command);
+  await page.getByText('The document now holds secrets: Basic auth, c, d').waitFor();
   await page.getByText('Left out of the curl command: -k.').waitFor();
   const first = 'request query-table headers-table cookies-table auth json_body paragraph';
   expect(await document.blockTypes()).toBe(first);
@@ -36,6 +37,11 @@ test('a pasted curl command fills an empty request or starts a section, and is s
     [`Basic ${btoa('ada:pw')}`],
     ['c=1; d=2'],
   ]);
+
+  await page.getByRole('button', { name: 'Move them there' }).click();
+  await expect.poll(() => document.content()).not.toContain('"pw"');
+  expect(await document.content()).toContain('{{credentials}}');
+  expect(await send()).toEqual(sent);
 
   // The cursor is in the first request, whose other blocks must stay with it.
   await document.paste(`curl --globoff ${host}/b -F f=@note.txt --form-string 'g=@x;y'`);

@@ -112,6 +112,8 @@ export interface EditorMembers {
     registerPatternHandler(handler: PastePatternHandler): void;
     /** Offers to turn an imported curl command into blocks. */
     registerCurlImporter(importer: CurlImporter): void;
+    /** Shows the notes on a pasted curl command, and offers to move its secrets to private variables. `replace` gets the command that refers to them, and is false when the pasted request is no longer there. */
+    reportCurl(curl: string, notes: string[], replace: (curl: string) => boolean): void;
     /** Offers the plugin's way to add headers to a curl command; a later one replaces it. */
     registerCurlHeaderExtender(extender: CurlHelper): void;
     /** Offers the plugin's way to read credentials from a curl command; a later one replaces it. */

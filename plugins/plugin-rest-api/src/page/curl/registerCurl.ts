@@ -4,6 +4,7 @@ import { NodeSelection } from '@tiptap/pm/state';
 import type { EditorView } from '@tiptap/pm/view';
 import { convertCurl } from './convertCurl';
 import { placeRequest } from './placeRequest';
+import { replaceRequest } from './replaceRequest';
 
 /** Turns pasted and imported curl commands into blocks, in one transaction, which one Undo takes back. */
 export function registerCurl(context: PluginContext): void {
@@ -24,7 +25,11 @@ export function registerCurl(context: PluginContext): void {
         blocks.map((block) => schema.nodeFromJSON(block)),
       );
     view.dispatch(tr.scrollIntoView());
-    if (notes.length > 0) context.ui.showToast(notes.join(' '), 'warning');
+    context.paste.reportCurl(text, notes, (moved) => {
+      const { requests: others = [] } = convertCurl(moved, context.blocks.table) ?? {};
+      const isReplaced = requests.map((blocks, index) => replaceRequest(view, blocks, others[index] ?? []));
+      return isReplaced.every(Boolean);
+    });
     return true;
   };
   context.paste.registerPatternHandler({

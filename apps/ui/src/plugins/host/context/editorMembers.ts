@@ -161,6 +161,8 @@ export function editorMembers(scope: PluginScope): EditorMembers {
           return () => curlImporters.delete(importer);
         });
       },
+      reportCurl: async (...report) =>
+        (await import('../../../core/import/reportPastedCurl')).reportPastedCurl(...report),
       registerCurlHeaderExtender: (extender) =>
         setAll('curl headers', curlHeaderExtenders, { [id]: extender }),
       registerCurlAuthParser: (parser) => setAll('curl credentials', curlAuthParsers, { [id]: parser }),
