@@ -1,3 +1,4 @@
+import type { ResponseObject } from '@pelmor/contract';
 import { useEffect } from 'react';
 import { toast } from 'sonner';
 import { subscribePluginEvent } from '../../plugins/pluginEvents';
@@ -28,7 +29,9 @@ function markBlocks(steps: { headers: boolean; reuse: boolean }): void {
   if (steps.reuse && linked) markGettingStartedStep('reuse');
 }
 
-function followResponse(): void {
+function followResponse(response: Partial<ResponseObject>): void {
+  // Nothing answered: the request was refused, or stopped before it was sent.
+  if (!response.statusCode) return;
   const { done, tipStep } = useGettingStartedStore.getState();
   if (!done.send && tipStep !== 'send') {
     const isInHistory = useSettingsStore.getState().settings?.history?.enabled;
@@ -45,7 +48,11 @@ function followResponse(): void {
 
 /** Marks the steps that show in plugin events and in the tour's documents. */
 export function useTourProgressEvents(): void {
-  useEffect(() => subscribePluginEvent('response:received', followResponse), []);
+  useEffect(
+    () =>
+      subscribePluginEvent('response:received', ({ response }) => followResponse(response as ResponseObject)),
+    [],
+  );
   useEffect(
     () =>
       subscribePluginEvent('environment:changed', ({ envPath }) => {
