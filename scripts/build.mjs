@@ -20,7 +20,7 @@ const parts = [
   {
     script: 'apps/ui/build.mjs',
     output: 'apps/ui/dist/index.html',
-    sources: ['apps/ui', 'packages', 'plugins'],
+    sources: ['apps/ui', 'packages', 'plugins', 'docs/guide.md'],
   },
   {
     script: 'apps/cli/build.mjs',

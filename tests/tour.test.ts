@@ -107,4 +107,7 @@ test('a newcomer does what the tips say, across a restart, and all ten steps tic
 
   await application.chooseMenu('Help', 'Show Next Tip');
   await page.getByText('0 / 10').waitFor();
+
+  await application.chooseMenu('Help', 'Documentation');
+  await page.getByRole('heading', { name: 'Using Pelmor' }).waitFor();
 }, 240_000);

@@ -33,7 +33,8 @@ export const serverAddresses = () => ({
 /** Where menus and screens lead. */
 export const productLinks = /* @__PURE__ */ (() => ({
   chat: setting('PELMOR_CHAT_URL') ?? 'https://pelmor.example/chat',
-  documentation: setting('PELMOR_DOCUMENTATION_URL') ?? 'https://pelmor.example/docs',
+  /** Without it, the window shows the guide that it carries. */
+  documentation: setting('PELMOR_DOCUMENTATION_URL'),
   /** A service that answers as httpbin does; the requests of the starter projects go there. */
   echo: setting('PELMOR_ECHO_URL') ?? 'https://httpbin.org',
   issues: setting('PELMOR_ISSUES_URL') ?? 'https://pelmor.example/issues',

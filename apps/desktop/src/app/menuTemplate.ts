@@ -161,7 +161,7 @@ export function menuTemplate(recent: MenuItem[]): MenuItem[] {
       pushing('Show Next Tip', 'menu:show-tips'),
       pushing('Changelog', 'menu:open-changelog'),
       separator,
-      link('Documentation', productLinks.documentation),
+      pushing('Documentation', 'menu:open-documentation'),
       link('Report an Issue', productLinks.issues),
       separator,
       { label: 'Install CLI Command...', action: (window) => void showCliInstructions(window) },

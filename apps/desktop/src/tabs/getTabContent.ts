@@ -20,6 +20,7 @@ export async function getTabContent(tab: PanelTab): Promise<TabContent> {
   switch (type) {
     case 'welcome':
     case 'changelog':
+    case 'guide':
     case 'projectSetup':
     case 'logs':
     case 'environmentEditor':

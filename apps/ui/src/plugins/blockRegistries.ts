@@ -21,8 +21,9 @@ const DEFAULT_NODE_DISPLAY_NAMES = {
   blockquote: 'Quote',
 };
 
-const featureDocs = `${productLinks.documentation}/core-features-section`;
-const basicBlockDocs = `${featureDocs}/pelmor-blocks/pelmor-basic-blocks`;
+const docsPage = (path: string) =>
+  productLinks.documentation && `${productLinks.documentation}/core-features-section/${path}`;
+const basicBlockDocs = docsPage('pelmor-blocks/pelmor-basic-blocks');
 
 const DEFAULT_BLOCK_OUTLINE_META: Record<string, BlockOutlineMeta> = {
   codeBlock: { label: 'Code Block', icon: 'Code', docsUrl: basicBlockDocs },
@@ -32,7 +33,7 @@ const DEFAULT_BLOCK_OUTLINE_META: Record<string, BlockOutlineMeta> = {
   'runtime-variables': {
     label: 'Runtime Variables',
     icon: 'Variable',
-    docsUrl: `${featureDocs}/variables/runtime-variables`,
+    docsUrl: docsPage('variables/runtime-variables'),
   },
 };
 

@@ -45,6 +45,7 @@ export const appChannels = {
   'menu:show-getting-started': pushed(),
   'menu:show-tips': pushed(),
   'menu:open-changelog': pushed(),
+  'menu:open-documentation': pushed(),
   'menu:open-logs': pushed(),
   'menu:clear-recent': pushed(),
 };

@@ -54,7 +54,7 @@ export interface CustomContent extends ContentOf<'custom'> {
 
 /** What a tab shows. */
 export type TabContent = ReadableUnion<
-  | ContentOf<'welcome' | 'changelog' | 'projectSetup' | 'logs' | 'environmentEditor'>
+  | ContentOf<'welcome' | 'changelog' | 'guide' | 'projectSetup' | 'logs' | 'environmentEditor'>
   | UntitledContent
   | FileContent
   | (ContentOf<'terminal'> & { source: string | null })

@@ -3,6 +3,7 @@ import type { ExtensionRecord } from './extension';
 export const PANEL_TAB_TYPES = [
   'welcome',
   'changelog',
+  'guide',
   'projectSetup',
   'logs',
   'document',

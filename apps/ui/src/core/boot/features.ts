@@ -16,6 +16,7 @@ import { extensionsFeature } from '../extensions/feature';
 import type { Feature } from '../feature/Feature';
 import { findInFilesFeature } from '../find-in-files/feature';
 import { gitFeature } from '../git/feature';
+import { guideFeature } from '../guide/feature';
 import { historyFeature } from '../history/feature';
 import { importFeature } from '../import/feature';
 import { frameFeature } from '../layout/feature';
@@ -53,6 +54,7 @@ const listed = [
   settingsTabFeature,
   whatsNewFeature,
   changelogFeature,
+  guideFeature,
   systemLogFeature,
   environmentFeature,
   environmentEditorFeature,

@@ -116,5 +116,6 @@ export const coreEvents: Reactions = {
   'menu:show-getting-started': relayed,
   'menu:show-tips': relayed,
   'menu:open-changelog': relayed,
+  'menu:open-documentation': relayed,
   'menu:open-logs': relayed,
 };

@@ -15,6 +15,7 @@ const COMMANDS: { [Name in CoreEventName]?: string } = {
   'menu:show-getting-started': 'showGettingStarted',
   'menu:show-tips': 'showTips',
   'menu:open-changelog': 'showChangelog',
+  'menu:open-documentation': 'documentation',
   'menu:open-logs': 'showSystemLogs',
 };
 

@@ -221,7 +221,15 @@ export const windowCommands: Command[] = [
     action: () => useSidebarTabsPositionStore.getState().togglePosition(),
   },
   { name: 'find', label: 'Find', action: openFindBar },
-  link('documentation', 'Documentation', BookOpen, productLinks.documentation),
+  {
+    name: 'documentation',
+    label: 'Documentation',
+    icon: BookOpen,
+    action() {
+      if (productLinks.documentation) bridge.openExternal(productLinks.documentation);
+      else showOnce('guide');
+    },
+  },
   link('reportIssue', 'Report an Issue', Bug, productLinks.issues),
   link('visitWebsite', 'Visit Pelmor Website', Globe, productLinks.website),
   {

@@ -1,7 +1,5 @@
-import { productLinks } from '@pelmor/contract';
 import { FileCode, FolderOpen, GitBranch, Import, LoaderCircle, Play } from 'lucide-react';
 import { type ComponentProps, type ReactNode, useEffect } from 'react';
-import { bridge } from '../bridge';
 import { runNamed } from '../commands/commands';
 import { matchesShortcut, shortcutLabel } from '../commands/keyboardShortcuts';
 import { Button } from '../elements/Button';
@@ -216,7 +214,7 @@ export default function StartTab(): ReactNode {
           <RecentProjects />
         </Section>
         <footer className="flex flex-wrap gap-x-5 gap-y-2 border-t border-border pt-4 text-sm">
-          <Link onClick={() => bridge.utils.openExternalUrl(productLinks.documentation)}>Docs</Link>
+          <Link onClick={() => runNamed('documentation')}>Docs</Link>
           <Link onClick={() => runNamed('open-settings')}>Theme, fonts and settings</Link>
           <Link onClick={() => runNamed('showGettingStarted')}>Getting started checklist</Link>
           <Link onClick={() => runNamed('showTips')}>{isTourDone ? 'Replay the tour' : 'Show next tip'}</Link>

@@ -9,7 +9,7 @@ description: Run and verify .pelm API requests via the pelmor-mcp MCP tools — 
 # Pelmor MCP — Running & Verifying .pelm Requests
 
 \`.pelm\` files describe HTTP, GraphQL, WebSocket and gRPC requests. How to write them is in the \`pelmor\` skill, which the
-Pelmor application installs, and at ${productLinks.documentation}. This skill is about sending them for real and checking
+Pelmor application installs${productLinks.documentation ? `, and at ${productLinks.documentation}` : ''}. This skill is about sending them for real and checking
 what comes back: a request that looks well formed can still be wrong.
 
 ## Tools
