@@ -21,6 +21,9 @@ test('a newcomer does what the tips say, across a restart, and all ten steps tic
   await page.keyboard.press('Control+Enter');
   await tip('choose Local');
   await button('Next tip').click();
+  // Without an answer it is no first response.
+  await button('Run').click();
+  await page.getByText('Unable to Complete Request').waitFor();
   await button('Pick an environment').click();
   await page.locator('[data-onboarding="env-selector"]').click();
   await page.getByRole('option', { name: 'Local' }).click();
