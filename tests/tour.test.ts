@@ -105,6 +105,8 @@ test('a newcomer does what the tips say, across a restart, and all ten steps tic
   await button('Copy In CI command').click();
   await page.getByText('10 / 10').waitFor();
   await button('Finish').click();
+  await page.getByRole('article', { name: 'Request Blocks' }).click();
+  await tip("can't be disabled");
   await page.getByText("You've finished the tour").waitFor();
   expect(await page.locator('#getting-started-card').count()).toBe(0);
 

@@ -9,7 +9,7 @@ import { HEADERS_FILE, type StepId } from '../getting-started/gettingStartedStep
 import { useGettingStartedStore } from '../getting-started/useGettingStartedStore';
 import { useGitStatus, useIsGitRepo } from '../git/data/queries';
 import { useActiveProject } from '../project/useAppState';
-import { PLUGIN_ACTIONS } from './placeTourTip';
+import { FIXED_PLUGIN_ACTIONS, PLUGIN_ACTIONS } from './placeTourTip';
 import { COMMIT_TOUR_SUBSTEPS, STEP_TIPS } from './stepTips';
 import { OpenFileButton, TipButton } from './TipBox';
 import { requestTip } from './tourActions';
@@ -81,23 +81,25 @@ function CommitText(): ReactNode {
 /** The details page is drawn anew whenever plugins are reloaded. */
 function followMainPanel(onChange: () => void): () => void {
   const observer = new MutationObserver(onChange);
-  const changes = { subtree: true, childList: true, attributeFilter: ['data-enabled'] };
+  const changes = { subtree: true, childList: true, attributeFilter: ['data-enabled', 'data-onboarding'] };
   observer.observe(document.getElementById('main-editor') ?? document.body, changes);
   return () => observer.disconnect();
 }
 
 function PluginActionsText({ isOpen }: { isOpen: boolean }): ReactNode {
-  const isOff = useSyncExternalStore(
-    followMainPanel,
-    () => document.querySelector(`${PLUGIN_ACTIONS}[data-enabled="false"]`) !== null,
+  const isShown = (selector: string) => document.querySelector(selector) !== null;
+  const isOff = useSyncExternalStore(followMainPanel, () =>
+    isShown(`${PLUGIN_ACTIONS}[data-enabled="false"]`),
   );
   const { body, open } = STEP_TIPS.pluginActions;
   if (isOff) return <p>It's off now: its blocks stop working. Click Enable to turn it back on.</p>;
   return <p>{isOpen ? body : open}</p>;
 }
 
+  const isFixed = useSyncExternalStore(followMainPanel, () => isShown(FIXED_PLUGIN_ACTIONS));
 /** What to do for a step that isn't done, as things stand. */
 export function TipText({ id, tabType }: { id: StepId; tabType?: PanelTabType }): ReactNode {
+  if (isFixed) return <p>This plugin can't be disabled. Choose another one in the list.</p>;
   if (id === 'send') return <SendText />;
   if (id === 'reuse') return <ReuseText />;
   if (id === 'commit') return <CommitText />;

@@ -6,6 +6,8 @@ export const TOUR_SPOTLIGHT_PADDING = 4;
 const TOUR_EDGE_MARGIN = 12;
 
 export const PLUGIN_ACTIONS = '[data-onboarding="plugin-actions"]';
+/** Of a plugin that can't be switched off. */
+export const FIXED_PLUGIN_ACTIONS = '[data-onboarding="fixed-plugin-actions"]';
 export const POPUPS = '[data-radix-popper-content-wrapper], .suggestion-popup';
 
 export type Box = Record<'top' | 'left' | 'right' | 'bottom', number>;

@@ -85,7 +85,9 @@ export function DetailsHeader({ extension }: { extension: ExtensionRecord }): Re
         </p>
         <div
           className="flex flex-wrap gap-2"
-          data-onboarding="plugin-actions"
+          data-onboarding={
+            plugin.isInstalled && plugin.isRemovable ? 'plugin-actions' : 'fixed-plugin-actions'
+          }
           data-enabled={Boolean(enabled)}
         >
           <ExtensionDetailsActions extension={extension} plugin={plugin} />
