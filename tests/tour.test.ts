@@ -46,6 +46,17 @@ test('a newcomer does what the tips say, across a restart, and all ten steps tic
   await next();
 
   await tip('Type /headers');
+  await page
+    .locator('#getting-started-card')
+    .getByRole('button', { name: 'Getting started' })
+    .first()
+    .click();
+  await button('Mark "Add a headers block" as done').click();
+  await button('Next tip').click();
+  await button('Next tip').click();
+  await tip('Add it there first');
+  await button('Open 2-headers.pelm').click();
+  await tip('Type /headers');
   await cursorInDocument();
   await page.keyboard.type('/headers');
   await page.getByRole('option', { name: 'Headers' }).waitFor();
@@ -94,6 +105,8 @@ test('a newcomer does what the tips say, across a restart, and all ten steps tic
   expect(committed).not.toContain('hush');
 
   await tip('Click one to see');
+  await page.getByRole('article', { name: 'Request Blocks' }).click();
+  await tip("can't be disabled");
   await page.getByRole('article', { name: 'Faker' }).click();
   await tip('Click Disable');
   await button('Disable').click();
@@ -105,8 +118,6 @@ test('a newcomer does what the tips say, across a restart, and all ten steps tic
   await button('Copy In CI command').click();
   await page.getByText('10 / 10').waitFor();
   await button('Finish').click();
-  await page.getByRole('article', { name: 'Request Blocks' }).click();
-  await tip("can't be disabled");
   await page.getByText("You've finished the tour").waitFor();
   expect(await page.locator('#getting-started-card').count()).toBe(0);
 

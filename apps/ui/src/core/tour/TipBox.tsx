@@ -31,8 +31,8 @@ export const TipIconButton = (properties: ComponentProps<'button'>): ReactNode =
   />
 );
 
-export const OpenFileButton = ({ id }: { id: StepId }): ReactNode => (
-  <TipButton onClick={() => void requestTip(id)}>
+export const OpenFileButton = ({ id, onClick }: { id: StepId; onClick?(): void }): ReactNode => (
+  <TipButton onClick={onClick ?? (() => void requestTip(id))}>
     <FileText size={13} /> Open {stepById(id).file}
   </TipButton>
 );

@@ -29,24 +29,29 @@ function SendText(): ReactNode {
   );
 }
 
+/** Done in another document, it would only show that it is done. */
+function repeatHeadersStep(): void {
+  const { done, toggleStep } = useGettingStartedStore.getState();
+  if (done.headers) toggleStep('headers');
+  void requestTip('headers');
+}
+
 function ReuseText(): ReactNode {
   const project = useActiveProject();
-  const isHeadersDone = useGettingStartedStore((store) => store.done.headers === true);
   const { data: text } = useQuery({
     queryKey: cacheKeys.tourHeaders(project),
     queryFn: async () => {
       const path = await bridge.utils.pathJoin(project ?? '', HEADERS_FILE);
       return (await bridge.files.read(path).catch(() => '')) ?? '';
     },
-    enabled: project !== null && !isHeadersDone,
+    enabled: project !== null,
     gcTime: 0,
   });
-  if (isHeadersDone || text === undefined || /type:\s*headers-table/.test(text))
-    return <p>{STEP_TIPS.reuse.body}</p>;
+  if (text === undefined || /type:\s*headers-table/.test(text)) return <p>{STEP_TIPS.reuse.body}</p>;
   return (
     <>
       <p>This imports the headers block from 2-headers.pelm. Add it there first.</p>
-      <OpenFileButton id="headers" />
+      <OpenFileButton id="headers" onClick={repeatHeadersStep} />
     </>
   );
 }
@@ -91,15 +96,15 @@ function PluginActionsText({ isOpen }: { isOpen: boolean }): ReactNode {
   const isOff = useSyncExternalStore(followMainPanel, () =>
     isShown(`${PLUGIN_ACTIONS}[data-enabled="false"]`),
   );
+  const isFixed = useSyncExternalStore(followMainPanel, () => isShown(FIXED_PLUGIN_ACTIONS));
   const { body, open } = STEP_TIPS.pluginActions;
   if (isOff) return <p>It's off now: its blocks stop working. Click Enable to turn it back on.</p>;
+  if (isFixed) return <p>This plugin can't be disabled. Choose another one in the list.</p>;
   return <p>{isOpen ? body : open}</p>;
 }
 
-  const isFixed = useSyncExternalStore(followMainPanel, () => isShown(FIXED_PLUGIN_ACTIONS));
 /** What to do for a step that isn't done, as things stand. */
 export function TipText({ id, tabType }: { id: StepId; tabType?: PanelTabType }): ReactNode {
-  if (isFixed) return <p>This plugin can't be disabled. Choose another one in the list.</p>;
   if (id === 'send') return <SendText />;
   if (id === 'reuse') return <ReuseText />;
   if (id === 'commit') return <CommitText />;
