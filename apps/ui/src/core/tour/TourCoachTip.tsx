@@ -14,6 +14,7 @@ import { finishTour, useGettingStartedStore } from '../getting-started/useGettin
 import { useActiveTab } from '../tabs/usePanelTabs';
 import { useWhatsNewStore } from '../whats-new/useWhatsNewStore';
 import { type Box, POPUPS, TOUR_SPOTLIGHT_PADDING } from './placeTourTip';
+import { useIsPlaygroundProject } from './playground';
 import { STEP_TIPS } from './stepTips';
 import { OpenFileButton, TipBox, TipButton, TipIconButton, tipColors } from './TipBox';
 import { TipText } from './TipText';
@@ -130,12 +131,14 @@ function ShownTip({
 
 function PausedTip({ id }: { id: StepId }): ReactNode {
   const [isShown, setIsShown] = useState(false);
+  const isPlayground = useIsPlaygroundProject();
   useEffect(() => {
     const timer = setTimeout(() => setIsShown(true), PAUSE_DELAY_MS);
     return () => clearTimeout(timer);
   }, []);
   return (
-    isShown && (
+    isShown &&
+    isPlayground && (
       <TipBox step={id} state="paused" className="right-6 bottom-20">
         <p>This step is in {stepById(id).file}.</p>
         <OpenFileButton id={id} />
