@@ -14,10 +14,11 @@ import {
   Search,
   SlidersHorizontal,
 } from 'lucide-react';
-import { memo, type ReactNode, useLayoutEffect, useRef, useState } from 'react';
+import { memo, type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { usePluginStore } from '../../plugins/usePluginStore';
 import { showFailure } from '../elements/showFailure';
 import { useSettings } from '../settings/useSettings';
+import { useSettingsSearch } from '../settings/useSettingsSearch';
 import { SettingsCard, SettingsRow, SettingsTextInput } from './atoms';
 import { KeyboardSection } from './KeyboardSection';
 import { matchesQuery } from './matchesQuery';
@@ -74,7 +75,8 @@ function takeWaitingFocus(field: HTMLInputElement | null): void {
 export function SettingsTab(): ReactNode {
   const { settings, reset } = useSettings();
   const hasPlugins = usePluginStore((store) => store.settingsPageSections.length > 0);
-  const [query, setQuery] = useState('');
+  const query = useSettingsSearch((store) => store.query);
+  useEffect(() => () => useSettingsSearch.setState({ query: '' }), []);
   const [active, setActive] = useState('general');
   const pane = useRef<HTMLDivElement>(null);
   // Else the pane could stand below all that was found.
@@ -113,7 +115,7 @@ export function SettingsTab(): ReactNode {
             placeholder="Search settings"
             className="w-full pl-6.5"
             value={query}
-            onChange={({ target }) => setQuery(target.value)}
+            onChange={({ target }) => useSettingsSearch.setState({ query: target.value })}
           />
         </div>
         {NAVIGATION.filter(([id]) => hasPlugins || id !== 'plugins').map(([id, label, Icon]) => (

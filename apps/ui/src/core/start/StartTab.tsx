@@ -12,6 +12,7 @@ import { fileName } from '../helpers/paths';
 import { useImportDialogStore } from '../import/useImportDialogStore';
 import { switchActiveProject, useProjects } from '../project/useProjects';
 import { useSettingsStore } from '../settings/settingsStore';
+import { MissingCommandHint } from '../tour/MissingCommandHint';
 import { copyRunnerCommand, RUNNER_COMMANDS } from '../tour/runnerCommands';
 import { PasteForm } from './PasteForm';
 import { openFolder, openImport, pickSpec, showCloneForm, startTour, useStartStore } from './startActions';
@@ -54,7 +55,7 @@ const COMMAND_ROWS = [
   },
   {
     title: 'Run .pelm files in CI',
-    text: 'The same files run headless in GitHub Actions, GitLab CI or any terminal with Node 20.19+. A failed request fails the build.',
+    text: 'The same files run headless in GitHub Actions, GitLab CI or any terminal where Pelmor is installed. A failed request fails the build.',
     command: RUNNER_COMMANDS.ci,
     label: 'CI command',
   },
@@ -209,6 +210,7 @@ export default function StartTab(): ReactNode {
               </div>
             ))}
           </div>
+          <MissingCommandHint />
         </Section>
         <Section title="Recent">
           <RecentProjects />

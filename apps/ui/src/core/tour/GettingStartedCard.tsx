@@ -6,6 +6,7 @@ import { Tip } from '../elements/Tip';
 import { GETTING_STARTED_STEPS, type Step } from '../getting-started/gettingStartedSteps';
 import { useGettingStartedStore } from '../getting-started/useGettingStartedStore';
 import { useActiveTab } from '../tabs/usePanelTabs';
+import { MissingCommandHint } from './MissingCommandHint';
 import { copyRunnerCommand, RUNNER_COMMANDS } from './runnerCommands';
 import { requestTip } from './tourActions';
 import { isStartScreen } from './tourTabs';
@@ -142,6 +143,7 @@ export default function GettingStartedCard(): ReactNode {
           <div className="flex flex-col gap-2 border-t border-border p-3">
             <RunnerCommandRow label="In CI" command={`${RUNNER_COMMANDS.ci} --env .pelmor/env-public.yaml`} />
             <RunnerCommandRow label="In Claude Code or Codex (MCP)" command={RUNNER_COMMANDS.mcp} />
+            <MissingCommandHint />
           </div>
         </div>
       </div>

@@ -61,7 +61,7 @@ export const STEP_TIPS: Record<StepId, StepTip> = {
   },
   outside: {
     title: 'Run it outside the app',
-    body: 'Copy a command below to run these files in CI or from an AI agent.',
+    body: 'Copy a command below to run these files in CI, where Pelmor must be installed, or from an AI agent.',
     done: "That's the tour. Find it again under Help → Getting Started Checklist.",
   },
 };

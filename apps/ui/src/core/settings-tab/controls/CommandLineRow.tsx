@@ -1,22 +1,14 @@
 import { type CliCommandResult, messageOf } from '@pelmor/contract';
-import { useMutation, useQuery } from '@tanstack/react-query';
+import { useMutation } from '@tanstack/react-query';
 import type { ReactNode } from 'react';
 import { bridge } from '../../bridge';
-import { cacheKeys } from '../../cache/cacheKeys';
 import { Button } from '../../elements/Button';
 import { showFailure } from '../../elements/showFailure';
 import { useCoreEvent } from '../../events/useCoreEvent';
 import { saveSettingsNow, showSaveFailure } from '../../settings/settingsStore';
+import { useCliStatus } from '../../settings/useCliStatus';
 import { type RowProps, SettingsRow } from '../atoms';
 import { CommandResultNotice } from './CommandResultNotice';
-
-async function readStatus() {
-  const [isInstalled, comesWithPackage] = await Promise.all([
-    bridge.cli.isInstalled(),
-    bridge.cli.comesWithPackage(),
-  ]);
-  return { isInstalled, comesWithPackage };
-}
 
 async function setInstalled(installed: boolean): Promise<CliCommandResult> {
   try {
@@ -30,13 +22,7 @@ async function setInstalled(installed: boolean): Promise<CliCommandResult> {
 }
 
 export function CommandLineRow({ title, description }: RowProps): ReactNode {
-  // Not `cli.installed`: a reset clears that, and the command stays.
-  const { data: status, refetch } = useQuery({
-    queryKey: cacheKeys.cliInstalled(),
-    queryFn: readStatus,
-    retry: false,
-    retryOnMount: true,
-  });
+  const { data: status, refetch } = useCliStatus();
   const { isInstalled, comesWithPackage } = status ?? {};
   useCoreEvent('settings:changed', () => void refetch());
   const {
