@@ -13,6 +13,16 @@ export class YamlProblem extends Error {
   }
 }
 
+/** A copy in which nothing is shared: the places that a file fills by an alias are one object, and would all change. */
+export function copyMapping(mapping: Mapping): Mapping {
+  return new Map([...mapping].map(([key, value]) => [key, copyValue(value)]));
+}
+
+function copyValue(value: unknown): unknown {
+  if (isMapping(value)) return copyMapping(value);
+  return Array.isArray(value) ? value.map(copyValue) : value;
+}
+
 /** Mappings come back as maps whose keys are texts; a text that isn't valid YAML throws a `YamlProblem`. */
 export async function parseEnvYaml(text: string): Promise<unknown> {
   const { isCollection, isMap, isScalar, LineCounter, parseDocument, Scalar, visit } = await import('yaml');

@@ -93,6 +93,21 @@ test('numbers keep the text that they were written with, and names keep their or
   expect([...after.data]).toEqual([...before.data, ['100', {}]]);
 });
 
+test('a change of one environment leaves those that share its values by an alias as they are', async () => {
+  const project = await temporaryProject({
+    '.pelmor/env-public.yaml':
+      'dev: { variables: &shared { host: dev, list: [1] } }\nlive: { variables: *shared }',
+  });
+  await changeYamlTrees(project.root, undefined, (trees) => {
+    ensureMapping(ensureEnvPath(trees.public, ['dev']), 'variables').set('host', 'changed');
+    return trees;
+  });
+  expect([...(await loadProfileEnvironments(project.root)).data]).toEqual([
+    ['dev', { host: 'changed', list: [1] }],
+    ['live', { host: 'dev', list: [1] }],
+  ]);
+});
+
 test('saving writes both halves in full and takes over the copies of earlier versions', async () => {
   const project = await temporaryProject({
     'env-public.yaml': 'old: {}',

@@ -16,7 +16,15 @@ import {
   mergeEnvTrees,
   toEnvTree,
 } from './envTree';
-import { isMapping, type Mapping, parseEnvYaml, stringifyEnvYaml, toMapping, YamlProblem } from './envYaml';
+import {
+  copyMapping,
+  isMapping,
+  type Mapping,
+  parseEnvYaml,
+  stringifyEnvYaml,
+  toMapping,
+  YamlProblem,
+} from './envYaml';
 
 export const PELMOR_FOLDER = '.pelmor';
 
@@ -170,8 +178,8 @@ export async function changeYamlTrees(
       );
     }
     const trees = change({
-      public: structuredClone(publicFile.tree),
-      private: structuredClone(privateFile.tree),
+      public: copyMapping(publicFile.tree),
+      private: copyMapping(privateFile.tree),
     });
     const halves = [
       { name: names.publicFile, read: publicFile, tree: trees.public },
