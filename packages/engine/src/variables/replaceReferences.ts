@@ -7,7 +7,7 @@ const reference = /\{\{([^}]+)(\}\})?/g;
 
 /** Where the value of a `{{name}}` comes from. A plain object's own keys count, never inherited ones. */
 export interface ReferenceSources {
-  /** `{{name}}`. Null is written as "null", as in the environment files. */
+  /** `{{name}}`. One that is null has no value. */
   environment?: Readonly<Record<string, unknown>>;
   /** `{{process.name}}`, also `{{process.name.field}}` into a record or JSON text. */
   runtimeVariables?: Readonly<Record<string, unknown>>;
@@ -62,7 +62,7 @@ function fill(
     if (filling.length === 0) filled.count = 0;
     const isKnown = !isRuntimeName(name) && !filling.includes(name) && filled.count < mostNested;
     const value = isKnown ? ownValue(sources.environment, name) : undefined;
-    if (value === undefined) return whole;
+    if (value === undefined || value === null) return whole;
     filled.count += 1;
     return write(fill(valueToText(value), sources, [...filling, name], undefined, filled), at);
   });

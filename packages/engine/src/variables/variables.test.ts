@@ -27,7 +27,7 @@ const sources = {
 
 test.each([
   ['{{ host }}/{{empty}}.', 'a.test/.'],
-  ['{{nothing}}', 'null'],
+  ['{{nothing}}', '{{nothing}}'],
   ['{{missing}} {{ missing }}', '{{missing}} {{ missing }}'],
   ['{{users}}', 'https://a.test/{{missing}}/{{host}}'],
   ['{{a}} {{b}}', '[{{a}}] [{{b}}]'],

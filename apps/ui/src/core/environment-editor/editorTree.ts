@@ -28,7 +28,8 @@ function mergeEnvNode(name: string, shared: EnvTreeNode = {}, own: EnvTreeNode =
   const variables = new Map<string, EditorVariable>();
   for (const half of [shared, own]) {
     for (const [key, value] of Object.entries(half.variables ?? {})) {
-      variables.set(key, { id: newId(), key, value, isPrivate: half === own });
+      if (value !== null || !variables.has(key))
+        variables.set(key, { id: newId(), key, value, isPrivate: half === own });
     }
   }
   return {
@@ -138,8 +139,10 @@ export function inheritedVariables({ node, ancestors }: EnvRow): InheritedVariab
   const inherited = new Map<string, InheritedVariable>();
   for (const { name, variables } of ancestors) {
     for (const variable of variables)
-      if (variable.key.trim()) inherited.set(variable.key, { ...variable, fromPath: name });
+      if (variable.key.trim() && variable.value !== null)
+        inherited.set(variable.key, { ...variable, fromPath: name });
   }
-  for (const { key } of node.variables) inherited.delete(key);
+  // One without a value takes that of its parent.
+  for (const { key, value } of node.variables) if (value !== null) inherited.delete(key);
   return [...inherited.values()];
 }

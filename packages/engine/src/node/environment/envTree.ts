@@ -20,9 +20,8 @@ export function mergeEnvTrees(publicTree: Mapping, privateTree: Mapping): Mappin
 }
 
 function mergeValue(publicValue: unknown, privateValue: unknown): unknown {
-  if (!isMapping(publicValue)) return privateValue;
-  // A name whose lines are all commented out reads as null and must not take the public values away.
-  return isMapping(privateValue)
+  // A name with nothing after it, or with commented lines only, reads as null and takes no public value away.
+  return isMapping(publicValue) && isMapping(privateValue)
     ? overlay(publicValue, privateValue, mergeValue)
     : (privateValue ?? publicValue);
 }
@@ -43,7 +42,7 @@ export function flattenEnvTree(tree: Mapping): Environments {
   const walk = (nodes: Mapping, prefix: string, inherited: EnvVariables, parentHidden: boolean) => {
     for (const [name, node] of envNodes(nodes)) {
       const fullName = prefix + name;
-      const variables = { ...inherited, ...toRecord(mappingOf(node, 'variables')) };
+      const variables = { ...inherited, ...toRecord(variablesOf(node)) };
       const flag = node.get('intermediate');
       const hidden = typeof flag === 'boolean' ? flag : parentHidden;
       if (!hidden) {
@@ -120,6 +119,10 @@ export function mappingOf(node: Mapping, key: 'variables' | 'children'): Mapping
   const value = node.get(key);
   return isMapping(value) ? value : new Map();
 }
+
+/** One without a value is missing, so that it hides none of its parents' and is told before a request is sent. */
+const variablesOf = (node: Mapping): Mapping =>
+  new Map([...mappingOf(node, 'variables')].filter(([, value]) => value !== null));
 
 function displayNameOf(node: Mapping): string {
   const value = toPlainValue(node.get('displayName'));

@@ -62,14 +62,16 @@ test('a value may be another variable, also without quotes', async () => {
   ]);
 });
 
-test('names without a value in the private half take nothing away', async () => {
+test('names without a value are missing, and take nothing away from the public half or a parent', async () => {
   const { data } = await load({
-    '.pelmor/env-public.yaml': 'dev: { variables: { a: 1 } }\nprod: { variables: { a: 2 } }',
-    '.pelmor/env-private.yaml': 'dev:\nprod:\n  variables:\n    # a: 3',
+    '.pelmor/env-public.yaml':
+      'dev: { variables: { a: 1, b: } }\nprod: { variables: { a: 2, c: }, children: { eu: { variables: { a: } } } }',
+    '.pelmor/env-private.yaml': 'dev:\n  variables:\n    a:\nprod:\n  variables:\n    # a: 3',
   });
   expect(data).toEqual([
     ['dev', { a: 1 }],
     ['prod', { a: 2 }],
+    ['prod.eu', { a: 2 }],
   ]);
 });
 

@@ -30,7 +30,8 @@ function renameKeys(mapping: Mapping, names: Map<string, string>): void {
 
 function applyVariables(variables: TreePair, edits: EnvEdit['variables'], onConflict: OnConflict): void {
   const stateOf = (key: string): EnvVariableState | undefined => {
-    const half = bothOf(variables).findLast((mapping) => mapping.has(key));
+    const halves = bothOf(variables).filter((mapping) => mapping.has(key));
+    const half = halves.findLast((mapping) => mapping.get(key) !== null) ?? halves.at(-1);
     return half && { key, value: toPlainValue(half.get(key)), isPrivate: half === variables.private };
   };
   const vacated = new Set(edits.map(({ before }) => before?.key));
