@@ -28,7 +28,7 @@ export async function parseEnvYaml(text: string): Promise<unknown> {
   const { isCollection, isMap, isScalar, LineCounter, parseDocument, Scalar, visit } = await import('yaml');
   const lineCounter = new LineCounter();
   // The library's pretty errors quote the line, which may hold a secret.
-  const document = parseDocument(text, { lineCounter, prettyErrors: false });
+  const document = parseDocument(text, { lineCounter, merge: true, prettyErrors: false });
   const [error] = document.errors;
   if (error) {
     const { line, col } = lineCounter.linePos(error.pos[0]);

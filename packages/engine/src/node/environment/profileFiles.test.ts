@@ -75,6 +75,17 @@ test('names without a value are missing, and take nothing away from the public h
   ]);
 });
 
+test('merge keys bring the values of other environments, below their own', async () => {
+  const { data } = await load({
+    '.pelmor/env-public.yaml':
+      'dev: { variables: &shared { a: 1, b: 1 } }\nprod: { variables: { <<: *shared, b: 2 } }',
+  });
+  expect(data).toEqual([
+    ['dev', { a: 1, b: 1 }],
+    ['prod', { a: 1, b: 2 }],
+  ]);
+});
+
 test('numbers keep the text that they were written with, and names keep their order', async () => {
   const project = await temporaryProject({
     '.pelmor/env-public.yaml':
