@@ -9,10 +9,11 @@ import { PELMOR_FOLDER, profileFileNames, refuseLinkedPelmorFolder } from './pro
 export async function createProfile(folder: string, name: string): Promise<void> {
   await refuseLinkedPelmorFolder(folder);
   await mkdir(join(folder, PELMOR_FOLDER), { recursive: true });
-  for (const file of Object.values(profileFileNames(name))) {
+  const { publicFile, privateFile } = profileFileNames(name);
+  for (const [file, mode] of [[publicFile], [privateFile, 0o600]] as const) {
     // An empty file beside an older copy would hide what the copy holds.
     if (await exists(join(folder, basename(file)))) continue;
-    await writeFile(join(folder, file), '', { flag: 'wx' }).catch((error) => {
+    await writeFile(join(folder, file), '', { flag: 'wx', mode }).catch((error) => {
       if (error.code !== 'EEXIST') throw error;
     });
   }

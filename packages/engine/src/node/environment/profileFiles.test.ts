@@ -1,4 +1,4 @@
-import { symlink } from 'node:fs/promises';
+import { chmod, stat, symlink } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { temporaryProject } from '../testing/temporaryProject';
@@ -170,6 +170,21 @@ test.each([
   expect(await project.read(name)).toBe(text);
   expect(await project.read('.pelmor/env-public.yaml')).toBe('dev: {}');
 });
+
+test.skipIf(process.platform === 'win32')(
+  'only its owner may read a private file once it is written',
+  async () => {
+    const project = await temporaryProject({ '.pelmor/env-private.yaml': '{}' });
+    const modeOf = async (name: string) => (await stat(project.path(`.pelmor/${name}.yaml`))).mode & 0o777;
+    await chmod(project.path('.pelmor/env-private.yaml'), 0o644);
+    const secret = { dev: { variables: { token: 's3cret' } } };
+    for (const profile of ['default', 'beta']) await saveYamlTrees(project.root, profile, {}, secret);
+    await createProfile(project.root, 'gamma');
+    const names = ['env-private', 'env-beta-private', 'env-gamma-private'];
+    expect(await Promise.all(names.map(modeOf))).toEqual([0o600, 0o600, 0o600]);
+    expect(await modeOf('env-public')).not.toBe(0o600);
+  },
+);
 
 test('when one half can not be written, the other stays as it was', async () => {
   const project = await temporaryProject({

@@ -1,6 +1,6 @@
 import { isUtf8 } from 'node:buffer';
 import { existsSync } from 'node:fs';
-import { lstat, mkdir, readdir, rm } from 'node:fs/promises';
+import { chmod, lstat, mkdir, readdir, rm, stat } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { isDeepStrictEqual } from 'node:util';
 import { type EnvFileProblem, type EnvTree, type EnvYamlTrees, messageOf } from '@pelmor/contract';
@@ -183,7 +183,8 @@ export async function changeYamlTrees(
     });
     const halves = [
       { name: names.publicFile, read: publicFile, tree: trees.public },
-      { name: names.privateFile, read: privateFile, tree: trees.private },
+      // Its secrets are not for the machine's other users.
+      { name: names.privateFile, read: privateFile, tree: trees.private, mode: 0o600 },
     ];
     // A file that says the same as before keeps its comments and its quoting.
     const changed = halves.filter(
@@ -191,8 +192,9 @@ export async function changeYamlTrees(
         !existsSync(join(folder, name)) || !isDeepStrictEqual(toEntries(read.tree), toEntries(tree)),
     );
     const files = await Promise.all(
-      changed.map(async ({ name, tree }) => ({
+      changed.map(async ({ name, tree, mode }) => ({
         path: join(folder, name),
+        mode,
         data: await stringifyEnvYaml(tree),
       })),
     );
@@ -200,6 +202,12 @@ export async function changeYamlTrees(
     await refuseForeignTarget(folder, names.publicFile, publicFile.tree);
     await refuseForeignTarget(folder, names.privateFile, privateFile.tree);
     await mkdir(join(folder, PELMOR_FOLDER), { recursive: true });
+    // A file that exists keeps its mode, and earlier versions let everybody read it.
+    for (const { path, mode } of files)
+      if (mode)
+        await stat(path)
+          .then((found) => chmod(path, found.mode & mode))
+          .catch(() => {});
     await writeFilesAtomic(files);
     await Promise.all([publicFile, privateFile].map((file) => removeLegacyCopy(folder, file)));
   });
