@@ -59,11 +59,11 @@ test('environments are loaded, chosen and kept for the window', async () => {
   expect(await env.load()).toMatchObject({ activeEnv: '1', activeProfile: null });
 });
 
-test('the active environment stays active when it or its parent is renamed, with what was captured in it', async () => {
+test('the active environment stays active when it or its parent is renamed, and all keep what was captured in them', async () => {
   await write({
-    '.pelmor/env-public.yaml': 'a: { children: { eu: {} } }',
+    '.pelmor/env-public.yaml': 'a: { children: { eu: {} } }\nidle: {}',
     'shop/.pelmor/env-public.yaml': 'dev: {}',
-    '.pelmor/.process.env.json': '{"a.eu": {"token": "t"}}',
+    '.pelmor/.process.env.json': '{"a.eu": {"token": "t"}, "shop/dev": {"id": 1}, "idle": {"id": 2}}',
   });
   const rename = (from: string, to: string, children: EnvEdit[] = []) => {
     return { from, to, children, fields: {}, variables: [] };
@@ -77,6 +77,9 @@ test('the active environment stays active when it or its parent is renamed, with
   await env.setActive('shop/dev');
   await save(path('shop'), rename('dev', 'qa'));
   expect((await env.load()).activeEnv).toBe('shop/qa');
+  expect(await core.bridge.variables.read('shop/qa')).toEqual({ id: 1 });
+  await save(project, rename('idle', 'busy'));
+  expect(await core.bridge.variables.read('busy')).toEqual({ id: 2 });
 });
 
 test('profile names are checked', async () => {
