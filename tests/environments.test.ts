@@ -11,18 +11,22 @@ const saved = (half: string) => readFile(at(`env-${half}.yaml`), 'utf8').then(pa
 const SOON = { timeout: 10_000 };
 
 test('environments are made by keyboard, follow their files, and are saved when the tab closes', async () => {
-  application = await Application.start({ files: { 'a.pelm': 'Go to {{region}}\n' } });
+  application = await Application.start({
+    files: { 'a.pelm': '{{host}} is in {{region}}\n', '.env': 'host=h' },
+  });
   const { page } = application;
   const keys = async (...names: string[]) => {
     for (const name of names) await page.keyboard.press(name);
   };
   const editor = await application.open('a.pelm');
-  const clickVariable = () => editor.locator('[data-variable]').click({ modifiers: ['Control'] });
-  await clickVariable();
+  const clickVariable = (name: string) =>
+    editor.locator(`[data-variable="${name}"]`).click({ modifiers: ['Control'] });
+  await clickVariable('region');
   await page.getByRole('button', { name: 'Add Environment' }).press('Enter');
   await page.keyboard.type('staging\n');
-  await page.getByRole('textbox', { name: 'New key' }).focus();
-  await page.keyboard.type('version');
+  const newKey = page.getByRole('textbox', { name: 'New key' });
+  expect(await newKey.inputValue()).toBe('region');
+  await newKey.fill('version');
   await keys('Tab');
   await page.keyboard.type(' 1.10 #c\ntoken');
   await keys('Tab', 'Tab', 'Space', 'Shift+Tab');
@@ -46,12 +50,16 @@ test('environments are made by keyboard, follow their files, and are saved when 
 
   await page.evaluate('bridge.env.setActive("staging")');
   await application.open('a.pelm');
-  await clickVariable();
-  await page.locator('[aria-label="Value of region"]:focus').waitFor();
-  await page.keyboard.type('eu');
+  await clickVariable('region');
+  await page.locator('[aria-label="New value"]:focus').waitFor();
+  await page.keyboard.type('eu\n');
+  await application.open('a.pelm');
+  await clickVariable('host');
+  await page.getByText('host has its value from a .env file').waitFor();
   await keys('Control+w');
   await page.getByRole('tab', { name: 'Environments' }).waitFor({ state: 'detached' });
-  expect(await saved('public')).toMatchObject({ staging: { variables: { region: 'eu' } } });
+  const variables = { version: 'mine', pulled: 1, region: 'eu' };
+  expect(await saved('public')).toEqual({ staging: { variables } });
 });
 
 test('a save that fails keeps the edit and is asked about; quitting waits for one that works', async () => {

@@ -1,6 +1,7 @@
 import { DEFAULT_PROFILE } from '@pelmor/engine';
 import { Layers } from 'lucide-react';
 import { type ReactNode, useEffect, useState } from 'react';
+import { toast } from 'sonner';
 import { cacheKeys } from '../cache/cacheKeys';
 import { refresh } from '../cache/refresh';
 import { Button } from '../elements/Button';
@@ -10,12 +11,12 @@ import { useEnvironments, useEnvProfiles } from '../environment/hooks';
 import { useActiveProject } from '../project/useAppState';
 import { EnvironmentPane, GlobalRuntimePane } from './EnvironmentPane';
 import { EnvTreeColumn, type Renaming } from './EnvTreeColumn';
-import { type EditorTree, newId, replaceEnvNode, uniqueEnvName } from './editorTree';
+import { type EditorEnvNode, type EditorTree, newId, replaceEnvNode, uniqueEnvName } from './editorTree';
 import { commitTree, useEnvDrafts, workspaceEnvKey } from './environmentDrafts';
 import { ProfileName, ProfilePicker } from './ProfilePicker';
 import { plural } from './parts';
 import { SourceNotices } from './SourceNotices';
-import { type EnvEditorFocusRequest, GLOBAL_RUNTIME, useEnvEditorStore } from './useEnvEditorStore';
+import { GLOBAL_RUNTIME, offerVariable, useEnvEditorStore } from './useEnvEditorStore';
 import { type SourceRow, useEnvSources } from './useEnvSources';
 
 const HIGHLIGHT_MS = 2500;
@@ -26,24 +27,9 @@ const Centered = ({ children }: { children: ReactNode }): ReactNode => (
   </div>
 );
 
-/** The environment that defines the variable; where none does, it is added to the one that was asked for. */
-function findVariableOwner(
-  rows: SourceRow[],
-  { envPath, varKey }: EnvEditorFocusRequest,
-): string | undefined {
-  const row = rows.find(({ envKey }) => envKey === envPath);
-  if (!row) return undefined;
-  const owner = [...row.ancestors, row.node].findLast(({ variables }) =>
-    variables.some(({ key }) => key === varKey),
-  );
-  if (!owner && row.source.problems.length === 0) {
-    const added = { id: newId(), key: varKey, value: '', isPrivate: false };
-    commitTree(row.source.key, (tree) =>
-      replaceEnvNode(tree, row.node.id, (node) => ({ ...node, variables: [...node.variables, added] })),
-    );
-  }
-  return (owner ?? row.node).id;
-}
+/** The environment itself, or the parent that it has the variable from. */
+const findOwner = ({ ancestors, node }: SourceRow, varKey: string): EditorEnvNode | undefined =>
+  [...ancestors, node].findLast(({ variables }) => variables.some(({ key }) => key === varKey));
 
 function ProfileEditor({
   project,
@@ -68,14 +54,27 @@ function ProfileEditor({
     setSwitchTo(null);
     setHighlight(null);
   };
+  const row =
+    wantedId === GLOBAL_RUNTIME
+      ? undefined
+      : (rows.find(({ node }) => node.id === wantedId) ??
+        rows.find(({ envKey }) => envKey === activeEnv) ??
+        rows.find(({ source }) => source === own));
   const hasTrees = own !== undefined;
   // biome-ignore lint/correctness/useExhaustiveDependencies: once for a request, when the trees are those of the files
   useEffect(() => {
     if (!request || !hasTrees || !isCurrent) return;
     useEnvEditorStore.setState({ pendingEnvEditorFocus: null });
-    const ownerId = findVariableOwner(rows, request);
-    if (ownerId) show(ownerId);
-    setHighlight({ varKey: request.varKey });
+    const { envPath, varKey, hasValue } = request;
+    const wanted = rows.find(({ envKey }) => envKey === envPath) ?? row;
+    const owner = wanted && findOwner(wanted, varKey);
+    if (wanted) show((owner ?? wanted.node).id);
+    if (!owner && hasValue) {
+      toast.info(`${varKey} has its value from a .env file`, { description: 'Change it there.' });
+      return;
+    }
+    if (!owner) offerVariable(varKey);
+    setHighlight({ varKey });
   }, [request, hasTrees, isCurrent]);
   useEffect(() => {
     const timer = highlight && setTimeout(() => setHighlight(null), HIGHLIGHT_MS);
@@ -83,12 +82,6 @@ function ProfileEditor({
   }, [highlight]);
 
   if (!own) return <Centered>{error ? error.message : 'Loading environments…'}</Centered>;
-  const row =
-    wantedId === GLOBAL_RUNTIME
-      ? undefined
-      : (rows.find(({ node }) => node.id === wantedId) ??
-        rows.find(({ envKey }) => envKey === activeEnv) ??
-        rows.find(({ source }) => source === own));
   const selectedId = row?.node.id ?? wantedId;
   const rename = (next: Renaming | null) => {
     setRenaming(next);

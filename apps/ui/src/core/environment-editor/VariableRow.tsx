@@ -5,6 +5,7 @@ import {
   type KeyboardEvent,
   memo,
   type ReactNode,
+  useEffect,
   useRef,
   useState,
 } from 'react';
@@ -181,9 +182,20 @@ export function InheritedRow({
   );
 }
 
-export function AddVariableRow({ onAdd }: { onAdd(entry: typeof EMPTY_ENTRY): void }): ReactNode {
+export function AddVariableRow({
+  onAdd,
+  highlight,
+}: {
+  onAdd(entry: typeof EMPTY_ENTRY): void;
+  highlight: { varKey: string } | null;
+}): ReactNode {
   const entry = useEnvEditorStore((store) => store.addEntry);
   const keyField = useRef<HTMLInputElement>(null);
+  const valueField = useRef<HTMLTextAreaElement>(null);
+  useEffect(() => {
+    const { addEntry, offered } = useEnvEditorStore.getState();
+    if (addEntry === offered && addEntry.key === highlight?.varKey) valueField.current?.focus();
+  }, [highlight]);
   const change = (changed: Partial<typeof EMPTY_ENTRY>) =>
     useEnvEditorStore.setState({ addEntry: { ...entry, ...changed } });
   const add = () => {
@@ -208,6 +220,7 @@ export function AddVariableRow({ onAdd }: { onAdd(entry: typeof EMPTY_ENTRY): vo
         onChange={({ target }) => change({ key: target.value })}
       />
       <ValueField
+        ref={valueField}
         {...field('value', 'grow-3 leading-[26px]')}
         onChange={({ target }) => change({ value: target.value })}
       />

@@ -147,7 +147,7 @@ export function VariablesTable({ row, highlight, selected, onSelect }: Variables
         value={search}
         onChange={changeSearch}
       />
-      <AddVariableRow onAdd={actions.add} />
+      <AddVariableRow onAdd={actions.add} highlight={highlight} />
       <SelectionBar
         title="Delete variables"
         selected={selected}

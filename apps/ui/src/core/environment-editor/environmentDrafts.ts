@@ -13,7 +13,7 @@ import {
   type TreeAndBase,
   unfinishedEnvironments,
 } from './treeChanges';
-import { EMPTY_ENTRY, useEnvEditorStore } from './useEnvEditorStore';
+import { EMPTY_ENTRY, isAdding, useEnvEditorStore } from './useEnvEditorStore';
 
 const ENV_SAVE_DEBOUNCE_MS = 800;
 
@@ -126,16 +126,11 @@ const unfinishedIn = (key: string): string[] => {
 const unfinishedKeys = (): string[] =>
   Object.keys(useEnvDrafts.getState()).filter((key) => unfinishedIn(key).length > 0);
 
-const isAdding = (): boolean => {
-  const { key, value } = useEnvEditorStore.getState().addEntry;
-  return key.trim() + value !== '';
-};
-
 /** Adds what stands in the row for a new variable to the environment below it. */
 function addWaitingEntry(): void {
   const { addEntry, shown } = useEnvEditorStore.getState();
   const key = addEntry.key.trim();
-  if (!key || !shown) return;
+  if (!isAdding() || !key || !shown) return;
   const isAdded = commitTree(shown.draftKey, (tree) =>
     replaceEnvNode(tree, shown.id, (node) => ({
       ...node,

@@ -13,12 +13,17 @@ const screen = preloadable<object>(() =>
 
 /** A Mod-click on a variable in a document leads to its row. */
 async function showVariable(event: Event): Promise<void> {
-  const { variableName: varKey, variableType } = (event as CustomEvent).detail;
+  const { variableName: varKey, variableType, hasValue } = (event as CustomEvent).detail;
   if (variableType !== 'env') return;
   const { activeEnv, activeProfile } = await bridge.env.load();
   const project = cachedProject();
   if (project)
-    requestEnvEditorFocus(project, { envPath: activeEnv ?? '', varKey, profile: activeProfile ?? 'default' });
+    requestEnvEditorFocus(project, {
+      envPath: activeEnv ?? '',
+      varKey,
+      hasValue,
+      profile: activeProfile ?? 'default',
+    });
   await showTab('environmentEditor', 'Environments');
 }
 

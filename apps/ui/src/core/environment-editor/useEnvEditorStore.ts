@@ -4,6 +4,8 @@ export interface EnvEditorFocusRequest {
   /** The key of an environment; empty for the one that is selected. */
   envPath: string;
   varKey: string;
+  /** In the document that was clicked: from the environment, or from a `.env` file. */
+  hasValue: boolean;
   profile: string;
 }
 
@@ -17,6 +19,8 @@ interface EnvEditorStore {
   selectedId: string | null;
   pendingEnvEditorFocus: EnvEditorFocusRequest | null;
   addEntry: typeof EMPTY_ENTRY;
+  /** The entry for a name that was clicked, as long as nobody has typed into it. */
+  offered: typeof EMPTY_ENTRY;
   /** The environment that `addEntry` stands above. */
   shown: { draftKey: string; id: string } | null;
   treeScrollTop: number;
@@ -29,6 +33,7 @@ export const useEnvEditorStore = create<EnvEditorStore>()(() => ({
   selectedId: null,
   pendingEnvEditorFocus: null,
   addEntry: EMPTY_ENTRY,
+  offered: EMPTY_ENTRY,
   shown: null,
   treeScrollTop: 0,
 }));
@@ -41,4 +46,17 @@ export const showProfile = (project: string, profile: string): void =>
 export function requestEnvEditorFocus(project: string, request: EnvEditorFocusRequest): void {
   showProfile(project, request.profile);
   useEnvEditorStore.setState({ pendingEnvEditorFocus: request });
+}
+
+/** Whether the row for a new variable holds something of the user's. */
+export function isAdding(): boolean {
+  const { addEntry, offered } = useEnvEditorStore.getState();
+  return addEntry !== offered && addEntry.key.trim() + addEntry.value !== '';
+}
+
+/** Puts a name without a value into the row for a new variable, where it waits for one. */
+export function offerVariable(key: string): void {
+  if (isAdding()) return;
+  const offered = { ...EMPTY_ENTRY, key };
+  useEnvEditorStore.setState({ addEntry: offered, offered });
 }

@@ -20,7 +20,8 @@ function openOnModClick(event: MouseEvent): void {
   event.preventDefault();
   event.stopPropagation();
   if (event.type !== 'click') return;
-  const detail = { variableName: mark.dataset.variable, variableType: 'env' };
+  const hasValue = mark.dataset.varValue !== undefined;
+  const detail = { variableName: mark.dataset.variable, variableType: 'env', hasValue };
   mark.dispatchEvent(new CustomEvent('variable-click', { bubbles: true, detail }));
 }
 
