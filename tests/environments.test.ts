@@ -63,7 +63,8 @@ test('environments are made by keyboard, follow their files, and are saved when 
 });
 
 test('a save that fails keeps the edit and is asked about; quitting waits for one that works', async () => {
-  const files = { 'a.pelm': '{{a}}\n', '.pelmor/env-public.yaml': 'dev: { variables: { a: old } }' };
+  const environments = 'dev: { displayName: Dev, variables: { a: old } }\nqa: {}\nlive: {}';
+  const files = { 'a.pelm': '{{a}}\n', '.pelmor/env-public.yaml': environments };
   application = await Application.start({ files });
   const { page } = application;
   await (await application.open('a.pelm')).locator('[data-variable]').click({ modifiers: ['Control'] });
@@ -84,9 +85,14 @@ test('a save that fails keeps the edit and is asked about; quitting waits for on
   await application.answer('Save All & Quit');
   await application.answer('Cancel');
   await page.getByRole('textbox', { name: 'Key', exact: true }).nth(1).fill('named');
+  // The first click closes the line below "dev", and "live" moves below the pointer.
+  const qa = await page.getByRole('button', { name: 'qa' }).boundingBox();
+  if (qa) await page.mouse.dblclick(qa.x + 9, qa.y + qa.height - 3);
+  await page.keyboard.type('test\n');
   await page.getByRole('button', { name: 'New Environment' }).click();
   await page.keyboard.type('typed');
   await application.quit();
   const variables = { a: 'newer', named: '1', waiting: 'two\nlines' };
-  expect(await saved('public')).toEqual({ dev: { variables }, typed: {} });
+  const dev = { displayName: 'Dev', variables };
+  expect(await saved('public')).toEqual({ dev, test: {}, live: {}, typed: {} });
 });

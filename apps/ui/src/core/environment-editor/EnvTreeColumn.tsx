@@ -1,12 +1,20 @@
 import { FuzzyPatternMatcher } from '@pelmor/matching';
 import { Ellipsis, Globe, Plus, X } from 'lucide-react';
 import { DropdownMenu } from 'radix-ui';
-import { type KeyboardEvent, type ReactNode, useCallback, useLayoutEffect, useRef, useState } from 'react';
+import {
+  type KeyboardEvent,
+  type MouseEvent,
+  type ReactNode,
+  useCallback,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react';
 import { Button, IconButton } from '../elements/Button';
 import { ConfirmDeleteDialog, ConfirmDialog } from '../elements/ConfirmDialog';
 import { classes } from '../elements/classes';
 import { menuClasses } from '../elements/menuClasses';
-import { EnvTreeRow, indentOf, type TreeAction } from './EnvTreeRow';
+import { canRename, EnvTreeRow, indentOf, type TreeAction } from './EnvTreeRow';
 import {
   commitEnvRename,
   type EditorTree,
@@ -111,6 +119,18 @@ export function EnvTreeColumn({
     const row = newest.current.rows.find(({ node }) => node.id === id);
     if (row) newest.current.actOn(action, row);
   }, []);
+  /** The row that a first click hit. It changes the rows' heights, so that the second may hit another. */
+  const clickedId = useRef<string>(undefined);
+  const followClick = (event: MouseEvent<HTMLElement>) => {
+    const row = (event.target as Element).closest<HTMLElement>('[data-environment]');
+    const id = row?.dataset.environment;
+    if (event.detail < 2) clickedId.current = id;
+    else if (clickedId.current && id !== clickedId.current) event.stopPropagation();
+  };
+  const renameClicked = () => {
+    const row = rows.find(({ node }) => node.id === clickedId.current);
+    if (row && canRename(row)) actOn('rename', row);
+  };
   const endRenaming = (id: string, isByKey: boolean) => {
     onRename(null);
     if (isByKey)
@@ -175,6 +195,8 @@ export function EnvTreeColumn({
         aria-label="Environments"
         className="min-h-0 flex-1 overflow-y-auto"
         onKeyDown={moveFocus}
+        onClickCapture={followClick}
+        onDoubleClick={renameClicked}
         onScroll={({ currentTarget }) =>
           useEnvEditorStore.setState({ treeScrollTop: currentTarget.scrollTop })
         }

@@ -24,6 +24,9 @@ export const sourceLabel = ({ relPath, profile }: EnvSource): string =>
   `${relPath}${profile === DEFAULT_PROFILE ? '' : ` · ${profile}`}`;
 export const indentOf = ({ ancestors }: SourceRow) => ({ paddingLeft: 6 + 14 * ancestors.length });
 
+export const canRename = ({ source }: SourceRow): boolean =>
+  source.relPath === undefined && source.problems.length === 0;
+
 interface EnvTreeRowProps {
   row: SourceRow;
   isSelected: boolean;
@@ -39,7 +42,7 @@ function Row({ row, isSelected, isCollapsed, isChosen, act }: EnvTreeRowProps): 
   const { node, source, hidden, isHiddenByAncestor } = row;
   const [hasMenu, setHasMenu] = useState(false);
   const chosenAction = useRef<TreeAction | null>(null);
-  const isEditable = source.relPath === undefined && source.problems.length === 0;
+  const isEditable = canRename(row);
   const hasChildren = node.children.length > 0;
   const press = ({ key }: KeyboardEvent) => {
     if (hasChildren && key === (isCollapsed ? 'ArrowRight' : 'ArrowLeft')) act('toggleCollapse', node.id);
@@ -91,7 +94,6 @@ function Row({ row, isSelected, isCollapsed, isChosen, act }: EnvTreeRowProps): 
         tabIndex={isSelected ? 0 : -1}
         className="min-w-0 flex-1 py-0.5 text-left -outline-offset-1"
         onClick={() => act('select', node.id)}
-        onDoubleClick={() => isEditable && act('rename', node.id)}
         onKeyDown={press}
       >
         <span className={classes('block truncate', hidden && 'text-text-muted')}>{node.name}</span>
