@@ -1,3 +1,4 @@
+import type { RequestDescription } from '@pelmor/engine/node';
 import type { ReportEntry } from '@pelmor/sdk';
 
 /** What came of one request. A missing field was empty. */
@@ -19,6 +20,8 @@ export interface RunResult {
   credentialNames?: string[];
   /** Values of secret variables that the request was made with. */
   secrets?: string[];
+  /** The request with a mask for those of them that are too short to be found in a text. */
+  masked?: RequestDescription;
   requestHeaders?: Record<string, string>;
   requestBody?: string;
   responseHeaders?: Record<string, string>;

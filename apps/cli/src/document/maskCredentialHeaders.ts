@@ -1,4 +1,5 @@
 import { mapTexts, credentialMask as mask, maskerOf } from '@pelmor/engine';
+import type { RequestDescription } from '@pelmor/engine/node';
 import { echoesOf, maskActual } from './maskEchoes';
 import type { RunResult } from './RunResult';
 
@@ -8,9 +9,10 @@ type IsCredential = (name: string) => boolean;
  * A copy that can be shown, sent or stored. The response's body stays as it is: whoever asks for it wants to see what
  * the server sent.
  */
-export function maskCredentialHeaders({ secrets = [], ...result }: RunResult): RunResult {
+export function maskCredentialHeaders({ secrets = [], masked, ...sent }: RunResult): RunResult {
+  const result = masked ? withMasks(sent, masked) : sent;
   const { isCredential, text: hide, url, urlsIn: maskUrls } = maskerOf(result.credentialNames, secrets);
-  const hideEchoes = maskerOf([], [...secrets, ...sentCredentials(result)]).text;
+  const hideEchoes = maskerOf([], [...secrets, ...sentCredentials(sent)]).text;
   return {
     ...result,
     url: url(result.url),
@@ -24,6 +26,29 @@ export function maskCredentialHeaders({ secrets = [], ...result }: RunResult): R
     })),
   };
 }
+
+/** The host of an address stays: a report without it can't be read. */
+function withMasks(sent: RunResult, { url, headers, body }: RequestDescription): RunResult {
+  const [, origin = ''] = beforePath.exec(sent.url) ?? [];
+  const shown = url.replace(beforePath, () => origin).replaceAll(encodeURIComponent(mask), mask);
+  const isMasked = (text?: string | null) => text?.includes(mask);
+  return {
+    ...sent,
+    url: shown,
+    error: sent.url ? sent.error?.replaceAll(sent.url, () => shown) : sent.error,
+    requestHeaders:
+      sent.requestHeaders &&
+      Object.fromEntries(
+        Object.entries(sent.requestHeaders).map(([name, value]) => [
+          name,
+          isMasked(headers[name]) ? (headers[name] ?? value) : value,
+        ]),
+      ),
+    requestBody: isMasked(body) ? (body ?? undefined) : sent.requestBody,
+  };
+}
+
+const beforePath = /^([a-z][a-z0-9+.-]*:\/\/[^/?#]*)/i;
 
 /** The credentials in a request's headers, in the forms that a server may echo. */
 export function sentCredentials({ requestHeaders = {}, credentialNames }: RunResult): string[] {

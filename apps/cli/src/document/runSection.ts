@@ -5,7 +5,12 @@ import type { PelmBlock, SectionDocument } from '@pelmor/sdk';
 import { isRequestBlock } from '../plugins/blockSchemas';
 import { buildRunResult } from './buildRunResult';
 import { checkBlockPlugins } from './checkBlockPlugins';
-import { type CliSendOptions, createCliRuntimeContext, readCaptureRows } from './createCliRuntimeContext';
+import {
+  type CliSendOptions,
+  createCliRuntimeContext,
+  describeMasked,
+  readCaptureRows,
+} from './createCliRuntimeContext';
 import { getRequestPreview } from './getRequestPreview';
 import type { RunResult } from './RunResult';
 
@@ -30,12 +35,17 @@ export async function runSection(
     await checkBlockPlugins(blocks);
     if (!blocks.some(isRequestBlock)) return undefined;
     send.signal?.throwIfAborted();
-    const context = createCliRuntimeContext(send, (request) => collect(request.metadata?.scriptVariables));
+    let masked: ReturnType<typeof describeMasked> | undefined;
+    const context = createCliRuntimeContext(send, (request) => {
+      const short = collect(request.metadata?.scriptVariables);
+      masked = short.length > 0 ? describeMasked(request, send, short) : undefined;
+    });
     const sending = RequestOrchestrator.getInstance().executeRequest(section, context);
     const response = await untilAborted(sending, send.signal);
     const result = buildRunResult(response, () => getRequestPreview(blocks), keepBody);
     collect();
     result.secrets = secrets;
+    result.masked = await masked;
     // With a response, they were captured as soon as it came, so that its scripts see them.
     if (response.statusCode === 0)
       applyRuntimeCaptures(readCaptureRows(blocks, send), result, result, send.runtimeVars);

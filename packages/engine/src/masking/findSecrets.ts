@@ -3,6 +3,7 @@ import { isSecretName } from '../credentialHeaders';
 import { someText } from '../request/mapTexts';
 import { readLiteral } from '../variables/literalText';
 import { referenceNames, replaceReferences } from '../variables/replaceReferences';
+import { shortestSecret } from './maskerOf';
 
 interface Variables {
   env: Record<string, string>;
@@ -19,8 +20,11 @@ const readByScript = /\benv\.get\(\s*(["'`])(.+?)\1/g;
 
 export interface FoundSecrets {
   secrets: string[];
-  /** Adds the values that the variables have now. */
-  collect(scriptVariables?: Record<string, unknown>): void;
+  /**
+   * Adds the values that the variables have now. Gives the names of those whose values are too short to be found in a
+   * text, and can only be masked where the reference stands.
+   */
+  collect(scriptVariables?: Record<string, unknown>): string[];
 }
 
 /** The values that a section takes from private variables, and from those whose names say that they are secret: `{{API_KEY}}`. */
@@ -32,13 +36,16 @@ export function findSecrets(
   const secrets: string[] = [];
   const collect: FoundSecrets['collect'] = (scriptVariables) => {
     const sources = { environment: env, runtimeVariables: runtimeVars, scriptVariables };
+    const short: string[] = [];
     for (const name of names) {
       const reference = `{{${name}}}`;
       const value = readLiteral(replaceReferences(reference, sources));
       if (value === reference) continue;
+      if (value !== '' && value.length < shortestSecret) short.push(name);
       const secret = isSecretName(name) ? value : value.replace(origin, '');
       if (!secrets.includes(secret)) secrets.push(secret);
     }
+    return short;
   };
   collect();
   return { secrets, collect };

@@ -4,7 +4,7 @@ type IsCredential = (name: string) => boolean;
 type Hide = (text: string) => string;
 
 /** Shorter values, such as "true", would be found everywhere in a report. */
-const shortestSecret = 5;
+export const shortestSecret = 5;
 
 /**
  * The rules by which a request's credentials are masked, in a report and in the window. `credentialNames` are the

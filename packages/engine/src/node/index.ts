@@ -25,6 +25,7 @@ export { RequestFailure, withoutTlsSource } from './http/requestFailure';
 export { type SendHttpOptions, sendHttp } from './http/sendHttp';
 export { probeGrpcChannel } from './probes/probeGrpcChannel';
 export { probeWebSocket } from './probes/probeWebSocket';
+export { describeRequest, type RequestDescription } from './request/describeRequest';
 export { mimeTypeForPath } from './request/mimeTypeForPath';
 export { type FormPart, multipartContent } from './request/multipartContent';
 export { requestFileReader } from './request/requestFileReader';
