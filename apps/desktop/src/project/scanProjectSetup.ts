@@ -1,6 +1,7 @@
 import { open, readdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { ProjectSetupScan } from '@pelmor/contract';
+import { isDotenvSample } from '@pelmor/engine/node';
 
 const DEEPEST = 6;
 const MOST_ENTRIES = 20_000;
@@ -12,7 +13,6 @@ const NEVER_ENTERED = new Set(
     '__pycache__ .venv venv .tox vendor Pods .gradle target coverage'
   ).split(' '),
 );
-const ENV_SAMPLE = /^\.env(\.(example|sample|template|dist|defaults))?$/i;
 const OPENAPI_KEY = /^\s*["']?(openapi|swagger)["']?\s*:\s*["']?[23]\./m;
 
 async function describesApi(path: string): Promise<boolean> {
@@ -46,7 +46,7 @@ export async function scanProjectSetup(folder: string): Promise<ProjectSetupScan
         if (!NEVER_ENTERED.has(entry.name)) await walk(path, depth + 1);
       } else if (!entry.isFile()) continue;
       else if (name.endsWith('.pelm')) scan.pelmCount += 1;
-      else if (ENV_SAMPLE.test(name) && entry.name !== '.env') scan.envFiles.push(path);
+      else if (isDotenvSample(name)) scan.envFiles.push(path);
       else if (/\.(ya?ml|json)$/.test(name) && scan.specs.length < MOST_SPECS && (await describesApi(path))) {
         scan.specs.push(path);
       }

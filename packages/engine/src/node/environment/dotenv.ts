@@ -29,6 +29,10 @@ export function parseDotenv(text: string): Record<string, string> {
   );
 }
 
+/** Such a file is committed to show which variables a project needs; its values are made up. */
+export const isDotenvSample = (path: string): boolean =>
+  /^\.env\b.*\.(example|sample|template|dist|defaults)$/i.test(basename(path));
+
 /** Absolute paths of the regular files of one folder whose names begin with `.env`. */
 export async function listDotenvFiles(folder: string): Promise<string[]> {
   const entries = await readdir(folder, { withFileTypes: true }).catch(() => []);

@@ -1,4 +1,5 @@
 export { createProfile, deleteProfile, renameProfile } from './changeProfiles';
+export { isDotenvSample } from './dotenv';
 export { ensureEnvPath, ensureMapping } from './envTree';
 export { toRecord } from './envYaml';
 export { loadEnvironmentData } from './loadEnvironmentData';

@@ -78,6 +78,7 @@ test("a profile's public file brings its private one, and a path tells children 
 test('profiles merge their halves or fall back to the .env files', async () => {
   const { root, path } = await temporaryProject({
     '.env': 'A=root',
+    '.env.example': 'A=sample\nB=sample',
     '.pelmor/.env.local': 'A=local',
     '.pelmor/env-public.yaml': '',
     '.pelmor/env-ci-private.yaml': 'prod: { variables: { key: secret } }',
@@ -96,7 +97,10 @@ test('profiles merge their halves or fall back to the .env files', async () => {
       environments: ['eu', 'eu.west'],
     },
   ]);
-  expect(await resolveProfileEnvironment(root, 'default')).toMatchObject({ variables: { A: 'local' } });
+  expect(await resolveProfileEnvironment(root, 'default')).toEqual({
+    variables: { A: 'local' },
+    privateNames: [],
+  });
   expect(await resolveProfileEnvironment(root, 'qa', 'eu.west')).toEqual({
     variables: { a: '1', b: '2', c: '3' },
     privateNames: ['b'],

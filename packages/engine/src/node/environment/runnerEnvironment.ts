@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises';
 import { basename, extname, join } from 'node:path';
 import { isMissing } from '../files/fileQueue';
 import { readFileBytes } from '../files/readFileBytes';
-import { listDotenvFiles, readDotenvLines } from './dotenv';
+import { isDotenvSample, listDotenvFiles, readDotenvLines } from './dotenv';
 import { mappingOf, mergeEnvTrees } from './envTree';
 import { isMapping, type Mapping, parseEnvYaml } from './envYaml';
 import { PELMOR_FOLDER, profileFileNames, profilesIn } from './profileFiles';
@@ -133,7 +133,8 @@ async function readProfile(
   const environments = pathsOf(tree);
   if (environments.length === 0) {
     const folders = [project, join(project, PELMOR_FOLDER)];
-    const dotEnvFiles = (await Promise.all(folders.map(listDotenvFiles))).flat();
+    const listed = await Promise.all(folders.map(listDotenvFiles));
+    const dotEnvFiles = listed.flatMap((paths) => paths.filter((path) => !isDotenvSample(path)).sort());
     return { info: { name, source: 'legacy-dotenv', dotEnvFiles }, tree, publicTree };
   }
   const info: EnvProfileInfo = { name, source: 'yaml', environments };
