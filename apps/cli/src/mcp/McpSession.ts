@@ -1,5 +1,11 @@
 import { resolve } from 'node:path';
-import { pathInside, realTarget, requireRegularFile } from '@pelmor/engine/node';
+import {
+  pathInside,
+  realTarget,
+  requireRegularFile,
+  resolveDotenvChain,
+  resolveProfileEnvironment,
+} from '@pelmor/engine/node';
 import type { ActivePlugins } from './ActivePlugins';
 
 /** What the tools share for as long as the server runs. */
@@ -7,14 +13,20 @@ export interface McpSession {
   /** The project's real path. */
   root: string;
   plugins: ActivePlugins;
-  /** The variables of the selected environment. */
-  vars: Record<string, string>;
-  /** Those of them that come from the private file. */
-  privateNames: string[];
+  /** What `select_environment` has chosen; its files are read for each request, as in the window. */
+  selected?: { profile: string; environment?: string };
   /** What requests have captured. */
   runtimeVars: Record<string, unknown>;
   /** The credentials seen so far, to keep them out of recorded responses. */
   secrets: Set<string>;
+}
+
+/** The variables that the window would send a document with, had it the same environment. */
+export async function readVariables({ root, selected }: McpSession, documentPath: string) {
+  const { variables, privateNames } = selected
+    ? await resolveProfileEnvironment(root, selected.profile, selected.environment)
+    : { variables: {}, privateNames: [] };
+  return { variables: await resolveDotenvChain(root, documentPath, variables), privateNames };
 }
 
 /** The real path of a file that the agent names. Links are followed first, since they may lead anywhere. */

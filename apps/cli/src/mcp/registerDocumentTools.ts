@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises';
 import { relative } from 'node:path';
 import type { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js';
 import { describeBrokenBlock, readBlocks, splitSections } from '@pelmor/document';
-import { parseDotEnvLenient } from '@pelmor/engine/node';
+import { parseDotenv } from '@pelmor/engine/node';
 import { z } from 'zod';
 import { collectPelmFiles } from '../document/collectPelmFiles';
 import { followLinks } from '../document/followLinks';
@@ -10,7 +10,7 @@ import { getRequestPreview, requestUidOfSection } from '../document/getRequestPr
 import { maskCredentialHeaders } from '../document/maskCredentialHeaders';
 import { runPelmFile } from '../document/runPelmFile';
 import { jsonTextResult } from './jsonTextResult';
-import { type McpSession, resolveInsideProject } from './McpSession';
+import { type McpSession, readVariables, resolveInsideProject } from './McpSession';
 import { noteSecrets, recordedFields, writeResult } from './writeResult';
 
 const filePath = z.string().describe('Path to the .pelm file, relative to the project root (or absolute).');
@@ -45,7 +45,7 @@ export function registerDocumentTools(server: McpServer, session: McpSession): v
     {
       title: 'Run a request',
       description:
-        "Execute a request from a .pelm file — makes a real HTTP/GraphQL/etc. call using the project's plugins and env, exactly as the Pelmor app's Run button or `pelmor run` would. Omit sectionLabel to run every section in the file. Returns structured results (pass/fail, status, timing, headers, body).",
+        "Execute a request from a .pelm file — makes a real HTTP/GraphQL/etc. call using the project's plugins, the selected environment and the .env files of the document's folders, as the Pelmor app's Run button would with that environment. Omit sectionLabel to run every section in the file. Returns structured results (pass/fail, status, timing, headers, body).",
       inputSchema: {
         filePath,
         sectionLabel: z
@@ -68,10 +68,11 @@ export function registerDocumentTools(server: McpServer, session: McpSession): v
       plugins.use(async (activePlugins) => {
         const path = await resolveInsideProject(session, input.filePath);
         const envText = envFile ? await readFile(await resolveInsideProject(session, envFile), 'utf8') : '';
-        const env = { ...session.vars, ...parseDotEnvLenient(envText), ...envVars };
+        const { variables, privateNames } = await readVariables(session, path);
+        const env = { ...variables, ...parseDotenv(envText), ...envVars };
         const { results } = await runPelmFile(path, {
           env,
-          privateNames: session.privateNames,
+          privateNames,
           runtimeVars: session.runtimeVars,
           sectionLabel,
           activePlugins,

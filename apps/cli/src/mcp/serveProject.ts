@@ -21,8 +21,6 @@ export async function serveProject(folder: string): Promise<void> {
   const session: McpSession = {
     root: realTarget(folder),
     plugins: new ActivePlugins(),
-    vars: {},
-    privateNames: [],
     runtimeVars: {},
     secrets: new Set(),
   };

@@ -40,7 +40,8 @@ The profile "default" is \`.pelmor/env-public.yaml\` with \`.pelmor/env-private.
 \`.pelmor/env-<profile>-public.yaml\` with \`.pelmor/env-<profile>-private.yaml\`. Their top-level keys are environments. An
 environment's \`children\` inherit its \`variables\`, and are named by dotted paths such as \`staging.eu\`.
 
-- Call \`list_environments\` first. No variable has a value until you select an environment or pass \`envFile\` or \`envVars\`.
+- Call \`list_environments\` first. Until you select an environment or pass \`envFile\` or \`envVars\`, only the \`.env\` files
+  of the project and of the document's folders give variables their values.
 - \`select_environment\` holds for the rest of the session, whatever the Pelmor window shows as active.
 - Never guess a profile or a value. Where there is more than one to choose from, ask the user.
 - Values are never returned. Private files may hold secrets: don't print them or copy them into a document.

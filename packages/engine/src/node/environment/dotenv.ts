@@ -24,7 +24,7 @@ export function readDotenvLines(text: string): DotenvLine[] {
 export function parseDotenv(text: string): Record<string, string> {
   return Object.fromEntries(
     readDotenvLines(text).flatMap(({ name, value }) =>
-      value === undefined ? [] : [[name, value.replace(/^(["'])(.*)\1$/s, '$2')]],
+      !name || value === undefined ? [] : [[name, value.replace(/^(["'])(.*)\1$/s, '$2')]],
     ),
   );
 }

@@ -1,5 +1,5 @@
 export { createProfile, deleteProfile, renameProfile } from './changeProfiles';
-export { isDotenvSample } from './dotenv';
+export { isDotenvSample, parseDotenv } from './dotenv';
 export { ensureEnvPath, ensureMapping } from './envTree';
 export { toRecord } from './envYaml';
 export { loadEnvironmentData } from './loadEnvironmentData';
@@ -13,13 +13,12 @@ export {
   readYamlTrees,
   saveYamlTrees,
 } from './profileFiles';
-export { type EnvironmentChoice, getRequestEnvironment } from './requestEnvironment';
+export { type EnvironmentChoice, getRequestEnvironment, resolveDotenvChain } from './requestEnvironment';
 export {
   type EnvProfileInfo,
   listEnvironmentPaths,
   listEnvProfiles,
   loadEnvFile,
-  parseDotEnvLenient,
   resolveProfileEnvironment,
   type VariableMap,
 } from './runnerEnvironment';

@@ -104,7 +104,7 @@ test.each([
   [' NAME = a b ', { NAME: 'a b' }],
   ['URL=https://x/?a=b#c', { URL: 'https://x/?a=b#c' }],
   ['A=" b "\r\nB=\'c\'\r\nC="d', { A: ' b ', B: 'c', C: '"d' }],
-  ['# A=1\nword\n\nA=1\nA=2', { A: '2' }],
+  ['# A=1\nword\n=x\n\nA=1\nA=2', { A: '2' }],
 ])('the .env text %j', (text, variables) => {
   expect(parseDotenv(text)).toEqual(variables);
 });

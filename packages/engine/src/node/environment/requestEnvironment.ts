@@ -68,11 +68,11 @@ async function folderOf(documentPath: string): Promise<string> {
  * Layers the environment between the `.env` files of the document's folders: the root's lies below it, those of
  * deeper folders above. A document outside the project gets the environment alone.
  */
-export async function resolveDotenvChain(
+export async function resolveDotenvChain<Value>(
   root: string,
   documentPath: string,
-  values: EnvVariables,
-): Promise<EnvVariables> {
+  values: Record<string, Value>,
+): Promise<Record<string, Value | string>> {
   if (!isAbsolute(documentPath)) return values;
   const [realRoot, folder] = await Promise.all([realpath(root).catch(() => ''), folderOf(documentPath)]);
   if (!realRoot) return values;

@@ -4,7 +4,6 @@ import {
   listEnvironmentPaths,
   listEnvProfiles,
   loadEnvFile,
-  parseDotEnvLenient,
   parseDotEnvStrict,
   resolveProfileEnvironment,
 } from './runnerEnvironment';
@@ -37,13 +36,12 @@ test('an environment of a file is found by its own name, with what it inherits',
 });
 
 test('the --env file is read by its extension, and a malformed line is named', async () => {
-  const { path } = await temporaryProject({ 'a.YML': yaml, '.env.ci': "A='x\nB=\"y'" });
+  const { path } = await temporaryProject({ 'a.YML': yaml, '.env.ci': 'A="x"\nB=say "y"' });
   expect(await load(path('a.YML'), 'dev')).toEqual({ host: 'dev', port: '80' });
-  expect(await load(path('.env.ci'), 'ignored')).toEqual({ A: 'x', B: 'y' });
+  expect(await load(path('.env.ci'), 'ignored')).toEqual({ A: 'x', B: 'say "y"' });
   await expect(loadEnvFile(path('missing'))).rejects.toThrow('ENOENT');
   expect(() => parseDotEnvStrict('# note\n\nword')).toThrow('Malformed line 3 in .env file: missing "="');
   expect(() => parseDotEnvStrict('=x')).toThrow('Malformed line 1 in .env file: empty key');
-  expect(parseDotEnvLenient('word\n=x\nA=1')).toEqual({ A: '1' });
 });
 
 test("a profile's public file brings its private one, and a path tells children of one name apart", async () => {

@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises';
 import { basename, extname, join } from 'node:path';
 import { isMissing } from '../files/fileQueue';
 import { readFileBytes } from '../files/readFileBytes';
-import { isDotenvSample, listDotenvFiles, readDotenvLines } from './dotenv';
+import { isDotenvSample, listDotenvFiles, parseDotenv, readDotenvLines } from './dotenv';
 import { mappingOf, mergeEnvTrees } from './envTree';
 import { isMapping, type Mapping, parseEnvYaml } from './envYaml';
 import { PELMOR_FOLDER, profileFileNames, profilesIn } from './profileFiles';
@@ -60,15 +60,7 @@ export function parseDotEnvStrict(text: string): VariableMap {
     if (value === undefined) throw new Error(`Malformed line ${number} in .env file: missing "="`);
     if (!name) throw new Error(`Malformed line ${number} in .env file: empty key`);
   }
-  return parseDotEnvLenient(text);
-}
-
-export function parseDotEnvLenient(text: string): VariableMap {
-  return Object.fromEntries(
-    readDotenvLines(text).flatMap(({ name, value }) =>
-      name && value !== undefined ? [[name, value.replace(/^["']/, '').replace(/["']$/, '')]] : [],
-    ),
-  );
+  return parseDotenv(text);
 }
 
 /** One environment, found by its own name at any depth or by its path (`shop/staging`), or all variables of the tree. */
@@ -109,7 +101,7 @@ export async function resolveProfileEnvironment(
   const { info, tree, publicTree } = await readProfile(project, profile);
   if (info.dotEnvFiles) {
     const texts = await Promise.all(info.dotEnvFiles.map((path) => readFile(path, 'utf8').catch(() => '')));
-    return { variables: Object.assign({}, ...texts.map(parseDotEnvLenient)), privateNames: [] };
+    return { variables: Object.assign({}, ...texts.map(parseDotenv)), privateNames: [] };
   }
   if (!environment) return withPrivateNames(allVariables(tree), allVariables(publicTree));
 
