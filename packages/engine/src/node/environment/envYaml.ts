@@ -1,3 +1,5 @@
+import { messageOf } from '@pelmor/contract';
+
 // Environment files are held as maps: a plain object would move names that look like numbers to the front.
 export type Mapping = Map<string, unknown>;
 
@@ -12,6 +14,19 @@ export class YamlProblem extends Error {
     super(`${reason} at line ${line}, column ${column}`);
   }
 }
+
+/** A text that git has left in two versions. */
+class MergeConflict extends YamlProblem {
+  constructor(line: number) {
+    super('Merge conflicts', line, 1);
+  }
+}
+
+/** A sentence without its end, which others go on with. */
+export const describeUnreadable = (path: string, error: unknown): string =>
+  error instanceof MergeConflict
+    ? `${path} has merge conflicts, from line ${error.line}`
+    : `${path} can't be read: ${messageOf(error)}`;
 
 /** A copy in which nothing is shared: the places that a file fills by an alias are one object, and would all change. */
 export function copyMapping(mapping: Mapping): Mapping {
@@ -31,6 +46,9 @@ export async function parseEnvYaml(text: string): Promise<unknown> {
   const document = parseDocument(text, { lineCounter, merge: true, prettyErrors: false });
   const [error] = document.errors;
   if (error) {
+    // The parser's message would speak of keys, and of a line further down.
+    const conflict = text.split('\n').findIndex((line) => line.startsWith('<<<<<<< '));
+    if (conflict >= 0) throw new MergeConflict(conflict + 1);
     const { line, col } = lineCounter.linePos(error.pos[0]);
     const isUnquoted = /:\s*\{\{/.test(text.split('\n')[line - 1] ?? '');
     const reason = isUnquoted ? 'A value that begins with {{ needs quotes' : error.message;

@@ -149,16 +149,18 @@ test('saving writes both halves in full and takes over the copies of earlier ver
   expect(await project.read('.pelmor/env-empty-private.yaml')).toBe('{}\n');
 });
 
+const conflict = '    token: s3cret\n<<<<<<< HEAD\n    a: 1\n=======\n    a: 2\n>>>>>>> theirs';
 test.each([
-  ['.pelmor/env-private.yaml', 'dev:\n  variables:\n    token: "s3cret\n    other: 1', 4],
-  ['env-private.yaml', '- token: s3cret', 1],
-])('a file that can not be read, %s, is reported and never saved over', async (name, text, line) => {
+  ['.pelmor/env-private.yaml', 'dev:\n  variables:\n    token: "s3cret\n    other: 1', 4, "can't be read"],
+  ['env-private.yaml', '- token: s3cret', 1, "can't be read"],
+  ['.pelmor/env-private.yaml', `dev:\n  variables:\n${conflict}`, 4, 'has merge conflicts, from line 4'],
+])('a file that can not be read, %s, is reported and never saved over', async (name, text, line, reason) => {
   const project = await temporaryProject({ '.pelmor/env-public.yaml': 'dev: {}', [name]: text });
   const { problems } = await readYamlTrees(project.root);
   expect(problems).toEqual([
     {
       path: project.path(name),
-      message: expect.stringContaining(`${name} can't be read`),
+      message: expect.stringContaining(`${name} ${reason}`),
       line,
       column: expect.any(Number),
     },
@@ -166,7 +168,7 @@ test.each([
   expect(problems?.[0]?.message).not.toContain('s3cret');
 
   const saving = saveYamlTrees(project.root, undefined, { changed: {} }, {});
-  await expect(saving).rejects.toThrow(`at line ${line}`);
+  await expect(saving).rejects.toThrow(`line ${line}`);
   expect(await project.read(name)).toBe(text);
   expect(await project.read('.pelmor/env-public.yaml')).toBe('dev: {}');
 });

@@ -3,7 +3,7 @@ import { existsSync } from 'node:fs';
 import { chmod, lstat, mkdir, readdir, rm, stat } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { isDeepStrictEqual } from 'node:util';
-import { type EnvFileProblem, type EnvTree, type EnvYamlTrees, messageOf } from '@pelmor/contract';
+import type { EnvFileProblem, EnvTree, EnvYamlTrees } from '@pelmor/contract';
 import { DEFAULT_PROFILE } from '../../environment/profileName';
 import { isMissing, queueForFile, realTarget } from '../files/fileQueue';
 import { readFileBytes } from '../files/readFileBytes';
@@ -18,6 +18,7 @@ import {
 } from './envTree';
 import {
   copyMapping,
+  describeUnreadable,
   isMapping,
   type Mapping,
   parseEnvYaml,
@@ -98,7 +99,7 @@ async function readTreeFile(folder: string, usedPath: string): Promise<EnvTreeFi
   } catch (error) {
     if (isMissing(error)) return undefined;
     const place = error instanceof YamlProblem ? { line: error.line, column: error.column } : {};
-    const message = `${usedPath} can't be read: ${messageOf(error)}`;
+    const message = describeUnreadable(usedPath, error);
     return { tree: new Map(), usedPath, problem: { path, message, ...place } };
   }
 }

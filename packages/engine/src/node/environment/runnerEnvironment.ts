@@ -4,7 +4,7 @@ import { isMissing } from '../files/fileQueue';
 import { readFileBytes } from '../files/readFileBytes';
 import { isDotenvSample, listDotenvFiles, parseDotenv, readDotenvLines } from './dotenv';
 import { mappingOf, mergeEnvTrees } from './envTree';
-import { isMapping, type Mapping, parseEnvYaml } from './envYaml';
+import { describeUnreadable, isMapping, type Mapping, parseEnvYaml } from './envYaml';
 import { PELMOR_FOLDER, profileFileNames, profilesIn } from './profileFiles';
 
 /** Variable names to texts; lists, records and nulls are left out. */
@@ -143,7 +143,7 @@ const readIfPresent = (path: string): Promise<string | undefined> =>
 
 async function parseTree(text = '', path = 'The file'): Promise<Mapping> {
   const tree = await parseEnvYaml(text).catch((error) => {
-    throw new Error(`${path} can't be read: ${error.message}`);
+    throw new Error(describeUnreadable(path, error));
   });
   return isMapping(tree) ? tree : new Map();
 }
