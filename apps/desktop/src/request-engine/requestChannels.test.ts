@@ -53,7 +53,7 @@ test('whatever stops a request is told in the reply', async () => {
   });
   expect(await request.sendSecure({ url: '127.0.0.1:9/{{no}}', protocolType: 'graphql' })).toMatchObject({
     statusText: 'graphql-error',
-    error: expect.stringMatching(/^Cannot send request: unresolved/),
+    error: expect.stringMatching(/^Cannot send request: unresolved.*`no`. No environment is chosen/),
   });
   const refused = await request.sendSecure({ url: 'http://127.0.0.1:9' });
   expect(refused).toMatchObject({ status: 0, error: expect.stringContaining('ECONNREFUSED') });

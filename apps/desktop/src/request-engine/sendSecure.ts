@@ -1,4 +1,9 @@
 import type { SecureRequestPayload, SecureRequestReply } from '@pelmor/contract';
+import {
+  formatUnresolvedVariablesMessage,
+  noEnvironmentAdvice,
+  UnresolvedVariablesError,
+} from '@pelmor/engine';
 import { buildDispatcher, requestFileReader, sendSecureRequest } from '@pelmor/engine/node';
 import type { IpcEvent } from '@pelmor/shell';
 import { createVariableReplacer } from '../environment/replaceVariables';
@@ -14,6 +19,16 @@ const underWay = new Map<string, AbortController>();
 
 export const cancelRequest = (runId: string): void => underWay.get(runId)?.abort();
 
+/** The usual advice is to add missing variables to the active environment. */
+function withoutEnvironment(error: unknown): unknown {
+  if (!(error instanceof UnresolvedVariablesError)) return error;
+  const advice = { environment: noEnvironmentAdvice };
+  return new UnresolvedVariablesError(
+    error.unresolved,
+    formatUnresolvedVariablesMessage(error.unresolved, advice),
+  );
+}
+
 /** Sends a request that a page has built, with the project and variables of its run, or else of its window. */
 export async function sendSecure(
   { requestState, signalState, run }: SecureRequestPayload,
@@ -21,6 +36,7 @@ export async function sendSecure(
 ): Promise<SecureRequestReply> {
   if (signalState?.aborted) return { ok: false, status: 0, statusText: 'aborted', error: 'Request aborted' };
   const settings = getUserSettings();
+  const scope = run?.scope ?? currentScope(event);
   const { follow_redirects, requestFilePath, scriptVariables } = requestState.metadata ?? {};
   const controller = new AbortController();
   if (run) underWay.set(run.id, controller);
@@ -29,7 +45,6 @@ export async function sendSecure(
     event.page.on(name, () => controller.abort()),
   );
   try {
-    const scope = run?.scope ?? currentScope(event);
     const root = scope.projectFolder ?? undefined;
     let replacer: ReturnType<typeof createVariableReplacer> | undefined;
     const result = await sendSecureRequest(requestState, {
@@ -55,7 +70,7 @@ export async function sendSecure(
     if (!run || !body || body.length <= LARGEST_BODY_IN_REPLY) return reply;
     return { ...reply, body: null, largeBody: { address: event.page.offerBytes(body), size: body.length } };
   } catch (error) {
-    return failedReply(requestState, error);
+    return failedReply(requestState, scope.activeEnv ? error : withoutEnvironment(error));
   } finally {
     if (run) underWay.delete(run.id);
     for (const release of listening) release();

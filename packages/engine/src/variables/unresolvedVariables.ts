@@ -76,19 +76,21 @@ const windowAdvice: UnresolvedAdvice = {
   runtime: 'Capture them in a prior request, set them in .pelmor/.process.env.json, or fix the spelling.',
 };
 
+/** The window offers its picker beside it. */
+export const noEnvironmentAdvice = 'No environment is chosen. Choose one that has them, or fix the spelling.';
+
 export function formatUnresolvedVariablesMessage(
   names: readonly string[],
-  advice: UnresolvedAdvice = windowAdvice,
+  advice: Partial<UnresolvedAdvice> = {},
 ): string {
+  const { environment: forEnvironment, runtime: forRuntime } = { ...windowAdvice, ...advice };
   const list = (group: readonly string[]) => group.map((name) => `\`${name}\``).join(', ');
   const runtime = names.filter((name) => name.startsWith('process.'));
   const environment = names.filter((name) => !name.startsWith('process.'));
   const lines = [];
   if (environment.length > 0)
-    lines.push(
-      `${unresolvedMessagePrefix} environment variable(s): ${list(environment)}. ${advice.environment}`,
-    );
+    lines.push(`${unresolvedMessagePrefix} environment variable(s): ${list(environment)}. ${forEnvironment}`);
   if (runtime.length > 0)
-    lines.push(`${unresolvedMessagePrefix} runtime variable(s): ${list(runtime)}. ${advice.runtime}`);
+    lines.push(`${unresolvedMessagePrefix} runtime variable(s): ${list(runtime)}. ${forRuntime}`);
   return lines.join('\n');
 }

@@ -1,6 +1,9 @@
+import { noEnvironmentAdvice } from '@pelmor/engine';
 import { LoaderCircle, TriangleAlert } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { shortcutLabel } from '../../commands/keyboardShortcuts';
+import { Button } from '../../elements/Button';
+import { environmentPicker } from '../../environment/picker/EnvironmentButton';
 
 export const Dot = ({ color }: { color: string }): ReactNode => (
   <span className={`size-2 shrink-0 rounded-full ${color}`} />
@@ -32,6 +35,11 @@ export const Failure = ({ error }: { error: string }): ReactNode => (
     <p className="mt-3 font-mono leading-5 wrap-anywhere whitespace-pre-wrap text-error select-text [font-variant-ligatures:none]">
       {error}
     </p>
+    {error.includes(noEnvironmentAdvice) && (
+      <Button look="secondary" className="mt-3" onClick={environmentPicker.open}>
+        Select Environment
+      </Button>
+    )}
   </div>
 );
 
