@@ -122,7 +122,7 @@ function ProfileEditor({
         </ResizablePanel>
         <ResizableHandle className="border-l border-border" />
         <ResizablePanel id="variables">
-          <div key={selectedId} className="flex h-full flex-col gap-2 overflow-y-auto p-3">
+          <div key={selectedId} className="@container flex h-full flex-col gap-2 overflow-y-auto p-3">
             {row && <EnvironmentPane row={row} highlight={highlight} {...selection} />}
             {selectedId === GLOBAL_RUNTIME && <GlobalRuntimePane {...selection} />}
             {!row && selectedId !== GLOBAL_RUNTIME && (

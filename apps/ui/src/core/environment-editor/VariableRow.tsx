@@ -1,4 +1,4 @@
-import { CornerLeftUp, Eye, EyeOff, Lock, Trash2, TriangleAlert } from 'lucide-react';
+import { CornerLeftUp, Eye, EyeOff, Lock, LockOpen, Trash2, TriangleAlert } from 'lucide-react';
 import {
   type ClipboardEvent,
   type ComponentProps,
@@ -18,22 +18,29 @@ import { EMPTY_ENTRY, useEnvEditorStore } from './useEnvEditorStore';
 
 const MASK = '••••••••••••';
 export const ROW_HEIGHT = 30;
+/** Beside an open response panel, the visibility is an icon. */
 export const COLUMNS =
-  'group grid h-[30px] grid-cols-[28px_minmax(0,2fr)_minmax(0,3fr)_76px_28px] items-center border-b border-ui-border-subtle';
+  'group grid h-[30px] grid-cols-[28px_minmax(0,2fr)_minmax(0,3fr)_76px_28px] items-center border-b border-ui-border-subtle @max-[480px]:grid-cols-[24px_minmax(0,2fr)_minmax(0,4fr)_24px_24px]';
 const CELL = 'h-[29px] min-w-0 flex-1 bg-transparent px-2 font-mono text-sm -outline-offset-1';
 
 function VisibilityButton({ isPrivate, onClick }: { isPrivate: boolean; onClick(): void }): ReactNode {
+  const label = isPrivate ? 'Private' : 'Public';
   return (
     <button
       type="button"
+      title={label}
       className={classes(
-        'flex h-6 w-[72px] shrink-0 items-center gap-1 rounded px-1.5 text-sm hover:bg-hover',
+        'flex h-6 w-[72px] shrink-0 items-center gap-1 rounded px-1.5 text-sm hover:bg-hover @max-[480px]:w-6',
         isPrivate ? 'text-warning' : 'text-text-muted',
       )}
       onClick={onClick}
     >
-      {isPrivate && <Lock size={11} />}
-      {isPrivate ? 'Private' : 'Public'}
+      {isPrivate ? (
+        <Lock size={11} className="shrink-0" />
+      ) : (
+        <LockOpen size={11} className="hidden shrink-0 @max-[480px]:block" />
+      )}
+      <span className="@max-[480px]:sr-only">{label}</span>
     </button>
   );
 }
@@ -147,7 +154,10 @@ export const VariableRow = memo(function VariableRow({
             {isMasked ? <Eye size={13} /> : <EyeOff size={13} />}
           </IconButton>
         )}
-        <CopyButton text={text} />
+        {/* The value has its place until the pointer or the focus comes. */}
+        <span className="w-0 overflow-hidden focus-within:w-6 group-hover:w-6">
+          <CopyButton text={text} />
+        </span>
       </div>
       <VisibilityButton isPrivate={isPrivate} onClick={() => actions.change(id, { isPrivate: !isPrivate })} />
       <IconButton label={`Delete ${key}`} className={ON_HOVER} onClick={() => setIsAsking(true)}>
