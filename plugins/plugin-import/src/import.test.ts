@@ -302,6 +302,20 @@ describe('OpenAPI', () => {
       expect(report).toContain(`The $ref to ${name}`);
   });
 
+  test('a sample has the inner fields of lists, and leaves out read-only relations at once', async () => {
+    const line = { properties: { product: { type: 'string' }, quantity: { type: 'integer' } } };
+    const names = [...'abcdefghijkl'];
+    const definitions = names.map((_, index) => {
+      const relation = { readOnly: true, allOf: [{ $ref: `#/definitions/${index + 1}` }] };
+      const relations = Object.fromEntries(names.map((name) => [name, relation]));
+      return { type: 'object', properties: { lines: { type: 'array', items: line }, ...relations } };
+    });
+    const { requests } = await imported(api('/a', json({ $ref: '#/definitions/0' }), { definitions }));
+    expect(requests[0]?.[1]?.replace(/\s/g, '')).toBe(
+      'json_body{"lines":[{"product":"string","quantity":0}]}',
+    );
+  });
+
   const body = '{"application/json": {"example": {"id": 1234567890123456789, "x": "{1234567890123456789}"}}}';
   test.each([
     `{"openapi": "3.0.0", "paths": {"/a": {"post": {"requestBody": {"content": ${body}}}}}}`,

@@ -1,6 +1,6 @@
 import { sample } from 'openapi-sampler';
 import { isLargerThan } from '../parseSource';
-import { at, entriesOf, type Fields, isFields } from '../values';
+import { at, entriesOf, type Fields, fieldsOf, isFields } from '../values';
 
 const MOST_DEPTH = 8;
 /** Where schemas refer to each other, each level multiplies a sample; beyond this size it stops growing. */
@@ -19,6 +19,9 @@ function tame(schema: Fields): void {
     const fields = next as Fields;
     for (const [key, most] of Object.entries(bounds)) if (Number(fields[key]) > most) fields[key] = most;
     if (typeof fields.$ref === 'string') delete fields.$ref;
+    // The sampler makes these too before it leaves them out, so that no limit of size would hold.
+    for (const [name, property] of entriesOf(fields.properties))
+      if (at(property, 'readOnly') === true) fieldsOf(fields.properties)[name] = { readOnly: true };
     for (const [key, value] of Object.entries(fields)) {
       const isData = /^(examples?|default|enum|const)$/.test(key) && !at(value, 'type');
       if (isData) continue;
@@ -44,7 +47,7 @@ function sampleOf(schema: Fields, format: 'json' | 'xml'): unknown {
   let value = ofDepth(depth);
   for (; depth < MOST_DEPTH && !isLargerThan(value, READABLE_SIZE); depth += 1) {
     const deeper = ofDepth(depth + 1);
-    if (isLargerThan(deeper, READABLE_SIZE) || JSON.stringify(deeper) === JSON.stringify(value)) break;
+    if (isLargerThan(deeper, READABLE_SIZE)) break;
     value = deeper;
   }
   if (format === 'xml' && isFields(value)) value = ofDepth(depth, format);
