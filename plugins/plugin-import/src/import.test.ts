@@ -138,6 +138,27 @@ describe('the writer', () => {
     expect(environment?.privateVars ?? {}).toEqual(privateVars);
   });
 
+  test('version 2.0 has addresses as texts, authentication as records, and ids for names', async () => {
+    const schema = 'https://schema.getpostman.com/json/collection/v2.0.0/collection.json';
+    const auth = { type: 'basic', basic: { username: 'ada', password: '{{pw}}' } };
+    const url = { raw: '{{host}}/:id', variable: [{ id: 'id', value: '7' }] };
+    const { requests, environment } = await imported({
+      info: { name: 'C', schema },
+      variable: [{ id: 'host', value: 'h' }],
+      item: [{ request: '{{host}}/a?b=c' }, { request: { url, auth, header: 'A: 1\nB: 2' } }],
+    });
+    expect(requests).toEqual([
+      ['request GET {{host}}/a', 'query-table b=c'],
+      [
+        'request GET {{host}}/{id}',
+        'path-table id=7',
+        'headers-table A=1 B=2',
+        'auth basic username=ada password={{pw}}',
+      ],
+    ]);
+    expect(environment?.publicVars).toEqual({ host: 'h' });
+  });
+
   test('folders pass on their authentication and variables, and one bad item spoils nothing', async () => {
     const bearer = (token: string) => ({ type: 'bearer', bearer: pairs({ token }) });
     const item = { name: 'r', request: 'h/{{v}}' };
@@ -473,8 +494,8 @@ test.each([
   ['openapi: 3.0.0\na: b: c', 'The YAML is broken at line 2'],
   [`openapi: 3.0.0\na0: &a0 x\n${bomb}`, 'repeat each other without end'],
   [
-    '{"item": [], "info": {"schema": "https://schema.getpostman.com/json/collection/v2.0.0/"}}',
-    'version 2.0 of the Postman',
+    '{"item": [], "info": {"schema": "https://schema.getpostman.com/json/collection/v3.0.0/"}}',
+    'version 3.0 of the Postman',
   ],
   ['{"__export_format": 3}', 'version 3 of the Insomnia'],
   ['{"swaggerVersion": "1.2"}', 'version 1.2 of the OpenAPI'],

@@ -16,7 +16,7 @@ export const CURL_SOURCE: ImportSource = {
 };
 
 export const IMPORT_SOURCES: ImportSource[] = [
-  { id: 'postman', name: 'Postman', detail: 'Collection v2.1 + envs', extensions: ['json'] },
+  { id: 'postman', name: 'Postman', detail: 'Collection v2 + envs', extensions: ['json'] },
   { id: 'openapi', name: 'OpenAPI', detail: '3.x, Swagger 2', extensions: DATA_FILES },
   { id: 'insomnia', name: 'Insomnia', detail: 'Export v4 / v5', extensions: DATA_FILES },
   { id: 'bruno', name: 'Bruno', detail: 'Collection export', extensions: DATA_FILES },

@@ -32,7 +32,7 @@ async function read({ text, path }: Source, name: string, readFile: ReadFile): P
   }
   if (source.item || (source.requests && source.order)) {
     const version = /v(\d+\.\d+)/.exec(textOf(at(source.info, 'schema')))?.[1];
-    requireVersion('Postman', version ?? (source.item ? '2.1' : '1'), /^2\.1$/, '2.1');
+    requireVersion('Postman', version ?? (source.item ? '2.1' : '1'), /^2\.[01]$/, '2.0 and 2.1');
     return readPostman(source);
   }
   if (Array.isArray(source.values)) return readPostmanEnvironment(source);

@@ -29,6 +29,10 @@ const rawTypes: Record<string, string> = {
   javascript: 'application/javascript',
 };
 
+/** In version 2.0 a variable may have its name as `id`. */
+const variablesOf = (list: unknown) =>
+  rowsOf(recordsOf(list).map((variable) => ({ key: variable.id, ...variable })));
+
 function readItem(item: Fields, own: Fields): Item & { notes: string[] } {
   const notes: string[] = [];
   const type = textOf(at(own.auth, 'type'));
@@ -41,7 +45,7 @@ function readItem(item: Fields, own: Fields): Item & { notes: string[] } {
     name: textOf(item.name),
     description: proseOf(own.description ?? item.description),
     auth: readAuth(type, values, notes),
-    variables: rowsOf(item.variable),
+    variables: variablesOf(item.variable),
     followsRedirects: typeof follows === 'boolean' ? follows : undefined,
     scripts: recordsOf(item.event).map(({ listen, script }) => ({
       when: listen === 'prerequest' ? 'Before the request' : 'After the response',
@@ -73,7 +77,10 @@ function readUrl(url: unknown): Pick<SourceRequest, 'url' | 'pathValues' | 'quer
       ({ key, value }) => inQuery(key) + (value === null || value === undefined ? '' : `=${inQuery(value)}`),
     );
   return {
-    ...withPathValues(path + part('?', entries.length ? pairs.join('&') : rawQuery), rowsOf(url.variable)),
+    ...withPathValues(
+      path + part('?', entries.length ? pairs.join('&') : rawQuery),
+      variablesOf(url.variable),
+    ),
     query: entries
       .map(rowOf)
       .filter(({ isOff }) => isOff)
