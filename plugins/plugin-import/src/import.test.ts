@@ -85,7 +85,10 @@ describe('the writer', () => {
     [
       'made-up values',
       { url: 'h/{{$guid}}/{{$randomEmail}}/{{$timestamp}}' },
-      ['request GET h/{{$faker.string.uuid}}/{{$faker.internet.email}}/{{unconverted_timestamp}}'],
+      [
+        'request GET h/{{$faker.string.uuid}}/{{$faker.internet.email}}/{{timestamp}}',
+        'pre_request_block pelmor.env.set("timestamp", Math.floor(Date.now() / 1000));',
+      ],
     ],
     [
       'blanks around a field',
@@ -157,6 +160,24 @@ describe('the writer', () => {
       ],
     ]);
     expect(environment?.publicVars).toEqual({ host: 'h' });
+  });
+
+  test('a time is set for the requests that ask for it, also through variables', async () => {
+    const { requests, report } = await imported(
+      postman([{ request: 'h/{{user}}/{{isoTimestamp}}' }, { request: 'h' }], {
+        variable: pairs({ user: '{{id}}', id: 'u{{$isoTimestamp}}' }),
+      }),
+    );
+    expect(requests).toEqual([
+      [
+        'request GET h/{{user}}/{{isoTimestamp}}',
+        'pre_request_block pelmor.env.set("isoTimestamp_2", new Date().toISOString());',
+      ],
+      ['request GET h'],
+    ]);
+    expect(report).toBe('No value for {{isoTimestamp}}.');
+    const environment = await imported({ name: 'E', values: pairs({ at: '{{$timestamp}}' }) });
+    expect(environment.report).toBe('No value for {{timestamp}}.');
   });
 
   test('folders pass on their authentication and variables, and one bad item spoils nothing', async () => {
@@ -366,13 +387,19 @@ describe('OpenAPI', () => {
 });
 
 test('Insomnia 4: order, nested variables, tags, and a gRPC call with its proto file', async () => {
+  const tags = [
+    "{% response 'body', 'r', 'b64::JC5pZA==::46b', 'never', 60 %}",
+    "{% response 'header', 'gone', 'X-Id' %}",
+    "{% faker 'person', 'iban', 'fullName' %}",
+    "{% faker 'randomCity' %}",
+  ];
   const resource = (_type: string, _id: string, parentId: string | null, rest: object) => ({
     _type,
     _id,
     parentId,
     ...rest,
   });
-  const { requests, environment, protoFiles } = await imported({
+  const { requests, environment, protoFiles, report } = await imported({
     __export_format: 4,
     resources: [
       resource('grpc_request', 'g', 'w', {
@@ -383,7 +410,8 @@ test('Insomnia 4: order, nested variables, tags, and a gRPC call with its proto 
       }),
       resource('request', 'r', 'w', {
         metaSortKey: 1,
-        url: "h/{{ _.user.name }}/{% response 'body', 'req_1' %}",
+        name: 'Login',
+        url: `h/{{ _.user.name }}/${tags.join('/')}`,
       }),
       resource('workspace', 'w', null, { name: 'W' }),
       resource('proto_file', 'p', 'w', { name: '../s.proto', protoText: 'rpc Watch(A) returns (stream B);' }),
@@ -393,9 +421,15 @@ test('Insomnia 4: order, nested variables, tags, and a gRPC call with its proto 
     ],
   });
   expect(requests).toEqual([
-    ['request GET h/{{user.name}}/{{unconverted_response}}'],
+    [
+      'request GET h/{{user.name}}/{{unconverted_response}}/{{unconverted_response_2}}/{{$faker.person.fullName}}/{{$faker.location.city}}',
+    ],
     ['socket-request GRPC h:1', 'grpc-call server_streaming W/protos/Untitled/s.proto'],
   ]);
+  expect(report).toContain(
+    '{{unconverted_response}} stands for "$.id" in a response. Capture it in the request "Login"',
+  );
+  expect(report).toContain('"X-Id" in a response. Capture it where it is received');
   expect(protoFiles.map(({ path }) => path)).toEqual(['protos/Untitled/s.proto']);
   expect(environment).toMatchObject({
     publicVars: { 'user.name': 'a', 'user.id': '1' },

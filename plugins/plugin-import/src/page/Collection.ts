@@ -39,6 +39,8 @@ export interface Item {
 }
 
 export interface SourceRequest extends Item {
+  /** What the tags of other requests call it. */
+  id?: string;
   protocol?: 'websocket' | 'grpc';
   method: string;
   /** As it is sent, with `{name}` for each of `pathValues`. */

@@ -94,6 +94,7 @@ function readRequest(node: Fields, protos: Protos): SourceRequest {
       : undefined;
   return {
     ...readItem(node),
+    id: textOf(node._id ?? at(node.meta, 'id')),
     ...withPathValues(textOf(node.url), rowsOf(node.pathParameters)),
     protocol,
     method: textOf(node.method),

@@ -1,8 +1,8 @@
 import { type EnvAddition, fitsCell, isSecretName, referenceNames } from '@pelmor/sdk';
-import type { Collection, Environment, Row } from '../Collection';
+import type { Collection, Environment, Folder, Row, SourceRequest } from '../Collection';
 import { lookUp } from '../readers/values';
-import { fakerNames } from './fakerNames';
 import { environmentName, freeName, titleOf } from './names';
+import { adviceFor, clocks, fakerName, madeUpBy } from './templateTags';
 
 /** One place in the collection: what its variables are called here, and where its notes go. */
 export interface Scope {
@@ -16,10 +16,11 @@ const plainReference = (name: string) =>
     .replace(/^(_\.|process\.env\.)/, '')
     .replace(/^_\[(["'])(.*?)\1\]/, '$2');
 
-const fakerName = (name: string) => lookUp(fakerNames, name.toLowerCase().replace(/^\$?(random)?/, ''));
-
 const allEnvironments = (environments: Environment[] = []): Environment[] =>
   environments.flatMap((environment) => [environment, ...allEnvironments(environment.children)]);
+
+const allRequests = ({ items }: Folder): SourceRequest[] =>
+  items.flatMap((item) => ('items' in item ? allRequests(item) : item));
 
 /** The variables of one import: the source's own, and those that are made for its secrets. */
 export class Variables {
@@ -31,6 +32,13 @@ export class Variables {
   /** By wanted name and value. */
   private readonly made = new Map<string, string>();
   private readonly usedInValues: Set<string>;
+  /** What stands for a tag without a counterpart, by the tag's text. */
+  private readonly unconverted = new Map<string, string>();
+  /** The variables that hold times, by the code that sets them. */
+  private readonly clocks = new Map<string, string>();
+  /** All that the environments give a variable. */
+  private readonly environmentValues = new Map<string, string>();
+  private readonly titles: Map<string | undefined, string>;
 
   constructor(private readonly collection: Collection) {
     const shared = allEnvironments(collection.environments).flatMap(({ variables }) => variables);
@@ -38,6 +46,7 @@ export class Variables {
     this.inEnvironments = new Set(shared.flatMap(({ key, isOff }) => (isOff ? [] : key)));
     this.taken = new Set([...this.inEnvironments, ...namesIn(collection)]);
     this.usedInValues = new Set(namesIn([shared, collection.variables]));
+    this.titles = new Map(allRequests(collection).map(({ id, name }) => [id, titleOf(name)]));
   }
 
   private freeName(wanted: string): string {
@@ -74,25 +83,34 @@ export class Variables {
 
   /** A text with our references in place of the source's. */
   translate(text: string, { renames, note }: Scope): string {
-    const withoutValue = (kind: string) => {
-      const name = this.freeName(`unconverted_${kind}`);
-      note(`The template tag "${kind}" has no counterpart. Replace {{${name}}}.`);
-      return `{{${name}}}`;
+    const withoutValue = (kind: string, tag: string, rest = '') => {
+      const name = this.unconverted.get(tag) ?? this.freeName(`unconverted_${kind}`);
+      this.unconverted.set(tag, name);
+      this.taken.add(name);
+      const reference = `{{${name}}}`;
+      note(adviceFor(reference, kind, rest, (id) => this.titles.get(id)));
+      return reference;
     };
     const { hasTags } = this.collection;
     const pattern = hasTags ? /\{\{([^{}]+)\}\}|\{%-?\s*(\w*)((?:(?!\{%)[\s\S])*?)%\}/g : /\{\{([^{}]+)\}\}/g;
-    return text.replace(pattern, (_, inner: string | undefined, tag: string, rest: string) => {
-      if (inner === undefined) {
-        const made =
-          tag === 'uuid' ? fakerName(tag) : tag === 'faker' && fakerName(/\w+/.exec(rest)?.[0] ?? '');
-        return made ? `{{$faker.${made}}}` : withoutValue(tag);
-      }
+    return text.replace(pattern, (whole, inner: string | undefined, tag: string, rest: string) => {
+      if (inner === undefined) return this.madeUp(madeUpBy(tag, rest)) ?? withoutValue(tag, whole, rest);
       const name = plainReference(inner);
-      if (hasTags && /[|()]/.test(name)) return withoutValue('expression');
+      if (hasTags && /[|()]/.test(name)) return withoutValue('expression', whole);
       if (!name.startsWith('$')) return `{{${renames.get(name) ?? name}}}`;
-      const made = fakerName(name);
-      return made ? `{{$faker.${made}}}` : withoutValue(/\w+/.exec(name)?.[0] ?? '');
+      return this.madeUp(name.slice(1)) ?? withoutValue(/\w+/.exec(name)?.[0] ?? '', name);
     });
+  }
+
+  private madeUp(name: string): string | undefined {
+    const made = fakerName(name);
+    if (made) return `{{$faker.${made}}}`;
+    const code = lookUp(clocks, name);
+    if (!code) return undefined;
+    const variable = this.clocks.get(code) ?? this.freeName(name);
+    this.clocks.set(code, variable);
+    this.taken.add(variable);
+    return `{{${variable}}}`;
   }
 
   private reference(wanted: string, value: string, isSecret: boolean): string {
@@ -125,12 +143,30 @@ export class Variables {
   /** The names that a text refers to, also through the collection's variables, and that no environment has. */
   withoutValue(text: string): string[] {
     const names = new Set(referenceNames(text));
+    // An environment alone has no request whose script could set them.
+    const clockNames = new Set(this.collection.isEnvironment ? [] : this.clocks.values());
     for (const name of names)
       for (const inner of referenceNames(this.own.get(name)?.value ?? '')) names.add(inner);
     return [...names].filter(
       (name) =>
-        !this.own.has(name) && !this.inEnvironments.has(name) && !/^(\$faker\.|unconverted_)/.test(name),
+        !this.own.has(name) &&
+        !this.inEnvironments.has(name) &&
+        !/^(\$faker\.|unconverted_)/.test(name) &&
+        !clockNames.has(name),
     );
+  }
+
+  /** The script that sets the times which a text refers to, also through variables. */
+  clockScript(text: string): string {
+    if (this.clocks.size === 0) return '';
+    const names = new Set(referenceNames(text));
+    for (const name of names)
+      for (const value of [this.own.get(name)?.value, this.environmentValues.get(name)])
+        for (const inner of referenceNames(value ?? '')) names.add(inner);
+    return [...this.clocks]
+      .filter(([, name]) => names.has(name))
+      .map(([code, name]) => `pelmor.env.set("${name}", ${code});`)
+      .join('\n');
   }
 
   /** Nothing where the source has neither variables nor environments. */
@@ -153,6 +189,8 @@ export class Variables {
             ...row,
             value: this.translate(row.value, scope),
           }));
+          for (const { key, value } of rows)
+            this.environmentValues.set(key, (this.environmentValues.get(key) ?? '') + value);
           return addition(name, rows, children);
         }),
       };

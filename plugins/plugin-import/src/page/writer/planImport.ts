@@ -2,7 +2,7 @@ import { type BlockNode, messageOf } from '@pelmor/sdk';
 import type { Collection, Folder, Item, SourceRequest } from '../Collection';
 import { type ImportPlan, REPORT_NAME } from '../ImportPlan';
 import { createNamer, plainName, titleOf } from './names';
-import { fence, heading, list, paragraph, prose } from './nodes';
+import { block, fence, heading, list, paragraph, prose } from './nodes';
 import { RequestWriter } from './RequestWriter';
 import { seemsSecret } from './seemsSecret';
 import { type Scope, Variables } from './Variables';
@@ -55,7 +55,8 @@ class Planner {
   private readonly variables: Variables;
   private readonly protoPaths = new Map<string, string>();
   /** Judged at the end: a variable of a later request gives its value, too. */
-  private readonly written: { place: string; text: string }[] = [];
+  private readonly written: { place: string; nodes: BlockNode[]; blocks: BlockNode[] }[] = [];
+  private readonly documents: { path: string; nodes: BlockNode[] }[] = [];
 
   constructor(
     private readonly collection: Collection,
@@ -78,10 +79,15 @@ class Planner {
     const { points } = this.plan;
     const noValue = (names: string[]) =>
       `No value for ${names.map((name) => `{{${name.slice(0, 60)}}}`).join(', ')}.`;
-    for (const { place, text } of this.written) {
+    for (const { place, nodes, blocks } of this.written) {
+      const text = JSON.stringify(blocks);
       const names = this.variables.withoutValue(text);
       if (names.length > 0) points.push({ place, text: noValue(names) });
+      const body = this.variables.clockScript(text);
+      const end = nodes.indexOf(blocks.at(-1) as BlockNode) + 1;
+      if (body) nodes.splice(end, 0, block('pre_request_block', { language: 'javascript', body }));
     }
+    this.plan.documents = this.documents.map(({ path, nodes }) => ({ path, nodes: JSON.stringify(nodes) }));
     const ofEnvironments = collection.isEnvironment ? environment : environment?.children;
     for (const variable of this.variables.withoutValue(JSON.stringify(ofEnvironments ?? [])))
       points.push({ place: '', variable, text: noValue([variable]) });
@@ -110,9 +116,10 @@ class Planner {
     return this.variables.enter(item.variables, { renames, note }, item === this.collection);
   }
 
-  private addDocument(path: string, item: Item, nodes: BlockNode[]): void {
-    const all = [heading(1, titleOf(item.name)), ...prose(item.description), ...nodes];
-    this.plan.documents.push({ path, nodes: JSON.stringify(all) });
+  private addDocument(path: string, item: Item, own: BlockNode[]): BlockNode[] {
+    const nodes = [heading(1, titleOf(item.name)), ...prose(item.description), ...own];
+    this.documents.push({ path, nodes });
+    return nodes;
   }
 
   private addFolder(folder: Folder, place: string, renames: Scope['renames'], outer: Inherited): Scope {
@@ -152,13 +159,13 @@ class Planner {
           file,
           text: `The file ${file} is missing, or lies outside the project.`,
         });
-    this.written.push({ place, text: JSON.stringify(blocks) });
-    this.addDocument(place, request, [
+    const nodes = this.addDocument(place, request, [
       ...blocks,
       ...listNodes(request),
       ...messageNodes(request, scope),
       ...scriptNodes(request, scope),
     ]);
+    this.written.push({ place, nodes, blocks });
   }
 }
 
