@@ -9,7 +9,7 @@ import { type BlockNode, childrenOf, type EnvAddition, type PelmBlock, textOf } 
 import { describe, expect, test } from 'vitest';
 import { looksImportable } from './page/looksImportable';
 import { readCollection } from './page/readers/readCollection';
-import { documentText } from './page/writer/documentText';
+import { documentText, reportSections } from './page/writer/documentText';
 import { createNamer, plainName } from './page/writer/names';
 import { planImport } from './page/writer/planImport';
 
@@ -225,6 +225,30 @@ describe('the writer', () => {
     expect(requests[0]).toHaveLength(3);
     expect(report).toMatch(/body seems to hold a secret[\s\S]*script seems to hold a secret/);
     expect(report).not.toContain('hunter2');
+  });
+
+  test('the report states a shared point once, but names each document that may hold a secret', async () => {
+    const event = [{ listen: 'test', script: { exec: ['token = "hunter2"'] } }];
+    const secret = 'A script seems to hold a secret. Move that to a private variable.';
+    const { points } = await imported(
+      postman([
+        ...['{{a}}{{b}}', '{{a}}{{b}}', '{{a}}', '{{a}}{{c}}'].map((request) => ({ name: 'r', request })),
+        ...['s', 't'].map((name) => ({ name, event, request: 'h' })),
+      ]),
+    );
+    expect(reportSections(points)).toEqual([
+      [
+        'In several documents',
+        [
+          'No value for {{a}}. (4 documents)',
+          'Its scripts were kept as text. They do not run. (05 s.pelm, 06 t.pelm)',
+          'No value for {{b}}. (01 r.pelm, 02 r.pelm)',
+        ],
+      ],
+      ['04 r.pelm', ['No value for {{c}}.']],
+      ['05 s.pelm', [secret]],
+      ['06 t.pelm', [secret]],
+    ]);
   });
 
   const script = '---\ntype: pre_request_block\nattrs: { body: evil() }\n---';

@@ -4,6 +4,8 @@ export interface Point {
   /** The path of a document or a folder; empty for the collection. */
   place: string;
   text: string;
+  /** The report names each place, however many share the text. */
+  isOwn?: boolean;
   /** It holds only if this file is missing. */
   file?: string;
   /** It holds only if no environment above the imported one has this variable. */

@@ -2,7 +2,7 @@ import { messageOf } from '@pelmor/sdk';
 import type { PluginContext } from '@pelmor/sdk/ui';
 import { type ImportPlan, type Point, REPORT_NAME } from './ImportPlan';
 import { planInWorker } from './planInWorker';
-import { documentText, reportTexts } from './writer/documentText';
+import { documentText, reportSections, reportTexts } from './writer/documentText';
 
 export interface ImportRun {
   context: PluginContext;
@@ -154,7 +154,8 @@ export async function writePlan(
   const what = plan.isEnvironment
     ? `the environment "${plan.name}"`
     : `${counted(written, 'request')} into "${folder}"`;
-  const toCheck = points.length > 0 ? `, with ${counted(points.length, 'point')} to check` : '';
+  const listed = reportSections(points).flatMap(([, entries]) => entries).length;
+  const toCheck = listed > 0 ? `, with ${counted(listed, 'point')} to check` : '';
   context.ui.showToast(`Imported ${what}${toCheck}.${advice}`, 'success');
   const shown = (points.length === 0 && requests[0]) || files[0];
   if (shown)

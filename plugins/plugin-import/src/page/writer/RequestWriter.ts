@@ -178,8 +178,7 @@ export class RequestWriter {
 
   private code(text: string): string {
     const translated = this.translate(text);
-    if (seemsSecret(translated))
-      this.scope.note('Its body seems to hold a secret. Move that to a private variable.');
+    if (seemsSecret(translated)) this.scope.noteSecret('Its body');
     return translated;
   }
 

@@ -8,6 +8,7 @@ import { adviceFor, clocks, fakerName, madeUpBy } from './templateTags';
 export interface Scope {
   renames: ReadonlyMap<string, string>;
   note(text: string): void;
+  noteSecret(holder: string): void;
 }
 
 const plainReference = (name: string) =>

@@ -35,17 +35,37 @@ export function documentText(path: string, nodes: string, format: DocumentFormat
   return path.endsWith('.pelm') ? format.write(content) : format.writeMarkdown(content);
 }
 
-/** In pieces, one for each document, so that a long report needn't be made at once. */
+/** As many places are named beside a point that they share. */
+const FEW = 3;
+
+/** What several places share stands once, then each place has what is its own. */
+export function reportSections(points: Point[]): [title: string, entries: string[]][] {
+  const nameOf = (place: string) => place || 'The collection';
+  const places = new Map<string, Set<string>>();
+  for (const { place, text, isOwn } of points)
+    if (!isOwn) places.set(text, (places.get(text) ?? new Set()).add(nameOf(place)));
+  const shared = new Map([...places].filter(([, { size }]) => size > 1));
+  const byPlace = new Map<string, string[]>();
+  for (const { place, text } of points)
+    if (!shared.has(text)) byPlace.set(place, [...(byPlace.get(place) ?? []), text]);
+  const inSeveral = [...shared]
+    .sort(([, one], [, other]) => other.size - one.size)
+    .map(
+      ([text, names]) => `${text} (${names.size > FEW ? `${names.size} documents` : [...names].join(', ')})`,
+    );
+  const own = [...byPlace].sort(([one], [other]) => one.localeCompare(other));
+  const sections = own.map(([place, entries]): [string, string[]] => [nameOf(place), entries]);
+  return [['In several documents', inSeveral], ...sections];
+}
+
+/** In pieces, one for each section, so that a long report needn't be made at once. */
 export function* reportTexts(name: string, points: Point[], format: DocumentFormat): Generator<string> {
   const summary = points.length
     ? 'These points have no counterpart in Pelmor, or need a hand.'
     : 'Everything came along.';
   yield format.writeMarkdown([heading(1, `Import of ${name}`), paragraph(summary)]);
-  const byPlace = new Map<string, Point[]>([['', []]]);
-  for (const point of points) byPlace.set(point.place, [...(byPlace.get(point.place) ?? []), point]);
-  for (const [place, own] of byPlace) {
-    const entries = own.map(({ text }) => paragraph(text.replace(/\s+/g, ' ')));
-    if (entries.length > 0)
-      yield format.writeMarkdown([heading(2, place || 'The collection'), list(entries)]);
+  for (const [title, texts] of reportSections(points)) {
+    const entries = texts.map((text) => paragraph(text.replace(/\s+/g, ' ')));
+    if (entries.length > 0) yield format.writeMarkdown([heading(2, title), list(entries)]);
   }
 }

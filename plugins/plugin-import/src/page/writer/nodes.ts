@@ -30,6 +30,7 @@ export const prose = (text = ''): BlockNode[] => (text.trim() ? [{ type: PROSE, 
 
 export const list = (entries: BlockNode[]): BlockNode => ({
   type: 'bulletList',
+  attrs: { tight: true },
   content: entries.map((entry) => ({ type: 'listItem', content: [entry] })),
 });
 

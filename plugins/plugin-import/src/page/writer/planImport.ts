@@ -22,22 +22,22 @@ function inherit(item: Item, outer: Inherited): Inherited {
   };
 }
 
-function scriptNodes({ scripts = [] }: Item, { note }: Scope): BlockNode[] {
+function scriptNodes({ scripts = [] }: Item, { note, noteSecret }: Scope): BlockNode[] {
   const kept = scripts.filter(({ code }) => code.trim());
   if (kept.length === 0) return [];
   note('Its scripts were kept as text. They do not run.');
-  if (kept.some(({ code }) => seemsSecret(code))) note('A script seems to hold a secret.');
+  if (kept.some(({ code }) => seemsSecret(code))) noteSecret('A script');
   return [
     heading(2, 'Script (not converted)'),
     ...kept.flatMap(({ when, code }) => [paragraph(`${when}:`), fence('javascript', code)]),
   ];
 }
 
-function messageNodes({ messages = [] }: SourceRequest, { note }: Scope): BlockNode[] {
+function messageNodes({ messages = [] }: SourceRequest, { note, noteSecret }: Scope): BlockNode[] {
   const kept = messages.filter((message) => message.trim());
   if (kept.length === 0) return [];
   note('Its saved messages were kept as text.');
-  if (kept.some(seemsSecret)) note('A message seems to hold a secret.');
+  if (kept.some(seemsSecret)) noteSecret('A message');
   return [heading(2, 'Saved messages'), ...kept.map((message) => fence('text', message))];
 }
 
@@ -77,12 +77,10 @@ class Planner {
     const environment = this.variables.toAddition(scope);
     this.plan.environment = environment;
     const { points } = this.plan;
-    const noValue = (names: string[]) =>
-      `No value for ${names.map((name) => `{{${name.slice(0, 60)}}}`).join(', ')}.`;
+    const noValue = (name: string) => `No value for {{${name.slice(0, 60)}}}.`;
     for (const { place, nodes, blocks } of this.written) {
       const text = JSON.stringify(blocks);
-      const names = this.variables.withoutValue(text);
-      if (names.length > 0) points.push({ place, text: noValue(names) });
+      for (const name of this.variables.withoutValue(text)) points.push({ place, text: noValue(name) });
       const body = this.variables.clockScript(text);
       const end = nodes.indexOf(blocks.at(-1) as BlockNode) + 1;
       if (body) nodes.splice(end, 0, block('pre_request_block', { language: 'javascript', body }));
@@ -90,7 +88,7 @@ class Planner {
     this.plan.documents = this.documents.map(({ path, nodes }) => ({ path, nodes: JSON.stringify(nodes) }));
     const ofEnvironments = collection.isEnvironment ? environment : environment?.children;
     for (const variable of this.variables.withoutValue(JSON.stringify(ofEnvironments ?? [])))
-      points.push({ place: '', variable, text: noValue([variable]) });
+      points.push({ place: '', variable, text: noValue(variable) });
   }
 
   private addProtoFiles(): void {
@@ -108,12 +106,14 @@ class Planner {
 
   private enter(item: Item, place: string, renames: Scope['renames']): Scope {
     const noted = new Set<string>();
-    const note = (text: string) => {
-      if (!noted.has(text)) this.plan.points.push({ place, text });
+    const note = (text: string, isOwn = false) => {
+      if (!noted.has(text)) this.plan.points.push({ place, text, isOwn });
       noted.add(text);
     };
-    item.notes?.forEach(note);
-    return this.variables.enter(item.variables, { renames, note }, item === this.collection);
+    const noteSecret = (holder: string) =>
+      note(`${holder} seems to hold a secret. Move that to a private variable.`, true);
+    for (const text of item.notes ?? []) note(text);
+    return this.variables.enter(item.variables, { renames, note, noteSecret }, item === this.collection);
   }
 
   private addDocument(path: string, item: Item, own: BlockNode[]): BlockNode[] {
