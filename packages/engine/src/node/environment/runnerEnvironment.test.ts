@@ -23,8 +23,8 @@ const loadYamlEnvironment = async (text: string, environment?: string) =>
 test('an environment of a file is found by its own name, with what it inherits', async () => {
   expect(await loadYamlEnvironment(yaml, 'staging')).toEqual({ host: 'nested', port: '80' });
   expect(await loadYamlEnvironment(yaml)).toEqual({ host: 'top', port: '80' });
-  await expect(loadYamlEnvironment(yaml, 'dev.staging')).rejects.toThrow(
-    'Environment "dev.staging" not found in this file. Available: dev, staging',
+  await expect(loadYamlEnvironment(yaml, 'dev.live')).rejects.toThrow(
+    'Environment "dev.live" not found in this file. Available: dev, dev.staging, staging',
   );
   expect(await listEnvironmentPaths(yaml)).toEqual(['dev', 'dev.staging', 'staging']);
   expect(await loadYamlEnvironment('host: a\nversion: 1.10\nnone:', 'dev')).toEqual({
@@ -60,10 +60,11 @@ test("a profile's public file brings its private one, and a path tells children 
     variables: { baseUrl: 'shop', token: 'a' },
     privateNames,
   });
-  expect(await loadHalf('env-public.yaml', 'bank/eu')).toEqual({
-    variables: { baseUrl: 'bank', token: 'b' },
-    privateNames,
-  });
+  for (const path of ['bank/eu', 'bank.eu'])
+    expect(await loadHalf('env-public.yaml', path)).toEqual({
+      variables: { baseUrl: 'bank', token: 'b' },
+      privateNames,
+    });
   expect(await loadHalf('env-ci-public.yaml', 'shop')).toEqual({
     variables: { baseUrl: 'ci' },
     privateNames: [],

@@ -63,12 +63,12 @@ export function parseDotEnvStrict(text: string): VariableMap {
   return parseDotenv(text);
 }
 
-/** One environment, found by its own name at any depth or by its path (`shop/staging`), or all variables of the tree. */
+/** One environment, found by its own name at any depth or by its path (`shop/staging`, or `shop.staging` as the app shows it), or all variables of the tree. */
 function selectVariables(tree: Mapping, environment?: string): VariableMap {
   if (environment) {
     const found = findVariables(tree, environment);
     if (found) return found;
-    const names = [...tree].filter(([, node]) => isMapping(node)).map(([name]) => name);
+    const names = pathsOf(tree);
     if (names.length > 0) {
       throw new Error(`Environment "${environment}" not found in this file. Available: ${names.join(', ')}`);
     }
@@ -77,7 +77,9 @@ function selectVariables(tree: Mapping, environment?: string): VariableMap {
 }
 
 const findVariables = (tree: Mapping, environment: string): VariableMap | undefined =>
-  findEnvironment(tree, environment, {}) ?? variablesAt(tree, environment.split('/'));
+  findEnvironment(tree, environment, {}) ??
+  variablesAt(tree, environment.split('/')) ??
+  variablesAt(tree, environment.split('.'));
 
 export async function listEnvironmentPaths(text: string): Promise<string[]> {
   return pathsOf(await parseTree(text));
