@@ -242,10 +242,10 @@ describe('the writer', () => {
         [
           'No value for {{a}}. (4 documents)',
           'Its scripts were kept as text. They do not run. (05 s.pelm, 06 t.pelm)',
-          'No value for {{b}}. (01 r.pelm, 02 r.pelm)',
+          'No value for {{b}}. (01 GET r.pelm, 02 GET r.pelm)',
         ],
       ],
-      ['04 r.pelm', ['No value for {{c}}.']],
+      ['04 GET r.pelm', ['No value for {{c}}.']],
       ['05 s.pelm', [secret]],
       ['06 t.pelm', [secret]],
     ]);
@@ -284,6 +284,26 @@ describe('the writer', () => {
     ]);
     const name = createNamer(['pets']);
     expect([name('Pets'), name('PETS')]).toEqual(['Pets 2', 'PETS 3']);
+  });
+
+  test('requests of one name have their methods in their file names', async () => {
+    const { paths } = await imported(
+      postman([
+        { name: 'act', request: 'h' },
+        { name: 'act', request: { method: 'post', url: 'h' } },
+        { name: 'act', item: [] },
+        { name: 'GET me', request: 'h' },
+        { name: 'GET me', request: 'h' },
+        { name: 'other', request: 'h' },
+      ]),
+    );
+    expect(paths).toEqual([
+      '01 GET act.pelm',
+      '02 POST act.pelm',
+      '04 GET me.pelm',
+      '05 GET me.pelm',
+      '06 other.pelm',
+    ]);
   });
 });
 

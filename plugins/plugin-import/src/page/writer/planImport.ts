@@ -50,6 +50,19 @@ const listNodes = ({ lists = [] }: SourceRequest): BlockNode[] =>
       list(entries.flatMap((entry) => (/[`*]|\]\(/.test(entry) ? prose(entry) : paragraph(entry)))),
     ]);
 
+/** Requests that share a name are told apart by their methods. */
+function fileNames(items: Folder['items']): string[] {
+  const counts = new Map<string, number>();
+  const names = items.map(({ name }) => plainName(name));
+  for (const name of names) counts.set(name, (counts.get(name) ?? 0) + 1);
+  return names.map((name, index) => {
+    const item = items[index];
+    if (counts.get(name) === 1 || !item || 'items' in item || item.protocol) return name;
+    const method = item.method.toUpperCase() || 'GET';
+    return name.startsWith(`${method} `) ? name : plainName(`${method} ${name}`);
+  });
+}
+
 class Planner {
   readonly plan: ImportPlan;
   private readonly variables: Variables;
@@ -130,9 +143,10 @@ class Planner {
 
     const name = createNamer([README, REPORT_NAME]);
     const digits = Math.max(2, String(folder.items.length).length);
+    const names = fileNames(folder.items);
     for (const [index, item] of folder.items.entries()) {
       const position = this.collection.isUnordered ? '' : `${String(index + 1).padStart(digits, '0')} `;
-      const path = place + name(position + plainName(item.name), 'items' in item ? '' : '.pelm');
+      const path = place + name(position + names[index], 'items' in item ? '' : '.pelm');
       try {
         if ('items' in item) {
           this.plan.folders.push(path);
