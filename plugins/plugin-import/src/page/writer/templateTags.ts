@@ -47,7 +47,7 @@ export function adviceFor(
 ): string {
   if (kind !== 'response') {
     const advice = kind.startsWith('random')
-      ? 'Write one of the {{$faker.…}} values instead.'
+      ? 'Write another made-up value instead, such as {{$faker.lorem.word}}.'
       : 'Set it in a pre-request script, or replace it.';
     return `${reference} stands for "${kind}", which has no counterpart. ${advice}`;
   }
@@ -55,5 +55,5 @@ export function adviceFor(
   const value = field ? `"${fieldOf(field)}" in a response` : 'a response';
   const request = titleOf(id);
   const place = request ? `in the request "${request}"` : 'where it is received';
-  return `${reference} stands for ${value}. Capture it ${place}, and write that {{process.…}} instead.`;
+  return `${reference} stands for ${value}. Capture it ${place}, and write its {{process.name}} instead.`;
 }
