@@ -500,3 +500,27 @@ test('a plugin that is switched off in the window is off here, until it is enabl
   expect((await pelmor(project, 'plugin', 'enable', 'pelmor-rest-api')).code).toBe(0);
   expect((await pelmor(project, 'run', 'a.pelm')).code).toBe(0);
 });
+
+test.each([true, false])(
+  'a plugin of the window serves where it is switched on there (%s)',
+  async (enabled) => {
+    const server = await recordingServer();
+    const community = join('home', relative(homedir(), windowDisabledPath()), '../community');
+    const project = await temporaryProject({
+      'a.pelm': pelm(
+        request(`http://${server.host}/`),
+        'type: stamp\nattrs: {pluginId: acme, pluginVersion: 1.0.0}',
+      ),
+      [join(community, 'installed.json')]: JSON.stringify([
+        { id: 'acme', type: 'community', version: '1.0.0', enabled, installedPath: 'acme' },
+      ]),
+      [join(community, 'acme/runner.js')]: `module.exports = ({ pipeline }) => ({
+      onload: () => pipeline.registerHook('request-compilation', ({ addHeader }) => addHeader('X-Stamp', 'acme')),
+    });`,
+    });
+    const { stdout, code } = await pelmor(project, 'run', 'a.pelm');
+    expect(server.requests.map((sent) => headerValues(sent, 'X-Stamp'))).toEqual(enabled ? [['acme']] : []);
+    expect(stdout).toMatch(enabled ? /1 passed/ : /Run: pelmor plugin enable acme/);
+    expect(code).toBe(enabled ? 0 : 1);
+  },
+);

@@ -2,11 +2,12 @@ import { existsSync, mkdirSync } from 'node:fs';
 import { isRecord } from '@pelmor/engine';
 import { writeFileAtomic } from '@pelmor/engine/node';
 import { readJsonFile, runnerFolder } from './pluginFiles';
+import { windowPlugins } from './windowPlugins';
 
 export interface PluginRecord {
   name: string;
   enabled: boolean;
-  installedAt: string;
+  installedAt?: string;
   /** The version of the downloaded runner part. */
   version?: string;
   /** SHA-256 of the downloaded runner part. */
@@ -49,9 +50,19 @@ export function setPluginEnabled(id: string, enabled: boolean): Promise<void> {
   return changeRecord(id, { enabled });
 }
 
-export function listInstalledPlugins(): PluginRecord[] {
-  return Object.values(readPluginsState().installedPlugins).filter((record) => !record.uninstalled);
+/** The command's own record, else what the window says of a community plugin. */
+export function recordOf(id: string): PluginRecord | undefined {
+  return readPluginsState().installedPlugins[id] ?? windowRecords().find(({ name }) => name === id);
 }
+
+export function listInstalledPlugins(): PluginRecord[] {
+  const { installedPlugins } = readPluginsState();
+  const fromWindow = windowRecords().filter(({ name }) => !Object.hasOwn(installedPlugins, name));
+  return [...Object.values(installedPlugins), ...fromWindow].filter((record) => !record.uninstalled);
+}
+
+const windowRecords = (): PluginRecord[] =>
+  windowPlugins().map(({ id, enabled = false, version }) => ({ name: id, enabled, version }));
 
 function freshRecord(id: string): PluginRecord | undefined {
   forgetPluginsState();

@@ -4,6 +4,7 @@ import { isRecord, readRegistryEntries } from '@pelmor/engine';
 import { writeFileAtomic } from '@pelmor/engine/node';
 import snapshot from '../../../../plugins/plugin-registry/extensions.json';
 import { readJsonFile, runnerFolder } from './pluginFiles';
+import { windowPlugins } from './windowPlugins';
 
 export type { RegistryEntry };
 
@@ -14,7 +15,7 @@ const cachePath = () => runnerFolder('registry-cache.json');
 
 let fetched: Promise<RegistryEntry[]> | undefined;
 
-/** What is known without asking anyone: the shipped registry and what an earlier fetch added to it. */
+/** What is known without asking anyone: the shipped registry, the window's plugins, and what an earlier fetch added. */
 export function knownRegistryEntries(): RegistryEntry[] {
   return withShipped(readCache()?.entries ?? []);
 }
@@ -53,7 +54,8 @@ function readCache(): { fetchedAt: number; entries: RegistryEntry[] } | undefine
 }
 
 function withShipped(entries: RegistryEntry[]): RegistryEntry[] {
-  const byId = new Map(readRegistryEntries(snapshot).map((entry) => [entry.id, entry]));
+  const local = [...windowPlugins(), ...readRegistryEntries(snapshot)];
+  const byId = new Map<string, RegistryEntry>(local.map((entry) => [entry.id, entry]));
   for (const entry of entries) {
     const shipped = byId.get(entry.id);
     // What we ship stays ours, whatever a registry says about its kind.

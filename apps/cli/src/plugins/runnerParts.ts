@@ -9,7 +9,8 @@ import {
   shippedRunnersFolder,
   windowDisabledPath,
 } from './pluginFiles';
-import { forgetPluginsState, type PluginRecord, readPluginsState } from './pluginsState';
+import { forgetPluginsState, type PluginRecord, recordOf as storedRecordOf } from './pluginsState';
+import { windowPlugins, windowRunnerPath } from './windowPlugins';
 
 export interface RunnerPart {
   path: string;
@@ -27,7 +28,10 @@ const foundParts = new Map<string, Promise<RunnerPart | undefined>>();
 let shippedVersions: Record<string, unknown> | undefined;
 let windowDisabled: unknown[] | undefined;
 
-/** The newer one of the shipped and the downloaded runner part; looked up once, until `forgetRunnerParts`. */
+/**
+ * The newer one of the downloaded runner part and the one that was shipped, or installed in the window; looked up
+ * once, until `forgetRunnerParts`.
+ */
 export function findRunnerPart(id: string): Promise<RunnerPart | undefined> {
   const found = foundParts.get(id) ?? chooseRunnerPart(id);
   foundParts.set(id, found);
@@ -44,7 +48,7 @@ async function chooseRunnerPart(id: string): Promise<RunnerPart | undefined> {
   if (!isPlainName(id) || record?.uninstalled) return undefined;
   const shipped = isFilled(shippedRunnerPath(id))
     ? { path: shippedRunnerPath(id), version: shippedVersion(id), isShipped: true }
-    : undefined;
+    : await findWindowPart(id);
   const downloaded = await findDownloadedPart(id, record);
   if (!shipped || !downloaded) return downloaded ?? shipped;
   if (!shipped.version || !downloaded.version) return downloaded;
@@ -99,8 +103,15 @@ async function findDownloadedPart(
   return { path, version: record?.version, digest: record?.digest };
 }
 
+async function findWindowPart(id: string): Promise<RunnerPart | undefined> {
+  const plugin = windowPlugins().find((other) => other.id === id);
+  if (!plugin) return undefined;
+  const path = windowRunnerPath(id);
+  return { path, version: plugin.version, digest: await digestOf(readFileSync(path)) };
+}
+
 function recordOf(id: string): PluginRecord | undefined {
-  const record = readPluginsState().installedPlugins[id];
+  const record = storedRecordOf(id);
   return id === baseRunnerId && record ? { ...record, enabled: true, uninstalled: false } : record;
 }
 

@@ -9,6 +9,8 @@ export interface PluginPackage {
   manifestFile: Buffer;
   main: Buffer;
   mainProcess?: { name: string; content: Buffer };
+  /** For `pelmor run`. */
+  runner?: Buffer;
   skill?: Buffer;
   changelog?: Buffer;
 }
@@ -43,11 +45,12 @@ export async function downloadRelease(plugin: {
   if (!bundle) throw new Error(`${id}.js (or main.js) not found in release assets`);
   const corePart =
     named(`${id}-main.cjs`) ?? assets.find((asset) => asset !== bundle && isCorePartName(asset.name));
-  const [main, mainProcess, skill, changelog] = await Promise.all([
+  const [main, mainProcess, runner, skill, changelog] = await Promise.all([
     bundle.download(),
     corePart?.download().then((content) => ({ name: corePart.name, content })),
+    (named(`${id}-runner.js`) ?? named('runner.js'))?.download(),
     named('skill.md')?.download(),
     named('changelog.json')?.download(),
   ]);
-  return { manifest, manifestFile, main, mainProcess, skill, changelog };
+  return { manifest, manifestFile, main, mainProcess, runner, skill, changelog };
 }

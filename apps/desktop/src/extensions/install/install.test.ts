@@ -158,6 +158,7 @@ it('installs from a zip file, and says what is wrong with one', async () => {
     'p/manifest.json': manifest('soap'),
     'p/main.js': 'one',
     'p/dist/x-main.js': corePart('zip'),
+    'p/soap-runner.js': 'for the command line',
   };
   expect((await install(good)).extension).toMatchObject({
     author: 'Unknown',
@@ -176,6 +177,7 @@ it('installs from a zip file, and says what is wrong with one', async () => {
   ] as const)
     await expect(install(files, damage)).rejects.toThrow(reason);
   await expectCorePart('soap', 'zip');
+  expect(await readFile(inPlugins('community/soap/runner.js'), 'utf8')).toBe('for the command line');
   await core.bridge.extensions.uninstall('soap');
   expect(await recordOf('soap')).toBeUndefined();
   await expectCorePart('soap', 'none');

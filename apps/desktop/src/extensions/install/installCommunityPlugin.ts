@@ -23,7 +23,7 @@ function folderFor(id: string): string {
 }
 
 async function install(listed: Listed, published: PluginPackage, stage?: string): Promise<ExtensionRecord> {
-  const { manifest, manifestFile, mainProcess, skill, changelog } = published;
+  const { manifest, manifestFile, mainProcess, runner, skill, changelog } = published;
   const installedPath = folderFor(listed.id);
   if (!isPlainName(listed.version)) throw new Error(`"${listed.version}" is no version of a plugin`);
   const { main, extraFiles } = prepareExtensionMain(published.main.toString());
@@ -39,6 +39,7 @@ async function install(listed: Listed, published: PluginPackage, stage?: string)
         'manifest.json': manifestFile,
         'main.js': main,
         'main-process.js': mainProcess?.content,
+        'runner.js': runner,
         'skill.md': skill,
         'changelog.json': changelog,
       },

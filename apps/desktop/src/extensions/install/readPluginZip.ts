@@ -54,7 +54,9 @@ export async function readPluginZip(path: string): Promise<PluginPackage & { id:
     const { id, name, version } = manifest;
     if (!id || ![id, name, version].every((text) => text && typeof text === 'string'))
       throw new Error('manifest.json must contain id, name, and version fields');
-    const bundleName = [`${folder}${id}.js`, `${folder}main.js`].find((other) => entries.has(other));
+    const firstOf = (...files: string[]) =>
+      files.map((file) => folder + file).find((other) => entries.has(other));
+    const bundleName = firstOf(`${id}.js`, 'main.js');
     const main = bundleName && (await read(bundleName));
     if (!main) throw new Error(`${id}.js (or main.js) not found in zip`);
     const corePart = names.find(
@@ -62,7 +64,9 @@ export async function readPluginZip(path: string): Promise<PluginPackage & { id:
     );
     const content = corePart && (await read(corePart));
     const mainProcess = content ? { name: corePart, content } : undefined;
-    return { id, manifest, manifestFile, main, mainProcess, skill: await read(`${folder}skill.md`) };
+    const runnerPart = firstOf(`${id}-runner.js`, 'runner.js');
+    const runner = runnerPart === undefined ? undefined : await read(runnerPart);
+    return { id, manifest, manifestFile, main, mainProcess, runner, skill: await read(`${folder}skill.md`) };
   } finally {
     zip.close();
   }
