@@ -35,8 +35,7 @@ const SHIMS: Record<SharedModule, string> = {
   'react-dom':
     shim('react-dom', 'createPortal, flushSync, render, unmountComponentAtNode, findDOMNode') + WITH_DEFAULT,
   react: shim('react', REACT_NAMES) + WITH_DEFAULT,
-  // It holds only types.
-  '@pelmor/sdk/ui': 'export default {};\n',
+  '@pelmor/sdk/ui': shim('@pelmor/sdk/ui', 'preloadable') + WITH_DEFAULT,
   '@pelmor/sdk': shim('@pelmor/sdk', Object.keys(sdk).join(', ')) + WITH_DEFAULT,
 };
 

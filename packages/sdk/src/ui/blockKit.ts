@@ -53,7 +53,7 @@ export interface BlockNodeOptions {
   name: string;
   /** The defaults by name. `uid` and `importedFrom` are added. */
   attributes?: Record<string, unknown>;
-  /** A content expression; without one the block has only attributes. */
+  /** A content expression, in which no name has a hyphen; without one the block has only attributes. */
   content?: string;
   /** For a part of another block: it has no frame, and can't stand alone. */
   isPart?: boolean;

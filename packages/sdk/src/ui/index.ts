@@ -1,4 +1,14 @@
-export type { Bridge } from '@pelmor/contract';
+import type { Bridge } from '@pelmor/contract';
+
+declare global {
+  interface Window {
+    /** The way to the core. The core part's channels are under `ipc`, as `ext:<plugin id>:<channel>`. */
+    bridge: Bridge;
+    /** The libraries that the page shares, by the names of `sharedLibraries.json`. */
+    __pelmor_shims__: Record<string, unknown>;
+  }
+}
+
 export type * from './blockKit';
 export type * from './blockViews';
 export type * from './codeEditor';
@@ -15,3 +25,4 @@ export type * from './requestMembers';
 export type * from './requests';
 export type * from './streams';
 export type * from './windowMembers';
+export type { Bridge };

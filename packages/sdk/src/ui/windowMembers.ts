@@ -55,7 +55,7 @@ export interface WindowMembers {
   registerTopBarItem(item: TopBarItem): void;
   /** Adds a page of help to the command palette. */
   registerHelpCommand(command: HelpCommandInput): void;
-  /** Adds a command to the command palette. Permission `commandPalette`. */
+  /** Adds a command to the command palette, which stays open when it runs. Permission `commandPalette`. */
   registerCommand(command: CommandInput): void;
   /** Adds an item to the menu of files, blocks or tabs. Permission `contextMenus`. */
   registerContextMenu(item: ContextMenuItem): void;

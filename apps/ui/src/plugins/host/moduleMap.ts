@@ -2,6 +2,7 @@
 import * as floatingUi from '@floating-ui/react-dom';
 import * as sdk from '@pelmor/sdk';
 import type sharedLibraries from '@pelmor/sdk/sharedLibraries.json';
+import * as sdkUi from '@pelmor/sdk/ui';
 import * as reactQuery from '@tanstack/react-query';
 import * as core from '@tiptap/core';
 import * as model from '@tiptap/pm/model';
@@ -21,7 +22,6 @@ import { loadEditorParts, NAMES_EDITOR_PARTS } from './lateEditorParts';
 
 declare global {
   interface Window {
-    __pelmor_shims__: Record<string, unknown>;
     /** Our own bundles ask for the libraries of a module that they load late. */
     __pelmor_load_shim__(name: string): Promise<unknown>;
   }
@@ -33,6 +33,7 @@ const libraries = {
   'react-dom': reactDom,
   'react-dom/client': reactDomClient,
   '@pelmor/sdk': sdk,
+  '@pelmor/sdk/ui': sdkUi,
   '@tanstack/react-query': reactQuery,
   zustand,
   '@floating-ui/react-dom': floatingUi,
