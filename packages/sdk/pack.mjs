@@ -116,6 +116,8 @@ async function packSdk(destination) {
     writeFileSync(join(stage, 'package.json'), JSON.stringify(manifest, null, 2));
     cpSync(join(folder, 'sharedLibraries.json'), join(stage, 'sharedLibraries.json'));
     cpSync(join(root, 'LICENSE'), join(stage, 'LICENSE'));
+    // The guide lies beside its example there too.
+    cpSync(join(root, 'docs/plugins.md'), join(stage, 'README.md'));
     cpSync(join(root, 'docs/example-plugin'), join(stage, 'example-plugin'), {
       recursive: true,
       filter: (path) => !['dist', 'node_modules'].includes(basename(path)),

@@ -11,6 +11,13 @@ const root = join(import.meta.dirname, '../..');
 const example = join(root, 'docs/example-plugin');
 const run = promisify(execFile);
 
+test('the guide for authors shows the example as it is', async () => {
+  const guide = await readFile(join(root, 'docs/plugins.md'), 'utf8');
+  const sources = (await readdir(join(example, 'src'))).map((name) => `src/${name}`);
+  for (const name of ['manifest.json', 'package.json', ...sources])
+    expect(guide).toContain(`\n${await readFile(join(example, name), 'utf8')}\`\`\``);
+});
+
 /** As `npm install` does it, with what is installed here. */
 async function installPackages(folder: string): Promise<void> {
   const installed = join(folder, 'node_modules');

@@ -68,7 +68,7 @@ export function prepareExtensionMain(bundle: string): { main: string; extraFiles
   const refused = names.filter((name) => !isAllowed(name));
   if (refused.length > 0) {
     throw new Error(
-      `Extension has unsupported bare imports: ${refused.join(', ')}. Bundle all dependencies into main.js, or check the Pelmor extension development guide. Only the libraries of the editors must not be bundled: take ${NEVER_BUNDLED.join(', ')} from window.__pelmor_shims__.`,
+      `Extension has unsupported bare imports: ${refused.join(', ')}. Bundle all dependencies into main.js, or check the Pelmor extension development guide (docs/plugins.md). Only the libraries of the editors must not be bundled: take ${NEVER_BUNDLED.join(', ')} from window.__pelmor_shims__.`,
     );
   }
   return { main: rewriteBareImports(bundle), extraFiles: buildImportShims(names) };
