@@ -22,6 +22,7 @@ export interface CliPluginsState {
 const statePath = () => runnerFolder('plugins.json');
 
 let state: CliPluginsState | undefined;
+let recordsOfWindow: PluginRecord[] | undefined;
 
 /** Read once, until `forgetPluginsState`. */
 export function readPluginsState(): CliPluginsState {
@@ -31,6 +32,7 @@ export function readPluginsState(): CliPluginsState {
 
 export function forgetPluginsState(): void {
   state = undefined;
+  recordsOfWindow = undefined;
 }
 
 export async function writePluginsState(changed: CliPluginsState): Promise<void> {
@@ -61,8 +63,14 @@ export function listInstalledPlugins(): PluginRecord[] {
   return [...Object.values(installedPlugins), ...fromWindow].filter((record) => !record.uninstalled);
 }
 
-const windowRecords = (): PluginRecord[] =>
-  windowPlugins().map(({ id, enabled = false, version }) => ({ name: id, enabled, version }));
+function windowRecords(): PluginRecord[] {
+  recordsOfWindow ??= windowPlugins().map(({ id, enabled = false, version }) => ({
+    name: id,
+    enabled,
+    version,
+  }));
+  return recordsOfWindow;
+}
 
 function freshRecord(id: string): PluginRecord | undefined {
   forgetPluginsState();

@@ -39,13 +39,14 @@ const soap = (version: string) =>
 
 async function startWithSoap(): Promise<void> {
   core = await startTestCore();
-  server.publish(soap('1.0.0'), { ...filesOf('soap', '1.0.0'), 'skill.md': 'Guide' });
+  server.publish(soap('1.0.0'), { ...filesOf('soap', '1.0.0'), 'skill.md': 'Guide', 'runner.js': 'run' });
   await core.bridge.extensions.install(soap('1.0.0'));
   await expectCorePart('soap', '1.0.0');
 }
 
 it('updates a plugin whole, and keeps it listed after its removal', async () => {
   await startWithSoap();
+  expect(await readFile(inPlugins('community/soap/runner.js'), 'utf8')).toBe('run');
   server.publish(soap('2.0.0'), { 'main.js': 'import "react"' });
   await core.bridge.coreExtensions.fetchRegistry();
   expect(await recordOf('soap')).toMatchObject({ version: '1.0.0', latestVersion: '2.0.0' });
