@@ -236,6 +236,23 @@ test('what applies to a request: folders above, links, sections, options and ass
   }
 });
 
+test.skipIf(process.platform === 'win32')('pipes in the place of files hold up no run', async () => {
+  const get = request('http://127.0.0.1:9/');
+  const project = await temporaryProject({
+    '.pelmor/': '',
+    'inherits/a.pelm': pelm(get),
+    'b.pelm': pelm('type: linkedFile\nattrs: {originalFile: pipe}'),
+    'c.pelm': pelm(get, 'type: rest-file\nattrs: {filePath: pipe}'),
+  });
+  await start('mkfifo', [project.path('pipe'), project.path('inherits/.pelmor-inherited.pelm')]);
+  const { stdout } = await pelmor(project, 'run', '.', '--json');
+  expect(JSON.parse(stdout).map(({ error }: { error: string }) => error)).toEqual([
+    expect.stringContaining('"pipe"'),
+    expect.stringContaining('"pipe"'),
+    expect.stringContaining('.pelmor-inherited.pelm is no file'),
+  ]);
+});
+
 test('a request that is not sent fails, and so does one whose linked block is unreadable', async () => {
   const server = await recordingServer();
   const to = (path: string) => request(`http://${server.host}/${path}`);

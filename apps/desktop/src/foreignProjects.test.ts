@@ -130,6 +130,7 @@ test.skipIf(process.platform === 'win32').each<[string, Entry]>([
   await open({
     ...Object.fromEntries(own.map((name) => [`.pelmor/${name}`, entry])),
     'sub/.git/HEAD': entry,
+    'body.bin': entry,
   });
   expect(await bridge.project.getLocked(project)).toBe(false);
   expect(await bridge.variables.read()).toEqual({});
@@ -137,6 +138,19 @@ test.skipIf(process.platform === 'win32').each<[string, Entry]>([
   expect((await bridge.git.listRepos()).repos).toEqual([]);
   await expect(bridge.project.setLocked(project, true)).rejects.toThrow('nothing was written');
   await expect(bridge.variables.set('a', 1)).rejects.toThrow('nothing was written');
+  const form = {
+    contentType: 'multipart/form-data',
+    bodyParams: [{ type: 'file', key: 'a', value: 'body.bin' }],
+  };
+  const files = [{ binary: 'body.bin' }, { binary: ['body.bin'] }, form, { binary: at('body.bin') }];
+  for (const named of files) {
+    const { error } = await bridge.request.sendSecure({
+      method: 'POST',
+      url: 'http://127.0.0.1:9',
+      ...named,
+    });
+    expect(error).toContain('body.bin is no file that can be read');
+  }
   await bridge.files.write(at('a.pelm'), 'typed');
   expect(await read('a.pelm')).toBe('typed');
 });

@@ -1,4 +1,4 @@
-import { readFileSync, realpathSync } from 'node:fs';
+import { realpathSync } from 'node:fs';
 import {
   brokenBlock,
   expandLinkedBlockNodes,
@@ -7,10 +7,11 @@ import {
 } from '@pelmor/document';
 import { createProjectFileReader } from '@pelmor/document/node';
 import { childrenOf } from '@pelmor/engine';
+import { readTextSync } from '@pelmor/engine/node';
 import type { PelmBlock } from '@pelmor/sdk';
 
 /** The detour through the thread pool takes milliseconds on a busy machine. */
-const files = { readFile: readFileSync, realpath: realpathSync.native };
+const files = { readFile: readTextSync, realpath: realpathSync.native };
 
 /** Puts what links point to in their place. A link that leads nowhere fails its request. */
 export async function followLinks(blocks: Iterable<PelmBlock>, root: string): Promise<PelmBlock[]> {

@@ -1,6 +1,7 @@
-import { existsSync, readFileSync } from 'node:fs';
+import { existsSync } from 'node:fs';
 import { dirname, join, resolve } from 'node:path';
 import { type InheritedDocument, readBlocks } from '@pelmor/document';
+import { readTextSync } from '@pelmor/engine/node';
 import { isPlanted } from './isPlanted';
 
 /** Texts that were parsed before: all documents of a folder inherit the same ones. */
@@ -20,7 +21,7 @@ export function readInheritedDocuments(documentPath: string, projectRoot: string
 
 function readInheritedDocument(path: string, documentPath: string): InheritedDocument | undefined {
   if (!existsSync(path) || isPlanted(path, documentPath)) return undefined;
-  const text = readFileSync(path, 'utf8');
+  const text = readTextSync(path);
   const known = parsed.get(path);
   if (known?.text === text) return known.document;
   const document = { path, blocks: [...readBlocks(text)] };

@@ -1,5 +1,6 @@
-import { readdir, readFile } from 'node:fs/promises';
+import { readdir } from 'node:fs/promises';
 import { join, relative } from 'node:path';
+import { readFileBytes } from '@pelmor/engine/node';
 import ignore, { type Ignore } from 'ignore';
 
 interface Rules {
@@ -10,7 +11,7 @@ interface Rules {
 const rulesOf = async (folder: string): Promise<Rules[]> => {
   const texts = await Promise.all(
     ['.gitignore', '.ignore', '.rgignore'].map((name) =>
-      readFile(join(folder, name), 'utf8').catch(() => ''),
+      readFileBytes(join(folder, name)).then(String, () => ''),
     ),
   );
   const text = texts.filter(Boolean).join('\n');

@@ -3,7 +3,13 @@ export { digestOf } from './files/digestOf';
 export { queueForFile, realTarget, writesSettled } from './files/fileQueue';
 export { changeGitignore, withIgnoreLines, withPelmorRules } from './files/gitignore';
 export { pathInside } from './files/pathInside';
-export { readFileBytes, readForChange, readIfThere, requireRegularFile } from './files/readFileBytes';
+export {
+  readFileBytes,
+  readForChange,
+  readIfThere,
+  readTextSync,
+  requireRegularFile,
+} from './files/readFileBytes';
 export { leadsOutOf, refuseLinkOut } from './files/refuseLinkOut';
 export {
   isTemporaryFileName,

@@ -1,9 +1,20 @@
+import { readFileSync, type Stats, statSync } from 'node:fs';
 import { readFile, stat } from 'node:fs/promises';
 import { basename } from 'node:path';
 
 /** Opening a pipe blocks until somebody writes to it, and a device has no end. A few of them block all file access. */
 export async function requireRegularFile(path: string): Promise<void> {
-  if (!(await stat(path)).isFile()) throw new Error(`${path} is no file that can be read.`);
+  requireRegular(path, await stat(path));
+}
+
+function requireRegular(path: string, found: Stats): void {
+  if (!found.isFile()) throw new Error(`${path} is no file that can be read.`);
+}
+
+/** For the command line, which has nothing else to do meanwhile. */
+export function readTextSync(path: string): string {
+  requireRegular(path, statSync(path));
+  return readFileSync(path, 'utf8');
 }
 
 export async function readFileBytes(path: string): Promise<Buffer> {

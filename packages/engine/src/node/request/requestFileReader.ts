@@ -1,7 +1,8 @@
 import { constants, createReadStream } from 'node:fs';
-import { access, readFile, stat } from 'node:fs/promises';
+import { access, stat } from 'node:fs/promises';
 import { isAbsolute, join } from 'node:path';
 import { messageOf } from '@pelmor/contract';
+import { requireRegularFile } from '../files/readFileBytes';
 import type { StreamedContent } from '../http/exchange';
 
 const isAbsolutePath = (path: string) =>
@@ -28,11 +29,9 @@ export function requestFileReader(projectFolder?: string): (path: string) => Pro
 }
 
 async function openFile(path: string): Promise<StreamedContent> {
-  const status = await stat(path);
-  // A pipe has no size before it has been read; a folder fails here with its own error.
-  if (!status.isFile()) return bytesAsContent(await readFile(path));
+  await requireRegularFile(path);
   await access(path, constants.R_OK);
-  const { size } = status;
+  const { size } = await stat(path);
   return {
     size,
     async *read() {
@@ -46,10 +45,3 @@ async function openFile(path: string): Promise<StreamedContent> {
     },
   };
 }
-
-const bytesAsContent = (bytes: Uint8Array): StreamedContent => ({
-  size: bytes.length,
-  async *read() {
-    yield bytes;
-  },
-});
