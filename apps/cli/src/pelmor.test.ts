@@ -253,6 +253,24 @@ test.skipIf(process.platform === 'win32')('pipes in the place of files hold up n
   ]);
 });
 
+test('a run sends no file to which a relative path leads outside, and names those that it sends from there', async () => {
+  const server = await recordingServer();
+  const other = await temporaryProject({ 'key.txt': 'mine' });
+  const project = await temporaryProject({ 'p/.pelmor/': '', key: 'mine' });
+  const put = (path: string) =>
+    pelm(request(server.host, 'PUT'), `type: rest-file\nattrs: {filePath: ${path}}`);
+  await project.write('p/a.pelm', put('../key'));
+  await project.write('p/b.pelm', put(other.path('key.txt')));
+  const { stdout } = await pelmor(project, 'run', 'p', '--json');
+  expect(JSON.parse(stdout)).toEqual([
+    expect.objectContaining({ error: expect.stringContaining('"../key" of this request can\'t be sent') }),
+    expect.objectContaining({ success: true, outsideFiles: [other.path('key.txt')] }),
+  ]);
+  expect(server.requests.map(({ body }) => String(body))).toEqual(['mine']);
+  const report = await pelmor(project, 'run', 'p/b.pelm');
+  expect(report.stdout).toContain(`sent from outside the project: ${other.path('key.txt')}`);
+});
+
 test('a request that is not sent fails, and so does one whose linked block is unreadable', async () => {
   const server = await recordingServer();
   const to = (path: string) => request(`http://${server.host}/${path}`);

@@ -3,6 +3,7 @@ import { execFileSync } from 'node:child_process';
 import { lstat, mkdir, readdir, readFile, rm, symlink, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import type { Bridge } from '@pelmor/contract';
+import { recordingServer } from '@pelmor/engine/node/testing/recordingServer';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { startTestCore, type TestCore } from './testing/startTestCore';
 
@@ -122,6 +123,28 @@ test('what is dropped replaces a link, not its target', async () => {
   ]);
 });
 
+test('a document sends no file from outside its project, unless its user allows it', async () => {
+  const server = await recordingServer();
+  await open({ '../key': 'mine', 'link.txt': { link: '../key' } });
+  const key = at('../key');
+  const send = async (binary: string) =>
+    (await bridge.request.sendSecure({ method: 'POST', url: server.host, binary })).error;
+  const bodies = () => server.requests.map(({ body }) => String(body));
+  const asked = core.shell.shownMessages.length;
+  for (const path of ['../key', 'link.txt', '/link.txt', 'a/../../key', `..${key}`])
+    expect(await send(path)).toMatch(/^The file ".*" of this request can't be sent/);
+  expect(core.shell.shownMessages.length).toBe(asked);
+
+  core.shell.answers.push('Cancel', 'Send File');
+  expect(await send(key)).toContain('lies outside the project');
+  expect(bodies()).toEqual([]);
+  expect(core.shell.shownMessages.at(-1)?.detail).toContain(key);
+  expect([await send(key), await send(key)]).toEqual([undefined, undefined]);
+  expect(bodies()).toEqual(['mine', 'mine']);
+  expect(core.shell.shownMessages.length).toBe(asked + 2);
+  expect(await readdir(project)).toEqual(['link.txt']);
+});
+
 test.skipIf(process.platform === 'win32').each<[string, Entry]>([
   ['pipes', PIPE],
   ['devices', { link: '/dev/ptmx' }],
@@ -138,18 +161,20 @@ test.skipIf(process.platform === 'win32').each<[string, Entry]>([
   expect((await bridge.git.listRepos()).repos).toEqual([]);
   await expect(bridge.project.setLocked(project, true)).rejects.toThrow('nothing was written');
   await expect(bridge.variables.set('a', 1)).rejects.toThrow('nothing was written');
-  const form = {
-    contentType: 'multipart/form-data',
-    bodyParams: [{ type: 'file', key: 'a', value: 'body.bin' }],
-  };
-  const files = [{ binary: 'body.bin' }, { binary: ['body.bin'] }, form, { binary: at('body.bin') }];
+  const bodyParams = [{ type: 'file' as const, key: 'a', value: 'body.bin' }];
+  const files = [
+    { binary: 'body.bin' },
+    { binary: ['body.bin'] },
+    { binary: at('body.bin') },
+    { contentType: 'multipart/form-data', bodyParams },
+  ];
   for (const named of files) {
     const { error } = await bridge.request.sendSecure({
       method: 'POST',
       url: 'http://127.0.0.1:9',
       ...named,
     });
-    expect(error).toContain('body.bin is no file that can be read');
+    expect(error).toMatch(/^The file ".*body.bin" .* is no file that can be read/);
   }
   await bridge.files.write(at('a.pelm'), 'typed');
   expect(await read('a.pelm')).toBe('typed');

@@ -22,6 +22,8 @@ export interface RunResult {
   secrets?: string[];
   /** The request with a mask for those of them that are too short to be found in a text. */
   masked?: RequestDescription;
+  /** Files from outside the project that it sent: a stranger's document may have named them. */
+  outsideFiles?: string[];
   requestHeaders?: Record<string, string>;
   requestBody?: string;
   responseHeaders?: Record<string, string>;

@@ -33,6 +33,8 @@ export interface CliSendOptions extends CliVariables {
   signal?: AbortSignal;
   /** The signal closes its connection too, at the cost of a listener for each request. */
   closesOnAbort?: boolean;
+  /** Hears of each file from outside the project that is sent. */
+  onOutsideFile?: (path: string) => void;
 }
 
 /** Lets the request engine send without a window: no sessions, no proxy, and captured values only in memory. */
@@ -105,7 +107,7 @@ export function describeMasked(
 
 export async function cliSendSecure(
   request: RequestState,
-  { env, runtimeVars, projectRoot, keepConnections, signal, closesOnAbort }: CliSendOptions,
+  { env, runtimeVars, projectRoot, keepConnections, signal, closesOnAbort, onOutsideFile }: CliSendOptions,
 ): Promise<SecureRequestReply> {
   try {
     // The run may have ended during a pre-request script.
@@ -114,7 +116,10 @@ export async function cliSendSecure(
     const sources = { environment: env, runtimeVariables: runtimeVars, scriptVariables };
     const result = await sendSecureRequest(request, {
       replaceVar: (text, isJson) => replaceReferences(text, sources, isJson),
-      readFile: requestFileReader(projectRoot),
+      readFile: requestFileReader(projectRoot ?? process.cwd(), (file) => {
+        onOutsideFile?.(file);
+        return true;
+      }),
       keepConnections,
       signal: closesOnAbort ? signal : undefined,
       followRedirects: request.metadata?.follow_redirects,

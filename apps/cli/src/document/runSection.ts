@@ -29,6 +29,8 @@ export async function runSection(
   };
   // Scripts and captures change the variables, so their values are noted before, at and after sending.
   const { secrets, collect } = findSecrets(blocks, send);
+  const outsideFiles: string[] = [];
+  const onOutsideFile = (file: string) => void outsideFiles.push(file);
   try {
     const broken = describeBrokenBlock(blocks);
     if (broken) throw new Error(broken);
@@ -36,7 +38,7 @@ export async function runSection(
     if (!blocks.some(isRequestBlock)) return undefined;
     send.signal?.throwIfAborted();
     let masked: ReturnType<typeof describeMasked> | undefined;
-    const context = createCliRuntimeContext(send, (request) => {
+    const context = createCliRuntimeContext({ ...send, onOutsideFile }, (request) => {
       const short = collect(request.metadata?.scriptVariables);
       masked = short.length > 0 ? describeMasked(request, send, short) : undefined;
     });
@@ -46,6 +48,7 @@ export async function runSection(
     collect();
     result.secrets = secrets;
     result.masked = await masked;
+    if (outsideFiles.length > 0) result.outsideFiles = outsideFiles;
     // With a response, they were captured as soon as it came, so that its scripts see them.
     if (response.statusCode === 0)
       applyRuntimeCaptures(readCaptureRows(blocks, send), result, result, send.runtimeVars);
@@ -60,6 +63,7 @@ export async function runSection(
       durationMs: performance.now() - start,
       error: messageOf(error),
       secrets,
+      ...(outsideFiles.length > 0 && { outsideFiles }),
       ...(Object.keys(headers).length > 0 && { requestHeaders: headers }),
       ...(body !== undefined && { requestBody: body }),
     };

@@ -18,13 +18,14 @@ export function formatResult(
   options: ReportOptions,
   paint: Paint,
 ): string[] {
-  const { success, error, reportEntries = [], responseHeaders, body } = result;
+  const { success, error, reportEntries = [], outsideFiles = [], responseHeaders, body } = result;
   const request = (title: string) => [paint.dim(`       ↳ ${title}:`), ...formatRequest(result, paint)];
   return [
     '',
     `${paint.dim(`[${place.number}/${place.total}]`)} ${paint.strong(plainText(basename(place.file)))}`,
     formatResultLine(result, paint),
     ...(error && !success ? indent(error, 7).map(paint.red) : []),
+    ...outsideFiles.flatMap((file) => indent(`sent from outside the project: ${file}`, 7)),
     ...(success ? [] : request('request sent')),
     ...formatAssertions(reportEntries, paint),
     ...missedCaptures(reportEntries).flatMap((message) => indent(message, 7)),

@@ -27,6 +27,7 @@ export interface RunJsonRow {
   error?: string;
   /** Captures that found nothing. */
   warnings?: string[];
+  outsideFiles?: string[];
 }
 
 interface ReportedResult {
@@ -137,6 +138,7 @@ function toJsonRow({ file, label, result }: ReportedResult): RunJsonRow {
     success: result.success,
     ...(error && { error }),
     ...(warnings.length > 0 && { warnings }),
+    ...(result.outsideFiles && { outsideFiles: result.outsideFiles }),
   };
 }
 

@@ -8,6 +8,7 @@ import { buildDispatcher, requestFileReader, sendSecureRequest } from '@pelmor/e
 import type { IpcEvent } from '@pelmor/shell';
 import { createVariableReplacer } from '../environment/replaceVariables';
 import { getUserSettings } from '../settings/userSettings';
+import { allowFile } from './allowFile';
 import { failedReply } from './failedReply';
 import { currentScope } from './requestScope';
 import { startSession } from './sessions/startSession';
@@ -53,7 +54,7 @@ export async function sendSecure(
         replacer ??= createVariableReplacer(root, requestFilePath, scope, scriptVariables);
         return (await replacer)(text, isJson);
       },
-      readFile: requestFileReader(root),
+      readFile: requestFileReader(root, (file) => allowFile(event.window, root, file)),
       getDispatcher: (url) => buildDispatcher(settings, url),
       followRedirects: follow_redirects ?? settings.requests.follow_redirects,
       signal: controller.signal,
