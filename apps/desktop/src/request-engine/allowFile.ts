@@ -34,7 +34,7 @@ async function ask(window: ShellWindow | null, project: string | undefined, file
     cancelId: 0,
     title: 'Send File',
     message: 'Send a file from outside the project?',
-    detail: `This request sends ${file}${project ? '\n\nThe project may send it from now on.' : ''}`,
+    detail: `This request sends ${file}.${project ? "\n\nIf you send it, this project won't ask about it again." : ''}`,
   });
   if (choice !== 1) return false;
   if (project)
