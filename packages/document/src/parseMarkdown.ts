@@ -27,9 +27,15 @@ function readFence({ body, isConflict }: PelmFence, schema: DocumentSchema): Blo
 }
 
 // Links and footnotes are only read as such together with the definitions that they refer to.
-const definition = /^[ \t>]*\[[^\]]+\]:/m;
+const definition = /^[ \t>]*\[(?:\\[\s\S]|[^[\]\\]){1,999}\]:/m;
+const everyDefinition = new RegExp(definition, 'gm');
 // The markdown parser takes more than twice the time for twice the text.
 const pieceLength = 4000;
+/** A longer list, table or paragraph would hold up its reader for a second, and is kept as it stands. */
+const longestPassage = 100_000;
+/** With definitions, the prose of a document is read in one piece. More of either would take seconds. */
+const mostWithDefinitions = 250_000;
+const mostDefinitions = 1000;
 
 /** For many variants of one text and one schema: what they have in common is read once, and gives the same nodes. */
 export type ParseCache = Map<string, BlockNode[] | undefined>;
@@ -43,6 +49,7 @@ class BodyReader {
     private readonly schema: DocumentSchema,
     private readonly start: number,
     private readonly cache?: ParseCache,
+    private readonly keepsProse = false,
   ) {
     this.word = findFreeWord(text);
   }
@@ -64,6 +71,8 @@ class BodyReader {
   }
 
   private readTogether(from: number, to: number, fences: readonly PelmFence[]): BlockNode[] | undefined {
+    const isKept = this.keepsProse || to - from > longestPassage;
+    if (isKept && fences.length === 0 && !isBlankText(this.text.slice(from, to))) return undefined;
     const follows = from > this.start;
     const aside = setAside(this.text, this.word, from, to, fences);
     const readBlockAt = (index: number) => readFence(fences[index] as PelmFence, this.schema);
@@ -81,8 +90,9 @@ class BodyReader {
     let nextCut = 0;
     const readProse = (end: number) => {
       for (let cut = cuts[nextCut]; cut !== undefined && cut < end; cut = cuts[nextCut]) {
+        const isBeforeLong = (cuts[nextCut + 1] ?? end) - cut > longestPassage;
         // Pieces of a certain length would begin elsewhere in each variant.
-        if (cut - at >= (this.cache ? 1 : pieceLength)) {
+        if (cut - at >= (this.cache || isBeforeLong ? 1 : pieceLength)) {
           this.read(at, cut, []);
           at = cut;
         }
@@ -109,6 +119,11 @@ export function holdsDefinitions(text: string): boolean {
   return text.includes(']:') && definition.test(text);
 }
 
+function isTooLongTogether(text: string, fences: readonly PelmFence[]): boolean {
+  const prose = fences.reduce((length, { start, end }) => length - (end - start), text.length);
+  return prose > mostWithDefinitions || (text.match(everyDefinition)?.length ?? 0) > mostDefinitions;
+}
+
 /** Reads what stands between two blocks, or before the first. */
 export function parseBetween(text: string, followsBlock: boolean, schema: DocumentSchema): BlockNode[] {
   const reader = new BodyReader(text, schema, followsBlock ? -1 : 0);
@@ -124,8 +139,10 @@ export function parseBody(
   cache?: ParseCache,
 ): BlockNode[] {
   const { fences, cuts } = scanDocument(text);
-  const reader = new BodyReader(text, schema, from, cache);
-  if (holdsDefinitions(text)) reader.read(from, text.length, fences);
+  const needsAll = holdsDefinitions(text);
+  const keepsProse = needsAll && isTooLongTogether(text, fences);
+  const reader = new BodyReader(text, schema, from, cache, keepsProse);
+  if (needsAll && !keepsProse) reader.read(from, text.length, fences);
   else reader.readApart(from, text.length, fences, cuts);
   return reader.content;
 }

@@ -20,17 +20,22 @@ export function describeBrokenBlock(
 
 /** The blocks of a document, each read when it is asked for; a `brokenBlock` stands for one that can't be read. */
 export function* readBlocks(text: string): Generator<PelmBlock> {
+  let line = 1;
+  let counted = 0;
+  const lineOf = (start: number) => {
+    for (; counted < start; counted++) if (text[counted] === '\n') line++;
+    return line;
+  };
   for (const { start, body } of findPelmFences(text)) {
     try {
       yield readBlock(body, true);
     } catch (error) {
-      const line = text.slice(0, start).split('\n').length;
       const [reason] = messageOf(error).split('\n');
       // The mistake that everybody makes once when writing by hand.
       const hint = /^[ \t-]*(\w+:[ \t]*)?(\[[^"'\n]*)?\{\{/m.test(body)
         ? '. Put texts that begin with {{ into quotes'
         : '';
-      yield brokenBlock(`The block in line ${line} can't be read: ${reason}${hint}`);
+      yield brokenBlock(`The block in line ${lineOf(start)} can't be read: ${reason}${hint}`);
     }
   }
 }

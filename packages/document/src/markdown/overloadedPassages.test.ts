@@ -15,6 +15,16 @@ test.each(Object.entries(hostileTexts))('%s stays source text, between prose tha
 });
 
 test.each([
+  ['a table of 6,000 rows', `| a | b |\n| - | - |${'\n| a cell | another |'.repeat(6000)}`],
+  ['1,001 definitions', Array.from({ length: 1001 }, (_, index) => `[a${index}]: http://b`).join('\n')],
+])('%s is kept as it stands', (_, text) => {
+  const document = parseMarkdown(`Before\n\n${text}\n`);
+  const source = { type: 'text', marks: [{ type: 'source' }], text: `Before\n\n${text}` };
+  expect(document.content).toEqual([{ type: 'paragraph', content: [source] }]);
+  expect(documentJsonToMarkdown(document)).toContain(`\nBefore\n\n${text}`);
+});
+
+test.each([
   ['codeBlock', `\`\`\`\n${'*'.repeat(5000)}\n${'1. '.repeat(100)}a\n\`\`\``],
   ['bulletList', '* **a** [b](c)\n'.repeat(600).trim()],
   ['table', `| a |\n| - |${'\n| **a** [b](c) |'.repeat(600)}`],

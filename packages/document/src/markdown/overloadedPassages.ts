@@ -8,6 +8,12 @@ const deepestNesting = 32;
 
 const delimiters = /[*_~]+|[[\]<]/g;
 const containerMark = String.raw`(?:>|[-*+][ \t]|\d{1,9}[.)][ \t]|\[\^[^\]\s]+\]:)[ \t]*`;
+/** An item that only a list of so many levels, or code, indents as far; a level takes two columns, and a tab is four. */
+const deepItem = new RegExp(
+  String.raw`^((?:\t| {4}){${deepestNesting / 2}}[ \t]*)(?:[-*+]|\d{1,9}[.)])(?=[ \t]|$)`,
+  'm',
+);
+const deepItems = new RegExp(deepItem, 'gm');
 const deepLine = new RegExp(String.raw`^([ \t]*(?:${containerMark}){${deepestNesting}})(\S.*)`, 'gm');
 
 /** Whether the inline markdown of one paragraph would take too long to read or to write. */
@@ -27,7 +33,8 @@ export function hasTooManyDelimiters(text: string): boolean {
 function isOverloaded(node: Nodes, text: string, depth: number): boolean {
   if (depth >= deepestNesting) return true;
   if (node.type === 'paragraph' || node.type === 'heading' || node.type === 'tableCell') {
-    return hasTooManyDelimiters(text.slice(node.position?.start.offset, node.position?.end.offset));
+    const source = text.slice(node.position?.start.offset, node.position?.end.offset);
+    return hasTooManyDelimiters(source) || deepItem.test(source);
   }
   const inner = ['listItem', 'blockquote', 'footnoteDefinition'].includes(node.type) ? depth + 1 : depth;
   return 'children' in node && node.children.some((child) => isOverloaded(child, text, inner));
@@ -41,7 +48,9 @@ export function findOverloadedPassages(
   text: string,
   readBlocks: (text: string) => Root,
 ): { from: number; to: number }[] {
-  const shallow = text.replace(deepLine, (_, marks: string, rest: string) => marks + 'x'.repeat(rest.length));
+  const shallow = text
+    .replace(deepLine, (_, marks: string, rest: string) => marks + 'x'.repeat(rest.length))
+    .replace(deepItems, (found, indentation: string) => indentation.padEnd(found.length, 'x'));
   if (shallow === text && !text.split(/\n[ \t]*\n/).some(hasTooManyDelimiters)) return [];
   return readBlocks(shallow)
     .children.filter((node) => isOverloaded(node, text, 0))

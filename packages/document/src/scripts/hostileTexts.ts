@@ -10,6 +10,7 @@ export const hostileTexts: Readonly<Record<string, string>> = {
   'a letter between 20,000 asterisks': `${'*'.repeat(10_000)}a${'*'.repeat(10_000)}`,
   'emphasis nested 3,000 times': `${'*a '.repeat(3000)}b${' a*'.repeat(3000)}`,
   'a list nested 6,000 times': `${'1. '.repeat(6000)}a`,
+  'a list of 300 levels': Array.from({ length: 300 }, (_, level) => `${'  '.repeat(level)}- a`).join('\n'),
   '10,000 nested brackets': `${'['.repeat(10_000)}a${']'.repeat(10_000)}`,
   'brackets over many lines of a quote': `> a\n>\n${'> [[[[[[[[[[\n'.repeat(1000)}> b`,
   'six levels of nine aliases': block(`type: codeBlock\nattrs:\n  body:\n${levels.join('\n')}`),

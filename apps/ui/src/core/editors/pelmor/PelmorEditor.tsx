@@ -10,6 +10,7 @@ import { Notice } from '../Notice';
 import { dropBrokenExtensions } from './dropBrokenExtensions';
 import { EditorOverlays } from './EditorOverlays';
 import { goToEnd } from './tab/goTo';
+import { LongDocument } from './tab/parseForEditor';
 import { TabEditor, type TabEditorOptions } from './tab/TabEditor';
 import { usePelmorExtensionsAndSchema } from './usePelmorExtensionsAndSchema';
 import { DrawnEditor } from './views/DrawnEditor';
@@ -61,16 +62,18 @@ function Blocks(properties: BlocksProps): ReactNode {
   );
 }
 
-/** Edits a document as blocks; as text when the schema rejects it, since a save would lose what has no room there. */
+/** Edits a document as blocks; as text when the schema rejects it, since a save would lose what has no room there, or it is long. */
 export function PelmorEditor({ document, panelId, isActive }: DocumentEditorProps): ReactNode {
   const { tabId, content, source = null, notUtf8 } = document;
   const { finalExtensions: extensions } = usePelmorExtensionsAndSchema();
   const [file, setFile] = useState<ShownText>({ text: content ?? '', isUtf8: !notUtf8 });
-  const [rejection, setRejection] = useState<string | null>(null);
+  const [rejection, setRejection] = useState<Error | null>(null);
+  const [allowsLong, setAllowsLong] = useState(false);
   const common = { tabId, panelId, source, isActive };
 
   const tryBlocks = () => {
     setFile({ ...file, text: loadedText(tabId) ?? file.text });
+    setAllowsLong(rejection instanceof LongDocument);
     setRejection(null);
   };
   return (
@@ -81,6 +84,7 @@ export function PelmorEditor({ document, panelId, isActive }: DocumentEditorProp
             {...common}
             file={file}
             extensions={extensions}
+            allowsLong={allowsLong}
             onFileText={setFile}
             onRejected={setRejection}
           />
@@ -89,8 +93,10 @@ export function PelmorEditor({ document, panelId, isActive }: DocumentEditorProp
       {rejection !== null && (
         <>
           <Notice isWarning actions={<Button onClick={tryBlocks}>Show as Blocks</Button>}>
-            This document is shown as text, because a block in it isn't built as its type requires:{' '}
-            {rejection}
+            This document is shown as text, because{' '}
+            {rejection instanceof LongDocument
+              ? 'it is so long that the window would stand still while it draws the blocks.'
+              : `a block in it isn't built as its type requires: ${rejection.message}`}
           </Notice>
           <div className="min-h-0 flex-1">
             <CodeEditor {...common} content={file.text} isUtf8={file.isUtf8} />

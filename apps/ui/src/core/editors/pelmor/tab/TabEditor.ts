@@ -1,5 +1,4 @@
 import { EditorView as CodeView } from '@codemirror/view';
-import { parseMarkdown } from '@pelmor/document';
 import type { AnyExtension, Editor } from '@tiptap/core';
 import type { Node } from '@tiptap/pm/model';
 import { NodeSelection, Selection } from '@tiptap/pm/state';
@@ -26,6 +25,7 @@ import { scrollerOf } from '../views/scrollerOf';
 import { getCursorPosition, restoreSelection, saveCursorPosition } from './cursorPositions';
 import { DocumentText } from './DocumentText';
 import { listenForJumps } from './goTo';
+import { parseForEditor } from './parseForEditor';
 import { readScrollPlace, scrollToCursor, scrollToPlace } from './scrollPlace';
 import { showFileDocument } from './showFileDocument';
 
@@ -48,8 +48,10 @@ export interface TabEditorOptions {
   extensions: AnyExtension[];
   /** The file holds another text now, or has been saved. */
   onFileText(file: ShownText): void;
-  /** The schema has no room for the tab's text. Nothing more is done with it here. */
-  onRejected(reason: string): void;
+  /** Takes a document whose blocks freeze the window for long. */
+  allowsLong: boolean;
+  /** The tab's text is a `LongDocument`, or the schema has no room for it. Nothing more is done with it here. */
+  onRejected(reason: Error): void;
 }
 
 /** The block editor of one tab: its document, its draft, and where cursor and scroller stand. */
@@ -128,13 +130,13 @@ export class TabEditor {
   /** Once the editor is on the page. */
   load(): void {
     const { editor } = this;
-    const { tabId, source, file, onRejected } = this.options;
+    const { tabId, source, file, allowsLong, onRejected } = this.options;
     const text = beginText(tabId, source, file.text);
     let doc: Node;
     try {
-      doc = buildDocument(parseMarkdown(text, editor.schema), editor.schema);
+      doc = buildDocument(parseForEditor(text, editor.schema, allowsLong), editor.schema);
     } catch (failure) {
-      onRejected((failure as Error).message);
+      onRejected(failure as Error);
       return;
     }
     const restored = restoredCursors.get(tabId);
@@ -234,14 +236,15 @@ export class TabEditor {
 
   private show(shown: ShownText): void {
     const { editor } = this;
-    const { tabId, onFileText, onRejected } = this.options;
+    const { tabId, allowsLong, onFileText, onRejected } = this.options;
     onFileText(shown);
     this.kept = undefined;
     try {
-      showFileDocument(editor.view, buildNode(parseMarkdown(shown.text, editor.schema), editor.schema));
+      const json = parseForEditor(shown.text, editor.schema, allowsLong);
+      showFileDocument(editor.view, buildNode(json, editor.schema));
       this.settle(shown.text);
     } catch (failure) {
-      onRejected((failure as Error).message);
+      onRejected(failure as Error);
     }
     editor.setEditable(shown.isUtf8, false);
     keepText(tabId, shown.text);

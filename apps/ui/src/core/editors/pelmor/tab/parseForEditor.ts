@@ -1,0 +1,33 @@
+import type { BlockNode, DocumentJson } from '@pelmor/contract';
+import { findPelmFences, parseMarkdown } from '@pelmor/document';
+import type { Schema } from '@tiptap/pm/model';
+
+/** Drawing the blocks of such a document would freeze the window for seconds. */
+export class LongDocument extends Error {}
+
+const LONGEST_TEXT = 10_000_000;
+const LONGEST_PROSE = 400_000;
+const MOST_BLOCKS = 5000;
+const MOST_ROWS = 4000;
+/** About 2,500 blocks, or 3,000 rows of a table. */
+const MOST_NODES = 20_000;
+/** A text of this length takes as long to draw as a node. */
+const LETTERS_OF_NODE = 20;
+
+/** Finds most long documents without the time that reading them takes. */
+function isLongText(text: string): boolean {
+  const fences = findPelmFences(text);
+  const prose = fences.reduce((length, { start, end }) => length - (end - start), text.length);
+  if (text.length > LONGEST_TEXT || prose > LONGEST_PROSE || fences.length > MOST_BLOCKS) return true;
+  return (text.match(/^ *- row:/gm)?.length ?? 0) > MOST_ROWS;
+}
+
+const weightOf = ({ text = '', content = [] }: BlockNode): number =>
+  content.reduce((sum, child) => sum + weightOf(child), 1 + text.length / LETTERS_OF_NODE);
+
+export function parseForEditor(text: string, schema: Schema, allowsLong: boolean): DocumentJson {
+  if (!allowsLong && isLongText(text)) throw new LongDocument();
+  const json = parseMarkdown(text, schema);
+  if (!allowsLong && weightOf(json) > MOST_NODES) throw new LongDocument();
+  return json;
+}
