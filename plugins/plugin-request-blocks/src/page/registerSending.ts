@@ -11,6 +11,7 @@ import {
 } from './response/buildResponseDocument';
 import { responseNodes } from './response/responseNodes';
 import { settleEarlierConnection, showStream } from './stream/connections';
+import { testPattern } from './testPattern';
 
 /** After the scripts' hooks, which may set secrets. */
 const LATE = 1000;
@@ -43,11 +44,10 @@ export function registerSending(context: PluginContext): void {
   context.pipeline.registerHook('post-processing', ({ editor, requestState, responseState }) => {
     if (responseState.requestMeta) secrets.set(responseState.requestMeta, secrets.get(requestState) ?? []);
     const check = () =>
-      reportAssertions(editor.getJSON(), responseState, (text) =>
+      reportAssertions(editor.getJSON(), responseState, testPattern, (text) =>
         replaceReferences(text, runnerSources(editor, requestState)),
       );
-    if (responseState.onceConnected) responseState.onceConnected(check);
-    else check();
+    return responseState.onceConnected ? responseState.onceConnected(check) : check();
   });
 
   context.exposeHelpers({

@@ -1,6 +1,11 @@
 import { readLeniently, valueToText } from '@pelmor/sdk';
 
-type Check = (actual: unknown, expected: string) => boolean;
+/** Runs an expression where it can be ended: some take years with a certain text, which the server chooses. */
+export type TestPattern = (pattern: string, text: string) => Promise<boolean>;
+type Check = (actual: unknown, expected: string, test: TestPattern) => boolean | Promise<boolean>;
+
+export const PATTERN_LIMIT_MS = 1000;
+export const tooSlow = () => new Error('the expression took longer than a second and was ended');
 
 export const isMissing = (value: unknown) => value === undefined || value === null;
 const text = (value: unknown) => (isMissing(value) ? '' : valueToText(value));
@@ -34,7 +39,11 @@ export const checks: Record<string, Check> = {
   exists: (actual) => !isMissing(actual),
   'not contains': (actual, expected) => !text(actual).includes(expected),
   contains: (actual, expected) => text(actual).includes(expected),
-  matches: (actual, expected) => new RegExp(expected).test(text(actual)),
+  matches(actual, expected, test) {
+    // What is wrong with an expression is told here, in the words of this program's own errors.
+    new RegExp(expected);
+    return test(expected, text(actual));
+  },
   '!=': (actual, expected) => !equals(actual, expected) && text(actual) !== expected,
   '>=': compareNumbers((actual, expected) => actual >= expected),
   '<=': compareNumbers((actual, expected) => actual <= expected),

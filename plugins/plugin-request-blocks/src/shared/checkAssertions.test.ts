@@ -1,6 +1,7 @@
 import type { ResponseState } from '@pelmor/sdk';
 import { replaceReferences } from '@pelmor/sdk';
 import { expect, test } from 'vitest';
+import { testPattern } from '../runner/testPattern';
 import { checkAssertions } from './checkAssertions';
 import { reportAssertions } from './reportAssertions';
 
@@ -10,6 +11,7 @@ const response = {
   headers: [
     { key: 'content-type', value: 'application/json' },
     { key: 'set-cookie', value: 'sid=s3cret' },
+    { key: 'x-long', value: 'a'.repeat(60) },
   ],
   contentType: 'application/json',
   body: '{"token":"s3cret","empty":"","items":[{"id":12345678901234567890,"name":"Ada","none":null,"price":10.50,"tags":["a",{"b":1}]}]}',
@@ -20,8 +22,10 @@ const response = {
 };
 
 const environment = { NAME: 'Ada', empty: '', field: 'items', answer: '!= x', known: 's3cret' };
-const check = (key: string, value: string) =>
-  checkAssertions(sectionOf(key, value), response, (text) => replaceReferences(text, { environment }))[0];
+const check = async (key: string, value: string) => {
+  const fill = (text: string) => replaceReferences(text, { environment });
+  return (await checkAssertions(sectionOf(key, value), response, testPattern, fill))[0];
+};
 
 function sectionOf(key: string, value: string) {
   const cell = (text: string) => ({ type: 'tableCell', content: [{ type: 'paragraph', content: text }] });
@@ -62,13 +66,13 @@ test.each([
   ['body.items[0].name', '!= {{answer}}', '{{answer}}'],
   ['body.empty', '=', '!= {{empty}}'],
   ['headers.x-none', 'not exists', 'exists'],
-])('%s is %s and not %s', (key, holds, fails) => {
-  expect(check(key, holds)).toMatchObject({ passed: true });
-  expect(check(key, fails)).toMatchObject({ passed: false });
+])('%s is %s and not %s', async (key, holds, fails) => {
+  expect(await check(key, holds)).toMatchObject({ passed: true });
+  expect(await check(key, fails)).toMatchObject({ passed: false });
 });
 
-test('an entry says what was expected and what came', () => {
-  expect(check('status', '< 200')).toEqual({
+test('an entry says what was expected and what came', async () => {
+  expect(await check('status', '< 200')).toEqual({
     type: 'assertion',
     passed: false,
     message: 'status < 200',
@@ -89,15 +93,16 @@ test.each([
   ['body', 'contains {{empty}}', 'the value is empty'],
   ['stauts', '!= 500', 'no "stauts". Begin with status, statusText, headers, body'],
   ['header.x', 'not exists', 'no "header"'],
-])("%s %s can't be checked and fails", (key, value, reason) => {
-  expect(check(key, value)).toMatchObject({ passed: false, message: expect.stringContaining(reason) });
+  ['headers.x-long', 'matches ^(a+)+b$', 'took longer than a second'],
+])("%s %s can't be checked and fails", async (key, value, reason) => {
+  expect(await check(key, value)).toMatchObject({ passed: false, message: expect.stringContaining(reason) });
 });
 
 test.each([{ content: 'status 500' }, { attrs: { rows: [{ key: 'status', value: '500' }] } }])(
   'assertions outside of a table fail: %j',
-  (block) => {
+  async (block) => {
     const section = { type: 'doc', content: [{ type: 'assertions-table', ...block }] };
-    expect(checkAssertions(section, response)).toMatchObject([{ passed: false }]);
+    expect(await checkAssertions(section, response, testPattern)).toMatchObject([{ passed: false }]);
   },
 );
 
@@ -105,18 +110,18 @@ test.each([
   ['headers.set-cookie', 'contains other', false],
   ['body.token', 'other', false],
   ['body.token', '{{known}}', true],
-])('the entry of %s %s holds no credential', (key, value, passed) => {
-  expect(check(key, value)).toMatchObject({ passed, actual: '••••••' });
-  expect(JSON.stringify(check(key, value))).not.toContain('s3cret');
+])('the entry of %s %s holds no credential', async (key, value, passed) => {
+  expect(await check(key, value)).toMatchObject({ passed, actual: '••••••' });
+  expect(JSON.stringify(await check(key, value))).not.toContain('s3cret');
 });
 
 test.each([
   [true, ['404', '>= 400', '< 500', 'matches ^4']],
   [false, ['!= 500', '>= 200', '> 199', 'not contains 5', 'exists', '403']],
-])('a 404 is expected: %s with %j', (expected, cells) => {
+])('a 404 is expected: %s with %j', async (expected, cells) => {
   for (const cell of cells) {
     const missing: ResponseState = { ...response, status: 404 };
-    reportAssertions(sectionOf('status', cell), missing);
+    await reportAssertions(sectionOf('status', cell), missing, testPattern);
     expect(missing.metadata?.isStatusExpected, cell).toBe(expected);
   }
 });

@@ -18,7 +18,7 @@ import {
   textOf,
   valueToText,
 } from '@pelmor/sdk';
-import { checks, isMissing, readOperator } from './assertionOperators';
+import { checks, isMissing, readOperator, type TestPattern } from './assertionOperators';
 
 /** Fills `{{name}}`, and leaves what it doesn't know as written. */
 export type Fill = (text: string) => string;
@@ -29,19 +29,19 @@ type ValueAt = (path: string) => unknown;
  * capture expressions do (`status`, `headers.content-type`, `body.items[0].id`, `time`), the second says what
  * it must be: `200`, `!= 0`, `< 500`, `contains abc`, `matches ^a`, `exists`. A row that can't be checked fails.
  */
-export function checkAssertions(
+export async function checkAssertions(
   section: PelmBlock,
   response: ResponseState,
+  test: TestPattern,
   fill: Fill = (value) => value,
-): ReportEntry[] {
+): Promise<ReportEntry[]> {
   const blocks = findNodes(section, 'assertions-table');
   if (blocks.length === 0) return [];
   const rows = getTable('assertions-table', section);
   const valueAt = createValueReader(response);
-  return [
-    ...blocks.filter(hasMisplacedRows).map(() => misplacedRows),
-    ...rows.map(({ key, value }) => checkRow(key, value, valueAt, fill)),
-  ];
+  const entries = blocks.filter(hasMisplacedRows).map(() => misplacedRows);
+  for (const { key, value } of rows) entries.push(await checkRow(key, value, valueAt, fill, test));
+  return entries;
 }
 
 const misplacedRows: ReportEntry = {
@@ -54,7 +54,13 @@ const misplacedRows: ReportEntry = {
 const hasMisplacedRows = (block: PelmBlock): boolean =>
   childrenOf(block).length === 0 && Boolean(textOf(block) || block.attrs?.rows);
 
-function checkRow(key: string, cell: string, valueAt: ValueAt, fill: Fill): ReportEntry {
+async function checkRow(
+  key: string,
+  cell: string,
+  valueAt: ValueAt,
+  fill: Fill,
+  test: TestPattern,
+): Promise<ReportEntry> {
   const writtenPath = key.replace(/^\{\{\s*(\$?res\..*?)\s*\}\}$/, '$1').replace(/^\$?res\./, '');
   const { operator, operand } = readOperator(cell);
   const entry = (path: string, expected: string) => ({
@@ -67,7 +73,7 @@ function checkRow(key: string, cell: string, valueAt: ValueAt, fill: Fill): Repo
     const expected = fillCell(operand, valueAt, fill);
     refuseEmptyOperand(operator, operand, expected);
     const actual = valueAt(path);
-    const passed = checks[operator]?.(actual, expected) ?? false;
+    const passed = (await checks[operator]?.(actual, expected, test)) ?? false;
     if (!path.split(/[.[]/).some(isSecretName)) return { ...entry(path, expected), passed, actual, expected };
     // What a credential is compared with is one, too.
     const masked = isMissing(actual) ? actual : credentialMask;
