@@ -13,7 +13,13 @@ process.stdin.on('end', async () => {
   const tests = [];
   const running = [];
   const modifiedVariables = {};
-  const log = (...values) => { logs.push(format(...values)); };
+  let printed = 0;
+  const log = (...values) => {
+    const line = format(...values);
+    printed += line.length;
+    if (printed > 10_000_000 || logs.length === 10_000) throw new Error('The script prints more than anybody can read.');
+    logs.push(line);
+  };
   const console = { ...globalThis.console, log, info: log, debug: log, warn: log, error: log };
   const has = (values, name) => Object.prototype.hasOwnProperty.call(values ?? {}, name);
   class Cancelled extends Error {}

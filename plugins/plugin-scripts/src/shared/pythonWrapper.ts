@@ -3,7 +3,17 @@ export const pythonWrapper = `
 import contextlib, io, json, sys, traceback
 
 payload = json.load(io.TextIOWrapper(sys.stdin.buffer, encoding="utf-8"))
-tests, modified, printed = [], {}, io.StringIO()
+
+class Printed(io.StringIO):
+    lines = 0
+
+    def write(self, text):
+        self.lines += text.count("\\n")
+        if self.tell() > 10_000_000 or self.lines > 10_000:
+            raise RuntimeError("The script prints more than anybody can read.")
+        return super().write(text)
+
+tests, modified, printed = [], {}, Printed()
 
 class Cancelled(Exception):
     pass

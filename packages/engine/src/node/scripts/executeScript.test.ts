@@ -29,6 +29,14 @@ test('a script that takes too long is ended', async () => {
   expect(await run(wrapper, 500)).toMatchObject({ error: 'Node.js exited with code null', exitCode: -1 });
 });
 
+test('a script that prints without pause is ended', async () => {
+  const wrapper = 'const line = "x".repeat(99_999) + "\\n"; for (;;) require("node:fs").writeSync(1, line)';
+  expect(await run(wrapper)).toMatchObject({
+    success: false,
+    error: expect.stringContaining('more than 50 MB'),
+  });
+});
+
 test('what a script leaves running holds nothing up', async () => {
   const wrapper = `const options = { stdio: ['ignore', 'inherit', 'ignore'], detached: true };
     require('node:child_process').spawn(process.execPath, ['-e', 'setTimeout(() => {}, 30_000)'], options).unref();

@@ -3,6 +3,8 @@ import { messageOf, type ScriptRunRequest, type ScriptRunResult } from '@pelmor/
 import { augmentedPath, findNodeExecutable, findPythonExecutable } from './findInterpreter';
 
 export const SCRIPT_TIMEOUT_MS = 10_000;
+/** A script that prints without pause gives gigabytes within its time. */
+const MOST_OUTPUT_MB = 50;
 
 export type ScriptLanguage = 'javascript' | 'python';
 
@@ -27,7 +29,8 @@ export async function executeScript(run: ScriptRun): Promise<ScriptRunResult> {
   if (!interpreter)
     return failed('Python not found. Install Python 3 or ensure python3/python is in your PATH.');
   try {
-    const { exitCode, output, errors } = await runInterpreter(interpreter, run);
+    const { exitCode, output, errors, isTooLong } = await runInterpreter(interpreter, run);
+    if (isTooLong) return failed(`The script was ended, since it printed more than ${MOST_OUTPUT_MB} MB.`);
     if (exitCode !== 0 && !output.trim())
       return failed(errors.trim() || `${name} exited with code ${exitCode}`, exitCode ?? -1);
     return readResult(name, output, exitCode ?? -1);
@@ -41,7 +44,8 @@ function failed(error: string, exitCode = -1): ScriptRunResult {
 }
 
 function readResult(name: string, output: string, exitCode: number): ScriptRunResult {
-  const lastLine = output.split('\n').findLast((line) => line.trim() !== '') ?? output;
+  const printed = output.trimEnd();
+  const lastLine = printed.slice(printed.lastIndexOf('\n') + 1);
   try {
     const result: ScriptRunResult = JSON.parse(lastLine);
     return { ...result, exitCode: result.success === false && exitCode === 0 ? 1 : exitCode };
@@ -55,6 +59,7 @@ interface Ended {
   exitCode: number | null;
   output: string;
   errors: string;
+  isTooLong: boolean;
 }
 
 function runInterpreter(interpreter: string, run: ScriptRun): Promise<Ended> {
@@ -74,8 +79,14 @@ function runInterpreter(interpreter: string, run: ScriptRun): Promise<Ended> {
   );
   const output: Buffer[] = [];
   const errors: Buffer[] = [];
-  child.stdout.on('data', (piece) => output.push(piece));
-  child.stderr.on('data', (piece) => errors.push(piece));
+  let left = MOST_OUTPUT_MB * 1024 * 1024;
+  const keepIn = (pieces: Buffer[]) => (piece: Buffer) => {
+    left -= piece.length;
+    if (left >= 0) pieces.push(piece);
+    else kill();
+  };
+  child.stdout.on('data', keepIn(output));
+  child.stderr.on('data', keepIn(errors));
   // What the script leaves running may hold its output open for as long as it likes.
   const letGo = () => {
     child.stdout.destroy();
@@ -85,7 +96,12 @@ function runInterpreter(interpreter: string, run: ScriptRun): Promise<Ended> {
   return new Promise<Ended>((resolve, reject) => {
     child.on('error', reject);
     child.on('close', (exitCode) =>
-      resolve({ exitCode, output: `${Buffer.concat(output)}`, errors: `${Buffer.concat(errors)}` }),
+      resolve({
+        exitCode,
+        output: `${Buffer.concat(output)}`,
+        errors: `${Buffer.concat(errors)}`,
+        isTooLong: left < 0,
+      }),
     );
   }).finally(() => process.off('exit', kill));
 }
