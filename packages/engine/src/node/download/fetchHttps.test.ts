@@ -18,6 +18,7 @@ async function startServer(): Promise<string> {
       if (hops > 0) response.writeHead(302, { Location: `/${hops - 1}` }).end();
       else if (hops === 0) response.end(BODY);
       else if (target === '/plain') response.writeHead(302, { Location: 'http://127.0.0.1/' }).end();
+      else if (target === '/long') response.writeHead(500).write(BODY);
       else if (target === '/missing') response.writeHead(404).end();
       else if (target !== '/silent')
         response
@@ -44,6 +45,11 @@ test.each([
   await expect(fetchHttps(address, options)).rejects.toThrow(reason);
   await expect(downloadToFile(address, join(root, 'file'), options)).rejects.toThrow(reason);
   expect(await readdir(root)).toEqual([]);
+});
+
+test.each(['/0', '/long'])('an answer of %s that is too long is not read to its end', async (path) => {
+  const reading = fetchHttps((await startServer()) + path, { mostBytes: 1000 });
+  await expect(reading).rejects.toThrow(path === '/0' ? 'longer than 0.001 MB' : 'HTTP 500');
 });
 
 test('a download follows five redirects, and tells its progress and digest', async () => {

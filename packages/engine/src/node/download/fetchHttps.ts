@@ -4,7 +4,6 @@ import { mkdir, rename, rm } from 'node:fs/promises';
 import type { IncomingMessage } from 'node:http';
 import { get } from 'node:https';
 import { dirname } from 'node:path';
-import { buffer, text } from 'node:stream/consumers';
 import { pipeline } from 'node:stream/promises';
 
 export interface HttpsOptions {
@@ -13,6 +12,8 @@ export interface HttpsOptions {
   redirects?: number;
   /** For how long nothing may arrive; 30 seconds unless given. */
   idleMs?: number;
+  /** A longer body fails; 100 MB unless given. */
+  mostBytes?: number;
 }
 
 /** The server answered, but not with the file. A redirect that wasn't followed is one too. */
@@ -42,6 +43,21 @@ function send(url: URL, { headers, idleMs = 30_000 }: HttpsOptions): Promise<Inc
   });
 }
 
+/** An answer without end would fill the memory. */
+async function readBody(
+  response: IncomingMessage,
+  { mostBytes = 100_000_000 }: HttpsOptions,
+): Promise<Buffer> {
+  const pieces: Buffer[] = [];
+  let size = 0;
+  for await (const piece of response) {
+    size += piece.length;
+    if (size > mostBytes) throw new Error(`The answer is longer than ${mostBytes / 1e6} MB`);
+    pieces.push(piece);
+  }
+  return Buffer.concat(pieces);
+}
+
 async function open(address: string, options: HttpsOptions): Promise<IncomingMessage> {
   let url = new URL(address);
   for (let left = options.redirects ?? 5; ; left--) {
@@ -54,7 +70,7 @@ async function open(address: string, options: HttpsOptions): Promise<IncomingMes
       throw new HttpStatusError(
         `HTTP ${status} for ${address}`,
         status,
-        await text(response).catch(() => ''),
+        await readBody(response, options).then(String, () => ''),
       );
     }
     response.destroy();
@@ -65,7 +81,7 @@ async function open(address: string, options: HttpsOptions): Promise<IncomingMes
 
 /** The body of an HTTPS address; redirects are followed, but never to another scheme. A cut body fails. */
 export const fetchHttps = async (address: string, options: HttpsOptions = {}): Promise<Buffer> =>
-  buffer(await open(address, options));
+  readBody(await open(address, options), options);
 
 /** Keeps what a server answered, and says of any other failure which download it broke. */
 export const downloadFailure = (address: string, failure: unknown): Error =>
