@@ -1,6 +1,9 @@
 import type { IncomingMessage } from 'node:http';
 import { pipeline, type Readable, Transform } from 'node:stream';
 
+/** Nobody packs a body more often, and each layer takes memory. */
+const MOST_ENCODINGS = 5;
+
 /** The body as the server meant it, unpacked from the encodings that it named. */
 export async function decodeContent(response: IncomingMessage): Promise<Readable> {
   const named = response.headers['content-encoding'];
@@ -9,6 +12,7 @@ export async function decodeContent(response: IncomingMessage): Promise<Readable
     .split(',')
     .map((name) => name.trim().toLowerCase())
     .filter((name) => name !== '' && name !== 'identity');
+  if (encodings.length > MOST_ENCODINGS) return response;
   const zlib = await import('node:zlib');
   // Servers end a stream early, or mark an empty body as packed; what has arrived still counts.
   const { Z_SYNC_FLUSH, BROTLI_OPERATION_FLUSH } = zlib.constants;

@@ -77,6 +77,13 @@ test.each([
   expect(headers).toContainEqual(['content-encoding', encoding]);
 });
 
+test('a body that says it is packed more than five times is shown as it came', async () => {
+  const server = await recordingServer((_request, response) => {
+    response.writeHead(200, { 'content-encoding': Array(6).fill('gzip').join() }).end('plain text');
+  });
+  expect(Buffer.from((await send(`http://${server.host}/`)).body ?? []).toString()).toBe('plain text');
+});
+
 test('an empty body is no broken one, whatever it says it is packed with', async () => {
   const server = await recordingServer(({ target }, response) => {
     response.writeHead(200, { 'content-encoding': target.slice(1) }).end();
