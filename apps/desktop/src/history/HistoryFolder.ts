@@ -36,10 +36,7 @@ export class HistoryFolder {
   }
 
   read(document: string): Promise<HistoryFile> {
-    return this.queued(async () => {
-      const { name, file } = await this.locate(document);
-      return this.prune(name, file);
-    });
+    return this.queued(async () => this.withoutExpired((await this.locate(document)).file));
   }
 
   append(document: string, entry: HistoryEntry): Promise<HistoryEntry> {
@@ -75,11 +72,8 @@ export class HistoryFolder {
   async readListed(name: string): Promise<HistoryFile | null> {
     const file = await this.parse(name).catch(() => null);
     if (file?.filePath && name === legacyHistoryFileName(file.filePath)) return this.read(file.filePath);
-    if (file && applyRetention(file.entries, this.retentionDays).length === file.entries.length) return file;
-    return this.queued(async () => {
-      const current = await this.load(name);
-      return current && this.prune(name, current);
-    });
+    const current = file ?? (await this.queued(() => this.load(name)));
+    return current && this.withoutExpired(current);
   }
 
   /** A file as it is stored, and the time before which entries have expired. Null for one under an older name. */
@@ -162,11 +156,9 @@ export class HistoryFolder {
     return { name, file: { version, filePath: document, entries } };
   }
 
-  private async prune(name: string, file: HistoryFile): Promise<HistoryFile> {
-    const kept = { ...file, entries: applyRetention(file.entries, this.retentionDays) };
-    // A folder that can't be written to is still shown; the next entry reports it.
-    if (kept.entries.length < file.entries.length) await this.write(name, kept).catch(() => {});
-    return kept;
+  /** They stay in the file until the next entry comes: a clock that is ahead for a moment must not delete them. */
+  private withoutExpired(file: HistoryFile): HistoryFile {
+    return { ...file, entries: applyRetention(file.entries, this.retentionDays) };
   }
 
   /** Sets aside what doesn't parse, and fails for what can't be read: neither is ever written over. */

@@ -3,7 +3,7 @@ import { mkdir, mkdtemp, readdir, readFile, rm, symlink, writeFile } from 'node:
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import type { Bridge, HistoryEntry } from '@pelmor/contract';
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { startTestCore, type TestCore } from '../testing/startTestCore';
 import { fnv1aHex, historyFileName, legacyHistoryFileName } from './historyFileName';
 
@@ -46,6 +46,16 @@ test('entries that arrive at once are all kept, behind an ignore rule, and old o
   await history.delete(project, [[document, ['0']]]);
   expect(await idsOf(document)).toEqual(ids.slice(1).reverse());
   expect(await readFile(join(project, '.gitignore'), 'utf8')).toContain('**/.pelmor/*');
+});
+
+test('a clock that is ahead for a moment hides entries, and deletes none', async () => {
+  await history.append(project, document, entry('a'));
+  onTestFinished(() => void vi.useRealTimers());
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 10 * 86_400_000 });
+  const [name = ''] = await history.list(project);
+  expect([await idsOf(document), (await history.readListed(project, name))?.entries]).toEqual([[], []]);
+  vi.useRealTimers();
+  expect(await idsOf(document)).toEqual(['a']);
 });
 
 test.runIf(process.platform === 'linux').each([

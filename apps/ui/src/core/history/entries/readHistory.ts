@@ -17,11 +17,11 @@ export function newestFirst(entries: HistoryEntry[]): HistoryEntry[] {
 export const readHistoryFile = async (project: string, document: string): Promise<HistoryEntry[]> =>
   newestFirst(entriesOf(await bridge.history.read(project, document)));
 
-/** Null where the core must see to the file first: it is of an older form, or holds expired entries. */
-function ifCurrent(file: HistoryFile, cutoff: number): HistoryFile | null {
-  const isCurrent = ({ id, timestamp }: HistoryEntry) =>
-    typeof id === 'string' && Number.isFinite(timestamp) && timestamp >= cutoff;
-  return typeof file.filePath === 'string' && file.entries.every(isCurrent) ? file : null;
+/** The file without its expired entries. Null where the core must see to it first, since it is of an older form. */
+function ifCurrent({ entries, ...file }: HistoryFile, cutoff: number): HistoryFile | null {
+  const isCurrent = ({ id, timestamp }: HistoryEntry) => typeof id === 'string' && Number.isFinite(timestamp);
+  if (typeof file.filePath !== 'string' || !entries.every(isCurrent)) return null;
+  return { ...file, entries: entries.filter(({ timestamp }) => timestamp >= cutoff) };
 }
 
 async function fetchWhole(project: string, name: string): Promise<HistoryFile | null> {
