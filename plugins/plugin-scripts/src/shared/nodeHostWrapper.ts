@@ -14,12 +14,21 @@ process.stdin.on('end', async () => {
   const running = [];
   const modifiedVariables = {};
   let printed = 0;
+  const count = (text) => {
+    printed += text.length;
+    if (printed > 10_000_000 || logs.length === 10_000) throw new Error('The script prints more than anybody can read.');
+  };
   const log = (...values) => {
     const line = format(...values);
-    printed += line.length;
-    if (printed > 10_000_000 || logs.length === 10_000) throw new Error('The script prints more than anybody can read.');
+    count(line);
     logs.push(line);
   };
+  const writeResult = process.stdout.write.bind(process.stdout);
+  // What nobody has read yet waits in the memory of this process.
+  for (const stream of [process.stdout, process.stderr]) {
+    const write = stream.write.bind(stream);
+    stream.write = (text, ...options) => { count(text); return write(text, ...options); };
+  }
   const console = { ...globalThis.console, log, info: log, debug: log, warn: log, error: log };
   const has = (values, name) => Object.prototype.hasOwnProperty.call(values ?? {}, name);
   class Cancelled extends Error {}
@@ -88,7 +97,7 @@ process.stdin.on('end', async () => {
       fail('A variable can only hold what JSON can: ' + error.message.split('\\n')[0]);
       json = JSON.stringify({ ...result, modifiedVariables: {} });
     }
-    process.stdout.write('\\n' + json + '\\n', () => process.exit());
+    writeResult('\\n' + json + '\\n', () => process.exit());
   };
   // What a script leaves running may fail later, and process.exit ends it at any time.
   process.on('uncaughtException', (error) => { fail(error); end(); });

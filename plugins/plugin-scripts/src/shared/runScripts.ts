@@ -120,9 +120,14 @@ async function run(
   return result;
 }
 
+/** Each entry is drawn apart: thousands of them would hold up the window. */
+const MOST_LOG_ENTRIES = 500;
+
 function addEntries(metadata: Record<string, unknown>, { logs, tests = [] }: ScriptResult): void {
+  const lines = logs.slice(0, MOST_LOG_ENTRIES).map(String);
+  if (logs.length > MOST_LOG_ENTRIES) lines.push(logs.slice(MOST_LOG_ENTRIES).join('\n'));
   const entries: ReportEntry[] = [
-    ...logs.map((line) => ({ type: 'log' as const, message: String(line) })),
+    ...lines.map((message) => ({ type: 'log' as const, message })),
     ...tests.map(({ name, passed, error }) => ({
       type: 'assertion' as const,
       passed,
