@@ -1,7 +1,8 @@
 import type { BlockNode, DocumentJson } from '@pelmor/contract';
-import { createDocumentSchema, documentJsonToMarkdown, parseMarkdown } from './index';
+import { median } from '../../../tests/median';
+import { createDocumentSchema, documentJsonToMarkdown, parseMarkdown, readBlocks } from './index';
 import { haveSameContent } from './markdown/haveSameContent';
-import { hostileTexts } from './scripts/hostileTexts';
+import { hostileTexts, longTexts } from './scripts/hostileTexts';
 
 const schema = createDocumentSchema({
   json_body: { group: 'block', attrs: { uid: { default: null }, body: { default: '' } } },
@@ -32,13 +33,13 @@ const makers: ((index: number) => BlockNode)[] = [
   }),
   (index) => ({
     type: 'headers-table',
-    attrs: { uid: `h${index}`, importedFrom: '' },
+    attrs: { uid: `h${index}` },
     content: [
       {
         type: 'table',
         content: ['Accept', 'Authorization', 'X-Request-Id', 'User-Agent'].map((name) => ({
           type: 'tableRow',
-          attrs: { disabled: false, omitIfUnresolved: false },
+          attrs: {},
           content: [cell(name), cell(`{{${name}}}: ${index}`)],
         })),
       },
@@ -77,6 +78,23 @@ function measure(task: () => unknown): number {
   return Math.min(...times);
 }
 
+/** How much longer four times the text takes, each the median of runs that take turns. */
+function measureGrowth(textOf: (scale: number) => string): number {
+  const texts = [textOf(0.25), textOf(1)];
+  const times: number[][] = [[], []];
+  for (let run = 0; run < 5; run++) {
+    for (const [index, text] of texts.entries()) {
+      const start = performance.now();
+      parseMarkdown(text, schema);
+      for (const _ of readBlocks(text));
+      times[index]?.push(performance.now() - start);
+    }
+  }
+  const [once = 0, fourTimes = 0] = times.map(median);
+  // A millisecond more or less says nothing of what takes hardly any.
+  return fourTimes / Math.max(once, 20);
+}
+
 export default async function measureDocuments() {
   const document = makeDocument(2000);
   const text = documentJsonToMarkdown(document, schema);
@@ -97,6 +115,12 @@ export default async function measureDocuments() {
       limit: 8,
       unit: 'times as long',
     },
+    ...Object.entries(longTexts).map(([what, textOf]) => ({
+      what: `reading ${what}, against a quarter of them`,
+      measured: measureGrowth(textOf),
+      limit: 5,
+      unit: 'times as long',
+    })),
     ...Object.entries(hostileTexts).map(([what, savedText]) => ({
       what: `reading and saving ${what}`,
       measured: measure(() =>

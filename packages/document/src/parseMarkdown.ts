@@ -90,7 +90,7 @@ class BodyReader {
     let nextCut = 0;
     const readProse = (end: number) => {
       for (let cut = cuts[nextCut]; cut !== undefined && cut < end; cut = cuts[nextCut]) {
-        const isBeforeLong = (cuts[nextCut + 1] ?? end) - cut > longestPassage;
+        const isBeforeLong = Math.min(cuts[nextCut + 1] ?? end, end) - cut > longestPassage;
         // Pieces of a certain length would begin elsewhere in each variant.
         if (cut - at >= (this.cache || isBeforeLong ? 1 : pieceLength)) {
           this.read(at, cut, []);

@@ -21,3 +21,18 @@ export const hostileTexts: Readonly<Record<string, string>> = {
     `type: table\nrows: [&r {row: ${times('a', 500)}},${times('*r', 600).slice(1)}`,
   ),
 };
+
+const many = (count: number, textOf: (index: number) => string) =>
+  Array.from({ length: count }, (_, i) => textOf(i)).join('');
+
+/** Documents that froze the window for up to a minute; with a `scale` of four, they are four times as long. */
+export const longTexts: Readonly<Record<string, (scale: number) => string>> = {
+  // Its length grows with the square of its levels.
+  '800 nested list levels': (scale) => many(800 * Math.sqrt(scale), (level) => `${'  '.repeat(level)}- a\n`),
+  '100,000 link definitions': (scale) =>
+    many(100_000 * scale, (index) => `[a${index}]: http://a.test/${index}\n`),
+  '20,000 unclosed blocks': (scale) => many(20_000 * scale, () => '```pelm\n---\n'),
+  'a table of 50,000 headers': (scale) =>
+    `${block(`type: headers-table\ncontent:\n  - type: table\n    rows:\n${many(50_000 * scale, (index) => `      - row: [X-Name-${index}, a value]\n`)}`)}\n`,
+  'a paragraph of 6 MB': (scale) => 'words '.repeat(1_000_000 * scale),
+};

@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import type { Page } from 'playwright-core';
-import { hostileTexts } from '../../../../../../packages/document/src/scripts/hostileTexts';
+import { hostileTexts, longTexts } from '../../../../../../packages/document/src/scripts/hostileTexts';
 import { DocumentDriver } from '../../../../../../tests/DocumentDriver';
 import { Application } from '../../../../../../tests/harness';
 import { longDocument, testPlugin } from '../../../../../../tests/testPlugin';
@@ -16,7 +16,7 @@ const timeOpening = (page: Page, name: string): Promise<number> =>
     const start = performance.now();
     row.click();
     const look = () => {
-      const text = document.querySelector('[role=tabpanel][aria-label="${name}"] .pelmor-document');
+      const text = document.querySelector('[role=tabpanel][aria-label="${name}"] :is(.pelmor-document, .cm-content)');
       if (!text?.textContent) return requestAnimationFrame(look);
       const drawn = new MessageChannel();
       drawn.port1.onmessage = () => resolve(performance.now() - start);
@@ -39,11 +39,37 @@ async function pageMegabytes(page: Page): Promise<number> {
   return Math.max(...(await Promise.all(sizes)));
 }
 
+/** Three copies of each, since a text that was read before opens at once. */
+const COPIES = [0, 1, 2];
+const longFiles = Object.entries(longTexts).map(([what, textOf], index) => ({
+  what,
+  text: textOf(1),
+  names: COPIES.map((copy) => `endless-${index}-${copy}.pelm`),
+}));
+
+/** Medians of the time until such a document shows, and of the longest task meanwhile. */
+async function measureLong(page: Page, names: string[]): Promise<[opening: number, task: number]> {
+  const openings: number[] = [];
+  const tasks: number[] = [];
+  for (const name of names) {
+    await page.waitForTimeout(500);
+    await page.evaluate(`window.longest = 0;
+      window.observer ??= new PerformanceObserver((list) => {
+        for (const { duration } of list.getEntries()) window.longest = Math.max(window.longest, duration);
+      }).observe({ type: 'longtask' }) ?? true`);
+    openings.push(await timeOpening(page, name));
+    await page.waitForTimeout(500);
+    tasks.push(await page.evaluate<number>('window.longest'));
+  }
+  return [median(openings), median(tasks)];
+}
+
 export default async function measure() {
   const names = Array.from({ length: 10 }, (_, index) => `long-${index}.pelm`);
   const files = Object.fromEntries([
     ...names.map((name) => [name, longDocument(500)]),
     ...Object.values(hostileTexts).map((text, index) => [`hostile-${index}.pelm`, `${text}\n\nLast\n`]),
+    ...longFiles.flatMap(({ names: copies, text }) => copies.map((name) => [name, text])),
     ['.pelmor/env-public.yaml', 'local: { variables: { baseUrl: "http://one", orderId: "7" } }'],
   ]);
   const application = await Application.start({ plugins: testPlugin, files });
@@ -87,6 +113,11 @@ export default async function measure() {
       const start = performance.now();
       await document.save();
       add(`saving ${name}`, performance.now() - start, 500);
+    }
+    for (const { what, names: copies } of longFiles) {
+      const [opening, task] = await measureLong(page, copies);
+      add(`opening ${what}`, opening, 2000);
+      add(`the longest task of that`, task, 300);
     }
     return rows;
   } finally {
