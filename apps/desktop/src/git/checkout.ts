@@ -1,4 +1,5 @@
 import { windowEventBroadcaster } from '../log/windowEventBroadcaster';
+import { withoutPelmorRules } from './gitignore';
 import { resolveRef } from './gitUnasked';
 import { listRemotes } from './remotes';
 import { checkedArgument, git } from './runGit';
@@ -11,7 +12,9 @@ async function checkout(repository: string, args: string[]): Promise<void> {
   const onError = (text: string) => {
     told += text;
   };
-  await git(repository, ['checkout', ...args, '--'], { pathPatterns: true, onError });
+  await withoutPelmorRules(repository, () =>
+    git(repository, ['checkout', ...args, '--'], { pathPatterns: true, onError }),
+  );
   const [, commits, hash] = LEFT_BEHIND.exec(told) ?? [];
   if (!commits) return;
   windowEventBroadcaster.warn({

@@ -1,22 +1,46 @@
 import type { GitStashEntry } from '@pelmor/contract';
+import { messageOf } from '../log/appLogger';
+import { windowEventBroadcaster } from '../log/windowEventBroadcaster';
 import { dedupeNextRun } from './dedupeInFlight';
-import { tryEnsurePelmorGitignore } from './gitignore';
+import {
+  ensurePelmorGitignoreAfterRebase,
+  tryEnsurePelmorGitignore,
+  untrackPelmorIgnoredFiles,
+  withoutPelmorRules,
+} from './gitignore';
 import { gitUnasked } from './gitUnasked';
 import { readStatus } from './readStatus';
-import { continueRebase, isRebaseWaiting } from './rebase';
+import { isRebaseWaiting } from './rebase';
 import { git, linesOf } from './runGit';
 
 const hasStaged = async (repository: string): Promise<boolean> =>
   (await readStatus(repository)).files.some(({ index }) => index !== ' ' && index !== '??');
 
+/** After the commit, which stands whatever happens here. */
+async function continueRebase(repository: string): Promise<void> {
+  const options = { pathPatterns: true, env: { GIT_EDITOR: 'true' } };
+  const run = () => git(repository, ['rebase', '--continue'], options);
+  await withoutPelmorRules(repository, run).catch((failure) => {
+    const text = messageOf(failure);
+    windowEventBroadcaster.warn({
+      title: "The rebase isn't finished yet",
+      description: text.includes('CONFLICT (')
+        ? 'Your next commit conflicts too. Resolve it, stage the files, then commit.'
+        : text,
+    });
+  });
+}
+
 export async function commitStaged(repository: string, message: string): Promise<void> {
   const isRebasing = await isRebaseWaiting(repository);
   // A rebase doesn't go on over changes that aren't staged.
-  if (!isRebasing) await tryEnsurePelmorGitignore(repository);
+  await (isRebasing ? untrackPelmorIgnoredFiles(repository) : tryEnsurePelmorGitignore(repository));
   // A conflict that was resolved wholly to the other side leaves a rebase nothing to commit.
   if (!isRebasing || (await hasStaged(repository)))
     await git(repository, ['commit', '--file=-'], { input: message, pathPatterns: true });
-  if (isRebasing) await continueRebase(repository);
+  if (!isRebasing) return;
+  await continueRebase(repository);
+  await ensurePelmorGitignoreAfterRebase(repository);
 }
 
 export const undoLastCommit = (repository: string): Promise<string> =>

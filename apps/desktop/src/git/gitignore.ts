@@ -1,9 +1,17 @@
-import { basename } from 'node:path';
-import { changeGitignore, withIgnoreLines, withPelmorRules } from '@pelmor/engine/node';
+import { unlink } from 'node:fs/promises';
+import { basename, join } from 'node:path';
+import {
+  changeGitignore,
+  queueForFile,
+  readIfThere,
+  withIgnoreLines,
+  withPelmorRules,
+} from '@pelmor/engine/node';
 import { appLogger, messageOf } from '../log/appLogger';
 import { windowEventBroadcaster } from '../log/windowEventBroadcaster';
 import { invalidateGitCache } from './gitStatusCache';
-import { gitUnasked } from './gitUnasked';
+import { gitUnasked, gitUnaskedBytes } from './gitUnasked';
+import { isRebaseWaiting } from './rebase';
 
 const PUBLIC_FILE = /^env(-[^/]+)?-public\.yaml$/;
 
@@ -13,7 +21,7 @@ export async function ensurePelmorGitignore(folder: string): Promise<void> {
   await untrackPelmorIgnoredFiles(folder);
 }
 
-async function untrackPelmorIgnoredFiles(folder: string): Promise<void> {
+export async function untrackPelmorIgnoredFiles(folder: string): Promise<void> {
   try {
     const patterns = [':(glob)**/.pelmor/**', ':(glob)**/.pelmor-inherited.pelm'];
     const listed = await gitUnasked(folder, ['ls-files', '-z', '--', ...patterns], { pathPatterns: true });
@@ -63,3 +71,59 @@ export const tryEnsurePelmorGitignore = (folder: string): Promise<void> =>
       description: messageOf(failure),
     });
   });
+
+/** While a rebase waits, a changed file would keep it from going on. */
+export async function ensurePelmorGitignoreAfterRebase(repository: string): Promise<void> {
+  if (!(await isRebaseWaiting(repository))) await tryEnsurePelmorGitignore(repository);
+}
+
+/** The last is said by a rebase that doesn't go on over a changed file. */
+const IS_IN_THE_WAY =
+  /would be overwritten by|(unstaged|uncommitted) changes|You must edit all merge conflicts/;
+
+/** Whether it did: it leaves alone a file that differs from the last commit by more than our rules. */
+function takeBackPelmorRules(repository: string): Promise<boolean> {
+  const path = join(repository, '.gitignore');
+  const comparable = (text: string) => text.replaceAll('\r\n', '\n');
+  return queueForFile(path, async () => {
+    const text = (await readIfThere(path))?.toString('latin1');
+    const committed = await gitUnaskedBytes(repository, ['cat-file', 'blob', 'HEAD:.gitignore']).then(
+      (bytes) => bytes.toString('latin1'),
+      () => null,
+    );
+    if (text === undefined || text === committed) return false;
+    if (comparable(text) !== comparable(withPelmorRules(committed ?? ''))) return false;
+    if (committed === null) {
+      await gitUnasked(repository, [
+        'rm',
+        '--cached',
+        '--force',
+        '--ignore-unmatch',
+        '-q',
+        '--',
+        '.gitignore',
+      ]);
+      await unlink(path);
+    } else {
+      await gitUnasked(repository, [
+        'restore',
+        '--source=HEAD',
+        '--staged',
+        '--worktree',
+        '--',
+        '.gitignore',
+      ]);
+    }
+    return true;
+  });
+}
+
+/** For a pull, a rebase or a switch, which git refuses while our own uncommitted rules are in its way. */
+export async function withoutPelmorRules(repository: string, change: () => Promise<unknown>): Promise<void> {
+  try {
+    await change();
+  } catch (failure) {
+    if (!IS_IN_THE_WAY.test(messageOf(failure)) || !(await takeBackPelmorRules(repository))) throw failure;
+    await change().finally(() => ensurePelmorGitignoreAfterRebase(repository));
+  }
+}

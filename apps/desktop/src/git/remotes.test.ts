@@ -64,13 +64,41 @@ test('a pull that rebases ends with the commits that resolve its conflicts', asy
   // The first says the same as theirs in the end, and is left out.
   for (const text of ['theirs\n', 'second again\n']) {
     expect(await git.getStatus()).toMatchObject({ conflicted: ['docs/a'], current: null });
-    mine.write({ 'docs/a': text });
+    // As the first request of a day does.
+    mine.write({ 'docs/a': text, '.gitignore': withPelmorRules('*.log\n') });
     await git.stage(['docs/a']);
     expect(await git.getStatus()).toMatchObject({ conflicted: [], merging: true });
     await git.commit(text);
   }
   expect(await git.getStatus()).toMatchObject({ current: 'main', ahead: 1, behind: 0, merging: false });
   expect(mine.git('log', '--format=%s')).toBe('second again\ntheirs\nfirst');
+});
+
+test.each([
+  ['a merge', 'false', ''],
+  ['a rebase', 'true', '*.log\n'],
+])('our own rules are in the way of neither %s nor a switch', async (_name, rebase, ignored) => {
+  colleague.git('rm', '-q', '.gitignore');
+  colleague.commit('without rules', ignored ? { '.gitignore': ignored } : {});
+  colleague.git('push', 'origin', 'HEAD', 'HEAD:old');
+  await git.pull();
+  mine.git('config', 'pull.rebase', rebase);
+  const rules = withPelmorRules(ignored);
+  mine.write({ '.gitignore': rules });
+  colleague.commit('rules', { '.gitignore': `*.tmp\n${rules}` });
+  colleague.git('push');
+  await git.pull();
+  expect(await git.getStatus()).toMatchObject({ behind: 0, files: [] });
+  await git.checkout('', 'old');
+  mine.write({ '.gitignore': rules });
+  await git.stage(['.gitignore']);
+  await git.checkout('', 'main');
+  expect(mine.read('.gitignore')).toBe(`*.tmp\n${rules}`);
+
+  await git.checkout('', 'old');
+  mine.write({ '.gitignore': `${rules}mine\n` });
+  await expect(git.checkout('', 'main')).rejects.toThrow('would be overwritten');
+  expect(mine.read('.gitignore')).toBe(`${rules}mine\n`);
 });
 
 test('branches of a remote are checked out and branched from without losing or misdirecting anything', async () => {

@@ -1,5 +1,6 @@
 import { appLogger } from '../log/appLogger';
 import { dedupeInFlight } from './dedupeInFlight';
+import { withoutPelmorRules } from './gitignore';
 import { invalidateGitCache } from './gitStatusCache';
 import { gitUnasked, mayAskServers, resolveRef, UNATTENDED } from './gitUnasked';
 import { listRemotes, mainRemoteOf, readHead } from './remotes';
@@ -63,10 +64,12 @@ export const fetchAutomatically = dedupeInFlight(async (repository): Promise<tru
 
 export async function pullBranch(repository: string): Promise<void> {
   const { branch, isFollowing, remote } = await readHead(repository);
-  if (isFollowing) return void (await gitRemote(repository, ['pull']));
+  const pull = (...source: string[]) =>
+    withoutPelmorRules(repository, () => gitRemote(repository, ['pull', ...source]));
+  if (isFollowing) return pull();
   if (!remote) throw new Error('No remote configured for pull');
   if (!branch) throw new Error('Cannot pull into a detached HEAD');
-  await gitRemote(repository, ['pull', ...[remote, branch].map(checkedArgument)]);
+  await pull(...[remote, branch].map(checkedArgument));
 }
 
 export async function pushBranch(repository: string): Promise<{ branch: string }> {
