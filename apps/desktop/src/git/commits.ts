@@ -10,7 +10,7 @@ import {
 } from './gitignore';
 import { gitUnasked } from './gitUnasked';
 import { readStatus } from './readStatus';
-import { isRebaseWaiting } from './rebase';
+import { isRebaseWaiting, readWaitingAuthor } from './rebase';
 import { git, linesOf } from './runGit';
 
 const hasStaged = async (repository: string): Promise<boolean> =>
@@ -36,8 +36,10 @@ export async function commitStaged(repository: string, message: string): Promise
   // A rebase doesn't go on over changes that aren't staged.
   await (isRebasing ? untrackPelmorIgnoredFiles(repository) : tryEnsurePelmorGitignore(repository));
   // A conflict that was resolved wholly to the other side leaves a rebase nothing to commit.
-  if (!isRebasing || (await hasStaged(repository)))
-    await git(repository, ['commit', '--file=-'], { input: message, pathPatterns: true });
+  if (!isRebasing || (await hasStaged(repository))) {
+    const env = isRebasing ? await readWaitingAuthor(repository) : {};
+    await git(repository, ['commit', '--file=-'], { input: message, pathPatterns: true, env });
+  }
   if (!isRebasing) return;
   await continueRebase(repository);
   await ensurePelmorGitignoreAfterRebase(repository);

@@ -46,7 +46,11 @@ test('a refused push is followed by a pull, a merge that keeps our side, and a p
     merging: false,
   });
   await expect(git.pull()).rejects.toThrow('CONFLICT (');
-  expect(await git.getStatus()).toMatchObject({ conflicted: ['docs/a'], files: [] });
+  expect(await git.getStatus()).toMatchObject({
+    conflicted: ['docs/a'],
+    files: [],
+    prepared: { message: expect.stringMatching(/^Merge branch 'main' of \S+$/) },
+  });
   mine.write({ 'docs/a': 'ours\n' });
   await git.stage(['docs/a']);
   expect(await git.getStatus()).toMatchObject({ staged: [], conflicted: [], merging: true });
@@ -59,19 +63,24 @@ test('a pull that rebases ends with the commits that resolve its conflicts', asy
   mine.git('config', 'pull.rebase', 'true');
   colleague.commit('theirs', { 'docs/a': 'theirs\n', '.gitignore': '*.log\n' });
   colleague.git('push');
-  for (const subject of ['same', 'second']) mine.commit(subject, { 'docs/a': `${subject}\n` });
+  for (const subject of ['same', 'second\n\n#12']) mine.commit(subject, { 'docs/a': `${subject.length}\n` });
+  mine.git('commit', '--amend', '--no-edit', '--author=Bo <bo@example.com>');
   await expect(git.pull()).rejects.toThrow('CONFLICT (');
   // The first says the same as theirs in the end, and is left out.
-  for (const text of ['theirs\n', 'second again\n']) {
-    expect(await git.getStatus()).toMatchObject({ conflicted: ['docs/a'], current: null });
+  for (const [text, message] of [
+    ['theirs\n', 'same'],
+    ['second again\n', 'second\n\n#12'],
+  ] as const) {
+    const status = await git.getStatus();
+    expect(status).toMatchObject({ conflicted: ['docs/a'], current: null, prepared: { message } });
     // As the first request of a day does.
     mine.write({ 'docs/a': text, '.gitignore': withPelmorRules('*.log\n') });
     await git.stage(['docs/a']);
     expect(await git.getStatus()).toMatchObject({ conflicted: [], merging: true });
-    await git.commit(text);
+    await git.commit(message);
   }
   expect(await git.getStatus()).toMatchObject({ current: 'main', ahead: 1, behind: 0, merging: false });
-  expect(mine.git('log', '--format=%s')).toBe('second again\ntheirs\nfirst');
+  expect(mine.git('log', '--format=%an %s')).toBe('Bo second\nAda Tester theirs\nAda Tester first');
 });
 
 test.each([

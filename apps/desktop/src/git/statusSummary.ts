@@ -6,7 +6,7 @@ import { dedupeNextRun } from './dedupeInFlight';
 import { getCachedIsRepo } from './gitStatusCache';
 import { gitUnasked, unaskedLimit } from './gitUnasked';
 import { readStatus, type WorkingTreeStatus } from './readStatus';
-import { isRebaseWaiting } from './rebase';
+import { isRebaseWaiting, readPreparedCommit } from './rebase';
 import { gitFolderOf } from './repositories';
 import { git, linesOf } from './runGit';
 
@@ -125,5 +125,6 @@ export const getStatusSummary = dedupeNextRun(async (repository): Promise<GitSta
     merging:
       (await pathExists(join(await gitFolderOf(repository), 'MERGE_HEAD'))) ||
       (await isRebaseWaiting(repository)),
+    prepared: await readPreparedCommit(repository),
   };
 });

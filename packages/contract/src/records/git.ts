@@ -47,6 +47,8 @@ export interface GitStatusSummary {
   outgoing: boolean;
   /** A merge or rebase waits for its commit, even if nothing is staged. */
   merging: boolean;
+  /** What git has prepared for that commit; the id tells one such commit from the next. */
+  prepared: { id: string; message: string } | null;
 }
 
 export interface GitStashEntry {

@@ -15,11 +15,14 @@ import { fieldClasses } from '../elements/TextField';
 import { LinkRemote } from './LinkRemote';
 import type { RemoteActions } from './useRemoteActions';
 
-/** By repository, and outside the box: neither another repository, a failed status nor the end may lose a message. */
+/**
+ * By repository, and outside the box: neither another repository, a failed status nor the end may lose a message. A
+ * commit that git has prepared has its own, and the one that was begun before comes back after it.
+ */
 const useCommitMessages = create<Record<string, string>>()(() => ({}));
-const keyOf = (repository: string): string => `pelmor:commit-message:${repository}`;
-const messageFor = (repository: string): string =>
-  useCommitMessages.getState()[repository] ?? readStored(keyOf(repository)) ?? '';
+const keyOf = (draft: string): string => `pelmor:commit-message:${draft}`;
+const messageFor = (draft: string): string | null =>
+  useCommitMessages.getState()[draft] ?? readStored(keyOf(draft));
 
 export function CommitBox({
   status,
@@ -28,12 +31,14 @@ export function CommitBox({
   status: GitStatusSummary;
   remote: RemoteActions;
 }): ReactNode {
-  const { staged, conflicted, files, merging, published, tracking, outgoing, ahead } = status;
+  const { staged, conflicted, files, merging, prepared, published, tracking, outgoing, ahead } = status;
   const repository = useSelectedGitRepo() ?? '';
-  const message = useCommitMessages(() => messageFor(repository));
+  const draft = prepared ? `${repository}:${prepared.id}` : repository;
+  const messageNow = () => messageFor(draft) ?? prepared?.message ?? '';
+  const message = useCommitMessages(messageNow);
   const setMessage = (text: string) => {
-    useCommitMessages.setState({ [repository]: text });
-    writeStored(keyOf(repository), text || null);
+    useCommitMessages.setState({ [draft]: text });
+    writeStored(keyOf(draft), text || null);
   };
   const commit = useCommit();
   // Its address may be wrong: the form stays until the branch is published there.
@@ -52,7 +57,7 @@ export function CommitBox({
       void attemptGit('Failed to commit', async () => {
         await commit.mutateAsync(message);
         // The next message may have been begun while a hook ran.
-        if (messageFor(repository) === message) setMessage('');
+        if (messageNow() === message) setMessage('');
         toast.success('Changes committed', { description: `Committed ${staged.length} file(s)` });
       });
     }
