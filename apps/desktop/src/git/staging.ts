@@ -8,6 +8,7 @@ import { shell } from '../shell';
 import { gitUnasked } from './gitUnasked';
 import { readStatus } from './readStatus';
 import { git } from './runGit';
+import { checkoutRecordedCommit, isRepositoryInside, whyNotStaged } from './submodules';
 
 const MOST_NAMED = 5;
 
@@ -26,6 +27,12 @@ async function gitOnPaths(repository: string, args: string[], paths: string[]): 
   });
 }
 
+function refusalOf(path: string, failure: unknown): Refusal {
+  const lines = messageOf(failure).split('\n');
+  const reason = lines.find((line) => /^(error|fatal):/.test(line)) ?? lines[0] ?? '';
+  return { path, reason: reason.replace(/^(error|fatal): |:$/g, '') };
+}
+
 /** One path that git refuses stops it for all; halving the list finds that path and does the rest. */
 async function gitOnEachPath(repository: string, args: string[], paths: string[]): Promise<Refusal[]> {
   try {
@@ -33,11 +40,7 @@ async function gitOnEachPath(repository: string, args: string[], paths: string[]
     return [];
   } catch (failure) {
     if (isLocked(failure)) throw failure;
-    if (paths.length === 1) {
-      const lines = messageOf(failure).split('\n');
-      const reason = lines.find((line) => /^(error|fatal):/.test(line)) ?? lines[0] ?? '';
-      return paths.map((path) => ({ path, reason: reason.replace(/^(error|fatal): |:$/g, '') }));
-    }
+    if (paths.length === 1) return paths.map((path) => refusalOf(path, failure));
     const half = paths.length >> 1;
     const first = await gitOnEachPath(repository, args, paths.slice(0, half));
     return [...first, ...(await gitOnEachPath(repository, args, paths.slice(half)))];
@@ -45,16 +48,21 @@ async function gitOnEachPath(repository: string, args: string[], paths: string[]
 }
 
 function failNaming(verb: 'stage' | 'discard', refusals: Refusal[]): void {
-  const [first] = refusals;
-  if (!first) return;
-  const names = refusals.slice(0, MOST_NAMED).map(({ path }) => `"${path}"`);
-  const more = refusals.length > MOST_NAMED ? ` and ${refusals.length - MOST_NAMED} more` : '';
-  throw new Error(`Couldn't ${verb} ${names.join(', ')}${more}: ${first.reason}`);
+  if (refusals.length === 0) return;
+  const reasons = [...new Set(refusals.map(({ reason }) => reason))].slice(0, MOST_NAMED);
+  const texts = reasons.map((reason) => {
+    const group = refusals.filter((refusal) => refusal.reason === reason);
+    const names = group.slice(0, MOST_NAMED).map(({ path }) => `"${path}"`);
+    const more = group.length > MOST_NAMED ? ` and ${group.length - MOST_NAMED} more` : '';
+    return `${names.join(', ')}${more}: ${reason.replace(/\.?$/, '.')}`;
+  });
+  throw new Error(`Couldn't ${verb} ${texts.join(' ')}`);
 }
 
-export async function stagePaths(repository: string, paths: string[]): Promise<void> {
+async function stageFiles(repository: string, paths: string[]): Promise<Refusal[]> {
   try {
-    return await gitOnPaths(repository, ['add'], paths);
+    await gitOnPaths(repository, ['add'], paths);
+    return [];
   } catch {
     // A path that is gone and that git never knew is nothing to stage, and no failure; the others are tried again.
   }
@@ -62,7 +70,19 @@ export async function stagePaths(repository: string, paths: string[]): Promise<v
   const deleted = exists.includes(false) ? await gitUnasked(repository, ['ls-files', '-z', '--deleted']) : '';
   const isDeleted = new Set(deleted.split('\0'));
   const known = paths.filter((path, index) => exists[index] || isDeleted.has(path));
-  failNaming('stage', await gitOnEachPath(repository, ['add'], known));
+  return gitOnEachPath(repository, ['add'], known);
+}
+
+export async function stagePaths(repository: string, paths: string[]): Promise<void> {
+  const isInside = await Promise.all(paths.map((path) => isRepositoryInside(repository, path)));
+  const refusals: Refusal[] = [];
+  for (const path of paths.filter((_, index) => isInside[index])) {
+    const reason = await whyNotStaged(repository, path);
+    if (reason) refusals.push({ path, reason });
+  }
+  const isRefused = new Set(refusals.map(({ path }) => path));
+  const files = paths.filter((path) => !isRefused.has(path));
+  failNaming('stage', [...(await stageFiles(repository, files)), ...refusals]);
 }
 
 export async function unstagePaths(repository: string, paths: string[]): Promise<void> {
@@ -105,6 +125,13 @@ async function discard(repository: string, { tracked, untracked }: Discarding): 
       'Git index is locked. Another git process may be running. If not, remove .git/index.lock manually and try again.',
     );
   });
+  // Git restores no submodule.
+  for (const path of tracked) {
+    if (!(await isRepositoryInside(repository, path))) continue;
+    await checkoutRecordedCommit(repository, path).catch((failure) =>
+      refusals.push(refusalOf(path, failure)),
+    );
+  }
   for (const path of untracked) {
     await unlink(join(repository, path)).catch((failure: NodeJS.ErrnoException) => {
       if (failure.code !== 'ENOENT') refusals.push({ path, reason: reasonOf(failure) });

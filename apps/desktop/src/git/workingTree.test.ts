@@ -67,7 +67,7 @@ test('what git refuses to stage is named, and the rest is staged', async () => {
   TestRepository.create(join(repository.folder, 'empty'));
   repository.write({ a: '', 'b.log': '', c: '' });
   await expect(git.stage(['a', 'empty/', 'b.log', 'c'])).rejects.toThrow(
-    `Couldn't stage "empty/", "b.log": `,
+    /^Couldn't stage "b.log": .* ignored .*\. "empty\/": It is a repository/,
   );
   expect((await git.getStatus())?.staged).toEqual(['a', 'c']);
 });
@@ -101,6 +101,33 @@ test('discarding asks, says what it deletes, and leaves a repository inside alon
     /2 untracked file\(s\).*\n"inner\/" is a repository/,
   );
   expect((await git.getStatus())?.files.map(({ path }) => path)).toEqual(['inner/']);
+});
+
+test('a submodule is put back to the recorded commit, and neither that nor a clone is staged by accident', async () => {
+  const library = create({ a: '1' });
+  const repository = await open();
+  repository.git('-c', 'protocol.file.allow=always', 'submodule', 'add', '-q', library.folder, 'lib');
+  repository.commit('with a submodule');
+  const lib = new TestRepository(join(repository.folder, 'lib')).identify();
+  const update = lib.commit('update', { a: '2' });
+  await git.stage(['lib']);
+  await git.commit('a colleague updates it');
+  lib.git('checkout', '-q', 'HEAD^');
+  TestRepository.create(join(repository.folder, 'clone')).commit('work');
+  repository.write({ b: '' });
+
+  await expect(git.stage(['lib', 'clone/', 'b'])).rejects.toThrow(
+    /^Couldn't stage "lib": .* older commit .*"clone\/": /,
+  );
+  expect((await git.getStatus())?.staged).toEqual(['b']);
+  core.shell.answers.push('Discard', 'Discard');
+  await git.discard(['lib']);
+  expect(lib.git('rev-parse', 'HEAD')).toBe(update);
+
+  lib.git('checkout', '-q', '--detach');
+  const unnamed = lib.commit('on no branch');
+  await expect(git.discard(['lib'])).rejects.toThrow(`Couldn't discard "lib": The submodule has commits`);
+  expect(lib.git('rev-parse', 'HEAD')).toBe(unnamed);
 });
 
 test('changes are stashed and come back; stashing nothing fails', async () => {
