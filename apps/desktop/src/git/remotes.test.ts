@@ -162,6 +162,21 @@ test('a branch stands against the remote branch of its name, and against nothing
   expect(await git.getStatus()).toMatchObject({ published: false, outgoing: true, ahead: 1 });
 });
 
+test("fetching keeps what the user's own refspecs bring, and every tag", async () => {
+  remote.git('update-ref', 'refs/pull/1/head', 'main');
+  for (const refspec of ['+refs/pull/*/head:refs/remotes/origin/pr/*', '+refs/tags/*:refs/tags/*'])
+    mine.git('config', '--add', 'remote.origin.fetch', refspec);
+  mine.git('tag', 'own');
+  mine.git('update-ref', 'refs/remotes/origin/gone', 'main');
+  await git.fetchRemote({ automatic: true });
+  await git.fetchRemote();
+  expect(mine.git('for-each-ref', '--format=%(refname)', 'refs/remotes', 'refs/tags').split('\n')).toEqual([
+    'refs/remotes/origin/main',
+    'refs/remotes/origin/pr/1',
+    'refs/tags/own',
+  ]);
+});
+
 test('a branch that follows a local one is pulled from that', async () => {
   mine.git('branch', '--track', 'topic');
   const second = mine.commit('second');

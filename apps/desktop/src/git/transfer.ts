@@ -2,7 +2,7 @@ import { appLogger } from '../log/appLogger';
 import { dedupeInFlight } from './dedupeInFlight';
 import { withoutPelmorRules } from './gitignore';
 import { invalidateGitCache } from './gitStatusCache';
-import { gitUnasked, mayAskServers, resolveRef, UNATTENDED } from './gitUnasked';
+import { gitUnasked, mayAskServers, readSettings, resolveRef, UNATTENDED } from './gitUnasked';
 import { listRemotes, mainRemoteOf, readHead } from './remotes';
 import { checkedArgument, git } from './runGit';
 
@@ -25,14 +25,25 @@ async function fetchEachRemote(
   fetch: (args: string[]) => Promise<unknown>,
 ): Promise<true> {
   const remotes = await listRemotes(repository);
+  const settings = await readSettings(repository, '^remote\\..*\\.fetch$');
   const answer = await gitUnasked(repository, ['rev-parse', '--is-shallow-repository']).catch(() => '');
   const unshallowed = answer.trim() === 'true' ? mainRemoteOf(remotes) : undefined;
   for (const remote of remotes) {
-    // With this refspec, a clone of a single branch gets the others too.
-    const everyBranch = `+refs/heads/*:refs/remotes/${remote}/*`;
+    // With the first, a clone of a single branch gets the others too. Pruning deletes what none of them brings, and with
+    // one for local branches or tags it would delete the user's.
+    const refspecs = new Set([`+refs/heads/*:refs/remotes/${remote}/*`]);
+    for (const { key, value } of settings) {
+      if (key === `remote.${remote}.fetch` && /^\^|:refs\/remotes\//.test(value)) refspecs.add(value);
+    }
     const depth = remote === unshallowed ? ['--unshallow'] : [];
     // A pull under way reads FETCH_HEAD.
-    await fetch(['--prune', '--no-write-fetch-head', ...depth, checkedArgument(remote), everyBranch]);
+    await fetch([
+      '--prune',
+      '--no-write-fetch-head',
+      ...depth,
+      checkedArgument(remote),
+      ...[...refspecs].map(checkedArgument),
+    ]);
   }
   if (unshallowed) appLogger.info('git', 'unshallowed repository on fetch', { project: repository });
   invalidateGitCache(repository);
