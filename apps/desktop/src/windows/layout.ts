@@ -43,7 +43,7 @@ export const findTabById = (
 /** One path has a diff in every commit and repository, and a conflict besides. */
 const gitViewOf = ({ type, meta }: PanelTab): string =>
   type === 'diff' || type === 'conflict'
-    ? JSON.stringify([type, meta?.repoPath, meta?.baseBranch, meta?.compareBranch])
+    ? JSON.stringify([type, meta?.repoPath, meta?.baseBranch, meta?.compareBranch, meta?.basePath])
     : '';
 
 /** The tab that already stands for the given one. */

@@ -29,6 +29,7 @@ function SingleFile({
   baseBranch,
   compareBranch,
   filePath,
+  basePath,
   viewOnly,
 }: DiffTabMeta & { filePath: string }): ReactNode {
   const { switches, mode, pelmView } = useViewSwitches(filePath, !viewOnly);
@@ -50,6 +51,7 @@ function SingleFile({
           baseBranch={baseBranch}
           compareBranch={null}
           filePath={filePath}
+          basePath={basePath}
           mode={mode}
           pelmView={pelmView}
         />

@@ -11,6 +11,8 @@ export type DiffTabMeta = {
   /** "working-directory" for the working tree. */
   compareBranch: string;
   filePath?: string;
+  /** Of a renamed file, as the base has it. */
+  basePath?: string;
   isWorkingDirectory?: boolean;
   viewOnly?: boolean;
   repoPath: string | null;
@@ -30,11 +32,12 @@ const openTab = (tab: Omit<PanelTab, 'id'>): Promise<void> =>
 const openDiff = (title: string, source: string, meta: Omit<DiffTabMeta, 'repoPath'>): Promise<void> =>
   openTab({ type: 'diff', title, source, meta: { ...meta, repoPath: selectedRepository() } });
 
-export const openWorkingTreeDiff = (base: string, path: string): Promise<void> =>
+export const openWorkingTreeDiff = (base: string, path: string, basePath?: string): Promise<void> =>
   openDiff(`${base} >>> working-directory | ${fileName(path)}`, path, {
     baseBranch: base,
     compareBranch: 'working-directory',
     filePath: path,
+    ...(basePath && { basePath }),
     isWorkingDirectory: true,
   });
 

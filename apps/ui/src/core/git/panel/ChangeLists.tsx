@@ -108,6 +108,7 @@ interface ChangeRowProps {
   letter: string;
   isStaged: boolean;
   base: string;
+  oldPath?: string;
   onAction: (action: FileAction, path: string, letter: string) => void;
 }
 
@@ -116,6 +117,7 @@ const ChangeRow = memo(function ChangeRow({
   letter,
   isStaged,
   base,
+  oldPath,
   onAction,
 }: ChangeRowProps): ReactNode {
   const button = (action: FileAction, label: string, Icon: LucideIcon) => (
@@ -124,7 +126,7 @@ const ChangeRow = memo(function ChangeRow({
     </ScmIconButton>
   );
   return (
-    <FileRow path={path} letter={letter} onOpen={() => openWorkingTreeDiff(base, path)}>
+    <FileRow path={path} letter={letter} onOpen={() => openWorkingTreeDiff(base, path, oldPath)}>
       {isStaged ? button('unstage', 'Unstage', Minus) : button('stage', 'Stage', Plus)}
       {!isStaged && button('discard', 'Discard changes', Undo2)}
     </FileRow>
@@ -165,6 +167,7 @@ export const ChangeLists = memo(function ChangeLists({ status }: { status: GitSt
   const base = status.current ?? activeBranch ?? 'HEAD';
   const staged = status.files.filter((file) => file.status === 'staged');
   const changes = status.files.filter(({ workingTree }) => workingTree.trim());
+  const oldPaths = new Map(status.renamed.map(({ from, to }) => [to, from]));
   const changedPaths = () => changes.map(({ path }) => path);
   const row = (path: string, code: string, isStaged: boolean) => (
     <ChangeRow
@@ -173,6 +176,7 @@ export const ChangeLists = memo(function ChangeLists({ status }: { status: GitSt
       letter={code === '?' ? 'U' : code}
       isStaged={isStaged}
       base={base}
+      oldPath={oldPaths.get(path)}
       onAction={onAction}
     />
   );
