@@ -90,7 +90,8 @@ export async function getCachedBranchSummary(folder: string): Promise<BranchSumm
   const cached = branches.get(folder);
   if (cached && Date.now() - cached.readAt < STATUS_FOR) return cached.summary;
   if (!(await getCachedIsRepo(folder))) return null;
-  const current = await git(folder, ['symbolic-ref', '--short', '-q', 'HEAD']).catch(() =>
+  // Not `--short`: where a tag has the branch's name, that gives "heads/<name>".
+  const current = await git(folder, ['symbolic-ref', '-q', 'HEAD']).catch(() =>
     git(folder, ['rev-parse', '--short', 'HEAD']),
   );
   const refs = await git(folder, [
@@ -100,7 +101,7 @@ export async function getCachedBranchSummary(folder: string): Promise<BranchSumm
     'refs/remotes',
   ]);
   const summary = {
-    current: current.trim(),
+    current: current.trim().replace(/^refs\/heads\//, ''),
     // What only names another branch, such as a remote's HEAD, is none.
     all: refs
       .split('\n')

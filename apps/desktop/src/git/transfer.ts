@@ -80,7 +80,7 @@ export async function pullBranch(repository: string): Promise<void> {
   if (isFollowing) return pull();
   if (!remote) throw new Error('No remote configured for pull');
   if (!branch) throw new Error('Cannot pull into a detached HEAD');
-  await pull(...[remote, branch].map(checkedArgument));
+  await pull(checkedArgument(remote), `refs/heads/${branch}`);
 }
 
 export async function pushBranch(repository: string): Promise<{ branch: string }> {
