@@ -1,6 +1,5 @@
 import { type GitBranchList, gitBranchChannels, gitChannels, gitRepoChannels } from '@pelmor/contract';
 import type { IpcEvent } from '@pelmor/shell';
-import { readWorkingTreeBlob } from '../disk/blobInfo';
 import { registerChannels } from '../ipc/registerChannels';
 import { appLogger, messageOf } from '../log/appLogger';
 import { getAppState } from '../windows/windowManager';
@@ -35,6 +34,7 @@ import {
 import { checkedArgument, git } from './runGit';
 import { discardPaths, stagePaths, unstagePaths } from './staging';
 import { getStatusSummary } from './statusSummary';
+import { readWorkingTreeEntry } from './submodules';
 import { fetchAutomatically, fetchRemotes, pullBranch, pushBranch } from './transfer';
 
 type Change = (repository: string) => Promise<unknown>;
@@ -76,7 +76,7 @@ export function registerGitBranchHandlers(): void {
         if (!top) return null;
         return ref
           ? await getBlobAtRef(top, await findRef(top, ref), path)
-          : await readWorkingTreeBlob(top, path);
+          : await readWorkingTreeEntry(top, path);
       } catch (failure) {
         appLogger.warn('git', 'getFileBlob failed', { ref, filePath: path, error: messageOf(failure) });
         return null;

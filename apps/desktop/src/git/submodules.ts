@@ -1,11 +1,40 @@
+import { lstat } from 'node:fs/promises';
 import { join } from 'node:path';
+import type { FileBlobInfo } from '@pelmor/contract';
+import { pathInside } from '@pelmor/engine/node';
+import { describeBlob, readWorkingTreeBlob } from '../disk/blobInfo';
 import { pathExists } from '../disk/pathExists';
-import { gitUnasked } from './gitUnasked';
+import { gitUnasked, resolveRef } from './gitUnasked';
 import { GitError, git } from './runGit';
 
 /** A submodule, or a repository that somebody has cloned into this one. */
-export const isRepositoryInside = (repository: string, path: string): Promise<boolean> =>
-  pathExists(join(repository, path, '.git'));
+export async function isRepositoryInside(repository: string, path: string): Promise<boolean> {
+  const folder = join(repository, path);
+  // A link to a repository is a file for git.
+  const found = await lstat(folder.replace(/[\\/]$/, '')).catch(() => null);
+  return found?.isDirectory() === true && pathExists(join(folder, '.git'));
+}
+
+/** Git knows it by its commit only, which lies in the other repository. */
+export const describeRepository = (path: string, commit: string): FileBlobInfo => ({
+  ...describeBlob(path, null),
+  exists: true,
+  binary: true,
+  category: 'binary',
+  label: 'Submodule',
+  commit,
+});
+
+/** What a path of the working tree is. */
+export async function readWorkingTreeEntry(repository: string, path: string): Promise<FileBlobInfo> {
+  const blob = await readWorkingTreeBlob(repository, path);
+  const isRepository =
+    !blob.exists &&
+    pathInside(repository, join(repository, path)) &&
+    (await isRepositoryInside(repository, path));
+  const commit = isRepository && (await resolveRef(join(repository, path), 'HEAD'));
+  return commit ? describeRepository(path, commit) : blob;
+}
 
 /** The commit that a ref, or the index for ":0" to ":3", records for a submodule; null for any other path. */
 export async function submoduleCommitAt(

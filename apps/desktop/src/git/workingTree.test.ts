@@ -113,6 +113,8 @@ test('a submodule is put back to the recorded commit, and neither that nor a clo
   await git.stage(['lib']);
   await git.commit('a colleague updates it');
   lib.git('checkout', '-q', 'HEAD^');
+  expect(await git.getFileBlob('HEAD', 'lib')).toMatchObject({ commit: update });
+  expect(await git.getFileBlob(null, 'lib')).toMatchObject({ commit: library.git('rev-parse', 'HEAD') });
   TestRepository.create(join(repository.folder, 'clone')).commit('work');
   repository.write({ b: '' });
 
@@ -172,6 +174,14 @@ test('the history tells commits, their files and their diffs, also of the first'
   });
   expect(await git.diffFile(`${first}^`, first, 'ü.txt')).toContain('+a\n+b');
   await expect(git.diffBranches('nothing^', first)).rejects.toThrow('bad revision');
+});
+
+test('a branch is shown and compared by its name, also where a tag has the same', async () => {
+  const repository = await open({ a: 'tagged' });
+  repository.git('tag', 'main');
+  repository.commit('second', { a: 'branch' });
+  expect((await git.getBranches())?.activeBranch).toBe('main');
+  expect(await git.getFileAtBranch('main', 'a')).toBe('branch');
 });
 
 test('a commit is listed before its parent, whatever their dates', async () => {

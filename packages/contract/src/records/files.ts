@@ -33,7 +33,7 @@ export interface FileBlobInfo {
   label: string;
   /** Only of pictures. */
   dataUrl?: string;
-  /** Only of submodules: the commit that is recorded for it. */
+  /** Only of submodules and other repositories inside: where they stand. */
   commit?: string;
 }
 

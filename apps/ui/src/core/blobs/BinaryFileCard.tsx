@@ -7,12 +7,13 @@ import {
   FileText,
   FileType,
   Film,
+  FolderGit2,
   Image,
   type LucideIcon,
   Music,
   SquareTerminal,
 } from 'lucide-react';
-import type { ReactNode } from 'react';
+import { Fragment, type ReactNode } from 'react';
 import { fileName } from '../helpers/paths';
 import type { BlobPair } from './classifyBlobs';
 import { ChangeWord, SizeChange } from './SizeChange';
@@ -32,12 +33,13 @@ const icons: Record<FileCategory, LucideIcon> = {
 
 export function FileCard({
   category = 'binary',
+  icon: Icon = icons[category],
   children,
 }: {
   category?: FileCategory;
+  icon?: LucideIcon;
   children: ReactNode;
 }): ReactNode {
-  const Icon = icons[category];
   return (
     <div className="flex h-full overflow-auto p-6">
       <div className="m-auto flex max-w-md flex-col items-center gap-1 rounded-md border border-border bg-panel px-10 py-8 text-center text-sm text-text-muted">
@@ -99,3 +101,24 @@ export const TooLargeFileCard = (file: FileCardProps): ReactNode => (
     </p>
   </FileCard>
 );
+
+/** Stands for a repository inside the project's, of which git records only the commit. */
+export function SubmoduleCard({ single, base, compare, filePath }: FileCardProps): ReactNode {
+  const commits = single ? [base?.commit] : [base?.commit, compare?.commit];
+  return (
+    <FileCard icon={FolderGit2}>
+      <p className="text-ui font-medium break-all text-text select-text">{filePath}</p>
+      <p>Submodule</p>
+      <dl className="mt-3 grid grid-cols-[auto_auto] gap-x-3 gap-y-1 text-left">
+        {commits.map((commit, index) => (
+          <Fragment key={index === 0 ? 'old' : 'new'}>
+            <dt>{single ? 'Commit' : index === 0 ? 'Old commit' : 'New commit'}</dt>
+            <dd title={commit} className="font-mono text-text select-text">
+              {commit?.slice(0, 10) ?? 'none'}
+            </dd>
+          </Fragment>
+        ))}
+      </dl>
+    </FileCard>
+  );
+}

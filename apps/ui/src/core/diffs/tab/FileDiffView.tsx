@@ -1,5 +1,5 @@
 import { type ReactNode, useEffect } from 'react';
-import { BinaryFileCard, TooLargeFileCard } from '../../blobs/BinaryFileCard';
+import { BinaryFileCard, SubmoduleCard, TooLargeFileCard } from '../../blobs/BinaryFileCard';
 import { BlobLoadingSkeleton } from '../../blobs/BlobLoadingSkeleton';
 import { classifyBlobs, type FileVersion, isTooLargeForText } from '../../blobs/classifyBlobs';
 import { ImageDiff } from '../../blobs/ImageDiff';
@@ -71,6 +71,7 @@ export function FileDiffView(file: FileDiffViewProps): ReactNode {
   useEffect(() => (mayShowLines ? prepareLineDiff() : undefined), [mayShowLines]);
   if (base.isPending || compare.isPending) return <BlobLoadingSkeleton columns={mode === 'split' ? 2 : 1} />;
   const pair = { base: base.data, compare: compare.data };
+  if (base.data?.commit || compare.data?.commit) return <SubmoduleCard {...pair} filePath={filePath} />;
   const renamedFrom = basePath === filePath ? undefined : basePath;
   const view = viewOf(file, base.data, compare.data);
   if (view === 'image')
@@ -98,6 +99,7 @@ function TextAtBranchView({ commit, ...file }: ShownFile & { commit: string }): 
 export function FileAtBranchView({ commit, ...file }: ShownFile & { commit: string }): ReactNode {
   const { data: blob, isPending } = useGitFileBlob(commit, file.filePath);
   if (isPending) return <BlobLoadingSkeleton columns={1} />;
+  if (blob?.commit) return <SubmoduleCard single base={blob} compare={blob} filePath={file.filePath} />;
   const view = viewOf(file, blob);
   if (view === 'image') return <ImageAtRefPane blob={blob} label={shortRef(commit)} />;
   if (view === 'text') return <TextAtBranchView commit={commit} {...file} />;
