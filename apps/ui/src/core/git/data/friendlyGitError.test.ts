@@ -31,6 +31,12 @@ test.each([
   ["fatal: 'origin' does not appear to be a git repository", "The remote repository wasn't found."],
   ['fatal: The requested URL returned error: 403', 'The remote rejected your credentials.'],
   ['fatal: error 4011', 'Error 4011'],
+  ["fatal: couldn't find remote ref refs/heads/fix-401", "This branch isn't on the remote yet"],
+  [
+    "Your configuration specifies to merge with the ref 'refs/heads/a/b'\nfrom the remote, but no such ref was fetched.",
+    'The remote has no branch "a/b": it was deleted there',
+  ],
+  ["fatal: 'fix-401' is already checked out at '/a'", "'fix-401' is already checked out"],
   ['Couldn\'t stage "401.pelm": Permission denied', 'Couldn\'t stage "401.pelm": Permission denied'],
   ['"/a" is not a git repository in this project.', "This folder isn't a git repository."],
   ['No remote configured for pull', 'This repository has no remote yet.'],

@@ -82,6 +82,15 @@ const GIT_ERROR_RULES: [RegExp, string | ((text: string) => string)][] = [
       `The remote was started on its own and shares no commit with your branch. To join them, run git pull --no-rebase --allow-unrelated-histories origin ${/branch +(\S+) +-> FETCH_HEAD/.exec(text)?.[1] ?? ''} once in a terminal.`,
   ],
   [
+    /couldn't find remote ref/,
+    "This branch isn't on the remote yet, so there is nothing to pull. Push it first to publish it.",
+  ],
+  [
+    /but no such ref was fetched/,
+    (text) =>
+      `The remote has no branch "${/the ref '(?:refs\/heads\/)?(.+)'/.exec(text)?.[1]}": it was deleted there, or never pushed. Push to publish it, or switch to another branch.`,
+  ],
+  [
     /dubious ownership/,
     (text) =>
       `Git leaves this repository alone because its folder belongs to another user. If you trust it, run ${/git config .*/.exec(text)?.[0]}, then try again.`,
@@ -104,7 +113,7 @@ const GIT_ERROR_RULES: [RegExp, string | ((text: string) => string)][] = [
     'SSH authentication with the remote failed. Make sure your SSH key is loaded (ssh-add) and registered with your git host.',
   ],
   [
-    /Authentication failed|could not read (Username|Password)|terminal prompts disabled|Invalid username or (password|token)|\b40[13]\b/,
+    /Authentication failed|could not read (Username|Password)|terminal prompts disabled|Invalid username or (password|token)|(error:|HTTP) 40[13]\b/,
     "The remote rejected your credentials. Sign in once from a terminal (git pull) so they're saved to your system credential manager, or switch the remote to SSH.",
   ],
   [
