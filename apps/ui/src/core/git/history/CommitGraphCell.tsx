@@ -17,9 +17,13 @@ export const CommitGraphCell = memo(function CommitGraphCell({
   lanesBefore,
   isSelected,
 }: CellProps): ReactNode {
-  const { commit, lane, color, branches, activeLanesAfter } = node;
+  const { commit, lane, color, branches, joiningLanes, activeLanesAfter } = node;
   const x = laneX(lane);
   const width = graphWidth([lane, ...lanesBefore, ...activeLanesAfter]);
+  const lineFromAbove = (one: number) =>
+    joiningLanes.includes(one)
+      ? `M${laneX(one)} 0C${laneX(one)} ${MIDDLE} ${x} 0 ${x} ${MIDDLE}`
+      : `M${laneX(one)} 0V${one === lane ? MIDDLE : ROW_HEIGHT}`;
   const isMerge = branches.length > 1;
   const maskId = `git-graph-mask-${commit.hash}`;
   const center = { cx: x, cy: MIDDLE };
@@ -47,11 +51,7 @@ export const CommitGraphCell = memo(function CommitGraphCell({
       )}
       <g fill="none" strokeLinecap="round" mask={isMerge ? `url(#${maskId})` : undefined}>
         {lanesBefore.map((one) => (
-          <path
-            key={one}
-            stroke={laneColor(one)}
-            d={`M${laneX(one)} 0V${one !== lane && activeLanesAfter.includes(one) ? ROW_HEIGHT : MIDDLE}`}
-          />
+          <path key={one} stroke={laneColor(one)} d={lineFromAbove(one)} />
         ))}
         {[...new Set(branches.map(({ to }) => to))].map((to) => (
           <path

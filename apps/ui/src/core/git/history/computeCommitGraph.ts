@@ -11,6 +11,8 @@ export interface GraphNode {
   color: string;
   /** One edge a parent, into the lane where that parent is expected. */
   branches: { from: number; to: number }[];
+  /** Other lanes that waited for this commit. */
+  joiningLanes: number[];
   /** The lanes that still wait for a commit below this row. */
   activeLanesAfter: number[];
 }
@@ -34,26 +36,38 @@ function mainLineOf(commits: GitLogEntry[]): Set<string> {
   return line;
 }
 
-/** The main line keeps lane 0; every other commit takes the lane that a child chose for it, or the lowest free one. */
+/**
+ * The main line keeps lane 0. A side lane joins it at the parent's row, or where lane 0 waits for that parent too: joined
+ * earlier, a branch would seem to fork from a commit that it doesn't know.
+ */
 export function computeCommitGraph(commits: GitLogEntry[]): GraphNode[] {
   const mainLine = mainLineOf(commits);
-  const isWaiting = [false];
-  const chosen = new Map<string, number>();
-  const knownLane = (hash: string) => (mainLine.has(hash) ? 0 : chosen.get(hash));
+  /** The commit that each lane waits for. */
+  const awaited: (string | null)[] = [null];
   const freeLane = () => {
-    const lane = isWaiting.indexOf(false, 1);
-    return lane < 0 ? isWaiting.length : lane;
+    const lane = awaited.indexOf(null, 1);
+    return lane < 0 ? awaited.length : lane;
+  };
+  const laneOf = (hash: string) => {
+    const lane = awaited.indexOf(hash);
+    return lane < 0 ? null : lane;
   };
   return commits.map((commit) => {
-    const lane = knownLane(commit.hash) ?? freeLane();
-    isWaiting[lane] = false;
+    const isMain = mainLine.has(commit.hash);
+    const lane = isMain ? 0 : (laneOf(commit.hash) ?? freeLane());
+    const joiningLanes: number[] = [];
+    for (const [one, hash] of awaited.entries()) {
+      if (hash !== commit.hash) continue;
+      awaited[one] = null;
+      if (one !== lane) joiningLanes.push(one);
+    }
     const branches = commit.parents.map((parent, index) => {
-      const to = knownLane(parent) ?? (index === 0 ? lane : freeLane());
-      isWaiting[to] = true;
-      chosen.set(parent, to);
+      const own = index === 0 ? lane : null;
+      const to = (isMain ? own : null) ?? laneOf(parent) ?? own ?? freeLane();
+      awaited[to] = parent;
       return { from: lane, to };
     });
-    const activeLanesAfter = [...isWaiting.keys()].filter((one) => isWaiting[one]);
-    return { commit, lane, color: laneColor(lane), branches, activeLanesAfter };
+    const activeLanesAfter = [...awaited.keys()].filter((one) => awaited[one]);
+    return { commit, lane, color: laneColor(lane), branches, joiningLanes, activeLanesAfter };
   });
 }

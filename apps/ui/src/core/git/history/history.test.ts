@@ -9,11 +9,13 @@ import {
 } from './commitTexts';
 import { computeCommitGraph } from './computeCommitGraph';
 
-// A commit is its letter, then those of its parents. A row is its lane, those of its edges, those that go on.
+// A commit is its letter, then those of its parents. A row is its lane, those of its edges, those that go on, those that
+// join it.
 test.each([
   ['MAF FG AB GB B', ['0 01 01', '1 1 01', '0 0 01', '1 0 0', '0  ']],
   ['MAXY XP YP PA AZ', ['0 012 012', '1 1 012', '2 1 01', '1 0 0', '0 0 0']],
   ['MAX XA ABY YB B', ['0 01 01', '1 0 0', '0 01 01', '1 0 0', '0  ']],
+  ['MAX XC AB BC CDY YD D', ['0 01 01', '1 1 01', '0 0 01', '0 0 01', '0 01 01 1', '1 0 0', '0  ']],
 ])('the lanes of the history %s', (history, rows) => {
   const commits = history.split(' ').map(([hash = '', ...parents]) => ({
     hash,
@@ -24,9 +26,8 @@ test.each([
     date: '',
     refs: '',
   }));
-  const drawn = computeCommitGraph(commits).map(
-    ({ lane, branches, activeLanesAfter }) =>
-      `${lane} ${branches.map(({ to }) => to).join('')} ${activeLanesAfter.join('')}`,
+  const drawn = computeCommitGraph(commits).map(({ lane, branches, activeLanesAfter, joiningLanes }) =>
+    [lane, branches.map(({ to }) => to).join(''), activeLanesAfter.join(''), ...joiningLanes].join(' '),
   );
   expect(drawn).toEqual(rows);
 });
