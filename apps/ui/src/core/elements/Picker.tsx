@@ -1,6 +1,6 @@
 import { Command } from 'cmdk';
 import { Check } from 'lucide-react';
-import { type KeyboardEvent, type ReactNode, useRef } from 'react';
+import { Children, type KeyboardEvent, type ReactNode, type UIEvent, useRef, useState } from 'react';
 import { classes } from './classes';
 import { KeyCombo } from './KeyCombo';
 import { Overlay, type OverlayProps, overlayFieldClasses } from './Overlay';
@@ -24,6 +24,10 @@ interface PickerProps extends OverlayProps {
   children: ReactNode;
 }
 
+/** Thousands of branches would take seconds. More come before the scrolling or the highlight reaches the end. */
+const ROWS_AT_ONCE = 50;
+const NEAR_END = 600;
+
 /** The list would take them from the text. */
 function keepCursorKeys(event: KeyboardEvent): void {
   if (event.key === 'Home' || event.key === 'End') event.stopPropagation();
@@ -45,8 +49,15 @@ export function Picker({
   ...overlay
 }: PickerProps): ReactNode {
   const list = useRef<HTMLDivElement>(null);
+  const [rowLimit, setRowLimit] = useState(ROWS_AT_ONCE);
+  const rows = Children.toArray(children);
+  const showMore = ({ currentTarget: { scrollHeight, scrollTop, clientHeight } }: UIEvent) => {
+    const isNearEnd = scrollHeight - scrollTop - clientHeight < NEAR_END;
+    if (isNearEnd && rowLimit < rows.length) setRowLimit(rowLimit + ROWS_AT_ONCE);
+  };
   const type = (typed: string) => {
     onText(typed);
+    setRowLimit(ROWS_AT_ONCE);
     // The first row is highlighted now, but cmdk scrolls to where the last one has gone.
     requestAnimationFrame(() => list.current?.scrollTo({ top: 0 }));
   };
@@ -90,8 +101,9 @@ export function Picker({
           ref={list}
           label={label ?? overlay.title}
           className="max-h-100 scroll-py-1 overflow-y-auto p-1"
+          onScroll={showMore}
         >
-          {children}
+          {rows.slice(0, rowLimit)}
           {empty && (
             <Command.Empty className="p-4 text-center wrap-anywhere text-text-muted">{empty}</Command.Empty>
           )}

@@ -1,8 +1,10 @@
+import { execFileSync } from 'node:child_process';
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { Application } from '../../../../../tests/harness';
 import { median } from '../../../../../tests/median';
+import { TestRepository } from '../../../../desktop/src/testing/TestRepository';
 
 const DEBOUNCE_MS = 150;
 const IDLE_MS = 20_000;
@@ -17,15 +19,15 @@ const openBy = (key: object) => `(async () => {
   return performance.now() - start;
 })()`;
 
-/** In the page: types into the field, and gives the time for that and until the best match is the first row. */
-const search = (text: string) => `(async () => {
+/** In the page: types into the field, and gives the time for that and until the first row begins so. */
+const search = (text: string, firstRow: string) => `(async () => {
   document.activeElement.select();
   const start = performance.now();
   document.execCommand('insertText', false, '${text}');
   await Promise.resolve();
   document.body.getBoundingClientRect();
   const key = performance.now() - start;
-  while (!document.querySelector('[cmdk-item]')?.textContent.startsWith('${text}.') && performance.now() - start < 3000) await new Promise((done) => setTimeout(done, 2));
+  while (!document.querySelector('[cmdk-item]')?.textContent.startsWith('${firstRow}') && performance.now() - start < 3000) await new Promise((done) => setTimeout(done, 2));
   return { key, rows: performance.now() - start };
 })()`;
 
@@ -54,6 +56,13 @@ export default async function measure() {
       mkdirSync(folder, { recursive: true });
       writeFileSync(join(folder, `request-${index}.pelm`), '');
     }
+    const repository = TestRepository.create(project ?? '');
+    const commit = repository.commit('first');
+    const branches = Array.from(
+      { length: 1000 },
+      (_, index) => `create refs/heads/topic-${index} ${commit}\n`,
+    );
+    execFileSync('git', ['update-ref', '--stdin'], { cwd: repository.folder, input: branches.join('') });
     await (await application.open('long.pelm')).focus();
     await page.waitForTimeout(3000);
     const overlays = {
@@ -61,6 +70,7 @@ export default async function measure() {
       'the command palette': { key: 'P', code: 'KeyP', shiftKey: true },
       'the project picker': { key: 'o', code: 'KeyO', altKey: true },
       'the environment picker': { key: 'e', code: 'KeyE', altKey: true },
+      'the branch picker': { key: 'b', code: 'KeyB', altKey: true },
     };
     const results = [];
     for (const [name, key] of Object.entries(overlays)) {
@@ -69,11 +79,25 @@ export default async function measure() {
       await page.keyboard.press('Escape');
       await page.waitForTimeout(300);
     }
-    await page.evaluate(openBy(overlays['quick open']));
-    const rounds: { key: number; rows: number }[] = [];
-    for (let round = 1; round <= 15; round += 1)
-      rounds.push(await page.evaluate(search(`request-${1000 + round * 111}`)));
-    await page.keyboard.press('Escape');
+    const searchOften = async (
+      overlay: keyof typeof overlays,
+      textOf: (round: number) => [string, string],
+    ) => {
+      await page.evaluate(openBy(overlays[overlay]));
+      const rounds: { key: number; rows: number }[] = [];
+      for (let round = 1; round <= 15; round += 1) rounds.push(await page.evaluate(search(...textOf(round))));
+      await page.keyboard.press('Escape');
+      return rounds;
+    };
+    const rounds = await searchOften('quick open', (round) => {
+      const name = `request-${1000 + round * 111}`;
+      return [name, `${name}.`];
+    });
+    await page.waitForTimeout(300);
+    const branchRounds = await searchOften('the branch picker', (round) => [
+      `topic-${round}`,
+      `topic-${round}`,
+    ]);
     await page.evaluate('document.activeElement.blur()');
     return [
       ...results,
@@ -84,7 +108,13 @@ export default async function measure() {
         unit: 'ms',
       },
       {
-        what: 'its rows, beyond the debounce',
+        what: 'a key in the branch picker, 1,000 branches',
+        measured: median(branchRounds.map(({ key }) => key)),
+        limit: 16,
+        unit: 'ms',
+      },
+      {
+        what: 'the rows of quick open, beyond the debounce',
         measured: median(rounds.map(({ rows }) => rows)) - DEBOUNCE_MS,
         limit: 50,
         unit: 'ms',
