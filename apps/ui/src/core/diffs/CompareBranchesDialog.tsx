@@ -43,9 +43,10 @@ export default function CompareBranchesDialog(): ReactNode {
       onBack={base === null ? undefined : () => pickBase(null)}
       onClose={closeOverlay}
     >
-      {rows.map(({ name }) => (
+      {rows.map(({ name }, index) => (
         <PickerRow
-          key={`${base} ${name}`}
+          // biome-ignore lint/suspicious/noArrayIndexKey: making other rows for each letter takes longer than a frame
+          key={`${base} ${index}`}
           value={name}
           icon={<GitBranch size={14} />}
           label={name}

@@ -25,8 +25,8 @@ interface PickerProps extends OverlayProps {
 }
 
 /** Thousands of branches would take seconds. More come before the scrolling or the highlight reaches the end. */
-const ROWS_AT_ONCE = 50;
-const NEAR_END = 600;
+const ROWS_AT_ONCE = 30;
+const NEAR_END = 400;
 
 /** The list would take them from the text. */
 function keepCursorKeys(event: KeyboardEvent): void {

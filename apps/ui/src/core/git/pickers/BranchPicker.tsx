@@ -114,8 +114,9 @@ function Branches({ list }: { list: GitBranchList }): ReactNode {
       onBack={goBack}
       onClose={closeBranchPicker}
     >
-      {rows.map(({ score: _score, ...row }) => (
-        <PickerRow key={`${mode.name} ${row.value}`} {...row} />
+      {rows.map(({ score: _score, ...row }, index) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: making other rows for each letter takes longer than a frame
+        <PickerRow key={`${mode.name} ${index}`} {...row} />
       ))}
     </Picker>
   );
