@@ -93,27 +93,12 @@ function takeBackPelmorRules(repository: string): Promise<boolean> {
     );
     if (text === undefined || text === committed) return false;
     if (comparable(text) !== comparable(withPelmorRules(committed ?? ''))) return false;
-    if (committed === null) {
-      await gitUnasked(repository, [
-        'rm',
-        '--cached',
-        '--force',
-        '--ignore-unmatch',
-        '-q',
-        '--',
-        '.gitignore',
-      ]);
-      await unlink(path);
-    } else {
-      await gitUnasked(repository, [
-        'restore',
-        '--source=HEAD',
-        '--staged',
-        '--worktree',
-        '--',
-        '.gitignore',
-      ]);
-    }
+    const takeBack =
+      committed === null
+        ? ['rm', '--cached', '--force', '--ignore-unmatch', '-q']
+        : ['restore', '--source=HEAD', '--staged', '--worktree'];
+    await gitUnasked(repository, [...takeBack, '--', '.gitignore']);
+    if (committed === null) await unlink(path);
     return true;
   });
 }

@@ -52,18 +52,15 @@ export async function submoduleCommitAt(
 export async function whyNotStaged(repository: string, path: string): Promise<string | null> {
   const recorded = await submoduleCommitAt(repository, ':0', path);
   if (!recorded) return 'It is a repository of its own. Add it with git submodule add in a terminal.';
+  const folder = join(repository, path);
+  if ((await resolveRef(folder, 'HEAD')) === recorded) return null;
   // A pull records a colleague's update and leaves the submodule's files as they are. Git fails if it has no such commit.
-  const isOlder = await gitUnasked(join(repository, path), [
-    'merge-base',
-    '--is-ancestor',
-    'HEAD',
-    recorded,
-  ]).then(
+  const isOlder = await gitUnasked(folder, ['merge-base', '--is-ancestor', 'HEAD', recorded]).then(
     () => true,
     (failure) => !(failure instanceof GitError && failure.exitCode === 1),
   );
   return isOlder
-    ? 'That would go back to an older commit of the submodule. Discard the change to get the recorded one.'
+    ? 'That would go back to an older commit. Discard the change to get the recorded one, or run git add in a terminal.'
     : null;
 }
 

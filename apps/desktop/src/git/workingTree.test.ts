@@ -119,7 +119,7 @@ test('a submodule is put back to the recorded commit, and neither that nor a clo
   repository.write({ b: '' });
 
   await expect(git.stage(['lib', 'clone/', 'b'])).rejects.toThrow(
-    /^Couldn't stage "lib": .* older commit .*"clone\/": /,
+    /^Couldn't stage "lib": .* older commit\..*"clone\/": /,
   );
   expect((await git.getStatus())?.staged).toEqual(['b']);
   core.shell.answers.push('Discard', 'Discard');

@@ -42,8 +42,8 @@ export const UNTRACKED_IN_THE_WAY = /untracked working tree files would be (over
 
 /** The first that matches wins. */
 const GIT_ERROR_RULES: [RegExp, string | ((text: string) => string)][] = [
-  // The core has named the paths, and one of them may be called "401.pelm".
-  [/^Couldn't (stage|discard) "/, simplifyGitError],
+  // The core has named the paths and reasons, and one of them may be called "401.pelm".
+  [/^Couldn't (stage|discard) "/, (text) => text],
   [
     /protected branch|GH006/i,
     (text) =>
