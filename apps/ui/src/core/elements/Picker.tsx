@@ -25,7 +25,7 @@ interface PickerProps extends OverlayProps {
 }
 
 /** Thousands of branches would take seconds. More come before the scrolling or the highlight reaches the end. */
-const ROWS_AT_ONCE = 30;
+const ROWS_AT_ONCE = 20;
 const NEAR_END = 400;
 
 /** The list would take them from the text. */
