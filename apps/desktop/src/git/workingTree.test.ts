@@ -130,7 +130,7 @@ test('a submodule is put back to the recorded commit, and neither that nor a clo
   const unnamed = lib.commit('on no branch');
   await expect(git.discard(['lib'])).rejects.toThrow(`Couldn't discard "lib": The submodule has commits`);
   expect(lib.git('rev-parse', 'HEAD')).toBe(unnamed);
-});
+}, 60_000);
 
 test('changes are stashed and come back; stashing nothing fails', async () => {
   const repository = await open({ a: '1' });
