@@ -9,7 +9,7 @@ export interface Setting<Value> {
 export interface ChoiceSetting<Value> extends Setting<Value> {
   choices: readonly Value[];
 }
-export interface NumberSetting extends ChoiceSetting<number> {
+export interface NumberSetting extends Setting<number> {
   min: number;
   max: number;
 }
@@ -33,17 +33,23 @@ const oneOf = <Choice extends string>(
   fits: (value) => choices.some((choice) => choice === value),
 });
 
-/** A number within the limits, or one of the choices: a 0 beside them switches something off. */
-const number = (min: number, max: number, standard: number, choices: number[] = []): NumberSetting => ({
+/** A number that the user types. */
+const number = (min: number, max: number, standard: number): NumberSetting => ({
   default: standard,
   min,
   max,
-  choices,
-  fits: (value) => typeof value === 'number' && ((value >= min && value <= max) || choices.includes(value)),
+  fits: (value) => typeof value === 'number' && value >= min && value <= max,
 });
 
-const wholeNumbers = (min: number, max: number, standard: number): NumberSetting =>
-  number(
+/** A number within the limits, or one of the choices: a 0 beside them switches something off. */
+const offered = (min: number, max: number, standard: number, choices: number[]): ChoiceSetting<number> => ({
+  default: standard,
+  choices,
+  fits: (value) => number(min, max, standard).fits(value) || choices.some((choice) => choice === value),
+});
+
+const wholeNumbers = (min: number, max: number, standard: number): ChoiceSetting<number> =>
+  offered(
     min,
     max,
     standard,
@@ -61,7 +67,7 @@ export const settingsTable = {
     ),
     ui_font_size: wholeNumbers(10, 16, 13),
     /** Pixels; 0 for no limit. */
-    content_width: number(600, 1400, 860, [600, 700, 760, 820, 860, 920, 1000, 1100, 1200, 1400, 0]),
+    content_width: offered(600, 1400, 860, [600, 700, 760, 820, 860, 920, 1000, 1100, 1200, 1400, 0]),
     separator_alignment: oneOf(['left', 'center', 'right'], 'center'),
     response_panel_position: oneOf(['right', 'bottom'], 'right'),
     code_wrap: flag(false),
@@ -69,16 +75,16 @@ export const settingsTable = {
   editor: {
     auto_save: flag(false),
     /** Seconds. */
-    auto_save_delay: number(0, 1800, 5, [0, 5, 10, 30, 60, 300, 600, 1800]),
+    auto_save_delay: offered(0, 1800, 5, [0, 5, 10, 30, 60, 300, 600, 1800]),
     /** 0 for no limit. */
-    code_block_max_lines: number(25, 500, 50, [25, 50, 100, 200, 500, 0]),
+    code_block_max_lines: offered(25, 500, 50, [25, 50, 100, 200, 500, 0]),
     pending_tabs: flag(false),
     block_overview: flag(false),
   },
   requests: {
     disable_tls_verification: flag(false),
     /** Seconds; 0 for no limit. */
-    timeout: number(0, Number.POSITIVE_INFINITY, 300, [30, 60, 120, 300, 600, 0]),
+    timeout: offered(0, Number.POSITIVE_INFINITY, 300, [30, 60, 120, 300, 600, 0]),
     follow_redirects: flag(true),
   },
   proxy: {
