@@ -1,3 +1,4 @@
+import { KEYBOARD_SHORTCUTS, type ShortcutName } from '@pelmor/contract';
 import { expect, test } from 'vitest';
 import { acceleratorOf, matchesAccelerator, showAccelerator } from './accelerators';
 
@@ -34,4 +35,14 @@ test.each([
 ] as const)('%s is shown as %s on macOS and as %s elsewhere', (name, onMac, elsewhere) => {
   expect(showAccelerator(acceleratorOf(name, true), true)).toBe(onMac);
   expect(showAccelerator(acceleratorOf(name, false), false)).toBe(elsewhere);
+});
+
+test.each([
+  // Ctrl+L is the terminal's and a block menu's, Ctrl+Y redoes in editors.
+  { isMac: false, shared: ['Ctrl+L', 'Ctrl+Y'] },
+  { isMac: true, shared: [] },
+])('no two commands have one key, but $shared (macOS $isMac)', ({ isMac, shared }) => {
+  const names = Object.keys(KEYBOARD_SHORTCUTS) as ShortcutName[];
+  const keys = names.map((name) => showAccelerator(acceleratorOf(name, isMac), isMac));
+  expect(keys.filter((key, index) => keys.indexOf(key) < index).sort()).toEqual(shared);
 });

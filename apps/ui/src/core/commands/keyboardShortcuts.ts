@@ -9,6 +9,13 @@ export function matchesShortcut(name: ShortcutName, event: KeyPress): boolean {
   return matchesAccelerator(acceleratorOf(name, isMac), { key, code, alt, control, meta, shift }, isMac);
 }
 
+/** For the keymaps of editors: "Mod-Shift-p". */
+export const keymapName = (name: ShortcutName): string =>
+  acceleratorOf(name, isMac)
+    .replace('CmdOrCtrl', 'Mod')
+    .replaceAll('+', '-')
+    .replace(/[A-Z]$/, (letter) => letter.toLowerCase());
+
 /** "⇧⌘P" on macOS, "Ctrl+Shift+P" elsewhere. */
 export const shortcutLabel = (name: ShortcutName): string =>
   showAccelerator(acceleratorOf(name, isMac), isMac);

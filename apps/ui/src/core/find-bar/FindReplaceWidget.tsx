@@ -90,9 +90,9 @@ export function FindReplaceWidget(bar: FindReplaceWidgetProps): ReactNode {
     if (event.key === 'Escape') return bar.onClose;
     if (matchesShortcut('FindNext', event)) return bar.onFindNext;
     if (matchesShortcut('FindPrev', event)) return bar.onFindPrevious;
+    if (matchesShortcut('FindAndReplace', event)) return onToggleReplaceSection;
     const key = meaningOf(event);
-    if (event.altKey) return toggles.find(({ letter }) => key === letter.toLowerCase())?.toggle;
-    return hasMod(event) && key === 'h' ? onToggleReplaceSection : undefined;
+    return event.altKey ? toggles.find(({ letter }) => key === letter.toLowerCase())?.toggle : undefined;
   };
   const press = (event: KeyboardEvent) => {
     const action = actionFor(event);

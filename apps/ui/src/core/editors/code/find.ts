@@ -12,6 +12,7 @@ import {
 } from '@codemirror/search';
 import { EditorSelection, type Extension, Prec } from '@codemirror/state';
 import { type Command, EditorView, keymap, type Panel, type ViewUpdate } from '@codemirror/view';
+import { keymapName } from '../../commands/keyboardShortcuts';
 import { isValidRegex } from '../../find-bar/regexTokens';
 import { useFindReplaceStore } from '../../find-bar/useFindReplaceStore';
 import {
@@ -69,11 +70,12 @@ const step = (command: Command) => (view: EditorView) =>
 
 const findKeys = Prec.highest(
   keymap.of([
-    { key: 'Mod-f', run: (view) => openBar(view, false), preventDefault: true },
-    { key: 'Mod-h', run: (view) => openBar(view, true), preventDefault: true },
+    { key: keymapName('Find'), run: (view) => openBar(view, false), preventDefault: true },
+    { key: keymapName('FindAndReplace'), run: (view) => openBar(view, true), preventDefault: true },
     { key: 'Escape', run: closeBar },
     { key: 'F3', run: step(findNext), shift: step(findPrevious), preventDefault: true },
-    { key: 'Mod-g', run: step(findNext), shift: step(findPrevious), preventDefault: true },
+    { key: keymapName('FindNext'), run: step(findNext), preventDefault: true },
+    { key: keymapName('FindPrev'), run: step(findPrevious), preventDefault: true },
   ]),
 );
 

@@ -1,4 +1,5 @@
 import { type KeyboardEvent, type ReactNode, useEffect, useRef, useState } from 'react';
+import { matchesShortcut } from '../../commands/keyboardShortcuts';
 import { InResponsePanelContext } from '../../editors/pelmor/code/InResponsePanelContext';
 import { useActiveTab, usePanelTabs } from '../../tabs/usePanelTabs';
 import { hasAnyResponse, sortedResponses, useResponseStore } from '../stores/responseStore';
@@ -51,7 +52,7 @@ export default function ResponsePanel(): ReactNode {
     root.current?.focus();
   };
   const press = (event: KeyboardEvent) => {
-    const isFind = (event.metaKey || event.ctrlKey) && !event.shiftKey && event.key === 'f';
+    const isFind = matchesShortcut('Find', event);
     if (!isFind && !(event.key === 'Escape' && find.asked)) return;
     event.preventDefault();
     event.stopPropagation();

@@ -1,4 +1,5 @@
 import { Table, TableCell, TableHeader, TableRow } from '@tiptap/extension-table';
+import { keymapName } from '../../../commands/keyboardShortcuts';
 import { rowToggleDecorations } from './rowToggleDecorations';
 import {
   deleteEmptyTableRow,
@@ -27,7 +28,7 @@ const tableExtension = Table.extend({
   },
 
   addKeyboardShortcuts: () => ({
-    'Mod-/': ({ editor }) => editor.commands.toggleRowDisabled(),
+    [keymapName('ToggleRow')]: ({ editor }) => editor.commands.toggleRowDisabled(),
     Tab: ({ editor }) => goToNextCellOrNewRow(editor),
     Enter: ({ editor }) => goToNextCellOrNewRow(editor),
     'Shift-Tab': ({ editor }) => editor.commands.goToPreviousCell(),
