@@ -1,5 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import type { ExtensionRecord } from '@pelmor/contract';
 import type { Locator, Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { Application } from './harness';
@@ -45,6 +46,19 @@ const evaluate = (expression: string) =>
   );
 const blockTypes = () => evaluate('editor.state.doc.children.map((node) => node.type.name).join(" ")');
 const cells = () => text.locator('td:not([role])').allTextContents();
+
+/** Else `pelmor run` refuses their documents, and a disabled plugin's blocks lose their place. */
+test('the manifests name all blocks that our plugins make', async () => {
+  await open('slash.pelm');
+  const made = await text.evaluate((dom) => {
+    const { nodes } = Reflect.get(dom, 'editor').schema;
+    return Object.keys(nodes).filter((name) => nodes[name].spec.singleton !== undefined);
+  });
+  const plugins: ExtensionRecord[] = await page.evaluate('bridge.extensions.getAll()');
+  const named = plugins.flatMap(({ capabilities }) => capabilities?.blocks?.owns ?? []);
+  expect(made.length).toBeGreaterThan(20);
+  expect(made.filter((name) => !named.includes(name))).toEqual([]);
+});
 
 test('the slash menu builds a document by keyboard alone', async () => {
   await open('slash.pelm');
