@@ -41,6 +41,10 @@ async function saveBelow(targets: FileContextTarget[]): Promise<string[]> {
   return open.length > 0 ? (await saveUnsavedForPaths([...new Set(open)])).failed : [];
 }
 
+async function tellUndeleted({ window }: IpcEvent, message: string, detail: string): Promise<void> {
+  await shell.dialogs.message(window, { type: 'error', buttons: ['OK'], title: 'Error', message, detail });
+}
+
 async function deleteConfirmed(
   event: IpcEvent,
   targets: FileContextTarget[],
@@ -50,14 +54,8 @@ async function deleteConfirmed(
   const paths = targets.map(({ path }) => path);
   const unsaved = await saveBelow(targets);
   if (unsaved.length > 0) {
-    await shell.dialogs.message(event.window, {
-      type: 'error',
-      buttons: ['OK'],
-      title: 'Error',
-      message: 'Nothing was deleted.',
-      detail: `What you typed into ${unsaved.join(', ')} could not be saved. Save or close it first.`,
-    });
-    return;
+    const detail = `What you typed into ${unsaved.join(', ')} could not be saved. Save or close it first.`;
+    return tellUndeleted(event, 'Nothing was deleted.', detail);
   }
   if (isList) appLogger.info('filesystem', `Bulk delete: ${targets.length} items`, { paths });
   else for (const target of targets) logDelete(target);
@@ -72,14 +70,9 @@ async function deleteConfirmed(
   if (isList) page.send('file:bulk-delete-complete', { count: deleted.length });
   else page.send('file:delete-complete');
   if (failures.length > 0) {
-    await shell.dialogs.message(event.window, {
-      type: 'error',
-      buttons: ['OK'],
-      title: 'Error',
-      message:
-        failures.length === 1 ? 'An item was not deleted.' : `${failures.length} items were not deleted.`,
-      detail: failures.join('\n'),
-    });
+    const message =
+      failures.length === 1 ? 'An item was not deleted.' : `${failures.length} items were not deleted.`;
+    await tellUndeleted(event, message, failures.join('\n'));
   }
 }
 

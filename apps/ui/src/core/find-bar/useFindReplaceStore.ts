@@ -1,3 +1,4 @@
+import type { SearchFlags } from '@pelmor/contract';
 import { create } from 'zustand';
 
 /** What the editor that owns the find bar does for it. */
@@ -10,13 +11,9 @@ export interface FindCallbacks {
   onReplaceAll: () => void;
 }
 
-interface State {
+interface State extends SearchFlags {
   term: string;
   replaceTerm: string;
-  matchCase: boolean;
-  matchWholeWord: boolean;
-  useRegex: boolean;
-  useMultiline: boolean;
   showReplace: boolean;
   isOpen: boolean;
   isUnifiedSearchActive: boolean;
