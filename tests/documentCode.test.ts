@@ -115,7 +115,11 @@ test('prose and code show the same variables, with a card, and Tab completes a n
 
   await page.evaluate("addEventListener('variable-click', ({ detail }) => { window.clicked = detail; })");
   await text.locator('p [data-variable]').click({ modifiers: ['ControlOrMeta'] });
-  expect(await page.evaluate('window.clicked')).toEqual({ variableName: 'apiUrl', variableType: 'env' });
+  expect(await page.evaluate('window.clicked')).toEqual({
+    variableName: 'apiUrl',
+    variableType: 'env',
+    hasValue: true,
+  });
 
   await page.getByRole('tabpanel', { name: 'Environments' }).waitFor();
   await page.getByRole('tab', { name: 'variables.pelm' }).click();
