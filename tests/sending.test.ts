@@ -166,7 +166,7 @@ test('a run leaves the cursor where the user types, and a double click sends onc
   await editor.getByText('about Last', { exact: true }).click();
   await page.keyboard.press('End');
   // As slow as a hand, so that the button is Stop by the second click.
-  const twice = { clickCount: 2, delay: 80 };
+  const twice = { clickCount: 2, delay: 220 };
   await page.getByRole('button', { name: 'Run All' }).click(twice);
   await editor.getByText('about Last', { exact: true }).click();
   await page.keyboard.press('End');

@@ -4,7 +4,7 @@ import type { RequestRun } from '../run/RequestRun';
 import type { SectionMeta } from './responseStore';
 
 /** A response that comes sooner takes the old one's place directly: nothing flashes, and it waits for no other frame. */
-export const WAITING_SHOWN_AFTER_MS = 60;
+export const WAITING_SHOWN_AFTER_MS = 200;
 
 export interface TabRun {
   /** Null once it has ended. */
