@@ -54,6 +54,7 @@ export { getRequest, type RunPreRequestScript } from './request/getRequest';
 export { getTable, rowsToRecord, type Variables } from './request/getTable';
 export { hasJsonBody } from './request/hasJsonBody';
 export { mapTexts, someText } from './request/mapTexts';
+export { networkFailurePrefix } from './request/networkFailurePrefix';
 export { attachedFile, childrenOf, findNode, findNodes, textAttribute, textOf } from './request/nodes';
 export { parseAuthNode } from './request/parseAuthNode';
 export { readSocketRequest } from './request/readSocketRequest';

@@ -1,4 +1,5 @@
 import { messageOf } from '@pelmor/contract';
+import { networkFailurePrefix } from '../../request/networkFailurePrefix';
 import type { Dispatcher } from './buildDispatcher';
 
 /** A request that got no usable answer. `code` is the system's or the TLS library's code for it. */
@@ -8,7 +9,7 @@ export class RequestFailure extends Error {
 
   constructor(error: unknown, url: URL, { proxy }: Pick<Dispatcher, 'proxy'> = {}) {
     const way = proxy ? ` through the proxy ${proxy.host}:${proxy.port}` : '';
-    super(`The request to ${url.host}${way} failed: ${reasonOf(error)}`);
+    super(`${networkFailurePrefix}${url.host}${way} failed: ${reasonOf(error)}`);
     this.code = codeOf(error);
   }
 }

@@ -1,9 +1,10 @@
-import { noEnvironmentAdvice } from '@pelmor/engine';
+import { networkFailurePrefix, noEnvironmentAdvice } from '@pelmor/engine';
 import { LoaderCircle, TriangleAlert } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { shortcutLabel } from '../../commands/keyboardShortcuts';
 import { Button } from '../../elements/Button';
 import { environmentPicker } from '../../environment/picker/EnvironmentButton';
+import { CANCELLED } from '../run/errors';
 
 export const Dot = ({ color }: { color: string }): ReactNode => (
   <span className={`size-2 shrink-0 rounded-full ${color}`} />
@@ -26,26 +27,44 @@ export const EmptyHint = (): ReactNode => (
   </p>
 );
 
-export const Failure = ({ error }: { error: string }): ReactNode => (
-  <div role="alert">
-    <h3 className="flex items-center gap-2 font-semibold">
-      <TriangleAlert size={14} className="shrink-0 text-error" />
-      Unable to Complete Request
-    </h3>
-    <p className="mt-3 font-mono leading-5 wrap-anywhere whitespace-pre-wrap text-error select-text [font-variant-ligatures:none]">
-      {error}
-    </p>
-    {error.includes(noEnvironmentAdvice) && (
-      <Button look="secondary" className="mt-3" onClick={environmentPicker.open}>
-        Select Environment
-      </Button>
-    )}
-  </div>
-);
+/** A request that the user stopped hasn't failed. */
+export const failureState = (error: string | null, failed: string) =>
+  error === CANCELLED ? { color: 'bg-text-muted', text: 'Stopped' } : { color: 'bg-error', text: failed };
 
-export const ErrorScreen = ({ error, protocol }: { error: string; protocol: unknown }): ReactNode => (
-  <div className="m-auto w-full max-w-xl rounded-md border border-border bg-panel p-4">
-    <Failure error={error} />
+export const Failure = ({ error }: { error: string }): ReactNode =>
+  error === CANCELLED ? (
+    <p className="text-text-muted">{error}</p>
+  ) : (
+    <div role="alert">
+      <h3 className="flex items-center gap-2 font-semibold">
+        <TriangleAlert size={14} className="shrink-0 text-error" />
+        Unable to Complete Request
+      </h3>
+      <p className="mt-3 font-mono leading-5 wrap-anywhere whitespace-pre-wrap text-error select-text [font-variant-ligatures:none]">
+        {error}
+      </p>
+      {error.includes(noEnvironmentAdvice) && (
+        <Button look="secondary" className="mt-3" onClick={environmentPicker.open}>
+          Select Environment
+        </Button>
+      )}
+    </div>
+  );
+
+export const ErrorScreen = ({ error, protocol }: { error: string; protocol: unknown }): ReactNode =>
+  error === CANCELLED ? (
+    <div className="m-auto">
+      <Failure error={error} />
+    </div>
+  ) : (
+    <div className="m-auto w-full max-w-xl rounded-md border border-border bg-panel p-4">
+      <Failure error={error} />
+      {error.startsWith(networkFailurePrefix) && <NetworkTips protocol={protocol} />}
+    </div>
+  );
+
+const NetworkTips = ({ protocol }: { protocol: unknown }) => (
+  <>
     <h4 className="mt-3 border-t border-border-subtle pt-3 text-sm font-medium">Troubleshooting tips:</h4>
     <ul className="mt-1 list-disc pl-4 text-sm leading-5 text-text-muted">
       <li>Verify the URL is correct and accessible</li>
@@ -55,5 +74,5 @@ export const ErrorScreen = ({ error, protocol }: { error: string; protocol: unkn
       )}
       <li>Review headers and authentication settings</li>
     </ul>
-  </div>
+  </>
 );

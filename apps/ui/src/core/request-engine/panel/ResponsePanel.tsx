@@ -5,7 +5,7 @@ import { useActiveTab, usePanelTabs } from '../../tabs/usePanelTabs';
 import { hasAnyResponse, sortedResponses, useResponseStore } from '../stores/responseStore';
 import { useConnectedSockets } from '../stores/useConnectedSockets';
 import { LateResponseFindBar, LateTabResponsesView } from './lateViews';
-import { Dot, EmptyHint, ErrorScreen, Executing } from './PanelStates';
+import { Dot, EmptyHint, ErrorScreen, Executing, failureState } from './PanelStates';
 import { usePluginResponseSections, useSavedResponse, useTabResponses } from './panelHooks';
 
 /** Each holds editors. */
@@ -76,7 +76,7 @@ export default function ResponsePanel(): ReactNode {
             className="flex h-9 shrink-0 items-center gap-2 border-b border-border bg-panel px-3"
           >
             {isLoading && <span className="text-text-muted">Loading...</span>}
-            {failure && <HeaderState color="bg-error" text="Failed" />}
+            {failure && <HeaderState {...failureState(failure, 'Failed')} />}
             {showsSocket && (
               <HeaderState
                 color={sockets.includes(wsId) ? 'bg-success' : 'bg-text-muted'}

@@ -6,7 +6,7 @@ import { NearViewport } from '../../editors/pelmor/views/NearViewport';
 import { useLiveStatuses } from '../followSection';
 import type { SectionResponse } from '../stores/responseStore';
 import { Age, CardButton, CardFrame, FIND_LABEL, type Fold, UrlTooltip } from './cardParts';
-import { Dot, Failure } from './PanelStates';
+import { Dot, Failure, failureState } from './PanelStates';
 import { ResponseSectionActions } from './ResponseSectionActions';
 import { ResponseViewer, type ResponseViewerHandle } from './ResponseViewer';
 import { formatElapsed } from './times';
@@ -133,6 +133,7 @@ export function SectionCard(card: CardProps & Entry & { fold: Fold; showJump: bo
   const viewer = useRef<ResponseViewerHandle>(null);
   const { responseDoc, error } = response;
   const summary = useSummary(response);
+  const failed = failureState(error, 'Error');
   const colorIndex = summary.sectionColorIndex ?? response.sectionColorIndex ?? sectionIndex;
   const label = summary.sectionLabel || response.sectionLabel;
   return (
@@ -149,8 +150,8 @@ export function SectionCard(card: CardProps & Entry & { fold: Fold; showJump: bo
           </StatusLine>
         ) : (
           <>
-            <Dot color="bg-error" />
-            <span className="font-semibold">Error</span>
+            <Dot color={failed.color} />
+            <span className="font-semibold">{failed.text}</span>
             <SectionLabel
               label={label || `Request ${Math.floor(sectionIndex) + 1}`}
               colorIndex={colorIndex}

@@ -10,7 +10,7 @@ test.each([
   [error('x', { response: { status: 503, statusText: 'Busy' } }), /^Server error \(503\): Busy\n\n/],
   [error('socket timeout', { response: { status: 302 } }), /^Request timed out\.\n\nThe server took/],
   [error('x', { name: 'AbortError' }), /^Request was cancelled\.$/],
-  [error('Aborted'), /^Aborted\n\n.+/],
+  [error('Aborted'), /^Aborted$/],
   [error('unknown certificate'), /^SSL\/TLS error: unknown certificate\n\n/],
   ['as it is', /^as it is$/],
 ])('%s', (given, text) => expect(formatRequestError(given)).toMatch(text));

@@ -80,5 +80,5 @@ function describe(error: RequestError): [sentence: string, advice?: string] {
     return ['Request timed out.', 'The server took too long to respond. Check your connection or try again.'];
   if (/ssl|tls|certificate/i.test(message))
     return [`SSL/TLS error: ${message}`, "There's an issue with the server's security certificate."];
-  return [message];
+  return [message, ''];
 }
