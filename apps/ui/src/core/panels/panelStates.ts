@@ -41,12 +41,13 @@ export function savePanelStateForTab(tabId: string): void {
 /** Brings the right panel back as it was for this tab. */
 export function restorePanelStateOfTab({ id, type }: { id: string; type: string }): void {
   const state = type === 'settings' ? undefined : readStates().find(({ tabId }) => tabId === id);
-  // Other screens without a state leave the panel as it is.
-  if (!state && type !== 'settings' && type !== 'document') return;
+  const sidebar = cachedSidebar('right');
+  const view = sidebar?.tabs.find((tab) => tab.id === sidebar.activeTabId);
+  // Other screens have no response, but the user may work in another view there, such as the git panel.
+  if (!state && type !== 'settings' && type !== 'document' && view?.type !== 'responsePanel') return;
   const isOpen = state?.rightPanelOpen ?? false;
   if (usePanelStore.getState().rightPanelOpen !== isOpen) usePanelStore.setState({ rightPanelOpen: isOpen });
   const tabId = state?.activeSidebarTabId;
-  const sidebar = cachedSidebar('right');
   if (tabId && sidebar?.activeTabId !== tabId && sidebar?.tabs.some((tab) => tab.id === tabId)) {
     void activateSidebarTab({ sidebarId: 'right', tabId });
   }
