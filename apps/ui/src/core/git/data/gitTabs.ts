@@ -33,7 +33,7 @@ const openDiff = (title: string, source: string, meta: Omit<DiffTabMeta, 'repoPa
   openTab({ type: 'diff', title, source, meta: { ...meta, repoPath: selectedRepository() } });
 
 export const openWorkingTreeDiff = (base: string, path: string, basePath?: string): Promise<void> =>
-  openDiff(`${base} >>> working-directory | ${fileName(path)}`, path, {
+  openDiff(`${fileName(path)} | ${base} >>> working-directory`, path, {
     baseBranch: base,
     compareBranch: 'working-directory',
     filePath: path,
@@ -51,7 +51,7 @@ export const openCommitDiff = ({ hash, shortHash }: CommitName): Promise<void> =
   });
 
 export const openCommitFileDiff = ({ hash, shortHash }: CommitName, path: string): Promise<void> =>
-  openDiff(`${shortHash}^ >>> ${shortHash} | ${fileName(path)}`, path, {
+  openDiff(`${fileName(path)} | ${shortHash}^ >>> ${shortHash}`, path, {
     baseBranch: `${hash}^`,
     compareBranch: hash,
     filePath: path,
