@@ -15,6 +15,7 @@ import { IconButton } from '../../elements/Button';
 import { classes } from '../../elements/classes';
 import { Tip } from '../../elements/Tip';
 import { useCopied } from '../../helpers/useCopied';
+import { useNowTick } from '../../request-engine/panel/times';
 import { copyEntryAsCurl, replayHistoryEntry } from '../entries/entryActions';
 import {
   formatHistoryAge,
@@ -50,6 +51,11 @@ interface HistoryEntryCardProps {
 /** By text, since `URL` would encode and lower-case the references. */
 const hostAndPath = (url: string): string =>
   /^[a-z][\w+.-]*:\/\/(?:[^/?#]*@)?([^?#]+)/i.exec(url)?.[1] ?? url;
+
+function HistoryAge({ timestamp }: Pick<HistoryEntry, 'timestamp'>): ReactNode {
+  useNowTick();
+  return <span>{formatHistoryAge(timestamp)}</span>;
+}
 
 function CardActions({ entry, project }: Pick<HistoryEntryCardProps, 'entry' | 'project'>): ReactNode {
   const { isCopied, copy } = useCopied();
@@ -130,7 +136,7 @@ export const HistoryEntryCard = memo(function HistoryEntryCard(properties: Histo
                 </Tip>
               )}
               <span className="ml-auto min-w-0 text-right leading-tight *:block *:truncate">
-                <span>{formatHistoryAge(entry.timestamp)}</span>
+                <HistoryAge timestamp={entry.timestamp} />
                 <span>{formatHistoryTimestamp(entry.timestamp)}</span>
               </span>
             </span>
