@@ -15,6 +15,9 @@ const TINTS = {
   incoming: 'bg-vcs-modified/30',
 };
 
+/** On these grounds, the colours of syntax and variables could hardly be read. */
+const PLAIN_TEXT = 'text-fg-primary! [&_*]:text-fg-primary!';
+
 export type HighlightSide = keyof typeof TINTS;
 
 /** One text for a document, with a line break between blocks and cells. */
@@ -74,7 +77,7 @@ function findOwnCode(block: Node, other: Node, side: HighlightSide): Range[] {
 
 /** For a read-only preview: highlights the words that the blocks `compareTo` lack. */
 export function createWordDiffExtension(compareTo: BlockNode[], side: HighlightSide): Extension {
-  const attributes = { class: `word-diff rounded-xs ${TINTS[side]}` };
+  const attributes = { class: `word-diff rounded-xs ${PLAIN_TEXT} ${TINTS[side]}` };
   const rangesOf = (node: Node, find: typeof findOwnWords): Range[] => {
     try {
       return find(node, buildNode({ type: 'doc', content: compareTo }, node.type.schema), side);
