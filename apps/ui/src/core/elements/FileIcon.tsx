@@ -37,7 +37,7 @@ export function SetiIcon({
   );
 }
 
-/** The icon of an explorer row, where documents have a sign of their own. */
+/** The icon of a row in a list of files, where documents have a sign of their own. */
 export function renderFileTreeIcon(name: string): ReactNode {
   const small = name.toLowerCase();
   if (small === INHERITED_CONFIG_FILE_NAME || small.endsWith('.pelm')) {

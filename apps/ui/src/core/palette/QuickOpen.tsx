@@ -2,7 +2,7 @@ import { Folder, ListFilter, LoaderCircle } from 'lucide-react';
 import { memo, type ReactNode, useCallback, useEffect, useRef, useState } from 'react';
 import { IconButton } from '../elements/Button';
 import { classes } from '../elements/classes';
-import { FileIcon } from '../elements/FileIcon';
+import { renderFileTreeIcon } from '../elements/FileIcon';
 import { highlightFragments } from '../elements/highlightFragments';
 import { OverlayProblem, overlayFieldClasses } from '../elements/Overlay';
 import { Picker, PickerRow } from '../elements/Picker';
@@ -39,7 +39,7 @@ const FileRows = memo(({ files, onOpen }: FileRowsProps) =>
         // biome-ignore lint/suspicious/noArrayIndexKey: cmdk moves the highlight when its row unmounts
         key={index}
         value={String(index)}
-        icon={<FileIcon name={file.name} />}
+        icon={renderFileTreeIcon(file.name)}
         label={label}
         isChosenOnPress
         onSelect={() => onOpen(file)}

@@ -2,7 +2,7 @@ import type { BlockNode } from '@pelmor/contract';
 import { FilePlus, Link2, LoaderCircle } from 'lucide-react';
 import { type ReactNode, useImperativeHandle, useRef, useState } from 'react';
 import { classes } from '../../../elements/classes';
-import { FileIcon } from '../../../elements/FileIcon';
+import { renderFileTreeIcon } from '../../../elements/FileIcon';
 import { highlightFragments } from '../../../elements/highlightFragments';
 import { type ListedFile, useFileList } from '../../../file-system/useFileList';
 import { fileName, parentFolder } from '../../../helpers/paths';
@@ -128,7 +128,7 @@ export function FileLinkPopupContent(properties: PopupProps): ReactNode {
             {...rowProperties(index)}
             onClick={() => link(file)}
           >
-            <FileIcon name={file.name} size={16} />
+            {renderFileTreeIcon(file.name)}
             <span className="max-w-3/4 shrink-0 truncate">
               {highlightFragments(file.name, file.filenameFragments)}
             </span>
