@@ -11,8 +11,8 @@ import { createWordDiffExtension, type HighlightSide } from './createWordDiffExt
 import { useBlockParser } from './useBlockParser';
 
 const BLOCKS_PER_EDITOR = 12;
-/** A row's switch is no action here: it shows whether the row is sent. */
-const WITHOUT_BUTTONS = '[&_button:not([role=checkbox])]:hidden';
+/** A row's switch is no action here: it shows whether the row is sent. Beside an address, the button's box goes too. */
+const WITHOUT_BUTTONS = '[&_.line-address>.pelmor-block-body]:hidden [&_button:not([role=checkbox])]:hidden';
 
 interface BlocksPreviewProps {
   blocks: BlockNode[];
@@ -65,7 +65,7 @@ export function BlocksPreview({ blocks, ...highlight }: BlocksPreviewProps): Rea
     (_, index) => index * BLOCKS_PER_EDITOR,
   );
   return (
-    <div className="flex flex-col gap-2 select-text">
+    <div className="@container flex flex-col gap-2 select-text">
       {starts.map((start) => {
         const part = blocks.slice(start, start + BLOCKS_PER_EDITOR);
         return (
