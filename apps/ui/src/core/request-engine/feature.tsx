@@ -10,7 +10,6 @@ import { LateResponsePanel, preloadPanel } from './panel/lateViews';
 import { LinkedCardRunButton, RunAllButton } from './RunButtons';
 import { documentEditor, forgetResponses, loadSending, sendAtCursor, startRun, stopRun } from './runActions';
 import { useResponseStore } from './stores/responseStore';
-import { followConnectedSockets } from './stores/useConnectedSockets';
 import { runOf, useRunStore } from './stores/useRunStore';
 
 const activeTabId = () => cachedActiveTab('main')?.id;
@@ -75,7 +74,6 @@ export const requestEngineFeature = {
   ],
   start() {
     onTextForgotten(forgetResponses);
-    followConnectedSockets();
     onSectionsRenumbered(({ tabId, numbers }) => {
       runOf(tabId)?.followRenumbering(numbers);
       useResponseStore.getState().renumberResponses(tabId, numbers);

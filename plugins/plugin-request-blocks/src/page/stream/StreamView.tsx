@@ -36,32 +36,35 @@ export function StreamView({
       className={`flex flex-col border-b border-border ${onRemove ? '' : 'h-(--response-fill-height)'} ${selected ? 'min-h-100' : 'min-h-64'}`}
     >
       <div className="shrink-0 border-b border-border bg-panel pr-1.5 pl-3 text-sm text-text-muted">
-        <div className="flex h-8 items-center gap-0.5">
-          <span title={source.url} className="mr-auto truncate font-mono">
+        <div className="flex min-h-8 flex-wrap items-center gap-x-0.5 py-1">
+          <span title={source.url} className="min-w-0 grow basis-40 truncate font-mono">
             {source.url}
           </span>
-          {actions.map(({ label, icon: Icon, run }, index) => (
-            <button
-              // Counted from the right, so that the focus stays when Pause becomes Resume, or Disconnect Reconnect.
-              key={actions.length - index}
-              type="button"
-              onClick={() => void run()}
-              className="flex h-6 shrink-0 items-center gap-1.5 rounded px-1.5 hover:bg-hover hover:text-text"
-            >
-              <Icon size={13} />
-              {label}
-            </button>
-          ))}
+          <span className="shrink-0 pr-1.5 tabular-nums">
+            {counted(entries.messageCount, 'message')}
+            {entries.dropped > 0 && `, ${entries.dropped.toLocaleString('en')} oldest dropped`}
+          </span>
+          <div className="ml-auto flex shrink-0">
+            {actions.map(({ label, icon: Icon, run }, index) => (
+              <button
+                // Counted from the right, so that the focus stays when Pause becomes Resume, or Disconnect Reconnect.
+                key={actions.length - index}
+                type="button"
+                onClick={() => void run()}
+                className="flex h-6 shrink-0 items-center gap-1.5 rounded px-1.5 hover:bg-hover hover:text-text"
+              >
+                <Icon size={13} />
+                {label}
+              </button>
+            ))}
+          </div>
         </div>
-        <div className="flex items-baseline gap-2 pr-1.5 pb-1.5">
+        {/* Of an open stream, the line above with the status says enough. */}
+        <div className={state === 'Open' && !detail ? 'sr-only' : 'flex items-baseline gap-2 pr-1.5 pb-1.5'}>
           <span className={`size-2 shrink-0 rounded-full ${DOTS[connection.tone]}`} />
           <span role="status" title={detail} className="mr-auto line-clamp-3 min-w-0 wrap-anywhere">
             <span className="font-medium text-text">{state}</span>
             {detail && <span className={state === 'Failed' ? 'text-error' : undefined}> · {detail}</span>}
-          </span>
-          <span className="shrink-0 tabular-nums">
-            {counted(entries.messageCount, 'message')}
-            {entries.dropped > 0 && `, ${entries.dropped.toLocaleString('en')} oldest dropped`}
           </span>
         </div>
       </div>

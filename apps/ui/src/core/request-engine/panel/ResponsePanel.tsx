@@ -3,7 +3,6 @@ import { matchesShortcut } from '../../commands/keyboardShortcuts';
 import { InResponsePanelContext } from '../../editors/pelmor/code/InResponsePanelContext';
 import { useActiveTab, usePanelTabs } from '../../tabs/usePanelTabs';
 import { hasAnyResponse, sortedResponses, useResponseStore } from '../stores/responseStore';
-import { useConnectedSockets } from '../stores/useConnectedSockets';
 import { LateResponseFindBar, LateTabResponsesView } from './lateViews';
 import { Dot, EmptyHint, ErrorScreen, Executing, failureState } from './PanelStates';
 import { usePluginResponseSections, useSavedResponse, useTabResponses } from './panelHooks';
@@ -27,7 +26,6 @@ export default function ResponsePanel(): ReactNode {
   const tabId = tab?.id;
   const { responses, isLoading } = useTabResponses(tabId);
   const pluginSections = usePluginResponseSections(tabId);
-  const sockets = useConnectedSockets().ids;
   useSavedResponse(tab);
   useEffect(() => {
     if (tabId) useResponseStore.getState().setActiveTabId(tabId);
@@ -35,11 +33,10 @@ export default function ResponsePanel(): ReactNode {
 
   const entries = sortedResponses(responses);
   const { responseDoc, error } = entries.at(-1)?.response ?? {};
-  const { protocol, wsId } = responseDoc?.attrs ?? {};
+  const { protocol } = responseDoc?.attrs ?? {};
   const hasPluginResults = pluginSections.length > 0;
   const failure = !isLoading && entries.length === 1 && !hasPluginResults ? error : null;
   const showsContent = hasPluginResults || (!isLoading && !failure && hasAnyResponse(responses));
-  const showsSocket = showsContent && Boolean(wsId) && (protocol === 'ws' || protocol === 'wss');
   const mountedTabs = useMountedTabs(showsContent || isLoading ? tabId : undefined);
 
   const root = useRef<HTMLElement>(null);
@@ -70,19 +67,13 @@ export default function ResponsePanel(): ReactNode {
         onKeyDownCapture={press}
         className="flex h-full flex-col bg-editor outline-none"
       >
-        {(isLoading || failure || showsSocket) && (
+        {(isLoading || failure) && (
           <div
             role="status"
             className="flex h-9 shrink-0 items-center gap-2 border-b border-border bg-panel px-3"
           >
             {isLoading && <span className="text-text-muted">Loading...</span>}
             {failure && <HeaderState {...failureState(failure, 'Failed')} />}
-            {showsSocket && (
-              <HeaderState
-                color={sockets.includes(wsId) ? 'bg-success' : 'bg-text-muted'}
-                text={sockets.includes(wsId) ? 'Connected' : 'Disconnected'}
-              />
-            )}
           </div>
         )}
         {find.asked > 0 && <LateResponseFindBar panel={root} asked={find.asked} onClose={closeFind} />}
