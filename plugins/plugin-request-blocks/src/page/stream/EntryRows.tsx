@@ -96,7 +96,7 @@ export function EntryRows({ connection }: { connection: Connection }): ReactNode
         const number = (target as Element).closest<HTMLElement>('[data-number]')?.dataset.number;
         if (number) select(Number(number));
       }}
-      className="min-h-12 flex-1 basis-0 overflow-y-auto text-sm -outline-offset-1 contain-strict select-none [overflow-anchor:none] [font-variant-ligatures:none]"
+      className="min-h-12 flex-1 basis-0 overflow-y-auto text-sm -outline-offset-1 contain-strict select-none [overflow-anchor:none]"
     >
       <div
         style={{ height: entries.length * ROW, paddingTop: ((rows[0]?.number ?? dropped) - dropped) * ROW }}

@@ -40,7 +40,7 @@ export const Failure = ({ error }: { error: string }): ReactNode =>
         <TriangleAlert size={14} className="shrink-0 text-error" />
         Unable to Complete Request
       </h3>
-      <p className="mt-3 font-mono leading-5 wrap-anywhere whitespace-pre-wrap text-error select-text [font-variant-ligatures:none]">
+      <p className="mt-3 font-mono leading-5 wrap-anywhere whitespace-pre-wrap text-error select-text">
         {error}
       </p>
       {error.includes(noEnvironmentAdvice) && (

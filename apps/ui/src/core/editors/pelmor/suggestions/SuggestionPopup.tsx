@@ -46,7 +46,7 @@ export class SuggestionPopup implements OpenSuggestion {
     private readonly onEscape: () => void,
     private readonly middleware: Middleware[] = BELOW_OR_ABOVE,
   ) {
-    this.element.className = 'suggestion-popup fixed top-0 left-0 z-50 w-max [font-variant-ligatures:none]';
+    this.element.className = 'suggestion-popup fixed top-0 left-0 z-50 w-max';
     document.body.append(this.element);
     this.anchor = {
       contextElement: view.dom,

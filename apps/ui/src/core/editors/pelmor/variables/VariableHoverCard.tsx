@@ -38,7 +38,7 @@ function Card({ name, value, anchor }: CardProps): ReactNode {
     <div
       ref={card}
       role="tooltip"
-      className="fixed z-[1000] w-[220px] max-w-[calc(100vw-16px)] overflow-hidden rounded-md border border-(--ui-line) bg-(--ui-panel-bg) font-mono text-sm text-(--editor-fg) [font-variant-ligatures:none] shadow-lg"
+      className="fixed z-[1000] w-[220px] max-w-[calc(100vw-16px)] overflow-hidden rounded-md border border-(--ui-line) bg-(--ui-panel-bg) font-mono text-sm text-(--editor-fg) shadow-lg"
     >
       <div className="flex h-8 items-center justify-between border-b border-(--ui-line) bg-(--ui-bg) pr-1 pl-2">
         <span className="max-w-40 truncate rounded-[3px] bg-(--ui-selection-normal) px-1.5">{name}</span>
