@@ -33,7 +33,7 @@ export function LinkRemote({ remote, onLink }: { remote: RemoteActions; onLink: 
 
   if (!isOpen) {
     return (
-      <Button className="px-1 text-sm" onClick={() => setIsOpen(true)}>
+      <Button className="h-auto! min-h-7 px-1 text-sm whitespace-normal!" onClick={() => setIsOpen(true)}>
         <Link size={13} className="shrink-0" />
         Link a remote repository
       </Button>

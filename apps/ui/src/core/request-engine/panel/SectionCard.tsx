@@ -54,21 +54,22 @@ function statusColor(status = 0): string {
 
 const SectionLabel = ({ label, colorIndex }: { label: string; colorIndex: number }) => (
   <span
-    className="truncate text-xs font-semibold tracking-[.06em] uppercase"
+    className="shrink-[1000000] truncate text-xs font-semibold tracking-[.06em] uppercase"
     style={{ color: `color-mix(in srgb, ${getSectionColor(colorIndex)} 45%, var(--fg-primary))` }}
   >
     {label}
   </span>
 );
 
+/** When it is narrow, the label is cut first, then the time. */
 const StatusLine = ({ summary, children }: { summary: Summary; children: ReactNode }) => (
   <UrlTooltip url={summary.url}>
     <Dot color={summary.live ? TONES[summary.live.tone] : statusColor(summary.statusCode)} />
-    <span className="shrink-0 font-semibold">
+    <span className="shrink-[.001] truncate font-semibold">
       {summary.live?.text ?? [summary.statusCode, summary.statusMessage].filter(Boolean).join(' ')}
     </span>
     {typeof summary.elapsedTime === 'number' && (
-      <span className="shrink-0 text-sm text-text-muted">{formatElapsed(summary.elapsedTime)}</span>
+      <span className="truncate text-sm text-text-muted">{formatElapsed(summary.elapsedTime)}</span>
     )}
     {children}
   </UrlTooltip>
