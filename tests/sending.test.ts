@@ -124,6 +124,8 @@ test('each failure says why, Stop closes the connection, and the next send works
   for (const [name, , reason] of failures) {
     await send(editor, name);
     await shown(reason).waitFor();
+    const isOfNetwork = /Refused|Untrusted/.test(name);
+    expect(await shown('Check your network connection').count()).toBe(isOfNetwork ? 1 : 0);
   }
   await mkdir(at('.pelmor-inherited.pelm'));
   await send(editor, 'Fine');
@@ -136,6 +138,7 @@ test('each failure says why, Stop closes the connection, and the next send works
   await expect.poll(() => open).toBe(1);
   await page.keyboard.press('Control+Enter');
   await shown('Request was cancelled.').waitFor();
+  expect(await shown('Failed').count()).toBe(0);
   await expect.poll(() => open).toBe(0);
   await send(editor, 'Tools');
   await expect.poll(() => open).toBe(1);

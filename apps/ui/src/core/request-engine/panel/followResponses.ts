@@ -1,0 +1,49 @@
+import { useResponseStore } from '../stores/responseStore';
+import { runOf, useRunStore, WAITING_SHOWN_AFTER_MS } from '../stores/useRunStore';
+
+/** Every new response draws all cards and opens its own, which would take most of the time of a long run. */
+const DRAWN_EVERY_MS = 400;
+
+/** What the panel shows of a tab. It changes with `draw` only, or any other render would clear the old response early. */
+export function followResponses(tabId: string) {
+  const read = () => {
+    const { responses, loadingTabs } = useResponseStore.getState();
+    return { responses: responses[tabId], isLoading: loadingTabs.includes(tabId) };
+  };
+  let shown = read();
+  const update = () => {
+    const latest = read();
+    if (latest.responses !== shown.responses || latest.isLoading !== shown.isLoading) shown = latest;
+  };
+  const subscribe = (listener: () => void) => {
+    let timer: ReturnType<typeof setTimeout> | undefined;
+    let drawnAt = Number.NEGATIVE_INFINITY;
+    const draw = () => {
+      drawnAt = performance.now();
+      update();
+      listener();
+    };
+    const follow = () => {
+      clearTimeout(timer);
+      const nextDraw = runOf(tabId) ? drawnAt + DRAWN_EVERY_MS - performance.now() : 0;
+      const delay = read().isLoading ? WAITING_SHOWN_AFTER_MS : nextDraw;
+      if (delay > 0) timer = setTimeout(draw, delay);
+      else draw();
+    };
+    const stops = [
+      useResponseStore.subscribe(
+        ({ responses, loadingTabs }, before) =>
+          (responses[tabId] !== before.responses[tabId] ||
+            loadingTabs.includes(tabId) !== before.loadingTabs.includes(tabId)) &&
+          follow(),
+      ),
+      useRunStore.subscribe((runs, before) => runs[tabId]?.run !== before[tabId]?.run && follow()),
+    ];
+    update();
+    return () => {
+      clearTimeout(timer);
+      for (const stop of stops) stop();
+    };
+  };
+  return { subscribe, getShown: () => shown };
+}
