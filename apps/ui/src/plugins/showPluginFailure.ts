@@ -17,6 +17,8 @@ export function showPluginFailure(
   if (shown.has(failure)) return;
   shown.add(failure);
   toast.error(`The plugin "${name || id}" ${what}`, {
+    // An install changes a plugin more than once, and each time it may fail the same way.
+    id: `${id} ${what} ${sameAs}`,
     description: reason,
     duration: 15_000,
     closeButton: true,
