@@ -91,8 +91,8 @@ test('what is selected and typed while a rename takes its time stays', async () 
     page.evaluate((root) => {
       const globals = globalThis as unknown as { release: () => void; bridge: RenamingBridge };
       globals.release();
-      // The explorer reads the folder before it ends the rename, and by then has its answer.
-      return globals.bridge.files.expandDir(root);
+      // The explorer, which reads the folder before it ends the rename, asks first.
+      return new Promise((resolve) => setTimeout(resolve)).then(() => globals.bridge.files.expandDir(root));
     }, at(''));
   const rename = async (to: string) => {
     await press('F2');
@@ -111,10 +111,14 @@ test('what is selected and typed while a rename takes its time stays', async () 
   await rename('one');
   await row('c.txt').click();
   await row('d.txt').click({ modifiers: ['Control'] });
+  const offersToDeleteBoth = async () => {
+    await press('Delete');
+    await page.getByText('• c.txt\n• d.txt').waitFor();
+    await application.answer('Cancel');
+  };
+  await offersToDeleteBoth();
   await release();
-  await press('Delete');
-  await page.getByText('• c.txt\n• d.txt').waitFor();
-  await application.answer('Cancel');
+  await offersToDeleteBoth();
 
   await row('c.txt').click();
   await rename('two');

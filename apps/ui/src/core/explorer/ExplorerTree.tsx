@@ -80,11 +80,12 @@ export function ExplorerTree({ root, activeFile }: { root: string; activeFile: s
     useExplorerStore.setState({ scrollTo: null });
   }, [wantedIndex, virtualizer]);
 
-  // A new name was given or dropped: the keys are the tree's again.
-  const isNaming = naming !== null;
+  // A new name was given or dropped: the keys are the tree's again. Its row may go before the answer comes, and the
+  // editor would take them.
+  const hasField = indexOfRow(tree, naming?.path ?? null) >= 0;
   useEffect(() => {
-    if (isNaming) return () => void (document.activeElement === document.body && area.current?.focus());
-  }, [isNaming]);
+    if (hasField) return () => void (document.activeElement === document.body && area.current?.focus());
+  }, [hasField]);
 
   useEffect(() => {
     if (!marked) return;

@@ -8,7 +8,7 @@ import { closeFolder, openFolder, toggleFolder } from './folders';
 import { moveEntries } from './moveEntries';
 import { startRenaming } from './naming';
 import { openRow } from './openRow';
-import { useExplorerStore } from './useExplorerStore';
+import { isTypingName, useExplorerStore } from './useExplorerStore';
 import { indexOfRow } from './useTreeRows';
 
 type Tree = TreeInstance<FileTreeNode>;
@@ -83,8 +83,8 @@ function paste(focused: FileTreeNode | undefined): void {
 
 /** The explorer's keys: moving about, choosing, opening, renaming, and moving files with cut and paste. */
 export function pressTreeKey(event: KeyboardEvent, tree: Tree, pageSize: number): void {
-  const { focused: path, data, selected, expanded, naming } = useExplorerStore.getState();
-  if (naming) return;
+  const { focused: path, data, selected, expanded } = useExplorerStore.getState();
+  if (isTypingName()) return;
   const rows = tree.getItems();
   const index = indexOfRow(tree, path);
   const focused = index < 0 ? undefined : data.entries.get(path ?? '');

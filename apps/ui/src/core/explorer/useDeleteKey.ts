@@ -2,7 +2,7 @@ import { useEffect } from 'react';
 import { bridge } from '../bridge';
 import { matchesShortcut } from '../commands/keyboardShortcuts';
 import { targetsOf } from './showFileMenu';
-import { useExplorerStore } from './useExplorerStore';
+import { isTypingName, useExplorerStore } from './useExplorerStore';
 
 /** Text has this key for itself, and a dialog is about something else. */
 const isElsewhere = (focused: Element | null): boolean =>
@@ -14,11 +14,11 @@ const isElsewhere = (focused: Element | null): boolean =>
 export function useDeleteKey(): void {
   useEffect(() => {
     const press = (event: KeyboardEvent) => {
-      const { naming, selected, focused, root } = useExplorerStore.getState();
+      const { selected, focused, root } = useExplorerStore.getState();
       if (
         !matchesShortcut('DeleteFile', event) ||
         event.defaultPrevented ||
-        naming ||
+        isTypingName() ||
         isElsewhere(document.activeElement)
       )
         return;

@@ -72,6 +72,12 @@ export function followPaths(newPathOf: (path: string) => string): void {
   }));
 }
 
+/** The keys are for a name's field. Once the name is given they are the tree's again, however long that takes. */
+export function isTypingName(): boolean {
+  const { naming } = useExplorerStore.getState();
+  return naming !== null && !naming.isSubmitting;
+}
+
 /** Selects what a task has led to. False when other rows were selected since it began: then those stay. */
 export function selectResult(paths: string[], selectedBefore: string[]): boolean {
   const { selected } = useExplorerStore.getState();
