@@ -3,6 +3,8 @@ import { join, resolve } from 'node:path';
 import type { WindowAppState } from '@pelmor/contract';
 import { getUserSettings } from '../settings/userSettings';
 import { shell } from '../shell';
+import { listAutosaveIds } from '../windows/autosave';
+import { panelsOf } from '../windows/layout';
 import { windowManager } from '../windows/windowManager';
 import { markerFile } from './projectMarker';
 import { readRecentPaths } from './recentPaths';
@@ -32,7 +34,8 @@ async function projectsInDefaultFolder(): Promise<string[]> {
 
 /**
  * The projects that any window has shown and those in the user's projects folder, the last opened first. One that is
- * missing just now is left out; its tabs stay in the state, for it may lie on a disk that comes back.
+ * missing just now is left out; its tabs stay in the state, for it may lie on a disk that comes back. With drafts in
+ * this window it is listed all the same: nothing else leads to them.
  */
 export async function listProjects(
   state: WindowAppState,
@@ -54,10 +57,13 @@ export async function listProjects(
     .map(({ path }) => path)
     .sort((one, other) => recent.indexOf(keyOf(other)) - recent.indexOf(keyOf(one)));
   const present = await Promise.all(shown.map(isFolder));
+  const drafts = new Set(await listAutosaveIds());
+  const holdsDraft = (path: string) =>
+    panelsOf(state.directories[path]?.layout).some(({ tabs }) => tabs.some(({ id }) => drafts.has(id)));
   const { activeDirectory } = state;
   const isGone = activeDirectory && !(await isFolder(activeDirectory));
   return {
-    projects: shown.filter((_, index) => present[index]),
+    projects: shown.filter((path, index) => present[index] || holdsDraft(path)),
     activeProject: isGone ? '' : activeDirectory,
   };
 }

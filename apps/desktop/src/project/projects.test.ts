@@ -38,7 +38,7 @@ test('a lock keeps the recorded name, and protects all but the own folder of the
   expect(await path.toRelative(folder, join(folder, 'a/b.pelm'))).toBe('a/b.pelm');
 });
 
-test('a project that is missing just now is left out, and comes back with its tabs', async () => {
+test('a project that is missing just now is left out unless it has drafts, and comes back with its tabs', async () => {
   const { state } = core.bridge;
   const folder = await makeProject('disk');
   await state.setActiveProject(folder);
@@ -49,6 +49,8 @@ test('a project that is missing just now is left out, and comes back with its ta
   const without = await state.getProjects();
   expect(without.activeProject).toBe('');
   expect(without.projects).not.toContain(folder);
+  await core.bridge.autosave.save('kept', 'typed');
+  expect((await state.getProjects()).projects).toContain(folder);
 
   await rename(`${folder}-away`, folder);
   expect((await state.getProjects()).projects[0]).toBe(folder);
