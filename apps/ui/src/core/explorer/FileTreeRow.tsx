@@ -125,7 +125,7 @@ export const FileTreeRow = memo(function FileTreeRow(properties: FileTreeRowProp
         <span className="flex w-5 shrink-0 justify-center">{renderFileTreeIcon(entry.name)}</span>
       )}
       {naming ? (
-        <NodeRenameInput name={naming.creates ? '' : entry.name} naming={naming} />
+        <NodeRenameInput name={naming.creates ? '' : entry.name} isFolder={isFolder} naming={naming} />
       ) : (
         <Label entry={entry} />
       )}

@@ -4,15 +4,17 @@ import { clearNamingError, submitName } from './naming';
 import type { Naming } from './useExplorerStore';
 
 /** The field in a row for the name of something new, or for a new name. */
-export function NodeRenameInput({ name, naming }: { name: string; naming: Naming }): ReactNode {
+export function NodeRenameInput(properties: { name: string; isFolder: boolean; naming: Naming }): ReactNode {
+  const { name, isFolder, naming } = properties;
   const field = useRef<HTMLInputElement>(null);
   useEffect(() => {
     const input = field.current;
     if (!input) return;
     input.focus();
-    // Up to the ending, which mostly stays.
-    input.setSelectionRange(0, Math.max(0, input.value.indexOf('.')));
-  }, []);
+    // A file's ending mostly stays.
+    const ending = isFolder ? -1 : input.value.indexOf('.');
+    input.setSelectionRange(0, ending < 0 ? input.value.length : ending);
+  }, [isFolder]);
 
   return (
     <span className="relative min-w-0 flex-1">
