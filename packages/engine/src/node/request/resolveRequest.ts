@@ -9,6 +9,7 @@ import {
   resolveRequestRow,
 } from '../../variables/unresolvedVariables';
 import type { HeaderRecord } from '../http/headers';
+import { fillGraphqlBody } from './fillGraphqlBody';
 
 export interface ResolvedRequest {
   url: string;
@@ -37,7 +38,9 @@ export async function resolveRequest(
   for (const { key, value } of await resolveRows(state.pathParams, replace))
     url = fillSegment(url, key, value);
   const isJson = hasJsonBody({ contentType: state.contentType, headers: headerRows });
-  const body = await replace(bodyText(state.body), isJson);
+  const text = bodyText(state.body);
+  const isGraphql = isJson && state.protocolType === 'graphql';
+  const body = await (isGraphql ? fillGraphqlBody(text, replace) : replace(text, isJson));
   // A base address is often kept with http, which would make a plain request of a WebSocket or gRPC one.
   if (sessionProtocols.includes(state.protocolType))
     url = url.replace(/^http(?=s?:\/\/)/i, state.protocolType?.startsWith('ws') ? 'ws' : 'grpc');

@@ -154,6 +154,31 @@ test('sessions are handed on resolved, and only tried where nothing can hold the
   }
 });
 
+test.each([
+  ['{ a(b: "{{process.quote}}") }', '{ a(b: "a \\"b\\"") }'],
+  [
+    '{ a(b: "", c: "\\"{{process.quote}}", d: {{process.quote}}) }',
+    '{ a(b: "", c: "\\"a \\"b\\"", d: a "b") }',
+  ],
+  [
+    '# don"t\n{ a(b: """5" {{process.quote}}""", c: "{{name}}") }',
+    '# don"t\n{ a(b: """5" a "b"""", c: "Ada") }',
+  ],
+])('a value in a string of a GraphQL query stays in it: %s', async (query, sent) => {
+  const server = await recordingServer();
+  await send({
+    method: 'POST',
+    url: server.host,
+    protocolType: 'graphql',
+    contentType: 'application/json',
+    body: `{"query":${JSON.stringify(query)},"variables":{"n": {{long}}, "q": "{{process.quote}}"}}`,
+  });
+  const variables = '{"n": 12345678901234567890, "q": "a \\"b\\""}';
+  expect(server.requests[0]?.body.toString()).toBe(
+    `{"query":${JSON.stringify(sent)},"variables":${variables}}`,
+  );
+});
+
 test('an API key stays with its server, whatever it is called', async () => {
   const other = await recordingServer();
   const server = await recordingServer((_request, response) =>
