@@ -58,6 +58,7 @@ export async function sendSecure(
       getDispatcher: (url) => buildDispatcher(settings, url),
       followRedirects: follow_redirects ?? settings.requests.follow_redirects,
       signal: controller.signal,
+      keepConnections: run?.keepConnections,
     });
     if (result.kind === 'handoff')
       return await startSession(result, {

@@ -195,6 +195,8 @@ export interface SecureRequestPayload {
     scope: RequestScope;
     /** Any text that is the same when one section is sent twice, and differs between sections. */
     section?: string;
+    /** For one of many requests, which would otherwise spend most of their time on new connections. */
+    keepConnections?: boolean;
   };
 }
 

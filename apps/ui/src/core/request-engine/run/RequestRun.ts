@@ -30,7 +30,7 @@ export class RequestRun {
   private readonly controller = new AbortController();
   private readonly moves: ReadonlyMap<number, number>[] = [];
   private variables: Promise<RequestVariables>;
-  private hasUsedVariables = false;
+  private hasChangedVariables = false;
 
   constructor(
     readonly editor: Editor,
@@ -61,12 +61,17 @@ export class RequestRun {
 
   /** The variables for the next request: those of the run's environment, with what earlier requests have captured. */
   nextVariables(): Promise<RequestVariables> {
-    if (this.hasUsedVariables)
+    if (this.hasChangedVariables)
       this.variables = this.variables.then(({ scope }) =>
         bridge.request.readVariables(this.variablesFile, scope),
       );
-    this.hasUsedVariables = true;
+    this.hasChangedVariables = false;
     return this.variables;
+  }
+
+  /** Once they are saved: an earlier reading would miss them. */
+  noteChangedVariables(): void {
+    this.hasChangedVariables = true;
   }
 
   followRenumbering(numbers: ReadonlyMap<number, number>): void {

@@ -39,6 +39,7 @@ export async function executeSection(
   const response = await sendRequestHybrid(request, view, run, {
     scope,
     section: `${run.tabId} ${section.index}`,
+    keepConnections: !run.isSingle,
   });
   // `openPelmorTab` names no tab, so the handlers of two runs must not overlap.
   await enqueue('response handlers', () => showResponse(run, section, response, responseHandlers));

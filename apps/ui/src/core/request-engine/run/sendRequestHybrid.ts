@@ -23,18 +23,20 @@ interface RequestOrigin {
   scope: RequestScope;
   /** Tells a request that is sent twice from two requests to one address. */
   section?: string;
+  keepConnections?: boolean;
 }
 
 /** Sends a built request through the plugins' hooks and the core, and keeps the values that it captures. */
 export async function sendRequestHybrid(
   request: RequestObject,
   section: SectionView,
-  { signal, variablesFile }: RequestRun,
+  run: RequestRun,
   origin: RequestOrigin,
   isQuiet = false,
 ): Promise<PageResponse> {
+  const { signal, variablesFile } = run;
   const variables = section.__cliVars ?? {};
-  const saveChanges = changeSaver(variables, origin.scope);
+  const saveChanges = changeSaver(variables, origin.scope, run);
   const response = await runRequestPipeline(
     toPipelineRequest(request),
     {
@@ -80,13 +82,19 @@ export async function sendRequestHybrid(
 }
 
 /** Gives the function that writes to the run's environment what was set in `variables` since its last call. */
-function changeSaver(variables: Record<string, unknown>, scope: RequestScope): () => Promise<void> {
+function changeSaver(
+  variables: Record<string, unknown>,
+  scope: RequestScope,
+  run: RequestRun,
+): () => Promise<void> {
   let saved = { ...variables };
   return async () => {
     const changed = Object.entries(variables).filter(([name, value]) => !Object.is(saved[name], value));
     saved = { ...variables };
     if (changed.length === 0) return;
-    await bridge.request.saveVariables(Object.fromEntries(changed), scope);
+    await bridge.request
+      .saveVariables(Object.fromEntries(changed), scope)
+      .finally(() => run.noteChangedVariables());
     void invalidateRuntimeVariables();
   };
 }
