@@ -23,6 +23,9 @@ const json = (response: ServerResponse, body: string) =>
 const section = (name: string, ...blocks: string[]) =>
   `${separator(name)}about ${name}\n\n${blocks.join('')}`;
 
+/** A button that has just become Stop, or Run again, takes no click: it would be meant for what it was. */
+const untilRead = () => application.page.waitForTimeout(300);
+
 async function send(editor: Locator, name: string): Promise<void> {
   await editor.getByText(`about ${name}`, { exact: true }).click();
   await application.page.keyboard.press('Control+Enter');
@@ -142,6 +145,8 @@ test('each failure says why, Stop closes the connection, and the next send works
   await expect.poll(() => open).toBe(0);
   await send(editor, 'Tools');
   await expect.poll(() => open).toBe(1);
+  await editor.locator('button:text-is("Stop")').waitFor();
+  await untilRead();
   await editor.locator('button:text-is("Stop")').click();
   await expect.poll(() => open).toBe(0);
   await send(editor, 'Fine');
@@ -255,8 +260,7 @@ test('the sections of a linked file shift no other, and a capture that is not sa
   expect(server.requests.flatMap((sent) => headerValues(sent, 'X-Team'))).toEqual(['all']);
   expect(targets()).toEqual(['/own']);
 
-  // Until then, the button takes a click for one on the Stop that it was.
-  await page.waitForTimeout(300);
+  await untilRead();
   await editor.getByRole('button', { name: 'Run section requests' }).click();
   await shown('"from /y"').waitFor();
   expect(targets()).toEqual(['/x', '/y']);
