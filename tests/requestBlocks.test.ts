@@ -55,7 +55,10 @@ test('two requests are written into an empty document and sent, by keyboard alon
   await expect.poll(() => server.requests.length, { timeout: 20_000 }).toBe(3);
 
   const [first, again, second] = server.requests;
-  expect(again).toEqual(first);
+  // A run of many keeps its connections.
+  const sentBy = (sent = first) =>
+    sent && { ...sent, headers: sent.headers.filter(([name]) => name !== 'Connection') };
+  expect(sentBy(again)).toEqual(sentBy());
   expect(first).toMatchObject({ method: 'POST', target: '/orders' });
   expect(String(first?.body)).toBe('{\n  "sku": "MUG" \n}');
   const sent = ['X-Shop', 'X-Dry-Run', 'Authorization'].map((name) => first && headerValues(first, name));

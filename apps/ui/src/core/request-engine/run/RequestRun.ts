@@ -1,7 +1,6 @@
 import type { RequestVariables } from '@pelmor/contract';
 import type { Editor } from '@tiptap/core';
 import type { Node } from '@tiptap/pm/model';
-import type { Selection } from '@tiptap/pm/state';
 import { bridge } from '../../bridge';
 import { cachedProject } from '../../project/useAppState';
 import { variablesFileOf } from '../../tabs/variablesFile';
@@ -26,7 +25,7 @@ export class RequestRun {
   /** One of several requests mustn't take the cursor along. */
   isSingle = true;
   private readonly focused = document.activeElement;
-  private readonly selection: Selection;
+  private hasUserActed = false;
   private readonly controller = new AbortController();
   private readonly moves: ReadonlyMap<number, number>[] = [];
   private variables: Promise<RequestVariables>;
@@ -39,7 +38,9 @@ export class RequestRun {
   ) {
     this.tabId = editor.storage.tabId ?? '';
     this.doc = editor.state.doc;
-    this.selection = editor.state.selection;
+    // On the window, so that the key or click that began the run isn't heard.
+    for (const event of ['keydown', 'pointerdown'])
+      window.addEventListener(event, () => (this.hasUserActed = true), { capture: true, once: true });
     this.signal = signal ? AbortSignal.any([signal, this.controller.signal]) : this.controller.signal;
     this.stopped = new Promise((resolve) => this.signal.addEventListener('abort', resolve));
     this.variablesFile = filePath ?? variablesFileOf(this.tabId);
@@ -48,11 +49,9 @@ export class RequestRun {
     this.variables.catch(() => {});
   }
 
-  /** Whether the cursor may go where something is missing: the user hasn't moved it since, and types nowhere else. */
+  /** Whether the cursor may go where something is missing: the user has neither typed nor clicked since. */
   mayMoveCursor(): boolean {
-    const { doc, selection } = this.editor.state;
-    const isUntouched = doc === this.doc && selection.eq(this.selection);
-    return this.isSingle && isUntouched && document.activeElement === this.focused;
+    return this.isSingle && !this.hasUserActed && document.activeElement === this.focused;
   }
 
   stop(): void {
