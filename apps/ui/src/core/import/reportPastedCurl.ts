@@ -1,5 +1,6 @@
 import { toast } from 'sonner';
 import { showFailure } from '../elements/showFailure';
+import { focusMainPanel } from '../focus/focusMainPanel';
 import { cachedProject } from '../project/useAppState';
 import { moveCurlValues } from './moveCurlValues';
 import { parseCurlPreview, type RequestPreview } from './parseCurlPreview';
@@ -39,6 +40,8 @@ export function reportPastedCurl(curl: string, notes: string[], replace: Replace
     action: {
       label: 'Move them there',
       onClick() {
+        // The focus would go with the message.
+        focusMainPanel();
         // The variables of another project are no place for them.
         if (cachedProject() !== project) return;
         moveSecrets(preview, replace).catch(showFailure("The secrets couldn't be moved"));
