@@ -23,8 +23,10 @@ const WATCH = `
 
 /** Run All over many small requests, and opening all of their cards. */
 export default async function measure() {
+  let answers = 0;
   const server = createServer((_request, response) => {
-    response.writeHead(200, { 'Content-Type': 'application/json' }).end('{"answer":"small"}');
+    const headers = { 'Content-Type': 'application/json' };
+    response.writeHead(200, `Answer ${++answers}`, headers).end('{"answer":"small"}');
   }).listen(0, '127.0.0.1');
   await once(server, 'listening');
   const { port } = server.address() as AddressInfo;
@@ -39,16 +41,11 @@ export default async function measure() {
     await page.evaluate(WATCH);
     await page.waitForTimeout(1000);
     const times = [];
-    for (let round = 0; round < 5; round++) {
+    for (let round = 1; round <= 5; round++) {
+      // The old answers stay until the new ones are drawn.
       times.push(
-        await page.evaluate<number>(`(() => {
-          let hasBegun = false;
-          return timed('Run All', () => {
-            const cards = document.querySelectorAll('${CARDS}');
-            hasBegun ||= cards.length < ${REQUESTS};
-            return hasBegun && cards.length === ${REQUESTS} && cards[${REQUESTS - 1}].querySelector('[aria-expanded="true"]');
-          });
-        })()`),
+        await page.evaluate<number>(`timed('Run All', () => document.querySelectorAll('${CARDS}')[${REQUESTS - 1}]
+          ?.textContent.includes('Answer ${round * REQUESTS}'))`),
       );
       await page.getByRole('button', { name: 'Run All' }).waitFor();
       await page.waitForTimeout(1000);
