@@ -10,7 +10,7 @@ const delimiters = /[*_~]+|[[\]<]/g;
 const containerMark = String.raw`(?:>|[-*+][ \t]|\d{1,9}[.)][ \t]|\[\^[^\]\s]+\]:)[ \t]*`;
 /** An item that only a list of so many levels, or code, indents as far; a level takes two columns, and a tab is four. */
 const deepItem = new RegExp(
-  String.raw`^((?:\t| {4}){${deepestNesting / 2}}[ \t]*)(?:[-*+]|\d{1,9}[.)])(?=[ \t]|$)`,
+  String.raw`^((?:\t| {4}){${deepestNesting / 2}})[ \t]*(?:[-*+]|\d{1,9}[.)])(?=[ \t]|$)`,
   'm',
 );
 const deepItems = new RegExp(deepItem, 'gm');
