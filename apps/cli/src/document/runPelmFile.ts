@@ -1,6 +1,6 @@
-import { readFileSync } from 'node:fs';
 import type { BlockSection } from '@pelmor/contract';
 import { eachSection, mergeInheritedBlocks, readBlocks } from '@pelmor/document';
+import { readTextSync } from '@pelmor/engine/node';
 import { applyBlockSchemaDefaults } from '../plugins/blockSchemas';
 import { loadActivePlugins } from '../plugins/loadActivePlugins';
 import { collectPelmFiles } from './collectPelmFiles';
@@ -65,7 +65,7 @@ export async function runPelmFile(path: string, options: RunFileOptions = {}): P
     activePlugins,
   });
 
-  const text = readFileSync(path, 'utf8');
+  const text = readTextSync(path);
   const written = readBlocks(text);
   const blocks = /linked(?:Block|File)/.test(text)
     ? await followLinks(written, projectRoot ?? process.cwd())

@@ -1,8 +1,7 @@
-import { readFile } from 'node:fs/promises';
 import { relative } from 'node:path';
 import type { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js';
 import { describeBrokenBlock, readBlocks, splitSections } from '@pelmor/document';
-import { parseDotenv } from '@pelmor/engine/node';
+import { parseDotenv, readFileBytes } from '@pelmor/engine/node';
 import { z } from 'zod';
 import { collectPelmFiles } from '../document/collectPelmFiles';
 import { followLinks } from '../document/followLinks';
@@ -67,7 +66,9 @@ export function registerDocumentTools(server: McpServer, session: McpSession): v
     ({ sectionLabel, envFile, envVars, ...input }, { signal }) =>
       plugins.use(async (activePlugins) => {
         const path = await resolveInsideProject(session, input.filePath);
-        const envText = envFile ? await readFile(await resolveInsideProject(session, envFile), 'utf8') : '';
+        const envText = envFile
+          ? String(await readFileBytes(await resolveInsideProject(session, envFile)))
+          : '';
         const { variables, privateNames } = await readVariables(session, path);
         const env = { ...variables, ...parseDotenv(envText), ...envVars };
         const { results } = await runPelmFile(path, {
@@ -121,7 +122,7 @@ export function registerDocumentTools(server: McpServer, session: McpSession): v
 }
 
 async function listRequests(session: McpSession, path: string) {
-  const text = await readFile(await resolveInsideProject(session, path), 'utf8');
+  const text = String(await readFileBytes(await resolveInsideProject(session, path)));
   return splitSections(await followLinks(readBlocks(text), session.root)).map(({ label, blocks }) => {
     const { url, method, headers, body } = getRequestPreview(blocks);
     const masked = maskCredentialHeaders({

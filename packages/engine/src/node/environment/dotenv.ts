@@ -1,5 +1,6 @@
-import { readdir, readFile } from 'node:fs/promises';
+import { readdir } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
+import { readFileBytes } from '../files/readFileBytes';
 import { PELMOR_FOLDER } from './profileFiles';
 
 export interface DotenvLine {
@@ -45,7 +46,7 @@ export async function listDotenvFiles(folder: string): Promise<string[]> {
 export async function loadDotenvEnvironments(folder: string): Promise<Map<string, Record<string, string>>> {
   const lists = await Promise.all([folder, join(folder, PELMOR_FOLDER)].map(listDotenvFiles));
   const paths = lists.flat().sort((a, b) => a.localeCompare(b));
-  const texts = await Promise.all(paths.map((path) => readFile(path, 'utf8').catch(() => undefined)));
+  const texts = await Promise.all(paths.map((path) => readFileBytes(path).then(String, () => undefined)));
   return new Map(
     paths.flatMap((path, index) => {
       const text = texts[index];

@@ -1,8 +1,9 @@
-import { lstat, readFile, realpath } from 'node:fs/promises';
+import { lstat, realpath } from 'node:fs/promises';
 import { dirname, isAbsolute, join, sep } from 'node:path';
 import type { EnvFileProblem, EnvVariables } from '@pelmor/contract';
 import { isMissing } from '../files/fileQueue';
 import { pathInside } from '../files/pathInside';
+import { readFileBytes } from '../files/readFileBytes';
 import { parseDotenv } from './dotenv';
 import { loadEnvironmentData, loadOwnEnvironments } from './loadEnvironmentData';
 import { PELMOR_FOLDER } from './profileFiles';
@@ -89,7 +90,7 @@ export async function readFolderDotenv(folder: string): Promise<Record<string, s
   const path = join(folder, '.env');
   try {
     // A link could bring in a file from outside the project.
-    return (await lstat(path)).isFile() ? parseDotenv(await readFile(path, 'utf8')) : {};
+    return (await lstat(path)).isFile() ? parseDotenv(String(await readFileBytes(path))) : {};
   } catch (error) {
     if (isMissing(error)) return {};
     throw error;

@@ -33,11 +33,8 @@ export async function loadEnvFile(path: string, environment?: string): Promise<L
   // An unset variable of a build server gives this, and all environments merged would send the last one's values.
   if (environment?.trim() === '')
     throw new Error('The name after --environment is empty. Name an environment, or leave the option out.');
-  const text = await readFile(path, 'utf8').catch((error) => {
-    // The system's text for a folder doesn't name it.
-    if (!error.message.includes(path)) error.message += ` '${path}'`;
-    throw error;
-  });
+  // `--env <(…)` is a pipe that the shell has made, and somebody writes to it.
+  const text = path.startsWith('/dev/') ? await readFile(path, 'utf8') : String(await readFileBytes(path));
   if (!/^\.ya?ml$/i.test(extname(path))) return { variables: parseDotEnvStrict(text), privateNames: [] };
   const tree = await parseTree(text, path);
   const half = HALF.exec(basename(path))?.[2];
@@ -102,7 +99,9 @@ export async function resolveProfileEnvironment(
   }
   const { info, tree, publicTree } = await readProfile(project, profile);
   if (info.dotEnvFiles) {
-    const texts = await Promise.all(info.dotEnvFiles.map((path) => readFile(path, 'utf8').catch(() => '')));
+    const texts = await Promise.all(
+      info.dotEnvFiles.map((path) => readFileBytes(path).then(String, () => '')),
+    );
     return { variables: Object.assign({}, ...texts.map(parseDotenv)), privateNames: [] };
   }
   if (!environment) return withPrivateNames(allVariables(tree), allVariables(publicTree));

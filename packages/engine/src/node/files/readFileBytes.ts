@@ -1,3 +1,4 @@
+import { constants } from 'node:buffer';
 import { readFileSync, type Stats, statSync } from 'node:fs';
 import { readFile, stat } from 'node:fs/promises';
 import { basename } from 'node:path';
@@ -11,14 +12,20 @@ function requireRegular(path: string, found: Stats): void {
   if (!found.isFile()) throw new Error(`${path} is no file that can be read.`);
 }
 
+/** No longer text fits into a string. Reading a file to find that out takes seconds and gigabytes. */
+function requireReadable(path: string, found: Stats): void {
+  requireRegular(path, found);
+  if (found.size > constants.MAX_STRING_LENGTH) throw new Error(`${path} is too large to be read.`);
+}
+
 /** For the command line, which has nothing else to do meanwhile. */
 export function readTextSync(path: string): string {
-  requireRegular(path, statSync(path));
+  requireReadable(path, statSync(path));
   return readFileSync(path, 'utf8');
 }
 
 export async function readFileBytes(path: string): Promise<Buffer> {
-  await requireRegularFile(path);
+  requireReadable(path, await stat(path));
   return readFile(path);
 }
 
