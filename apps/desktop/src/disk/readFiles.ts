@@ -1,7 +1,7 @@
 import { isUtf8 } from 'node:buffer';
 import { createHash } from 'node:crypto';
 import { createReadStream } from 'node:fs';
-import { open, readdir, readFile, realpath, stat } from 'node:fs/promises';
+import { open, readdir, realpath, stat } from 'node:fs/promises';
 import { basename, join, resolve } from 'node:path';
 import type { DocumentText, FileChunk, FileHash, FileStat, LoadedFile } from '@pelmor/contract';
 import { pathInside, readFileBytes, readIfThere, requireRegularFile } from '@pelmor/engine/node';
@@ -91,7 +91,7 @@ export async function readDocuments(folder: string): Promise<DocumentText[]> {
     const filePath = join(folder, entry.name);
     if (entry.isDirectory()) documents.push(...(await readDocuments(filePath)));
     else if (entry.name.endsWith('.pelm') && (await isFile(filePath))) {
-      documents.push({ filePath, filename: entry.name, content: await readFile(filePath, 'utf8') });
+      documents.push({ filePath, filename: entry.name, content: String(await readFileBytes(filePath)) });
     }
   }
   return documents;

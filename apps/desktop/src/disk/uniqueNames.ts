@@ -1,6 +1,7 @@
 import { copyFile, mkdir, writeFile } from 'node:fs/promises';
 import { basename, dirname, join, parse } from 'node:path';
 import type { CreatedEntry } from '@pelmor/contract';
+import { requireRegularFile } from '@pelmor/engine/node';
 
 const FORBIDDEN = /[<>:"/\\|?*]/;
 
@@ -63,8 +64,10 @@ export const createUniqueFolder = (parent: string, name: string): Promise<Create
   createUnique(parent, numbered(checkedName(name), '', '-'), (path) => mkdir(path));
 
 /** A copy beside its source. */
-export const copyFileUnique = (source: string, name = basename(source)): Promise<CreatedEntry> =>
-  createUnique(dirname(source), numberedFile(checkedName(name)), (path) =>
+export async function copyFileUnique(source: string, name = basename(source)): Promise<CreatedEntry> {
+  await requireRegularFile(source);
+  return createUnique(dirname(source), numberedFile(checkedName(name)), (path) =>
     // COPYFILE_EXCL
     copyFile(source, path, 1),
   );
+}

@@ -2,6 +2,7 @@ import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { join } from 'node:path';
 import { text as readAll } from 'node:stream/consumers';
+import { MOST_BYTES_OF_TEXT } from '@pelmor/engine/node';
 import type { SearchedFiles } from './searchedFiles';
 import { type Edit, type Found, patternOf, type SearchQuery } from './searchPattern';
 
@@ -100,8 +101,10 @@ export async function* searchWithRipgrep(
   signal: AbortSignal,
 ): AsyncGenerator<[path: string, found: Found]> {
   const globs = files.globs.map((glob) => `--glob=${glob}`);
+  // A file without line ends is held in memory whole, one for each processor.
+  const limit = `--max-filesize=${MOST_BYTES_OF_TEXT}`;
   // With "./" before it, a folder named "-" isn't standard input.
-  const args = ['--hidden', '--no-ignore', ...globs, '--', `./${files.folder}`];
+  const args = ['--hidden', '--no-ignore', limit, ...globs, '--', `./${files.folder}`];
   for await (const message of runRipgrep(search, { args, cwd: files.project, signal })) {
     const path = join(files.project, bytesOf(message.path).toString());
     if (files.isWanted(path)) for (const found of foundIn(message)) yield [path, found];

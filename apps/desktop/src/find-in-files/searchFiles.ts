@@ -1,6 +1,7 @@
-import { readFile, stat } from 'node:fs/promises';
+import { stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { SearchFilesRequest, SearchMatch } from '@pelmor/contract';
+import { readFileBytes } from '@pelmor/engine/node';
 import { isFolded } from './isFolded';
 import { editsByRipgrep, RipgrepUnavailable, searchWithRipgrep } from './ripgrep';
 import { Scanner } from './Scanner';
@@ -79,7 +80,7 @@ async function* scanFiles(
   try {
     for await (const path of listSearchedFiles(files, (problem) => problems.push(problem))) {
       if (signal.aborted) return;
-      const read = readFile(path, 'utf8').catch(({ message }) => {
+      const read = readFileBytes(path).then(String, ({ message }) => {
         problems.push(message);
         return '';
       });
@@ -107,7 +108,7 @@ async function* findInFiles(
   let [readPath, lines]: [string, string[]] = ['', []];
   for await (const [path, found] of findInSome(documentSearch, only(true), signal)) {
     if (path !== readPath && found.lines.trimEnd().includes('\n'))
-      [readPath, lines] = [path, (await readFile(path, 'utf8').catch(() => '')).split('\n')];
+      [readPath, lines] = [path, (await readFileBytes(path).then(String, () => '')).split('\n')];
     for (const match of withoutCode([found], lines)) yield [path, match];
   }
 }

@@ -3,6 +3,7 @@ import { constants } from 'node:fs';
 import { copyFile } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import type { CreatedEntry, PanelLayout, PanelTab } from '@pelmor/contract';
+import { requireRegularFile } from '@pelmor/engine/node';
 import { readAutosave, writeAutosave } from '../windows/autosave';
 import { addTabToPanel } from '../windows/layout';
 
@@ -14,6 +15,7 @@ function* copyNames(title: string): Generator<string> {
 }
 
 async function copyBeside(source: string): Promise<CreatedEntry> {
+  await requireRegularFile(source);
   for (const name of copyNames(basename(source))) {
     const path = join(dirname(source), name);
     try {

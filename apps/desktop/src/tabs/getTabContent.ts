@@ -1,8 +1,9 @@
 import { isUtf8 } from 'node:buffer';
-import { open, readFile, stat } from 'node:fs/promises';
+import { open, stat } from 'node:fs/promises';
 import { basename, extname } from 'node:path';
 import type { ExtensionRecord, FileContent, PanelTab, TabContent } from '@pelmor/contract';
 import { isBinaryExtension } from '@pelmor/engine';
+import { readFileBytes } from '@pelmor/engine/node';
 import { decodeText, utf16Of } from '../disk/decodeText';
 import { BLOB_SNIFF_BYTES, containsNulByte } from '../disk/fileKind';
 import { messageOf } from '../log/appLogger';
@@ -75,12 +76,12 @@ async function readDocument(path: string): Promise<Loaded> {
     // Opening a pipe waits for somebody to write to it, and all other files would wait with it.
     if (!found.isFile()) return { content: null, problem: 'It is a device, not a file that can be edited.' };
     // The block editor needs a document whole.
-    if (extension === '.pelm') return decode(await readFile(path));
+    if (extension === '.pelm') return decode(await readFileBytes(path));
     if (basename(path).includes('.') && isBinaryExtension(path)) return { content: null, unsupported: true };
     if (await isBinary(path)) return { content: null, unsupported: true };
     const streamable = { content: null, streamable: true, fullSize: found.size } as const;
     if (found.size > MOST_BYTES) return streamable;
-    const loaded = decode(await readFile(path));
+    const loaded = decode(await readFileBytes(path));
     return loaded.content.split('\n').some((line) => line.length > LONGEST_LINE) ? streamable : loaded;
   } catch (failure) {
     const { code = '' } = failure as NodeJS.ErrnoException;

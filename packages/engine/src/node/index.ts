@@ -4,6 +4,7 @@ export { queueForFile, realTarget, writesSettled } from './files/fileQueue';
 export { changeGitignore, withIgnoreLines, withPelmorRules } from './files/gitignore';
 export { pathInside } from './files/pathInside';
 export {
+  MOST_BYTES_OF_TEXT,
   readFileBytes,
   readForChange,
   readIfThere,

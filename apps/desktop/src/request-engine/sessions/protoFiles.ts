@@ -1,10 +1,13 @@
 import { statSync } from 'node:fs';
 import { basename, dirname, resolve } from 'node:path';
 import type { GrpcCallType, GrpcMethod } from '@pelmor/contract';
+import { readTextSync } from '@pelmor/engine/node';
 import protobuf, { type Field, type Method, type NamespaceBase, type Root, type Type } from 'protobufjs';
 import descriptor from 'protobufjs/google/protobuf/descriptor.json' with { type: 'json' };
 import { checkGrpcMessage } from './checkGrpcMessage';
 import { mendMapKeys } from './mendMapKeys';
+
+protobuf.util.fs = { readFileSync: readTextSync };
 
 // Files that declare options import it; the library has the other well-known files built in.
 protobuf.common('descriptor', descriptor.nested.google.nested.protobuf.nested);
@@ -22,7 +25,6 @@ const READ_OPTIONS = {
   json: true,
 };
 
-/** Reading a pipe would hold up the core for ever. */
 const isFile = (path: string) => statSync(path, { throwIfNoEntry: false })?.isFile() === true;
 
 /** Read afresh each time. Not with `load`, which throws an unknown type's error where nobody can catch it. */

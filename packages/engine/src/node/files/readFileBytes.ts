@@ -13,12 +13,14 @@ function requireRegular(path: string, found: Stats): void {
 }
 
 /** No longer text fits into a string. Reading a file to find that out takes seconds and gigabytes. */
+export const MOST_BYTES_OF_TEXT = constants.MAX_STRING_LENGTH;
+
 function requireReadable(path: string, found: Stats): void {
   requireRegular(path, found);
-  if (found.size > constants.MAX_STRING_LENGTH) throw new Error(`${path} is too large to be read.`);
+  if (found.size > MOST_BYTES_OF_TEXT) throw new Error(`${path} is too large to be read.`);
 }
 
-/** For the command line, which has nothing else to do meanwhile. */
+/** For the command line, which has nothing else to do meanwhile, and for libraries that can't wait. */
 export function readTextSync(path: string): string {
   requireReadable(path, statSync(path));
   return readFileSync(path, 'utf8');

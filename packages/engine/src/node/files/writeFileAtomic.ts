@@ -1,5 +1,5 @@
 import { constants } from 'node:fs';
-import { access, type FileHandle, open, readdir, rename, rm, stat, writeFile } from 'node:fs/promises';
+import { access, type FileHandle, open, readdir, rename, rm, stat } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { isMissing, realTarget, runQueued } from './fileQueue';
 
@@ -68,10 +68,8 @@ async function stage({ path, data, mode: modeOfNew = 0o666 }: FileToWrite): Prom
     if (isMissing(error)) return undefined;
     throw error;
   });
-  if (existing && !existing.isFile()) {
-    // A device or a pipe must be written to: renaming over it would destroy it.
-    return { commit: () => writeFile(path, data), discard: async () => {} };
-  }
+  // A pipe would hold up the write until somebody reads it, and a device would swallow the text.
+  if (existing && !existing.isFile()) throw new Error(`${path} is no file that can be written.`);
   // Renaming would silently replace a file that its owner has made read-only.
   if (existing) await access(path, constants.W_OK);
 
