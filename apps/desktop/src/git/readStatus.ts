@@ -1,3 +1,5 @@
+import { lstat } from 'node:fs/promises';
+import { join } from 'node:path';
 import type { GitPathStatus } from '@pelmor/contract';
 import { pathInside } from '@pelmor/engine/node';
 import { gitUnasked } from './gitUnasked';
@@ -18,8 +20,16 @@ const CONFLICTS = new Set(['DD', 'AU', 'UD', 'UA', 'DU', 'AA', 'UU']);
 /** Repositories whose HEAD is a pipe: a status that looked into one would never end. */
 export const blockingRepositories = new Set<string>();
 
+/** Git waits for somebody to write to a pipe. It follows no links in these places. */
+async function refusePipes(folder: string): Promise<void> {
+  for (const path of ['.gitignore', '.gitattributes'].map((name) => join(folder, name)))
+    if ((await lstat(path).catch(() => null))?.isFIFO())
+      throw new Error(`${path} is a pipe, which git can't read.`);
+}
+
 /** The working tree as git sees it; folders of untracked files are listed file by file. */
 export async function readStatus(folder: string): Promise<WorkingTreeStatus> {
+  await refusePipes(folder);
   const args = ['status', '--porcelain=v1', '--branch', '-z', '--untracked-files=all'];
   const skipped = [...blockingRepositories].flatMap((path) => pathInside(folder, path) || []);
   if (skipped.length > 0) args.push('--', '.', ...skipped.map((path) => `:(exclude,literal)${path}`));

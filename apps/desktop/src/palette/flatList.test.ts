@@ -1,4 +1,5 @@
-import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { execFileSync } from 'node:child_process';
+import { mkdir, mkdtemp, rm, symlink, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join, relative } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
@@ -39,6 +40,14 @@ test('ripgrep and the walk behind it list the same files', async () => {
   // Whoever keeps the settings of their home in git has it ignore everything else.
   await writeFile(join(root, '.gitignore'), '*');
   expect(await flatList(join(root, 'src'))).toMatchObject([{ name: 'y.pelm' }]);
+});
+
+test.skipIf(process.platform === 'win32')('rules that never end are passed over', async () => {
+  await symlink('/dev/zero', join(root, 'src/.gitignore'));
+  await rm(join(root, '.gitignore'));
+  execFileSync('mkfifo', [join(root, '.gitignore')]);
+  const found = await flatList(root, 'one', 'pelm');
+  expect(found.map(({ name }) => name).sort()).toEqual(['x.pelm', 'y.pelm', 'ü.pelm']);
 });
 
 test('a session answers from what it has listed, until it is closed', async () => {

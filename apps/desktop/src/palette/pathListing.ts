@@ -3,6 +3,8 @@ import { appLogger } from '../log/appLogger';
 import { walkFiles } from './walkFiles';
 
 const LISTING_TIMEOUT_MS = 15_000;
+/** A `.gitignore` that is a pipe, or links to a device, holds up ripgrep for ever or fills the memory. */
+const SILENCE_MS = 1000;
 
 /** The files below a folder, found once and asked many times while somebody types. */
 export interface PathListingSession {
@@ -44,17 +46,25 @@ export function startPathListing(
 }
 
 async function listFiles(root: string, add: (path: string) => void, signal: AbortSignal): Promise<void> {
-  if (await listWithRipgrep(root, add, signal)) return;
+  const listed = new Set<string>();
+  const list = (path: string) => {
+    listed.add(path);
+    add(path);
+  };
+  if (await listWithRipgrep(root, list, signal)) return;
   appLogger.info('filesystem', 'files:flatList — rg unavailable or failed, falling back to BFS scan', {
     root,
   });
   for await (const path of walkFiles(root)) {
     if (signal.aborted) return;
-    add(path);
+    if (!listed.has(path)) add(path);
   }
 }
 
-/** False when it found nothing: ripgrep also follows rules of folders above, which may leave out all of a project. */
+/**
+ * False when it was stopped halfway or found nothing: ripgrep also follows rules of folders above, which may leave out
+ * all of a project.
+ */
 async function listWithRipgrep(
   root: string,
   add: (path: string) => void,
@@ -70,9 +80,11 @@ async function listWithRipgrep(
       windowsHide: true,
     });
     signal.addEventListener('abort', () => child.kill(), { once: true });
+    const silence = setTimeout(() => child.kill(), SILENCE_MS);
     let found = 0;
     let unfinished = '';
     child.stdout.setEncoding('utf8').on('data', (text: string) => {
+      silence.refresh();
       // Names may hold line ends.
       const paths = (unfinished + text).split('\0');
       unfinished = paths.pop() ?? '';
@@ -80,7 +92,13 @@ async function listWithRipgrep(
       found += paths.length;
       paths.forEach(add);
     });
-    child.on('error', () => resolve(false));
-    child.on('close', () => resolve(signal.aborted || found > 0));
+    child.on('error', () => {
+      clearTimeout(silence);
+      resolve(false);
+    });
+    child.on('close', (code) => {
+      clearTimeout(silence);
+      resolve(signal.aborted || (found > 0 && code !== null));
+    });
   });
 }

@@ -41,7 +41,7 @@ export async function* walkFiles(root: string): AsyncGenerator<string> {
       const isFolder = entry.isDirectory();
       if (entry.name.startsWith('.') || isIgnored(path, isFolder, rules)) continue;
       if (isFolder) queue.push({ folder: path, rules });
-      else yield path;
+      else if (entry.isFile()) yield path;
     }
   }
 }
