@@ -1,7 +1,8 @@
 import { existsSync } from 'node:fs';
-import { mkdir, readFile, rename } from 'node:fs/promises';
+import { mkdir, rename } from 'node:fs/promises';
 import { join } from 'node:path';
 import { isPlainName } from '@pelmor/engine';
+import { readFileBytes } from '@pelmor/engine/node';
 import { shell } from '../shell';
 
 export const pluginsDir = (...names: string[]) => join(shell.app.paths.userData, 'plugins', ...names);
@@ -29,8 +30,8 @@ export const shippedCorePartsDir = (...names: string[]) =>
 
 /** For files that are only ever read: undefined when one is missing or isn't JSON. */
 export const readJsonIfValid = (path: string): Promise<unknown> =>
-  readFile(path, 'utf8')
-    .then(JSON.parse)
+  readFileBytes(path)
+    .then((bytes) => JSON.parse(String(bytes)))
     .catch(() => undefined);
 
 const LEGACY_NAMES = {

@@ -1,6 +1,6 @@
-import { readFile, rename, rm } from 'node:fs/promises';
+import { rename, rm } from 'node:fs/promises';
 import { basename } from 'node:path';
-import { queueForFile, writeFileAtomic } from '@pelmor/engine/node';
+import { queueForFile, readFileBytes, writeFileAtomic } from '@pelmor/engine/node';
 import { appLogger, messageOf } from '../log/appLogger';
 import { windowEventBroadcaster } from '../log/windowEventBroadcaster';
 
@@ -12,7 +12,7 @@ const isMissing = (failure: unknown) => (failure as NodeJS.ErrnoException)?.code
 /** The parsed file, or undefined when there is none. A file that can't be used is renamed, never replaced. */
 export async function readJsonOrSetAside(path: string): Promise<unknown> {
   try {
-    const value = JSON.parse(await readFile(path, 'utf8'));
+    const value = JSON.parse(String(await readFileBytes(path)));
     untouchable.delete(path);
     return value;
   } catch (failure) {

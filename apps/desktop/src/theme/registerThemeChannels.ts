@@ -1,6 +1,7 @@
-import { copyFile, mkdir, readdir, readFile } from 'node:fs/promises';
+import { copyFile, mkdir, readdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { type ThemeSummary, themeChannels } from '@pelmor/contract';
+import { readFileBytes } from '@pelmor/engine/node';
 import { checkedName } from '../disk/uniqueNames';
 import { registerChannels } from '../ipc/registerChannels';
 import { appLogger, messageOf } from '../log/appLogger';
@@ -27,7 +28,7 @@ async function copyShippedThemes(): Promise<void> {
 /** A theme's id becomes a file name, so it must be a plain one. */
 async function readTheme(name: string): Promise<Record<string, unknown> | null> {
   try {
-    const theme = JSON.parse(await readFile(join(userThemes(), checkedName(`${name}.json`)), 'utf8'));
+    const theme = JSON.parse(String(await readFileBytes(join(userThemes(), checkedName(`${name}.json`)))));
     return theme && typeof theme === 'object' ? theme : null;
   } catch {
     return null;

@@ -1,7 +1,7 @@
-import { mkdir, readdir, readFile, rm } from 'node:fs/promises';
+import { mkdir, readdir, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { DraftOrigin, PanelTab } from '@pelmor/contract';
-import { queueForFile, writeFileAtomic } from '@pelmor/engine/node';
+import { queueForFile, readFileBytes, writeFileAtomic } from '@pelmor/engine/node';
 import { shell } from '../shell';
 
 // What was typed and not saved has a copy here, by the id of its tab, which outlives the page. An untitled tab's copy
@@ -32,7 +32,7 @@ export async function writeAutosave({ id, source }: DraftTab, draft: KeptDraft):
 export async function readAutosave({ id, source }: DraftTab): Promise<KeptDraft | null> {
   try {
     const file = fileOf(id);
-    const text = await queueForFile(file, () => readFile(file, 'utf8'));
+    const text = String(await queueForFile(file, () => readFileBytes(file)));
     return source ? parseFileDraft(text) : { text };
   } catch {
     return null;

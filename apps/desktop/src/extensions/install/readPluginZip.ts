@@ -1,6 +1,7 @@
 import { buffer } from 'node:stream/consumers';
 import { promisify } from 'node:util';
 import { crc32 } from 'node:zlib';
+import { requireRegularFile } from '@pelmor/engine/node';
 import { type Entry, open, type ZipFile } from 'yauzl';
 import { isCorePartName, type PluginPackage, parseManifest } from './downloadRelease';
 
@@ -36,6 +37,7 @@ function pluginFolderOf(names: string[]): string {
 
 /** Reads into memory only: no name from the archive ever becomes a path. */
 export async function readPluginZip(path: string): Promise<PluginPackage & { id: string }> {
+  await requireRegularFile(path);
   const { zip, entries } = await listEntries(path).catch(corrupted);
   const openEntry = promisify<Entry, NodeJS.ReadableStream>((entry, done) => zip.openReadStream(entry, done));
   async function read(name: string): Promise<Buffer | undefined> {
