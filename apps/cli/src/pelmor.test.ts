@@ -251,6 +251,7 @@ test.skipIf(process.platform === 'win32')('pipes in the place of files hold up n
     expect.stringContaining('"pipe"'),
     expect.stringContaining('.pelmor-inherited.pelm is no file'),
   ]);
+  expect((await pelmor(project, 'run', '.', '--env', 'pipe')).stderr).toContain('pipe is no file');
 });
 
 test('a run sends no file to which a relative path leads outside, and names those that it sends from there', async () => {

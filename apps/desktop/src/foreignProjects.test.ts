@@ -154,8 +154,15 @@ test.skipIf(process.platform === 'win32').each<[string, Entry]>([
     ...Object.fromEntries(own.map((name) => [`.pelmor/${name}`, entry])),
     'sub/.git/HEAD': entry,
     'body.bin': entry,
+    'api.proto': entry,
+    'a.proto': 'syntax = "proto3"; import "api.proto";',
+    '.env': entry,
   });
   expect(await bridge.project.getLocked(project)).toBe(false);
+  expect(await bridge.env.replaceVariables('{{a}}', at('a.pelm'))).toBe('{{a}}');
+  for (const name of ['api.proto', 'a.proto'])
+    await expect(bridge.request.listGrpcMethods(name)).rejects.toThrow('api.proto');
+  await expect(bridge.files.write(at('body.bin'), 'typed')).rejects.toThrow('is no file that can be written');
   expect(await bridge.variables.read()).toEqual({});
   expect(await problems()).toEqual(Array(2).fill(expect.stringContaining('is no file that can be read')));
   expect((await bridge.git.listRepos()).repos).toEqual([]);

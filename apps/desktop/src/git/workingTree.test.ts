@@ -225,6 +225,8 @@ test('a pipe in the place of a HEAD further down holds up nothing', async () => 
   execFileSync('mkfifo', [join(repository.folder, 'trap/.git/HEAD')]);
   expect((await git.listRepos(true)).repos).toHaveLength(1);
   expect((await git.getStatus())?.files).toMatchObject([{ path: 'a' }]);
+  execFileSync('mkfifo', [join(repository.folder, '.gitattributes')]);
+  await expect(git.getStatus()).rejects.toThrow('.gitattributes is a pipe');
 });
 
 test('those who ask during a run share the next one', async () => {

@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { mkdir, readdir, readFile, writeFile } from 'node:fs/promises';
+import { mkdir, readdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { PanelTab } from '@pelmor/contract';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
@@ -211,8 +211,11 @@ test('a missing document has no content, and an id that is a path no draft', asy
 });
 
 test.skipIf(process.platform === 'win32')('a pipe is not waited for', async () => {
+  const [pipe] = await openFiles('pipe');
+  await rm(join(project, 'pipe'));
   execFileSync('mkfifo', [join(project, 'pipe')]);
   expect(await core.bridge.tab.getContent(tab('pipe'))).toMatchObject({ content: null });
+  await expect(core.bridge.state.duplicatePanelTab('main', pipe?.id ?? '')).rejects.toThrow('is no file');
 });
 
 test('the history tabs come and go with the setting', async () => {
