@@ -160,6 +160,7 @@ test.skipIf(process.platform === 'win32').each<[string, Entry]>([
   });
   expect(await bridge.project.getLocked(project)).toBe(false);
   expect(await bridge.env.replaceVariables('{{a}}', at('a.pelm'))).toBe('{{a}}');
+  expect(JSON.stringify(await bridge.logger.getLogs())).toContain(`${at('.env')} is no regular file`);
   for (const name of ['api.proto', 'a.proto'])
     await expect(bridge.request.listGrpcMethods(name)).rejects.toThrow('api.proto');
   await expect(bridge.files.write(at('body.bin'), 'typed')).rejects.toThrow('is no file that can be written');

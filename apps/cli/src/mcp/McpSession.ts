@@ -26,7 +26,7 @@ export async function readVariables({ root, selected }: McpSession, documentPath
   const { variables, privateNames } = selected
     ? await resolveProfileEnvironment(root, selected.profile, selected.environment)
     : { variables: {}, privateNames: [] };
-  return { variables: await resolveDotenvChain(root, documentPath, variables), privateNames };
+  return { variables: await resolveDotenvChain(root, documentPath, variables, console.warn), privateNames };
 }
 
 /** The real path of a file that the agent names. Links are followed first, since they may lead anywhere. */

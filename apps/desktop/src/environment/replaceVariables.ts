@@ -6,12 +6,20 @@ import {
   readRuntimeVariables,
 } from '@pelmor/engine/node';
 import type { IpcEvent } from '@pelmor/shell';
+import { appLogger } from '../log/appLogger';
 import { getAppState } from '../windows/windowManager';
 import { variableProviders } from './variableProviders';
 
 /** The variables that apply to a document in the window that asks. */
 export const requestEnvironment = (root: string, documentPath?: string | null, event?: IpcEvent | null) =>
   getRequestEnvironment(root, documentPath, getAppState(event).directories[root] ?? {});
+
+const logged = new Set<string>();
+
+function logOnce(reason: string): void {
+  if (!logged.has(reason)) appLogger.warn('filesystem', reason);
+  logged.add(reason);
+}
 
 /**
  * Reads the variables of a document once and gives the function that fills texts with them: for a request, which
@@ -26,7 +34,7 @@ export async function createVariableReplacer(
 ): Promise<(text: string, isJson?: boolean) => Promise<string>> {
   const activeEnv = choice.activeEnv || null;
   const [{ variables: environment, problems }, { sections }] = await Promise.all([
-    getRequestEnvironment(root, documentPath, choice),
+    getRequestEnvironment(root, documentPath, choice, logOnce),
     readRuntimeVariables(root),
   ]);
   const runtimeVariables = mergedSection(sections, activeEnv);

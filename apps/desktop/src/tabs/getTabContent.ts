@@ -66,6 +66,7 @@ function decode(bytes: Buffer): Loaded & { content: string } {
 const REASONS: Record<string, string> = {
   ENOENT: 'It was moved or deleted.',
   EACCES: 'You may not read it.',
+  ELOOP: 'It is a link that leads in a circle.',
 };
 
 async function readDocument(path: string): Promise<Loaded> {

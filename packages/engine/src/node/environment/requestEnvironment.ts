@@ -19,17 +19,21 @@ export interface RequestEnvironment {
   problems: EnvFileProblem[];
 }
 
+/** Gets a sentence for each `.env` that is a link, a pipe or the like. */
+type OnSkipped = (reason: string) => void;
+
 /** The variables that apply to a document, or to the project when no document is given. */
 export async function getRequestEnvironment(
   root: string,
   documentPath: string | undefined | null,
   { activeEnv, activeProfile }: EnvironmentChoice,
+  onSkipped?: OnSkipped,
 ): Promise<RequestEnvironment> {
   const active = activeEnv
     ? await loadActiveEnvironment(root, activeEnv, activeProfile)
     : { variables: {}, problems: [] };
   if (!documentPath) return active;
-  return { ...active, variables: await resolveDotenvChain(root, documentPath, active.variables) };
+  return { ...active, variables: await resolveDotenvChain(root, documentPath, active.variables, onSkipped) };
 }
 
 async function loadActiveEnvironment(
@@ -73,6 +77,7 @@ export async function resolveDotenvChain<Value>(
   root: string,
   documentPath: string,
   values: Record<string, Value>,
+  onSkipped?: OnSkipped,
 ): Promise<Record<string, Value | string>> {
   if (!isAbsolute(documentPath)) return values;
   const [realRoot, folder] = await Promise.all([realpath(root).catch(() => ''), folderOf(documentPath)]);
@@ -82,15 +87,22 @@ export async function resolveDotenvChain<Value>(
 
   const names = path ? path.split(sep) : [];
   const deeper = names.map((_, index) => join(realRoot, ...names.slice(0, index + 1)));
-  const [rootLayer, ...layers] = await Promise.all([realRoot, ...deeper].map(readFolderDotenv));
+  const [rootLayer, ...layers] = await Promise.all(
+    [realRoot, ...deeper].map((folder) => readFolderDotenv(folder, onSkipped)),
+  );
   return Object.assign({}, rootLayer, values, ...layers);
 }
 
-export async function readFolderDotenv(folder: string): Promise<Record<string, string>> {
+export async function readFolderDotenv(
+  folder: string,
+  onSkipped?: OnSkipped,
+): Promise<Record<string, string>> {
   const path = join(folder, '.env');
   try {
     // A link could bring in a file from outside the project.
-    return (await lstat(path)).isFile() ? parseDotenv(String(await readFileBytes(path))) : {};
+    if ((await lstat(path)).isFile()) return parseDotenv(String(await readFileBytes(path)));
+    onSkipped?.(`${path} is no regular file, so its variables are not used.`);
+    return {};
   } catch (error) {
     if (isMissing(error)) return {};
     throw error;
