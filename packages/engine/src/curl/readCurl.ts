@@ -6,6 +6,8 @@ import { type ShellCommand, splitShellCommands } from './splitShellCommands';
 export interface CurlReading<Built> {
   /** One for each command. None for an unclosed quote, behind which every word would be a guess. */
   requests: Built[];
+  /** For each request the lines between its command and the next, such as what a terminal printed; else empty. */
+  outputs: string[];
   /** Sentences for the user. They name no value, since that may be secret. */
   notes: string[];
 }
@@ -29,6 +31,8 @@ function isProse({ words }: ShellCommand): boolean {
   );
 }
 
+const withoutComments = (lines: string): string => (/^[^\S\n]*[^\s#]/m.test(lines) ? lines.trimEnd() : '');
+
 /** Builds something of each request that a text's curl commands send. Nothing for a text that is no curl command. */
 export function readCurl<Built>(
   text: string,
@@ -41,6 +45,7 @@ export function readCurl<Built>(
   if (script.hasUnclosedQuote)
     return {
       requests: [],
+      outputs: [],
       notes: [
         'The curl command has a quote that is never closed, so it stays text. Mend it and paste it again.',
       ],
@@ -49,14 +54,20 @@ export function readCurl<Built>(
   const leftOut = new Set<string>();
   const notes = new Set<string>();
   const leaveOut = (what: string) => void leftOut.add(what);
-  const requests = commands.filter(isCurl).map((command) => {
+  const curls = commands.filter(isCurl);
+  const requests = curls.map((command) => {
     const request = readCurlRequest(command, leaveOut);
     if (!request.url) notes.add('The curl command has no address.');
     if (command.hasExpansions)
       notes.add('Shell variables and $(…) stay as text: write {{name}} for a variable.');
     return build(request, leaveOut, command);
   });
-  if (requests.length < commands.length) leaveOut("the text that isn't part of a curl command");
+  const outputs = curls.map(({ nextLine }, index) =>
+    withoutComments(script.text.slice(nextLine, curls[index + 1]?.start)),
+  );
+  const linesOfCurls = new Set(curls.map(({ nextLine }) => nextLine));
+  if (commands.some((command) => !isCurl(command) && linesOfCurls.has(command.nextLine)))
+    leaveOut("the text that isn't part of a curl command");
   const summary = leftOut.size > 0 ? [`Left out of the curl command: ${[...leftOut].join(', ')}.`] : [];
-  return { requests, notes: [...summary, ...notes] };
+  return { requests, outputs, notes: [...summary, ...notes] };
 }

@@ -16,7 +16,7 @@ test.each<[string, string[]]>([
 
 test('commands are told apart, each with its input', () => {
   const { commands } = splitShellCommands("a <<'END' | b $X\none 'two\nEND\nc < file && d <<< '$X'");
-  expect(commands).toEqual([
+  expect(commands).toMatchObject([
     { words: ['a'], input: { text: "one 'two\n" }, hasExpansions: false },
     { words: ['b', '$X'], hasExpansions: true },
     { words: ['c'], input: { file: 'file' }, hasExpansions: false },

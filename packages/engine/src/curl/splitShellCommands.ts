@@ -7,9 +7,14 @@ export interface ShellCommand {
   input?: { text: string } | { file: string };
   /** The words hold a `$NAME`, `$(…)` or backticks that a shell would have filled in. They stay as written. */
   hasExpansions: boolean;
+  start: number;
+  /** Where the line begins that follows the command and its input. */
+  nextLine: number;
 }
 
 export interface ShellScript {
+  /** What the commands' positions count in. */
+  text: string;
   commands: ShellCommand[];
   /** The last word then ends with the text. */
   hasUnclosedQuote: boolean;
@@ -44,13 +49,18 @@ function readEscapes(text: string): string {
 class Splitter {
   private readonly text: string;
   private at = 0;
-  private command: ShellCommand = { words: [], hasExpansions: false };
-  private readonly script: ShellScript = { commands: [], hasUnclosedQuote: false };
+  private command = this.newCommand();
+  private readonly script: ShellScript;
   /** Their texts begin with the next line. */
   private hereDocuments: { command: ShellCommand; end: string; stripsTabs: boolean }[] = [];
 
   constructor(text: string) {
     this.text = text.replaceAll('\r\n', '\n');
+    this.script = { text: this.text, commands: [], hasUnclosedQuote: false };
+  }
+
+  private newCommand(): ShellCommand {
+    return { words: [], hasExpansions: false, start: this.at, nextLine: Number.POSITIVE_INFINITY };
   }
 
   split(): ShellScript {
@@ -60,6 +70,7 @@ class Splitter {
       if (this.take(/\n/y)) {
         this.endCommand();
         this.readHereDocuments();
+        this.endLine();
       } else if (this.take(/[;|]+|&+(?!>)/y)) this.endCommand();
       else if (!this.readRedirection()) this.command.words.push(this.readWord());
     }
@@ -77,7 +88,13 @@ class Splitter {
 
   private endCommand(): void {
     if (this.command.words.length > 0) this.script.commands.push(this.command);
-    this.command = { words: [], hasExpansions: false };
+    this.command = this.newCommand();
+  }
+
+  private endLine(): void {
+    const { commands } = this.script;
+    const first = commands.findLastIndex(({ nextLine }) => nextLine <= this.at) + 1;
+    for (const command of commands.slice(first)) command.nextLine = this.at;
   }
 
   private readRedirection(): boolean {

@@ -12,5 +12,5 @@ test.each([
   useStartStore.setState({ pasted });
   convertPasted();
   const reading = readCurl(useImportDialogStore.getState().initialCurl ?? '', (request) => request.url);
-  expect(reading).toEqual({ requests: [url], notes: [] });
+  expect(reading).toMatchObject({ requests: [url], notes: [] });
 });

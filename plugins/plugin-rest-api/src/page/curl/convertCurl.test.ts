@@ -66,6 +66,13 @@ test.each([
   expect(notes).not.toContain('secret');
 });
 
+test('what stands behind a command is kept, as a terminal printed it', () => {
+  const text = '$ curl a.test \\\n  -s | jq .\n# A comment\n{\n  "a": 1\n}\n$ curl b.test\n# Done';
+  const { requests, outputs } = convertCurl(text, table) ?? {};
+  expect(requests).toHaveLength(2);
+  expect(outputs).toEqual(['# A comment\n{\n  "a": 1\n}', '']);
+});
+
 test('a sentence about curl is no command', () => {
   expect(convertCurl("curl is a program. It's at a.test", table)).toBeUndefined();
 });

@@ -19,7 +19,7 @@ export function placeRequest(kit: BlockKit, tr: Transaction, blocks: Node[]): vo
   const { $from } = tr.selection;
   const section = kit.sectionAt(tr.doc, $from.pos).blocks;
   const empty = section.find(({ node }) => isEmptyRequest(node));
-  const kinds = blocks.map(kindOf);
+  const kinds = blocks.map(kindOf).filter((kind) => !proseTypes.test(kind));
   const isTaken = section.some((block) => block !== empty && kinds.includes(kindOf(block.node)));
   const cursorEnd = $from.depth > 0 ? $from.after(1) : $from.pos + ($from.nodeAfter?.nodeSize ?? 0);
 

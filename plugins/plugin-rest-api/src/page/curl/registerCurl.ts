@@ -12,18 +12,17 @@ export function registerCurl(context: PluginContext): void {
     const conversion = convertCurl(text, context.blocks.table);
     if (!conversion) return false;
     const { tr, schema, selection } = view.state;
-    const { requests, notes } = conversion;
+    const { requests, outputs, notes } = conversion;
     if (requests.length === 0) {
       // As prose it would be read as markdown, and an address would drop its line breaks.
       const pos = selection.$to.depth > 0 ? selection.$to.after(1) : selection.to;
       tr.insert(pos, schema.node('codeBlock', { language: 'bash', body: text }));
     } else if (!(selection instanceof NodeSelection)) tr.deleteSelection();
-    for (const blocks of requests)
-      placeRequest(
-        context.blocks,
-        tr,
-        blocks.map((block) => schema.nodeFromJSON(block)),
-      );
+    requests.forEach((request, index) => {
+      const blocks = request.map((block) => schema.nodeFromJSON(block));
+      if (outputs[index]) blocks.push(schema.node('codeBlock', { body: outputs[index] }));
+      placeRequest(context.blocks, tr, blocks);
+    });
     view.dispatch(tr.scrollIntoView());
     context.paste.reportCurl(text, notes, (moved) => {
       const { requests: others = [] } = convertCurl(moved, context.blocks.table) ?? {};
