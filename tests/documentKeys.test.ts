@@ -135,10 +135,10 @@ test('cells take what is typed literally, and prose takes shortcuts, braces and 
 
 test('underscores emphasize what stands between them, and stay in names', async () => {
   const document = await open('names.pelm');
-  await document.type('_id and user_name, _so_, __that__');
+  await document.type('_id and user_name, _so_, __init__, __just so__');
   await document.press('Enter');
   expect(await document.evaluate('doc.toString()')).toBe(
-    'doc(paragraph("_id and user_name, ", italic("so"), ", ", bold("that")), paragraph)',
+    'doc(paragraph("_id and user_name, ", italic("so"), ", __init__, ", bold("just so")), paragraph)',
   );
 });
 
@@ -164,7 +164,9 @@ test('Backspace and Delete delete marked blocks, unless something was typed or c
   expect(await texts()).toEqual(['Two']);
 });
 
-const codeEditorHtml = `<meta charset='utf-8'><div style="font-family: Menlo; white-space: pre"><p>if (a)</p></div>`;
+const styles = 'style="font-family: Menlo, monospace; white-space: pre;"';
+const codeEditorHtml = `<div ${styles}><div><span>if (a)</span></div></div>`;
+const codeRows = `<table><tr><td ${styles}># a</td></tr><tr><td ${styles}>\n</td></tr><tr><td ${styles}>  - b</td></tr></table>`;
 const copiedParagraph = '{"type":"paragraph","content":[{"type":"text","text":"b"}]}';
 
 test.each([
@@ -176,6 +178,8 @@ test.each([
   ['if (a)\r\n  b', codeEditorHtml, 'paragraph("if (a)\\n  b")'],
   ['# a\ndef __init__: **b**', codeEditorHtml, 'paragraph("# a\\ndef __init__: **b**")'],
   ['# a\n- b', '<pre><code># a<br><br><div>- b</div></code></pre>', 'codeBlock, paragraph'],
+  ['# a\n\n  - b\n- c', codeRows, 'codeBlock, paragraph'],
+  ['a b', `<meta charset='utf-8'><h2>a</h2><code ${styles}>b</code>`, 'heading("a"), paragraph(code("b"))'],
   ['a   b * c * user.id \n  __init__ ', '', 'paragraph("a   b * c * user.id "), paragraph("  __init__ ")'],
   [
     '# Title\n\n- **a** *b*',

@@ -1,15 +1,16 @@
 import { InputRule, Node } from '@tiptap/core';
 import { NodeSelection } from '@tiptap/pm/state';
 import { codeBlockView } from '../code/codeBlockView';
+import { isTableOfCode } from '../paste/pastedTexts';
 import { coreAttributes } from '../schema/coreAttributes';
 
 const FENCE = /^(?:`{3,}|~{3,})([a-z]*)\s$/i;
 const WITHOUT_FENCES = new Set(['heading', 'tableCell', 'tableHeader']);
 
-const languageOf = (element: HTMLElement): string =>
-  element.dataset.language ??
-  /language-(\S+)/.exec(element.querySelector('code')?.className ?? '')?.[1] ??
-  'plaintext';
+function languageOf(element: HTMLElement): string {
+  const classes = `${element.className} ${element.querySelector('code')?.className ?? ''}`;
+  return element.dataset.language ?? /language-(\S+)/.exec(classes)?.[1] ?? 'plaintext';
+}
 
 const LINE = /^(?:DIV|P|LI|TR)$/;
 
@@ -47,7 +48,15 @@ export const codeBlock = Node.create({
       body: { rendered: false, parseHTML: codeOf },
       meta: { rendered: false, parseHTML: () => null },
     }),
-  parseHTML: () => [{ tag: 'pre', preserveWhitespace: 'full' }],
+  parseHTML: () => [
+    { tag: 'pre', preserveWhitespace: 'full' },
+    {
+      tag: 'table',
+      priority: 60,
+      preserveWhitespace: 'full',
+      getAttrs: (table) => (isTableOfCode(table as HTMLTableElement) ? null : false),
+    },
+  ],
   renderHTML: ({ node: { attrs }, HTMLAttributes }) => [
     'pre',
     { ...HTMLAttributes, class: 'code-block' },

@@ -4,7 +4,7 @@ import { Italic } from '@tiptap/extension-italic';
 import { BulletList, OrderedList } from '@tiptap/extension-list';
 import { Paragraph } from '@tiptap/extension-paragraph';
 import { Strike } from '@tiptap/extension-strike';
-import type { MarkType } from '@tiptap/pm/model';
+import type { MarkType, NodeType } from '@tiptap/pm/model';
 import type { EditorView } from '@tiptap/pm/view';
 import { StarterKit } from '@tiptap/starter-kit';
 import { coreAttributes } from '../schema/coreAttributes';
@@ -17,10 +17,31 @@ const paragraph = Paragraph.extend({
 
 const tight = { rendered: false, parseHTML: (list: HTMLElement) => !list.querySelector(':scope > li > p') };
 
-const bulletList = BulletList.extend({ addAttributes: () => coreAttributes('bulletList', { tight }) });
+/** Tab begins a list of the same kind; its first mark says whether it is to be another one. */
+const otherListRule = (find: RegExp, type: NodeType) =>
+  new InputRule({
+    find,
+    handler({ state: { tr }, range: { from, to } }) {
+      const $from = tr.doc.resolve(from);
+      const list = $from.depth > 3 ? $from.node(-2) : undefined;
+      if (!/^(?:bullet|ordered)List$/.test(list?.type.name ?? '') || list?.type === type) return null;
+      if (list?.childCount !== 1 || $from.index(-1) > 0) return null;
+      tr.delete(from, to).setNodeMarkup($from.before(-2), type);
+    },
+  });
+
+const bulletList = BulletList.extend({
+  addAttributes: () => coreAttributes('bulletList', { tight }),
+  addInputRules() {
+    return [...(this.parent?.() ?? []), otherListRule(/^[-+*]\s$/, this.type)];
+  },
+});
 
 const orderedList = OrderedList.extend({
   addAttributes: () => coreAttributes('orderedList', { tight }),
+  addInputRules() {
+    return [...(this.parent?.() ?? []), otherListRule(/^1\.\s$/, this.type)];
+  },
 });
 
 const asText = (name: string) => ({ parseHTML: (element: HTMLElement) => element.getAttribute(name) });
@@ -58,6 +79,8 @@ const underscoreRule = (sign: string, type: MarkType, view: () => EditorView) =>
   new InputRule({
     find: between(sign, '[^\\p{L}\\p{N}_]$', 'u'),
     handler({ state: { tr }, range, match: [typed, signed = ''] }) {
+      // A name of a program: `__init__`.
+      if (/^__\w+$/.test(signed)) return null;
       const from = range.from + typed.indexOf(signed);
       const to = from + signed.length;
       tr.delete(to - sign.length, to).delete(from, from + sign.length);

@@ -18,13 +18,19 @@ function collapseWhiteSpace(html: string): string {
   template.innerHTML = html;
   const texts = document.createTreeWalker(template.content, NodeFilter.SHOW_TEXT);
   for (let text = texts.nextNode(); text; text = texts.nextNode()) {
-    if (text.parentElement?.closest('pre')) continue;
+    if (text.parentElement?.closest('pre, td[style*="white-space: pre"]')) continue;
     const words = text.textContent?.replace(/[ \t\r\n]+/g, ' ') ?? '';
     const endsLine = BLOCK_TAG.test((text.nextSibling ?? text.parentElement)?.nodeName ?? 'DIV');
     text.textContent = endsLine ? words.replace(/ $/, '') : words;
   }
   return template.innerHTML;
 }
+
+/** The tasks of a web page are done or not; their boxes would go. */
+const keepTasks = (html: string): string =>
+  html.replace(/(<li\b[^>]*>\s*)<input\b([^>]*\btype="checkbox"[^>]*)>/gi, (_, start, box) =>
+    /\schecked\b/i.test(box) ? `${start}[x]` : `${start}[ ]`,
+  );
 
 /** A paragraph for each line. Through HTML, as by default, a text would lose its indentation and runs of blanks. */
 function readPlainText(text: string, $context: ResolvedPos): Slice {
@@ -52,7 +58,7 @@ export const pasteHandler = Extension.create({
         return tr.selectionSet ? tr : null;
       },
       props: {
-        transformPastedHTML: collapseWhiteSpace,
+        transformPastedHTML: (html) => collapseWhiteSpace(keepTasks(html)),
         clipboardTextParser: readPlainText,
         clipboardTextSerializer: copiedText,
         handlePaste(view, { clipboardData }) {

@@ -59,19 +59,24 @@ export function isHtml(text: string): boolean {
   return tag >= 0 && text.includes('>', tag);
 }
 
-/** Code editors put their colours on the clipboard as HTML. */
-export const isCodeEditorHtml = (html: string): boolean =>
-  /<meta charset=["']utf-8["']/i.test(html) &&
-  /font-family:[^;]{0,500}(?:Menlo|Monaco|Courier New|monospace)/i.test(html) &&
-  /white-space:\s*pre/i.test(html);
-
 export const hasSemanticHtml = (html: string): boolean =>
   /<(?:h[1-6]|p|ul|ol|li|blockquote|pre|code|table|tr|td|th|strong|em|a)[\s/>]/i.test(html);
 
+/** Code editors put their colours on the clipboard as HTML. Web pages have the same styles in their code. */
+export const isCodeEditorHtml = (html: string): boolean =>
+  /font-family:[^;]{0,500}(?:Menlo|Monaco|Courier New|monospace)/i.test(html) &&
+  /white-space:\s*pre/i.test(html) &&
+  !hasSemanticHtml(html);
+
+/** Some web pages show code as a table, with a row for each line. */
+export const isTableOfCode = ({ rows }: HTMLTableElement): boolean =>
+  [...rows].every(({ cells }) => cells.length === 1 && cells[0]?.style.whiteSpace === 'pre');
+
 /** Code out of a web page. A `<pre>` without elements is a text file that the browser shows, and may hold markdown. */
 export function isCodeOfPage(html: string): boolean {
-  if (!/<pre[\s>]/i.test(html)) return false;
+  if (!/<(?:pre|table)[\s>]/i.test(html)) return false;
   const { body } = new DOMParser().parseFromString(html, 'text/html');
-  const code = body.querySelector('pre');
+  const code = body.querySelector('pre, table');
+  if (code instanceof HTMLTableElement && !isTableOfCode(code)) return false;
   return Boolean(code?.firstElementChild) && code?.textContent.trim() === body.textContent.trim();
 }
