@@ -266,16 +266,18 @@ test("a pasted section and an imported one follow the cursor's, and part no requ
 });
 
 test.each([
-  ['the last block of a section', 'Last', 'Control+.'],
-  ['a block without text', 'a', 'Control+.'],
-  ['a block that is selected', 'a', 'Escape'],
-])('after cutting %s, a paste puts it back and takes no other block', async (_, text, key) => {
+  ['the last block of a section', 'Last', ['Control+.']],
+  ['a block without text', 'a', ['Control+.']],
+  ['a block that is selected', 'a', ['Escape']],
+  ['a text above code', 'First', ['Control+.']],
+  ['the first section', 'First', ['Home', 'Backspace', 'Control+.']],
+])('after cutting %s, a paste puts it back and takes no other block', async (_, text, keys) => {
   const document = await open('cuts.pelm');
   await application.page.context().grantPermissions(['clipboard-read', 'clipboard-write']);
   const before = await document.content();
   await document.text.getByText(text, { exact: true }).last().click();
-  await document.press(key, 'Control+x');
-  await expect.poll(() => document.evaluate('doc.childCount')).toBe(6);
+  await document.press(...keys, 'Control+x');
+  await expect.poll(() => document.evaluate('doc.childCount')).toBeLessThan(7);
   await document.press('Control+v');
   await expect.poll(() => document.content()).toBe(before);
 });

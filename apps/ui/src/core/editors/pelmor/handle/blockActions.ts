@@ -7,6 +7,7 @@ import { draftOf, loadedText } from '../../../drafts/openTexts';
 import { saveTabById } from '../../../drafts/saveDocumentTab';
 import { relativePath } from '../../../helpers/paths';
 import { cachedProject } from '../../../project/useAppState';
+import { placesOfCuts } from '../paste/insertBlocks';
 import { isSeparator, sectionAt } from '../sections/sections';
 import { placeOfDeleted } from '../selection/placeOfDeleted';
 import { endOf, topLevelBlocks } from './moveBlocks';
@@ -58,11 +59,11 @@ export function blockActions(editor: Editor, pos: number, node: Node) {
     else tr.insert(place, schema.node('paragraph', null, schema.text('/')));
     safeFocusEditor(editor, tr, place + 2);
   };
-  const write = async () =>
-    blocks.length > 0 &&
+  const write = async (copied = blocks) =>
+    copied.length > 0 &&
     (section
-      ? writeClipboard('sectionblock://', toJson(blocks))
-      : writeClipboard('block://', toJson(blocks)[0]));
+      ? writeClipboard('sectionblock://', toJson(copied))
+      : writeClipboard('block://', toJson(copied)[0]));
 
   /** By identity, since the document may change while the clipboard is written: only what was copied goes. */
   const deleteNode = () => {
@@ -78,6 +79,7 @@ export function blockActions(editor: Editor, pos: number, node: Node) {
     if (!last || !gone.every((block, index) => block.node === run[index])) return;
     tr.delete(start, endOf(last));
     safeFocusEditor(editor, tr, placeOfDeleted(tr.doc, start));
+    placesOfCuts.set(editor.state.selection, start);
   };
 
   return {
@@ -94,7 +96,7 @@ export function blockActions(editor: Editor, pos: number, node: Node) {
     },
     async cutNode() {
       focusBlock();
-      if ((await write()) && !editor.isDestroyed) deleteNode();
+      if ((await write(section ? [node, ...blocks] : blocks)) && !editor.isDestroyed) deleteNode();
     },
     async linkNode() {
       const { source } = editor.storage;

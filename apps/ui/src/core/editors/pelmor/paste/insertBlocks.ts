@@ -6,7 +6,7 @@ import { create } from 'zustand';
 import { pasteLogger } from '../../../log/Logger';
 import { buildNode } from '../schema/buildDocument';
 import { generateSectionName } from '../sections/sectionNames';
-import { sectionAt } from '../sections/sections';
+import { isSeparator, sectionAt } from '../sections/sections';
 import { leaveSelectedBlock } from '../typing/typeBelowSelectedBlock';
 
 /** Asked while a pasted block would be the second of its kind in a section. */
@@ -30,6 +30,9 @@ export function buildEach(
   });
 }
 
+/** Where blocks were cut, by the cursor that the cut left behind: the next block, if no text stands before them. */
+export const placesOfCuts = new WeakMap<Selection, number>();
+
 export function replaceSelection(view: EditorView, slice: Slice): true {
   leaveSelectedBlock(view);
   const { tr, doc } = view.state;
@@ -50,8 +53,15 @@ export function leaveRoomToType(tr: Transaction, before: Node): Transaction {
   return tr.setSelection(Selection.near(tr.doc.resolve(selection.to + 1)));
 }
 
-export const replaceWithBlocks = (view: EditorView, blocks: readonly Node[]): boolean =>
-  blocks.length > 0 && replaceSelection(view, new Slice(Fragment.from(blocks), 0, 0));
+export function replaceWithBlocks(view: EditorView, blocks: readonly Node[]): boolean {
+  if (blocks.length === 0) return false;
+  const { tr, selection } = view.state;
+  const place = selection instanceof NodeSelection ? placesOfCuts.get(selection) : undefined;
+  if (place === undefined) return replaceSelection(view, new Slice(Fragment.from(blocks), 0, 0));
+  tr.insert(place, blocks);
+  view.dispatch(tr.setSelection(Selection.near(tr.doc.resolve(tr.mapping.map(place)), -1)).scrollIntoView());
+  return true;
+}
 
 /** Inserts blocks where the selection starts; what is selected stays. */
 export function insertAtSelection(view: EditorView, blocks: Node[]): boolean {
@@ -64,9 +74,12 @@ export function insertAtSelection(view: EditorView, blocks: Node[]): boolean {
 export function insertSection(view: EditorView, blocks: Node[]): boolean {
   if (blocks.length === 0) return false;
   const { tr, doc, selection, schema } = view.state;
-  const { to } = sectionAt(doc, selection.from);
-  const separator = schema.node('request-separator', { label: generateSectionName() });
-  tr.insert(to, [separator, ...blocks]);
+  const to = placesOfCuts.get(selection) ?? sectionAt(doc, selection.from).to;
+  // A section that was cut comes with its separator, and so with its name.
+  const section = isSeparator(blocks[0])
+    ? blocks
+    : [schema.node('request-separator', { label: generateSectionName() }), ...blocks];
+  tr.insert(to, section);
   tr.setSelection(Selection.near(tr.doc.resolve(tr.mapping.map(to)), -1));
   view.dispatch(leaveRoomToType(tr, doc).scrollIntoView());
   return true;

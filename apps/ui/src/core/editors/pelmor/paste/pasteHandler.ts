@@ -44,12 +44,23 @@ function readPlainText(text: string, $context: ResolvedPos): Slice {
 
 const endUndoStep = (view: EditorView) => view.isDestroyed || view.dispatch(closeHistory(view.state.tr));
 
+/** While a first block without text is selected, the browser sends these events to the page's body. */
+function followBody(view: EditorView) {
+  const ended = new AbortController();
+  const passOn = (event: Event) =>
+    view.hasFocus() && event.target === document.body && view.dispatchEvent(event);
+  for (const type of ['copy', 'cut', 'paste'])
+    document.addEventListener(type, passOn, { signal: ended.signal });
+  return { destroy: () => ended.abort() };
+}
+
 export const pasteHandler = Extension.create({
   name: 'pasteHandler',
   addProseMirrorPlugins: () => [
     copiesSliceAsJson(),
     new Plugin({
       key: new PluginKey('pasteHandler'),
+      view: followBody,
       appendTransaction(transactions, before, { tr, doc, selection }) {
         if (transactions.some((made) => made.getMeta('paste'))) leaveRoomToType(tr, before.doc);
         const isCut = transactions.some((made) => made.getMeta('uiEvent') === 'cut');
