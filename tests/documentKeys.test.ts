@@ -113,14 +113,16 @@ test('cells take what is typed literally, and prose takes shortcuts, braces and 
   );
 
   await document.press('Control+End', 'Control+Enter');
-  await document.type(' `code` [docs](http://d) a * b * user.id _d _ {{x}} ');
+  await document.type(' `code` [docs](http://d) a * b * user.id _d _ {{x}} */* *, f(*) ');
   await document.press('Control+b');
   const keyboard = await application.page.context().newCDPSession(application.page);
   await keyboard.send('Input.imeSetComposition', { text: '´', selectionStart: 1, selectionEnd: 1 });
   await keyboard.send('Input.insertText', { text: 'é' });
   await expect
     .poll(() => document.evaluate('doc.lastChild.toString()'))
-    .toBe('paragraph("Last ", code("code"), " ", link("docs"), " a * b * user.id _d _ {{x}} ", bold("é"))');
+    .toBe(
+      'paragraph("Last ", code("code"), " ", link("docs"), " a * b * user.id _d _ {{x}} */* *, f(*) ", bold("é"))',
+    );
   await application.page.getByRole('treeitem', { name: 'typing.pelm' }).waitFor();
 
   // Links lead to the text, not to the empty line that Enter leaves above it.

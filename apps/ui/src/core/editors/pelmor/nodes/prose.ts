@@ -67,17 +67,20 @@ const image = Node.create({
     },
 });
 
-/** As in markdown, a sign with a blank on its inner side is no emphasis: `SELECT * FROM a WHERE b * c`. */
-function between(sign: string, end: string, flags?: string): RegExp {
+// As in markdown, a sign with a blank on its inner side is no emphasis: `SELECT * FROM a WHERE b * c`. Nor are wildcards
+// and operators: `Accept: */*`, `SELECT *, count(*)`, `*.js,*.ts`.
+function between(sign: string, end: string, flags = 'u'): RegExp {
   const letter = sign[0];
   const signs = `[${letter}]{${sign.length}}`;
-  return new RegExp(`(?:^|\\s)(${signs}(?!\\s)([^${letter}]*[^${letter}\\s])${signs})${end}`, flags);
+  const start = `(?![\\s,;:)=])(?=[^${letter}]*[\\p{L}\\p{N}])`;
+  const text = `[^${letter}]*[^${letter}\\s,;(=/]`;
+  return new RegExp(`(?:^|\\s)(${signs}${start}(${text})${signs})${end}`, flags);
 }
 
 /** Underscores belong to names too: in `_id and user_name`, only the next letter shows that nothing ends there. */
 const underscoreRule = (sign: string, type: MarkType, view: () => EditorView) =>
   new InputRule({
-    find: between(sign, '[^\\p{L}\\p{N}_]$', 'u'),
+    find: between(sign, '[^\\p{L}\\p{N}_]$'),
     handler({ state: { tr }, range, match: [typed, signed = ''] }) {
       // A name of a program: `__init__`.
       if (/^__\w+$/.test(signed)) return null;
@@ -100,7 +103,7 @@ function emphasis(mark: Mark, sign: string, underscores?: string): Mark {
     },
     // Pasted underscores come out of programs: `__init__`.
     addPasteRules() {
-      return [markPasteRule({ find: between(sign, '', 'g'), type: this.type })];
+      return [markPasteRule({ find: between(sign, '', 'gu'), type: this.type })];
     },
   });
 }

@@ -11,6 +11,8 @@ test.each([
   ['```js\ncode', false],
   ['# build\ndef __init__(self, *a, **b):\n  x_y_z = a * b * 2', false],
   ['# Only a title', false],
+  ['* Connected\n> GET / HTTP/1.1\n> Accept: */*\n< HTTP/1.1 200 OK', false],
+  ['> GET / HTTP/1.1\n> Accept: */*', false],
   ['2 * 3 * 4', false],
   ['[a]\n(b)\n> quote', false],
   ['| a | b |', false],

@@ -40,6 +40,8 @@ function holds(line: string, ...signs: RegExp[]): boolean {
 export function isValidMarkdown(text: string): boolean {
   if (/^\|.+\|$/m.test(text) && /^\|[|\t :-]+\|$/m.test(text)) return true;
   if (hasFence(text, /^```/m)) return true;
+  // `curl -v` and `diff` mark lines with `<` and `>`, which would become quotes.
+  if (/^< /m.test(text)) return false;
   // The underscores of `snake_case` and `__init__` belong to names.
   const lines = text.replace(/\b__\w+__\b|(?<=[^\W_])_+(?=[^\W_])/g, '').split('\n');
   const inALine = (...signs: RegExp[]) => lines.some((line) => holds(line, ...signs));
@@ -48,7 +50,7 @@ export function isValidMarkdown(text: string): boolean {
     /^(?:[*+-]|\d+\.)\s/m.test(text),
     inALine(/\[/, /\]\([^)]/, /\)/),
     inALine(/\*\*(?=\S)/, /[^\s*]\*\*/) || inALine(/__(?=\S)/, /[^\s_]__/),
-    inALine(/\*(?=\S)/, /[^\s*]\*/) || inALine(/_(?=\S)/, /[^\s_]_/),
+    inALine(/\*(?=[^\s/,])/, /[^\s*]\*/) || inALine(/_(?=\S)/, /[^\s_]_/),
     /^>/m.test(text),
   ];
   return signals.filter(Boolean).length >= 2;
