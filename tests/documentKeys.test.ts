@@ -28,6 +28,7 @@ beforeAll(async () => {
       'cuts.pelm': `${separator('One')}First\n\n\`\`\`\na\n\`\`\`\n\n\`\`\`\nb\n\`\`\`\n\nLast\n\n${separator('Two')}End\n`,
       'lines.pelm': '',
       'names.pelm': '',
+      'lists.pelm': '',
       'twins.pelm': `${headers}Last\n\n${separator('Two')}${headers}`,
       'sections.pelm': `Top\n\n${headers}${separator('Two')}End\n`,
       'login.pelm': 'Name\n',
@@ -141,6 +142,18 @@ test('underscores emphasize what stands between them, and stay in names', async 
   await document.press('Enter');
   expect(await document.evaluate('doc.toString()')).toBe(
     'doc(paragraph("_id and user_name, ", italic("so"), ", __init__, ", bold("just so")), paragraph)',
+  );
+});
+
+test('the first mark in a nested list says which kind it is', async () => {
+  const document = await open('lists.pelm');
+  await document.type('1. a');
+  await document.press('Enter');
+  await document.type('b');
+  await document.press('Enter', 'Tab');
+  await document.type('- c');
+  expect(await document.evaluate('doc.toString()')).toContain(
+    'listItem(paragraph("b"), bulletList(listItem(paragraph("c"))))',
   );
 });
 
