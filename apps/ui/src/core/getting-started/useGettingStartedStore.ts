@@ -1,6 +1,7 @@
 import { toast } from 'sonner';
 import { create } from 'zustand';
 import { suspendTips } from '../elements/tipStore';
+import { counted } from '../helpers/counted';
 import { readStoredJson, writeStored } from '../storage';
 import {
   allStepsDone,
@@ -77,10 +78,12 @@ export const useGettingStartedStore = create<GettingStartedStore>()((set, get) =
 export const markGettingStartedStep = (id: StepId): void => useGettingStartedStore.getState().markDone(id);
 
 export function finishTour(): void {
+  const { done } = useGettingStartedStore.getState();
+  const left = GETTING_STARTED_STEPS.filter(({ id }) => !done[id]).length;
   useGettingStartedStore.setState({ ...NO_TIP, visible: false, expanded: false });
-  toast.success("You've finished the tour", {
-    description: 'Reopen the checklist any time from Help → Getting Started Checklist.',
-  });
+  const description = 'Reopen the checklist any time from Help → Getting Started Checklist.';
+  if (left === 0) toast.success("You've finished the tour", { description });
+  else toast.info(`That was the tour, with ${counted(left, 'step')} left to do`, { description });
 }
 
 const isOver = ({ done, tipStep }: Progress) => tipStep === null && allStepsDone(done);

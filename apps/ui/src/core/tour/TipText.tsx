@@ -1,6 +1,7 @@
-import type { PanelTabType } from '@pelmor/contract';
+import type { PanelTabType, ResponseObject } from '@pelmor/contract';
 import { useQuery } from '@tanstack/react-query';
-import { Fragment, type ReactNode, useSyncExternalStore } from 'react';
+import { Fragment, type ReactNode, useEffect, useState, useSyncExternalStore } from 'react';
+import { subscribePluginEvent } from '../../plugins/pluginEvents';
 import { bridge } from '../bridge';
 import { cacheKeys } from '../cache/cacheKeys';
 import { classes } from '../elements/classes';
@@ -16,7 +17,15 @@ import { requestTip } from './tourActions';
 
 function SendText(): ReactNode {
   const { data } = useEnvironments();
-  if (!data || data.activeEnv) return <p>{STEP_TIPS.send.body}</p>;
+  const [isUnanswered, setIsUnanswered] = useState(false);
+  useEffect(
+    () =>
+      subscribePluginEvent('response:received', ({ response }) =>
+        setIsUnanswered(!(response as ResponseObject).statusCode),
+      ),
+    [],
+  );
+  if (!data || data.activeEnv) return <p>{isUnanswered ? STEP_TIPS.send.unanswered : STEP_TIPS.send.body}</p>;
   return (
     <>
       <p>

@@ -7,6 +7,8 @@ interface StepTip {
   done: string;
   /** While the step's screen isn't open yet. */
   open?: string;
+  /** After a request that no server answered. */
+  unanswered?: string;
   points?: string[];
 }
 
@@ -20,6 +22,8 @@ export const STEP_TIPS: Record<StepId, StepTip> = {
     title: 'Send your first request',
     body: 'Click Run, or press Cmd/Ctrl+Enter.',
     done: 'Your response is on the right.',
+    unanswered:
+      'No answer came: the server is on the internet. Check your connection and run it again, or go on with the next tip.',
   },
   writeEnv: {
     title: 'Write an environment variable',
@@ -35,7 +39,7 @@ export const STEP_TIPS: Record<StepId, StepTip> = {
   blockMenu: {
     title: "Open a block's menu",
     body: `Click ⋮⋮ beside the headers block, or put the cursor in it and press ${shortcutLabel('BlockMenu')}`,
-    done: 'Copy, link, duplicate or delete any block from this menu.',
+    done: 'Copy, cut, link or delete any block from this menu.',
   },
   reuse: {
     title: 'Reuse a block with @',
