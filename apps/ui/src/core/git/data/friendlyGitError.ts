@@ -182,9 +182,18 @@ export function friendlyGitError(error: unknown): string {
 
 /** Runs a git action; its failure becomes one toast with this title. */
 export async function attemptGit(failureTitle: string, action: () => Promise<unknown>): Promise<void> {
+  toast.dismiss(failureTitle);
   try {
     await action();
   } catch (error) {
-    toast.error(failureTitle, { description: friendlyGitError(error), duration: 6000 });
+    const description = friendlyGitError(error);
+    // A command that is to be typed elsewhere stays in sight until the next try.
+    const isToBeTyped = /\brun git /i.test(description);
+    toast.error(failureTitle, {
+      id: failureTitle,
+      description,
+      duration: isToBeTyped ? Number.POSITIVE_INFINITY : 6000,
+      closeButton: isToBeTyped,
+    });
   }
 }
