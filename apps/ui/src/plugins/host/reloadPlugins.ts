@@ -6,6 +6,7 @@ import { getQueryClient } from '../../core/cache/queryClient';
 import { refresh } from '../../core/cache/refresh';
 import { cachedExtensions, extensionsQuery } from '../../core/extensions/useExtensions';
 import { extensionLogger } from '../../core/log/Logger';
+import { usePanelStore } from '../../core/panels/usePanelStore';
 import { showPluginFailure } from '../showPluginFailure';
 import { PLUGIN_SYSTEM, usePluginStore } from '../usePluginStore';
 import { checkCoreUpdates, followCoreParts } from './followCore';
@@ -49,6 +50,9 @@ export async function reloadPlugins(): Promise<void> {
   if (isRunning) return;
   isRunning = true;
   if (usePluginStore.getState().isInitialized) {
+    // The terminal, which comes back with the panels, takes the keyboard only if it had it.
+    const isInTerminal = document.activeElement?.closest('[data-panel="bottom"]');
+    usePanelStore.setState({ bottomWasRestored: !isInTerminal });
     usePluginStore.setState({ isInitialized: false });
     await new Promise((done) => setTimeout(done, UNMOUNT_MS));
   }
