@@ -1,10 +1,16 @@
-import type { SecureRequestPayload, SecureRequestReply } from '@pelmor/contract';
+import type { RequestScope, SecureRequestPayload, SecureRequestReply } from '@pelmor/contract';
 import {
   formatUnresolvedVariablesMessage,
   noEnvironmentAdvice,
   UnresolvedVariablesError,
 } from '@pelmor/engine';
-import { buildDispatcher, requestFileReader, sendSecureRequest } from '@pelmor/engine/node';
+import {
+  buildDispatcher,
+  mergedSection,
+  readRuntimeVariables,
+  requestFileReader,
+  sendSecureRequest,
+} from '@pelmor/engine/node';
 import type { IpcEvent } from '@pelmor/shell';
 import { createVariableReplacer } from '../environment/replaceVariables';
 import { getUserSettings } from '../settings/userSettings';
@@ -21,12 +27,17 @@ const underWay = new Map<string, AbortController>();
 export const cancelRequest = (runId: string): void => underWay.get(runId)?.abort();
 
 /** The usual advice is to add missing variables to the active environment. */
-function withoutEnvironment(error: unknown): unknown {
+async function advise(error: unknown, { projectFolder, activeEnv }: RequestScope): Promise<unknown> {
   if (!(error instanceof UnresolvedVariablesError)) return error;
-  const advice = { environment: noEnvironmentAdvice };
+  const { unresolved } = error;
+  const { sections } = projectFolder ? await readRuntimeVariables(projectFolder) : { sections: {} };
+  const captured = mergedSection(sections, activeEnv);
+  const name = unresolved.find((one) => Object.hasOwn(captured, one));
+  if (!name && activeEnv) return error;
+  const environment = name ? `Write the captured value as \`{{process.${name}}}\`.` : noEnvironmentAdvice;
   return new UnresolvedVariablesError(
-    error.unresolved,
-    formatUnresolvedVariablesMessage(error.unresolved, advice),
+    unresolved,
+    formatUnresolvedVariablesMessage(unresolved, { environment }),
   );
 }
 
@@ -72,7 +83,7 @@ export async function sendSecure(
     if (!run || !body || body.length <= LARGEST_BODY_IN_REPLY) return reply;
     return { ...reply, body: null, largeBody: { address: event.page.offerBytes(body), size: body.length } };
   } catch (error) {
-    return failedReply(requestState, scope.activeEnv ? error : withoutEnvironment(error));
+    return failedReply(requestState, await advise(error, scope));
   } finally {
     if (run) underWay.delete(run.id);
     for (const release of listening) release();
