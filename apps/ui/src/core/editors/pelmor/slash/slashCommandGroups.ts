@@ -62,6 +62,7 @@ export const slashCommandGroups: SlashGroup[] = [
         name: 'runtime-variables',
         label: 'Runtime Variables',
         slash: '/runtime-variables',
+        aliases: ['capture'],
         action: (editor) => editor.commands.insertTable({ type: 'runtime-variables', rows: 1, cols: 3 }),
       },
     ],
