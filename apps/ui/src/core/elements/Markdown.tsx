@@ -4,7 +4,7 @@ import remarkGfm from 'remark-gfm';
 import { externalLinkHandler } from './externalLinkHandler';
 
 /** Without an `href`, so that no kind of click or drag can lead the page away. */
-function ExternalLink({ href, title, children }: ComponentProps<'a'> & ExtraProps): ReactNode {
+export function ExternalLink({ href, title, children }: ComponentProps<'a'> & ExtraProps): ReactNode {
   if (!href) return children;
   return (
     <button
