@@ -36,6 +36,8 @@ test('scripts run around a request as in the command line, and none can hold the
   await typed.text.getByText('Start').click();
   await typed.press('End', 'Enter');
   await typed.type('/pre-script\npelmor.env.set("made", "js")');
+  // Known before it has a value.
+  await typed.text.locator('[data-variable="made"][data-var-value=""]').waitFor();
   await typed.press('ArrowDown');
   await typed.type('/post-script\npelmor.test("seven", () => pelmor.response.json().id === 7)');
   await typed.press('Control+Enter');

@@ -27,6 +27,8 @@ export interface BlockDefinition {
   outline?: BlockOutlineMeta;
   /** What is wrong with the block, shown at its foot. Asked again when any block of its section changes. */
   notice?(block: Node, section: readonly Node[]): string | undefined;
+  /** The names of the variables that it sets before its section is sent. The document doesn't mark them as unknown. */
+  variables?(block: Node): string[];
 }
 
 export interface TableColumns {

@@ -42,6 +42,11 @@ export function scriptBlocks(kit: BlockKit): BlockDefinition[] {
           ? "This script doesn't run: the section has another one."
           : undefined;
       },
+      variables: ({ attrs }) =>
+        Array.from(
+          String(attrs.body).matchAll(/\bpelmor\.env\.set\(\s*(["'`])([\w.-]+)\1/g),
+          ([, , name = '']) => name,
+        ),
     },
     {
       node: node('post_request_block'),

@@ -67,10 +67,10 @@ export function registerBlocks(
   blocks: BlockDefinition[],
   parts: Node[],
 ): void {
-  for (const { node, singleton = node.name, columns } of blocks)
+  for (const { node, singleton = node.name, columns, variables } of blocks)
     members.registerPelmorExtension(
       node.extend({
-        extendNodeSchema: ({ name }) => (name === node.name ? { singleton, columns } : {}),
+        extendNodeSchema: ({ name }) => (name === node.name ? { singleton, columns, variables } : {}),
       }),
     );
   for (const part of parts) members.registerPelmorExtension(part);
