@@ -12,6 +12,7 @@ import { readCollection } from './page/readers/readCollection';
 import { documentText, reportSections } from './page/writer/documentText';
 import { createNamer, plainName } from './page/writer/names';
 import { planImport } from './page/writer/planImport';
+import { seemsSecret } from './page/writer/seemsSecret';
 
 const format = {
   read: (text: string) => parseMarkdown(text).content ?? [],
@@ -225,6 +226,14 @@ describe('the writer', () => {
     expect(requests[0]).toHaveLength(3);
     expect(report).toMatch(/body seems to hold a secret[\s\S]*script seems to hold a secret/);
     expect(report).not.toContain('hunter2');
+  });
+
+  test.each([
+    [true, ['apiKey: "a1b2"', "set('token', 'abc')", '<password>x</password>', 'a=1&pwd=x']],
+    [true, ['name="password"\r\n\r\nx', 'Bearer abcdefghijkl']],
+    [false, ['"pageKey": "guest-home"', '["refresh_token", "device_code"]', '"password": "{{p}}"']],
+  ])('a text seems to hold a secret: %s', (expected, texts) => {
+    expect(texts.filter((text) => seemsSecret(text) !== expected)).toEqual([]);
   });
 
   test('the report states a shared point once, but names each document that may hold a secret', async () => {
@@ -541,7 +550,7 @@ test("Bruno's two exports give the same request", async () => {
         'assertions-table status== 200 headers.x-a=!= b',
       ],
     ]);
-    expect(report).toContain('An assertion on res.body has no counterpart');
+    expect(report).toContain('Assertions without a counterpart were left out: res.body');
   }
 });
 

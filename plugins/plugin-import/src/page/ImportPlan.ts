@@ -27,3 +27,6 @@ export interface ImportPlan {
 }
 
 export const REPORT_NAME = 'Import report.md';
+
+/** What the points on variables without a value begin with. */
+export const NO_VALUE = 'No value for';

@@ -39,13 +39,16 @@ function readPath(expression: string): string | undefined {
 }
 
 export function readBrunoAssertions(assertions: unknown, notes: string[]): Row[] {
-  return recordsOf(assertions).flatMap((assertion) => {
+  const left = new Set<string>();
+  const rows = recordsOf(assertions).flatMap((assertion) => {
     const row = rowOf(assertion);
     const expression = (row.key || textOf(assertion.expression)).trim();
     const key = readPath(expression);
     const value = readExpectation(`${textOf(assertion.operator)} ${row.value}`.trim());
     if (key && value) return { key, value, isOff: row.isOff };
-    notes.push(`An assertion on ${expression} has no counterpart, and was left out.`);
+    left.add(expression);
     return [];
   });
+  if (left.size > 0) notes.push(`Assertions without a counterpart were left out: ${[...left].join(', ')}.`);
+  return rows;
 }

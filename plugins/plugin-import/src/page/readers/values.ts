@@ -95,7 +95,7 @@ export const scriptsOf = (codes: Fields): Folder['scripts'] =>
 export const noteIf = (condition: unknown, note: string): string[] => (condition ? [note] : []);
 
 export const savedResponses = (list: unknown): string[] =>
-  noteIf(listOf(list).length, `Saved responses were left out (${listOf(list).length}).`);
+  noteIf(listOf(list).length, 'Saved responses were left out.');
 
 /** A folder's items; one that can't be read becomes a note, and the rest goes on. */
 export function readItems<Entry>(

@@ -1,5 +1,5 @@
 import type { BlockNode, DocumentFormat } from '@pelmor/sdk';
-import type { Point } from '../ImportPlan';
+import { NO_VALUE, type Point } from '../ImportPlan';
 import { heading, list, PROSE, paragraph } from './nodes';
 
 /** Text with the mark `source` is written as it stands, and could open a fence or hide the blocks after it. */
@@ -58,14 +58,27 @@ export function reportSections(points: Point[]): [title: string, entries: string
   return [['In several documents', inSeveral], ...sections];
 }
 
+/** A document's path stands as code, since a folder that is named after a host would be a link. */
+function sectionHeading(title: string): BlockNode {
+  if (!title.endsWith('.pelm')) return heading(2, title);
+  return {
+    type: 'heading',
+    attrs: { level: 2 },
+    content: [{ type: 'text', text: title, marks: [{ type: 'code' }] }],
+  };
+}
+
 /** In pieces, one for each section, so that a long report needn't be made at once. */
 export function* reportTexts(name: string, points: Point[], format: DocumentFormat): Generator<string> {
   const summary = points.length
     ? 'These points have no counterpart in Pelmor, or need a hand.'
     : 'Everything came along.';
-  yield format.writeMarkdown([heading(1, `Import of ${name}`), paragraph(summary)]);
+  const advice = points.some(({ text }) => text.startsWith(NO_VALUE))
+    ? ' Give variables their values in the Environments tab, or import the environment that has them.'
+    : '';
+  yield format.writeMarkdown([heading(1, `Import of ${name}`), paragraph(summary + advice)]);
   for (const [title, texts] of reportSections(points)) {
     const entries = texts.map((text) => paragraph(text.replace(/\s+/g, ' ')));
-    if (entries.length > 0) yield format.writeMarkdown([heading(2, title), list(entries)]);
+    if (entries.length > 0) yield format.writeMarkdown([sectionHeading(title), list(entries)]);
   }
 }

@@ -1,6 +1,6 @@
 import { type BlockNode, messageOf } from '@pelmor/sdk';
 import type { Collection, Folder, Item, SourceRequest } from '../Collection';
-import { type ImportPlan, REPORT_NAME } from '../ImportPlan';
+import { type ImportPlan, NO_VALUE, REPORT_NAME } from '../ImportPlan';
 import { createNamer, plainName, titleOf } from './names';
 import { block, fence, heading, list, paragraph, prose } from './nodes';
 import { RequestWriter } from './RequestWriter';
@@ -90,7 +90,7 @@ class Planner {
     const environment = this.variables.toAddition(scope);
     this.plan.environment = environment;
     const { points } = this.plan;
-    const noValue = (name: string) => `No value for {{${name.slice(0, 60)}}}.`;
+    const noValue = (name: string) => `${NO_VALUE} {{${name.slice(0, 60)}}}.`;
     for (const { place, nodes, blocks } of this.written) {
       const text = JSON.stringify(blocks);
       for (const name of this.variables.withoutValue(text)) points.push({ place, text: noValue(name) });
