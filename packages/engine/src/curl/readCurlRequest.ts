@@ -26,10 +26,11 @@ export interface CurlRequest {
 
 export const formType = 'application/x-www-form-urlencoded';
 
-/** What is read here, and what the sender does anyway. */
+/** What is read here, what the sender does anyway, and what curl only prints. */
 const known = new Set(
   `request url header upload-file get head user digest ntlm basic cookie user-agent referer globoff location
-  compressed`.split(/\s+/),
+  compressed s silent S show-error v verbose i include N no-buffer # progress-bar output write-out trace
+  trace-ascii trace-time`.split(/\s+/),
 );
 
 export function readCurlRequest(command: ShellCommand, leaveOut: LeaveOut): CurlRequest {

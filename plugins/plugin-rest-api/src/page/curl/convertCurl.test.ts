@@ -54,7 +54,7 @@ test.each<[string, string[]]>([
 });
 
 test.each([
-  ['curl -sx p.test --cert c:secret a.test | jq .', "-s, -x, --cert, the text that isn't"],
+  ['curl -sx p.test --cert c:secret a.test | jq .', "-x, --cert, the text that isn't"],
   ['curl a.test -d a=1 -d @file -b jar', '-b with a file, -d with a file'],
   ['curl a.test --negotiate -u a:secret', '--negotiate, -u.'],
   ['curl a.test -u a:secret -H authorization:b', '-u, which the Authorization header replaces'],
