@@ -20,6 +20,8 @@ const shell = await createChromiumShell({
 // The browser starts while the rest of the core is read.
 const { startCore } = await import('./startup/startCore');
 const { reportFailure } = await import('./log/reportFailure');
+// A terminal that was closed takes no more lines, and each report of that would be one more.
+for (const output of [process.stdout, process.stderr]) output.on('error', () => {});
 // Without these, one failed action would end the process, and every window with its unsaved work.
 process.on('unhandledRejection', reportFailure);
 process.on('uncaughtException', reportFailure);
