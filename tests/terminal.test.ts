@@ -24,6 +24,14 @@ test('shells outlive a change of tab and a reload, run a script, and close their
   await page.getByRole('button', { name: 'Run script' }).click();
   await shows('ran-42');
 
+  // What is typed next would run in the shell.
+  await page.getByRole('button', { name: 'Run script' }).focus();
+  await page.evaluate(`document.querySelectorAll('.xterm').forEach((one) => (one.id = 'old'));
+    dispatchEvent(new Event('pelmor:reloadPlugins'))`);
+  await page.locator('.xterm:not(#old, [inert] *)').waitFor();
+  await shows('ran-42');
+  expect(await page.locator('.xterm textarea:focus').count()).toBe(0);
+
   await page.evaluate('void bridge.menuReload()');
   await page.waitForEvent('load');
   await shows('ran-42');

@@ -105,6 +105,8 @@ test('a run keeps its environment, and gets a large body apart from the reply', 
   );
   await request.saveVariables({ token: 't' }, scope);
   expect([await variables.read('one'), await variables.read('two')]).toEqual([{ token: 't' }, {}]);
+  const misnamed = await request.sendSecure({ url: 'http://h/{{token}}' }, undefined, { id: 'b', scope });
+  expect(misnamed.error).toContain('Write the captured value as `{{process.token}}`');
 });
 
 test('a prepared request goes out as it is', async () => {
