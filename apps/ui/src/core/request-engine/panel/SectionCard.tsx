@@ -65,11 +65,13 @@ const SectionLabel = ({ label, colorIndex }: { label: string; colorIndex: number
 const StatusLine = ({ summary, children }: { summary: Summary; children: ReactNode }) => (
   <UrlTooltip url={summary.url}>
     <Dot color={summary.live ? TONES[summary.live.tone] : statusColor(summary.statusCode)} />
-    <span className="shrink-[.001] truncate font-semibold">
+    <span className="truncate font-semibold">
       {summary.live?.text ?? [summary.statusCode, summary.statusMessage].filter(Boolean).join(' ')}
     </span>
     {typeof summary.elapsedTime === 'number' && (
-      <span className="truncate text-sm text-text-muted">{formatElapsed(summary.elapsedTime)}</span>
+      <span className="shrink-[1000] truncate text-sm text-text-muted">
+        {formatElapsed(summary.elapsedTime)}
+      </span>
     )}
     {children}
   </UrlTooltip>
