@@ -328,6 +328,10 @@ test('every kind of body has its view, foreign markup runs nothing, and Save wri
   await shown('30 × 20').waitFor();
   await send(editor, 'pdf');
   await panel().getByTitle('The response as a PDF').waitFor();
+  // The body gives way to what is opened below it, and the panel needn't scroll.
+  await button('Request and Security').click();
+  const scroller = panel().locator('[data-response-scroller]').filter({ visible: true });
+  expect(await scroller.evaluate((box) => box.scrollHeight - box.clientHeight)).toBe(0);
   await send(editor, 'none');
   await shown('The response has no body.').waitFor();
   await send(editor, 'other');

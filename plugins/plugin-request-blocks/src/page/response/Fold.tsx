@@ -40,7 +40,7 @@ export function Fold({
   const Chevron = isOpen ? ChevronDown : ChevronRight;
   return (
     <NodeViewWrapper role="group" aria-label={title} className={`font-sans text-ui leading-5 ${className}`}>
-      <div className="header-bar relative flex h-8 items-center gap-1 border-b border-border bg-panel pr-3 whitespace-nowrap select-none hover:bg-hover">
+      <div className="header-bar relative flex h-8 shrink-0 items-center gap-1 border-b border-border bg-panel pr-3 whitespace-nowrap select-none hover:bg-hover">
         {/* Its `after` spreads it over the whole bar, below the controls. */}
         <button
           type="button"

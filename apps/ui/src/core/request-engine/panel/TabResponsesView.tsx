@@ -1,6 +1,6 @@
 import type { ResponsePanelSection } from '@pelmor/sdk/ui';
 import { ChevronsDown, ChevronsUp, Search } from 'lucide-react';
-import { type ReactNode, useState } from 'react';
+import { type CSSProperties, type ReactNode, useState } from 'react';
 import { ErrorBoundary } from '../../elements/ErrorBoundary';
 import { type SectionResponse, sortedResponses } from '../stores/responseStore';
 import { CardButton, CardFrame, FIND_LABEL } from './cardParts';
@@ -94,7 +94,11 @@ export default function TabResponsesView({
               />
             </div>
           )}
-          <div data-response-scroller className="min-h-0 flex-1 overflow-y-auto">
+          <div
+            data-response-scroller
+            className="min-h-0 flex-1 overflow-y-auto"
+            style={{ '--response-cards': pluginSections.length + entries.length } as CSSProperties}
+          >
             {pluginSections.map(({ id, label, component: Results }) => (
               <CardFrame
                 key={id}
