@@ -181,8 +181,8 @@ export default function StartTab(): ReactNode {
                 className={classes(cardClasses, 'flex flex-col gap-1 border-border p-3')}
                 onClick={() => void action()}
               >
-                <span className="flex items-center gap-1.5 font-medium">
-                  <Icon size={14} className="shrink-0 text-accent" />
+                <span className="flex gap-1.5 font-medium">
+                  <Icon size={14} className="h-[1lh] shrink-0 text-accent" />
                   {title}
                 </span>
                 <span className="text-sm text-text-muted">{text}</span>
