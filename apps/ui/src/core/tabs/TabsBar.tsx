@@ -56,13 +56,12 @@ export function TabsBar({ panel }: { panel: PanelId }): ReactNode {
   // biome-ignore lint/correctness/useExhaustiveDependencies: the active tab may have moved out of sight with the rest.
   useEffect(() => {
     const element = bar.current;
-    if (!element) return;
-    // Called once at the start, and again whenever the bar has more room or less.
-    const observer = new ResizeObserver(() => {
-      const active = element.querySelector('[aria-selected="true"]')?.parentElement;
-      active?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
-    });
+    const active = element?.querySelector('[aria-selected="true"]')?.parentElement;
+    if (!element || !active) return;
+    // Called once at the start, and again whenever the bar has more room or less, or the font another size.
+    const observer = new ResizeObserver(() => active.scrollIntoView({ block: 'nearest', inline: 'nearest' }));
     observer.observe(element);
+    observer.observe(active);
     return () => observer.disconnect();
   }, [activeTabId, tabs.length]);
 
