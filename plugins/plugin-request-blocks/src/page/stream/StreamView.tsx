@@ -102,7 +102,7 @@ const Composer = memo(
           aria-label="Message"
           data-takes-send-key
           onKeyDownCapture={press}
-          className="grid min-w-0 grid-rows-[minmax(62px,auto)] grid-cols-[minmax(0,1fr)_auto] overflow-hidden rounded-md border border-border bg-code-bg focus-within:border-accent/60 [&_.cm-gutters]:hidden! [&_.cm-line]:pl-2.5! [&_.cm-scroller]:max-h-36!"
+          className="grid min-w-0 grid-rows-[minmax(62px,auto)] grid-cols-[minmax(0,1fr)_auto] overflow-hidden rounded-md border border-border bg-code-bg focus-within:border-accent/60 [&_.cm-gutters]:hidden! [&_.cm-line]:pl-2.5! [&_.cm-scroller]:max-h-36! [--cm-whitespace:pre-wrap]"
         >
           {/* As JSON, an empty editor would show braces that aren't sent. */}
           <CodeEditor
