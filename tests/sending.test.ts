@@ -79,7 +79,7 @@ test('a response shows its body, assertions and masked credentials, and a captur
 
   await page.getByRole('button', { name: 'Run All' }).click();
   await button(/200 OK.*Use/).waitFor();
-  expect(await button(/200 OK.*1 failed.*Login/).getAttribute('aria-expanded')).toBe('false');
+  expect(await button(/200 OK.*Login.*1 failed/).getAttribute('aria-expanded')).toBe('false');
   expect(server.requests.map(({ target }) => target)).toEqual([
     '/login?token=hidden-1',
     '/login?token=hidden-1',

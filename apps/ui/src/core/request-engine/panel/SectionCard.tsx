@@ -54,26 +54,36 @@ function statusColor(status = 0): string {
 
 const SectionLabel = ({ label, colorIndex }: { label: string; colorIndex: number }) => (
   <span
-    className="shrink-[1000000] truncate text-xs font-semibold tracking-[.06em] uppercase"
+    className="max-w-max min-w-0 grow basis-10 truncate text-xs leading-5 font-semibold tracking-[.06em] uppercase"
     style={{ color: `color-mix(in srgb, ${getSectionColor(colorIndex)} 45%, var(--fg-primary))` }}
   >
     {label}
   </span>
 );
 
-/** When it is narrow, the label is cut first, then the time. */
-const StatusLine = ({ summary, children }: { summary: Summary; children: ReactNode }) => (
+interface StatusLineProps {
+  summary: Summary;
+  label?: string;
+  colorIndex: number;
+  showsProblem?: boolean;
+}
+
+/** When it is narrow, the label is cut first. What has no room at all wraps out of sight, so that no bits of it show. */
+const StatusLine = ({ summary, label, colorIndex, showsProblem }: StatusLineProps) => (
   <UrlTooltip url={summary.url}>
     <Dot color={summary.live ? TONES[summary.live.tone] : statusColor(summary.statusCode)} />
-    <span className="truncate font-semibold">
-      {summary.live?.text ?? [summary.statusCode, summary.statusMessage].filter(Boolean).join(' ')}
-    </span>
-    {typeof summary.elapsedTime === 'number' && (
-      <span className="shrink-[1000] truncate text-sm text-text-muted">
-        {formatElapsed(summary.elapsedTime)}
+    <span className="flex h-5 min-w-0 flex-wrap content-start gap-x-2 overflow-hidden leading-5">
+      <span className="max-w-full truncate font-semibold">
+        {summary.live?.text ?? [summary.statusCode, summary.statusMessage].filter(Boolean).join(' ')}
       </span>
+      {typeof summary.elapsedTime === 'number' && (
+        <span className="text-sm leading-5 text-text-muted">{formatElapsed(summary.elapsedTime)}</span>
+      )}
+      {label && <SectionLabel label={label} colorIndex={colorIndex} />}
+    </span>
+    {showsProblem && summary.problem && (
+      <span className="shrink-0 text-sm font-medium text-error">{summary.problem}</span>
     )}
-    {children}
   </UrlTooltip>
 );
 
@@ -98,11 +108,7 @@ export function SingleResponse({
   return (
     <CardFrame
       band={sectionIndex > 0 || summary.sectionLabel ? getSectionBandColor(colorIndex) : undefined}
-      summary={
-        <StatusLine summary={summary}>
-          {summary.sectionLabel && <SectionLabel label={summary.sectionLabel} colorIndex={colorIndex} />}
-        </StatusLine>
-      }
+      summary={<StatusLine summary={summary} label={summary.sectionLabel} colorIndex={colorIndex} />}
       actions={
         <>
           <Age timestamp={response?.timestamp} />
@@ -145,12 +151,12 @@ export function SectionCard(card: CardProps & Entry & { fold: Fold; showJump: bo
       fold={fold}
       summary={
         responseDoc ? (
-          <StatusLine summary={summary}>
-            {!fold.isOpen && summary.problem && (
-              <span className="shrink-0 text-sm font-medium text-error">{summary.problem}</span>
-            )}
-            <SectionLabel label={label || 'Request'} colorIndex={colorIndex} />
-          </StatusLine>
+          <StatusLine
+            summary={summary}
+            label={label || 'Request'}
+            colorIndex={colorIndex}
+            showsProblem={!fold.isOpen}
+          />
         ) : (
           <>
             <Dot color={failed.color} />
