@@ -39,7 +39,7 @@ export function SectionHeader({ open, onToggle, actions, children }: SectionHead
       <button
         type="button"
         aria-expanded={open}
-        className="flex h-full min-w-0 flex-1 items-center gap-1 pl-1.5 text-sm font-semibold whitespace-nowrap"
+        className="flex h-full min-w-0 flex-auto items-center gap-1 pl-1.5 text-sm font-semibold whitespace-nowrap"
         onClick={onToggle}
       >
         <DisclosureChevron open={open} />
