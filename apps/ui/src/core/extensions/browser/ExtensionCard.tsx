@@ -123,7 +123,7 @@ export const ExtensionCard = memo(function ExtensionCard({ extension }: { extens
             <button
               type="button"
               className={classes(
-                'max-w-full cursor-pointer truncate font-medium',
+                'max-w-full cursor-pointer text-left font-medium wrap-anywhere',
                 isOff && 'text-text-muted',
               )}
               onClick={open}
@@ -146,7 +146,7 @@ export const ExtensionCard = memo(function ExtensionCard({ extension }: { extens
         </div>
         <p className="line-clamp-2 text-sm break-words text-text-muted">{description}</p>
         <div className="relative flex min-h-5 flex-wrap items-center justify-end gap-1">
-          <span className="min-w-10 flex-1 truncate text-xs text-text-muted">{author && `by ${author}`}</span>
+          <span className="max-w-full grow truncate text-xs text-text-muted">{author && `by ${author}`}</span>
           <CardButton extension={extension} plugin={plugin} />
           {isInstalled && (
             <span className={badgeClasses[enabled ? 'enabled' : 'disabled']}>
