@@ -110,7 +110,7 @@ export const HistoryEntryCard = memo(function HistoryEntryCard(properties: Histo
             }
             className="text-left outline-none after:absolute after:inset-0 after:rounded-sm after:ring-accent after:ring-inset focus-visible:after:ring"
           >
-            <span className="flex items-center gap-1.5">
+            <span className="flex flex-wrap items-center gap-x-1.5">
               {isSelecting && (
                 <Marker size={14} aria-hidden className={classes('shrink-0', isSelected && 'text-accent')} />
               )}
