@@ -68,8 +68,10 @@ function FileGroup({
           onClick={() => rows[0] && void openSearchMatch(rows[0], 0)}
         >
           {renderFileTreeIcon(fileName(path))}
-          <span className="truncate font-medium">{fileName(path)}</span>
-          <span className="w-0 flex-1 truncate text-xs text-text-muted">{folder}</span>
+          <span className="whole-parts flex-1 items-baseline gap-x-1.5">
+            <span className="max-w-full truncate font-medium">{fileName(path)}</span>
+            <span className="min-w-0 flex-1 basis-8 truncate text-xs text-text-muted">{folder}</span>
+          </span>
           <span className="shrink-0 pr-1 text-xs text-text-muted">{countMatches(live.length)}</span>
         </button>
         {getReplacement && live.length > 0 && (

@@ -54,7 +54,7 @@ function statusColor(status = 0): string {
 
 const SectionLabel = ({ label, colorIndex }: { label: string; colorIndex: number }) => (
   <span
-    className="max-w-max min-w-0 grow basis-10 truncate text-xs leading-5 font-semibold tracking-[.06em] uppercase"
+    className="max-w-max min-w-0 grow basis-10 truncate text-xs font-semibold tracking-[.06em] uppercase"
     style={{ color: `color-mix(in srgb, ${getSectionColor(colorIndex)} 45%, var(--fg-primary))` }}
   >
     {label}
@@ -68,16 +68,16 @@ interface StatusLineProps {
   showsProblem?: boolean;
 }
 
-/** When it is narrow, the label is cut first. What has no room at all wraps out of sight, so that no bits of it show. */
+/** When it is narrow, the label is cut first, then the time. */
 const StatusLine = ({ summary, label, colorIndex, showsProblem }: StatusLineProps) => (
   <UrlTooltip url={summary.url}>
     <Dot color={summary.live ? TONES[summary.live.tone] : statusColor(summary.statusCode)} />
-    <span className="flex h-5 min-w-0 flex-wrap content-start gap-x-2 overflow-hidden leading-5">
+    <span className="whole-parts gap-x-2 leading-5">
       <span className="max-w-full truncate font-semibold">
         {summary.live?.text ?? [summary.statusCode, summary.statusMessage].filter(Boolean).join(' ')}
       </span>
       {typeof summary.elapsedTime === 'number' && (
-        <span className="text-sm leading-5 text-text-muted">{formatElapsed(summary.elapsedTime)}</span>
+        <span className="text-sm text-text-muted">{formatElapsed(summary.elapsedTime)}</span>
       )}
       {label && <SectionLabel label={label} colorIndex={colorIndex} />}
     </span>
