@@ -84,7 +84,9 @@ export function EditorTab(properties: EditorTabProps): ReactNode {
         </span>
         {getTabIcon(tab)}
         <span className={classes('truncate', tab.pending && 'pr-0.5 italic')}>{title}</span>
-        {folder && <span className="max-w-24 shrink-0 truncate text-xs text-text-muted"> {folder}</span>}
+        {folder && (
+          <span className="max-w-24 min-w-10 shrink-[1000] truncate text-xs text-text-muted"> {folder}</span>
+        )}
       </button>
       <Tip
         label={
