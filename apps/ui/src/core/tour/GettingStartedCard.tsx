@@ -97,7 +97,7 @@ export default function GettingStartedCard(): ReactNode {
     <section
       id="getting-started-card"
       aria-label="Getting started"
-      style={{ width: expanded ? 300 : 200 }}
+      style={{ width: expanded ? 300 : 'calc(15.4 * var(--font-size-ui))' }}
       className="absolute right-4 bottom-4 z-20 flex max-h-[calc(100%-32px)] max-w-[calc(100%-32px)] flex-col overflow-hidden rounded-md border border-border bg-modal-bg shadow-lg shadow-ui-shadow transition-[width] duration-200 motion-reduce:transition-none"
     >
       <div className="flex h-8 shrink-0 items-center pr-1">
