@@ -24,7 +24,7 @@ const ROW = 'group flex min-h-6 items-center pr-1 hover:bg-hover';
 const OPEN = 'flex min-w-0 flex-1 items-center gap-1.5 self-stretch text-left -outline-offset-1';
 const ACTION = 'hidden size-5 group-focus-within:inline-flex group-hover:inline-flex';
 /** A narrow panel must show the match, not what stands before it. */
-const LEAD = 10;
+const LEAD = 7;
 
 function Preview({ match }: { match: SearchMatch | ReplacedMarker }): ReactNode {
   const { preview, colInPreview, matchLength, line } = match;
