@@ -72,7 +72,7 @@ interface StatusLineProps {
 const StatusLine = ({ summary, label, colorIndex, showsProblem }: StatusLineProps) => (
   <UrlTooltip url={summary.url}>
     <Dot color={summary.live ? TONES[summary.live.tone] : statusColor(summary.statusCode)} />
-    <span className="whole-parts gap-x-2 leading-5">
+    <span className="whole-parts items-center gap-x-2 leading-5">
       <span className="max-w-full truncate font-semibold">
         {summary.live?.text ?? [summary.statusCode, summary.statusMessage].filter(Boolean).join(' ')}
       </span>
