@@ -365,7 +365,7 @@ test('a response that is saved in a document is shown when it opens', async () =
   );
   application = await Application.start({ files: { 'a.pelm': saved } });
   await application.open('a.pelm');
-  await application.page.keyboard.press('Control+y');
+  await application.page.getByRole('button', { name: 'Toggle response panel' }).click();
   await shown('201 Created').waitFor();
   await shown('X-Saved: yes').waitFor();
 });
