@@ -94,7 +94,7 @@ function ConflictsSection({ paths }: { paths: string[] }): ReactNode {
     <ListSection
       name="Conflicts"
       count={paths.length}
-      actions={<span className="shrink-[1000] truncate text-xs text-warning">click to resolve</span>}
+      actions={<span className="shrink-[1000] truncate pl-1.5 text-xs text-warning">click to resolve</span>}
     >
       <PagedList items={paths} renderRow={row} />
     </ListSection>
