@@ -18,6 +18,7 @@ export {
 } from './blocks/tableRows';
 export { collapseTextContent, writeBlock } from './blocks/writeBlock';
 export { alignConflicts } from './conflicts/alignConflicts';
+export { checkMerge } from './conflicts/checkMerge';
 export { findConflicts } from './conflicts/findConflicts';
 export { type ConflictGroup, groupConflictsByBlock } from './conflicts/groupConflictsByBlock';
 export type { MergedVersions } from './conflicts/pairPieces';

@@ -3,48 +3,16 @@ import { findConflicts } from './findConflicts';
 import {
   type DocumentSides,
   findContested,
+  hasMovedPieces,
   type MergedDocument,
   type MergeOptions,
   mergeSides,
-  pairSides,
+  pairVersions,
   readSides,
 } from './mergeDocuments';
+import { findCommon } from './mergeLines';
 import { type ConflictHunk, hunksOf, linesOfHunk, parseConflictMarkers } from './parseConflictMarkers';
-
-/** The longest list of keys that stand on both sides in the same order. */
-function findCommon(current: readonly string[], incoming: readonly string[]): Set<string> {
-  const places = new Map(incoming.map((key, place) => [key, place]));
-  const ends: { key: string; place: number; before?: (typeof ends)[number] | undefined }[] = [];
-  for (const key of current) {
-    const place = places.get(key);
-    if (place === undefined) continue;
-    let [low, high] = [0, ends.length];
-    while (low < high) {
-      const middle = (low + high) >> 1;
-      if ((ends[middle]?.place ?? 0) < place) low = middle + 1;
-      else high = middle;
-    }
-    ends[low] = { key, place, before: ends[low - 1] };
-  }
-  const common = new Set<string>();
-  for (let end = ends.at(-1); end; end = end.before) common.add(end.key);
-  return common;
-}
-
-/** The lines of two versions of a piece, with one conflict from their first difference to their last. */
-function writeVersions(current: string[], incoming: string[], hunk: ConflictHunk): string[] {
-  const shorter = Math.min(current.length, incoming.length);
-  let [start, end] = [0, 0];
-  while (start < shorter && current[start] === incoming[start]) start += 1;
-  while (end < shorter - start && current.at(-1 - end) === incoming.at(-1 - end)) end += 1;
-  if (start === current.length && start === incoming.length) return current;
-  const side = (lines: string[]) => lines.slice(start, lines.length - end);
-  return [
-    ...current.slice(0, start),
-    ...linesOfHunk({ ...hunk, base: null, current: side(current), incoming: side(incoming) }),
-    ...current.slice(current.length - end),
-  ];
-}
+import { writeMerge, writeVersions } from './writeMerge';
 
 const withoutReturns = (text: string | undefined) => text?.replaceAll('\r', '');
 
@@ -59,9 +27,7 @@ function mergeAnew(
   { versions, cache = new Map() }: MergeOptions,
 ): string | undefined {
   if (!versions || withoutReturns(versions.left) !== withoutReturns(text)) return undefined;
-  const lineEnd = text.includes('\r\n') ? '\r\n' : '\n';
-  const texts = [versions.ours, versions.theirs].map((version) => version.replace(/\r?\n/g, lineEnd));
-  const whole = pairSides(texts as [string, string], versions, cache);
+  const whole = pairVersions(text, versions, cache);
   const piecesOf = ({ pieces, order }: MergedDocument) => order.flatMap((key) => pieces.get(key) ?? []);
   const isFaithful = (side: 'current' | 'incoming') => {
     const [written, meant] = [sides, whole].map((each) => piecesOf(mergeSides(each, side)));
@@ -70,42 +36,10 @@ function mergeAnew(
       written?.every((piece, place) => whole.saysSame(piece, meant?.[place]))
     );
   };
-  const { old, ours, theirs } = whole;
-  const orderIn = (side: Map<string, Piece>) =>
-    [...side.keys()].filter((key) => old.has(key) && ours.has(key) && theirs.has(key)).join('\n');
-  const hasMoved = orderIn(ours) !== orderIn(old) || orderIn(theirs) !== orderIn(old);
   // Settled one by one, two conflicts about a moved section could each leave it to the other.
-  const isSettledAtOnce = !hasMoved || findConflicts(text).length === 1;
+  const isSettledAtOnce = !hasMovedPieces(whole) || findConflicts(text).length === 1;
   if (isSettledAtOnce && isFaithful('current') && isFaithful('incoming')) return undefined;
-
-  const [current, incoming] = [mergeSides(whole, 'current'), mergeSides(whole, 'incoming')];
-  const lines: string[] = [];
-  const linesOf = (keys: string[], side: Map<string, Piece>) =>
-    keys.flatMap((key) => [...(side.get(key)?.gap ?? []), ...(side.get(key)?.lines ?? [])]);
-  let added: string[] = [];
-  const writeAdded = () => {
-    const [mine, others] = [ours, theirs].map((side) => added.filter((key) => side.has(key)));
-    const isContested = (mine?.length && others?.length) || added.some((key) => old.has(key));
-    const [one, other] = [linesOf(mine ?? [], ours), linesOf(others ?? [], theirs)];
-    lines.push(
-      ...(isContested
-        ? linesOfHunk({ ...hunk, base: null, current: one, incoming: other })
-        : [...one, ...other]),
-    );
-    added = [];
-  };
-  for (const key of current.order) {
-    const [one, other] = [current.pieces.get(key), incoming.pieces.get(key)];
-    if (ours.has(key) && theirs.has(key) && one && other) {
-      writeAdded();
-      lines.push(...one.gap, ...writeVersions(one.lines, other.lines, hunk));
-    } else {
-      if (added[0] !== undefined && old.has(added[0]) !== old.has(key)) writeAdded();
-      added.push(key);
-    }
-  }
-  writeAdded();
-  return [...lines, ...whole.current.rest].join('\n');
+  return writeMerge(whole, hunk);
 }
 
 /**

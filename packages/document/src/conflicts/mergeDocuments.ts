@@ -4,6 +4,7 @@ import { typesWithTopLevelUid } from '../schema/coreSchema';
 import { readYaml } from '../yaml/readYaml';
 import { writeYaml } from '../yaml/writeYaml';
 import { type DividedDocument, divideDocument, meaningOf, type Piece, textOf } from './documentPieces';
+import { mergeLines } from './mergeLines';
 import { mergeOrder } from './mergeOrder';
 import { mergeValues, type OnConflict, settle, TrueConflict } from './mergeValues';
 import { COPY, type MergedVersions, pairPieces } from './pairPieces';
@@ -58,7 +59,7 @@ export function readSides(
   return pairSides([textOfSide('current'), textOfSide('incoming')], versions, cache);
 }
 
-export function pairSides(
+function pairSides(
   texts: [current: string, incoming: string],
   versions: MergedVersions | undefined,
   cache: Map<string, string>,
@@ -85,6 +86,25 @@ export function pairSides(
   };
 }
 
+/** The two versions that were merged, with the line ends of the text that they led to. */
+export function pairVersions(
+  text: string,
+  versions: MergedVersions,
+  cache: Map<string, string>,
+): DocumentSides {
+  const lineEnd = text.includes('\r\n') ? '\r\n' : '\n';
+  const withLineEnd = (version: string) => version.replace(/\r?\n/g, lineEnd);
+  return pairSides([withLineEnd(versions.ours), withLineEnd(versions.theirs)], versions, cache);
+}
+
+/** Whether a side has changed the order of what all versions have. */
+export function hasMovedPieces({ old, ours, theirs }: DocumentSides): boolean {
+  const [before, ...after] = [old, ours, theirs].map((side) =>
+    [...side.keys()].filter((key) => old.has(key) && ours.has(key) && theirs.has(key)).join('\n'),
+  );
+  return after.some((order) => order !== before);
+}
+
 function yamlOf({ lines }: Piece): unknown {
   const body = lines.slice(1, -1).join('\n');
   if (!parsePelmBlockYaml(body)) throw new TrueConflict();
@@ -102,7 +122,10 @@ function mergeInside(
   incoming: Piece,
   onConflict: OnConflict,
 ): Piece {
-  if (current.kind !== 'block' || incoming.kind !== 'block') return settle(onConflict, current, incoming);
+  if (current.kind !== 'block' || incoming.kind !== 'block') {
+    const lines = base && mergeLines([base.lines, current.lines, incoming.lines]);
+    return lines ? { ...current, lines } : settle(onConflict, current, incoming);
+  }
   try {
     const old = base?.kind === 'block' ? yamlOf(base) : undefined;
     const yaml = writeYaml(mergeValues([old, yamlOf(current), yamlOf(incoming)], onConflict));
@@ -121,7 +144,10 @@ function copiesIn(side: Map<string, Piece>): Map<string, Piece> {
   return new Map(copies.map(([key, piece]) => [key.slice(key.indexOf('#')), piece]));
 }
 
-/** A section's blocks that one side has removed, where the other has edited one of them: they stay or go together. */
+/**
+ * A section's blocks that one side has removed, where the other has edited one of them or added another: they stay or go
+ * together.
+ */
 export function findContested({ old, ours, theirs, saysSame }: DocumentSides): Set<string> {
   const contested = new Set<string>();
   for (const [side, other] of [
@@ -130,14 +156,14 @@ export function findContested({ old, ours, theirs, saysSame }: DocumentSides): S
   ] as const) {
     let run: string[] = [];
     const endRun = () => {
-      if (run.some((key) => !saysSame(side.get(key), old.get(key))))
-        for (const key of run) contested.add(key);
+      const isGone = side.get(run[0] ?? '')?.type === 'request-separator';
+      const isEdited = (key: string) => (old.has(key) ? !saysSame(side.get(key), old.get(key)) : isGone);
+      if (run.some(isEdited)) for (const key of run) if (isGone || old.has(key)) contested.add(key);
       run = [];
     };
     for (const [key, { type }] of side) {
       if (other.has(key) || type === 'request-separator') endRun();
-      if (other.has(key)) continue;
-      if (old.has(key)) run.push(key);
+      if (!other.has(key) && (old.has(key) || run.length > 0)) run.push(key);
     }
     endRun();
   }
@@ -207,15 +233,10 @@ export function mergeSides(sides: DocumentSides, onConflict: OnConflict): Merged
   return { pieces, order: mergeOrder(settled, keysOf(ours), keysOf(theirs), startOfSection) };
 }
 
-/** Both sides of some conflicts in one text, and all others as they stand; nothing where the sides exclude each other. */
-export function keepBothSides(
-  text: string,
-  indices: readonly number[],
-  options: MergeOptions = {},
-): string | undefined {
-  const sides = readSides(parseConflictMarkers(text), (index) => indices.includes(index), options);
+/** Both sides in one text; nothing where they exclude each other. */
+export function joinSides(sides: DocumentSides, onConflict: OnConflict = 'refuse'): string | undefined {
   try {
-    const { pieces, order } = mergeSides(sides, options.keepsVersions ? 'keepRows' : 'refuse');
+    const { pieces, order } = mergeSides(sides, onConflict);
     return joinPieces(
       order.flatMap((key) => pieces.get(key) ?? []),
       sides.current.rest,
@@ -225,3 +246,14 @@ export function keepBothSides(
     throw error;
   }
 }
+
+/** Both sides of some conflicts in one text, and all others as they stand. */
+export const keepBothSides = (
+  text: string,
+  indices: readonly number[],
+  options: MergeOptions = {},
+): string | undefined =>
+  joinSides(
+    readSides(parseConflictMarkers(text), (index) => indices.includes(index), options),
+    options.keepsVersions ? 'keepRows' : 'refuse',
+  );

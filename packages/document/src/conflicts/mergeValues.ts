@@ -1,4 +1,5 @@
 import { isMapping } from '../blocks/isMapping';
+import { mergeLines } from './mergeLines';
 import { mergeOrder } from './mergeOrder';
 
 /** Two sides have changed one thing in two ways. */
@@ -113,5 +114,8 @@ export function mergeValues(versions: Versions, onConflict: OnConflict = 'refuse
     const parts = mergeParts(lists, onConflict);
     if (parts) return parts;
   } else if (isMapping(current) && isMapping(incoming)) return mergeMappings(versions, onConflict);
+  const texts = versions.filter((version) => typeof version === 'string').map((text) => text.split('\n'));
+  const merged = texts.length === 3 && mergeLines(texts as Parameters<typeof mergeLines>[0]);
+  if (merged) return merged.join('\n');
   return settle(onConflict, current, incoming);
 }

@@ -4,8 +4,10 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { alignConflicts } from './alignConflicts';
+import { checkMerge } from './checkMerge';
 import { findConflicts } from './findConflicts';
 import { resolveAllKeepBoth } from './resolveAllKeepBoth';
+import { applyChoiceToAll } from './resolveConflicts';
 
 let folder = '';
 beforeAll(() => {
@@ -115,4 +117,47 @@ test('conflicts in nothing but what a save adds settle themselves', () => {
   const text = mergeByGit(base, ours, theirs);
   expect(findConflicts(text).length).toBeGreaterThan(0);
   expect(alignConflicts(text, { versions: { base, ours, theirs } })).toBe(ours);
+});
+
+const group = (id: string, url = id) => written(section(`s${id}`), request(`r${id}`, url));
+const labels = { current: 'HEAD', incoming: 'theirs' };
+
+test.each<[name: string, base: string, ours: string, theirs: string, merged: string]>([
+  [
+    'a section that both have moved stands once',
+    written(...['1', '2', '3', '4'].map((id) => group(id))),
+    written(...['2', '3', '4', '1'].map((id) => group(id))),
+    written(...['2', '1', '3', '4'].map((id) => group(id))),
+    written(...['2', '3', '4', '1'].map((id) => group(id))),
+  ],
+  [
+    'a conflict in a moved section that only one has edited is none',
+    written(group('1'), group('2'), group('3')),
+    written(group('3'), group('1'), group('2')),
+    written(group('1'), group('2'), group('3', 'new')),
+    written(group('3', 'new'), group('1'), group('2')),
+  ],
+  [
+    'an edit of a section that the other has deleted stays a conflict',
+    written(group('1'), group('2')),
+    written(group('1')),
+    written(group('1'), written(group('2'), accept)),
+    'conflict',
+  ],
+  ['texts without sections stay as git leaves them', 'a\nb\nc\n', 'A\nb\nc\n', 'a\nb\nC\n', 'A\nb\nC\n'],
+])('%s', (_name, base, ours, theirs, merged) => {
+  const left = mergeByGit(base, ours, theirs);
+  const text = checkMerge(left, { base, ours, theirs }, labels);
+  expect(text).toBe(merged === 'conflict' ? left : merged);
+  expect(findConflicts(text)).toHaveLength(merged === 'conflict' ? 1 : 0);
+});
+
+test('where git sees no conflict but the sides exclude each other, the user decides', () => {
+  const base = written(...['1', '2', '3', '4'].map((id) => group(id)));
+  const ours = written(group('2'), group('3'), group('4'), group('1', 'a'));
+  const theirs = written(group('2'), group('1', 'b'), group('3'), group('4'));
+  const left = written(group('2'), group('1', 'b'), group('3'), group('4'), group('1', 'a'));
+  const text = checkMerge(left, { base, ours, theirs }, labels);
+  expect(applyChoiceToAll(text, 'current')).toBe(ours);
+  expect(applyChoiceToAll(text, 'incoming')).toBe(ours.replace('content: a', 'content: b'));
 });

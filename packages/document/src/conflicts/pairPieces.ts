@@ -47,7 +47,7 @@ function setCopiesApart(keys: string[], pieces: readonly Piece[], others: readon
 /** Two people who save a document for the first time give the same block two ids. What they say leads to one. */
 function joinByMeaning(keys: Sides<string[]>, pieces: Sides<Piece[]>, meaningOf: (piece: Piece) => string) {
   const known = new Set([...keys.current, ...keys.incoming]);
-  const lost = keys.base.flatMap((key, place) => (known.has(key) ? [] : place));
+  const lost = keys.base.flatMap((key, place) => (known.has(key) || key.startsWith('#') ? [] : place));
   if (lost.length === 0) return;
   const old = new Set(keys.base);
   const aliases = new Map<string, string>();
