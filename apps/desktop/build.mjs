@@ -31,6 +31,18 @@ export async function build(output = here('dist')) {
     logLevel: 'warning',
   });
   removeOldParts(join(output, 'chunks'));
+  // Git starts it for single documents.
+  await bundle({
+    entryPoints: { mergeChecker: here('src/git/mergeChecker.ts') },
+    outdir: output,
+    outExtension: { '.js': '.cjs' },
+    bundle: true,
+    minify: true,
+    platform: 'node',
+    target: 'node20',
+    format: 'cjs',
+    logLevel: 'warning',
+  });
   // The page of the shell's own small windows.
   await bundle({
     entryPoints: { dialogWindow: here('../../packages/shell/src/page/dialogWindow.ts') },

@@ -1,8 +1,7 @@
-import { rmSync } from 'node:fs';
-import { mkdtemp, writeFile } from 'node:fs/promises';
+import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { GitCloneOptions } from '@pelmor/contract';
-import { shell } from '../shell';
+import { quoted, withHelperFolder } from './withHelperFolder';
 
 export interface CloneLogin {
   url: string;
@@ -13,7 +12,6 @@ export interface CloneLogin {
 
 const SSH = 'ssh -o StrictHostKeyChecking=accept-new';
 
-const quoted = (word: string): string => `'${word.replaceAll("'", `'\\''`)}'`;
 const print = (text: string): string => `printf '%s\\n' ${quoted(text)}`;
 
 /** Removes what would choose an editor, a prompt or another way to sign in. */
@@ -41,23 +39,12 @@ const passphraseScript = (passphrase: string): string =>
     print(passphrase),
   ].join('\n');
 
-/** The program holds a secret: it lies in a new folder that only the user can enter, and ends with the clone. */
-async function withAskpass<Result>(
-  script: string,
-  use: (program: string) => Promise<Result>,
-): Promise<Result> {
-  const folder = await mkdtemp(join(shell.app.paths.temp, 'pelmor-git-helper-'));
-  const remove = () => rmSync(folder, { recursive: true, force: true });
-  process.on('exit', remove);
-  try {
+const withAskpass = <Result>(script: string, use: (program: string) => Promise<Result>): Promise<Result> =>
+  withHelperFolder(async (folder) => {
     const program = join(folder, 'askpass.sh');
     await writeFile(program, `#!/bin/sh\n${script}\n`, { flag: 'wx', mode: 0o700 });
-    return await use(program);
-  } finally {
-    process.off('exit', remove);
-    remove();
-  }
-}
+    return use(program);
+  });
 
 function httpAddress(url: string): URL {
   if (!URL.canParse(url))

@@ -9,6 +9,7 @@ import {
   withoutPelmorRules,
 } from './gitignore';
 import { gitUnasked } from './gitUnasked';
+import { withMergeDriver } from './mergeDriver';
 import { readStatus } from './readStatus';
 import { isRebaseWaiting, readWaitingAuthor } from './rebase';
 import { git, linesOf } from './runGit';
@@ -18,17 +19,19 @@ const hasStaged = async (repository: string): Promise<boolean> =>
 
 /** After the commit, which stands whatever happens here. */
 async function continueRebase(repository: string): Promise<void> {
-  const options = { pathPatterns: true, env: { GIT_EDITOR: 'true' } };
-  const run = () => git(repository, ['rebase', '--continue'], options);
-  await withoutPelmorRules(repository, run).catch((failure) => {
-    const text = messageOf(failure);
-    windowEventBroadcaster.warn({
-      title: "The rebase isn't finished yet",
-      description: text.includes('CONFLICT (')
-        ? 'Your next commit conflicts too. Resolve it, stage the files, then commit.'
-        : text,
-    });
-  });
+  const run = (env: NodeJS.ProcessEnv) =>
+    git(repository, ['rebase', '--continue'], { pathPatterns: true, env: { GIT_EDITOR: 'true', ...env } });
+  await withMergeDriver(repository, (env) => withoutPelmorRules(repository, () => run(env))).catch(
+    (failure) => {
+      const text = messageOf(failure);
+      windowEventBroadcaster.warn({
+        title: "The rebase isn't finished yet",
+        description: text.includes('CONFLICT (')
+          ? 'Your next commit conflicts too. Resolve it, stage the files, then commit.'
+          : text,
+      });
+    },
+  );
 }
 
 export async function commitStaged(repository: string, message: string): Promise<void> {
@@ -58,7 +61,9 @@ export async function stashChanges(repository: string, message?: string): Promis
 
 export async function popStash(repository: string, index: number): Promise<void> {
   if (!Number.isInteger(index) || index < 0) throw new Error(`There is no stash number ${index}.`);
-  await git(repository, ['stash', 'pop', `stash@{${index}}`], { pathPatterns: true });
+  await withMergeDriver(repository, (env) =>
+    git(repository, ['stash', 'pop', `stash@{${index}}`], { pathPatterns: true, env }),
+  );
 }
 
 export const listStashes = dedupeNextRun(async (repository): Promise<GitStashEntry[]> => {

@@ -62,7 +62,16 @@ const USES_NO_FILTER = new Set([
   'log',
 ]);
 
-/** As variables, not as `-c`: a filter's name may hold "=". */
+/** Settings of a single run. As variables, not as `-c`: a filter's name may hold "=". */
+export function settingsForRun(settings: ReadonlyMap<string, string>): NodeJS.ProcessEnv {
+  const inherited = Number(process.env.GIT_CONFIG_COUNT) || 0;
+  const variables = [...settings].flatMap(([key, value], index) => [
+    [`GIT_CONFIG_KEY_${inherited + index}`, key],
+    [`GIT_CONFIG_VALUE_${inherited + index}`, value],
+  ]);
+  return { ...Object.fromEntries(variables), GIT_CONFIG_COUNT: String(inherited + settings.size) };
+}
+
 async function safeSettings(folder: string, command: string): Promise<NodeJS.ProcessEnv> {
   const found = USES_NO_FILTER.has(command)
     ? []
@@ -78,12 +87,7 @@ async function safeSettings(folder: string, command: string): Promise<NodeJS.Pro
     if (!isOwn || !key.startsWith('filter.')) continue;
     settings.set(key, found.findLast((other) => other.key === key && !other.isOwn)?.value ?? '');
   }
-  const inherited = Number(process.env.GIT_CONFIG_COUNT) || 0;
-  const variables = [...settings].flatMap(([key, value], index) => [
-    [`GIT_CONFIG_KEY_${inherited + index}`, key],
-    [`GIT_CONFIG_VALUE_${inherited + index}`, value],
-  ]);
-  return { ...Object.fromEntries(variables), GIT_CONFIG_COUNT: String(inherited + settings.size) };
+  return settingsForRun(settings);
 }
 
 /**

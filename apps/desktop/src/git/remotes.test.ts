@@ -246,3 +246,21 @@ test('servers that never answer hold up neither status nor commit, and their pas
   server.close();
   await hanging;
 });
+
+test('pulled documents hold a section that both have moved once, and no conflict about two first saves', async () => {
+  const block = (type: string, uid: string) =>
+    `\`\`\`pelm\n---\ntype: ${type}\nattrs:\n  uid: ${uid}\n---\n\`\`\`\n`;
+  const written = (...ids: number[]) =>
+    ids.map((id) => `${block('request-separator', `s${id}`)}\n${block('request', `r${id}`)}`).join('\n');
+  const saved = (time: number) => `---\nversion: 1.0.0\ngeneratedAt: ${time}\n---\n\nWords\n`;
+  colleague.commit('base', { 'moved.pelm': written(1, 2, 3, 4), 'saved.pelm': 'Words\n' });
+  colleague.git('push');
+  await git.pull();
+  colleague.commit('theirs', { 'moved.pelm': written(2, 1, 3, 4), 'saved.pelm': saved(1) });
+  colleague.git('push');
+  mine.commit('ours', { 'moved.pelm': written(2, 3, 4, 1), 'saved.pelm': saved(2) });
+  await git.pull();
+  expect(mine.read('moved.pelm')).toBe(written(2, 3, 4, 1));
+  expect(mine.read('saved.pelm')).toBe(saved(2));
+  expect(mine.git('status', '--porcelain')).toBe('');
+});

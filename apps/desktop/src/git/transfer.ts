@@ -3,6 +3,7 @@ import { dedupeInFlight } from './dedupeInFlight';
 import { withoutPelmorRules } from './gitignore';
 import { invalidateGitCache } from './gitStatusCache';
 import { gitUnasked, mayAskServers, readSettings, resolveRef, UNATTENDED } from './gitUnasked';
+import { withMergeDriver } from './mergeDriver';
 import { listRemotes, mainRemoteOf, readHead } from './remotes';
 import { checkedArgument, git } from './runGit';
 
@@ -12,11 +13,11 @@ const automaticFetches = new Map<string, AbortController>();
 const askedRuns = new Map<string, number>();
 
 /** What the user asks for ends an automatic fetch and holds off the next: both would update the same refs. */
-async function gitRemote(repository: string, args: string[]): Promise<string> {
+async function gitRemote(repository: string, args: string[], env?: NodeJS.ProcessEnv): Promise<string> {
   const count = (step: number) => askedRuns.set(repository, (askedRuns.get(repository) ?? 0) + step);
   automaticFetches.get(repository)?.abort();
   count(1);
-  const options = { isRemote: true, pathPatterns: true, env: { GIT_EDITOR: 'true' } };
+  const options = { isRemote: true, pathPatterns: true, env: { GIT_EDITOR: 'true', ...env } };
   return git(repository, args, options).finally(() => count(-1));
 }
 
@@ -76,7 +77,9 @@ export const fetchAutomatically = dedupeInFlight(async (repository): Promise<tru
 export async function pullBranch(repository: string): Promise<void> {
   const { branch, isFollowing, remote } = await readHead(repository);
   const pull = (...source: string[]) =>
-    withoutPelmorRules(repository, () => gitRemote(repository, ['pull', ...source]));
+    withMergeDriver(repository, (env) =>
+      withoutPelmorRules(repository, () => gitRemote(repository, ['pull', ...source], env)),
+    );
   if (isFollowing) return pull();
   if (!remote) throw new Error('No remote configured for pull');
   if (!branch) throw new Error('Cannot pull into a detached HEAD');
