@@ -1,5 +1,4 @@
 import type { Piece } from './documentPieces';
-import { findConflicts } from './findConflicts';
 import {
   type DocumentSides,
   findContested,
@@ -36,9 +35,7 @@ function mergeAnew(
       written?.every((piece, place) => whole.saysSame(piece, meant?.[place]))
     );
   };
-  // Settled one by one, two conflicts about a moved section could each leave it to the other.
-  const isSettledAtOnce = !hasMovedPieces(whole) || findConflicts(text).length === 1;
-  if (isSettledAtOnce && isFaithful('current') && isFaithful('incoming')) return undefined;
+  if (!hasMovedPieces(whole) && isFaithful('current') && isFaithful('incoming')) return undefined;
   return writeMerge(whole, hunk);
 }
 

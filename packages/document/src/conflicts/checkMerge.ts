@@ -31,15 +31,13 @@ export function checkMerge(left: string, versions: MergedVersions, labels: SideL
   if (!base || ![base, ours, theirs].every(isValid)) return left;
   const cache = new Map<string, string>();
   const sides = pairVersions(left, versions, cache);
-  const isConflict = findConflicts(left).length > 0;
-  if (isConflict && !hasMovedPieces(sides)) {
+  if (findConflicts(left).length > 0 && !hasMovedPieces(sides)) {
     const aligned = alignConflicts(left, { versions: { ...versions, left }, cache });
     return isValid(aligned) ? aligned : left;
   }
   const both = joinSides(sides);
   if (both !== undefined)
     return !isValid(both) || sectionsOf(both, cache) === sectionsOf(left, cache) ? left : both;
-  if (isConflict) return left;
   return writeMerge(sides, {
     index: 0,
     open: `<<<<<<< ${labels.current}`,

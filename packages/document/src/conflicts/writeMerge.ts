@@ -1,5 +1,5 @@
 import type { Piece } from './documentPieces';
-import { type DocumentSides, mergeSides } from './mergeDocuments';
+import { type DocumentSides, findContested, mergeSides } from './mergeDocuments';
 import { type ConflictHunk, linesOfHunk } from './parseConflictMarkers';
 
 /** The lines of two versions of a piece, with one conflict from their first difference to their last. */
@@ -19,7 +19,8 @@ export function writeVersions(current: string[], incoming: string[], hunk: Confl
 
 /** The document that results from merging blocks instead of lines, with conflicts where the sides exclude each other. */
 export function writeMerge(whole: DocumentSides, hunk: ConflictHunk): string {
-  const { old, ours, theirs } = whole;
+  const { ours, theirs } = whole;
+  const contested = findContested(whole);
   const [current, incoming] = [mergeSides(whole, 'current'), mergeSides(whole, 'incoming')];
   const lines: string[] = [];
   const linesOf = (keys: string[], side: Map<string, Piece>) =>
@@ -27,7 +28,7 @@ export function writeMerge(whole: DocumentSides, hunk: ConflictHunk): string {
   let added: string[] = [];
   const writeAdded = () => {
     const [mine, others] = [ours, theirs].map((side) => added.filter((key) => side.has(key)));
-    const isContested = (mine?.length && others?.length) || added.some((key) => old.has(key));
+    const isContested = (mine?.length && others?.length) || added.some((key) => contested.has(key));
     const [one, other] = [linesOf(mine ?? [], ours), linesOf(others ?? [], theirs)];
     lines.push(
       ...(isContested
@@ -42,7 +43,7 @@ export function writeMerge(whole: DocumentSides, hunk: ConflictHunk): string {
       writeAdded();
       lines.push(...one.gap, ...writeVersions(one.lines, other.lines, hunk));
     } else {
-      if (added[0] !== undefined && old.has(added[0]) !== old.has(key)) writeAdded();
+      if (added[0] !== undefined && contested.has(added[0]) !== contested.has(key)) writeAdded();
       added.push(key);
     }
   }
