@@ -138,6 +138,13 @@ test.each<[name: string, base: string, ours: string, theirs: string, merged: str
     written(group('3', 'new'), group('1'), group('2')),
   ],
   [
+    'the same table without an id stays in each section',
+    written(group('1'), accept, group('2'), accept, group('3')),
+    written(group('3'), group('1'), accept, group('2'), accept),
+    written(group('1'), accept, accept, group('2', 'new'), accept, group('3')),
+    written(group('3'), group('1'), accept, accept, group('2', 'new'), accept),
+  ],
+  [
     'an edit of a section that the other has deleted stays a conflict',
     written(group('1'), group('2')),
     written(group('1')),

@@ -21,13 +21,17 @@ function placesBy<Key>(places: Iterable<number>, keyOf: (place: number) => Key):
   return found;
 }
 
+/** Without an id, a piece is known by its text and its section: many requests have the same table. */
 function keysOf(pieces: readonly Piece[]): string[] {
   const seen = new Map<string, number>();
+  let section = '';
   return pieces.map((piece) => {
-    const key = piece.kind === 'frontMatter' ? piece.kind : piece.uid ? `#${piece.uid}` : textOf(piece);
+    if (piece.type === 'request-separator') section = piece.uid ?? '';
+    if (piece.uid) return `#${piece.uid}`;
+    const key = `${section} ${piece.kind === 'frontMatter' ? piece.kind : textOf(piece)}`;
     const count = seen.get(key) ?? 0;
     seen.set(key, count + 1);
-    return piece.uid ? key : `${count} ${key}`;
+    return `${count}/${key}`;
   });
 }
 
