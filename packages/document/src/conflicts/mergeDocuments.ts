@@ -5,6 +5,7 @@ import { readYaml } from '../yaml/readYaml';
 import { writeYaml } from '../yaml/writeYaml';
 import { type DividedDocument, divideDocument, meaningOf, type Piece, textOf } from './documentPieces';
 import { mergeLines } from './mergeLines';
+import { mergeMoves } from './mergeMoves';
 import { mergeOrder } from './mergeOrder';
 import { mergeValues, type OnConflict, settle, TrueConflict } from './mergeValues';
 import { COPY, type MergedVersions, pairPieces } from './pairPieces';
@@ -230,7 +231,10 @@ export function mergeSides(sides: DocumentSides, onConflict: OnConflict): Merged
     const before = added.slice(0, Math.max(separator, 0));
     return separator < 0 ? added.length : before.findLastIndex((key) => !isProse(pieces.get(key))) + 1;
   };
-  return { pieces, order: mergeOrder(settled, keysOf(ours), keysOf(theirs), startOfSection) };
+  const versions = [settled, keysOf(ours), keysOf(theirs)] as const;
+  const order = mergeOrder(...versions, startOfSection);
+  const isSeparator = (key: string) => (ours.get(key) ?? theirs.get(key))?.type === 'request-separator';
+  return { pieces, order: mergeMoves(order, versions, isSeparator) };
 }
 
 /** Both sides in one text; nothing where they exclude each other. */
