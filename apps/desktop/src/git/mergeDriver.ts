@@ -37,8 +37,7 @@ merge() {
 }
 merge "$@"
 if [ $conflicts = 0 ] && awk ${quoted(IS_IN_ORDER)} "$merged" "$1" "$2" "$3" "$2" "$3"; then
-  cat "$merged" > "$2"
-  exit
+  exec cat "$merged" > "$2"
 fi
 [ $conflicts -lt 128 ] || exit 1
 # Git names the versions only since 2.44.
@@ -84,7 +83,8 @@ export const withMergeDriver = <Result>(
     const checker = join(shell.app.paths.resources, 'dist/mergeChecker.cjs');
     await writeFile(script, driverScript(folder, checker));
     await writeFile(attributes, `*.pelm merge=pelmor\n${await readGlobalAttributes(repository)}`, 'latin1');
-    const command = `sh ${quoted(script).replaceAll('%', '%%')} %O %A %B %L %S %X %Y`;
+    // In the shell that git starts: each process counts where fifty documents are merged.
+    const command = `set -- %O %A %B %L %S %X %Y; . ${quoted(script).replaceAll('%', '%%')}`;
     const settings = new Map([
       ['core.attributesFile', attributes],
       ['merge.pelmor.driver', command],
