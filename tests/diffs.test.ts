@@ -141,7 +141,6 @@ test('a section that one side moved and the other edited ends at its new place, 
     }),
   );
   await openConflict('shop.pelm');
-  await button('Keep Both').click();
   await finish('shop.pelm');
   expect(repository.read('shop.pelm')).toBe(`${second}\n${edited}`);
 });

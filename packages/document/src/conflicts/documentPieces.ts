@@ -11,6 +11,8 @@ export interface Piece {
   /** The blank lines before it. */
   gap: string[];
   lines: string[];
+  /** It stands at the start of its document. */
+  isFirst: boolean;
   kind: 'frontMatter' | 'block' | 'prose';
   uid?: string | undefined;
   /** What a block is, as its text says. */
@@ -57,12 +59,20 @@ export function divideDocument(text: string): DividedDocument {
     else if (open) {
       open.lines.push(...gap.splice(0), line);
     } else {
-      open = { gap, lines: [line], kind: kind ?? 'prose' };
+      open = { gap, lines: [line], isFirst: pieces.length === 0, kind: kind ?? 'prose' };
       pieces.push(open);
       gap = [];
     }
   }
   return { pieces: pieces.map((piece) => ({ ...piece, ...describe(piece.lines, piece.kind) })), rest: gap };
+}
+
+/** The blank lines between the given ones and a piece: it may have moved from the start of its document, or to there. */
+export function gapBehind(before: readonly string[], { gap, lines, isFirst }: Piece): string[] {
+  const isStart = before.length === 0;
+  if (isStart && !isFirst) return [];
+  const isTouching = isFirst && !isStart && gap.length === 0;
+  return isTouching ? [lines[0]?.endsWith('\r') ? '\r' : ''] : gap;
 }
 
 export const textOf = ({ lines }: Piece): string => lines.join('\n').replaceAll('\r', '');

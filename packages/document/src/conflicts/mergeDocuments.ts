@@ -3,7 +3,14 @@ import { splitBlock } from '../blocks/readBlock';
 import { typesWithTopLevelUid } from '../schema/coreSchema';
 import { readYaml } from '../yaml/readYaml';
 import { writeYaml } from '../yaml/writeYaml';
-import { type DividedDocument, divideDocument, meaningOf, type Piece, textOf } from './documentPieces';
+import {
+  type DividedDocument,
+  divideDocument,
+  gapBehind,
+  meaningOf,
+  type Piece,
+  textOf,
+} from './documentPieces';
 import { mergeLines } from './mergeLines';
 import { mergeMoves } from './mergeMoves';
 import { mergeOrder } from './mergeOrder';
@@ -202,9 +209,10 @@ function joinPieces(pieces: readonly Piece[], rest: string[]): string {
   for (const piece of pieces) {
     const last = lines.at(-1);
     // Two paragraphs would become one.
-    const isTouching = last !== undefined && piece.kind === 'prose' && piece.gap.length === 0;
+    const isTouching =
+      last !== undefined && piece.kind === 'prose' && piece.gap.length === 0 && !piece.isFirst;
     if (isTouching && !last.startsWith('```')) lines.push(last.endsWith('\r') ? '\r' : '');
-    for (const line of [...piece.gap, ...piece.lines]) lines.push(line);
+    for (const line of [...gapBehind(lines, piece), ...piece.lines]) lines.push(line);
   }
   return [...lines, ...rest].join('\n');
 }

@@ -1,4 +1,4 @@
-import type { Piece } from './documentPieces';
+import { gapBehind, type Piece } from './documentPieces';
 import { type DocumentSides, findContested, mergeSides } from './mergeDocuments';
 import { type ConflictHunk, linesOfHunk } from './parseConflictMarkers';
 
@@ -24,7 +24,10 @@ export function writeMerge(whole: DocumentSides, hunk: ConflictHunk): string {
   const [current, incoming] = [mergeSides(whole, 'current'), mergeSides(whole, 'incoming')];
   const lines: string[] = [];
   const linesOf = (keys: string[], side: Map<string, Piece>) =>
-    keys.flatMap((key) => [...(side.get(key)?.gap ?? []), ...(side.get(key)?.lines ?? [])]);
+    keys.flatMap((key, place) => {
+      const piece = side.get(key);
+      return piece ? [...gapBehind(place === 0 ? lines : keys, piece), ...piece.lines] : [];
+    });
   let added: string[] = [];
   const writeAdded = () => {
     const [mine, others] = [ours, theirs].map((side) => added.filter((key) => side.has(key)));
@@ -41,7 +44,7 @@ export function writeMerge(whole: DocumentSides, hunk: ConflictHunk): string {
     const [one, other] = [current.pieces.get(key), incoming.pieces.get(key)];
     if (ours.has(key) && theirs.has(key) && one && other) {
       writeAdded();
-      lines.push(...one.gap, ...writeVersions(one.lines, other.lines, hunk));
+      lines.push(...gapBehind(lines, one), ...writeVersions(one.lines, other.lines, hunk));
     } else {
       if (added[0] !== undefined && contested.has(added[0]) !== contested.has(key)) writeAdded();
       added.push(key);
