@@ -66,11 +66,11 @@ export function ExplorerTree({ root, activeFile }: { root: string; activeFile: s
     // It was opened from its row, or renamed, and by now other rows are selected.
     if (activeFile === shownFile && (selected.length !== 1 || selected[0] !== activeFile)) return;
     useExplorerStore.setState({ shownFile: activeFile });
+    // Delete would be for another row than the one that shows the focus.
+    if (area.current?.contains(document.activeElement)) return;
     if (activeFile) selectOnly(tree, activeFile);
     else useExplorerStore.setState({ selected: [] });
-    if (activeFile && !area.current?.contains(document.activeElement)) {
-      useExplorerStore.setState({ focused: activeFile });
-    }
+    if (activeFile) useExplorerStore.setState({ focused: activeFile });
   }, [activeFile, tree]);
 
   const wantedIndex = indexOfRow(tree, scrollTo);

@@ -4,7 +4,7 @@ import { cacheKeys } from '../cache/cacheKeys';
 import { refresh } from '../cache/refresh';
 import { isInside, parentFolder } from '../helpers/paths';
 import { rootLogger } from '../log/Logger';
-import { foldersAbove, withChildren, withoutEntries } from './treeData';
+import { foldersAbove, remainingNear, withChildren, withoutEntries } from './treeData';
 import { startExplorer, useExplorerStore } from './useExplorerStore';
 
 /** By folder, the reading that it shows: an answer that comes after that of a later reading is out of date. */
@@ -48,11 +48,14 @@ export function refreshFolders(...folders: string[]): Promise<void> {
 
 const BURST_MS = 20;
 let gone: string[] = [];
+let isAskedFor = false;
 
 /** Takes away what was deleted, all of a burst at once: others delete thousands of files in one go. */
 export function removeEntry(path: string): void {
   if (gone.length === 0) setTimeout(removeGone, BURST_MS);
   gone.push(path);
+  // What moves is deleted too, and the keys go along with it.
+  isAskedFor ||= useExplorerStore.getState().isDeleting;
 }
 
 function removeGone(): void {
@@ -61,8 +64,14 @@ function removeGone(): void {
   const folders = [...new Set(paths.map(parentFolder))];
   // A reading under way may have seen them still, so only later ones count.
   for (const folder of folders) shownReadings.set(folder, readings);
-  useExplorerStore.setState(({ data }) => ({ data: withoutEntries(data, paths) }));
-  const { data } = useExplorerStore.getState();
+  const { data: before, focused } = useExplorerStore.getState();
+  const data = withoutEntries(before, paths);
+  const next = isAskedFor && focused ? remainingNear(before, data, focused) : focused;
+  isAskedFor = false;
+  useExplorerStore.setState({
+    data,
+    ...(next !== focused && { focused: next, selected: next ? [next] : [], scrollTo: next }),
+  });
   void refreshFolders(...folders.filter((folder) => data.folders.has(folder)));
   void refresh(cacheKeys.panelTabs(), cacheKeys.appState());
 }

@@ -1,6 +1,13 @@
 import type { FileTreeNode } from '@pelmor/contract';
 import { expect, test } from 'vitest';
-import { emptyTree, foldersAbove, nearestLoadedFolder, withChildren, withoutEntries } from './treeData';
+import {
+  emptyTree,
+  foldersAbove,
+  nearestLoadedFolder,
+  remainingNear,
+  withChildren,
+  withoutEntries,
+} from './treeData';
 
 const node = (path: string, git?: string): FileTreeNode => ({
   name: path.split('/').at(-1) ?? '',
@@ -31,6 +38,16 @@ test('what is gone takes along all below it', () => {
     expect([...without.entries.keys()]).toEqual(['/p/a.txt']);
     expect([...without.folders]).toEqual([['/p', ['/p/a.txt']]]);
   }
+});
+
+test.each([
+  [['/p/api/v1'], '/p/api/b.txt'],
+  [['/p/api/b.txt'], '/p/api/v1/c.txt'],
+  [['/p/api/v1', '/p/api/b.txt'], '/p/api'],
+  [['/p/api'], '/p/a.txt'],
+  [['/p/api', '/p/a.txt'], null],
+])('once %j are deleted, the keys go on at %s', (deleted, row) => {
+  expect(remainingNear(data, withoutEntries(data, deleted), '/p/api/v1/c.txt')).toBe(row);
 });
 
 test.each([

@@ -74,6 +74,17 @@ export function withoutEntries(data: TreeData, paths: readonly string[]): TreeDa
   return { folders, entries };
 }
 
+/** The row for the keys once theirs is deleted: the next one of its folder, else the one before, else the folder. */
+export function remainingNear(before: TreeData, now: TreeData, path: string): string | null {
+  if (now.entries.has(path) || !before.entries.has(path)) return path;
+  const folder = parentFolder(path);
+  const rows = before.folders.get(folder) ?? [];
+  const place = rows.indexOf(path);
+  const isLeft = (row: string) => now.entries.has(row);
+  const near = rows.slice(place).find(isLeft) ?? rows.slice(0, place).findLast(isLeft);
+  return near ?? (before.entries.has(folder) ? remainingNear(before, now, folder) : null);
+}
+
 /** The loaded folder nearest above a path: there a new entry shows first. */
 export function nearestLoadedFolder(data: TreeData, path: string): string | null {
   let folder = parentFolder(path);
