@@ -1,6 +1,6 @@
 import type { GitCloneResult } from '@pelmor/contract';
 import { Eye, EyeOff, FolderOpen, KeyRound } from 'lucide-react';
-import { type FormEvent, type ReactNode, useState } from 'react';
+import { type ReactNode, type SubmitEvent, useState } from 'react';
 import { toast } from 'sonner';
 import { bridge } from '../../bridge';
 import { Button } from '../../elements/Button';
@@ -150,10 +150,12 @@ export function CloneForm({
   const change = (changed: Partial<CloneFields>) => setFields((before) => ({ ...before, ...changed }));
   const { mutateAsync: clone, isPending } = useCloneRepository();
 
-  async function cloneRepository(event: FormEvent): Promise<void> {
+  async function cloneRepository(event: SubmitEvent): Promise<void> {
     event.preventDefault();
     const problem = cloneProblemOf(fields);
     if (problem) return void toast.error(problem.title, { description: problem.description });
+    // The fields are disabled meanwhile, and would drop the focus.
+    event.nativeEvent.submitter?.focus();
     try {
       const result = await clone(cloneRequestOf(fields));
       onClose();
@@ -167,7 +169,7 @@ export function CloneForm({
   }
 
   return (
-    <form className="p-3" onSubmit={cloneRepository}>
+    <form className="flex flex-col gap-2 p-3" onSubmit={cloneRepository}>
       <fieldset disabled={isPending} className="flex min-w-0 flex-col gap-2">
         <h2 className="font-medium">Clone a repository</h2>
         <TextField
@@ -200,13 +202,15 @@ export function CloneForm({
           />
         )}
         {fields.mode === 'ssh' && <SshFields fields={fields} change={change} />}
-        <Button type="submit" look="primary" disabled={!fields.url.trim()}>
-          {isPending && <Spinner />}
-          {isPending ? 'Cloning…' : 'Clone'}
-        </Button>
-        {isPending && <CloneProgress />}
-        <Button onClick={onClose}>Cancel</Button>
       </fieldset>
+      <Button type="submit" look="primary" disabled={isPending || !fields.url.trim()}>
+        {isPending && <Spinner />}
+        {isPending ? 'Cloning…' : 'Clone'}
+      </Button>
+      {isPending && <CloneProgress />}
+      <Button disabled={isPending} onClick={onClose}>
+        Cancel
+      </Button>
     </form>
   );
 }

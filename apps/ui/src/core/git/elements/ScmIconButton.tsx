@@ -28,7 +28,7 @@ export function ScmIconButton({
       <IconButton
         label={label}
         aria-disabled={disabled}
-        className={classes('size-5 aria-disabled:opacity-50', className)}
+        className={classes('size-5', className)}
         onClick={(event) => {
           event.stopPropagation();
           if (!disabled) onClick();
