@@ -163,9 +163,18 @@ test('a clone is switched between branches and repositories, and what was typed 
   expect(await message().inputValue()).toBe('A message');
 }, 120_000);
 
-test('the keyboard stages one file after the other', async () => {
-  new TestRepository(await start({ 'a.txt': '', 'b.txt': '', 'c.txt': '' })).git('init');
+test('the keyboard leads to Source Control, stages one file after the other, and commits', async () => {
+  const repository = new TestRepository(await start({ 'a.txt': '', 'b.txt': '', 'c.txt': '' }));
+  repository.git('init');
+  repository.identify();
+  await message().waitFor();
   const focused = () => page.evaluate('document.activeElement.title');
+  await page.getByRole('tab', { name: 'File Explorer' }).click();
+  await page.keyboard.press('Control+Shift+p');
+  await page.keyboard.type('commit');
+  await page.keyboard.press('Enter');
+  await page.locator('textarea:focus').waitFor();
+  await page.keyboard.type('Begin');
   await page.getByRole('region', { name: 'Changes' }).getByTitle('a.txt').focus();
   for (const next of ['b.txt', 'c.txt', '.gitignore']) {
     await page.keyboard.press('Tab');
@@ -173,4 +182,7 @@ test('the keyboard stages one file after the other', async () => {
     await expect.poll(focused).toBe(next);
   }
   await text('Staged (3)');
+  await button('Commit (3)').press('Enter');
+  await text('Changes committed');
+  await page.locator('textarea:focus').waitFor();
 });

@@ -4,6 +4,7 @@ import { cacheKeys } from '../cache/cacheKeys';
 import { Later } from '../elements/Later';
 import type { Feature } from '../feature/Feature';
 import { branchPicker } from './pickers/useBranchPickerStore';
+import { showSourceControl } from './showSourceControl';
 
 const BranchSwitcher = lazy(() => import('./pickers/BranchSwitcher'));
 
@@ -27,6 +28,13 @@ export const gitFeature = {
   },
   items: [{ slot: 'statusBarLeft', View: LateBranchSwitcher }],
   commands: [
+    {
+      name: 'show-source-control',
+      label: 'Show Source Control',
+      description: 'Look at changes, stage and commit them, and see the history',
+      icon: GitBranch,
+      action: showSourceControl,
+    },
     {
       name: 'toggleCheckoutBranch',
       label: 'Checkout Branch',

@@ -43,7 +43,7 @@ function MainPanel(): ReactNode {
         </Tip>
       </div>
       <div className="flex min-h-0 flex-1">
-        <main id="main-editor" tabIndex={-1} className="outline-none relative min-w-0 flex-1 bg-bg">
+        <main id="main-editor" tabIndex={-1} className="relative min-w-0 flex-1 bg-bg">
           <PanelView panelId="main" />
           <Slot name="overMainPanel" />
         </main>

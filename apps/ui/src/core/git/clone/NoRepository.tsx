@@ -3,6 +3,7 @@ import { type ReactNode, useState } from 'react';
 import { Button } from '../../elements/Button';
 import { attemptGit } from '../data/friendlyGitError';
 import { useInitializeRepo } from '../data/mutations';
+import { focusSourceControl } from '../showSourceControl';
 import { CloneForm } from './CloneForm';
 
 export function NoRepository({ onCloned }: { onCloned: (path: string) => void }): ReactNode {
@@ -18,8 +19,14 @@ export function NoRepository({ onCloned }: { onCloned: (path: string) => void })
       </p>
       <Button
         look="primary"
+        data-source-control-start
         disabled={isPending}
-        onClick={() => attemptGit("Couldn't initialize the repository", () => initialize())}
+        onClick={() =>
+          attemptGit("Couldn't initialize the repository", async () => {
+            await initialize();
+            focusSourceControl();
+          })
+        }
       >
         Initialize Repository
       </Button>

@@ -1,6 +1,6 @@
 import type { GitStatusSummary } from '@pelmor/contract';
 import { ArrowUp, Check } from 'lucide-react';
-import { type KeyboardEvent, type ReactNode, useState } from 'react';
+import { type KeyboardEvent, type ReactNode, useRef, useState } from 'react';
 import { toast } from 'sonner';
 import { create } from 'zustand';
 import { Button } from '../../elements/Button';
@@ -41,6 +41,7 @@ export function CommitBox({
     writeStored(keyOf(draft), text || null);
   };
   const commit = useCommit();
+  const field = useRef<HTMLTextAreaElement>(null);
   // Its address may be wrong: the form stays until the branch is published there.
   const [isNewRemote, setIsNewRemote] = useState(false);
   if (isNewRemote && published) setIsNewRemote(false);
@@ -70,14 +71,21 @@ export function CommitBox({
     if (hasWork) commitStaged();
   }
 
+  // One button takes the other's place when it is done, and the focus would be lost with it.
+  const fromField = (act: () => unknown) => () => {
+    field.current?.focus();
+    act();
+  };
   const pushLabel = published ? `Push ${counted(ahead, 'commit')}` : 'Publish branch';
   const commitLabel =
     conflicted.length > 0 ? `Resolve conflicts (${conflicted.length})` : `Commit (${staged.length})`;
   return (
     <div className="flex shrink-0 flex-col gap-1.5 border-b border-border px-2 pb-2">
       <textarea
+        ref={field}
         rows={3}
         aria-label="Commit message"
+        data-source-control-start
         placeholder="Commit message (Ctrl+Enter to commit)"
         className={classes(fieldClasses, 'resize-none py-1.5')}
         value={message}
@@ -85,7 +93,7 @@ export function CommitBox({
         onKeyDown={commitByKey}
       />
       {hasRemote && !hasWork && outgoing ? (
-        <Button key="push" look="primary" disabled={remote.isPushing} onClick={remote.push}>
+        <Button key="push" look="primary" disabled={remote.isPushing} onClick={fromField(remote.push)}>
           {remote.isPushing ? <Spinner /> : <ArrowUp size={14} />}
           {remote.isPushing ? 'Pushing…' : pushLabel}
         </Button>
@@ -94,7 +102,7 @@ export function CommitBox({
           key="commit"
           look="primary"
           disabled={commit.isPending || conflicted.length > 0 || !message.trim() || !hasContent}
-          onClick={commitStaged}
+          onClick={fromField(commitStaged)}
         >
           {commit.isPending ? <Spinner /> : <Check size={14} />}
           {commit.isPending ? 'Committing…' : commitLabel}

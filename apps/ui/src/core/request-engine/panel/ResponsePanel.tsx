@@ -65,7 +65,7 @@ export default function ResponsePanel(): ReactNode {
         data-response-panel
         tabIndex={-1}
         onKeyDownCapture={press}
-        className="flex h-full flex-col bg-editor outline-none"
+        className="flex h-full flex-col bg-editor"
       >
         {(isLoading || failure) && (
           <div
