@@ -1,6 +1,7 @@
 import type { TabContent } from '@pelmor/contract';
 import { type ComponentType, type ReactNode, useEffect, useRef } from 'react';
 import { useActiveEditorStore } from '../editors/useActiveEditorStore';
+import { findScroller } from '../elements/findScroller';
 import { syncScroll } from './syncScroll';
 
 interface MarkdownPreviewPaneProps {
@@ -9,9 +10,6 @@ interface MarkdownPreviewPaneProps {
   /** Beside the text, the two scroll together. */
   follows: boolean;
 }
-
-const isScrollable = (element: HTMLElement): boolean =>
-  /auto|scroll/.test(getComputedStyle(element).overflowY);
 
 /** A document's preview, with what is typed into it right now. */
 export function MarkdownPreviewPane({ document, Preview, follows }: MarkdownPreviewPaneProps): ReactNode {
@@ -24,8 +22,7 @@ export function MarkdownPreviewPane({ document, Preview, follows }: MarkdownPrev
 
   useEffect(() => {
     if (!follows || !editor || !pane.current) return;
-    const inner = [...pane.current.querySelectorAll<HTMLElement>('*')].find(isScrollable);
-    return syncScroll(editor, inner ?? pane.current);
+    return syncScroll(editor, findScroller(pane.current) ?? pane.current);
   }, [follows, editor]);
 
   return (

@@ -1,7 +1,16 @@
 import { type ReactNode, useEffect, useRef } from 'react';
+import { findScroller } from '../elements/findScroller';
 import { focusTabContent, TAKE_FOCUS, useTabFocusStore } from '../focus/useTabFocusStore';
 
 const TYPED_INTO = '[data-takes-focus], [contenteditable="true"], textarea, input:not([type="hidden"])';
+
+/** Where nothing is typed, keys scroll: but only what has the focus, and what is around it. */
+function readIn(content: HTMLElement): HTMLElement {
+  const scroller = findScroller(content);
+  if (!scroller) return content;
+  scroller.tabIndex = -1;
+  return scroller;
+}
 
 /** Stands behind a tab's content in the same box, and hands it the focus that was asked for. */
 export function TakesFocus({ tabId, isShown }: { tabId: string; isShown: boolean }): ReactNode {
@@ -12,7 +21,7 @@ export function TakesFocus({ tabId, isShown }: { tabId: string; isShown: boolean
     const content = mark.current?.parentElement;
     const fields = [...(content?.querySelectorAll<HTMLElement>(TYPED_INTO) ?? [])];
     // The terminals of a panel lie in one box, and those behind take no focus.
-    const target = fields.find((field) => !field.closest('[inert]')) ?? content;
+    const target = fields.find((field) => !field.closest('[inert]')) ?? (content && readIn(content));
     if (target?.dispatchEvent(new Event(TAKE_FOCUS, { cancelable: true })))
       target.focus({ preventScroll: true });
     focusTabContent(null);
