@@ -154,7 +154,7 @@ test('each failure says why, Stop closes the connection, and the next send works
 
   await send(editor, 'Endless');
   await expect.poll(() => open).toBe(1);
-  await page.getByRole('button', { name: 'Close a.pelm' }).click();
+  await page.getByLabel('Close a.pelm').click();
   await expect.poll(() => open).toBe(0);
 });
 

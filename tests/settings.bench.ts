@@ -49,7 +49,7 @@ export default async function measure() {
     await page.keyboard.up('Control');
     openings.push(await page.evaluate<number>('window.opening'));
     if (round === 0) keys.push(...(await page.evaluate<number[]>(TYPE_IN_SEARCH)));
-    await page.getByRole('button', { name: 'Close Settings' }).click();
+    await page.getByLabel('Close Settings').click();
     await page.getByLabel('Search settings').waitFor({ state: 'detached' });
   }
   const without = median(await page.evaluate<number[]>(BURSTS));

@@ -56,7 +56,7 @@ export function MetricsReadout(): ReactNode {
       <button
         ref={readout}
         type="button"
-        aria-label="Memory and processor use"
+        aria-description="Memory and processor use"
         // Wide enough for the usual values, or its neighbours would move with every sample.
         className="h-full min-w-[calc(9ch+0.75rem)] shrink-0 px-1.5 font-mono text-2xs whitespace-nowrap"
       >

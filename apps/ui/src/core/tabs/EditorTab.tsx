@@ -99,6 +99,8 @@ export function EditorTab(properties: EditorTabProps): ReactNode {
         <button
           type="button"
           tabIndex={-1}
+          // A list of tabs may hold nothing else. Keys close the tab, and so does its menu.
+          aria-hidden
           aria-label={`Close ${title}`}
           className="flex size-5 shrink-0 items-center justify-center rounded opacity-0 group-hover:opacity-100 hover:bg-active hover:text-text"
           onClick={close}

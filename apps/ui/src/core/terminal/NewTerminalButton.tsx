@@ -51,7 +51,7 @@ export function NewTerminalButton({ variant }: { variant: 'icon' | 'row' }): Rea
       </Tip>
       <DropdownMenu.Root modal={false}>
         <Tip label={chooserTip} align="end">
-          <DropdownMenu.Trigger aria-label={chooserTip} className={`${BUTTON} group min-w-0`}>
+          <DropdownMenu.Trigger aria-description={chooserTip} className={`${BUTTON} group min-w-0`}>
             <span className="max-w-[90px] truncate font-mono text-xs">
               {shellShortName(current) || defaultName}
             </span>

@@ -52,10 +52,10 @@ function DayHeading({
   const look = 'flex h-7 w-full items-center gap-1.5 px-2 text-xs font-medium tracking-wide text-text-muted';
   if (!folding)
     return (
-      <h3 className={look}>
+      <h2 className={look}>
         {label}
         <span className="h-px flex-1 bg-border" />
-      </h3>
+      </h2>
     );
   const isOpen = !folding.folded.has(label);
   const Chevron = isOpen ? ChevronDown : ChevronRight;

@@ -36,10 +36,10 @@ export const Failure = ({ error }: { error: string }): ReactNode =>
     <p className="text-text-muted">{error}</p>
   ) : (
     <div role="alert">
-      <h3 className="flex items-center gap-2 font-semibold">
+      <h2 className="flex items-center gap-2 font-semibold">
         <TriangleAlert size={14} className="shrink-0 text-error" />
         Unable to Complete Request
-      </h3>
+      </h2>
       <p className="mt-3 font-mono leading-5 wrap-anywhere whitespace-pre-wrap text-error select-text">
         {error}
       </p>
