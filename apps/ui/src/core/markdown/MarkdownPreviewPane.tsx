@@ -1,7 +1,7 @@
 import type { TabContent } from '@pelmor/contract';
 import { type ComponentType, type ReactNode, useEffect, useRef } from 'react';
 import { useActiveEditorStore } from '../editors/useActiveEditorStore';
-import { findScroller } from '../elements/findScroller';
+import { isScrollable } from '../elements/isScrollable';
 import { syncScroll } from './syncScroll';
 
 interface MarkdownPreviewPaneProps {
@@ -22,7 +22,8 @@ export function MarkdownPreviewPane({ document, Preview, follows }: MarkdownPrev
 
   useEffect(() => {
     if (!follows || !editor || !pane.current) return;
-    return syncScroll(editor, findScroller(pane.current) ?? pane.current);
+    const inner = [...pane.current.querySelectorAll<HTMLElement>('*')].find(isScrollable);
+    return syncScroll(editor, inner ?? pane.current);
   }, [follows, editor]);
 
   return (

@@ -1,12 +1,14 @@
 import { type ReactNode, useEffect, useRef } from 'react';
-import { findScroller } from '../elements/findScroller';
+import { isScrollable } from '../elements/isScrollable';
 import { focusTabContent, TAKE_FOCUS, useTabFocusStore } from '../focus/useTabFocusStore';
 
 const TYPED_INTO = '[data-takes-focus], [contenteditable="true"], textarea, input:not([type="hidden"])';
 
 /** Where nothing is typed, keys scroll: but only what has the focus, and what is around it. */
 function readIn(content: HTMLElement): HTMLElement {
-  const scroller = findScroller(content);
+  const scroller = [...content.querySelectorAll<HTMLElement>('*')].find(
+    (element) => element.scrollHeight > element.clientHeight && isScrollable(element),
+  );
   if (!scroller) return content;
   scroller.tabIndex = -1;
   return scroller;

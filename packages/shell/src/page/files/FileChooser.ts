@@ -107,7 +107,7 @@ class FileChooser {
       { className: 'files', ariaLabel: title ?? usual },
       element(
         'header',
-        {},
+        { role: 'none' },
         element('h2', {}, title ?? usual),
         this.up,
         this.location.root,
@@ -117,7 +117,7 @@ class FileChooser {
       element('div', { className: 'middle' }, this.places.root, this.list.root),
       element(
         'footer',
-        {},
+        { role: 'none' },
         this.failure,
         ...(this.isSaving ? [element('label', { className: 'name' }, 'Name', this.name)] : []),
         ...(this.filters.length > 0 ? [kinds] : []),

@@ -47,7 +47,7 @@ export function showMessage(options: MessageOptions, signal: AbortSignal): Promi
       'dialog',
       { className: 'message', ariaLabel: title ?? message },
       text,
-      element('footer', {}, ...buttons),
+      element('footer', { role: 'none' }, ...buttons),
     );
     dialog.setAttribute('aria-describedby', 'message');
     return {

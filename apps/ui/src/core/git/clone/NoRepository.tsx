@@ -9,7 +9,11 @@ import { CloneForm } from './CloneForm';
 export function NoRepository({ onCloned }: { onCloned: (path: string) => void }): ReactNode {
   const [showsForm, setShowsForm] = useState(false);
   const { mutateAsync: initialize, isPending } = useInitializeRepo();
-  if (showsForm) return <CloneForm onClose={() => setShowsForm(false)} onCloned={onCloned} />;
+  const closeForm = () => {
+    setShowsForm(false);
+    focusSourceControl();
+  };
+  if (showsForm) return <CloneForm onClose={closeForm} onCloned={onCloned} />;
   return (
     <div className="flex flex-col gap-2 px-4 py-8 text-center">
       <GitBranch size={28} strokeWidth={1.5} className="mx-auto text-text-muted" />

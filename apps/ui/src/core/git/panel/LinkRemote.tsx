@@ -7,6 +7,7 @@ import { attemptGit } from '../data/friendlyGitError';
 import { useSetRemoteUrl } from '../data/mutations';
 import { Spinner } from '../elements/Spinner';
 import { TextField } from '../elements/TextField';
+import { focusSourceControl } from '../showSourceControl';
 import type { RemoteActions } from './useRemoteActions';
 
 export function LinkRemote({ remote, onLink }: { remote: RemoteActions; onLink: () => void }): ReactNode {
@@ -15,6 +16,11 @@ export function LinkRemote({ remote, onLink }: { remote: RemoteActions; onLink: 
   const linking = useSetRemoteUrl();
   const url = text.trim();
   const isBusy = linking.isPending || remote.isPushing;
+
+  function close(): void {
+    setIsOpen(false);
+    focusSourceControl();
+  }
 
   function linkRemoteAndPublish(event: FormEvent): void {
     event.preventDefault();
@@ -43,7 +49,7 @@ export function LinkRemote({ remote, onLink }: { remote: RemoteActions; onLink: 
     <form
       className="flex flex-col gap-1.5"
       onSubmit={linkRemoteAndPublish}
-      onKeyDown={({ key }) => key === 'Escape' && setIsOpen(false)}
+      onKeyDown={({ key }) => key === 'Escape' && close()}
     >
       <p className="text-xs text-text-muted">
         Create an empty repository on GitHub, GitLab or similar, then paste its URL. It's linked as{' '}
@@ -57,7 +63,7 @@ export function LinkRemote({ remote, onLink }: { remote: RemoteActions; onLink: 
         onChange={setText}
       />
       <div className="flex flex-wrap justify-end gap-1.5">
-        <Button onClick={() => setIsOpen(false)}>Cancel</Button>
+        <Button onClick={close}>Cancel</Button>
         <Button type="submit" look="primary" disabled={isBusy || !url}>
           {isBusy && <Spinner />}
           Link and publish

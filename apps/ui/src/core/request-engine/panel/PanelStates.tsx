@@ -65,7 +65,7 @@ export const ErrorScreen = ({ error, protocol }: { error: string; protocol: unkn
 
 const NetworkTips = ({ protocol }: { protocol: unknown }) => (
   <>
-    <h4 className="mt-3 border-t border-border-subtle pt-3 text-sm font-medium">Troubleshooting tips:</h4>
+    <h3 className="mt-3 border-t border-border-subtle pt-3 text-sm font-medium">Troubleshooting tips:</h3>
     <ul className="mt-1 list-disc pl-4 text-sm leading-5 text-text-muted">
       <li>Verify the URL is correct and accessible</li>
       <li>Check your network connection</li>
