@@ -95,13 +95,29 @@ test('closing by key acts only on the panel that has the focus', async () => {
   await application.open('b.txt');
   await page.getByRole('button', { name: 'Toggle terminal' }).click();
   await tabsAre('Terminal*', 'bottom');
+  // A new terminal takes the focus once it is drawn, as a text does.
+  await page.locator('.xterm textarea:focus').waitFor({ state: 'attached' });
   await tab('b.txt').click();
   await page.keyboard.press('Control+w');
   await tabsAre('a.txt*');
   await tabsAre('Terminal*', 'bottom');
+  await page.locator('#main-editor .cm-focused').waitFor();
   await tab('Terminal', 'bottom').focus();
   await page.keyboard.press('Control+w');
   await tabsAre('', 'bottom');
   await tabsAre('a.txt*');
   await page.getByRole('button', { name: 'Toggle terminal', pressed: false }).waitFor();
+});
+
+test('whoever clicks into a terminal while a file opens goes on there', async () => {
+  await start({ 'long.pelm': 'A paragraph of words.\n\n'.repeat(20_000) });
+  await page.getByRole('button', { name: 'Toggle terminal' }).click();
+  const shell = page.locator('.xterm textarea:focus');
+  await shell.waitFor({ state: 'attached' });
+  const screen = await page.locator('.xterm-screen').boundingBox();
+  await page.getByRole('treeitem', { name: 'long.pelm' }).dblclick();
+  await page.mouse.click((screen?.x ?? 0) + 20, (screen?.y ?? 0) + 20);
+  await page.locator('#main-editor').getByText('A paragraph of words.').first().waitFor();
+  await page.waitForTimeout(500);
+  expect(await shell.count()).toBe(1);
 });

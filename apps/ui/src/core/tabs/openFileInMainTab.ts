@@ -1,7 +1,7 @@
 import type { PanelTab } from '@pelmor/contract';
 import { cachedPanelTabs } from '../cache/cachedTabs';
 import { showFailure } from '../elements/showFailure';
-import { focusTabContent } from '../focus/useTabFocusStore';
+import { focusTabContent, useTabFocusStore } from '../focus/useTabFocusStore';
 import { fileName } from '../helpers/paths';
 import { cachedProject } from '../project/useAppState';
 import { useSettingsStore } from '../settings/settingsStore';
@@ -30,12 +30,12 @@ export async function openFileInMainTab(path: string, { isPreview = false } = {}
       const preview = tabs.find((tab) => tab.pending);
       if (preview && !(await confirmCloseWithUnsavedChanges(preview))) return false;
     }
-    const tabId = await addPanelTab({
-      panelId: 'main',
-      tab: { ...tabFor(path), ...(pending && { pending }) },
-      project: cachedProject() ?? undefined,
-    });
-    if (!isPreview) focusTabContent(tabId);
+    const tab = { ...tabFor(path), ...(pending && { pending }) };
+    // Before the tab is there: whoever clicks elsewhere meanwhile goes on there.
+    if (!isPreview) focusTabContent(tab.id);
+    const tabId = await addPanelTab({ panelId: 'main', tab, project: cachedProject() ?? undefined });
+    // The file may have been open in another tab.
+    if (useTabFocusStore.getState().tabId === tab.id) focusTabContent(tabId);
     return true;
   } catch (failure) {
     showFailure(`${fileName(path)} could not be opened`)(failure);
