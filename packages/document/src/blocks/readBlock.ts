@@ -14,7 +14,8 @@ function removeMarkers(value: unknown): unknown {
 
 /** Cuts the text between a block's fences into its YAML and what follows that; throws when there is no YAML. */
 export function splitBlock(body: string): { yaml: string; rest: string } {
-  const text = body.includes('\r') ? body.replaceAll('\r\n', '\n') : body;
+  // Cut out line by line, a body ends with half a line end.
+  const text = body.includes('\r') ? body.replace(/\r$/, '').replaceAll('\r\n', '\n') : body;
   const header = /^(?:[ \t]*\n)*[ \t]*---[ \t]*(?:\n|$)/.exec(text);
   if (!header) {
     const isConflict = /^<{7}(?: |$)/m.test(text);

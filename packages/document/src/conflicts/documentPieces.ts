@@ -5,6 +5,7 @@ import { parseMarkdown } from '../parseMarkdown';
 import { scanDocument } from '../text/findPelmFences';
 import { readFrontMatter } from '../text/frontMatter';
 import { isBlankText } from '../text/isBlankText';
+import { OWN_NAMES } from './mergeValues';
 
 /** A block or a paragraph of a document, or its front matter. */
 export interface Piece {
@@ -35,8 +36,12 @@ function describe(lines: string[], kind: Piece['kind']): Pick<Piece, 'uid' | 'ty
   return { uid: find(uidLine), type: find(typeLine) };
 }
 
-/** Cuts a text into pieces that can change places; joined again, they are the same text. */
-export function divideDocument(text: string): DividedDocument {
+/**
+ * Cuts a text into pieces that can change places; joined again, they are the same text. Only with Windows line ends, the
+ * last line gets one too: something may come behind it.
+ */
+export function divideDocument(source: string): DividedDocument {
+  const text = source.includes('\r\n') && !source.endsWith('\n') ? `${source}\r\n` : source;
   const { fences, cuts } = scanDocument(text);
   const bodyStart = readFrontMatter(text)?.end ?? 0;
   const starts = new Map<number, Piece['kind']>(cuts.map((cut) => [cut, 'prose']));
@@ -80,9 +85,10 @@ export const textOf = ({ lines }: Piece): string => lines.join('\n').replaceAll(
 function withoutStamps(value: unknown): unknown {
   if (Array.isArray(value)) return value.map(withoutStamps);
   if (typeof value !== 'object' || value === null) return value;
-  const { uid, pluginId, pluginVersion, importedFrom, ...others } = value as Record<string, unknown>;
-  const kept = importedFrom ? { ...others, importedFrom } : others;
-  return Object.fromEntries(Object.entries(kept).map(([key, item]) => [key, withoutStamps(item)]));
+  const kept = Object.entries(value).filter(
+    ([name, item]) => !OWN_NAMES.has(name) && (item || name !== 'importedFrom'),
+  );
+  return Object.fromEntries(kept.map(([name, item]) => [name, withoutStamps(item)]));
 }
 
 /** What a piece says, without what a save adds by itself. */

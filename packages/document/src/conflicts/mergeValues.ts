@@ -14,7 +14,8 @@ export function settle<Value>(onConflict: OnConflict, current: Value, incoming: 
   throw new TrueConflict();
 }
 
-const OWN_NAMES = new Set(['uid', 'pluginId', 'pluginVersion']);
+/** What the editor gives a block by itself: it colours all sections anew when two neighbours share a colour. */
+export const OWN_NAMES: ReadonlySet<string> = new Set(['uid', 'pluginId', 'pluginVersion', 'colorIndex']);
 const QUIET_NAMES = new Set(['importedFrom', 'disabled', 'omitIfUnresolved']);
 
 /** What a value of a block's YAML says, without ids and empty attributes. */
