@@ -30,6 +30,8 @@ const request = (uid: string, url = uid) =>
   block('request', uid, `content:\n  - type: method\n    content: GET\n  - type: url\n    content: ${url}\n`);
 const label = (color: number, name: string) =>
   block('request-separator', 's', `  colorIndex: ${color}\n  label: ${name}\n`);
+const heading = (level: number, text: string) =>
+  block('heading', 'h', `  level: ${level}\ncontent: ${text}\n`);
 const table = (uid: string, ...rows: string[]) =>
   block(
     'headers-table',
@@ -57,7 +59,7 @@ test.each<[name: string, base: string, ours: string, theirs: string, both: strin
     table('t', 'a=b', 'c=d', 'e=d'),
   ],
   ['two versions of a row', table('t', 'a=b'), table('t', 'a=c'), table('t', 'a=d'), null],
-  ['a color and a name', label(0, 'Old'), label(1, 'Old'), label(0, 'New'), label(1, 'New')],
+  ['a level and a text', heading(1, 'Old'), heading(2, 'Old'), heading(1, 'New'), heading(2, 'New')],
   [
     'a new section, and a table for the last one',
     written(...first),
@@ -79,16 +81,31 @@ test.each<[name: string, base: string, ours: string, theirs: string, both: strin
     written(first[0] ?? '', request('r1', 'b')),
     null,
   ],
+  [
+    'a new table in a section that has gone',
+    written(...first, section('s2'), request('r2')),
+    written(...first),
+    written(...first, section('s2'), request('r2'), accept),
+    null,
+  ],
+  [
+    'a new table that says the same as one that has gone',
+    written(...first, section('s2'), request('r2'), table('t2', 'a=b')),
+    written(...first, section('s3'), request('r3'), table('t3', 'a=b')),
+    written(...first, section('s4'), request('r4')),
+    written(...first, section('s3'), request('r3'), table('t3', 'a=b'), section('s4'), request('r4')),
+  ],
   ['paragraphs', 'a\n\nb\n', 'a\n\nours\n\nb\n', 'a\n\ntheirs\n\nb\n', 'a\n\nours\n\ntheirs\n\nb\n'],
 ])('both sides are kept of %s', (_name, base, ours, theirs, both) => {
-  for (const options of [[], ['--diff3']]) {
-    const text = mergeByGit(base, ours, theirs, ...options);
-    const versions = { base, ours, theirs };
+  for (const [lineEnd, ...options] of [['\n'], ['\n', '--diff3'], ['\r\n']] as const) {
+    const withEnds = (text: string) => text.replaceAll('\n', lineEnd);
+    const versions = { base: withEnds(base), ours: withEnds(ours), theirs: withEnds(theirs) };
+    const text = mergeByGit(versions.base, versions.ours, versions.theirs, ...options);
     const aligned = alignConflicts(text, { versions });
     expect(findConflicts(aligned)).toHaveLength(1);
     for (const version of [text, aligned]) {
       const { content, skipped } = resolveAllKeepBoth(version, { versions });
-      expect(skipped > 0 ? null : content).toBe(both);
+      expect(skipped > 0 ? null : content).toBe(both && withEnds(both));
     }
   }
 });
@@ -107,11 +124,31 @@ test('where git takes lines of a moved section for those of another, the blocks 
   expect(alignConflicts(left, { versions: { base, ours, theirs, left } })).toBe(merged);
 });
 
+test('what was the last line keeps to the line ends of its document', () => {
+  const [base, ours, theirs] = ['a\r\n', 'a\r\n\r\nours', 'a\r\n\r\ntheirs'];
+  const text = mergeByGit(base, ours, theirs);
+  const merged = 'a\r\n\r\nours\r\n\r\ntheirs\r\n';
+  expect(resolveAllKeepBoth(text, { versions: { base, ours, theirs } }).content).toBe(merged);
+});
+
+test('a paragraph that was edited in its first save belongs to its section, which the other side has deleted', () => {
+  const words = (text: string) => block('paragraph', 'p', `content: ${text}\n`);
+  const [base, ours, theirs] = [
+    written(section('s1'), 'Words\n', request('r1'), section('s2'), request('r2'), section('s3')),
+    written(section('s3'), section('s2'), request('r2')),
+    written(section('s1'), words('Edited words'), request('r1'), section('s2'), request('r2'), section('s3')),
+  ];
+  const left = mergeByGit(base, ours, theirs);
+  const aligned = alignConflicts(left, { versions: { base, ours, theirs, left } });
+  expect(applyChoiceToAll(aligned, 'current')).toBe(ours);
+});
+
 test('conflicts in nothing but what a save adds settle themselves', () => {
   const save = (time: string, uid: string, more = '') =>
     `---\nversion: 1.0.0\ngeneratedAt: ${time}\n---\n\n${written(
       block('paragraph', uid, 'content: Words\n'),
       block('headers-table', 't', `  importedFrom: ${more}\n`).replace(/ {2}importedFrom: \n/, ''),
+      label(Number(time), 'Users'),
     )}`;
   const [base, ours, theirs] = ['Words\n', save('1', 'a'), save('2', 'b', '""')];
   const text = mergeByGit(base, ours, theirs);

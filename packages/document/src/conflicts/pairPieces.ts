@@ -1,3 +1,4 @@
+import { typesWithTopLevelUid } from '../schema/coreSchema';
 import { type Piece, textOf } from './documentPieces';
 
 /** What git keeps of a merge until its file is staged. */
@@ -67,7 +68,7 @@ function joinByMeaning(keys: Sides<string[]>, pieces: Sides<Piece[]>, meaningOf:
     keys[side] = keys[side].map((key) => aliases.get(key) ?? key);
 }
 
-/** Without an id, a block is known by its type and by what stands around it. */
+/** Without an id, a block is known by its type and by what stands around it; prose gets its id with the first save. */
 function joinByPlace(keys: Sides<string[]>, pieces: Sides<Piece[]>) {
   const known = new Set([...keys.current, ...keys.incoming]);
   const old = new Map(keys.base.map((key, place) => [key, place]));
@@ -78,11 +79,15 @@ function joinByPlace(keys: Sides<string[]>, pieces: Sides<Piece[]>) {
     for (const [index, key] of own.entries()) {
       const same = old.get(key);
       if (same !== undefined) place = same + 1;
-      if (same !== undefined || key.startsWith('#')) continue;
+      const piece = pieces[side][index];
+      const isProse = typesWithTopLevelUid.has(piece?.type ?? '');
+      if (same !== undefined || (key.startsWith('#') && !isProse)) continue;
       const isLost = (lost: number) => lost < keys.base.length && !known.has(keys.base[lost] ?? '');
       for (let lost = place; isLost(lost); lost += 1) {
         const isBesideSame = own[index - 1] === keys.base[lost - 1] || own[index + 1] === keys.base[lost + 1];
-        if (!isBesideSame || kindOf(pieces.base[lost]) !== kindOf(pieces[side][index])) continue;
+        const before = pieces.base[lost];
+        const isSameKind = kindOf(before) === kindOf(piece) || (isProse && before?.kind === 'prose');
+        if (!isBesideSame || !isSameKind) continue;
         own[index] = keys.base[lost] ?? key;
         place = lost + 1;
         break;
