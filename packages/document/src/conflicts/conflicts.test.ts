@@ -4,7 +4,7 @@ import { diffFrontMatter } from '../text/diffFrontMatter';
 import { alignConflicts } from './alignConflicts';
 import { groupConflictsByBlock } from './groupConflictsByBlock';
 import { conflictSideLabels, findOpenMarkers, parseConflictMarkers } from './parseConflictMarkers';
-import { resolveAllKeepBoth } from './resolveAllKeepBoth';
+import { keepBothWhereSafe, resolveAllKeepBoth } from './resolveAllKeepBoth';
 import { applyChoicesByIndex, applyChoiceToAll } from './resolveConflicts';
 import { validatePelmFile } from './validatePelmFile';
 
@@ -82,6 +82,12 @@ test('both sides are kept only in prose that stays valid', () => {
   });
   const moved = block('attrs:\n  uid: a\n');
   expect(resolveAllKeepBoth(`${hunk('', `# A\n\n${moved}\n`)}# B\n\n# A\n\n${moved}`).skipped).toBe(1);
+});
+
+test('keeping both sides of one conflict leaves another alone that repeats a block', () => {
+  const [kept, added] = ['a', 'b'].map((uid) => block(`type: request\nattrs:\n  uid: ${uid}\n`));
+  const rest = `\n${hunk(kept ?? '', added ?? '')}\n${kept}`;
+  expect(keepBothWhereSafe(hunk('one\n', 'two\n') + rest, [0])).toBe(`one\n\ntwo\n${rest}`);
 });
 
 test('blocks that two people added become one hunk; two versions of a block stay as they are', () => {

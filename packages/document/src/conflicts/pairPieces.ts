@@ -36,8 +36,14 @@ function keysOf(pieces: readonly Piece[]): string[] {
   });
 }
 
-/** Of two blocks with one id, the one that the other side has too keeps it. */
-function setCopiesApart(keys: string[], pieces: readonly Piece[], others: readonly Piece[]): string[] {
+/**
+ * Of two blocks with one id, the one that the other side has too keeps it. Where both sides have two, as in a conflict that
+ * isn't settled yet, neither is a copy.
+ */
+function setCopiesApart(
+  [keys, pieces]: [string[], readonly Piece[]],
+  [otherKeys, others]: [string[], readonly Piece[]],
+): string[] {
   const places = placesBy(keys.keys(), (place) => keys[place]);
   if (places.size === keys.length) return keys;
   const shared = new Set(others.map(textOf));
@@ -46,7 +52,11 @@ function setCopiesApart(keys: string[], pieces: readonly Piece[], others: readon
       (same) => same.find((place) => shared.has(textOf(pieces[place] as Piece))) ?? same[0],
     ),
   );
-  return keys.map((key, place) => (kept.has(place) ? key : `${COPY}${place} ${key}`));
+  const isTwiceThere = (key: string) => otherKeys.indexOf(key) !== otherKeys.lastIndexOf(key);
+  return keys.map((key, place) => {
+    if (kept.has(place)) return key;
+    return isTwiceThere(key) ? `${places.get(key)?.indexOf(place)} ${key}` : `${COPY}${place} ${key}`;
+  });
 }
 
 /** Two people who save a document for the first time give the same block two ids. What they say leads to one. */
@@ -156,9 +166,9 @@ export function pairPieces(
     string[],
   ];
   const keys = {
-    base: setCopiesApart(base, pieces.base, []),
-    current: setCopiesApart(current, pieces.current, pieces.incoming),
-    incoming: setCopiesApart(incoming, pieces.incoming, pieces.current),
+    base: setCopiesApart([base, pieces.base], [[], []]),
+    current: setCopiesApart([current, pieces.current], [incoming, pieces.incoming]),
+    incoming: setCopiesApart([incoming, pieces.incoming], [current, pieces.current]),
   };
   if (pieces.base.length === 0) joinTornBlocks(keys, pieces);
   joinByMeaning(keys, pieces, meaningOf);
