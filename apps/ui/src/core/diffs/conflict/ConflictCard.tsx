@@ -101,9 +101,9 @@ export function ConflictCard({ card, file, content, onChange, onShowSource }: Co
         <SourceAdvice onShowSource={onShowSource}>
           One side has moved blocks that the other has edited. Keeping them here leaves two copies, and
           dropping them loses the edit:{' '}
-          {carried === undefined
-            ? 'carry it over to their new place.'
-            : 'Keep Both carries it over to their new place.'}
+          {canKeepBoth || carried !== undefined
+            ? 'Keep Both carries it over to their new place.'
+            : 'carry it over to their new place.'}
         </SourceAdvice>
       )}
       {SIDE_NAMES.map(

@@ -28,9 +28,10 @@ export function useRemoteActions({ published, current }: GitStatusSummary) {
       }),
     push: () =>
       attemptGit('Push failed', async () => {
-        await pushing.mutateAsync();
+        const { branch } = await pushing.mutateAsync();
         toast.success(published ? 'Pushed to remote' : 'Branch published', {
-          description: `Branch ${current} pushed successfully`,
+          // A rebase that is just ending has no branch of its own yet.
+          description: `Branch ${current ?? branch} pushed successfully`,
         });
       }),
   };
