@@ -91,6 +91,8 @@ test('a merge of documents is settled card by card, and nothing is lost on the w
   await button('Source').click();
   await button('Accept Incoming Change').click();
   await finish('users.pelm');
+  // What is typed at once must not meet the text with its markers.
+  expect(await panel().textContent()).not.toContain('<<<<<<<');
   expect(repository.read('users.pelm')).toBe(
     crlf(document('ada', 'theirs', '\nApples\n\nPears\n\nFrom outside\n')),
   );

@@ -1,8 +1,9 @@
 import { enqueue, type PanelTab } from '@pelmor/contract';
+import type { QueryKey } from '@tanstack/react-query';
 import { create } from 'zustand';
 import { bridge } from '../bridge';
 import { tabContentKeysOf } from '../cache/cachedTabs';
-import { refresh } from '../cache/refresh';
+import { getQueryClient } from '../cache/queryClient';
 import { onCoreEvent } from '../events/relayCoreEvents';
 import { withSlashes } from '../helpers/paths';
 import { copyDraftSoon } from './keepDrafts';
@@ -95,12 +96,15 @@ export const decideOnChangedFile = (tabId: string, answer: 'keepDraft' | 'takeFi
 /** Brings the tabs of these files up to date. */
 export async function followPaths(paths: string[]): Promise<void> {
   const changed = new Set(paths.map(withSlashes));
-  for (const tab of await allTabs()) {
-    if (!tab.source || !changed.has(withSlashes(tab.source))) continue;
-    if (loadedText(tab.id) !== undefined) void followFile(tab);
-    // Its file may have been missing until now.
-    else void refresh(...tabContentKeysOf(tab.source));
-  }
+  const follow = (tab: PanelTab) => {
+    if (!tab.source || !changed.has(withSlashes(tab.source))) return undefined;
+    if (loadedText(tab.id) !== undefined) return followFile(tab);
+    // Its file may have been missing until now, or its editor is closed and will begin with what is cached.
+    const reread = (queryKey: QueryKey) =>
+      getQueryClient().invalidateQueries({ queryKey, refetchType: 'all' });
+    return Promise.all(tabContentKeysOf(tab.source).map(reread));
+  };
+  await Promise.all((await allTabs()).map(follow));
 }
 
 const BURST_MS = 50;

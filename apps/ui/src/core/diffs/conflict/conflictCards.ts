@@ -58,10 +58,11 @@ function hasMovedBlocks(sections: BlockDiffSection[]): boolean {
     .some((block) => elsewhere.has(uidOf(block) ?? ''));
 }
 
-/** Says which blocks were there before the merge. */
+/** Says which blocks were there before the merge; nobody misses an empty line. */
 function findOld(blocks: BlockNode[]): (block: BlockNode) => boolean {
   const known = new Set(blocks.flatMap((block) => [uidOf(block) ?? '', canonicalString(block)]));
-  return (block) => known.has(uidOf(block) || canonicalString(block));
+  const isEmptyLine = ({ type, content }: BlockNode) => type === 'paragraph' && !stringsOf(content).length;
+  return (block) => !isEmptyLine(block) && known.has(uidOf(block) || canonicalString(block));
 }
 
 const PROSE = new Set(['paragraph', 'heading', 'blockquote']);

@@ -112,8 +112,9 @@ export const writeConflict = (
         isOutdated: false,
       });
       copyDraftSoon(tabId);
-      // The watcher is silent about this window's own saves.
-      void followPaths([text.path]);
+      // The watcher is silent about this window's own saves. What is typed into the file's tab right afterwards must not
+      // meet the old text; a failure there is none of this save.
+      await followPaths([text.path]).catch(() => {});
       return 'saved';
     } catch (failure) {
       if ((failure as { code?: string }).code === 'FILE_CHANGED') changeConflict(tabId, { isOutdated: true });
