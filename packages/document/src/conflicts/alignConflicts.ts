@@ -17,7 +17,8 @@ const withoutReturns = (text: string | undefined) => text?.replaceAll('\r', '');
 
 /**
  * Where blocks have moved, git may take lines of one for lines of another, and neither side is then what anybody wrote.
- * This merges the versions by their blocks instead, if nobody has begun to settle the text.
+ * Where some have gone, a conflict may hold half a section. This merges the versions by their blocks instead, if nobody
+ * has begun to settle the text.
  */
 function mergeAnew(
   text: string,
@@ -35,7 +36,10 @@ function mergeAnew(
       written?.every((piece, place) => whole.saysSame(piece, meant?.[place]))
     );
   };
-  if (!hasMovedPieces(whole) && isFaithful('current') && isFaithful('incoming')) return undefined;
+  const { old, ours, theirs } = whole;
+  const isComplete = [...old.keys()].every((key) => ours.has(key) && theirs.has(key));
+  if (isComplete && !hasMovedPieces(whole) && isFaithful('current') && isFaithful('incoming'))
+    return undefined;
   return writeMerge(whole, hunk);
 }
 

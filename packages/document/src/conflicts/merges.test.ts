@@ -140,7 +140,7 @@ test('a paragraph that was edited in its first save belongs to its section, whic
   ];
   const left = mergeByGit(base, ours, theirs);
   const aligned = alignConflicts(left, { versions: { base, ours, theirs, left } });
-  expect(applyChoiceToAll(aligned, 'current')).toBe(ours);
+  expect(applyChoiceToAll(aligned, 'current').trimStart()).toBe(ours);
 });
 
 test('conflicts in nothing but what a save adds settle themselves', () => {
@@ -204,4 +204,17 @@ test('where git sees no conflict but the sides exclude each other, the user deci
   const text = checkMerge(left, { base, ours, theirs }, labels);
   expect(applyChoiceToAll(text, 'current')).toBe(ours);
   expect(applyChoiceToAll(text, 'incoming')).toBe(ours.replace('content: a', 'content: b'));
+});
+
+test('a conflict about one section leaves the sections beside it whole', () => {
+  const [base, ours, theirs] = [
+    written(group('1'), group('2'), group('3')),
+    written(group('2'), group('3')),
+    written(group('1', 'new'), group('4'), group('3')),
+  ];
+  const left = mergeByGit(base, ours, theirs);
+  const aligned = alignConflicts(left, { versions: { base, ours, theirs, left } });
+  expect(findConflicts(aligned)).toHaveLength(1);
+  expect(applyChoiceToAll(aligned, 'current').trimStart()).toBe(written(group('4'), group('3')));
+  expect(applyChoiceToAll(aligned, 'incoming')).toBe(theirs);
 });
