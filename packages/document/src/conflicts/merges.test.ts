@@ -143,6 +143,21 @@ test('a paragraph that was edited in its first save belongs to its section, whic
   expect(applyChoiceToAll(aligned, 'current').trimStart()).toBe(ours);
 });
 
+test('an edited paragraph and one that was added behind it are both kept, each in its first save', () => {
+  const words = (uid: string, text: string) => block('paragraph', uid, `content: ${text}\n`);
+  const saved = (time: number, ...blocks: string[]) =>
+    `---\ngeneratedAt: ${time}\n---\n\n${written(...blocks, request('r1'))}`;
+  const [base, ours, theirs] = [
+    written('Words\n', request('r1')),
+    saved(1, words('a', 'Edited words')),
+    saved(2, words('b', 'Words'), words('c', 'More')),
+  ];
+  const left = mergeByGit(base, ours, theirs);
+  const versions = { base, ours, theirs, left };
+  const { content } = resolveAllKeepBoth(alignConflicts(left, { versions }), { versions });
+  expect(content).toBe(saved(1, words('a', 'Edited words'), words('c', 'More')));
+});
+
 test('conflicts in nothing but what a save adds settle themselves', () => {
   const save = (time: string, uid: string, more = '') =>
     `---\nversion: 1.0.0\ngeneratedAt: ${time}\n---\n\n${written(

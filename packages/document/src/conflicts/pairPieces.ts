@@ -80,11 +80,11 @@ function joinByMeaning(keys: Sides<string[]>, pieces: Sides<Piece[]>, meaningOf:
 
 /** Without an id, a block is known by its type and by what stands around it; prose gets its id with the first save. */
 function joinByPlace(keys: Sides<string[]>, pieces: Sides<Piece[]>) {
-  const known = new Set([...keys.current, ...keys.incoming]);
   const old = new Map(keys.base.map((key, place) => [key, place]));
   const kindOf = (piece: Piece | undefined) => `${piece?.kind} ${piece?.type} ${piece?.uid}`;
   for (const side of ['current', 'incoming'] as const) {
     const own = keys[side];
+    const known = new Set(own);
     let place = 0;
     for (const [index, key] of own.entries()) {
       const same = old.get(key);
