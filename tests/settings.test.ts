@@ -145,7 +145,7 @@ test('requests go through the active proxy, whose password is neither in the set
   expect([await send(page, proxied), proxy.seen.length]).toEqual([200, 1]);
 
   await page.getByRole('button', { name: 'System Log' }).last().click();
-  await field(page, 'Filter').fill('eisdir');
+  await field(page, 'Filter').fill('is no file');
   const calls = page.getByRole('list', { name: 'Calls' }).getByRole('listitem');
   await expect
     .poll(() => calls.allTextContents(), PATIENT)
