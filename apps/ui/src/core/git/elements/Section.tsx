@@ -30,16 +30,23 @@ interface SectionHeaderProps {
   open: boolean;
   onToggle: () => void;
   actions?: ReactNode;
+  /** The actions go below the title where there is no room beside it. */
+  wraps?: boolean;
   children: ReactNode;
 }
 
-export function SectionHeader({ open, onToggle, actions, children }: SectionHeaderProps): ReactNode {
+export function SectionHeader({ open, onToggle, actions, wraps, children }: SectionHeaderProps): ReactNode {
   return (
-    <div className="flex h-6 shrink-0 items-center pr-2 text-text-muted hover:bg-hover">
+    <div
+      className={classes(
+        'flex shrink-0 items-center justify-end pr-2 text-text-muted hover:bg-hover',
+        wraps && 'flex-wrap',
+      )}
+    >
       <button
         type="button"
         aria-expanded={open}
-        className="flex h-full min-w-0 flex-auto items-center gap-1 pl-1.5 text-sm font-semibold whitespace-nowrap"
+        className="flex h-6 min-w-0 flex-auto items-center gap-1 pl-1.5 text-sm font-semibold whitespace-nowrap"
         onClick={onToggle}
       >
         <DisclosureChevron open={open} />

@@ -142,8 +142,13 @@ export function CommitHistorySection({ remote }: { remote: RemoteActions }): Rea
       <SectionHeader
         open={open}
         onToggle={() => setOpen(!open)}
+        wraps
         actions={
-          open && <CommitHistoryToolbar remote={remote} onGoToCurrent={() => setRevealHead(revealHead + 1)} />
+          open && (
+            <div className="flex">
+              <CommitHistoryToolbar remote={remote} onGoToCurrent={() => setRevealHead(revealHead + 1)} />
+            </div>
+          )
         }
       >
         <GitCommitHorizontal size={14} className="shrink-0" />
