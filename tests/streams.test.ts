@@ -32,7 +32,10 @@ async function run(editor: Locator, name: string): Promise<void> {
 }
 
 async function write(text: string): Promise<void> {
-  await stream().getByRole('group', { name: 'Message' }).getByRole('textbox').fill(text);
+  const field = stream().getByRole('group', { name: 'Message' }).getByRole('textbox');
+  // The click keeps a document from taking the focus that only just comes back.
+  await field.click();
+  await field.fill(text);
   await application.page.keyboard.press('Control+Enter');
 }
 
