@@ -30,6 +30,8 @@ async function start(prepare: () => void): Promise<void> {
 }
 
 async function openConflict(name: string): Promise<void> {
+  // While git merges, the file is listed as changed, and its row shows a diff.
+  await page.getByRole('button', { name: /^Conflicts \(/ }).waitFor();
   await row(name).click();
   await page.getByRole('tabpanel', { name: `Conflict: ${name}` }).waitFor();
 }

@@ -63,8 +63,10 @@ class RepositoryWatcher implements ProjectListener {
     if (basename(path) !== '.git' || change === 'changed' || isSuppressedNew(path)) return;
     invalidateRepoCache(dirname(path));
     clearGitRepoListCache(this.project);
+    const sendLater = () => this.debounce(() => this.sendChanged(path));
     this.debounce(async () => {
-      await this.watchRepository(this.repository);
+      // Nobody has heard what happens in a new repository until its folder is watched.
+      await this.watchRepository(this.repository, sendLater);
       this.sendChanged(path);
       // A repository made in a terminal would take captured tokens and private variables into its first commit.
       await this.updateGitignore();
@@ -92,7 +94,7 @@ class RepositoryWatcher implements ProjectListener {
   }
 
   /** Follows the repository that the window works with: a nested one has a git folder of its own. */
-  async watchRepository(repository: string): Promise<void> {
+  async watchRepository(repository: string, onReady?: () => void): Promise<void> {
     this.repository = repository;
     const folders = await gitFoldersOf(repository).catch(() => null);
     if (this.isClosed || repository !== this.repository) return;
@@ -106,6 +108,7 @@ class RepositoryWatcher implements ProjectListener {
           onAdded: changed,
           onChanged: changed,
           onRemoved: changed,
+          ...(onReady && { onReady }),
           onError: logWatchFailure,
         }),
     );
