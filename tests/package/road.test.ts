@@ -43,7 +43,7 @@ test("a newcomer's whole road, from the first start of the package to the next",
   await button('Request History').click();
   await page.getByText('Installed', { exact: true }).scrollIntoViewIfNeeded();
   expect(await page.getByText(/^(Uninstall|Instructions)$/).count()).toBe(0);
-  await button('Close Settings').click();
+  await tab('Settings').click({ button: 'middle' });
 
   // A curl command, taken as it is, becomes a project and is sent.
   await page
