@@ -1,3 +1,4 @@
+import { messageOf } from '@pelmor/contract/messageOf';
 import type { FileFilter } from '../../index';
 import type { FolderEntry, FolderListing, Question } from '../../wire';
 import { element, icon } from '../surface/element';
@@ -142,7 +143,7 @@ class FileChooser {
   }
 
   private complain(reason: unknown): void {
-    this.failure.textContent = reason instanceof Error ? reason.message : String(reason);
+    this.failure.textContent = messageOf(reason);
   }
 
   /** Opens what a path leads to; a file is the answer, or the name to save under. True when a folder shows. */
