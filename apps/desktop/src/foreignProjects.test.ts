@@ -160,12 +160,17 @@ test.skipIf(process.platform === 'win32').each<[string, Entry]>([
   });
   expect(await bridge.project.getLocked(project)).toBe(false);
   expect(await bridge.env.replaceVariables('{{a}}', at('a.pelm'))).toBe('{{a}}');
+  const { error } = await bridge.request.sendSecure({
+    url: 'http://{{a}}',
+    metadata: { requestFilePath: at('a.pelm') },
+  });
+  expect(error).toContain(`${at('.env')} is no regular file`);
   expect(JSON.stringify(await bridge.logger.getLogs())).toContain(`${at('.env')} is no regular file`);
   for (const name of ['api.proto', 'a.proto'])
     await expect(bridge.request.listGrpcMethods(name)).rejects.toThrow('api.proto');
   await expect(bridge.files.write(at('body.bin'), 'typed')).rejects.toThrow('is no file that can be written');
   expect(await bridge.variables.read()).toEqual({});
-  expect(await problems()).toEqual(Array(2).fill(expect.stringContaining('is no file that can be read')));
+  expect(await problems()).toEqual(Array(2).fill(expect.stringMatching(/is no file that can be read$/)));
   expect((await bridge.git.listRepos()).repos).toEqual([]);
   await expect(bridge.project.setLocked(project, true)).rejects.toThrow('nothing was written');
   await expect(bridge.variables.set('a', 1)).rejects.toThrow('nothing was written');

@@ -6,6 +6,7 @@ import {
 } from '@pelmor/engine';
 import {
   buildDispatcher,
+  getRequestEnvironment,
   mergedSection,
   readRuntimeVariables,
   requestFileReader,
@@ -27,14 +28,20 @@ const underWay = new Map<string, AbortController>();
 export const cancelRequest = (runId: string): void => underWay.get(runId)?.abort();
 
 /** The usual advice is to add missing variables to the active environment. */
-async function advise(error: unknown, { projectFolder, activeEnv }: RequestScope): Promise<unknown> {
+async function advise(error: unknown, scope: RequestScope, documentPath?: string): Promise<unknown> {
   if (!(error instanceof UnresolvedVariablesError)) return error;
+  const { projectFolder, activeEnv } = scope;
   const { unresolved } = error;
   const { sections } = projectFolder ? await readRuntimeVariables(projectFolder) : { sections: {} };
   const captured = mergedSection(sections, activeEnv);
   const name = unresolved.find((one) => Object.hasOwn(captured, one));
-  if (!name && activeEnv) return error;
-  const environment = name ? `Write the captured value as \`{{process.${name}}}\`.` : noEnvironmentAdvice;
+  const skipped: string[] = [];
+  if (projectFolder)
+    await getRequestEnvironment(projectFolder, documentPath, scope, (reason) => skipped.push(reason));
+  if (!name && activeEnv && skipped.length === 0) return error;
+  const environment = name
+    ? `Write the captured value as \`{{process.${name}}}\`.`
+    : skipped.join(' ') || noEnvironmentAdvice;
   return new UnresolvedVariablesError(
     unresolved,
     formatUnresolvedVariablesMessage(unresolved, { environment }),
@@ -83,7 +90,7 @@ export async function sendSecure(
     if (!run || !body || body.length <= LARGEST_BODY_IN_REPLY) return reply;
     return { ...reply, body: null, largeBody: { address: event.page.offerBytes(body), size: body.length } };
   } catch (error) {
-    return failedReply(requestState, await advise(error, scope));
+    return failedReply(requestState, await advise(error, scope, requestFilePath));
   } finally {
     if (run) underWay.delete(run.id);
     for (const release of listening) release();

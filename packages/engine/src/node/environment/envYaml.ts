@@ -26,7 +26,7 @@ class MergeConflict extends YamlProblem {
 export const describeUnreadable = (path: string, error: unknown): string =>
   error instanceof MergeConflict
     ? `${path} has merge conflicts, from line ${error.line}`
-    : `${path} can't be read: ${messageOf(error)}`;
+    : `${path} can't be read: ${messageOf(error).replace(/\.$/, '')}`;
 
 /** A copy in which nothing is shared: the places that a file fills by an alias are one object, and would all change. */
 export function copyMapping(mapping: Mapping): Mapping {
