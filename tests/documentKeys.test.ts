@@ -191,11 +191,12 @@ test.each([
     'heading("Title"), bulletList(listItem(paragraph("a ", link("b")))), codeBlock',
   ],
   ['if (a)\r\n  b', codeEditorHtml, 'paragraph("if (a)\\n  b")'],
+  ['# a\ndef b(*c):\n  d *= 2\n\n# *e*', '', 'paragraph("# a\\ndef b(*c):\\n  d *= 2\\n\\n# *e*")'],
   ['# a\ndef __init__: **b**', codeEditorHtml, 'paragraph("# a\\ndef __init__: **b**")'],
   ['# a\n- b', '<pre><code># a<br><br><div>- b</div></code></pre>', 'codeBlock, paragraph'],
   ['# a\n\n  - b\n- c', codeRows, 'codeBlock, paragraph'],
   ['a b', `<meta charset='utf-8'><h2>a</h2><code ${styles}>b</code>`, 'heading("a"), paragraph(code("b"))'],
-  ['a   b * c * user.id \n  __init__ ', '', 'paragraph("a   b * c * user.id "), paragraph("  __init__ ")'],
+  ['a   b * c * user.id \n\n  __init__ ', '', 'paragraph("a   b * c * user.id "), paragraph("  __init__ ")'],
   [
     '# Title\n\n- **a** *b*',
     '',

@@ -24,6 +24,7 @@ import {
   isCodeEditorHtml,
   isCodeOfPage,
   isHtml,
+  isIndentedCode,
   isValidMarkdown,
 } from './pastedTexts';
 import { pasteOrchestrator } from './pasteOrchestrator';
@@ -115,5 +116,6 @@ export function handlePaste(view: EditorView, clipboard: DataTransfer): boolean 
   if (isCodeEditorHtml(html)) return insertText(view, text);
   if (!isCodeOfPage(html) && isValidMarkdown(text)) return pasteMarkdown(view, text);
   if (isHtml(html) && !hasSemanticHtml(html)) return insertText(view, text);
-  return replaceAddress(view, text) || leaveSelectedBlock(view);
+  if (replaceAddress(view, text)) return true;
+  return !html && isIndentedCode(text) ? insertText(view, text) : leaveSelectedBlock(view);
 }

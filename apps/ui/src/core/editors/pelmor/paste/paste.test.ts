@@ -10,6 +10,8 @@ test.each([
   ['Say:\n```js\ncode\n```', true],
   ['```js\ncode', false],
   ['# build\ndef __init__(self, *a, **b):\n  x_y_z = a * b * 2', false],
+  ['# build *all* of it\ndef run():\n\tpass', false],
+  ['# *Title*\nTwo:\n - first\n   goes on\n\n    - deeper', true],
   ['# Only a title', false],
   ['* Connected\n> GET / HTTP/1.1\n> Accept: */*\n< HTTP/1.1 200 OK', false],
   ['> GET / HTTP/1.1\n> Accept: */*', false],
@@ -17,6 +19,8 @@ test.each([
   ['[a]\n(b)\n> quote', false],
   ['| a | b |', false],
   ['['.repeat(500_000), false],
+  [`a${' '.repeat(500_000)}`, false],
+  [`${'a\n'.repeat(5)}${' '.repeat(500_000)}`, false],
 ])('whether text %# is markdown', (text, isMarkdown) => {
   expect(isValidMarkdown(text)).toBe(isMarkdown);
 });
