@@ -15,6 +15,7 @@ test.each([
   ['# Only a title', false],
   ['* Connected\n> GET / HTTP/1.1\n> Accept: */*\n< HTTP/1.1 200 OK', false],
   ['> GET / HTTP/1.1\n> Accept: */*', false],
+  ['name   note\n-----  ----\nmug_1  **new**', false],
   ['2 * 3 * 4', false],
   ['[a]\n(b)\n> quote', false],
   ['| a | b |', false],

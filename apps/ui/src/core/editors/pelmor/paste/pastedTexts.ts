@@ -46,8 +46,8 @@ export const isIndentedCode = (text: string): boolean => INDENTED_CODE.test(text
 export function isValidMarkdown(text: string): boolean {
   if (/^\|.+\|$/m.test(text) && /^\|[|\t :-]+\|$/m.test(text)) return true;
   if (hasFence(text, /^```/m)) return true;
-  // `curl -v` and `diff` mark lines with `<` and `>`, which would become quotes.
-  if (/^< /m.test(text) || isIndentedCode(text)) return false;
+  // `curl -v` and `diff` mark lines with `<` and `>`, which would become quotes. Other programs print tables.
+  if (/^< |^-{2,}[ +]+-{2,}/m.test(text) || isIndentedCode(text)) return false;
   // The underscores of `snake_case` and `__init__` belong to names.
   const lines = text.replace(/\b__\w+__\b|(?<=[^\W_])_+(?=[^\W_])/g, '').split('\n');
   const inALine = (...signs: RegExp[]) => lines.some((line) => holds(line, ...signs));
