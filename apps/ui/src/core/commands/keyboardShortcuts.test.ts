@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { keyName, splitKeyCombo } from '../elements/splitKeyCombo';
-import { matchesShortcut } from './keyboardShortcuts';
+import { matchesShortcut, pressOf } from './keyboardShortcuts';
 
 const press = (code: string, ...held: string[]) => ({
   code,
@@ -15,6 +15,7 @@ test('a shortcut is met by exactly its modifiers', () => {
   expect(matchesShortcut('CommandPaletteCommands', press('KeyP', 'Ctrl', 'Shift'))).toBe(true);
   expect(matchesShortcut('CommandPaletteCommands', press('KeyP', 'Ctrl', 'Shift', 'Alt'))).toBe(false);
   expect(matchesShortcut('CommandPaletteFiles', press('KeyP', 'Ctrl', 'Shift'))).toBe(false);
+  expect(matchesShortcut('FindPrev', pressOf('FindPrev'))).toBe(true);
 });
 
 test.each([

@@ -9,6 +9,20 @@ export function matchesShortcut(name: ShortcutName, event: KeyPress): boolean {
   return matchesAccelerator(acceleratorOf(name, isMac), { key, code, alt, control, meta, shift }, isMac);
 }
 
+/** A press of these keys, to be dispatched. */
+export function pressOf(name: ShortcutName): KeyPress {
+  const keys = acceleratorOf(name, isMac).replace('CmdOrCtrl', isMac ? 'Cmd' : 'Ctrl');
+  const code = keys.split('+').at(-1) ?? '';
+  return {
+    key: code.toLowerCase(),
+    code,
+    altKey: /Alt|Option/.test(keys),
+    ctrlKey: /Ctrl|Control/.test(keys),
+    metaKey: keys.includes('Cmd'),
+    shiftKey: keys.includes('Shift'),
+  };
+}
+
 /** For the keymaps of editors: "Mod-Shift-p". */
 export const keymapName = (name: ShortcutName): string =>
   acceleratorOf(name, isMac)

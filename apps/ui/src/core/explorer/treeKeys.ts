@@ -1,8 +1,7 @@
 import type { TreeInstance } from '@headless-tree/core';
 import type { FileTreeNode } from '@pelmor/contract';
-import { meaningOf } from '@pelmor/shell/accelerators';
 import type { KeyboardEvent } from 'react';
-import { isMac } from '../helpers/isMac';
+import { matchesShortcut } from '../commands/keyboardShortcuts';
 import { isInside, parentFolder } from '../helpers/paths';
 import { closeFolder, openFolder, toggleFolder } from './folders';
 import { moveEntries } from './moveEntries';
@@ -88,20 +87,19 @@ export function pressTreeKey(event: KeyboardEvent, tree: Tree, pageSize: number)
   const rows = tree.getItems();
   const index = indexOfRow(tree, path);
   const focused = index < 0 ? undefined : data.entries.get(path ?? '');
-  const isCommand = (isMac ? event.metaKey : event.ctrlKey) && !event.altKey && !event.shiftKey;
   const isPlain = !event.ctrlKey && !event.metaKey && !event.altKey && !event.shiftKey;
   const handled = () => event.preventDefault();
 
-  if (isCommand && meaningOf(event) === 'a') {
+  if (matchesShortcut('SelectAll', event)) {
     handled();
     useExplorerStore.setState({ selected: rows.map((row) => row.getId()) });
-  } else if (isCommand && meaningOf(event) === 'x') {
+  } else if (matchesShortcut('Cut', event)) {
     handled();
     const chosen = selected.length > 0 ? selected : path ? [path] : [];
     // What lies inside another chosen folder goes with it.
     const isOutermost = (one: string) => !chosen.some((other) => other !== one && isInside(other, one));
     useExplorerStore.setState({ cut: chosen.filter(isOutermost) });
-  } else if (isCommand && meaningOf(event) === 'v') {
+  } else if (matchesShortcut('Paste', event)) {
     handled();
     paste(focused);
   } else if (event.ctrlKey && event.code === 'Space') {

@@ -1,4 +1,4 @@
-import { meaningOf } from '@pelmor/shell/accelerators';
+import { meaningOf, showAccelerator } from '@pelmor/shell/accelerators';
 import {
   ArrowDown,
   ArrowUp,
@@ -48,7 +48,7 @@ export interface FindReplaceWidgetProps {
   onToggleReplaceSection?: () => void;
 }
 
-const alt = (letter: string): string => (isMac ? `⌥${letter}` : `Alt+${letter}`);
+const alt = (letter: string): string => showAccelerator(`Alt+${letter}`, isMac);
 const hasMod = (event: KeyboardEvent): boolean => event.metaKey || event.ctrlKey;
 
 /** A find and replace bar. It holds no state: its owner gives every value and hears of every action. */

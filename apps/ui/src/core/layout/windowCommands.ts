@@ -29,9 +29,9 @@ import {
 import { bridge } from '../bridge';
 import { cachedActiveTab } from '../cache/cachedTabs';
 import type { Command } from '../commands/command';
+import { pressOf } from '../commands/keyboardShortcuts';
 import { useFindReplaceStore } from '../find-bar/useFindReplaceStore';
 import { focusTabContent } from '../focus/useTabFocusStore';
-import { isMac } from '../helpers/isMac';
 import { toggleLeftPanel } from '../panels/leftPanel';
 import { cachedProject } from '../project/useAppState';
 import { useSettingsStore } from '../settings/settingsStore';
@@ -52,17 +52,8 @@ function canSave(): boolean {
 
 /** Each editor opens its own find bar, so the one with the focus gets the key; without one, the document that shows. */
 function openFindBar(): void {
-  const key = {
-    key: 'f',
-    code: 'KeyF',
-    metaKey: isMac,
-    ctrlKey: !isMac,
-    bubbles: true,
-    cancelable: true,
-  };
-  const isUnheard = (document.activeElement ?? document.body).dispatchEvent(
-    new KeyboardEvent('keydown', key),
-  );
+  const key = new KeyboardEvent('keydown', { ...pressOf('Find'), bubbles: true, cancelable: true });
+  const isUnheard = (document.activeElement ?? document.body).dispatchEvent(key);
   const { callbacks, requestOpenSearchPanel } = useFindReplaceStore.getState();
   if (isUnheard && callbacks) requestOpenSearchPanel();
 }

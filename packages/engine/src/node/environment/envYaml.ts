@@ -1,4 +1,4 @@
-import { messageOf } from '@pelmor/contract';
+import { isRecord, messageOf } from '@pelmor/contract';
 
 // Environment files are held as maps: a plain object would move names that look like numbers to the front.
 export type Mapping = Map<string, unknown>;
@@ -112,9 +112,7 @@ export function toMapping(record: object, previous?: unknown): Mapping {
   const before = isMapping(previous) ? previous : new Map<string, unknown>();
   const entries: [string, unknown][] = Object.entries(record).map(([key, value]) => [
     key,
-    value !== null && typeof value === 'object' && !Array.isArray(value)
-      ? toMapping(value, before.get(key))
-      : value,
+    isRecord(value) ? toMapping(value, before.get(key)) : value,
   ]);
   const numbers = new Map(entries.filter(([key]) => looksLikeNumber(key)));
   if (numbers.size === 0) return new Map(entries);
