@@ -23,10 +23,10 @@ export function BodyPart(view: ReactNodeViewProps): ReactNode {
   const bytes = useMemo(() => context.response.getBody(bodyId), [bodyId]);
   const { summary, controls, content, hasHeight } = useBodyView(bytes ?? NO_BYTES, contentType, fileName);
   const marked = (
-    <>
-      {problem && <span className="mr-2 font-medium text-error">{problem}</span>}
-      {summary}
-    </>
+    <span className="whole-parts justify-end gap-x-2">
+      {problem && <span className="font-medium text-error">{problem}</span>}
+      <span>{summary}</span>
+    </span>
   );
   return (
     <Fold view={view} title="Body" summary={marked} controls={controls} className="response-body-node">

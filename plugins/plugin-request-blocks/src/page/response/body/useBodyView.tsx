@@ -12,19 +12,15 @@ const LARGEST_TEXT = 200 * MEGABYTE;
 /** HTML is parsed in one piece. */
 const LARGEST_PREVIEW = 5 * MEGABYTE;
 
-/** The first is what shows at first. */
-const MODES: Partial<Record<BodyKind, string[]>> = {
-  json: ['Formatted', 'Raw'],
-  xml: ['Formatted', 'Raw'],
-  html: ['Source', 'Preview'],
-};
+/** The button for the other view of a text. */
+const OTHER_VIEWS: Partial<Record<BodyKind, string>> = { json: 'Raw', xml: 'Raw', html: 'Preview' };
 const NAMES: Partial<Record<BodyKind, string>> = { json: 'JSON', xml: 'XML', html: 'HTML', pdf: 'PDF' };
 
 /** The pieces of a body's view; whoever shows it puts the first two into a bar. */
 export interface BodyView {
   /** Type and size. */
   summary: string;
-  /** The choice of view, Copy and Save. */
+  /** The other view, Copy and Save. */
   controls: ReactNode;
   content: ReactNode;
   /** The content takes the height in `--response-body-height`, and at most `--response-editor-height`. */
@@ -39,10 +35,11 @@ export function useBodyView(
   saved = bytes,
 ): BodyView {
   const kind = useMemo(() => bodyKindOf(bytes, contentType), [bytes, contentType]);
-  const [chosen, setChosen] = useState({ bytes: new WeakRef(bytes), mode: '' });
+  /** The bytes that were switched to their other view. */
+  const [switched, setSwitched] = useState<WeakRef<Uint8Array>>();
   const isText = ['json', 'xml', 'html', 'text'].includes(kind) && bytes.length <= LARGEST_TEXT;
-  const modes = (isText && MODES[kind]) || [];
-  const mode = (chosen.bytes.deref() === bytes && chosen.mode) || modes[0];
+  const otherView = isText && OTHER_VIEWS[kind];
+  const isOther = switched?.deref() === bytes;
   const type = mediaTypeOf(contentType);
   const size = formatBytes(bytes.length);
   if (kind === 'none')
@@ -56,15 +53,11 @@ export function useBodyView(
     });
   const controls = (
     <>
-      {modes.map((name) => (
-        <BarButton
-          key={name}
-          isChosen={name === mode}
-          onClick={() => setChosen({ bytes: new WeakRef(bytes), mode: name })}
-        >
-          {name}
+      {otherView && (
+        <BarButton isChosen={isOther} onClick={() => setSwitched(isOther ? undefined : new WeakRef(bytes))}>
+          {otherView}
         </BarButton>
-      ))}
+      )}
       {isText && <BarIconButton label="Copy" icon={Copy} onClick={copy} />}
       <BarIconButton label="Save" icon={Download} onClick={save} />
     </>
@@ -77,11 +70,11 @@ export function useBodyView(
 
   if (kind === 'image') return { ...view, content: <ImageView bytes={bytes} type={type} /> };
   if (kind === 'pdf') return { ...view, content: <PdfView bytes={bytes} /> };
-  if (mode === 'Preview')
+  if (isOther && otherView === 'Preview')
     return { ...view, content: <HtmlPreview bytes={bytes} contentType={contentType} /> };
   if (isText) {
     const language = kind === 'json' ? 'json' : kind === 'text' ? 'text' : 'xml';
-    const text = { bytes, contentType, isFormatted: mode === 'Formatted' };
+    const text = { bytes, contentType, isFormatted: otherView === 'Raw' && !isOther };
     return { ...view, content: <LateTextView {...text} language={language} label="Response body" /> };
   }
   const content = (
