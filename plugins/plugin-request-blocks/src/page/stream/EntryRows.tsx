@@ -128,7 +128,9 @@ const Row = memo(({ id, entry, isSelected }: { id: string; entry: Entry; isSelec
       <Icon size={14} role="img" aria-label={name} className={`shrink-0 ${icon}`} />
       <span className={`flex-1 truncate ${text}`}>{firstLine(entry)}</span>
       {isMessage(entry) && (
-        <span className="text-xs text-text-muted tabular-nums">{formatBytes(entry.size)}</span>
+        <span className="text-xs text-text-muted tabular-nums @max-[400px]:hidden">
+          {formatBytes(entry.size)}
+        </span>
       )}
       <span className="text-xs text-text-muted tabular-nums">{clockTime(entry.time)}</span>
     </div>
