@@ -59,18 +59,20 @@ export function grpcCallBlock({ blocks: kit, transport }: PluginContext): BlockD
     );
     return (
       <>
-        <div className="flex h-9 items-center gap-2 border-t border-border-subtle pr-3 pl-1.5 text-ui whitespace-nowrap text-text-muted">
-          {kit.isReadOnly(properties) ? (
-            <span className="flex min-w-0 px-1.5">{shown}</span>
-          ) : (
-            <kit.Action aria-haspopup="dialog" className="min-w-0 text-ui" onClick={pick}>
-              {shown}
-              <ChevronDown size={12} className="shrink-0" />
-            </kit.Action>
-          )}
-          {attrs.method && (
-            <span className="ml-auto text-sm">{CALL_TYPES[attrs.callType as GrpcCallType]}</span>
-          )}
+        <div className="flex h-9 items-center border-t border-border-subtle pr-3 pl-1.5 text-ui whitespace-nowrap text-text-muted">
+          <div className="whole-parts flex-1 items-center gap-x-2 leading-5">
+            {kit.isReadOnly(properties) ? (
+              <span className="flex max-w-full px-1.5">{shown}</span>
+            ) : (
+              <kit.Action aria-haspopup="dialog" className="max-w-full text-ui" onClick={pick}>
+                {shown}
+                <ChevronDown size={12} className="shrink-0" />
+              </kit.Action>
+            )}
+            {attrs.method && (
+              <span className="ml-auto text-sm">{CALL_TYPES[attrs.callType as GrpcCallType]}</span>
+            )}
+          </div>
         </div>
         {problem && (
           <div

@@ -33,11 +33,13 @@ function FileFacts({ path }: { path: string }): ReactNode {
   return (
     <>
       <FileIcon name={fileName(path)} size={16} />
-      <span title={path} className="truncate font-mono">
-        {fileName(path)}
+      <span className="whole-parts items-baseline gap-x-2">
+        <span title={path} className="max-w-full truncate font-mono">
+          {fileName(path)}
+        </span>
+        {file && <span className="text-sm text-text-muted">{formatBytes(file.size)}</span>}
       </span>
       {file === null && <span className="text-sm text-error">File not found</span>}
-      {file && <span className="text-sm text-text-muted">{formatBytes(file.size)}</span>}
       {file?.isOutside && <span className="text-sm text-warning">Outside the project</span>}
     </>
   );
@@ -55,14 +57,18 @@ export function FilePicker(properties: FilePickerProps): ReactNode {
     onChange(null);
   };
   return (
-    <div className="flex h-10 items-center gap-2 pr-1.5 pl-3 text-ui whitespace-nowrap">
+    <div className="flex h-10 items-center gap-2 pr-1.5 pl-3 text-ui whitespace-nowrap @max-[420px]:gap-1.5">
       {filePath ? <FileFacts path={String(filePath)} /> : <span className="text-text-muted">No file</span>}
       {!readOnly && (
-        <Button ref={chooser} look="secondary" className="ml-auto" onClick={choose}>
+        <Button ref={chooser} look="secondary" className="ml-auto @max-[420px]:px-2" onClick={choose}>
           {filePath ? 'Choose' : chooseLabel}
         </Button>
       )}
-      {!readOnly && filePath && <Button onClick={remove}>Remove</Button>}
+      {!readOnly && filePath && (
+        <Button className="@max-[420px]:px-2" onClick={remove}>
+          Remove
+        </Button>
+      )}
     </div>
   );
 }
