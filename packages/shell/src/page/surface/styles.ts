@@ -77,7 +77,7 @@ footer button:disabled { opacity: 0.5; }
 .files .tool:hover { background: var(--over); color: var(--text); }
 .files .tool[aria-pressed=true] { background: var(--over); color: var(--focus); }
 .files .typed { position: relative; flex: 1; min-width: 0; display: flex; }
-.files input, .files select { border: 1px solid var(--line); border-radius: 5px; background: var(--sunk); padding: 4px 8px; height: 28px; min-width: 0; user-select: text; }
+.files input, .files select { border: 1px solid var(--line); border-radius: 5px; background: var(--sunk); padding: 0 8px; height: 28px; min-width: 0; user-select: text; }
 .files input { flex: 1; }
 .files input:focus { outline: none; border-color: var(--focus); }
 .files .completions { position: absolute; z-index: 1; top: 31px; left: 0; right: 0; max-height: 210px; overflow-y: auto; background: var(--menu-bg, var(--back)); border: 1px solid var(--line); border-radius: 6px; box-shadow: 0 6px 24px #0005; padding: 4px; scrollbar-width: thin; }
@@ -94,7 +94,7 @@ footer button:disabled { opacity: 0.5; }
 .files nav svg { color: var(--faint); }
 .files .list { flex: 1; min-width: 0; overflow-y: auto; padding: 6px; scrollbar-width: thin; }
 .files .list:focus-visible { outline: none; }
-.files .row { display: grid; grid-template-columns: 16px minmax(0, 1fr) 70px 170px; gap: 8px; align-items: center; padding: 3px 8px; border-radius: 4px; content-visibility: auto; contain-intrinsic-height: 25px; }
+.files .row { display: grid; grid-template-columns: 16px minmax(0, 1fr) 5.4em 13.1em; gap: 8px; align-items: center; padding: 3px 8px; border-radius: 4px; content-visibility: auto; contain-intrinsic-height: 25px; }
 .files .row span { overflow: hidden; text-overflow: ellipsis; white-space: nowrap; }
 .files .row .more { color: var(--faint); text-align: right; font-variant-numeric: tabular-nums; }
 .files .row svg { color: var(--faint); }
