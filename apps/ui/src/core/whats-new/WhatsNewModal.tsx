@@ -34,8 +34,8 @@ function WhatsNewEntry({
       <h3 className="font-medium">{title}</h3>
       <p
         className={classes(
-          'mt-0.5 overflow-hidden text-sm/4 text-text-muted transition-[height] duration-220 [interpolate-size:allow-keywords]',
-          isCollapsible && !expanded ? 'h-8' : 'h-auto',
+          'mt-0.5 overflow-hidden text-sm/[1.35] text-text-muted transition-[height] duration-220 [interpolate-size:allow-keywords]',
+          isCollapsible && !expanded ? 'h-[2lh]' : 'h-auto',
         )}
       >
         {description}
