@@ -44,12 +44,23 @@ function overEnvEditor(area: Box, height: number): Placement {
   const top = clampTipTop(area.bottom - height - 64, height);
   const left = clampTipLeft(area.right - TOUR_TIP_WIDTH - 24);
   // In a low window the variables reach down to there.
-  const isInTheWay = tipCovers(top, left, height, rectsIn(document, '#main-editor input'));
+  const isInTheWay = tipCovers(
+    top,
+    left,
+    height,
+    rectsIn(document, '#main-editor :is(input, [data-variable-id])'),
+  );
   return { spot: area, tip: { top, left: isInTheWay ? TOUR_EDGE_MARGIN : left } };
 }
 
 function overEditor(area: Box, editor: Editor, height: number): Placement {
-  const left = clampTipLeft(area.right - TOUR_TIP_WIDTH - 16);
+  const right = clampTipLeft(area.right - TOUR_TIP_WIDTH - 16);
+  const card = rectOf('#getting-started-card');
+  // The open list of steps reaches up to there.
+  const left =
+    card && tipCovers(area.top + 16, right, height, [card])
+      ? clampTipLeft(card.left - TOUR_TIP_WIDTH - TOUR_EDGE_MARGIN)
+      : right;
   const covers = (top: number, boxes: Box[]) => tipCovers(top, left, height, boxes);
   const popups = openPopupRects();
   // The tips ask for the Run button and for typing at the cursor.
