@@ -20,7 +20,7 @@ const MASK = '••••••••••••';
 export const ROW_HEIGHT = 30;
 /** Beside an open response panel, the visibility is an icon. */
 export const COLUMNS =
-  'group grid h-[30px] grid-cols-[28px_minmax(0,2fr)_minmax(0,3fr)_76px_28px] items-center border-b border-ui-border-subtle @max-[480px]:grid-cols-[24px_minmax(0,2fr)_minmax(0,4fr)_24px_24px]';
+  'group grid h-[30px] grid-cols-[28px_minmax(0,2fr)_minmax(0,3fr)_76px_28px] items-center border-b border-ui-border-subtle @max-[34em]:grid-cols-[24px_minmax(0,2fr)_minmax(0,4fr)_24px_24px]';
 const CELL = 'h-[29px] min-w-0 flex-1 bg-transparent px-2 font-mono text-sm -outline-offset-1';
 
 function VisibilityButton({ isPrivate, onClick }: { isPrivate: boolean; onClick(): void }): ReactNode {
@@ -30,7 +30,7 @@ function VisibilityButton({ isPrivate, onClick }: { isPrivate: boolean; onClick(
       type="button"
       title={label}
       className={classes(
-        'flex h-6 w-[72px] shrink-0 items-center gap-1 rounded px-1.5 text-sm hover:bg-hover @max-[480px]:w-6',
+        'flex h-6 w-[72px] shrink-0 items-center gap-1 rounded px-1.5 text-sm hover:bg-hover @max-[34em]:w-6',
         isPrivate ? 'text-warning' : 'text-text-muted',
       )}
       onClick={onClick}
@@ -38,9 +38,9 @@ function VisibilityButton({ isPrivate, onClick }: { isPrivate: boolean; onClick(
       {isPrivate ? (
         <Lock size={11} className="shrink-0" />
       ) : (
-        <LockOpen size={11} className="hidden shrink-0 @max-[480px]:block" />
+        <LockOpen size={11} className="hidden shrink-0 @max-[34em]:block" />
       )}
-      <span className="@max-[480px]:sr-only">{label}</span>
+      <span className="@max-[34em]:sr-only">{label}</span>
     </button>
   );
 }

@@ -176,7 +176,7 @@ export function VariablesTable({ row, highlight, selected, onSelect }: Variables
             </span>
             <span className="px-2">Key</span>
             <span className="px-2">Value</span>
-            <span className="pl-1.5 @max-[480px]:sr-only">Visibility</span>
+            <span className="pl-1.5 @max-[34em]:sr-only">Visibility</span>
           </div>
           <div style={{ height: (shown[0]?.index ?? 0) * ROW_HEIGHT }} />
           {shown.map(({ index }) => {
