@@ -18,7 +18,8 @@ function Picture({ blob, label }: { blob: FileBlobInfo; label: string }): ReactN
         <img
           src={blob.dataUrl}
           alt={`${label} version`}
-          className="max-h-[60vh] max-w-full object-contain"
+          // With what stands around it, in the lowest window too.
+          className="max-h-[min(60vh,100vh-264px)] max-w-full object-contain"
           onError={() => setIsBroken(true)}
           onLoad={({ currentTarget: { naturalWidth, naturalHeight } }) =>
             setSize(`${naturalWidth} × ${naturalHeight} px`)
