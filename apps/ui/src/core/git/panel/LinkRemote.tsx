@@ -62,9 +62,11 @@ export function LinkRemote({ remote, onLink }: { remote: RemoteActions; onLink: 
         value={text}
         onChange={setText}
       />
-      <div className="flex flex-wrap justify-end gap-1.5">
-        <Button onClick={close}>Cancel</Button>
-        <Button type="submit" look="primary" disabled={isBusy || !url}>
+      <div className="flex flex-wrap gap-1.5">
+        <Button className="flex-auto px-1.5" onClick={close}>
+          Cancel
+        </Button>
+        <Button type="submit" look="primary" className="flex-auto px-1.5" disabled={isBusy || !url}>
           {isBusy && <Spinner />}
           Link and publish
         </Button>
