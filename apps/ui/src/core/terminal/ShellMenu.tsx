@@ -57,7 +57,7 @@ export function ShellMenu({ list, current, isSwitching, onPick }: ShellMenuProps
         <div key={shell.id} className="group flex items-center">
           <DropdownMenu.Item
             title={[shell.path, ...shell.args].join(' ')}
-            className={classes(menuClasses.row, 'h-10 min-w-0 flex-1')}
+            className={classes(menuClasses.row, 'h-auto min-w-0 flex-1 py-[3px]')}
             onSelect={() => onPick(shell.id)}
           >
             {shell.id === current ? (
