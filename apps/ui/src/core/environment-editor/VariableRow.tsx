@@ -134,7 +134,7 @@ export const VariableRow = memo(function VariableRow({
           </span>
         )}
       </div>
-      <div className="flex items-center">
+      <div className="flex items-center pr-1.5">
         <ValueField
           aria-label={`Value of ${key}`}
           readOnly={isMasked}
