@@ -94,7 +94,12 @@ function ConflictsSection({ paths }: { paths: string[] }): ReactNode {
     <ListSection
       name="Conflicts"
       count={paths.length}
-      actions={<span className="shrink-[1000] truncate pl-1.5 text-xs text-warning">click to resolve</span>}
+      actions={
+        // Whole or not at all: what is before it keeps the first line.
+        <span className="whole-parts shrink-[1000] pl-1.5 text-xs text-warning before:h-lh before:content-['']">
+          click to resolve
+        </span>
+      }
     >
       <PagedList items={paths} renderRow={row} />
     </ListSection>

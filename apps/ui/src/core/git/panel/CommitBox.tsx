@@ -101,6 +101,7 @@ export function CommitBox({
         <Button
           key="commit"
           look="primary"
+          className="px-1"
           disabled={commit.isPending || conflicted.length > 0 || !message.trim() || !hasContent}
           onClick={fromField(commitStaged)}
         >
