@@ -183,6 +183,11 @@ test('gRPC methods are chosen from a proto file, and each Run makes one call', a
   await expect.poll(() => messages('Sent')).toHaveLength(2);
   await press('End stream');
   await expect.poll(() => messages('Received')).toEqual(['{"order_id":"0","data":"a+b"}']);
+  await reaches('Closed');
+  expect(await page.evaluate('[document.activeElement.role, String(getSelection())]')).toEqual([
+    'listbox',
+    '',
+  ]);
   expect(calls).toHaveLength(3);
 });
 
