@@ -22,10 +22,16 @@ export function BodyPart(view: ReactNodeViewProps): ReactNode {
   // The store drops them when the next request starts, a moment before this view goes.
   const bytes = useMemo(() => context.response.getBody(bodyId), [bodyId]);
   const { summary, controls, content, hasHeight } = useBodyView(bytes ?? NO_BYTES, contentType, fileName);
+  // From the right, and each only where there is room for all of it.
   const marked = (
-    <span className="whole-parts justify-end gap-x-2">
-      {problem && <span className="font-medium text-error">{problem}</span>}
-      <span>{summary}</span>
+    <span className="whole-parts flex-row-reverse gap-x-1">
+      {problem && <span className="ml-1 font-medium text-error">{problem}</span>}
+      {summary.map((part, place) => (
+        <span key={part}>
+          {part}
+          {place > 0 && ' ·'}
+        </span>
+      ))}
     </span>
   );
   return (

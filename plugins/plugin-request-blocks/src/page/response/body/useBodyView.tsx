@@ -18,8 +18,8 @@ const NAMES: Partial<Record<BodyKind, string>> = { json: 'JSON', xml: 'XML', htm
 
 /** The pieces of a body's view; whoever shows it puts the first two into a bar. */
 export interface BodyView {
-  /** Type and size. */
-  summary: string;
+  /** Size and type. */
+  summary: string[];
   /** The other view, Copy and Save. */
   controls: ReactNode;
   content: ReactNode;
@@ -43,7 +43,7 @@ export function useBodyView(
   const type = mediaTypeOf(contentType);
   const size = formatBytes(bytes.length);
   if (kind === 'none')
-    return { summary: '', controls: null, content: <Note>The response has no body.</Note>, hasHeight: false };
+    return { summary: [], controls: null, content: <Note>The response has no body.</Note>, hasHeight: false };
 
   const save = () => attempt("Couldn't save the body", () => context.response.saveBody(fileName, saved));
   const copy = () =>
@@ -62,11 +62,7 @@ export function useBodyView(
       <BarIconButton label="Save" icon={Download} onClick={save} />
     </>
   );
-  const view = {
-    summary: [NAMES[kind] ?? type, size].filter(Boolean).join(' · '),
-    controls,
-    hasHeight: true,
-  };
+  const view = { summary: [size, NAMES[kind] ?? type].filter(Boolean), controls, hasHeight: true };
 
   if (kind === 'image') return { ...view, content: <ImageView bytes={bytes} type={type} /> };
   if (kind === 'pdf') return { ...view, content: <PdfView bytes={bytes} /> };
