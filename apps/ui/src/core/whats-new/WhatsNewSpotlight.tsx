@@ -20,7 +20,7 @@ export function WhatsNewSpotlight({
   return (
     <aside
       aria-label="What's new"
-      className="fixed right-4 bottom-10 z-30 w-80 rounded-md border border-border bg-modal-bg shadow-xl shadow-ui-shadow transition delay-400 duration-300 starting:translate-y-4 starting:opacity-0"
+      className="fixed right-4 bottom-10 z-30 w-80 rounded-md border border-border bg-modal-bg shadow-xl shadow-ui-shadow transition-[opacity,translate] delay-400 duration-300 starting:translate-y-4 starting:opacity-0"
     >
       <button
         type="button"

@@ -140,8 +140,8 @@ export const ExtensionCard = memo(function ExtensionCard({ extension }: { extens
           </div>
           {isInstalled && <CardMenu extension={extension} plugin={plugin} />}
         </div>
-        <div className="flex items-center gap-1.5 text-xs text-text-muted">
-          <span className="truncate">v{plugin.version}</span>
+        <div className="flex flex-wrap items-center gap-x-1.5 gap-y-0.5 text-xs text-text-muted">
+          <span className="max-w-full truncate">v{plugin.version}</span>
           <TypeBadge type={type} />
         </div>
         <p className="line-clamp-2 text-sm break-words text-text-muted">{description}</p>
