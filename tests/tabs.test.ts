@@ -121,3 +121,38 @@ test('whoever clicks into a terminal while a file opens goes on there', async ()
   await page.waitForTimeout(500);
   expect(await shell.count()).toBe(1);
 });
+
+test('what is typed and pasted before a tab shows is written into it, and nowhere else', async () => {
+  await start({ 'a.txt': '', 'b.pelm': '' });
+  await page.context().grantPermissions(['clipboard-read', 'clipboard-write']);
+  await page.evaluate('navigator.clipboard.writeText("pasted")');
+  const { keyboard } = page;
+  const places = {
+    'untitled.pelm': () => keyboard.press('Control+n'),
+    'untitled-1.pelm': () => page.getByRole('button', { name: 'New Pelmor File' }).click(),
+    'b.pelm': async () => {
+      await keyboard.press('Control+p');
+      await keyboard.type('b.pelm');
+      await page.getByRole('option', { name: 'b.pelm' }).waitFor();
+      await keyboard.press('Enter');
+    },
+    'a.txt': () => tab('a.txt').click(),
+  };
+  await application.open('a.txt');
+  const session = await page.context().newCDPSession(page);
+  await session.send('Emulation.setCPUThrottlingRate', { rate: 8 });
+  for (const [name, open] of Object.entries(places)) {
+    await open();
+    await keyboard.type('one\n');
+    await keyboard.press('Control+v');
+    await keyboard.type(' two');
+    const text = page.getByRole('tabpanel', { name, exact: true }).getByRole('textbox').first();
+    await expect.poll(() => text.innerText(), { timeout: 15_000 }).toMatch(/^one\n+pasted two\n*$/);
+  }
+  // Nothing was added to those that had shown before.
+  for (const name of Object.keys(places)) {
+    await tab(name).click();
+    const text = page.getByRole('tabpanel', { name, exact: true }).getByRole('textbox').first();
+    await expect.poll(() => text.innerText()).toMatch(/^one\n+pasted two\n*$/);
+  }
+});

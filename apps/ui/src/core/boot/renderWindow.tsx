@@ -9,6 +9,7 @@ import { whenPluginsLoaded } from '../../plugins/usePluginStore';
 import { getQueryClient } from '../cache/queryClient';
 import { AppErrorBoundary } from '../elements/ErrorBoundary';
 import { Toaster } from '../elements/Toaster';
+import { holdKeys } from '../focus/holdKeys';
 import { features } from './features';
 import { router } from './router';
 import { startPage } from './startPage';
@@ -16,7 +17,7 @@ import { startPage } from './startPage';
 publishPageGlobals();
 const root = createRoot(document.getElementById('app') as HTMLElement);
 
-export async function renderWindow(connection: PageConnection): Promise<void> {
+async function drawWindow(connection: PageConnection): Promise<void> {
   try {
     // With its route and its data at hand, the whole window shows at once.
     await Promise.all([startPage(connection), router.load()]);
@@ -36,6 +37,11 @@ export async function renderWindow(connection: PageConnection): Promise<void> {
       </AppErrorBoundary>,
     ),
   );
+}
+
+export async function renderWindow(connection: PageConnection): Promise<void> {
+  // Whoever doesn't wait for the window has their keys done once it can be seen.
+  await holdKeys(() => drawWindow(connection));
   // The page is idle while it waits for the plugins too, but its start isn't over.
   await whenPluginsLoaded();
   requestIdleCallback(() => Promise.allSettled(features.map(({ whenIdle }) => whenIdle?.())));

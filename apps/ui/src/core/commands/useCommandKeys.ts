@@ -1,4 +1,5 @@
 import { useEffect } from 'react';
+import { isHeldBack } from '../focus/holdKeys';
 import { focusPlace } from './command';
 import { commands } from './commands';
 import { matchesShortcut } from './keyboardShortcuts';
@@ -19,7 +20,7 @@ export function useCommandKeys(): void {
           !(keyLeftTo && event.target instanceof Element && event.target.matches(keyLeftTo)) &&
           condition?.() !== false,
       );
-      if (!command) return;
+      if (!command || isHeldBack(command.keyWorksIn?.includes('terminal') === true)) return;
       event.preventDefault();
       event.stopPropagation();
       void runCommand(command);

@@ -5,7 +5,6 @@ import { IconButton } from '../elements/Button';
 import { classes } from '../elements/classes';
 import { KeyCombo } from '../elements/KeyCombo';
 import { Tip } from '../elements/Tip';
-import { focusTabContent } from '../focus/useTabFocusStore';
 import { setResponsePanelPosition, useResponsePanelPosition } from '../panels/responsePanelPosition';
 import { SplitPanel } from '../panels/SplitPanel';
 import { BOTTOM_PANEL_MIN_PX, RIGHT_PANEL_MIN_PX, useMinSizePercent } from '../panels/useMinSizePercent';
@@ -14,16 +13,12 @@ import { SidebarTabBar } from '../sidebar/SidebarTabBar';
 import { SidebarViews } from '../sidebar/SidebarViews';
 import { Slot } from '../slots/Slot';
 import { nextUntitledTab } from '../tabs/nextUntitledTab';
-import { activateTab, addPanelTab } from '../tabs/panelTabs';
+import { openPanelTab } from '../tabs/panelTabs';
 import { TabsBar } from '../tabs/TabsBar';
-import { closePanelTab } from '../tabs/tabActions';
+import { closePanelTab, showTabOf } from '../tabs/tabActions';
 import { usePanelTabs } from '../tabs/usePanelTabs';
 import { PanelView } from './PanelView';
 import { showBottomPanel, showTerminalView } from './panelActions';
-
-async function openUntitled(): Promise<void> {
-  focusTabContent(await addPanelTab({ panelId: 'main', tab: nextUntitledTab() }));
-}
 
 function MainPanel(): ReactNode {
   const tip = (
@@ -37,7 +32,11 @@ function MainPanel(): ReactNode {
         <TabsBar panel="main" />
         <Slot name="mainPanelActions" />
         <Tip label={tip} side="bottom" align="end">
-          <IconButton label="New Pelmor File" className="mx-1" onClick={() => void openUntitled()}>
+          <IconButton
+            label="New Pelmor File"
+            className="mx-1"
+            onClick={() => void openPanelTab({ panelId: 'main', tab: nextUntitledTab() })}
+          >
             <Plus size={15} />
           </IconButton>
         </Tip>
@@ -72,7 +71,7 @@ function TerminalList(): ReactNode {
           <button
             type="button"
             className="flex min-w-0 flex-1 items-center gap-1.5"
-            onClick={() => void activateTab({ panelId: 'bottom', tabId: tab.id })}
+            onClick={() => void showTabOf('bottom', tab)}
           >
             <SquareTerminal size={13} className="shrink-0 text-text-muted" />
             <span className="truncate">{tab.title || `Terminal ${index + 1}`}</span>

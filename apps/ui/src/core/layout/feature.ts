@@ -8,7 +8,7 @@ import type { Feature } from '../feature/Feature';
 import { startSettings } from '../settings/settingsStore';
 import { answerUnsavedTabs } from '../tabs/answerUnsavedTabs';
 import { CustomTab } from '../tabs/CustomTab';
-import { focusNewDocuments } from '../tabs/focusNewDocuments';
+import { focusNewDocuments } from '../tabs/openNewDocument';
 import { tabCommands } from '../tabs/tabCommands';
 import { answerMenu } from './answerMenu';
 import { closeLogsWhenOff } from './closeLogsWhenOff';

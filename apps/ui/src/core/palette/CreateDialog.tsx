@@ -7,7 +7,7 @@ import { classes } from '../elements/classes';
 import { KeyCombo } from '../elements/KeyCombo';
 import { closeOverlay } from '../elements/lateOverlay';
 import { Overlay, OverlayProblem, overlayFieldClasses } from '../elements/Overlay';
-import { leavePaletteForTab } from './closePalette';
+import { leavePaletteFor } from './closePalette';
 import { createAtPath } from './createAtPath';
 import { folderPart, suggestFolder } from './typedPath';
 import type { CreatedKind } from './usePaletteStore';
@@ -57,7 +57,7 @@ export function CreateDialog({ kind, project }: { kind: CreatedKind; project: st
   });
   const suggestion = suggestFolder(text, folders, kind);
   const {
-    mutate: create,
+    mutateAsync: create,
     isPending,
     error,
     reset,
@@ -70,8 +70,14 @@ export function CreateDialog({ kind, project }: { kind: CreatedKind; project: st
     event.preventDefault();
     event.stopPropagation();
     if (event.key === 'Tab') setText(suggestion ?? text);
-    else if (text.trim() && !isPending)
-      create(undefined, { onSuccess: kind === 'folder' ? closeOverlay : leavePaletteForTab });
+    else if (text.trim() && !isPending) {
+      const created = create().then(
+        () => true,
+        () => false,
+      );
+      if (kind === 'folder') void created.then((isCreated) => isCreated && closeOverlay());
+      else void leavePaletteFor(() => created);
+    }
   };
   const footer = (
     <p>

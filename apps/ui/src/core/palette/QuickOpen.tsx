@@ -11,7 +11,7 @@ import { type ListedFile, useFileList } from '../file-system/useFileList';
 import { parentFolder } from '../helpers/paths';
 import { useRevealStore } from '../sidebar/useRevealStore';
 import { openFileInMainTab } from '../tabs/openFileInMainTab';
-import { dismissPalette, leavePaletteForTab } from './closePalette';
+import { dismissPalette, leavePaletteFor } from './closePalette';
 import { setQuery, usePaletteStore } from './usePaletteStore';
 
 interface FileRowsProps {
@@ -70,14 +70,15 @@ export function QuickOpen({ project }: { project: string | null }): ReactNode {
     };
   }, []);
   const open = useCallback(async (file: ListedFile | undefined) => {
-    if (!file || !isOpen.current) return;
+    if (!file || !isOpen.current) return false;
     useRevealStore.getState().requestReveal(file.path);
-    if ((await openFileInMainTab(file.path)) && isOpen.current) leavePaletteForTab();
+    return (await openFileInMainTab(file.path)) && isOpen.current;
   }, []);
+  const openPressed = useCallback((file: ListedFile) => void leavePaletteFor(() => open(file)), [open]);
   const openHighlighted = async () => {
     // The rows that show may still be those of the text before.
     const rows = isLoading ? await listNow(query, fileMask.trim()) : files;
-    await open(rows[indexIn(rows)]);
+    return open(rows[indexIn(rows)]);
   };
 
   const nothingFound = project ? 'No files found' : 'Open a project to search its files.';
@@ -118,13 +119,13 @@ export function QuickOpen({ project }: { project: string | null }): ReactNode {
         value: String(Math.max(indexIn(files), 0)),
         onValueChange: (value) => setWantedIndex(Number(value)),
       }}
-      onEnter={() => openHighlighted().catch(showFailure("Couldn't list the project's files"))}
+      onEnter={() => leavePaletteFor(openHighlighted).catch(showFailure("Couldn't list the project's files"))}
       empty={isLoading ? <Busy>Loading files...</Busy> : !problem && nothingFound}
       footer={isLoading && files.length > 0 && <Busy>Searching…</Busy>}
       onClose={dismissPalette}
     >
       {problem && !isLoading && <OverlayProblem>Couldn't list the project's files: {problem}</OverlayProblem>}
-      <FileRows files={files} onOpen={open} />
+      <FileRows files={files} onOpen={openPressed} />
     </Picker>
   );
 }

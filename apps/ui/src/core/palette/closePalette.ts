@@ -1,6 +1,7 @@
 import { closeOverlay } from '../elements/lateOverlay';
 import type { OverlayProps } from '../elements/Overlay';
 import { focusMainPanel } from '../focus/focusMainPanel';
+import { holdKeys } from '../focus/holdKeys';
 import { setQuery } from './usePaletteStore';
 
 export const dismissPalette: OverlayProps['onClose'] = (by) => {
@@ -8,9 +9,11 @@ export const dismissPalette: OverlayProps['onClose'] = (by) => {
   if (by === 'escape') setQuery('');
 };
 
-/** After a file was opened. Until then the palette held the focus, so that no letter went to the document before. */
-export function leavePaletteForTab(): void {
-  closeOverlay();
-  setQuery('');
-  focusMainPanel();
-}
+/** Opens a tab and leaves the palette, unless that fails. What is typed meanwhile is for the tab. */
+export const leavePaletteFor = (open: () => Promise<boolean>): Promise<void> =>
+  holdKeys(async () => {
+    if (!(await open())) return;
+    closeOverlay();
+    setQuery('');
+    focusMainPanel();
+  });

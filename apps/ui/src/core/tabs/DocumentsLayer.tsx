@@ -72,7 +72,12 @@ export function DocumentsLayer({ panelId, documents, active, isOutgoing }: Docum
             </ResizablePanel>
           )}
         </ResizablePanelGroup>
-        {preview?.mode === 'preview' && <div className="absolute inset-0">{preview.pane}</div>}
+        {active && preview?.mode === 'preview' && (
+          <div className="absolute inset-0">
+            {preview.pane}
+            <TakesFocus tabId={active.tabId} isShown={!isOutgoing} />
+          </div>
+        )}
       </div>
     </div>
   );

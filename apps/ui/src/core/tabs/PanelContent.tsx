@@ -101,6 +101,7 @@ export const PanelContent = memo(function PanelContent({ panelId }: { panelId: P
         <p className="text-text">{tab.title} could not be opened</p>
         <p className="max-w-md text-sm select-text">{error.message}</p>
         <Button onClick={() => void refetch()}>Try again</Button>
+        <TakesFocus tabId={tab.id} isShown />
       </Notice>
     );
   }

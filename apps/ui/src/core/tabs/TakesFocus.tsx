@@ -1,6 +1,6 @@
 import { type ReactNode, useEffect, useRef } from 'react';
 import { isScrollable } from '../elements/isScrollable';
-import { focusTabContent, TAKE_FOCUS, useTabFocusStore } from '../focus/useTabFocusStore';
+import { enterTab, TAKE_FOCUS, useTabFocusStore } from '../focus/useTabFocusStore';
 
 const TYPED_INTO = '[data-takes-focus], [contenteditable="true"], textarea, input:not([type="hidden"])';
 
@@ -17,16 +17,23 @@ function readIn(content: HTMLElement): HTMLElement {
 /** Stands behind a tab's content in the same box, and hands it the focus that was asked for. */
 export function TakesFocus({ tabId, isShown }: { tabId: string; isShown: boolean }): ReactNode {
   const mark = useRef<HTMLSpanElement>(null);
-  const isWanted = useTabFocusStore((store) => store.tabId === tabId) && isShown;
+  const isWanted = useTabFocusStore(({ requests }) => requests.some((request) => request.tabId === tabId));
   useEffect(() => {
-    if (!isWanted) return;
-    const content = mark.current?.parentElement;
-    const fields = [...(content?.querySelectorAll<HTMLElement>(TYPED_INTO) ?? [])];
-    // The terminals of a panel lie in one box, and those behind take no focus.
-    const target = fields.find((field) => !field.closest('[inert]')) ?? (content && readIn(content));
-    if (target?.dispatchEvent(new Event(TAKE_FOCUS, { cancelable: true })))
-      target.focus({ preventScroll: true });
-    focusTabContent(null);
-  }, [isWanted]);
+    if (!isWanted || !isShown) return;
+    // An editor is drawn in the render that follows the effects of its first one.
+    queueMicrotask(() => {
+      const content = mark.current?.parentElement;
+      if (!content) return;
+      const fields = [...content.querySelectorAll<HTMLElement>(TYPED_INTO)];
+      // The terminals of a panel lie in one box, and those behind take no focus.
+      const isFree = (field: HTMLElement) => !field.closest('[inert]');
+      const chosen = fields.find((field) => field === document.activeElement && isFree(field));
+      const target = chosen ?? fields.find(isFree) ?? readIn(content);
+      void enterTab(tabId, () => {
+        if (target.dispatchEvent(new Event(TAKE_FOCUS, { cancelable: true })))
+          target.focus({ preventScroll: true });
+      });
+    });
+  }, [tabId, isWanted, isShown]);
   return <span ref={mark} hidden />;
 }

@@ -1,13 +1,12 @@
 import type { PanelTab } from '@pelmor/contract';
 import { cachedPanelTabs } from '../cache/cachedTabs';
 import { showFailure } from '../elements/showFailure';
-import { focusTabContent, useTabFocusStore } from '../focus/useTabFocusStore';
 import { fileName } from '../helpers/paths';
 import { cachedProject } from '../project/useAppState';
 import { useSettingsStore } from '../settings/settingsStore';
 import { confirmCloseWithUnsavedChanges } from './confirmCloseWithUnsavedChanges';
 import { getTabTitle } from './getTabTitle';
-import { addPanelTab } from './panelTabs';
+import { addPanelTab, openPanelTab } from './panelTabs';
 
 const tabFor = (path: string): PanelTab => ({
   id: crypto.randomUUID(),
@@ -31,11 +30,8 @@ export async function openFileInMainTab(path: string, { isPreview = false } = {}
       if (preview && !(await confirmCloseWithUnsavedChanges(preview))) return false;
     }
     const tab = { ...tabFor(path), ...(pending && { pending }) };
-    // Before the tab is there: whoever clicks elsewhere meanwhile goes on there.
-    if (!isPreview) focusTabContent(tab.id);
-    const tabId = await addPanelTab({ panelId: 'main', tab, project: cachedProject() ?? undefined });
-    // The file may have been open in another tab.
-    if (useTabFocusStore.getState().tabId === tab.id) focusTabContent(tabId);
+    const added = { panelId: 'main', tab, project: cachedProject() ?? undefined };
+    await (isPreview ? addPanelTab(added) : openPanelTab(added));
     return true;
   } catch (failure) {
     showFailure(`${fileName(path)} could not be opened`)(failure);

@@ -6,7 +6,8 @@ import { fileName } from '../helpers/paths';
 
 /** Shows any file, also one outside the project, in a tab with the focus. The caller tells of a failure. */
 export async function openFileWhereItLies(path: string, title = fileName(path)): Promise<void> {
-  const { tabId } = await bridge.ipc.invoke('fileLink:open', path, title);
-  focusTabContent(tabId);
+  const opened = bridge.ipc.invoke('fileLink:open', path, title);
+  focusTabContent(opened.then(({ tabId }) => tabId));
+  const { tabId } = await opened;
   await refresh(cacheKeys.panelTabs('main'), cacheKeys.tabContent('main', tabId));
 }

@@ -80,6 +80,13 @@ export async function addPanelTab({ panelId, tab, project }: AddedTo): Promise<s
   return tabId;
 }
 
+/** As `addPanelTab`, for a tab that the user goes on in. */
+export async function openPanelTab(added: AddedTo): Promise<string> {
+  const opened = addPanelTab(added);
+  focusTabContent(opened);
+  return opened;
+}
+
 /** Shows the main panel's tab of a type that exists once, adding it when there is none. */
 export async function showTab(type: PanelTabType, title: string): Promise<string> {
   const open = cachedPanelTabs('main').tabs.find((tab) => tab.type === type);
@@ -160,7 +167,9 @@ export async function reloadTabContent({ panelId, tabId, source }: TabAddress & 
 /** Opens a terminal in a panel; `shell` is one of the shells that the core lists. */
 export async function newTerminalTab(request: string | { panelId: string; shell?: string }) {
   const { panelId, shell } = typeof request === 'string' ? { panelId: request } : request;
-  const created = await bridge.terminal.new(panelId, shell);
+  const creating = bridge.terminal.new(panelId, shell);
+  focusTabContent(creating.then(({ tabId }) => tabId));
+  const created = await creating;
   await refresh(cacheKeys.panelTabs(panelId), cacheKeys.tabContent(panelId, created.tabId));
   return created;
 }

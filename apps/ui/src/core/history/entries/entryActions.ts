@@ -4,10 +4,9 @@ import { toast } from 'sonner';
 import { bridge } from '../../bridge';
 import { useEditorStore } from '../../drafts/useEditorStore';
 import { showFailure } from '../../elements/showFailure';
-import { focusTabContent } from '../../focus/useTabFocusStore';
 import { nextTask } from '../../helpers/nextTask';
 import { fileName } from '../../helpers/paths';
-import { addPanelTab } from '../../tabs/panelTabs';
+import { openPanelTab } from '../../tabs/panelTabs';
 import { withVariablesOf } from '../../tabs/variablesFile';
 import { historyContext } from '../historyHooks';
 import { missingInCurl } from './buildDefaultCurl';
@@ -74,7 +73,7 @@ export async function replayHistoryEntry(listed: HistoryEntry, project: string |
       const id = crypto.randomUUID();
       useEditorStore.getState().setUnsaved(id, text);
       const tab = withVariablesOf({ id, type: 'document', title, source: null }, entry.filePath);
-      focusTabContent(await addPanelTab({ panelId: 'main', tab }));
+      await openPanelTab({ panelId: 'main', tab });
     } else await historyContext.importCurlFn?.(title, buildCurlForEntry(entry, project));
     if (!text || !entry.requestState) warnOfCurlGaps(entry);
   } catch (failure) {
