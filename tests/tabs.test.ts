@@ -156,3 +156,17 @@ test('what is typed and pasted before a tab shows is written into it, and nowher
     await expect.poll(() => text.innerText()).toMatch(/^one\n+pasted two\n*$/);
   }
 });
+
+test('a new terminal leaves the keyboard to a document that was clicked before it was drawn', async () => {
+  await start({ 'a.txt': '' });
+  const text = await application.open('a.txt');
+  await page.getByRole('button', { name: 'Toggle terminal' }).click();
+  await page.locator('.xterm textarea:focus').waitFor({ state: 'attached' });
+  const place = await text.boundingBox();
+  await page.getByRole('button', { name: 'New terminal' }).click();
+  await page.mouse.click((place?.x ?? 0) + 20, (place?.y ?? 0) + 5);
+  await tabsAre('Terminal Terminal*', 'bottom');
+  await page.locator('.xterm').nth(1).waitFor();
+  await page.keyboard.type('typed');
+  await expect.poll(() => text.innerText()).toBe('typed');
+});

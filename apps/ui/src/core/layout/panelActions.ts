@@ -1,9 +1,11 @@
 import { cachedPanelTabs, type PanelTabList } from '../cache/cachedTabs';
 import { cacheKeys } from '../cache/cacheKeys';
 import { getQueryClient } from '../cache/queryClient';
+import { focusTabContent } from '../focus/useTabFocusStore';
 import { getResponsePanelPosition } from '../panels/responsePanelPosition';
 import { usePanelStore } from '../panels/usePanelStore';
-import { activateTab, newTerminalTab } from '../tabs/panelTabs';
+import { newTerminalTab } from '../tabs/panelTabs';
+import { showTabOf } from '../tabs/tabActions';
 
 /** Opens the bottom panel on what it showed last. Where only terminals live there, it has at least one. */
 export async function showBottomPanel(): Promise<void> {
@@ -11,6 +13,7 @@ export async function showBottomPanel(): Promise<void> {
   const isEmpty =
     getQueryClient().getQueryData<PanelTabList>(cacheKeys.panelTabs('bottom'))?.tabs?.length === 0;
   if (getResponsePanelPosition() === 'right' && isEmpty) await newTerminalTab('bottom');
+  else focusTabContent(cachedPanelTabs('bottom').activeTabId);
 }
 
 /** Opens the bottom panel on its terminals, making one when there is none, or closes it. */
@@ -26,14 +29,18 @@ export async function toggleTerminal(): Promise<void> {
   await showTerminalView();
 }
 
-export async function showTerminalView(): Promise<void> {
+export function openTerminalPanel(): void {
   const panels = usePanelStore.getState();
   panels.setBottomActiveView('terminal');
   panels.openBottomPanel();
+}
+
+export async function showTerminalView(): Promise<void> {
+  openTerminalPanel();
   const { tabs, activeTabId } = cachedPanelTabs('bottom');
-  const [first] = tabs;
-  if (!first) await newTerminalTab('bottom');
-  else if (activeTabId === null) await activateTab({ panelId: 'bottom', tabId: first.id });
+  const shown = tabs.find(({ id }) => id === activeTabId) ?? tabs[0];
+  if (shown) await showTabOf('bottom', shown);
+  else await newTerminalTab('bottom');
 }
 
 /** Shows or hides the responses, wherever they sit. */

@@ -1,4 +1,6 @@
 import { useEffect, useRef } from 'react';
+import { cachedPanelTabs } from '../cache/cachedTabs';
+import { focusTabContent } from '../focus/useTabFocusStore';
 import { usePanelStore } from '../panels/usePanelStore';
 import { useAppState } from '../project/useAppState';
 import { readStoredJson, writeStored } from '../storage';
@@ -20,7 +22,9 @@ export function useBottomPanelPerProject(): void {
     restored.current = project;
     const stored = project && readStoredJson(storageKey(project));
     const wanted = typeof stored === 'boolean' ? stored : tabs.activeTabId !== null;
-    usePanelStore.setState({ bottomPanelOpen: wanted, bottomWasRestored: wanted });
+    usePanelStore.setState({ bottomPanelOpen: wanted });
+    // Unasked, it leaves the keyboard to a document.
+    if (wanted && !cachedPanelTabs('main').activeTabId) focusTabContent(tabs.activeTabId);
   }, [project, tabs, isFetching]);
 
   useEffect(() => {

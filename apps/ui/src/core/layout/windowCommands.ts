@@ -31,7 +31,6 @@ import { cachedActiveTab } from '../cache/cachedTabs';
 import type { Command } from '../commands/command';
 import { pressOf } from '../commands/keyboardShortcuts';
 import { useFindReplaceStore } from '../find-bar/useFindReplaceStore';
-import { focusTabContent } from '../focus/useTabFocusStore';
 import { toggleLeftPanel } from '../panels/leftPanel';
 import { cachedProject } from '../project/useAppState';
 import { useSettingsStore } from '../settings/settingsStore';
@@ -40,7 +39,7 @@ import { openNewDocument } from '../tabs/openNewDocument';
 import { newTerminalTab, showTab } from '../tabs/panelTabs';
 import { saveActiveTab } from '../tabs/saveActiveTab';
 import { tabTypes } from '../tabs/tabTypes';
-import { showTerminalView, toggleResponsePanel, toggleTerminal } from './panelActions';
+import { openTerminalPanel, toggleResponsePanel, toggleTerminal } from './panelActions';
 import { useAboutStore } from './useAboutStore';
 
 const showOnce = (type: PanelTabType) => showTab(type, tabTypes[type].title);
@@ -194,10 +193,9 @@ export const windowCommands: Command[] = [
     label: 'New Terminal',
     description: 'Open a new terminal tab',
     icon: SquareTerminal,
-    action: async () => {
-      const { tabId } = await newTerminalTab('bottom');
-      await showTerminalView();
-      focusTabContent(tabId);
+    action: () => {
+      openTerminalPanel();
+      return newTerminalTab('bottom');
     },
   },
   {

@@ -20,8 +20,6 @@ interface PanelStore {
   closeRightPanel: () => void;
   rightPanelRef: PanelHandle;
   bottomPanelOpen: boolean;
-  /** It opened as it was left, unasked: what it shows leaves the keyboard to the document. */
-  bottomWasRestored: boolean;
   openBottomPanel: () => void;
   closeBottomPanel: () => void;
   bottomPanelRef: PanelHandle;
@@ -50,8 +48,7 @@ export const usePanelStore = create<PanelStore>()((set, get) => {
     closeRightPanel: () => set({ rightPanelOpen: false }),
     rightPanelRef: handleOf('rightPanelOpen'),
     bottomPanelOpen: false,
-    bottomWasRestored: false,
-    openBottomPanel: () => set({ bottomPanelOpen: true, bottomWasRestored: false }),
+    openBottomPanel: () => set({ bottomPanelOpen: true }),
     closeBottomPanel: () => set({ bottomPanelOpen: false }),
     bottomPanelRef: handleOf('bottomPanelOpen'),
     bottomActiveView: 'sidebar',

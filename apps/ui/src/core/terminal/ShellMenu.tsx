@@ -9,6 +9,7 @@ import { cacheKeys } from '../cache/cacheKeys';
 import { getQueryClient } from '../cache/queryClient';
 import { classes } from '../elements/classes';
 import { menuClasses } from '../elements/menuClasses';
+import { focusOnceShown } from '../focus/focusOnceShown';
 import { setDefaultShell } from './useTerminalShells';
 
 interface ShellMenuProps {
@@ -23,12 +24,12 @@ async function makeDefault({ id, name }: ShellProfile): Promise<void> {
   toast.success(`${name} is now the default shell`, { description: 'New terminals will start in it.' });
 }
 
-/** The keyboard goes on in the terminal, where there is one. */
+const shownTerminal = () => document.querySelector<HTMLElement>('.xterm textarea:not([inert] *)');
+
+/** The keyboard goes on in the terminal. One whose shell did not start is drawn only for another shell. */
 function focusTerminal(event: Event): void {
-  const field = document.querySelector<HTMLElement>('.xterm textarea:not([inert] *)');
-  if (!field) return;
   event.preventDefault();
-  field.focus();
+  focusOnceShown(shownTerminal);
 }
 
 export function ShellMenu({ list, current, isSwitching, onPick }: ShellMenuProps): ReactNode {
@@ -41,7 +42,7 @@ export function ShellMenu({ list, current, isSwitching, onPick }: ShellMenuProps
       align="end"
       sideOffset={4}
       collisionPadding={8}
-      onCloseAutoFocus={focusTerminal}
+      onCloseAutoFocus={isSwitching ? focusTerminal : undefined}
       className={classes(menuClasses.panel, 'max-h-(--radix-dropdown-menu-content-available-height) w-75')}
     >
       <DropdownMenu.Label className="px-2 py-1 text-xs text-text-muted">

@@ -10,7 +10,7 @@ export function TerminalTabsHost({ panelId, tab }: TabScreenProps): ReactNode {
   const tabs = usePanelTabs(panelId).data?.tabs?.filter(({ type }) => type === 'terminal') ?? [];
   return tabs.map(({ id, meta }) => (
     <div key={id} inert={id !== tab.id} className={classes('absolute inset-0', id !== tab.id && 'invisible')}>
-      <TerminalView panelId={panelId as PanelId} tabId={id} shell={meta?.shell} isActive={id === tab.id} />
+      <TerminalView panelId={panelId as PanelId} tabId={id} shell={meta?.shell} />
     </div>
   ));
 }

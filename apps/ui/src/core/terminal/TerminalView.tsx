@@ -3,12 +3,12 @@ import { acceleratorOf } from '@pelmor/shell/accelerators';
 import { ContextMenu } from 'radix-ui';
 import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { bridge } from '../bridge';
-import { cachedPanelTabs, type PanelId } from '../cache/cachedTabs';
+import type { PanelId } from '../cache/cachedTabs';
 import { shortcutLabel } from '../commands/keyboardShortcuts';
 import { Button } from '../elements/Button';
 import { menuClasses } from '../elements/menuClasses';
+import { focusTabContent } from '../focus/useTabFocusStore';
 import { isMac } from '../helpers/isMac';
-import { usePanelStore } from '../panels/usePanelStore';
 import { terminalFontStack } from '../settings/fonts';
 import { useSettingsStore } from '../settings/settingsStore';
 import { closePanelTab } from '../tabs/tabActions';
@@ -25,10 +25,9 @@ interface TerminalViewProps {
   tabId: string;
   /** The tab's own choice. */
   shell: string | undefined;
-  isActive: boolean;
 }
 
-export function TerminalView({ panelId, tabId, shell, isActive }: TerminalViewProps): ReactNode {
+export function TerminalView({ panelId, tabId, shell }: TerminalViewProps): ReactNode {
   const container = useRef<HTMLDivElement>(null);
   const [view, setView] = useState<ReturnType<typeof openTerminal> | null>(null);
   const [failure, setFailure] = useState<{ reason: string; shell?: string } | null>(null);
@@ -36,10 +35,6 @@ export function TerminalView({ panelId, tabId, shell, isActive }: TerminalViewPr
   const { appearance } = useSettingsStore(({ settings }) => settings ?? defaultSettings);
   const fontSize = appearance.ui_font_size;
   const fontFamily = useNerdFont() ?? terminalFontStack(appearance.font_family);
-  const isShown = usePanelStore(
-    (store) => isActive && store.bottomPanelOpen && store.bottomActiveView === 'terminal',
-  );
-  const isOpen = usePanelStore((store) => store.bottomPanelOpen);
   // Another shell is another try.
   const reason = failure && failure.shell === shell ? failure.reason : null;
 
@@ -57,22 +52,18 @@ export function TerminalView({ panelId, tabId, shell, isActive }: TerminalViewPr
     return opened.close;
   }, [panelId, tabId, reason]);
   useEffect(() => void view?.setFont({ fontFamily, fontSize }), [view, fontFamily, fontSize]);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: it takes the focus whenever it comes into sight
-  useEffect(() => {
-    if (!view || !isActive || !isOpen) return;
-    const { bottomWasRestored } = usePanelStore.getState();
-    if (bottomWasRestored) usePanelStore.setState({ bottomWasRestored: false });
-    // What is typed into a document meanwhile would run in the shell.
-    if (!bottomWasRestored || !cachedPanelTabs('main').activeTabId) view.terminal.focus();
-  }, [view, isActive, isOpen, isShown, shell]);
 
+  const tryAgain = () => {
+    setFailure(null);
+    focusTabContent(tabId);
+  };
   if (reason) {
     return (
       <div role="alert" className="flex h-full flex-col items-center justify-center gap-3 p-4 text-center">
         <p className="max-h-full overflow-y-auto whitespace-pre-wrap select-text">
           The shell could not be started. {reason}
         </p>
-        <Button onClick={() => setFailure(null)}>Try again</Button>
+        <Button onClick={tryAgain}>Try again</Button>
       </div>
     );
   }

@@ -1,12 +1,13 @@
 import { type ExtensionRecord, isInstalled } from '@pelmor/contract';
 import { QueryObserver } from '@tanstack/react-query';
 import { bridge } from '../../core/bridge';
+import { cachedPanelTabs } from '../../core/cache/cachedTabs';
 import { cacheKeys } from '../../core/cache/cacheKeys';
 import { getQueryClient } from '../../core/cache/queryClient';
 import { refresh } from '../../core/cache/refresh';
 import { cachedExtensions, extensionsQuery } from '../../core/extensions/useExtensions';
+import { focusTabContent } from '../../core/focus/useTabFocusStore';
 import { extensionLogger } from '../../core/log/Logger';
-import { usePanelStore } from '../../core/panels/usePanelStore';
 import { showPluginFailure } from '../showPluginFailure';
 import { PLUGIN_SYSTEM, usePluginStore } from '../usePluginStore';
 import { checkCoreUpdates, followCoreParts } from './followCore';
@@ -52,7 +53,7 @@ export async function reloadPlugins(): Promise<void> {
   if (usePluginStore.getState().isInitialized) {
     // The terminal, which comes back with the panels, takes the keyboard only if it had it.
     const isInTerminal = document.activeElement?.closest('[data-panel="bottom"]');
-    usePanelStore.setState({ bottomWasRestored: !isInTerminal });
+    if (isInTerminal) focusTabContent(cachedPanelTabs('bottom').activeTabId);
     usePluginStore.setState({ isInitialized: false });
     await new Promise((done) => setTimeout(done, UNMOUNT_MS));
   }
