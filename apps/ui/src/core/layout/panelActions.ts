@@ -12,8 +12,10 @@ export async function showBottomPanel(): Promise<void> {
   usePanelStore.getState().openBottomPanel();
   const isEmpty =
     getQueryClient().getQueryData<PanelTabList>(cacheKeys.panelTabs('bottom'))?.tabs?.length === 0;
-  if (getResponsePanelPosition() === 'right' && isEmpty) await newTerminalTab('bottom');
-  else focusTabContent(cachedPanelTabs('bottom').activeTabId);
+  const hasOnlyTerminals = getResponsePanelPosition() === 'right';
+  if (hasOnlyTerminals && isEmpty) await newTerminalTab('bottom');
+  else if (hasOnlyTerminals || usePanelStore.getState().bottomActiveView === 'terminal')
+    focusTabContent(cachedPanelTabs('bottom').activeTabId);
 }
 
 /** Opens the bottom panel on its terminals, making one when there is none, or closes it. */
