@@ -154,4 +154,12 @@ test('the pickers change profile, environment and between projects of one name',
   await expect.poll(rows, SOON).toHaveLength(2);
   await overlay().getByRole('option').filter({ hasNotText: other }).click();
   await titleBar.getByText('Production (eu)').waitFor();
+
+  await page.keyboard.press('Control+Alt+O');
+  await overlay().getByRole('option').filter({ hasText: other }).hover();
+  // Screen readers reach nothing inside an option.
+  expect(await overlay().locator('[role=option] button').count()).toBe(0);
+  await page.keyboard.press('Tab');
+  await page.keyboard.press('Enter');
+  await expect.poll(rows, SOON).toEqual([expect.not.stringContaining(other)]);
 });

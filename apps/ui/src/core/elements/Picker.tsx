@@ -19,6 +19,8 @@ interface PickerProps extends OverlayProps {
   highlight?: { value: string; onValueChange: (value: string) => void };
   /** Takes the place of choosing the highlighted row. */
   onEnter?: () => void;
+  /** Above the rows, since a list box holds nothing but its options. */
+  problems?: ReactNode;
   empty: ReactNode;
   /** The rows that pass the search, in their order. */
   children: ReactNode;
@@ -44,6 +46,7 @@ export function Picker({
   startsAt,
   highlight,
   onEnter,
+  problems,
   empty,
   children,
   ...overlay
@@ -97,6 +100,7 @@ export function Picker({
           </div>
           {belowField}
         </div>
+        {problems && <div className="max-h-32 shrink-0 overflow-y-auto">{problems}</div>}
         <Command.List
           ref={list}
           label={label ?? overlay.title}
@@ -104,10 +108,12 @@ export function Picker({
           onScroll={showMore}
         >
           {rows.slice(0, rowLimit)}
-          {empty && (
-            <Command.Empty className="p-4 text-center wrap-anywhere text-text-muted">{empty}</Command.Empty>
-          )}
         </Command.List>
+        {empty && (
+          <Command.Empty className="overflow-y-auto px-5 pt-3 pb-5 text-center wrap-anywhere text-text-muted">
+            {empty}
+          </Command.Empty>
+        )}
       </Command>
     </Overlay>
   );

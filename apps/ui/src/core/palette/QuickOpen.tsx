@@ -120,11 +120,13 @@ export function QuickOpen({ project }: { project: string | null }): ReactNode {
         onValueChange: (value) => setWantedIndex(Number(value)),
       }}
       onEnter={() => leavePaletteFor(openHighlighted).catch(showFailure("Couldn't list the project's files"))}
+      problems={
+        problem && !isLoading && <OverlayProblem>Couldn't list the project's files: {problem}</OverlayProblem>
+      }
       empty={isLoading ? <Busy>Loading files...</Busy> : !problem && nothingFound}
       footer={isLoading && files.length > 0 && <Busy>Searching…</Busy>}
       onClose={dismissPalette}
     >
-      {problem && !isLoading && <OverlayProblem>Couldn't list the project's files: {problem}</OverlayProblem>}
       <FileRows files={files} onOpen={openPressed} />
     </Picker>
   );

@@ -30,12 +30,14 @@ const remove = (path: string) =>
 
 export default function RecentProjectsPicker(): ReactNode {
   const [text, setText] = useState('');
+  const [highlighted, setHighlighted] = useState('');
   const { data, error } = useProjects();
   useEffect(() => void refresh(cacheKeys.projects()), []);
   const scoreOf = (path: string) => (text ? defaultFilter(fileName(path), text) : 0);
   const shown = (data?.projects ?? [])
     .filter((path) => fileName(path).toLowerCase().includes(text.toLowerCase()))
     .sort((one, other) => scoreOf(other) - scoreOf(one));
+  const place = shown.indexOf(highlighted);
   return (
     <Picker
       icon={<FolderOpen size={14} className="shrink-0" />}
@@ -44,6 +46,23 @@ export default function RecentProjectsPicker(): ReactNode {
       placeholder="Search recent projects..."
       text={text}
       onText={setText}
+      highlight={{ value: highlighted, onValueChange: setHighlighted }}
+      besideField={
+        // Shown in the highlighted row, but not part of it: screen readers reach nothing inside an option.
+        place >= 0 && (
+          <IconButton
+            label={`Remove ${fileName(highlighted)} from the list`}
+            title="Remove from the list"
+            className="absolute [position-anchor:--remove-project] [position-area:center]"
+            onClick={() => {
+              setHighlighted(shown[place + 1] ?? shown[place - 1] ?? '');
+              void remove(highlighted);
+            }}
+          >
+            <X size={14} />
+          </IconButton>
+        )
+      }
       empty={error?.message ?? (data && 'No matches')}
       footer={
         <>
@@ -66,17 +85,7 @@ export default function RecentProjectsPicker(): ReactNode {
           isCurrent={path === data?.activeProject}
           onSelect={() => choose(path)}
         >
-          <IconButton
-            label={`Remove ${fileName(path)} from the list`}
-            title="Remove from the list"
-            className="invisible group-hover:visible group-data-[selected=true]:visible"
-            onClick={(event) => {
-              event.stopPropagation();
-              void remove(path);
-            }}
-          >
-            <X size={14} />
-          </IconButton>
+          <span className="h-px w-6 shrink-0 group-data-[selected=true]:[anchor-name:--remove-project]" />
         </PickerRow>
       ))}
     </Picker>

@@ -94,6 +94,7 @@ export default function EnvironmentPicker(): ReactNode {
       placeholder="Search environments..."
       text={text}
       onText={(typed) => usePickerStore.setState({ text: typed })}
+      problems={problems.map(({ message }) => <OverlayProblem key={message}>{message}</OverlayProblem>)}
       empty="No environments found"
       footer={
         <>
@@ -105,9 +106,6 @@ export default function EnvironmentPicker(): ReactNode {
       }
       onClose={closeOverlay}
     >
-      {problems.map(({ message }) => (
-        <OverlayProblem key={message}>{message}</OverlayProblem>
-      ))}
       {rankGroups(groups, matcher).map(({ name, Icon, choices }) => (
         <PickerGroup
           key={name}
