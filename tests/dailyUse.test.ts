@@ -63,6 +63,16 @@ test('Tab leads from Find to Replace, and showing the explorer focuses its tree'
   await expectFocus(tree());
 });
 
+test('keys scroll a text that is only read, and Tab leads back to it', async () => {
+  await application.chooseMenu('Help', 'Documentation');
+  const scroller = page.locator('[role=tabpanel] :focus', { hasText: 'Using Pelmor' });
+  await scroller.press('PageDown');
+  await expect.poll(() => scroller.evaluate((element) => element.scrollTop)).toBeGreaterThan(0);
+  await page.keyboard.press('Tab');
+  await page.keyboard.press('Shift+Tab');
+  await scroller.waitFor();
+});
+
 test('Escape gives up a name that was refused', async () => {
   await page.getByRole('treeitem', { name: 'b.txt' }).click();
   await tree().press('F2');

@@ -67,11 +67,6 @@ const DefinedRow = memo(function DefinedRow({
   return <SettingsRow title={title} description={description} control={control?.(settings)} />;
 });
 
-/** When the screen's code arrives after its tab, the focus waits on the tab's panel. */
-function takeWaitingFocus(field: HTMLInputElement | null): void {
-  if (field && field.closest('[role=tabpanel]') === document.activeElement) field.focus();
-}
-
 export function SettingsTab(): ReactNode {
   const { settings, reset } = useSettings();
   const hasPlugins = usePluginStore((store) => store.settingsPageSections.length > 0);
@@ -103,6 +98,7 @@ export function SettingsTab(): ReactNode {
 
   return (
     <div className="@container flex h-full bg-editor">
+      <h1 className="sr-only">Settings</h1>
       <nav
         aria-label="Settings sections"
         className="flex w-48 shrink-0 flex-col gap-0.5 overflow-y-auto border-r border-border-subtle p-2 @max-2xl:w-40"
@@ -110,7 +106,6 @@ export function SettingsTab(): ReactNode {
         <div className="relative mb-1.5">
           <Search size={13} className="absolute top-2 left-2 text-text-muted" />
           <SettingsTextInput
-            ref={takeWaitingFocus}
             aria-label="Search settings"
             placeholder="Search settings"
             className="w-full pl-6.5"

@@ -29,7 +29,7 @@ function RecordRow({ startTime, category, channel, status, duration, error }: Ip
 }
 
 export function RecordList({ records }: { records: IpcActivityRecord[] }): ReactNode {
-  const scroller = useRef<HTMLDivElement>(null);
+  const scroller = useRef<HTMLElement>(null);
   // Rows are known by their place, so that a burst of calls changes texts and builds no elements.
   const virtualizer = useVirtualizer({
     count: records.length,
@@ -37,9 +37,12 @@ export function RecordList({ records }: { records: IpcActivityRecord[] }): React
     estimateSize: () => ROW_HEIGHT,
   });
   return (
-    <div
+    <section
       ref={scroller}
-      className="min-h-0 flex-1 overflow-y-auto font-mono text-sm contain-strict select-text"
+      aria-label="Process log"
+      // biome-ignore lint/a11y/noNoninteractiveTabindex: the arrow keys scroll it
+      tabIndex={0}
+      className="min-h-0 flex-1 overflow-y-auto font-mono text-sm -outline-offset-1 contain-strict select-text"
     >
       <ul aria-label="Calls" className="relative" style={{ height: virtualizer.getTotalSize() }}>
         {virtualizer.getVirtualItems().map(({ index, start }) => (
@@ -54,6 +57,6 @@ export function RecordList({ records }: { records: IpcActivityRecord[] }): React
           </li>
         ))}
       </ul>
-    </div>
+    </section>
   );
 }

@@ -10,8 +10,18 @@ function readIn(content: HTMLElement): HTMLElement {
     (element) => element.scrollHeight > element.clientHeight && isScrollable(element),
   );
   if (!scroller) return content;
-  scroller.tabIndex = -1;
+  scroller.tabIndex = 0;
   return scroller;
+}
+
+function giveFocusTo(content: HTMLElement): void {
+  const fields = [...content.querySelectorAll<HTMLElement>(TYPED_INTO)];
+  // The terminals of a panel lie in one box, and those behind take no focus.
+  const isFree = (field: HTMLElement) => !field.closest('[inert]');
+  const chosen = fields.find((field) => field === document.activeElement && isFree(field));
+  const target = chosen ?? fields.find(isFree) ?? readIn(content);
+  if (target.dispatchEvent(new Event(TAKE_FOCUS, { cancelable: true })))
+    target.focus({ preventScroll: true });
 }
 
 /** Stands behind a tab's content in the same box, and hands it the focus that was asked for. */
@@ -24,15 +34,13 @@ export function TakesFocus({ tabId, isShown }: { tabId: string; isShown: boolean
     queueMicrotask(() => {
       const content = mark.current?.parentElement;
       if (!content) return;
-      const fields = [...content.querySelectorAll<HTMLElement>(TYPED_INTO)];
-      // The terminals of a panel lie in one box, and those behind take no focus.
-      const isFree = (field: HTMLElement) => !field.closest('[inert]');
-      const chosen = fields.find((field) => field === document.activeElement && isFree(field));
-      const target = chosen ?? fields.find(isFree) ?? readIn(content);
-      void enterTab(tabId, () => {
-        if (target.dispatchEvent(new Event(TAKE_FOCUS, { cancelable: true })))
-          target.focus({ preventScroll: true });
-      });
+      void enterTab(tabId, () => giveFocusTo(content));
+      if (content.childElementCount > 1) return;
+      // The screen's code is still loading. Until it shows, the focus waits on the panel.
+      new MutationObserver((_, observer) => {
+        observer.disconnect();
+        if (document.activeElement === content) giveFocusTo(content);
+      }).observe(content, { childList: true });
     });
   }, [tabId, isWanted, isShown]);
   return <span ref={mark} hidden />;

@@ -32,6 +32,8 @@ export function LinePane({ label, count, width, renderRow, ref, onScroll }: Line
     <section
       ref={ref}
       aria-label={label}
+      // biome-ignore lint/a11y/noNoninteractiveTabindex: the arrow keys scroll it
+      tabIndex={0}
       className="min-h-0 flex-1 overflow-x-scroll overflow-y-auto font-mono text-sm -outline-offset-1 select-text [overflow-anchor:none] [tab-size:4]"
       onScroll={({ currentTarget: { scrollTop } }) => {
         onScroll?.();
