@@ -48,7 +48,11 @@ export function AppLayout(): ReactNode {
     <div className="flex h-full flex-col">
       <TitleBar />
       <div className="flex min-h-0 flex-1">
-        {tabsAtSide && <SidebarTabBar side="left" vertical panel={leftPanel} forceInactive={!isLeftShown} />}
+        {tabsAtSide && (
+          <aside aria-label="Left panel views" className="flex">
+            <SidebarTabBar side="left" vertical panel={leftPanel} forceInactive={!isLeftShown} />
+          </aside>
+        )}
         <div className="min-w-0 flex-1">
           <SplitPanel
             id="persist-1"

@@ -27,7 +27,7 @@ function MainPanel(): ReactNode {
     </span>
   );
   return (
-    <div className="flex h-full flex-col">
+    <main className="flex h-full flex-col">
       <div className="flex h-8 shrink-0 items-center border-b border-border bg-panel">
         <TabsBar panel="main" />
         <Slot name="mainPanelActions" />
@@ -42,13 +42,13 @@ function MainPanel(): ReactNode {
         </Tip>
       </div>
       <div className="flex min-h-0 flex-1">
-        <main id="main-editor" tabIndex={-1} className="relative min-w-0 flex-1 bg-bg">
+        <div id="main-editor" tabIndex={-1} className="relative min-w-0 flex-1 bg-bg">
           <PanelView panelId="main" />
           <Slot name="overMainPanel" />
-        </main>
+        </div>
         <Slot name="mainPanelAside" />
       </div>
-    </div>
+    </main>
   );
 }
 
