@@ -160,7 +160,7 @@ test('a block of captures gets a third column, and has its help', async () => {
   await text.getByRole('button', { name: '+ Description' }).click();
   await type('why');
   expect(await cells()).toEqual(['id', '', 'why']);
-  expect(await text.locator('th').allTextContents()).toEqual(['', 'Key', 'Value', 'Description']);
+  expect(await text.locator('th').allTextContents()).toEqual(['Enabled', 'Key', 'Value', 'Description']);
   await text.getByRole('button', { name: 'Help' }).click();
   await page.getByText('Capture Expressions', { exact: true }).waitFor();
   await press('Escape');

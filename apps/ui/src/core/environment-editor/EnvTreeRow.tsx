@@ -90,7 +90,6 @@ function Row({ row, isSelected, isCollapsed, isChosen, act }: EnvTreeRowProps): 
         type="button"
         data-environment={node.id}
         aria-current={isSelected}
-        aria-label={node.name}
         tabIndex={isSelected ? 0 : -1}
         className="min-w-0 flex-1 py-0.5 text-left -outline-offset-1"
         onClick={() => act('select', node.id)}

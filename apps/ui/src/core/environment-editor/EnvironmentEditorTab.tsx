@@ -120,7 +120,7 @@ function ProfileEditor({
             onAdd={add}
           />
         </ResizablePanel>
-        <ResizableHandle className="border-l border-border" />
+        <ResizableHandle aria-label="Resize list of environments" className="border-l border-border" />
         <ResizablePanel id="variables">
           <div key={selectedId} className="@container flex h-full flex-col gap-2 overflow-y-auto p-3">
             {row && <EnvironmentPane row={row} highlight={highlight} {...selection} />}

@@ -65,7 +65,9 @@ export function DocumentsLayer({ panelId, documents, active, isOutgoing }: Docum
               );
             })}
           </ResizablePanel>
-          {preview?.mode === 'split' && <ResizableHandle withHandle className="border-l border-border" />}
+          {preview?.mode === 'split' && (
+            <ResizableHandle aria-label="Resize preview" withHandle className="border-l border-border" />
+          )}
           {preview?.mode === 'split' && (
             <ResizablePanel id="preview" defaultSize="50%" minSize="20%">
               {preview.pane}

@@ -138,7 +138,7 @@ function SplitLines({ diff, labels }: { diff: LineDiff; labels: Record<Side, str
   return (
     <ResizablePanelGroup>
       {pane('base', 'removed')}
-      <ResizableHandle className="bg-border" />
+      <ResizableHandle aria-label="Resize texts" className="bg-border" />
       {pane('compare', 'added')}
     </ResizablePanelGroup>
   );

@@ -90,7 +90,7 @@ function RefComparison({ baseBranch, compareBranch, filePath }: DiffTabMeta): Re
         <ResizablePanel defaultSize="30%" minSize={80} maxSize="60%">
           <ChangedFileList files={diff.files} selected={file?.path} onSelect={choose} />
         </ResizablePanel>
-        <ResizableHandle className="bg-border" />
+        <ResizableHandle aria-label="Resize file list" className="bg-border" />
         <ResizablePanel maxSize="90%">
           {file ? (
             <FileDiffView

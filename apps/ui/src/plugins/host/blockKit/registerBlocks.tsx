@@ -14,7 +14,7 @@ import { insertBlocks } from './insertBlocks';
 function Help({ label, help }: BlockDefinition): ReactNode {
   return (
     <div className="space-y-2 whitespace-normal">
-      <h3 className="font-semibold">{label}</h3>
+      <p className="font-semibold">{label}</p>
       {help.text.map((paragraph) => (
         <p key={paragraph}>
           {paragraph.split('`').map((piece, index) =>

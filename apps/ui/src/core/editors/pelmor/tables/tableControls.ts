@@ -15,7 +15,9 @@ function create(tag: string, attributes: Record<string, string>, text = ''): HTM
 
 export function createLabelRow(hasRequired: boolean, labels: string[]): HTMLElement {
   const row = create('tr', { 'data-request-table-labels': '' });
-  row.append(create('th', { class: 'toggle-column', 'aria-label': 'Enabled' }));
+  const enabled = create('th', { class: 'toggle-column' });
+  enabled.append(create('span', { class: 'sr-only' }, 'Enabled'));
+  row.append(enabled);
   if (hasRequired) {
     const title = "When selected, fail the request if one of this row's variables cannot be resolved";
     row.append(create('th', { class: 'required-column', title }, 'Required'));
