@@ -12,6 +12,10 @@ function showSize(bytes: number): string {
   return `${scaled.toFixed(power > 0 && scaled < 10 ? 1 : 0)} ${units[power]}`;
 }
 
+/** An option too, since a list box holds nothing else. */
+const drawNote = (text: string) =>
+  element('div', { className: 'note', role: 'option', ariaDisabled: 'true' }, text);
+
 interface FolderListOptions {
   multiple: boolean;
   /** A double click or Enter. */
@@ -49,9 +53,8 @@ export class FolderList {
     this.anchor = 0;
     const rows = this.entries.map((entry, index) => this.drawRow(entry, index));
     const rest = entries.length - this.entries.length;
-    if (rest > 0)
-      rows.push(element('div', { className: 'note' }, `${rest} more. Type a path to reach them.`));
-    if (rows.length === 0) rows.push(element('div', { className: 'note' }, 'Nothing to choose in here.'));
+    if (rest > 0) rows.push(drawNote(`${rest} more. Type a path to reach them.`));
+    if (rows.length === 0) rows.push(drawNote('Nothing to choose in here.'));
     this.root.replaceChildren(...rows);
     this.root.scrollTop = 0;
     this.options.onSelect(this.selected);
@@ -76,7 +79,6 @@ export class FolderList {
       element('span', { className: 'more' }, entry.isFolder ? '' : showSize(entry.size)),
       element('span', { className: 'more' }, entry.modified ? this.dates.format(entry.modified) : ''),
     );
-    row.ariaLabel = entry.name;
     row.onclick = (event) => {
       if (this.options.multiple && (event.ctrlKey || event.metaKey)) this.toggle(index);
       else this.moveTo(index, event.shiftKey);
