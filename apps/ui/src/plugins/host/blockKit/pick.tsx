@@ -30,7 +30,10 @@ function Choice<Row extends PickRow>({ title, placeholder, load, onPick }: PickO
       onClose={closeOverlay}
       empty={
         problem ? (
-          <span className="whitespace-pre-wrap text-error">{problem}</span>
+          // biome-ignore lint/a11y/noNoninteractiveTabindex: PageDown scrolls it
+          <span tabIndex={0} className="whitespace-pre-wrap text-error">
+            {problem}
+          </span>
         ) : rows ? (
           nothing
         ) : (
