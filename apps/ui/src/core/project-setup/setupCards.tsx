@@ -25,7 +25,7 @@ function Card({
   return (
     <section
       aria-label={name}
-      className={classes('rounded-md border border-border', !isChosen && 'opacity-70')}
+      className={classes('rounded-md border border-border', !isChosen && 'text-text-muted')}
     >
       <label className="flex items-start gap-2.5 p-3">
         <input type="checkbox" className="mt-0.5 accent-accent" checked={isChosen} onChange={toggle} />

@@ -47,6 +47,8 @@ const surface = EditorView.theme(
     '&.cm-focused .cm-matchingBracket': { backgroundColor: 'var(--selection)', outline: 'none' },
     '&.cm-focused .cm-nonmatchingBracket': { color: 'var(--error)', backgroundColor: 'transparent' },
     '.cm-searchMatch': { backgroundColor: 'var(--highlight-search)' },
+    // The colour of a comment can't be read on these backgrounds.
+    '.cm-searchMatch, .cm-searchMatch span': { color: 'var(--editor-fg)' },
     '.cm-searchMatch-selected, .cm-searchMatch .cm-active-match, .cm-active-match': {
       backgroundColor: 'var(--highlight-search-current)',
       outline: '1px solid var(--warning)',
