@@ -192,6 +192,17 @@ test('sections are renamed in place, and the outline follows and leads to them',
   // The colours, all 0 in the file, were chosen anew on loading and after the insert: neither leaves a change.
   await press('Control+z', 'Control+z');
   expect(await titles()).toEqual(['Request 1', 'One', 'Two']);
+
+  // A name that is still being typed is saved, and asked about.
+  const path = join(application.project ?? '', 'sections.pelm');
+  await text.getByText('Two').dblclick();
+  await type('Saved');
+  await press('Control+s');
+  await expect.poll(() => readFile(path, 'utf8')).toContain('label: Saved');
+  await text.getByText('Saved').dblclick();
+  await type('Closed');
   await press('Control+w');
+  await application.answer('Save');
+  await expect.poll(() => readFile(path, 'utf8')).toContain('label: Closed');
   await page.getByRole('tab', { name: 'sections.pelm' }).waitFor({ state: 'detached' });
 });

@@ -5,6 +5,7 @@ import { bridge } from '../bridge';
 import { cacheKeys } from '../cache/cacheKeys';
 import { getQueryClient } from '../cache/queryClient';
 import { refresh } from '../cache/refresh';
+import { commitFocusedField } from '../focus/commitFocusedField';
 import { compareWithFile, settleChangedFile } from './followFiles';
 import { copyDraftSoon } from './keepDrafts';
 import { draftOf, loadedHash, loadedText, setLoadedText } from './openTexts';
@@ -94,7 +95,11 @@ const save = ({ id, ...known }: PanelTab, { background }: { background: boolean 
     }
   });
 
-export const documentDrafts: TabDrafts = { has: ({ id }) => draftOf(id) !== undefined, save };
+export const documentDrafts: TabDrafts = {
+  has: ({ id }) => draftOf(id) !== undefined,
+  flush: async () => commitFocusedField(),
+  save,
+};
 
 /** Saves a document in the background, whichever panel or project its tab is in. One without a file stays a draft. */
 export async function saveTabById(tabId: string): Promise<SaveOutcome> {

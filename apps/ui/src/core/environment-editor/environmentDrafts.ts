@@ -4,6 +4,7 @@ import { create } from 'zustand';
 import { bridge } from '../bridge';
 import type { SaveOutcome, TabDrafts } from '../drafts/tabDrafts';
 import { invalidateEnvironmentQueries } from '../environment/hooks';
+import { commitFocusedField } from '../focus/commitFocusedField';
 import { type EditorTree, mergeEnvTrees, newId, replaceEnvNode } from './editorTree';
 import { markEnvTourProgress } from './markEnvTourProgress';
 import {
@@ -154,8 +155,7 @@ async function save(): Promise<SaveOutcome> {
 export const environmentDrafts: TabDrafts = {
   has: () => editedKeys().length + unfinishedKeys().length > 0 || isAdding(),
   flush: () => {
-    // A name that is being typed is committed when its field loses the focus.
-    document.querySelector<HTMLElement>('[data-commits-on-blur]:focus')?.blur();
+    commitFocusedField();
     return saveAll();
   },
   save,

@@ -13,6 +13,7 @@ import {
   setLoadedText,
 } from '../drafts/openTexts';
 import { useEditorStore } from '../drafts/useEditorStore';
+import { commitFocusedField } from '../focus/commitFocusedField';
 import { focusTabContent } from '../focus/useTabFocusStore';
 
 const changeCachedTabs = (panelId: string, change: (list: PanelTabList) => PanelTabList): void => {
@@ -103,6 +104,7 @@ interface ClosedTab extends TabAddress {
 }
 
 async function withDraft<Tab extends Omit<ClosedTab, 'panelId'>>(tab: Tab) {
+  commitFocusedField();
   // Closed right after Mod+S, the tab would ask about the text that is being saved.
   await enqueue(tab.tabId, async () => {});
   const unsavedContent = tab.unsavedContent ?? draftOf(tab.tabId);

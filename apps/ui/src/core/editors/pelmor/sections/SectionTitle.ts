@@ -39,6 +39,7 @@ export class SectionTitle {
     input.value = current === this.defaultLabel ? '' : current;
     input.placeholder = this.defaultLabel;
     input.ariaLabel = 'Section name';
+    input.dataset.commitsOnBlur = '';
 
     // Taking the box away blurs it, which must not keep what Escape has dropped.
     const editing = new AbortController();
@@ -56,8 +57,14 @@ export class SectionTitle {
       this.view.focus();
       this.select();
     };
+    const onBlur = ({ relatedTarget }: FocusEvent) => {
+      end(true);
+      if (!relatedTarget) this.select();
+      // The user has gone to another window, and comes back to go on typing.
+      if (!document.hasFocus()) this.view.focus();
+    };
     input.addEventListener('keydown', onKeyDown, { signal: editing.signal });
-    input.addEventListener('blur', () => end(true), { signal: editing.signal });
+    input.addEventListener('blur', onBlur, { signal: editing.signal });
     this.label.replaceWith(input);
     input.focus();
     input.select();
