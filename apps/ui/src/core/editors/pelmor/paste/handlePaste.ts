@@ -19,10 +19,10 @@ import {
 } from './insertBlocks';
 import {
   extractPelmorBlocks,
-  hasBlockFence,
   hasSemanticHtml,
   isCodeEditorHtml,
   isCodeOfPage,
+  isDocument,
   isHtml,
   isIndentedCode,
   isValidMarkdown,
@@ -111,7 +111,7 @@ export function handlePaste(view: EditorView, clipboard: DataTransfer): boolean 
   if (blocks.some(({ isBlock }) => isBlock) && insertAtSelection(view, blocks)) return true;
   if (pasteOrchestrator.handlePatternText(view, text, html || undefined)) return true;
   if (copied) return replaceAddress(view, text) || pasteSlice(view, copied);
-  if (hasBlockFence(text)) return pasteMarkdown(view, text);
+  if (isDocument(text)) return pasteMarkdown(view, text);
   // Comments and names in a program may look like markdown.
   if (isCodeEditorHtml(html)) return insertText(view, text);
   if (!isCodeOfPage(html) && isValidMarkdown(text)) return pasteMarkdown(view, text);

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { extractPelmorBlocks, isValidMarkdown } from './pastedTexts';
+import { extractPelmorBlocks, isDocument, isValidMarkdown } from './pastedTexts';
 import { PasteOrchestrator } from './pasteOrchestrator';
 
 test.each([
@@ -34,6 +34,15 @@ test.each([
   ['[{"type":', 0],
 ])('%s holds %i blocks', (text, count) => {
   expect(extractPelmorBlocks(text)).toHaveLength(count);
+});
+
+test.each([
+  ['---\nversion: 1.2.3\ngeneratedBy: Pelmor app\n---\n\n- item', true],
+  ['Answer:\n```pelm\ntype: a\n```', true],
+  ['---\ntitle: Notes\n---\n\n- item', false],
+  ['```pelm', false],
+])('whether text %# is a document of ours', (text, isOurs) => {
+  expect(isDocument(text)).toBe(isOurs);
 });
 
 test('a block passes its first owner, then the extensions in their order, past one that fails', () => {

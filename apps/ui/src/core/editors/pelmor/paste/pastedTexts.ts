@@ -23,8 +23,9 @@ function hasFence(text: string, fence: RegExp): boolean {
   return start >= 0 && /^```[ \t]*$/m.test(text.slice(start + 3));
 }
 
-/** A text with blocks of ours, such as a document's or one from an answer. */
-export const hasBlockFence = (text: string): boolean => hasFence(text, /^```pelm[ \t]*$/m);
+/** A whole document of ours, or a text with blocks of one, such as an answer. */
+export const isDocument = (text: string): boolean =>
+  /^---\n(?:.+\n){0,9}generatedBy: Pelmor/.test(text) || hasFence(text, /^```pelm[ \t]*$/m);
 
 /** Whether a line has these signs in this order. */
 function holds(line: string, ...signs: RegExp[]): boolean {
