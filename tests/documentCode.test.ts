@@ -41,6 +41,7 @@ beforeAll(async () => {
         'local: { variables: { apiUrl: "http://one" } }\nother: { variables: { x: y } }',
       'code.pelm': `Top\n\n${fence('text', 'one')}\n\n${fence('python', 'two')}`,
       'new.pelm': '',
+      'brackets.pelm': '',
       'variables.pelm': `See {{apiUrl}}\n\n${fence('json', '{"a": {{apiUrl}}, "b": "{{$res.id}}"}')}`,
       'find.pelm': `A **cat** and cats\n\n${filler}\n\n${fence('text', 'far cat\ncat')}\n\n[cat](http://c)\n\n${filler}`,
       'links.pelm': `${block('linkedFile', 'originalFile: source.pelm')}\n\nowl\n\n${filler}`,
@@ -97,6 +98,12 @@ test('a new JSON block takes the next letter between its braces, and Escape sele
   await expectSaved('new.pelm', /\{\n +\/\/ "a": 1\n +\}/);
   await press('Escape', 'Backspace');
   await text.locator('.block-code').waitFor({ state: 'detached' });
+});
+
+test('whoever types the closing brackets that came with the opening ones has them once', async () => {
+  await (await application.open('brackets.pelm')).click();
+  await page.keyboard.type('```json {\n"a": [\n{ "b": 1 }\n]\n}');
+  await expectSaved('brackets.pelm', /\{\n +"a": \[\n +\{ "b": 1 \}\n +\]\n +\}\n---/);
 });
 
 test('prose and code show the same variables, with a card, and Tab completes a name', async () => {

@@ -39,6 +39,7 @@ import {
   scrollPastEnd,
 } from '@codemirror/view';
 import { ignoreDroppedFiles } from './ignoreDroppedFiles';
+import { typeOverBrackets } from './typeOverBrackets';
 
 /** Indents what is selected; else the cursor goes on to the next stop. */
 const pressTab: StateCommand = (target) => {
@@ -84,6 +85,7 @@ export const basicEditing = ({ isSmall }: { isSmall: boolean }): Extension => [
   indentOnInput(),
   bracketMatching(),
   closeBrackets(),
+  typeOverBrackets,
   autocompletion(),
   rectangularSelection(),
   crosshairCursor(),

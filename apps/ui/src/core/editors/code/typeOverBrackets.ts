@@ -1,0 +1,39 @@
+import { type Extension, MapMode, StateField, type Transaction } from '@codemirror/state';
+import { EditorView } from '@codemirror/view';
+
+/** A key brings one letter, so a bracket at the end of more came by itself. */
+function bracketsAddedBy({ changes, newDoc }: Transaction): number[] {
+  const places: number[] = [];
+  changes.iterChanges((_from, _to, start, end) => {
+    if (end - start > 1 && /[)\]}]/.test(newDoc.sliceString(end - 1, end))) places.push(end - 1);
+  });
+  return places;
+}
+
+/** Where such brackets stand, the inner ones first, until the cursor is moved. */
+const addedBrackets = StateField.define<readonly number[]>({
+  create: () => [],
+  update(places, transaction) {
+    if (!transaction.docChanged) return transaction.selection ? [] : places;
+    const kept = places.flatMap((at) => transaction.changes.mapPos(at, 1, MapMode.TrackAfter) ?? []);
+    return transaction.isUserEvent('input.type') ? [...bracketsAddedBy(transaction), ...kept] : kept;
+  },
+});
+
+/**
+ * Enter between two brackets puts the closing one on a line of its own. Whoever types it there all the same would get a
+ * second one: `closeBrackets` only looks directly behind the cursor.
+ */
+const typeOver = EditorView.inputHandler.of((view, from, to, letter) => {
+  const { doc, selection } = view.state;
+  const at = view.state.field(addedBrackets).find((place) => place >= to);
+  if (at === undefined || from !== to || selection.ranges.length > 1) return false;
+  const start = doc.lineAt(from).from;
+  if (doc.sliceString(start, at + 1).trim() !== letter) return false;
+  const changes = { from: start, to: doc.lineAt(at).from };
+  const anchor = at + 1 - (changes.to - start);
+  view.dispatch({ changes, selection: { anchor }, scrollIntoView: true, userEvent: 'input.type' });
+  return true;
+});
+
+export const typeOverBrackets: Extension = [addedBrackets, typeOver];
