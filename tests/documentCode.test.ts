@@ -41,7 +41,7 @@ beforeAll(async () => {
         'local: { variables: { apiUrl: "http://one" } }\nother: { variables: { x: y } }',
       'code.pelm': `Top\n\n${fence('text', 'one')}\n\n${fence('python', 'two')}`,
       'new.pelm': '',
-      'brackets.pelm': '',
+      'typed.pelm': '',
       'variables.pelm': `See {{apiUrl}}\n\n${fence('json', '{"a": {{apiUrl}}, "b": "{{$res.id}}"}')}`,
       'find.pelm': `A **cat** and cats\n\n${filler}\n\n${fence('text', 'far cat\ncat')}\n\n[cat](http://c)\n\n${filler}`,
       'links.pelm': `${block('linkedFile', 'originalFile: source.pelm')}\n\nowl\n\n${filler}`,
@@ -100,10 +100,26 @@ test('a new JSON block takes the next letter between its braces, and Escape sele
   await text.locator('.block-code').waitFor({ state: 'detached' });
 });
 
-test('whoever types the closing brackets that came with the opening ones has them once', async () => {
-  await (await application.open('brackets.pelm')).click();
-  await page.keyboard.type('```json {\n"a": [\n{ "b": 1 }\n]\n}');
-  await expectSaved('brackets.pelm', /\{\n +"a": \[\n +\{ "b": 1 \}\n +\]\n +\}\n---/);
+test('code stands as it was typed, whatever the editor adds or offers', async () => {
+  const text = await application.open('typed.pelm');
+  await text.click();
+  for (const [language, code = ''] of [
+    ['json', '{\n"a": [\n{ "b": 1 }\n]\n}\n'],
+    ['xml', '<a>\n<b>c</b>\n</a>\n'],
+    ['python', "'''Doc'''\nf('')\n"],
+  ]) {
+    await page.keyboard.type(`\`\`\`${language} ${code}`);
+    const lines = text.locator('.cm-line');
+    const shown = async () => (await lines.allTextContents()).join('').replace(/\s/g, '');
+    await expect.poll(shown).toBe(code.replace(/\s/g, ''));
+    await press('Escape', 'Backspace');
+  }
+
+  // Enter takes a word only when the user has selected it.
+  await page.keyboard.type('```python a');
+  const list = page.locator('.cm-tooltip-autocomplete');
+  await expect.poll(() => press('Control+Space').then(() => list.count())).toBe(1);
+  expect(await list.locator('[aria-selected]').count()).toBe(0);
 });
 
 test('prose and code show the same variables, with a card, and Tab completes a name', async () => {

@@ -4,6 +4,7 @@ import {
   closeBrackets,
   closeBracketsKeymap,
   completionKeymap,
+  moveCompletionSelection,
 } from '@codemirror/autocomplete';
 import { defaultKeymap, history, historyKeymap, indentLess, indentMore } from '@codemirror/commands';
 import {
@@ -26,6 +27,7 @@ import {
   type StateCommand,
 } from '@codemirror/state';
 import {
+  type Command,
   crosshairCursor,
   drawSelection,
   dropCursor,
@@ -38,8 +40,8 @@ import {
   rectangularSelection,
   scrollPastEnd,
 } from '@codemirror/view';
+import { asTyped } from './asTyped';
 import { ignoreDroppedFiles } from './ignoreDroppedFiles';
-import { typeOverBrackets } from './typeOverBrackets';
 
 /** Indents what is selected; else the cursor goes on to the next stop. */
 const pressTab: StateCommand = (target) => {
@@ -56,6 +58,10 @@ const pressTab: StateCommand = (target) => {
   dispatch(state.update(changes, { scrollIntoView: true, userEvent: 'input' }));
   return true;
 };
+
+/** Takes the list's first word, if no other is selected. */
+const complete: Command = (view) =>
+  acceptCompletion(view) || (moveCompletionSelection(true)(view) && acceptCompletion(view));
 
 function foldMark(isOpen: boolean): HTMLElement {
   const mark = document.createElement('span');
@@ -85,13 +91,14 @@ export const basicEditing = ({ isSmall }: { isSmall: boolean }): Extension => [
   indentOnInput(),
   bracketMatching(),
   closeBrackets(),
-  typeOverBrackets,
-  autocompletion(),
+  asTyped,
+  // Enter ends the line, and must not put the list's word in place of the typed one.
+  autocompletion({ selectOnOpen: false }),
   rectangularSelection(),
   crosshairCursor(),
   EditorView.lineWrapping,
   isSmall ? forSmallFiles : [],
-  Prec.highest(keymap.of([{ key: 'Tab', run: acceptCompletion }])),
+  Prec.highest(keymap.of([{ key: 'Tab', run: complete }])),
   keymap.of([
     ...closeBracketsKeymap,
     ...defaultKeymap,

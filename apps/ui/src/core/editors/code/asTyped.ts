@@ -1,5 +1,7 @@
-import { type Extension, MapMode, StateField, type Transaction } from '@codemirror/state';
+import { type Extension, MapMode, Prec, StateField, type Transaction } from '@codemirror/state';
 import { EditorView } from '@codemirror/view';
+
+// Editors close brackets, quotes and tags by themselves. Whoever types the end all the same must not have it twice.
 
 /** A key brings one letter, so a bracket at the end of more came by itself. */
 function bracketsAddedBy({ changes, newDoc }: Transaction): number[] {
@@ -20,11 +22,8 @@ const addedBrackets = StateField.define<readonly number[]>({
   },
 });
 
-/**
- * Enter between two brackets puts the closing one on a line of its own. Whoever types it there all the same would get a
- * second one: `closeBrackets` only looks directly behind the cursor.
- */
-const typeOver = EditorView.inputHandler.of((view, from, to, letter) => {
+/** Enter between two brackets moves the closing one to another line, where `closeBrackets` doesn't look for it. */
+const typeOverBracket = EditorView.inputHandler.of((view, from, to, letter) => {
   const { doc, selection } = view.state;
   const at = view.state.field(addedBrackets).find((place) => place >= to);
   if (at === undefined || from !== to || selection.ranges.length > 1) return false;
@@ -36,4 +35,16 @@ const typeOver = EditorView.inputHandler.of((view, from, to, letter) => {
   return true;
 });
 
-export const typeOverBrackets: Extension = [addedBrackets, typeOver];
+/** At these letters, languages add the end of a tag or of a docstring, and would keep it beside the typed one. */
+const leaveOpen = EditorView.inputHandler.of((view, from, to, letter, insert) => {
+  const { doc } = view.state;
+  const isThirdQuote =
+    /^["']$/.test(letter) &&
+    doc.sliceString(from - 2, from) === letter + letter &&
+    doc.sliceString(to, to + 1) !== letter;
+  if (letter !== '>' && letter !== '/' && !isThirdQuote) return false;
+  view.dispatch(insert());
+  return true;
+});
+
+export const asTyped: Extension = [addedBrackets, Prec.highest([typeOverBracket, leaveOpen])];
