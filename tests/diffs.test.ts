@@ -239,6 +239,9 @@ test('branches and the working tree are compared as blocks, lines and pictures',
   await text('File metadata changed');
   await poll(() => page.locator('.word-diff').allTextContents()).toEqual(['old', 'new', 'Ada', 'Bob']);
   await page.locator('[data-cell=Added]', { hasText: 'Pears' }).waitFor();
+  // Not the code in it, which would take the arrow keys.
+  await page.keyboard.press('F6');
+  await page.locator('[aria-label="Changed blocks"]:focus').waitFor();
 
   await page.getByRole('listbox', { name: 'Changed files' }).press('ArrowDown');
   await poll(changedLines).toEqual(['5five']);

@@ -140,7 +140,13 @@ export function PelmDiffView({
   );
   const Section = mode === 'split' ? SplitSection : UnifiedSection;
   return (
-    <section aria-label="Changed blocks" className="h-full overflow-y-auto -outline-offset-1">
+    <section
+      aria-label="Changed blocks"
+      data-takes-focus
+      // biome-ignore lint/a11y/noNoninteractiveTabindex: the arrow keys scroll it
+      tabIndex={0}
+      className="h-full overflow-y-auto -outline-offset-1"
+    >
       {mode === 'split' && (
         <div className="sticky top-0 z-10 grid grid-cols-2 bg-editor-bg">
           <PaneHeader label={baseLabel} note="base" tone="removed" />
