@@ -66,6 +66,7 @@ test('a schema is loaded when asked for, completes and marks queries, and never 
 
   await document.text.locator('[data-type=gqlurl]').click();
   await document.press('Enter');
+  await document.text.getByRole('textbox', { name: 'GraphQL Query' }).waitFor();
   await document.type('mutation($name: String!) { ren');
   await page.getByRole('option', { name: /^rename/ }).waitFor();
   await page.getByRole('option', { name: /^rename/ }).click();

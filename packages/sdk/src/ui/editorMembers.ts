@@ -44,7 +44,7 @@ export interface EditorMembers {
   unregisterCodeEditorExtension(extension: Extension): void;
   /** Lets other documents link to blocks of these types. */
   registerLinkableNodeTypes(types: string[]): void;
-  /** Names node types for menus and links. */
+  /** Names node types for menus, links and, where they hold code, screen readers. */
   registerNodeDisplayNames(names: Record<string, string>): void;
   /** Says how the outline lists blocks, by type. */
   registerBlockOutlineMeta(meta: Record<string, BlockOutlineMeta>): void;

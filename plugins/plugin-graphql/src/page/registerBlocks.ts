@@ -51,6 +51,7 @@ export function registerBlocks(context: PluginContext): void {
       }),
     ],
   );
+  context.registerNodeDisplayNames({ gqlbody: 'GraphQL Query' });
   context.registerBlockOutlineMeta({
     gqlurl: { asSectionField: (_, value) => ({ field: 'urlText', value }) },
     gqlbody: {

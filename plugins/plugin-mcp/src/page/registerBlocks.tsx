@@ -110,6 +110,7 @@ export function registerBlocks(context: PluginContext): void {
       operation.extend({ group: 'mcpOperation' }),
     ],
   );
+  context.registerNodeDisplayNames({ 'mcp-operation': 'Arguments' });
 }
 
 /** The document answers an edit a moment later; a field that waited for it would lose its cursor. */
