@@ -1,4 +1,4 @@
-import { useCallback, useSyncExternalStore } from 'react';
+import { useEffect, useReducer } from 'react';
 
 const UNITS = [
   [86_400_000, 'd'],
@@ -19,13 +19,10 @@ export const formatElapsed = (milliseconds: number): string =>
   milliseconds < 1000 ? `${Math.round(milliseconds)}ms` : `${(milliseconds / 1000).toFixed(1)}s`;
 
 /** Renders its component again once in each interval. */
-export function useNowTick(interval = 10_000): number {
-  const subscribe = useCallback(
-    (listener: () => void) => {
-      const timer = setInterval(listener, interval);
-      return () => clearInterval(timer);
-    },
-    [interval],
-  );
-  return useSyncExternalStore(subscribe, () => Math.floor(Date.now() / interval));
+export function useNowTick(interval = 10_000): void {
+  const [, tick] = useReducer((ticks: number) => ticks + 1, 0);
+  useEffect(() => {
+    const timer = setInterval(tick, interval);
+    return () => clearInterval(timer);
+  }, [interval]);
 }
