@@ -19,7 +19,7 @@ const STEP = 40;
 
 export function BodyPart(view: ReactNodeViewProps): ReactNode {
   const { bodyId, contentType, size, fileName, problem } = view.node.attrs;
-  // The store drops them when the next request starts, a moment before this view goes.
+  // The store drops them when the next request starts, and this view stays until that is answered.
   const bytes = useMemo(() => context.response.getBody(bodyId), [bodyId]);
   const { summary, controls, content, hasHeight } = useBodyView(bytes ?? NO_BYTES, contentType, fileName);
   // From the right, and each only where there is room for all of it.

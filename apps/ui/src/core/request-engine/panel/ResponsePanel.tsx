@@ -32,11 +32,12 @@ export default function ResponsePanel(): ReactNode {
   }, [tabId]);
 
   const entries = sortedResponses(responses);
-  const { responseDoc, error } = entries.at(-1)?.response ?? {};
+  const { responseDoc, error = null } = entries.at(-1)?.response ?? {};
   const { protocol } = responseDoc?.attrs ?? {};
   const hasPluginResults = pluginSections.length > 0;
-  const failure = !isLoading && entries.length === 1 && !hasPluginResults ? error : null;
-  const showsContent = hasPluginResults || (!isLoading && !failure && hasAnyResponse(responses));
+  const failure = entries.length === 1 && !hasPluginResults ? error : null;
+  /** While the tab waits, the response before it. */
+  const showsContent = hasPluginResults || (!failure && hasAnyResponse(responses));
   const mountedTabs = useMountedTabs(showsContent || isLoading ? tabId : undefined);
 
   const root = useRef<HTMLElement>(null);
@@ -67,13 +68,16 @@ export default function ResponsePanel(): ReactNode {
         onKeyDownCapture={press}
         className="flex h-full flex-col bg-editor"
       >
-        {(isLoading || failure) && (
+        {!showsContent && (isLoading || failure) && (
           <div
             role="status"
             className="flex h-9 shrink-0 items-center gap-2 border-b border-border bg-panel px-3"
           >
-            {isLoading && <span className="text-text-muted">Loading...</span>}
-            {failure && <HeaderState {...failureState(failure, 'Failed')} />}
+            {isLoading ? (
+              <span className="text-text-muted">Loading...</span>
+            ) : (
+              <HeaderState {...failureState(failure, 'Failed')} />
+            )}
           </div>
         )}
         {find.asked > 0 && <LateResponseFindBar panel={root} asked={find.asked} onClose={closeFind} />}
@@ -94,6 +98,14 @@ export default function ResponsePanel(): ReactNode {
               />
             ))}
           </div>
+          {isLoading && showsContent && (
+            <div
+              role="status"
+              className="pointer-events-none absolute inset-0 m-auto size-fit rounded-md border border-border bg-panel px-5 py-4 shadow-lg"
+            >
+              <Executing />
+            </div>
+          )}
           {!showsContent && (
             <div className="absolute inset-0 flex overflow-y-auto p-6">
               {isLoading ? (

@@ -5,7 +5,7 @@ import { followResponses } from './followResponses';
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-test('the old response shows until a quick one has come, or the wait has lasted', () => {
+test('the old response shows until a new one has come, and the wait once it has lasted', () => {
   const { setResponse, setLoading } = useResponseStore.getState();
   const respond = (text: string) => setResponse('tab', { type: 'response-doc', attrs: { text } }, null);
   const { subscribe, getShown } = followResponses('tab');
@@ -22,6 +22,8 @@ test('the old response shows until a quick one has come, or the wait has lasted'
 
   setLoading(true, 'tab');
   vi.advanceTimersByTime(250);
-  expect([shown(), getShown().isLoading]).toEqual([undefined, true]);
+  expect([shown(), getShown().isLoading]).toEqual(['second', true]);
+  respond('third');
+  expect([shown(), getShown().isLoading]).toEqual(['third', false]);
   stop();
 });

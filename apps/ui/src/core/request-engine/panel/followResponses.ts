@@ -1,4 +1,4 @@
-import { useResponseStore } from '../stores/responseStore';
+import { type TabResponses, useResponseStore } from '../stores/responseStore';
 import { runOf, useRunStore, WAITING_SHOWN_AFTER_MS } from '../stores/useRunStore';
 
 /** Every new response draws all cards and opens its own, which would take most of the time of a long run. */
@@ -6,13 +6,15 @@ const DRAWN_EVERY_MS = 400;
 
 /** What the panel shows of a tab. It changes with `draw` only, or any other render would clear the old response early. */
 export function followResponses(tabId: string) {
-  const read = () => {
+  /** The store empties the tab when it begins to wait, but the old response stays readable. */
+  const read = (old?: TabResponses) => {
     const { responses, loadingTabs } = useResponseStore.getState();
-    return { responses: responses[tabId], isLoading: loadingTabs.includes(tabId) };
+    const isLoading = loadingTabs.includes(tabId);
+    return { responses: isLoading ? old : responses[tabId], isLoading };
   };
   let shown = read();
   const update = () => {
-    const latest = read();
+    const latest = read(shown.responses);
     if (latest.responses !== shown.responses || latest.isLoading !== shown.isLoading) shown = latest;
   };
   const subscribe = (listener: () => void) => {
