@@ -48,7 +48,7 @@ async function start(files: Record<string, string>, issuer: string) {
     application,
     page,
     click: (name: string) => page.getByRole('button', { name }).filter({ visible: true }).click(),
-    see: (text: string) => page.getByText(text).filter({ visible: true }).first().waitFor(),
+    see: (text: string | RegExp) => page.getByText(text).filter({ visible: true }).first().waitFor(),
   };
 }
 
@@ -136,7 +136,8 @@ test('a token is got, sent, renewed once for two tabs, and forgotten', async () 
   await see('No token');
   issuer.next = { expires_in: 1, refresh_token: 'ended' };
   await click('Get token');
-  await see('Expired');
+  // The text of a setting has "expired", too.
+  await see(/^Expired$/);
   issuer.next = { access_token: undefined, error: 'invalid_grant' };
   await send('b.pelm');
   await expect.poll(() => sentTokens().at(-1) === `Bearer ${issuer.issued.at(-1)}`, patiently).toBe(true);
