@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest';
-import { checkPelmBlocks, parsePelmBlocks, splitSections } from '../index';
+import { checkPelmBlocks, parsePelmBlocks, readBlocks, splitSections } from '../index';
 
 const fence = (yaml: string) => `\`\`\`pelm\n---\n${yaml}\n---\n\`\`\`\n`;
 
@@ -81,5 +81,10 @@ content:
         ],
       },
     ]);
+  });
+
+  test('reads a list of 50,000 empty items without looking through its rest for each', () => {
+    const text = fence(`type: a\nattrs:\n  list:${'\n    -'.repeat(50_000)}`);
+    expect(readBlocks(text).next().value?.attrs?.list).toEqual(Array(50_000).fill(null));
   });
 });

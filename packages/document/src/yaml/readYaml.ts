@@ -61,15 +61,15 @@ const emptyItem = /^( *(?:- +)*-)(?= *$| +#)/;
  */
 function fillEmptyItems(text: string, word: string): string {
   const lines = text.split('\n');
-  return lines
-    .map((line, index) => {
-      const item = emptyItem.exec(line)?.[1];
-      if (item === undefined) return line;
-      const next = lines.slice(index + 1).find((other) => other.trim() !== '') ?? '';
-      const isEmpty = next.search(/[^ ]|$/) < item.length;
-      return isEmpty ? `${item} ${word}${line.slice(item.length)}` : line;
-    })
-    .join('\n');
+  let next = '';
+  for (let index = lines.length - 1; index >= 0; index--) {
+    const line = lines[index] ?? '';
+    const item = emptyItem.exec(line)?.[1];
+    if (item !== undefined && next.search(/[^ ]|$/) < item.length)
+      lines[index] = `${item} ${word}${line.slice(item.length)}`;
+    if (line.trim() !== '') next = line;
+  }
+  return lines.join('\n');
 }
 
 function settle(value: unknown, isText: boolean, word: string | undefined): unknown {
