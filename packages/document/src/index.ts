@@ -87,6 +87,6 @@ export {
 } from './schema/preservedBlocks';
 export { addFrontMatter, type FrontMatterOptions } from './text/addFrontMatter';
 export { diffFrontMatter, type FrontMatterChange } from './text/diffFrontMatter';
-export { findPelmFences, type PelmFence } from './text/findPelmFences';
+export { countLines, findPelmFences, type PelmFence, withoutFences } from './text/findPelmFences';
 export { replaceInDocument, type TextEdit } from './text/replaceInDocument';
 export { WriteCache } from './text/WriteCache';

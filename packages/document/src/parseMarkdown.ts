@@ -5,7 +5,7 @@ import { readMarkdown } from './markdown/readMarkdown';
 import { findFreeWord, setAside } from './markdown/setAside';
 import { coreSchema } from './schema/coreSchema';
 import type { DocumentSchema } from './schema/DocumentSchema';
-import { type PelmFence, scanDocument } from './text/findPelmFences';
+import { countLines, type PelmFence, scanDocument, withoutFences } from './text/findPelmFences';
 import { findBodyStart } from './text/frontMatter';
 import { isBlankText } from './text/isBlankText';
 
@@ -33,9 +33,14 @@ const everyDefinition = new RegExp(definition, 'gm');
 const pieceLength = 4000;
 /** A longer list, table or paragraph would hold up its reader for a second, and is kept as it stands. */
 const longestPassage = 100_000;
+/** The time grows with the square of these. */
+const mostLines = 2000;
 /** With definitions, the prose of a document is read in one piece. More of either would take seconds. */
 const mostWithDefinitions = 250_000;
+const mostLinesWithDefinitions = 5000;
 const mostDefinitions = 1000;
+
+const isLongPassage = (text: string) => text.length > longestPassage || countLines(text) > mostLines;
 
 /** For many variants of one text and one schema: what they have in common is read once, and gives the same nodes. */
 export type ParseCache = Map<string, BlockNode[] | undefined>;
@@ -71,8 +76,8 @@ class BodyReader {
   }
 
   private readTogether(from: number, to: number, fences: readonly PelmFence[]): BlockNode[] | undefined {
-    const isKept = this.keepsProse || to - from > longestPassage;
-    if (isKept && fences.length === 0 && !isBlankText(this.text.slice(from, to))) return undefined;
+    const prose = fences.length === 0 ? this.text.slice(from, to) : '';
+    if ((this.keepsProse || isLongPassage(prose)) && !isBlankText(prose)) return undefined;
     const follows = from > this.start;
     const aside = setAside(this.text, this.word, from, to, fences);
     const readBlockAt = (index: number) => readFence(fences[index] as PelmFence, this.schema);
@@ -90,7 +95,7 @@ class BodyReader {
     let nextCut = 0;
     const readProse = (end: number) => {
       for (let cut = cuts[nextCut]; cut !== undefined && cut < end; cut = cuts[nextCut]) {
-        const isBeforeLong = Math.min(cuts[nextCut + 1] ?? end, end) - cut > longestPassage;
+        const isBeforeLong = isLongPassage(this.text.slice(cut, Math.min(cuts[nextCut + 1] ?? end, end)));
         // Pieces of a certain length would begin elsewhere in each variant.
         if (cut - at >= (this.cache || isBeforeLong ? 1 : pieceLength)) {
           this.read(at, cut, []);
@@ -120,8 +125,12 @@ export function holdsDefinitions(text: string): boolean {
 }
 
 function isTooLongTogether(text: string, fences: readonly PelmFence[]): boolean {
-  const prose = fences.reduce((length, { start, end }) => length - (end - start), text.length);
-  return prose > mostWithDefinitions || (text.match(everyDefinition)?.length ?? 0) > mostDefinitions;
+  const prose = withoutFences(text, fences);
+  return (
+    prose.length > mostWithDefinitions ||
+    countLines(prose) > mostLinesWithDefinitions ||
+    (text.match(everyDefinition)?.length ?? 0) > mostDefinitions
+  );
 }
 
 /** Reads what stands between two blocks, or before the first. */

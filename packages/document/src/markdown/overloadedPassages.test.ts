@@ -16,6 +16,7 @@ test.each(Object.entries(hostileTexts))('%s stays source text, between prose tha
 
 test.each([
   ['a table of 6,000 rows', `| a | b |\n| - | - |${'\n| a cell | another |'.repeat(6000)}`],
+  ['a list of 2,000 short lines', Array(1000).fill('- a\n  - b').join('\n')],
   ['1,001 definitions', Array.from({ length: 1001 }, (_, index) => `[a${index}]: http://b`).join('\n')],
 ])('%s is kept as it stands', (_, text) => {
   const document = parseMarkdown(`Before\n\n${text}\n`);

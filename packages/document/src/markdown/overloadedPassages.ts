@@ -6,7 +6,7 @@ const mostDelimiters = 1000;
 const longestRun = 100;
 const deepestNesting = 32;
 
-const delimiters = /[*_~]+|[[\]<]/g;
+const delimiters = /[*_~`]+|[[\]<]/g;
 const containerMark = String.raw`(?:>|[-*+][ \t]|\d{1,9}[.)][ \t]|\[\^[^\]\s]+\]:)[ \t]*`;
 /** An item that only a list of so many levels, or code, indents as far; a level takes two columns, and a tab is four. */
 const deepItem = new RegExp(

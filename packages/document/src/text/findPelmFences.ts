@@ -169,3 +169,17 @@ export function scanDocument(text: string): DocumentLayout {
 export function findPelmFences(text: string): PelmFence[] {
   return scanDocument(text).fences;
 }
+
+/** What stands outside the blocks. */
+export function withoutFences(text: string, fences: readonly PelmFence[]): string {
+  let prose = '';
+  let at = 0;
+  for (const { start, end } of fences) {
+    prose += text.slice(at, start);
+    at = end;
+  }
+  return prose + text.slice(at);
+}
+
+/** Without the empty ones. */
+export const countLines = (text: string): number => text.match(/[^\n]+/g)?.length ?? 0;

@@ -1,5 +1,5 @@
 import type { BlockNode, DocumentJson } from '@pelmor/contract';
-import { findPelmFences, parseMarkdown } from '@pelmor/document';
+import { countLines, findPelmFences, parseMarkdown, withoutFences } from '@pelmor/document';
 import type { Schema } from '@tiptap/pm/model';
 
 /** Drawing the blocks of such a document would freeze the window for seconds. */
@@ -7,6 +7,7 @@ export class LongDocument extends Error {}
 
 const LONGEST_TEXT = 10_000_000;
 const LONGEST_PROSE = 400_000;
+const MOST_LINES_OF_PROSE = 6000;
 const MOST_BLOCKS = 5000;
 const MOST_ROWS = 4000;
 /** About 2,500 blocks, or 3,000 rows of a table. */
@@ -17,8 +18,9 @@ const LETTERS_OF_NODE = 20;
 /** Finds most long documents without the time that reading them takes. */
 function isLongText(text: string): boolean {
   const fences = findPelmFences(text);
-  const prose = fences.reduce((length, { start, end }) => length - (end - start), text.length);
-  if (text.length > LONGEST_TEXT || prose > LONGEST_PROSE || fences.length > MOST_BLOCKS) return true;
+  const prose = withoutFences(text, fences);
+  if (text.length > LONGEST_TEXT || prose.length > LONGEST_PROSE || fences.length > MOST_BLOCKS) return true;
+  if (countLines(prose) > MOST_LINES_OF_PROSE) return true;
   return (text.match(/^ *- row:/gm)?.length ?? 0) > MOST_ROWS;
 }
 
