@@ -20,6 +20,10 @@ test('scripts run around a request as in the command line, and none can hold the
         before('print("making")\npelmor.env.set("made", "py")', 'python') +
         after('pelmor.test("has the id", pelmor.response.json()["id"] == 7)\nnothing()', 'python'),
       'broken.pelm': get('never') + before('console.log("got here");\nJSON.parse("{")'),
+      'long.pelm':
+        get('long') +
+        after(`console.log('x'.repeat(5e6));
+          for (let i = 0; i < 3000; i++) pelmor.test('number ' + i, () => i !== 2500)`),
       'endless.pelm': `${get('never') + before('for (;;);')}Notes`,
     },
   });
@@ -65,6 +69,11 @@ test('scripts run around a request as in the command line, and none can hold the
   await results.getByText('got here').waitFor();
   await results.getByText(/Pre-request script error: .* \(line 2\)/).waitFor();
 
+  await send('long.pelm');
+  await results.getByText('number 2500').waitFor();
+  await results.getByText('2001 more').waitFor();
+  expect((await results.innerText()).length).toBeLessThan(600_000);
+
   const endless = await send('endless.pelm');
   const legacy = (body: string) =>
     page.evaluate(`__pelmor_shims__['@/core/request-engine/getRequestFromJson']
@@ -79,5 +88,5 @@ test('scripts run around a request as in the command line, and none can hold the
   await endless.text.getByText('typed meanwhile').waitFor();
   await results.getByText('The script took too long and was ended.').waitFor();
   expect(await endlessLegacy).toEqual(['{{a}}', expect.stringContaining('took too long')]);
-  expect(server.requests.map(({ target }) => target)).toEqual(['/js/js', '/py', '/py']);
+  expect(server.requests.map(({ target }) => target)).toEqual(['/js/js', '/py', '/py', '/long']);
 });

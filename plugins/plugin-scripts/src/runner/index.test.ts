@@ -65,6 +65,7 @@ test.each([
   ['javascript', 'if (1) {\n  a();', 'Pre-request script error: Unexpected end of input (line 2)'],
   ['javascript', 'setTimeout(() => late()); await new Promise(() => {})', 'late is not defined (line 1)'],
   ['javascript', 'process.exit(0)', 'The script ended too early'],
+  ['javascript', 'throw Error("a".repeat(99_999))', 'aaa…'],
   [
     'javascript',
     'pelmor.env.set("a", globalThis)',

@@ -104,6 +104,9 @@ function readScripts(blocks: PelmBlock[]): Script[] {
     .filter(({ text }) => text.trim() !== '');
 }
 
+/** Some scripts throw a whole response, and the notice of it would hold up the window. */
+const LONGEST_ERROR = 5000;
+
 async function run(
   { language, text }: Script,
   seen: { request: RequestState; response?: object },
@@ -115,6 +118,8 @@ async function run(
   const result = await host.execute(language, wrapper, { script: text, ...seen, environment, variables });
   if (result.error?.endsWith('exited with code null'))
     result.error = 'The script took too long and was ended.';
+  if (result.error && result.error.length > LONGEST_ERROR)
+    result.error = `${result.error.slice(0, LONGEST_ERROR)}…`;
   const changed = result.modifiedVariables ?? {};
   if (Object.keys(changed).length > 0) await host.saveVariables(changed);
   return result;

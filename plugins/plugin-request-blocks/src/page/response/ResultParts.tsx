@@ -4,11 +4,17 @@ import { Check, Terminal, X } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { Fold } from './Fold';
 
+/** A script may make tests in a loop, and thousands of rows would hold up the window. */
+const MOST_ROWS = 1000;
+
 function Results({ view, title }: { view: ReactNodeViewProps; title: string }): ReactNode {
   const entries: ReportEntry[] = Array.isArray(view.node.attrs.entries) ? view.node.attrs.entries : [];
   const tests = entries.filter(({ type }) => type === 'assertion');
   const passed = tests.filter((entry) => entry.passed).length;
   const hasFailure = entries.some((entry) => entry.passed === false);
+  const byFailure = (one: ReportEntry, other: ReportEntry) =>
+    Number(one.passed !== false) - Number(other.passed !== false);
+  const rows = entries.length > MOST_ROWS ? entries.toSorted(byFailure).slice(0, MOST_ROWS) : entries;
   const lines = `${entries.length} ${entries.length === 1 ? 'line' : 'lines'}`;
   const summary = tests.length > 0 ? `${passed} of ${tests.length} passed` : hasFailure ? 'Failed' : lines;
   return (
@@ -17,9 +23,12 @@ function Results({ view, title }: { view: ReactNodeViewProps; title: string }): 
       title={title}
       summary={<span className={hasFailure ? 'text-error' : undefined}>{summary}</span>}
     >
-      {entries.map((entry, index) => (
+      {rows.map((entry, index) => (
         <ResultRow key={index} {...entry} />
       ))}
+      {rows.length < entries.length && (
+        <ResultRow type="log" message={`${entries.length - rows.length} more`} />
+      )}
     </Fold>
   );
 }

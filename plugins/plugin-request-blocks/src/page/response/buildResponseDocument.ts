@@ -4,6 +4,8 @@ import { proposeFileName } from './body/proposeFileName';
 
 /** An assertion on the whole body has all of it as its actual value. */
 const LONGEST_ACTUAL = 300;
+/** Scripts may print megabytes, which take seconds to draw. The messages after so many letters are cut short. */
+const MOST_PRINTED = 500_000;
 
 export const describeFailure = ({ error, statusMessage, requestMeta }: PageResponse): string =>
   maskerOf(requestMeta?.credentialNames).urlsIn(error || statusMessage || 'Request failed');
@@ -106,20 +108,24 @@ export function readResults(
   hide: (text: string) => string,
 ): Record<string, ReportEntry[]> {
   const reported: ReportEntry[] = Array.isArray(metadata?.reportEntries) ? metadata.reportEntries : [];
-  const shorten = (value: unknown) => {
-    const text = hide(valueToText(value));
-    return text.length > LONGEST_ACTUAL ? `${text.slice(0, LONGEST_ACTUAL)}…` : text;
+  const shorten = (text: string, longest = LONGEST_ACTUAL) =>
+    text.length > longest ? `${text.slice(0, longest)}…` : text;
+  let left = MOST_PRINTED;
+  const readMessage = (message: string) => {
+    const text = shorten(hide(message), Math.max(left, LONGEST_ACTUAL));
+    left -= text.length;
+    return text;
   };
   const entries = reported.map(({ type, passed, operator, message, actual, expected }) => ({
     type,
     passed,
     operator,
-    message: hide(String(message)),
+    message: readMessage(String(message)),
     // Only a failure shows them.
-    ...(passed === false && actual !== undefined && { actual: shorten(actual) }),
-    ...(passed === false && expected !== undefined && { expected: shorten(expected) }),
+    ...(passed === false && actual !== undefined && { actual: shorten(hide(valueToText(actual))) }),
+    ...(passed === false && expected !== undefined && { expected: shorten(hide(valueToText(expected))) }),
   }));
-  const failure: ReportEntry[] = error ? [{ type: 'log', passed: false, message: hide(error) }] : [];
+  const failure: ReportEntry[] = error ? [{ type: 'log', passed: false, message: readMessage(error) }] : [];
   return {
     'assertion-results': entries.filter(({ operator }) => operator),
     'script-assertion-results': [
