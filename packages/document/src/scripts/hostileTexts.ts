@@ -34,6 +34,7 @@ export const longTexts: Readonly<Record<string, (scale: number) => string>> = {
   '20,000 unclosed blocks': (scale) => many(20_000 * scale, () => '```pelm\n---\n'),
   'a table of 50,000 headers': (scale) =>
     `${block(`type: headers-table\ncontent:\n  - type: table\n    rows:\n${many(50_000 * scale, (index) => `      - row: [X-Name-${index}, a value]\n`)}`)}\n`,
+  '20,000 merge conflicts': (scale) => many(20_000 * scale, () => '<<<<<<< a\nb\n=======\nc\n>>>>>>> d\n'),
   'a list of 16,000 quotes': (scale) => many(16_000 * scale, () => '- > a\n'),
   'a paragraph of 6 MB': (scale) => 'words '.repeat(1_000_000 * scale),
 };

@@ -48,21 +48,22 @@ function readStandardFence(text: string, start: number, bodyStart: number): Pelm
 
 /**
  * Reads the conflict that begins at a place, or tears the block that begins there, up to the end of the torn block. The
- * conflicts in it are taken off the list.
+ * conflicts in it are taken off the end of the list.
  */
 function readConflict(text: string, start: number, isInBlock: boolean, conflicts: Conflict[]): PelmFence {
   let end = start;
   let isOpen = isInBlock;
   do {
-    const conflict = conflicts.shift();
+    const conflict = conflicts.pop();
     end = conflict?.end ?? text.length;
+    isOpen = Boolean(conflict?.changesBlock.some((changes) => changes !== isOpen));
+    if (!isOpen) continue;
     const fence = text.indexOf('\n```', end) + 1;
     const closing = fence > 0 ? lineAt(text, fence).text : '';
     // A block that is still open goes on to a line of nothing but backticks.
-    isOpen =
-      /^`+[ \t]*$/.test(closing) && Boolean(conflict?.changesBlock.some((changes) => changes !== isOpen));
+    isOpen = /^`+[ \t]*$/.test(closing);
     if (isOpen) end = fence + closing.length;
-  } while (conflicts[0] && conflicts[0].start < end);
+  } while ((conflicts.at(-1)?.start ?? end) < end);
   return { start, body: text.slice(start, end), end, isConflict: true };
 }
 
@@ -117,7 +118,8 @@ export interface DocumentLayout {
 export function scanDocument(text: string): DocumentLayout {
   const fences: PelmFence[] = [];
   const cuts: number[] = [];
-  const conflicts = findConflicts(text);
+  // Taken from the end, since taking the first of thousands moves all others.
+  const conflicts = findConflicts(text).reverse();
   // Kinds of HTML that are opened and never closed: looking for their end again and again would take too long.
   const unclosed = new Set<string>();
   let isInList = false;
@@ -132,8 +134,8 @@ export function scanDocument(text: string): DocumentLayout {
     if (listItem.test(line.text)) isInList = true;
     if (isAfterBlank && unclosed.size === 0 && freshStart.test(line.text)) cuts.push(at);
     const isNested = /[^ ]/.test(lead) || lead.length > 3 || (isInList && lead !== '');
-    while (conflicts[0] && conflicts[0].start < at) conflicts.shift();
-    if (conflicts[0]?.start === at) {
+    while ((conflicts.at(-1)?.start ?? at) < at) conflicts.pop();
+    if (conflicts.at(-1)?.start === at) {
       fences.push(readConflict(text, at, false, conflicts));
       next = lineAt(text, fences.at(-1)?.end ?? next).end + 1;
       isInList = false;
@@ -141,7 +143,7 @@ export function scanDocument(text: string): DocumentLayout {
       const start = at + lead.length;
       if (lead === '' && fence === '```') {
         const block = readStandardFence(text, start, next);
-        const isTorn = conflicts[0] && conflicts[0].start < block.end;
+        const isTorn = (conflicts.at(-1)?.start ?? block.end) < block.end;
         fences.push(isTorn ? readConflict(text, start, true, conflicts) : block);
       } else {
         const region = readRegion(text, next, fence, false);
