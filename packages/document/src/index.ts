@@ -57,7 +57,7 @@ export { findBlockByUid, getSectionBlocksByUid, withoutLeadingSeparator } from '
 export type { BlockCache, LinkOptions, LinkProblem, ProjectFileReader } from './links/LinkExpander';
 export { linkedBlockKey, normalizeProjectPath } from './links/projectPath';
 export { sanitizePreviewDoc } from './links/sanitizePreviewDoc';
-export { type ParseCache, parseMarkdown } from './parseMarkdown';
+export { mostLinesOfPassage, type ParseCache, parseMarkdown } from './parseMarkdown';
 export {
   buildResponseBlock,
   type LocatedBlock,

@@ -34,13 +34,13 @@ const pieceLength = 4000;
 /** A longer list, table or paragraph would hold up its reader for a second, and is kept as it stands. */
 const longestPassage = 100_000;
 /** The time grows with the square of these. */
-const mostLines = 2000;
+export const mostLinesOfPassage = 2000;
 /** With definitions, the prose of a document is read in one piece. More of either would take seconds. */
 const mostWithDefinitions = 250_000;
 const mostLinesWithDefinitions = 5000;
 const mostDefinitions = 1000;
 
-const isLongPassage = (text: string) => text.length > longestPassage || countLines(text) > mostLines;
+const isLongPassage = (text: string) => text.length > longestPassage || countLines(text) > mostLinesOfPassage;
 
 /** For many variants of one text and one schema: what they have in common is read once, and gives the same nodes. */
 export type ParseCache = Map<string, BlockNode[] | undefined>;

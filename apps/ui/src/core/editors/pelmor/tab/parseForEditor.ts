@@ -1,5 +1,11 @@
 import type { BlockNode, DocumentJson } from '@pelmor/contract';
-import { countLines, findPelmFences, parseMarkdown, withoutFences } from '@pelmor/document';
+import {
+  countLines,
+  findPelmFences,
+  mostLinesOfPassage,
+  parseMarkdown,
+  withoutFences,
+} from '@pelmor/document';
 import type { Schema } from '@tiptap/pm/model';
 
 /** Drawing the blocks of such a document would freeze the window for seconds. */
@@ -27,9 +33,14 @@ function isLongText(text: string): boolean {
 const weightOf = ({ text = '', content = [] }: BlockNode): number =>
   content.reduce((sum, child) => sum + weightOf(child), 1 + text.length / LETTERS_OF_NODE);
 
+/** A list or table that was too long to read, and stands as source. Saving it from here would make a block of it. */
+const holdsLongPassage = ({ text = '', marks = [], content = [] }: BlockNode): boolean =>
+  (countLines(text) > mostLinesOfPassage && !marks.some(({ attrs }) => attrs?.isBlock || attrs?.isPassage)) ||
+  content.some(holdsLongPassage);
+
 export function parseForEditor(text: string, schema: Schema, allowsLong: boolean): DocumentJson {
   if (!allowsLong && isLongText(text)) throw new LongDocument();
   const json = parseMarkdown(text, schema);
-  if (!allowsLong && weightOf(json) > MOST_NODES) throw new LongDocument();
+  if (!allowsLong && (weightOf(json) > MOST_NODES || holdsLongPassage(json))) throw new LongDocument();
   return json;
 }
