@@ -270,6 +270,10 @@ test('a run sends no file to which a relative path leads outside, and names thos
   expect(server.requests.map(({ body }) => String(body))).toEqual(['mine']);
   const report = await pelmor(project, 'run', 'p/b.pelm');
   expect(report.stdout).toContain(`sent from outside the project: ${other.path('key.txt')}`);
+  // Without a project, all that lies below the working folder could be taken.
+  await project.write('downloaded.pelm', put('key'));
+  const downloaded = await pelmor(project, 'run', 'downloaded.pelm');
+  expect(downloaded.stdout).toContain(`sent from outside the project: ${project.path('key')}`);
 });
 
 test('a request that is not sent fails, and so does one whose linked block is unreadable', async () => {

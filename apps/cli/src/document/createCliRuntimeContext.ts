@@ -1,3 +1,4 @@
+import { isAbsolute, resolve } from 'node:path';
 import type { KeyValueRow, PelmBlock, RequestState, SecureRequestReply } from '@pelmor/contract';
 import {
   applyRuntimeCaptures,
@@ -114,12 +115,18 @@ export async function cliSendSecure(
     signal?.throwIfAborted();
     const { scriptVariables } = request.metadata ?? {};
     const sources = { environment: env, runtimeVariables: runtimeVars, scriptVariables };
+    const readFile = requestFileReader(projectRoot ?? process.cwd(), (file) => {
+      onOutsideFile?.(file);
+      return true;
+    });
     const result = await sendSecureRequest(request, {
       replaceVar: (text, isJson) => replaceReferences(text, sources, isJson),
-      readFile: requestFileReader(projectRoot ?? process.cwd(), (file) => {
-        onOutsideFile?.(file);
-        return true;
-      }),
+      async readFile(path) {
+        const content = await readFile(path);
+        // Without a project, a stranger's document reaches all that lies below the working folder.
+        if (!projectRoot && !isAbsolute(path)) onOutsideFile?.(resolve(path));
+        return content;
+      },
       keepConnections,
       signal: closesOnAbort ? signal : undefined,
       followRedirects: request.metadata?.follow_redirects,
