@@ -42,7 +42,10 @@ export default async function measure() {
     }
     for (let env = 1; env < 10; env += 1) {
       switches.push(
-        await time(`find('nav [aria-label="env${env}"]').click()`, `${firstValue} === 'value ${env} 0'`),
+        await time(
+          `[...document.querySelectorAll('nav [data-environment]')].find(({ firstChild }) => firstChild.textContent === 'env${env}').click()`,
+          `${firstValue} === 'value ${env} 0'`,
+        ),
       );
     }
     for (const [label, times] of [
