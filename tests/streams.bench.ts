@@ -66,7 +66,7 @@ export default async function measure() {
 
     await page.evaluate(`${LIST}.scrollTop = 1e9; ${TAKE_LONGEST_TASK}`);
     socket.send(JSON.stringify(Array.from({ length: 100_000 }, (_, id) => ({ id, name: 'x'.repeat(30) }))));
-    await page.getByRole('option', { name: ' MB' }).waitFor();
+    await page.getByRole('option', { name: '[{"id":0' }).waitFor();
     const whileReceived = await page.evaluate<number>(TAKE_LONGEST_TASK);
     const shown = await page.evaluate<number>(SELECT_LAST);
     await wait(2000);
