@@ -192,6 +192,7 @@ test.each([
   ],
   ['if (a)\r\n  b', codeEditorHtml, 'paragraph("if (a)\\n  b")'],
   ['# a\ndef b(*c):\n  d *= 2\n\n# *e*', '', 'paragraph("# a\\ndef b(*c):\\n  d *= 2\\n\\n# *e*")'],
+  ['a    b\n---  ---\n1  **c**', '', 'paragraph("a    b\\n---  ---\\n1  **c**")'],
   ['# a\ndef __init__: **b**', codeEditorHtml, 'paragraph("# a\\ndef __init__: **b**")'],
   ['# a\n- b', '<pre><code># a<br><br><div>- b</div></code></pre>', 'codeBlock, paragraph'],
   ['# a\n\n  - b\n- c', codeRows, 'codeBlock, paragraph'],
@@ -227,6 +228,17 @@ test('each block of a long paste gets an id, and the cursor stays behind the las
   expect(await document.evaluate(`[${uids}, doc.lastChild.textContent]`)).toEqual([60, 'line 59x']);
   await document.press('Control+z', 'Control+z');
   expect(await document.evaluate('doc.toString()')).toBe('doc(paragraph)');
+});
+
+test('code below a bold line stays plain', async () => {
+  const document = await open('paste.pelm');
+  await document.press('Control+b');
+  await document.type('a');
+  await document.press('Enter');
+  await document.paste('if (b)\n  c');
+  expect(await document.evaluate('doc.toString()')).toBe(
+    'doc(paragraph(bold("a")), paragraph("if (b)\\n  c"))',
+  );
 });
 
 test('code keeps its lines from a web page, and lists and tables keep theirs for other programs', async () => {

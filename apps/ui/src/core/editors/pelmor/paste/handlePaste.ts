@@ -22,16 +22,19 @@ import {
   hasSemanticHtml,
   isCodeEditorHtml,
   isCodeOfPage,
+  isCodeOrOutput,
   isDocument,
   isHtml,
-  isIndentedCode,
   isValidMarkdown,
 } from './pastedTexts';
 import { pasteOrchestrator } from './pasteOrchestrator';
 
 function insertText(view: EditorView, text: string): true {
   leaveSelectedBlock(view);
-  if (text) view.dispatch(view.state.tr.insertText(text).scrollIntoView());
+  const { schema, tr } = view.state;
+  // A word takes the emphasis around it. Code below a bold line must not.
+  const inheritsMarks = !text.includes('\n');
+  if (text) view.dispatch(tr.replaceSelectionWith(schema.text(text), inheritsMarks).scrollIntoView());
   return true;
 }
 
@@ -117,5 +120,5 @@ export function handlePaste(view: EditorView, clipboard: DataTransfer): boolean 
   if (!isCodeOfPage(html) && isValidMarkdown(text)) return pasteMarkdown(view, text);
   if (isHtml(html) && !hasSemanticHtml(html)) return insertText(view, text);
   if (replaceAddress(view, text)) return true;
-  return !html && isIndentedCode(text) ? insertText(view, text) : leaveSelectedBlock(view);
+  return !html && isCodeOrOutput(text) ? insertText(view, text) : leaveSelectedBlock(view);
 }

@@ -40,15 +40,17 @@ function holds(line: string, ...signs: RegExp[]): boolean {
 /** Programs indent below any line, markdown only below the items of lists. */
 const INDENTED_CODE = /^([ \t]*)(?![ \t]|(?:[*+-]|\d+[.)])\s|[<>[])\S.*\n\1[ \t]+(?!(?:[*+-]|\d+[.)])\s)\S/m;
 
-/** Most code editors copy plain text. */
-export const isIndentedCode = (text: string): boolean => INDENTED_CODE.test(text);
+/** `curl -v` and `diff` mark lines with `<` and `>`, which would become quotes. Other programs print tables. */
+const OUTPUT = /^< |^-{2,}[ +]+-{2,}/m;
+
+/** Programs, and what they print. Most code editors copy plain text, as terminals do. */
+export const isCodeOrOutput = (text: string): boolean => OUTPUT.test(text) || INDENTED_CODE.test(text);
 
 /** A table or a closed fence is markdown; anything else needs two signs of it. */
 export function isValidMarkdown(text: string): boolean {
   if (/^\|.+\|$/m.test(text) && /^\|[|\t :-]+\|$/m.test(text)) return true;
   if (hasFence(text, /^```/m)) return true;
-  // `curl -v` and `diff` mark lines with `<` and `>`, which would become quotes. Other programs print tables.
-  if (/^< |^-{2,}[ +]+-{2,}/m.test(text) || isIndentedCode(text)) return false;
+  if (isCodeOrOutput(text)) return false;
   // The underscores of `snake_case` and `__init__` belong to names.
   const lines = text.replace(/\b__\w+__\b|(?<=[^\W_])_+(?=[^\W_])/g, '').split('\n');
   const inALine = (...signs: RegExp[]) => lines.some((line) => holds(line, ...signs));
