@@ -52,9 +52,14 @@ test('each document has the response panel as it was left there', async () => {
   await button('Toggle response panel').click();
   expect(await isOpen()).toBe('true');
   await application.open('users.md');
-  await vi.waitFor(async () => expect(await isOpen()).toBe('false'), 10_000);
+  for (const place of ['bottom', 'right']) {
+    await vi.waitFor(async () => expect(await isOpen()).toBe('false'), 10_000);
+    await show('orders.md');
+    await vi.waitFor(async () => expect(await isOpen()).toBe('true'), 10_000);
+    await button(`Move to ${place}`).click();
+    await show('users.md');
+  }
   await show('orders.md');
-  await vi.waitFor(async () => expect(await isOpen()).toBe('true'), 10_000);
 });
 
 test('an editor keeps its history while the response panel moves', async () => {

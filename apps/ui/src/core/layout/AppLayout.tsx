@@ -4,7 +4,7 @@ import { bridge } from '../bridge';
 import { cacheKeys } from '../cache/cacheKeys';
 import { useAutoSave } from '../drafts/useAutoSave';
 import { showLeftPanel, toggleLeftPanel, useIsLeftPanelShown, useIsNarrowWindow } from '../panels/leftPanel';
-import { useResponsePanelPosition } from '../panels/responsePanelPosition';
+import { useIsResponsePanelOpen, useIsTerminalPanelOpen } from '../panels/responsePanelPosition';
 import { SplitPanel } from '../panels/SplitPanel';
 import { usePanelStore } from '../panels/usePanelStore';
 import { SidebarPanelHeader } from '../sidebar/SidebarPanelHeader';
@@ -36,10 +36,11 @@ function PanelsFollowTabs(): ReactNode {
 /** The whole window. */
 export function AppLayout(): ReactNode {
   const { data: version = '' } = useQuery({ ...versionQuery, refetchInterval: false });
-  const { closeLeftPanel, bottomPanelOpen, rightPanelOpen, bottomActiveView } = usePanelStore();
+  const { closeLeftPanel } = usePanelStore.getState();
   const isLeftShown = useIsLeftPanelShown();
   const isNarrow = useIsNarrowWindow();
-  const { position } = useResponsePanelPosition();
+  const isTerminalShown = useIsTerminalPanelOpen();
+  const isResponseShown = useIsResponsePanelOpen();
   const tabsAtSide = useSidebarTabsPositionStore((store) => store.position) === 'side';
   useAutoSave();
   const leftPanel = { collapsed: !isLeftShown, toggle: toggleLeftPanel };
@@ -85,10 +86,8 @@ export function AppLayout(): ReactNode {
       </div>
       <StatusBar
         isLeftCollapsed={!isLeftShown}
-        isBottomCollapsed={!(bottomPanelOpen && (position === 'right' || bottomActiveView === 'terminal'))}
-        isRightCollapsed={
-          !(position === 'right' ? rightPanelOpen : bottomPanelOpen && bottomActiveView === 'sidebar')
-        }
+        isBottomCollapsed={!isTerminalShown}
+        isRightCollapsed={!isResponseShown}
         toggleLeft={toggleLeftPanel}
         toggleBottom={() => void toggleTerminal()}
         toggleRight={toggleResponsePanel}

@@ -2,7 +2,12 @@ import { cachedPanelTabs, type PanelTabList } from '../cache/cachedTabs';
 import { cacheKeys } from '../cache/cacheKeys';
 import { getQueryClient } from '../cache/queryClient';
 import { focusTabContent } from '../focus/useTabFocusStore';
-import { getResponsePanelPosition } from '../panels/responsePanelPosition';
+import {
+  getResponsePanelPosition,
+  isResponsePanelOpen,
+  isTerminalPanelOpen,
+  setResponsePanelOpen,
+} from '../panels/responsePanelPosition';
 import { usePanelStore } from '../panels/usePanelStore';
 import { newTerminalTab } from '../tabs/panelTabs';
 import { showTabOf } from '../tabs/tabActions';
@@ -21,8 +26,7 @@ export async function showBottomPanel(): Promise<void> {
 /** Opens the bottom panel on its terminals, making one when there is none, or closes it. */
 export async function toggleTerminal(): Promise<void> {
   const panels = usePanelStore.getState();
-  const showsTerminal = getResponsePanelPosition() === 'right' || panels.bottomActiveView === 'terminal';
-  if (panels.bottomPanelOpen && showsTerminal) {
+  if (isTerminalPanelOpen()) {
     panels.setBottomOpenedByTerminal(false);
     panels.closeBottomPanel();
     return;
@@ -45,18 +49,4 @@ export async function showTerminalView(): Promise<void> {
   else await newTerminalTab('bottom');
 }
 
-/** Shows or hides the responses, wherever they sit. */
-export function toggleResponsePanel(): void {
-  const panels = usePanelStore.getState();
-  if (getResponsePanelPosition() === 'right') {
-    if (panels.rightPanelOpen) panels.closeRightPanel();
-    else panels.openRightPanel();
-    return;
-  }
-  if (panels.bottomPanelOpen && panels.bottomActiveView === 'sidebar') {
-    panels.closeBottomPanel();
-    return;
-  }
-  panels.setBottomActiveView('sidebar');
-  panels.openBottomPanel();
-}
+export const toggleResponsePanel = (): void => setResponsePanelOpen(!isResponsePanelOpen());

@@ -1,6 +1,7 @@
 import { useEffect, useRef } from 'react';
 import { cachedPanelTabs } from '../cache/cachedTabs';
 import { focusTabContent } from '../focus/useTabFocusStore';
+import { isTerminalPanelOpen, useIsTerminalPanelOpen } from '../panels/responsePanelPosition';
 import { usePanelStore } from '../panels/usePanelStore';
 import { useAppState } from '../project/useAppState';
 import { readStoredJson, writeStored } from '../storage';
@@ -8,11 +9,11 @@ import { usePanelTabs } from '../tabs/usePanelTabs';
 
 const storageKey = (project: string) => `pelmor:bottom-panel-open:${project}`;
 
-/** Opens the bottom panel of a project as it was left, or when it has a tab to show. */
+/** Opens the terminals of a project as they were left, or when it has one to show. */
 export function useBottomPanelPerProject(): void {
   const { data: appState } = useAppState();
   const { data: tabs, isFetching } = usePanelTabs('bottom');
-  const isOpen = usePanelStore((store) => store.bottomPanelOpen);
+  const isOpen = useIsTerminalPanelOpen();
   const project = appState?.activeDirectory ?? null;
   /** The project whose state the panel shows; until then, its present state isn't the project's. */
   const restored = useRef<string | null | undefined>(undefined);
@@ -20,9 +21,11 @@ export function useBottomPanelPerProject(): void {
   useEffect(() => {
     if (!tabs || isFetching || restored.current === project) return;
     restored.current = project;
-    const stored = project && readStoredJson(storageKey(project));
-    const wanted = typeof stored === 'boolean' ? stored : tabs.activeTabId !== null;
-    usePanelStore.setState({ bottomPanelOpen: wanted });
+    const wasClosed = project !== null && readStoredJson(storageKey(project)) === false;
+    const wanted = tabs.activeTabId !== null && !wasClosed;
+    // What else the bottom panel shows follows the tabs.
+    if (wanted) usePanelStore.setState({ bottomPanelOpen: true, bottomActiveView: 'terminal' });
+    else if (isTerminalPanelOpen()) usePanelStore.getState().closeBottomPanel();
     // Unasked, it leaves the keyboard to a document.
     if (wanted && !cachedPanelTabs('main').activeTabId) focusTabContent(tabs.activeTabId);
   }, [project, tabs, isFetching]);

@@ -1,10 +1,10 @@
 import { useEffect, useLayoutEffect, useRef } from 'react';
 import { restorePanelStateOfTab, savePanelStateForTab } from '../panels/panelStates';
-import { usePanelStore } from '../panels/usePanelStore';
+import { useIsResponsePanelOpen } from '../panels/responsePanelPosition';
 import { useSidebarTabs } from '../sidebar/useSidebarTabs';
 import { useActiveTab } from '../tabs/usePanelTabs';
 
-/** Each tab of the main panel has the right panel as it was left there. */
+/** Each tab of the main panel has the response panel as it was left there. */
 export function useRightPanelPerTab(): void {
   const tab = useActiveTab('main');
   const shown = useRef<string | null>(null);
@@ -17,7 +17,7 @@ export function useRightPanelPerTab(): void {
   }, [id, type]);
 
   // The window may go at any time, and the tab is not left then.
-  const isOpen = usePanelStore((store) => store.rightPanelOpen);
+  const isOpen = useIsResponsePanelOpen();
   const sidebarTabId = useSidebarTabs('right').data?.activeTabId;
   // biome-ignore lint/correctness/useExhaustiveDependencies: these two are what is saved.
   useEffect(() => {

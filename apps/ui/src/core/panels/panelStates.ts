@@ -3,9 +3,14 @@ import { cacheKeys } from '../cache/cacheKeys';
 import { getQueryClient } from '../cache/queryClient';
 import { activateSidebarTab } from '../sidebar/useSidebarTabs';
 import { readStoredJson, writeStored } from '../storage';
-import { usePanelStore } from './usePanelStore';
+import {
+  getResponsePanelPosition,
+  isResponsePanelOpen,
+  isTerminalPanelOpen,
+  setResponsePanelOpen,
+} from './responsePanelPosition';
 
-/** How the right panel looked when a tab was left. */
+/** How the response panel looked when a tab was left. */
 export interface PanelTabViewState {
   tabId: string;
   rightPanelOpen: boolean;
@@ -31,14 +36,14 @@ export function forgetPanelStateOfTab(tabId: string): void {
 export function savePanelStateForTab(tabId: string): void {
   const state: PanelTabViewState = {
     tabId,
-    rightPanelOpen: usePanelStore.getState().rightPanelOpen,
+    rightPanelOpen: isResponsePanelOpen(),
     activeSidebarTabId: cachedSidebar('right')?.activeTabId ?? undefined,
   };
   const others = readStates().filter((other) => other.tabId !== tabId);
   writeStored(STORAGE_KEY, JSON.stringify([...others, state]));
 }
 
-/** Brings the right panel back as it was for this tab. */
+/** Brings the response panel back as it was for this tab. */
 export function restorePanelStateOfTab({ id, type }: { id: string; type: string }): void {
   const state = type === 'settings' ? undefined : readStates().find(({ tabId }) => tabId === id);
   const sidebar = cachedSidebar('right');
@@ -46,7 +51,8 @@ export function restorePanelStateOfTab({ id, type }: { id: string; type: string 
   // Other screens have no response, but the user may work in another view there, such as the git panel.
   if (!state && type !== 'settings' && type !== 'document' && view?.type !== 'responsePanel') return;
   const isOpen = state?.rightPanelOpen ?? false;
-  if (usePanelStore.getState().rightPanelOpen !== isOpen) usePanelStore.setState({ rightPanelOpen: isOpen });
+  // At the bottom, responses take the place of the terminals, where the user may be at work.
+  if (getResponsePanelPosition() === 'right' || !isTerminalPanelOpen()) setResponsePanelOpen(isOpen);
   const tabId = state?.activeSidebarTabId;
   if (tabId && sidebar?.activeTabId !== tabId && sidebar?.tabs.some((tab) => tab.id === tabId)) {
     void activateSidebarTab({ sidebarId: 'right', tabId });

@@ -14,6 +14,31 @@ export const getResponsePanelPosition = (): ResponsePanelPosition =>
   getQueryClient().getQueryData<ResponsePanelPosition>(cacheKeys.responsePanelPosition()) ??
   readStoredResponsePanelPosition();
 
+type Panels = ReturnType<typeof usePanelStore.getState>;
+
+const showsResponses = (panels: Panels, position: ResponsePanelPosition): boolean =>
+  position === 'right'
+    ? panels.rightPanelOpen
+    : panels.bottomPanelOpen && panels.bottomActiveView === 'sidebar';
+
+/** While the responses sit at the bottom, one of the two shows there. */
+const showsTerminals = (panels: Panels, position: ResponsePanelPosition): boolean =>
+  panels.bottomPanelOpen && (position === 'right' || panels.bottomActiveView === 'terminal');
+
+export const isResponsePanelOpen = (): boolean =>
+  showsResponses(usePanelStore.getState(), getResponsePanelPosition());
+
+export const isTerminalPanelOpen = (): boolean =>
+  showsTerminals(usePanelStore.getState(), getResponsePanelPosition());
+
+/** Shows or hides the responses, wherever they sit. */
+export function setResponsePanelOpen(isOpen: boolean): void {
+  // Opening an open panel would draw the whole work area again, at every request.
+  if (isResponsePanelOpen() === isOpen) return;
+  if (getResponsePanelPosition() === 'right') usePanelStore.setState({ rightPanelOpen: isOpen });
+  else usePanelStore.setState({ bottomPanelOpen: isOpen, bottomActiveView: 'sidebar' });
+}
+
 export function setResponsePanelPosition(position: ResponsePanelPosition): void {
   const previous = getResponsePanelPosition();
   writeStored(STORAGE_KEY, position);
@@ -44,4 +69,14 @@ export function useResponsePanelPosition() {
     refetchInterval: false,
   });
   return { position, setPosition: setResponsePanelPosition, togglePosition: toggleResponsePanelPosition };
+}
+
+export function useIsResponsePanelOpen(): boolean {
+  const { position } = useResponsePanelPosition();
+  return usePanelStore((panels) => showsResponses(panels, position));
+}
+
+export function useIsTerminalPanelOpen(): boolean {
+  const { position } = useResponsePanelPosition();
+  return usePanelStore((panels) => showsTerminals(panels, position));
 }

@@ -3,8 +3,8 @@ import { type RefObject, useEffect, useState } from 'react';
 import { type StepId, stepById } from '../getting-started/gettingStartedSteps';
 import { useGettingStartedStore } from '../getting-started/useGettingStartedStore';
 import { openExtensionBrowser } from '../panels/openExtensionBrowser';
+import { setResponsePanelOpen } from '../panels/responsePanelPosition';
 import { showLeftView } from '../panels/showLeftView';
-import { usePanelStore } from '../panels/usePanelStore';
 import { PLUGIN_ACTIONS, type Placement, placeTourTip } from './placeTourTip';
 
 const MEASURE_EVERY_MS = 300;
@@ -23,7 +23,7 @@ function focusEnd(editor: Editor, id: StepId): void {
 async function prepareTourTarget(id: StepId, editor: Editor | null, isEnvEditorOpen: boolean): Promise<void> {
   const { target } = stepById(id);
   useGettingStartedStore.getState().setExpanded(target === 'card');
-  if (target === 'envEditor' && isEnvEditorOpen) usePanelStore.getState().closeRightPanel();
+  if (target === 'envEditor' && isEnvEditorOpen) setResponsePanelOpen(false);
   else if (editor) focusEnd(editor, id);
   else if (target === 'sidebar') await showLeftView('gitSourceControl');
   else if (target === 'plugins' || (target === 'pluginActions' && !document.querySelector(PLUGIN_ACTIONS)))

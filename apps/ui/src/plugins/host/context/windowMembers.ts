@@ -7,7 +7,7 @@ import { draftOf } from '../../../core/drafts/openTexts';
 import { Tip } from '../../../core/elements/Tip';
 import { nextTask } from '../../../core/helpers/nextTask';
 import { extensionLogger } from '../../../core/log/Logger';
-import { getResponsePanelPosition } from '../../../core/panels/responsePanelPosition';
+import { getResponsePanelPosition, setResponsePanelOpen } from '../../../core/panels/responsePanelPosition';
 import { usePanelStore } from '../../../core/panels/usePanelStore';
 import { activateSidebarTab, fetchSidebarTabs } from '../../../core/sidebar/useSidebarTabs';
 import { themeClassTokens } from '../../../core/theme/themeClassTokens';
@@ -170,7 +170,7 @@ async function openRightSidebarTab(key: string, fallsBack = false): Promise<void
     tabs.find(({ meta }) => meta?.customTabKey === key) ??
     tabs.find(({ type }) => fallsBack && type === 'responsePanel');
   if (!tab) return;
-  panels().openRightPanel();
+  setResponsePanelOpen(true);
   await activateSidebarTab({ sidebarId: 'right', tabId: tab.id });
 }
 
