@@ -108,6 +108,7 @@ test.each([
 test.each([
   ['api.shop.test', 'shop'],
   ['localhost:3000', 'localhost-3000'],
+  ['127.0.0.1:3000', '127.0.0.1-3000'],
   ['My API.postman_collection.json', 'my-api'],
   ['pets.yaml', 'pets'],
   ['...json', 'imported-api'],

@@ -1,13 +1,15 @@
 import { bridge } from '../bridge';
 import { showProject } from '../panels/showProject';
 
+const IP_ADDRESS = /^\d+(\.\d+){3}(:\d+)?$/;
 const HOST = /^[a-z\d-]+(\.[a-z\d-]+)+$/i;
 const EXPORT_SUFFIX = /[._-](postman_collection|postman_environment|insomnia|bruno|openapi|swagger)$/i;
 
 /** A folder's name from a host or a file's name. */
 export function projectNameFromSource(text: string): string {
   const isHost = HOST.test(text) && !/\.(json|ya?ml|har)$/i.test(text);
-  const stem = isHost ? (text.split('.').at(-2) ?? '') : text.replace(/\.[^.]*$/, '');
+  const hostOrFile = isHost ? (text.split('.').at(-2) ?? '') : text.replace(/\.[^.]*$/, '');
+  const stem = IP_ADDRESS.test(text) ? text : hostOrFile;
   const name = stem
     .replace(EXPORT_SUFFIX, '')
     .toLowerCase()
