@@ -56,6 +56,7 @@ export class FolderList {
     if (rest > 0) rows.push(drawNote(`${rest} more. Type a path to reach them.`));
     if (rows.length === 0) rows.push(drawNote('Nothing to choose in here.'));
     this.root.replaceChildren(...rows);
+    this.root.removeAttribute('aria-activedescendant');
     this.root.scrollTop = 0;
     this.options.onSelect(this.selected);
   }
@@ -70,6 +71,7 @@ export class FolderList {
       'div',
       {
         className: entry.isFolder ? 'row folder' : 'row',
+        id: `file-${index}`,
         role: 'option',
         ariaSelected: 'false',
         title: entry.name,
@@ -113,6 +115,7 @@ export class FolderList {
       row.ariaSelected = String(this.selection.has(entry));
       row.classList.toggle('active', index === this.active);
     });
+    this.root.setAttribute('aria-activedescendant', `file-${this.active}`);
     this.options.onSelect(this.selected);
   }
 
