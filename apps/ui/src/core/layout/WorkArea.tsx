@@ -5,7 +5,12 @@ import { IconButton } from '../elements/Button';
 import { classes } from '../elements/classes';
 import { KeyCombo } from '../elements/KeyCombo';
 import { Tip } from '../elements/Tip';
-import { setResponsePanelPosition, useResponsePanelPosition } from '../panels/responsePanelPosition';
+import { focusOnceShown } from '../focus/focusOnceShown';
+import {
+  type ResponsePanelPosition,
+  setResponsePanelPosition,
+  useResponsePanelPosition,
+} from '../panels/responsePanelPosition';
 import { SplitPanel } from '../panels/SplitPanel';
 import { BOTTOM_PANEL_MIN_PX, RIGHT_PANEL_MIN_PX, useMinSizePercent } from '../panels/useMinSizePercent';
 import { usePanelStore } from '../panels/usePanelStore';
@@ -91,6 +96,27 @@ function TerminalList(): ReactNode {
   );
 }
 
+function MoveResponses({ to }: { to: ResponsePanelPosition }): ReactNode {
+  const label = `Move to ${to}`;
+  const move = () => {
+    setResponsePanelPosition(to);
+    // The panel is drawn anew there, and the keyboard goes with it.
+    focusOnceShown(() => document.querySelector<HTMLElement>(`[data-moves-from=${to}]`));
+  };
+  return (
+    <Tip label={label} align="end">
+      <IconButton
+        label={label}
+        data-moves-from={to === 'right' ? 'bottom' : 'right'}
+        className="mr-1 ml-auto"
+        onClick={move}
+      >
+        <ArrowRightToLine size={14} className={classes(to === 'bottom' && 'rotate-90')} />
+      </IconButton>
+    </Tip>
+  );
+}
+
 /** The bottom panel while the response panel sits on the right: terminals alone. */
 function TerminalPanel(): ReactNode {
   return (
@@ -123,15 +149,7 @@ function SharedBottomPanel(): ReactNode {
             <SquareTerminal size={14} />
           </IconButton>
         </Tip>
-        <Tip label="Move to right" align="end">
-          <IconButton
-            label="Move to right"
-            className="mr-1 ml-auto"
-            onClick={() => setResponsePanelPosition('right')}
-          >
-            <ArrowRightToLine size={14} />
-          </IconButton>
-        </Tip>
+        <MoveResponses to="right" />
       </div>
       <div className="min-h-0 flex-1" hidden={view !== 'sidebar'}>
         <SidebarViews side="right" />
@@ -152,15 +170,7 @@ function RightPanel(): ReactNode {
     <aside aria-label="Response panel" className="flex h-full flex-col bg-panel">
       <div className="flex h-8 items-center border-b border-border">
         <SidebarTabBar side="right" />
-        <Tip label="Move to bottom" align="end">
-          <IconButton
-            label="Move to bottom"
-            className="mr-1 ml-auto"
-            onClick={() => setResponsePanelPosition('bottom')}
-          >
-            <ArrowRightToLine size={14} className="rotate-90" />
-          </IconButton>
-        </Tip>
+        <MoveResponses to="bottom" />
       </div>
       <div className="min-h-0 flex-1">
         <SidebarViews side="right" />

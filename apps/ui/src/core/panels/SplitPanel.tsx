@@ -127,6 +127,8 @@ export function SplitPanel({
     <Group
       id={id}
       orientation={orientation}
+      // The line at the edge is a pixel too wide, and the focus would scroll all panels there.
+      style={{ overflow: 'clip' }}
       onLayoutChanged={(layout, { isUserInteraction }) => {
         const size = layout[panelId];
         if (!isUserInteraction || size === undefined) return;
