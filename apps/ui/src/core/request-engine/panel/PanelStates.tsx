@@ -17,6 +17,17 @@ export const Executing = (): ReactNode => (
   </div>
 );
 
+/** Covers the status of the last response, which no longer holds, and leaves the rest in sight. */
+export const ExecutingAnew = (): ReactNode => (
+  <div
+    role="status"
+    className="pointer-events-none absolute inset-x-0 top-1 mx-auto flex h-7 w-fit items-center gap-2 rounded-md border border-border bg-panel px-3 text-text-muted shadow-lg"
+  >
+    <LoaderCircle size={14} className="animate-spin text-accent" />
+    Executing request...
+  </div>
+);
+
 export const EmptyHint = (): ReactNode => (
   <p className="m-auto max-w-64 text-center leading-6 text-text-muted">
     Press{' '}

@@ -4,7 +4,7 @@ import { InResponsePanelContext } from '../../editors/pelmor/code/InResponsePane
 import { useActiveTab, usePanelTabs } from '../../tabs/usePanelTabs';
 import { hasAnyResponse, sortedResponses, useResponseStore } from '../stores/responseStore';
 import { LateResponseFindBar, LateTabResponsesView } from './lateViews';
-import { Dot, EmptyHint, ErrorScreen, Executing, failureState } from './PanelStates';
+import { Dot, EmptyHint, ErrorScreen, Executing, ExecutingAnew, failureState } from './PanelStates';
 import { usePluginResponseSections, useSavedResponse, useTabResponses } from './panelHooks';
 
 /** Each holds editors. */
@@ -98,14 +98,7 @@ export default function ResponsePanel(): ReactNode {
               />
             ))}
           </div>
-          {isLoading && showsContent && (
-            <div
-              role="status"
-              className="pointer-events-none absolute inset-0 m-auto size-fit rounded-md border border-border bg-panel px-5 py-4 shadow-lg"
-            >
-              <Executing />
-            </div>
-          )}
+          {isLoading && showsContent && <ExecutingAnew />}
           {!showsContent && (
             <div className="absolute inset-0 flex overflow-y-auto p-6">
               {isLoading ? (

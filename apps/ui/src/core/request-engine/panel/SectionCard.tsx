@@ -3,6 +3,7 @@ import { ChevronsDown, ChevronsUp, Search } from 'lucide-react';
 import { type ReactNode, type RefObject, useRef } from 'react';
 import { getSectionBandColor, getSectionColor } from '../../editors/pelmor/sections/sectionColors';
 import { NearViewport } from '../../editors/pelmor/views/NearViewport';
+import { classes } from '../../elements/classes';
 import { useLiveStatuses } from '../followSection';
 import type { SectionResponse } from '../stores/responseStore';
 import { Age, CardButton, CardFrame, FIND_LABEL, type Fold, UrlTooltip } from './cardParts';
@@ -65,19 +66,28 @@ interface StatusLineProps {
   summary: Summary;
   label?: string;
   colorIndex: number;
+  /** Where it is narrow, the label tells it from the others, and the time goes first. */
+  isOneOfSeveral?: boolean;
   showsProblem?: boolean;
 }
 
 /** When it is narrow, the label is cut first, then the time. */
-const StatusLine = ({ summary, label, colorIndex, showsProblem }: StatusLineProps) => (
+const StatusLine = ({ summary, label, colorIndex, isOneOfSeveral, showsProblem }: StatusLineProps) => (
   <UrlTooltip url={summary.url}>
     <Dot color={summary.live ? TONES[summary.live.tone] : statusColor(summary.statusCode)} />
     <span className="whole-parts items-center gap-x-2 leading-5">
-      <span className="max-w-full truncate font-semibold">
+      <span
+        className={classes(
+          'truncate font-semibold',
+          isOneOfSeveral ? 'max-w-[calc(100%-4.5rem)]' : 'max-w-full',
+        )}
+      >
         {summary.live?.text ?? [summary.statusCode, summary.statusMessage].filter(Boolean).join(' ')}
       </span>
       {typeof summary.elapsedTime === 'number' && (
-        <span className="text-sm text-text-muted">{formatElapsed(summary.elapsedTime)}</span>
+        <span className={classes('text-sm text-text-muted', isOneOfSeveral && '@max-[340px]:order-last')}>
+          {formatElapsed(summary.elapsedTime)}
+        </span>
       )}
       {label && <SectionLabel label={label} colorIndex={colorIndex} />}
     </span>
@@ -155,6 +165,7 @@ export function SectionCard(card: CardProps & Entry & { fold: Fold; showJump: bo
             summary={summary}
             label={label || 'Request'}
             colorIndex={colorIndex}
+            isOneOfSeveral
             showsProblem={!fold.isOpen}
           />
         ) : (
