@@ -58,7 +58,7 @@ export function StreamView({
       className={`@container flex flex-col border-b border-border ${onRemove ? '' : 'h-(--response-fill-height)'} ${selected ? 'min-h-100' : 'min-h-64'}`}
     >
       <div className="flex min-h-8 shrink-0 flex-wrap items-center gap-x-1 gap-y-0.5 border-b border-border bg-panel py-1 pr-1.5 pl-3 text-sm text-text-muted">
-        <span title={source.url} className="min-w-0 grow-100 basis-40 truncate font-mono">
+        <span title={source.url} className="min-w-0 grow-100 truncate font-mono">
           {source.url}
         </span>
         <span className="shrink-0 pr-1.5 tabular-nums">
@@ -68,7 +68,7 @@ export function StreamView({
         {/* Of an open stream, the line above with the status says enough. */}
         <div className={state === 'Open' && !detail ? 'sr-only' : 'flex min-w-0 grow items-baseline gap-2'}>
           <span className={`size-2 shrink-0 rounded-full ${DOTS[connection.tone]}`} />
-          <span role="status" title={detail} className="line-clamp-3 min-w-0 wrap-anywhere">
+          <span role="status" title={detail} className="line-clamp-6 min-w-0 wrap-anywhere">
             <span className="font-medium text-text">{state}</span>
             {detail && <span className={state === 'Failed' ? 'text-error' : undefined}> · {detail}</span>}
           </span>
@@ -122,7 +122,9 @@ const Composer = memo(
           aria-label="Message"
           data-takes-send-key
           onKeyDownCapture={press}
-          className="flex min-w-0 flex-col overflow-hidden rounded-md border border-border bg-code-bg focus-within:border-accent/60 [&_.cm-gutters]:hidden! [&_.cm-line]:pl-2.5! [&_.cm-scroller]:max-h-28! [--cm-whitespace:pre-wrap]"
+          className={`flex min-w-0 flex-col overflow-hidden rounded-md border border-border bg-code-bg focus-within:border-accent/60 [&_.cm-gutters]:hidden! [&_.cm-line]:pl-2.5! [--cm-whitespace:pre-wrap] ${
+            isOpen ? '[&_.cm-scroller]:max-h-[max(7rem,25vh)]!' : '[&_.cm-scroller]:max-h-9!'
+          }`}
         >
           {/* As JSON, an empty editor would show braces that aren't sent. */}
           <CodeEditor
