@@ -19,7 +19,7 @@ interface ReplaceProps {
   getReplacement?: () => string;
 }
 
-const countMatches = (count: number): string => `${count} match${count === 1 ? '' : 'es'}`;
+const matches = (count: number): string => (count === 1 ? 'match' : 'matches');
 const ROW = 'group flex min-h-6 items-center pr-1 hover:bg-hover';
 const OPEN = 'flex min-w-0 flex-1 items-center gap-1.5 self-stretch text-left -outline-offset-1';
 const ACTION = 'hidden size-5 group-focus-within:inline-flex group-hover:inline-flex';
@@ -32,7 +32,7 @@ function Preview({ match }: { match: SearchMatch | ReplacedMarker }): ReactNode 
   const found = preview.slice(colInPreview, colInPreview + matchLength);
   return (
     <>
-      <span className="w-9 shrink-0 text-right text-xs text-text-muted tabular-nums">{line}</span>
+      <span className="min-w-9 shrink-0 pl-1 text-right text-xs text-text-muted tabular-nums">{line}</span>
       <span className="truncate font-mono text-sm">
         {before.length > LEAD ? `…${before.slice(-LEAD)}` : before}
         {'replacement' in match ? (
@@ -72,7 +72,9 @@ function FileGroup({
             <span className="max-w-full truncate font-medium">{fileName(path)}</span>
             <span className="min-w-0 flex-1 basis-8 truncate text-xs text-text-muted">{folder}</span>
           </span>
-          <span className="shrink-0 pr-1 text-xs text-text-muted">{countMatches(live.length)}</span>
+          <span className="shrink-0 pr-1 text-xs text-text-muted">
+            {live.length} <span className="@max-[240px]:sr-only">{matches(live.length)}</span>
+          </span>
         </button>
         {getReplacement && live.length > 0 && (
           <Tip label="Replace all in file" align="end">
@@ -141,7 +143,7 @@ const Groups = memo(function Groups({ getReplacement }: ReplaceProps): ReactNode
   }, [searchResults, replacedMatches]);
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the keys move between the buttons inside
-    <div className="min-h-0 flex-1 overflow-y-auto pb-2" onKeyDown={moveFocus}>
+    <div className="@container min-h-0 flex-1 overflow-y-auto pb-2" onKeyDown={moveFocus}>
       {groups.map((group) => (
         <FileGroup key={group.path} {...group} getReplacement={getReplacement} />
       ))}
@@ -170,7 +172,8 @@ export function FileSearchResults({
       {search?.query && (
         <div role="status" className="shrink-0 px-3 py-1.5 text-sm break-words text-text-muted">
           {isEmpty && `No results for “${search.query}”`}
-          {files > 0 && `${countMatches(searchResults.length)} in ${files} file${files === 1 ? '' : 's'}`}
+          {files > 0 &&
+            `${searchResults.length} ${matches(searchResults.length)} in ${files} file${files === 1 ? '' : 's'}`}
           {isSearching && <LoaderCircle size={12} className="ml-1.5 inline animate-spin" />}
           {isCut && <p className="text-warning">The list is cut. Narrow the search to see every match.</p>}
         </div>
