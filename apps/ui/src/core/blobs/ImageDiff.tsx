@@ -31,9 +31,12 @@ export function ImageDiff(properties: ImageDiffProps): ReactNode {
           </>
         )}
       </p>
-      <div
+      <section
+        aria-label="Versions"
+        // The arrow keys scroll it.
+        tabIndex={mode === 'unified' ? 0 : undefined}
         className={classes(
-          'min-h-0 flex-1 divide-border',
+          'min-h-0 flex-1 divide-border -outline-offset-1',
           mode === 'split' ? 'flex divide-x *:flex-1' : 'divide-y overflow-auto',
         )}
       >
@@ -43,7 +46,7 @@ export function ImageDiff(properties: ImageDiffProps): ReactNode {
         {(notes || kind !== 'deleted') && (
           <ImagePane blob={pair.compare} label={compareLabel} note={compareNote} tone="added" />
         )}
-      </div>
+      </section>
     </div>
   );
 }

@@ -35,7 +35,7 @@ function WhatsNewEntry({
       <p
         className={classes(
           'mt-0.5 overflow-hidden text-sm/[1.35] text-text-muted transition-[height] duration-220 [interpolate-size:allow-keywords]',
-          isCollapsible && !expanded ? 'h-[2lh]' : 'h-auto',
+          isCollapsible && !expanded ? 'line-clamp-2 h-[2lh]' : 'h-auto',
         )}
       >
         {description}

@@ -57,7 +57,7 @@ export function CommandLineRow({ title, description }: RowProps): ReactNode {
       isInstalled={isInstalled}
       control={!comesWithPackage && control}
     >
-      {result?.message && <CommandResultNotice message={result.message} command={result.command} />}
+      {result?.message && <CommandResultNotice {...result} message={result.message} />}
     </SettingsRow>
   );
 }

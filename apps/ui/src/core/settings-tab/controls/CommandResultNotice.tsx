@@ -1,3 +1,4 @@
+import type { CliCommandResult } from '@pelmor/contract';
 import { Check, Copy } from 'lucide-react';
 import { type ReactNode, useRef } from 'react';
 import { Button } from '../../elements/Button';
@@ -5,14 +6,20 @@ import { classes } from '../../elements/classes';
 import { Tip } from '../../elements/Tip';
 import { useCopied } from '../../helpers/useCopied';
 
-export function CommandResultNotice({ message, command }: { message: string; command?: string }): ReactNode {
+export function CommandResultNotice({ success, message, command }: CliCommandResult): ReactNode {
   const { isCopied, copy } = useCopied();
   const shown = useRef<HTMLElement>(null);
   const copyOrSelect = async (text: string) => {
     if (!(await copy(text)) && shown.current) getSelection()?.selectAllChildren(shown.current);
   };
   return (
-    <div role="status" className="rounded border border-accent/40 bg-accent/10 p-2.5 text-sm">
+    <div
+      role="status"
+      className={classes(
+        'rounded border p-2.5 text-sm',
+        success ? 'border-accent/40 bg-accent/10' : 'border-warning/40 bg-warning/10',
+      )}
+    >
       <p className="whitespace-pre-wrap wrap-anywhere select-text">{message}</p>
       {command && (
         <div className="mt-2 flex items-start gap-2 rounded border border-border bg-code-bg p-1.5">
