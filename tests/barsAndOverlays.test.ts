@@ -70,7 +70,12 @@ test('quick open and Prettify work from the keyboard, and the cursor comes back 
   await type('End', '!');
   await type('Control+P', 'old');
   await type('Escape', '?');
-  await type('Control+P', 'bodyjs\n');
+  await type('Control+P', 'bodyjs');
+  // What a screen reader reads while the user types.
+  const active = () => page.locator('[cmdk-input]').getAttribute('aria-activedescendant');
+  const highlighted = overlay().getByRole('option', { selected: true });
+  await expect.poll(async () => (await active()) === (await highlighted.getAttribute('id')), SOON).toBe(true);
+  await page.keyboard.press('Enter');
   await hasCursor('body.json');
 
   const lines = () => page.locator('[aria-label="body.json"] .cm-line').allTextContents();

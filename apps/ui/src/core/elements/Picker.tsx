@@ -1,6 +1,15 @@
-import { Command } from 'cmdk';
+import { Command, useCommandState } from 'cmdk';
 import { Check } from 'lucide-react';
-import { Children, type KeyboardEvent, type ReactNode, type UIEvent, useRef, useState } from 'react';
+import {
+  Children,
+  type KeyboardEvent,
+  type ReactNode,
+  type RefObject,
+  type UIEvent,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from 'react';
 import { classes } from './classes';
 import { KeyCombo } from './KeyCombo';
 import { Overlay, type OverlayProps, overlayFieldClasses } from './Overlay';
@@ -33,6 +42,19 @@ const NEAR_END = 400;
 /** The list would take them from the text. */
 function keepCursorKeys(event: KeyboardEvent): void {
   if (event.key === 'Home' || event.key === 'End') event.stopPropagation();
+}
+
+/** While the user types, cmdk names the row that was highlighted before, or none, and a screen reader reads that. */
+function HighlightedRow({ list }: { list: RefObject<HTMLElement | null> }): ReactNode {
+  useCommandState(({ value, selectedItemId }) => `${value} ${selectedItemId}`);
+  useLayoutEffect(() => {
+    const id = list.current?.querySelector('[data-selected=true]')?.id ?? '';
+    for (const element of list.current
+      ?.closest('[cmdk-root]')
+      ?.querySelectorAll('[aria-controls], [role=listbox]') ?? [])
+      element.setAttribute('aria-activedescendant', id);
+  });
+  return null;
 }
 
 /** A search field over a list, above the whole window. Import it late: it brings `cmdk`. */
@@ -109,6 +131,7 @@ export function Picker({
         >
           {rows.slice(0, rowLimit)}
         </Command.List>
+        <HighlightedRow list={list} />
         {empty && (
           <Command.Empty className="overflow-y-auto px-5 pt-3 pb-5 text-center wrap-anywhere text-text-muted">
             {empty}
