@@ -46,8 +46,8 @@ function MainPanel(): ReactNode {
           </IconButton>
         </Tip>
       </div>
-      <div className="flex min-h-0 flex-1">
-        <div id="main-editor" tabIndex={-1} className="relative min-w-0 flex-1 bg-bg">
+      <div className="flex min-h-0 flex-1 has-[>[data-is-below]]:flex-col">
+        <div id="main-editor" tabIndex={-1} className="relative min-h-0 min-w-0 flex-1 bg-bg">
           <PanelView panelId="main" />
           <Slot name="overMainPanel" />
         </div>

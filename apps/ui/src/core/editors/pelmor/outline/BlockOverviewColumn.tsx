@@ -1,7 +1,8 @@
 import { ListTree } from 'lucide-react';
-import { lazy, type ReactNode, Suspense, useEffect } from 'react';
+import { lazy, type ReactNode, Suspense, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { create } from 'zustand';
 import { IconButton } from '../../../elements/Button';
+import { classes } from '../../../elements/classes';
 import { ErrorBoundary } from '../../../elements/ErrorBoundary';
 import { Tip } from '../../../elements/Tip';
 import { useSettingsStore } from '../../../settings/settingsStore';
@@ -13,6 +14,8 @@ const BlockOverview = lazy(() =>
 );
 
 const useIsOpen = create(() => false);
+/** Pixels, in which a document and its outline have no room beside each other. */
+const NARROW = 480;
 
 export function BlockOverviewToggle(): ReactNode {
   const isOffered = useSettingsStore(({ settings }) => settings?.editor.block_overview);
@@ -40,11 +43,26 @@ export function BlockOverviewColumn(): ReactNode {
   const editor = usePelmorEditorStore((store) => store.editor);
   const isOpen = useIsOpen();
   const { data: tab } = useActiveDocumentTab();
-  if (!isOpen || !editor) return null;
+  const column = useRef<HTMLElement>(null);
+  const [isBelow, setIsBelow] = useState(false);
+  const isShown = isOpen && editor !== null;
+  useLayoutEffect(() => {
+    const panel = isShown && column.current?.parentElement;
+    if (!panel) return;
+    const observer = new ResizeObserver(() => setIsBelow(panel.clientWidth < NARROW));
+    observer.observe(panel);
+    return () => observer.disconnect();
+  }, [isShown]);
+  if (!isShown) return null;
   return (
     <nav
       aria-label="Outline"
-      className="flex w-60 max-w-1/2 shrink-0 flex-col border-l border-border bg-panel"
+      ref={column}
+      data-is-below={isBelow || undefined}
+      className={classes(
+        'flex shrink-0 flex-col border-border bg-panel',
+        isBelow ? 'h-2/5 border-t' : 'w-60 max-w-1/2 border-l',
+      )}
     >
       {/* The editor of a hidden document couldn't follow a click. */}
       {(tab?.source ?? tab?.title)?.endsWith('.pelm') ? (
