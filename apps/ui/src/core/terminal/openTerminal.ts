@@ -31,6 +31,7 @@ const readTheme = (): ITheme => ({
   cursor: readCssVariable('--accent') || readCssVariable('--editor-fg'),
   cursorAccent: readCssVariable('--editor-bg'),
   selectionBackground: readCssVariable('--editor-selection'),
+  scrollbarSliderBackground: readCssVariable('--editor-selection'),
   ...Object.fromEntries(
     ANSI_COLORS.flatMap((color) => [
       [color.toLowerCase(), readCssVariable(`--ansi-${color.toLowerCase()}`)],

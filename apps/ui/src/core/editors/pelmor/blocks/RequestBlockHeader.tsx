@@ -14,8 +14,10 @@ export function RequestBlockHeader(props: RequestBlockHeaderProps): ReactNode {
       contentEditable={false}
       className="flex h-8 items-center gap-2 border-b border-line bg-block-header-bg pr-1.5 pl-3 font-sans whitespace-nowrap select-none"
     >
-      <span className="truncate text-xs font-semibold tracking-[.06em] text-syntax-tag uppercase">
-        {title}
+      {/* It goes where no more than its first letters would have room. */}
+      <span className="whole-parts text-xs font-semibold tracking-[.06em] text-syntax-tag uppercase">
+        <span className="h-[1lh]" />
+        <span className="max-w-max min-w-0 grow basis-16 truncate">{title}</span>
       </span>
       {folder && (
         <span className="truncate rounded-[3px] bg-line px-1.5 text-2xs/4 text-text-muted">
