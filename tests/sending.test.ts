@@ -1,4 +1,4 @@
-import { mkdir, readFile, rmdir, writeFile } from 'node:fs/promises';
+import { mkdir, readFile, rm, symlink, writeFile } from 'node:fs/promises';
 import type { ServerResponse } from 'node:http';
 import { join } from 'node:path';
 import { gzipSync } from 'node:zlib';
@@ -130,10 +130,11 @@ test('each failure says why, Stop closes the connection, and the next send works
     const isOfNetwork = /Refused|Untrusted/.test(name);
     expect(await shown('Check your network connection').count()).toBe(isOfNetwork ? 1 : 0);
   }
-  await mkdir(at('.pelmor-inherited.pelm'));
+  // It leads to itself.
+  await symlink('.pelmor-inherited.pelm', at('.pelmor-inherited.pelm'));
   await send(editor, 'Fine');
   await shown(/What the folder hands down can't be read/).waitFor();
-  await rmdir(at('.pelmor-inherited.pelm'));
+  await rm(at('.pelmor-inherited.pelm'));
   expect(server.requests).toEqual([]);
 
   await send(editor, 'Endless');

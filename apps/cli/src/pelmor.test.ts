@@ -236,23 +236,29 @@ test('what applies to a request: folders above, links, sections, options and ass
   }
 });
 
-test.skipIf(process.platform === 'win32')('pipes in the place of files hold up no run', async () => {
-  const get = request('http://127.0.0.1:9/');
-  const project = await temporaryProject({
-    '.pelmor/': '',
-    'inherits/a.pelm': pelm(get),
-    'b.pelm': pelm('type: linkedFile\nattrs: {originalFile: pipe}'),
-    'c.pelm': pelm(get, 'type: rest-file\nattrs: {filePath: pipe}'),
-  });
-  await start('mkfifo', [project.path('pipe'), project.path('inherits/.pelmor-inherited.pelm')]);
-  const { stdout } = await pelmor(project, 'run', '.', '--json');
-  expect(JSON.parse(stdout).map(({ error }: { error: string }) => error)).toEqual([
-    expect.stringContaining('"pipe"'),
-    expect.stringContaining('"pipe"'),
-    expect.stringContaining('.pelmor-inherited.pelm is no file'),
-  ]);
-  expect((await pelmor(project, 'run', '.', '--env', 'pipe')).stderr).toContain('pipe is no file');
-});
+test.skipIf(process.platform === 'win32')(
+  'pipes and links to themselves in the place of files hold up no run',
+  async () => {
+    const get = request('http://127.0.0.1:9/');
+    const project = await temporaryProject({
+      '.pelmor/': '',
+      'inherits/a.pelm': pelm(get),
+      'b.pelm': pelm('type: linkedFile\nattrs: {originalFile: pipe}'),
+      'c.pelm': pelm(get, 'type: rest-file\nattrs: {filePath: pipe}'),
+      'links/a.pelm': pelm(get),
+    });
+    await symlink('.pelmor-inherited.pelm', project.path('links/.pelmor-inherited.pelm'));
+    await start('mkfifo', [project.path('pipe'), project.path('inherits/.pelmor-inherited.pelm')]);
+    const { stdout } = await pelmor(project, 'run', '.', '--json');
+    expect(JSON.parse(stdout).map(({ error }: { error: string }) => error)).toEqual([
+      expect.stringContaining('"pipe"'),
+      expect.stringContaining('"pipe"'),
+      expect.stringContaining('.pelmor-inherited.pelm is no file'),
+      expect.stringMatching(/ELOOP.*\.pelmor-inherited\.pelm/),
+    ]);
+    expect((await pelmor(project, 'run', '.', '--env', 'pipe')).stderr).toContain('pipe is no file');
+  },
+);
 
 test('a run sends no file to which a relative path leads outside, and names those that it sends from there', async () => {
   const server = await recordingServer();

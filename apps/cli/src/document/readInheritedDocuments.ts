@@ -1,4 +1,4 @@
-import { existsSync } from 'node:fs';
+import { lstatSync } from 'node:fs';
 import { dirname, join, resolve } from 'node:path';
 import { type InheritedDocument, readBlocks } from '@pelmor/document';
 import { readTextSync } from '@pelmor/engine/node';
@@ -20,7 +20,8 @@ export function readInheritedDocuments(documentPath: string, projectRoot: string
 }
 
 function readInheritedDocument(path: string, documentPath: string): InheritedDocument | undefined {
-  if (!existsSync(path) || isPlanted(path, documentPath)) return undefined;
+  // A link that leads nowhere is there, and fails: the request must not go out without what it should inherit.
+  if (!lstatSync(path, { throwIfNoEntry: false }) || isPlanted(path, documentPath)) return undefined;
   const text = readTextSync(path);
   const known = parsed.get(path);
   if (known?.text === text) return known.document;

@@ -1,7 +1,7 @@
 import { isUtf8 } from 'node:buffer';
 import { createHash } from 'node:crypto';
 import { createReadStream } from 'node:fs';
-import { open, readdir, realpath, stat } from 'node:fs/promises';
+import { lstat, open, readdir, realpath, stat } from 'node:fs/promises';
 import { basename, join, resolve } from 'node:path';
 import type { DocumentText, FileChunk, FileHash, FileStat, LoadedFile } from '@pelmor/contract';
 import { pathInside, readFileBytes, readIfThere, requireRegularFile } from '@pelmor/engine/node';
@@ -100,6 +100,13 @@ export async function readDocuments(folder: string): Promise<DocumentText[]> {
 const INHERITED = '.pelmor-inherited.pelm';
 export const inheritedConfigOf = (folder: string): string => join(folder, INHERITED);
 
+/** Also true for what can't be read, such as a link that leads nowhere: a request must not go out without it unnoticed. */
+const isThere = (path: string): Promise<boolean> =>
+  lstat(path).then(
+    () => true,
+    ({ code }: NodeJS.ErrnoException) => code !== 'ENOENT',
+  );
+
 /** The inherited documents that hold for one, the project's own first. */
 export async function resolveInheritedChain(document: string, projectRoot: string): Promise<string[]> {
   const root = resolve(projectRoot);
@@ -108,8 +115,8 @@ export async function resolveInheritedChain(document: string, projectRoot: strin
     chain.unshift(inheritedConfigOf(folder));
     if (folder === root || folder === resolve(folder, '..')) break;
   }
-  const found = await Promise.all(chain.map(statFile));
-  return chain.filter((_, index) => found[index]?.exists);
+  const found = await Promise.all(chain.map(isThere));
+  return chain.filter((_, index) => found[index]);
 }
 
 /** A document that another one links to: documents are other people's text, so it must lie in the project. */

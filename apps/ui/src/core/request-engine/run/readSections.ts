@@ -173,7 +173,9 @@ async function readInheritedDocuments({ editor, filePath, projectFolder }: Reque
   const chain = await bridge.files.resolveInheritedChain(filePath, projectFolder);
   const read = async (path: string) => {
     try {
-      const { content } = parseMarkdown((await bridge.files.read(path)) ?? '', editor.schema);
+      const text = await bridge.files.read(path);
+      if (text === null) throw new Error(`${path} leads to no file.`);
+      const { content } = parseMarkdown(text, editor.schema);
       return [{ path, blocks: content }];
     } catch (failure) {
       problems.push(`What the folder hands down can't be read: ${messageOf(failure)}`);
