@@ -77,6 +77,7 @@ export async function sendSecure(
       followRedirects: follow_redirects ?? settings.requests.follow_redirects,
       signal: controller.signal,
       keepConnections: run?.keepConnections,
+      isQuiet: run?.isQuiet,
     });
     if (result.kind === 'handoff')
       return await startSession(result, {

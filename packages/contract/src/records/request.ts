@@ -197,6 +197,8 @@ export interface SecureRequestPayload {
     section?: string;
     /** For one of many requests, which would otherwise spend most of their time on new connections. */
     keepConnections?: boolean;
+    /** For an answer that isn't shown, such as a token or a schema: one without end must not fill the memory. */
+    isQuiet?: boolean;
   };
 }
 

@@ -49,7 +49,7 @@ test.each([
 
 test.each(['/0', '/long'])('an answer of %s that is too long is not read to its end', async (path) => {
   const reading = fetchHttps((await startServer()) + path, { mostBytes: 1000 });
-  await expect(reading).rejects.toThrow(path === '/0' ? 'longer than 0.001 MB' : 'HTTP 500');
+  await expect(reading).rejects.toThrow(path === '/0' ? 'larger than 0.001 MB' : 'HTTP 500');
 });
 
 test('a download follows five redirects, and tells its progress and digest', async () => {

@@ -5,6 +5,7 @@ import type { IncomingMessage } from 'node:http';
 import { get } from 'node:https';
 import { dirname } from 'node:path';
 import { pipeline } from 'node:stream/promises';
+import { limitSize, MOST_BYTES_OF_ANSWER } from '../http/limitSize';
 
 export interface HttpsOptions {
   headers?: Record<string, string>;
@@ -43,16 +44,14 @@ function send(url: URL, { headers, idleMs = 30_000 }: HttpsOptions): Promise<Inc
   });
 }
 
-/** An answer without end would fill the memory. */
 async function readBody(
   response: IncomingMessage,
-  { mostBytes = 100_000_000 }: HttpsOptions,
+  { mostBytes = MOST_BYTES_OF_ANSWER }: HttpsOptions,
 ): Promise<Buffer> {
+  const checkSize = limitSize(mostBytes);
   const pieces: Buffer[] = [];
-  let size = 0;
   for await (const piece of response) {
-    size += piece.length;
-    if (size > mostBytes) throw new Error(`The answer is longer than ${mostBytes / 1e6} MB`);
+    checkSize(piece);
     pieces.push(piece);
   }
   return Buffer.concat(pieces);

@@ -8,5 +8,5 @@ test('a response without an end is given up before it takes all memory', async (
       this.push('more');
     },
   });
-  await expect(collectBytes(endless, () => {}, 100_000)).rejects.toThrow('larger than 2 GB');
+  await expect(collectBytes(endless, () => {}, 100_000)).rejects.toThrow('larger than 0.1 MB');
 });

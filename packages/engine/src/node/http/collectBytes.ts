@@ -1,8 +1,9 @@
 /// <reference lib="es2024.arraybuffer" />
 import type { Readable } from 'node:stream';
+import { limitSize } from './limitSize';
 
 const slabSize = 8 * 1024 * 1024;
-/** More than this reaches no page, and a stream without an end would take all memory. */
+/** More than this reaches no page. */
 const largestBody = 2 ** 31;
 
 /**
@@ -12,10 +13,10 @@ const largestBody = 2 ** 31;
 export async function collectBytes(
   stream: Readable,
   onPiece: () => void,
-  limit = largestBody,
+  mostBytes = largestBody,
 ): Promise<Uint8Array> {
+  const checkSize = limitSize(mostBytes);
   const slabs: ArrayBuffer[] = [];
-  let received = 0;
   let pieces: Uint8Array[] = [];
   let size = 0;
   const packPieces = () => {
@@ -31,11 +32,9 @@ export async function collectBytes(
       onPiece();
       pieces.push(piece);
       size += piece.length;
-      received += piece.length;
-      if (received > limit) stream.destroy(new Error('the response is larger than 2 GB'));
-      if (size < slabSize) return;
       try {
-        packPieces();
+        checkSize(piece);
+        if (size >= slabSize) packPieces();
       } catch (error) {
         stream.destroy(error as Error);
       }
@@ -45,6 +44,9 @@ export async function collectBytes(
     stream.once('close', () => {
       if (!stream.readableEnded) reject(new Error('the connection ended inside the response'));
     });
+  }).catch((failure) => {
+    for (const slab of slabs) slab.resize(0);
+    throw failure;
   });
   if (slabs.length === 0) return Buffer.concat(pieces);
 

@@ -30,7 +30,7 @@ export interface Answer {
   response: IncomingMessage;
   tlsInfo?: TlsInfo;
   /** Null for a response that can't have a body. */
-  readBody(): Promise<Uint8Array | null>;
+  readBody(mostBytes?: number): Promise<Uint8Array | null>;
   discard(): void;
 }
 
@@ -75,14 +75,14 @@ export async function exchange(sent: Exchange, dispatcher: Dispatcher, patient =
         silence.end();
         response.destroy();
       };
-      const readBody = async () => {
+      const readBody = async (mostBytes?: number) => {
         if (!hasBody) {
           silence.end();
           response.resume();
           return null;
         }
         try {
-          return await collectBytes(await decodeContent(response), () => silence.refresh());
+          return await collectBytes(await decodeContent(response), () => silence.refresh(), mostBytes);
         } catch (error) {
           throw new RequestFailure(error, url, dispatcher);
         } finally {

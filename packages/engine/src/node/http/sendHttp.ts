@@ -11,6 +11,8 @@ export interface SendHttpOptions {
   /** Asked again for every address that a redirect names; absent, connections are direct. */
   dispatcherFor?(url: string): Dispatcher;
   answerChallenge?: AnswerChallenge | undefined;
+  /** A larger body fails; 2 GB unless given. */
+  mostBytes?: number | undefined;
 }
 
 /** The `Authorization` header for the `WWW-Authenticate` header of a 401, with which the request is repeated once. */
@@ -56,7 +58,7 @@ export async function sendHttp(sent: Exchange, options: SendHttpOptions): Promis
       );
     }
     const next = options.followRedirects ? redirected(current, answer, options.credentialNames) : undefined;
-    if (!next) return Object.assign(await readResult(answer), { tlsInfo, authorization });
+    if (!next) return Object.assign(await readResult(answer, options.mostBytes), { tlsInfo, authorization });
     answer.discard();
     if (count === mostRedirects)
       throw new Error(`${sent.url.host} redirected the request more than ${mostRedirects} times.`);
@@ -64,7 +66,10 @@ export async function sendHttp(sent: Exchange, options: SendHttpOptions): Promis
   }
 }
 
-async function readResult({ response, readBody }: Answer): Promise<Omit<HttpResult, 'tlsInfo'>> {
+async function readResult(
+  { response, readBody }: Answer,
+  mostBytes?: number,
+): Promise<Omit<HttpResult, 'tlsInfo'>> {
   const headers: HttpResult['headers'] = [];
   for (let at = 0; at < response.rawHeaders.length; at += 2)
     headers.push([response.rawHeaders[at] ?? '', readHeaderBytes(response.rawHeaders[at + 1] ?? '')]);
@@ -72,7 +77,7 @@ async function readResult({ response, readBody }: Answer): Promise<Omit<HttpResu
     status: response.statusCode ?? 0,
     statusText: readHeaderBytes(response.statusMessage ?? ''),
     headers,
-    body: await readBody(),
+    body: await readBody(mostBytes),
     httpVersion: `HTTP/${response.httpVersion}`,
   };
 }

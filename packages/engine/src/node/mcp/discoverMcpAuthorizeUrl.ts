@@ -1,3 +1,5 @@
+import { limitedFetch } from '../http/limitSize';
+
 /** Where the user can authorise this program, as far as the server tells; nothing when it doesn't. */
 export async function discoverMcpAuthorizeUrl(serverUrl: string): Promise<string | undefined> {
   try {
@@ -17,6 +19,6 @@ interface OAuthMetadata {
 }
 
 async function readJson(path: string, base: string): Promise<OAuthMetadata | undefined> {
-  const response = await fetch(new URL(path, base), { signal: AbortSignal.timeout(15_000) });
+  const response = await limitedFetch()(new URL(path, base), { signal: AbortSignal.timeout(15_000) });
   return response.ok ? ((await response.json()) as OAuthMetadata) : undefined;
 }

@@ -2,6 +2,7 @@ import type { McpRequest } from '@pelmor/contract';
 import { expect, test, vi } from 'vitest';
 import { sendSecureRequest } from '../request/sendSecureRequest';
 import { mcpServer } from '../testing/mcpServer';
+import { recordingServer } from '../testing/recordingServer';
 
 async function run(url: string, mcp: McpRequest, token = 'right', body = '') {
   const headers = [{ key: 'Authorization', value: `Bearer ${token}` }];
@@ -54,3 +55,24 @@ test('a server that is down is named with the reason', async () => {
     body: { error: expect.stringMatching(/^The request to 127.0.0.1:2 failed: .*ECONNREFUSED/) },
   });
 });
+
+test.each(['application/json', 'text/event-stream'])(
+  'an endless answer of the type %s is given up, and its connection closed',
+  async (type) => {
+    const closed = vi.fn();
+    const server = await recordingServer((_request, response) => {
+      response.writeHead(200, { 'Content-Type': type }).on('close', closed);
+      // An id makes a stream one that the library opens again.
+      const piece = `id: 1\ndata: ${'x'.repeat(2 ** 20)}\n\n`;
+      const write = () => {
+        while (!response.destroyed && response.write(piece));
+      };
+      response.on('drain', write);
+      write();
+    });
+    const { body } = await run(`http://${server.host}/`, { operation: 'list_tools' });
+    expect(body.error).toMatch(/^The request to .* failed: the response is larger than 20 MB$/);
+    await expect.poll(() => closed.mock.calls).toHaveLength(1);
+    expect(server.requests).toHaveLength(1);
+  },
+);

@@ -1,10 +1,14 @@
 import { Client } from '@modelcontextprotocol/sdk/client/index.js';
-import { StreamableHTTPClientTransport } from '@modelcontextprotocol/sdk/client/streamableHttp.js';
+import {
+  StreamableHTTPClientTransport,
+  StreamableHTTPError,
+} from '@modelcontextprotocol/sdk/client/streamableHttp.js';
 import { ResultSchema } from '@modelcontextprotocol/sdk/types.js';
 import { type McpRequest, messageOf } from '@pelmor/contract';
 import { stringifyExactJson } from '../../capture/exactJson';
 import { getHeader } from '../../request/getHeader';
 import type { HeaderRecord } from '../http/headers';
+import { limitedFetch } from '../http/limitSize';
 import { RequestFailure } from '../http/requestFailure';
 import { discoverMcpAuthorizeUrl } from './discoverMcpAuthorizeUrl';
 import { getMcpOAuthToken } from './mcpOAuthTokens';
@@ -60,6 +64,12 @@ export async function runMcpOperation(input: McpOperationInput, start: number): 
   const client = new Client(identity, { capabilities: {} });
   const close = () => client.close().catch(() => {});
   input.signal?.addEventListener('abort', close);
+  let tooLong: Error | undefined;
+  // The library would open a stream again that failed, and go on waiting.
+  const fetch = limitedFetch((reason) => {
+    tooLong = new RequestFailure(reason, new URL(input.url));
+    close();
+  });
   try {
     const transport = new StreamableHTTPClientTransport(new URL(input.url), {
       requestInit: { headers },
@@ -79,8 +89,9 @@ export async function runMcpOperation(input: McpOperationInput, start: number): 
       );
     const result = await (input.allPages ? readAllPages(ask) : ask());
     return { success: true, result, durationMs: durationMs() };
-  } catch (error) {
+  } catch (failure) {
     input.signal?.throwIfAborted();
+    const error = tooLong ?? failure;
     const code = error instanceof Error && 'code' in error ? error.code : undefined;
     if (session && code === 404) {
       sessions.delete(key);

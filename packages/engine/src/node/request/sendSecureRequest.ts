@@ -1,6 +1,7 @@
 import { unescape as percentDecode } from 'node:querystring';
 import type { RequestState } from '@pelmor/contract';
 import { addContentLength, applyDefaultRequestHeaders, type HeaderRecord, hasHeader } from '../http/headers';
+import { MOST_BYTES_OF_ANSWER } from '../http/limitSize';
 import { sendHttp } from '../http/sendHttp';
 import type { FinishedRequest } from './addCredentials';
 import { buildContent } from './buildContent';
@@ -85,6 +86,7 @@ async function sendOverHttp(
       followRedirects: adapter.followRedirects !== false,
       credentialNames,
       answerChallenge,
+      mostBytes: adapter.isQuiet ? MOST_BYTES_OF_ANSWER : undefined,
       ...(getDispatcher && { dispatcherFor: (target) => getDispatcher(target).dispatcher }),
     },
   );

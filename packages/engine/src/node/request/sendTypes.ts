@@ -18,6 +18,8 @@ export interface SendSecureAdapter {
   keepConnections?: boolean;
   /** False where nothing can hold a session open: WebSocket and gRPC servers are then only tried once. */
   isDesktopApp?: boolean;
+  /** True for an answer that Pelmor reads for itself, such as a token or a schema: it may be no longer than those are. */
+  isQuiet?: boolean;
 }
 
 export type SessionProtocol = 'ws' | 'wss' | 'grpc' | 'grpcs' | 'graphql-subscription';

@@ -67,7 +67,11 @@ export class TokenClient {
   ): Promise<Token> {
     const { scope } = this.variables;
     const askedAt = Date.now();
-    const reply = await bridge().request.sendSecure(this.build(fields), undefined, { id, scope });
+    const reply = await bridge().request.sendSecure(this.build(fields), undefined, {
+      id,
+      scope,
+      isQuiet: true,
+    });
     if (!reply.status) throw new Error(reply.error || reply.statusText || "The token_url didn't answer.");
     const token = readTokenAnswer(reply.status, new TextDecoder().decode(reply.body ?? undefined), askedAt);
     token.refresh_token ??= kept;

@@ -45,7 +45,7 @@ export async function sendRequestHybrid(
         async sendSecure(state) {
           // The core fills the request from its file, which must hold what a pre-request script has set.
           await saveChanges().catch(warnOfLostValues);
-          return sendSecure(state, signal, origin);
+          return sendSecure(state, signal, { ...origin, isQuiet });
         },
       },
       runtime: {
@@ -110,7 +110,7 @@ function warnOfLostValues(failure: unknown): void {
 async function sendSecure(
   state: RequestState,
   signal: AbortSignal,
-  origin: RequestOrigin,
+  origin: RequestOrigin & { isQuiet: boolean },
 ): Promise<SecureRequestReply> {
   signal.throwIfAborted();
   const id = crypto.randomUUID();
