@@ -76,3 +76,17 @@ test.each(['application/json', 'text/event-stream'])(
     expect(server.requests).toHaveLength(1);
   },
 );
+
+test.each([
+  ['application/json', '{"hello": "world"}'],
+  ['application/json', '<html>'],
+  ['text/html', '<html>'],
+])('an answer of the type %s that is no MCP message is called that: %s', async (type, text) => {
+  const server = await recordingServer((_request, response) =>
+    response.writeHead(200, { 'Content-Type': type }).end(text),
+  );
+  const { body } = await run(`http://${server.host}/`, { operation: 'list_tools' });
+  expect(body.error).toBe(
+    `What ${server.host} answered is no MCP message, so the address may not be that of an MCP server.`,
+  );
+});

@@ -38,6 +38,8 @@ type AskPage = (cursor?: string) => Promise<Record<string, unknown>>;
 
 const MCP_STEP_TIMEOUT_MS = 15_000;
 const MOST_PAGES = 200;
+/** The library's code for a content type that is neither JSON nor an event stream. */
+const NO_MCP_CONTENT = -1;
 /** Stands for the arguments until the message is sent: the library would round their long numbers. */
 const ARGUMENTS = crypto.randomUUID();
 const identity = { name: 'pelmor', version: '1.0.0' };
@@ -112,9 +114,12 @@ export async function runMcpOperation(input: McpOperationInput, start: number): 
   }
 }
 
-/** `fetch` itself says only "fetch failed". */
+/** `fetch` itself says only "fetch failed", and the library lists how an answer differs from each kind of message. */
 function describeFailure(error: unknown, url: string): string {
   if (error instanceof TypeError && error.cause) return new RequestFailure(error.cause, new URL(url)).message;
+  const isOtherJson = error instanceof SyntaxError || (error instanceof Error && error.name === 'ZodError');
+  if (isOtherJson || (error instanceof StreamableHTTPError && error.code === NO_MCP_CONTENT))
+    return `What ${new URL(url).host} answered is no MCP message, so the address may not be that of an MCP server.`;
   return messageOf(error);
 }
 
