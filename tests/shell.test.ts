@@ -127,6 +127,14 @@ test('a large answer keeps its place before later pushes, and fails its call whe
   expect(await ask()).toEqual([true, 'later']);
 });
 
+test('a page is behind until it has taken in what it was sent', async () => {
+  for (const lengths of [[2_000_000], Array(2000).fill(1000), [2_000_000]]) {
+    for (const length of lengths) window.page.send('much', 'x'.repeat(length));
+    await expect.poll(() => window.page.isBehind(), { interval: 0 }).toBe(true);
+    await expect.poll(() => window.page.isBehind()).toBe(false);
+  }
+});
+
 test('a page of another origin reaches neither the page nor the bridge', async () => {
   const stranger = createServer((_request, response) => {
     response.setHeader('Content-Type', 'text/html');

@@ -178,6 +178,8 @@ export interface ShellPage {
    * seconds.
    */
   offerBytes(bytes: Uint8Array): string;
+  /** Whether much of what it was sent still waits to be taken in. */
+  isBehind(): boolean;
   /** Whether the page has a listener on that pushed channel. */
   listensTo(channel: string): boolean;
   getZoomLevel(): number;

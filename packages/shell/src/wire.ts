@@ -5,7 +5,9 @@ import type { MessageOptions, OpenOptions, SaveOptions } from './index';
 export type PageMessage =
   | ['ask', id: number, channel: string, args: unknown[]]
   | ['tell', channel: string, args: unknown[]]
-  | ['listens', channel: string, listens: boolean];
+  | ['listens', channel: string, listens: boolean]
+  /** How many bytes the page has taken in since it last said so. */
+  | ['took', bytes: number];
 
 /** Core to page. */
 export type CoreMessage =
@@ -14,7 +16,7 @@ export type CoreMessage =
   | ['push', channel: string, args: unknown[]];
 
 /** Core to page, alone in a message of the socket: stands for encoded messages that the page must fetch. */
-export type LargeMessage = ['large', address: string];
+export type LargeMessage = ['large', address: string, bytes: number];
 
 export const WORKBENCH_ORIGIN = 'http://pelmor.localhost';
 export const BRIDGE_PATH = '/shell/bridge';

@@ -22,6 +22,11 @@ export class WindowEventBroadcaster extends EventEmitter {
     this.windows = this.windows.filter((registered) => registered !== window);
   }
 
+  /** Whether a window hasn't taken in yet what it was sent. */
+  isBehind(): boolean {
+    return this.windows.some(({ page }) => !page.isDestroyed() && page.isBehind());
+  }
+
   emitEvent<Name extends keyof Events & string>(channel: Name, ...payload: ArgsOf<Events[Name]>): void {
     this.emit(channel, ...payload);
     this.emitToOthers(null, channel, ...payload);

@@ -143,6 +143,7 @@ export class ChromiumPage extends Emitter<PageEvents> implements ShellPage {
   send = (channel: string, ...args: unknown[]): void => {
     if (!this.destroyed) this.socket.push(channel, args);
   };
+  isBehind = (): boolean => this.socket.isBehind();
   listensTo = (channel: string): boolean => this.socket.listensTo(channel);
 
   load(): void {

@@ -7,10 +7,12 @@ export interface PageRequests {
   onMessage(channel: string, args: unknown[]): void;
 }
 
-/** Up to here, pushes of one turn travel together. */
-const BURST = { from: 4, mostBytes: 64 * 1024 };
+/** Pushes beyond the first few travel together, up to this time and size. */
+const BURST = { from: 4, milliseconds: 4, mostBytes: 64 * 1024 };
 /** The page takes in a message of the socket slowly and in one task, which lasts over 100 ms for 5 MB. */
 const LARGE_BYTES = 256 * 1024;
+/** The page takes this in within a second, and an answer to its user comes behind it. */
+const MOST_UNREAD = 1024 * 1024;
 
 /** The core's end of a page's socket, which a reload replaces. */
 export class PageSocket {
@@ -18,9 +20,10 @@ export class PageSocket {
   private codec: Codec | null = null;
   /** Pushes for a page that is still loading. */
   private waiting: CoreMessage[] = [];
-  private pushesThisTurn = 0;
+  private recentPushes = 0;
   private burst: Uint8Array[] = [];
   private burstBytes = 0;
+  private unread = 0;
   private readonly heard = new Set<string>();
 
   constructor(
@@ -30,6 +33,7 @@ export class PageSocket {
   ) {}
 
   isConnected = (): boolean => this.socket !== null;
+  isBehind = (): boolean => this.unread > MOST_UNREAD;
   listensTo = (channel: string): boolean => this.heard.has(channel);
 
   connect(socket: WebSocket, codec: Codec): void {
@@ -53,12 +57,12 @@ export class PageSocket {
       this.waiting.push(message);
       return;
     }
-    if (this.pushesThisTurn++ === 0)
-      process.nextTick(() => {
-        this.pushesThisTurn = 0;
+    if (this.recentPushes++ === 0)
+      setTimeout(() => {
+        this.recentPushes = 0;
         this.sendBurst();
-      });
-    if (this.pushesThisTurn < BURST.from) {
+      }, BURST.milliseconds);
+    if (this.recentPushes < BURST.from) {
       this.post(message);
       return;
     }
@@ -78,6 +82,8 @@ export class PageSocket {
   end(): void {
     const socket = this.socket;
     this.socket = null;
+    this.unread = 0;
+    this.burst = [];
     this.heard.clear();
     socket?.terminate();
   }
@@ -87,7 +93,8 @@ export class PageSocket {
       const [, channel, listens] = message;
       if (listens) this.heard.add(channel);
       else this.heard.delete(channel);
-    } else if (message[0] === 'tell') this.requests.onMessage(message[1], message[2]);
+    } else if (message[0] === 'took') this.unread = Math.max(0, this.unread - message[1]);
+    else if (message[0] === 'tell') this.requests.onMessage(message[1], message[2]);
     else void this.answer(message[1], message[2], message[3]);
   }
 
@@ -110,7 +117,9 @@ export class PageSocket {
 
   private send(bytes: Uint8Array, socket: WebSocket | null): void {
     if (!this.codec || !socket || socket.readyState !== socket.OPEN) return;
+    this.unread += bytes.length;
     if (bytes.length <= LARGE_BYTES) socket.send(bytes);
-    else socket.send(this.codec.encode(['large', this.offerBytes(bytes)] satisfies LargeMessage));
+    else
+      socket.send(this.codec.encode(['large', this.offerBytes(bytes), bytes.length] satisfies LargeMessage));
   }
 }

@@ -61,6 +61,7 @@ export class MemoryPage extends Emitter<ShellPageEvents> implements ShellPage {
     if (!this.destroyed) this.heard.emit(channel, ...copy(args));
   }
   offerBytes = (bytes: Uint8Array): string => `data:;base64,${Buffer.from(bytes).toString('base64')}`;
+  isBehind = (): boolean => false;
   listensTo = (channel: string): boolean => this.heard.count(channel) > 0;
   load(): void {
     this.loads += 1;

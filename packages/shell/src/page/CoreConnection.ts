@@ -14,6 +14,8 @@ declare global {
 
 /** Pushes that come before the page has put up its listeners wait for them this long. */
 const BOOT_TIME = 5000;
+/** The core hears this often how far the page is. */
+const TOOK_BYTES = 64 * 1024;
 const SILENT = 'The application does not answer.';
 
 /** The shell gives the page its ticket through the browser itself; each opens one socket. */
@@ -42,6 +44,7 @@ export class CoreConnection {
   readonly platform = platformOf(navigator.platform);
   private socket: WebSocket | null = null;
   private lastId = 0;
+  private took = 0;
   /** While a large message is fetched: ends when the last one that has arrived is handed on. */
   private backlog?: Promise<void>;
   private readonly waiting = new Map<number, Waiting>();
@@ -102,6 +105,7 @@ export class CoreConnection {
   private receiveInOrder(socket: WebSocket, bytes: Uint8Array): void {
     const messages = decodeAll(bytes) as CoreMessage[] | [LargeMessage];
     const [first] = messages;
+    const size = first?.[0] === 'large' ? first[2] : bytes.length;
     const arriving =
       first?.[0] === 'large'
         ? fetchMessages(first[1]).catch(() => {
@@ -111,16 +115,24 @@ export class CoreConnection {
           })
         : (messages as CoreMessage[]);
     if (!this.backlog && Array.isArray(arriving)) {
-      for (const message of arriving) this.receive(message);
+      this.receiveAll(arriving, size);
       return;
     }
     const backlog = Promise.all([arriving, this.backlog]).then(async ([arrived]) => {
       // Like a message of the socket: the code that awaited an earlier answer runs first.
       await scheduler.postTask(() => {});
       if (this.backlog === backlog) this.backlog = undefined;
-      for (const message of arrived) this.receive(message);
+      this.receiveAll(arrived, size);
     });
     this.backlog = backlog;
+  }
+
+  private receiveAll(messages: CoreMessage[], size: number): void {
+    for (const message of messages) this.receive(message);
+    this.took += size;
+    if (this.took < TOOK_BYTES || !this.socket) return;
+    this.post(['took', this.took]);
+    this.took = 0;
   }
 
   private receive(message: CoreMessage): void {
@@ -154,6 +166,7 @@ export class CoreConnection {
 
   private lose(): void {
     this.socket = null;
+    this.took = 0;
     for (const { reject } of this.waiting.values()) reject(new Error(SILENT));
     this.waiting.clear();
     void this.open().catch(reportError);

@@ -8,6 +8,7 @@ import type {
 } from '@pelmor/contract';
 import { messageOf } from '../../log/appLogger';
 import { asBytes, createGrpcClient, grpcMetadata, grpcTarget, waitUntilReady } from './grpcClient';
+import { keepPace } from './keepPace';
 import type { GrpcMethodCodec } from './protoFiles';
 import { readGrpcMessage } from './readGrpcMessage';
 import { broadcastToWindows, SessionHistory } from './SessionHistory';
@@ -188,7 +189,9 @@ export class GrpcSession implements Session {
     this.call = call;
     let failure: ServiceError | undefined;
     call.on('data', (data: object) => {
-      if (this.call === call) history.push('grpc-stream-data', { grpcId, data, type: 'response' });
+      if (this.call !== call) return;
+      history.push('grpc-stream-data', { grpcId, data, type: 'response' });
+      keepPace(call);
     });
     // "end" follows a failure too, after the messages that came before it.
     call.on('error', (error: ServiceError) => {

@@ -14,10 +14,19 @@ export function broadcastToWindows<Name extends EventName>(name: Name, payload: 
 }
 
 const MOST_ENTRIES = 50;
+/** A single message may have nearly as many. */
+const MOST_CHARACTERS = 100 * 1024 * 1024;
+
+const lengthOf = (value: unknown): number => {
+  if (typeof value === 'string') return value.length;
+  if (typeof value !== 'object' || value === null) return 1;
+  return Object.values(value).reduce((sum, item) => sum + lengthOf(item), 1);
+};
 
 /** The latest events of a session, for a page that connects to it again. */
 export class SessionHistory {
-  private entries: { ts: number; name: EventName; payload: object }[] = [];
+  private entries: { ts: number; name: EventName; payload: object; length: number }[] = [];
+  private characters = 0;
   private dropping?: NodeJS.Timeout;
 
   get length(): number {
@@ -29,8 +38,11 @@ export class SessionHistory {
   }
 
   record<Name extends EventName>(name: Name, payload: Payload<Name>): void {
-    this.entries.push({ ts: Date.now(), name, payload });
-    if (this.entries.length > MOST_ENTRIES) this.entries.shift();
+    const length = lengthOf(payload);
+    this.entries.push({ ts: Date.now(), name, payload, length });
+    this.characters += length;
+    while (this.entries.length > MOST_ENTRIES || this.characters > MOST_CHARACTERS)
+      this.characters -= this.entries.shift()?.length ?? 0;
   }
 
   /** Records an event and tells the windows. */
@@ -65,5 +77,6 @@ export class SessionHistory {
   clear(): void {
     this.keep();
     this.entries = [];
+    this.characters = 0;
   }
 }

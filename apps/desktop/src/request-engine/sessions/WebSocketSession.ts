@@ -1,6 +1,7 @@
 import type { ProxyInfo, SocketConnectReply } from '@pelmor/contract';
 import type { WebSocketOpener } from '@pelmor/engine/node';
 import type { WebSocket } from 'ws';
+import { keepPace } from './keepPace';
 import { broadcastToWindows, SessionHistory } from './SessionHistory';
 import { IDLE_REASON, type Session } from './SessionTable';
 
@@ -93,6 +94,7 @@ export class WebSocketSession implements Session {
       const text = bytes.toString();
       history.record('ws-message', { wsId, data: text });
       broadcastToWindows('ws-message', { wsId, data: isBinary ? new Uint8Array(bytes) : text });
+      keepPace(socket);
     });
     socket.on('close', (code, reason) => {
       if (this.socket === socket) this.closed(code, reason.toString());

@@ -1,5 +1,6 @@
 import { parseExactJson, stringifyExactJson } from '@pelmor/engine';
 import { WebSocket } from 'ws';
+import { keepPace } from './keepPace';
 
 /** Stand for a subscription's own variables until its message is sent. */
 export const PLACEHOLDER = { [crypto.randomUUID()]: 0 };
@@ -16,6 +17,7 @@ export function exactJsonSocket(variables: object) {
       // Before the library's own listener.
       this.on('message', (bytes) => {
         received = String(bytes);
+        keepPace(this);
       });
     }
 

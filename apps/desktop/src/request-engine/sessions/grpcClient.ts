@@ -4,6 +4,9 @@ import { grpcRoute, type TransportSettings, withoutTlsSource } from '@pelmor/eng
 export const grpcTarget = ({ hostname, port, protocol }: URL): string =>
   `${hostname}:${port || (protocol === 'grpc:' ? 80 : 443)}`;
 
+/** As of a WebSocket's. One message may say that it has 4 GB. */
+const MOST_BYTES_OF_MESSAGE = 100 * 1024 * 1024;
+
 /** A channel with the proxy and the TLS choice of the settings. It connects when it is first used. */
 export async function createGrpcClient(
   url: URL,
@@ -19,7 +22,7 @@ export async function createGrpcClient(
     {
       'grpc.default_authority': url.hostname,
       'grpc.enable_http_proxy': 0,
-      'grpc.max_receive_message_length': -1,
+      'grpc.max_receive_message_length': MOST_BYTES_OF_MESSAGE,
       // A shared connection would pass on the wait after an earlier failure, though the server is back.
       'grpc.use_local_subchannel_pool': 1,
       ...route.options,

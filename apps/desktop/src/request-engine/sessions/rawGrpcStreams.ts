@@ -3,6 +3,7 @@ import type { RawGrpcStreamReply, RawRequestReply, UserSettings } from '@pelmor/
 import { messageOf } from '../../log/appLogger';
 import { windowEventBroadcaster } from '../../log/windowEventBroadcaster';
 import { createGrpcClient, grpcMetadata, grpcTarget, waitUntilReady } from './grpcClient';
+import { keepPace } from './keepPace';
 import { newSessionId, SESSION_IDLE_MS } from './SessionTable';
 
 const READY_WITHIN = 5000;
@@ -101,6 +102,7 @@ export async function openRawGrpcStream(
 function follow(call: ClientDuplexStream<Uint8Array, Uint8Array>, grpcId: string): void {
   call.on('data', (data: Uint8Array) => {
     windowEventBroadcaster.emitEvent('ws-message', { grpcId, data: new Uint8Array(data) });
+    keepPace(call);
   });
   call.on('error', ({ message, code, details }: Error & { code?: number; details?: string }) => {
     // A cancelled stream has ended as its user wanted.

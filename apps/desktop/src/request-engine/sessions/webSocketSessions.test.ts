@@ -54,6 +54,18 @@ test('messages go both ways, and none passes a pause or a close', async () => {
   expect((await request.connectWss(wsId))?.error).toBe(`No WebSocket configuration found for wsId: ${wsId}`);
 });
 
+test('a server that sends faster than the window reads is held back meanwhile', async () => {
+  const { core, until, clients, events } = await connected();
+  await until('ws-open');
+  const isBehind = vi.fn(() => true);
+  Object.assign(core.window.page, { isBehind });
+  for (let count = 0; count < 200; count++) clients[0]?.socket.send('x'.repeat(100_000));
+  await expect.poll(() => isBehind.mock.calls.length).toBeGreaterThan(10);
+  expect(events.length).toBeLessThan(200);
+  isBehind.mockReturnValue(false);
+  await expect.poll(() => events.length, { timeout: 10_000 }).toBe(200);
+});
+
 test('a refused handshake names its status, once', async () => {
   const { until } = await connected('/refused');
   expect(await until('ws-close')).toMatchObject([
