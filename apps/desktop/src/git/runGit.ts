@@ -2,6 +2,8 @@ import { type ChildProcess, spawn } from 'node:child_process';
 import { maskUrlSecrets } from './maskUrlSecrets';
 
 const AT_ONCE = 3;
+/** Of what git reports, the end says why it failed. A server's messages are there too, and may have no end. */
+const LONGEST_REPORT = 1024 * 1024;
 
 /**
  * One environment for every run: messages that code can read, no question on a terminal that nobody sees, and
@@ -141,6 +143,7 @@ function start(folder: string, args: readonly string[], options: GitOptions): Pr
     });
     child.stderr.setEncoding('utf8').on('data', (text: string) => {
       errors += text;
+      if (errors.length > 2 * LONGEST_REPORT) errors = errors.slice(-LONGEST_REPORT);
       options.onError?.(text);
     });
     child.on('error', (failure: NodeJS.ErrnoException) => {
