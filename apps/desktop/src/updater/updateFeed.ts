@@ -88,7 +88,7 @@ function describeFailure(failure: unknown): never {
   throw new Error(
     failure instanceof HttpStatusError
       ? `The update feed answered with status ${failure.status}.`
-      : `The update feed could not be reached: ${messageOf(failure)}`,
+      : `The update feed could not be read: ${messageOf(failure)}`,
   );
 }
 

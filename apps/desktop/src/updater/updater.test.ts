@@ -113,7 +113,7 @@ describe('a manual check', () => {
     [
       (response: ServerResponse) => response.destroy(),
       'error',
-      'error | Update Error | The update feed could not be reached: socket hang up',
+      'error | Update Error | The update feed could not be read: socket hang up',
     ],
   ])('of the feed %s ends in "%s"', async (answer, state, toast) => {
     await start();

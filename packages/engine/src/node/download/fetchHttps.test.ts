@@ -47,6 +47,18 @@ test.each([
   expect(await readdir(root)).toEqual([]);
 });
 
+test('an answer that comes in drops has a limit of time', async () => {
+  const { host } = await recordingServer(
+    (_request, response) => {
+      const drops = setInterval(() => response.write(' '), 20);
+      response.on('close', () => clearInterval(drops));
+    },
+    await selfSignedCertificate(),
+  );
+  vi.stubEnv('NODE_TLS_REJECT_UNAUTHORIZED', '0');
+  await expect(fetchHttps(`https://${host}`, { mostMs: 100 })).rejects.toThrow('no end after 0.1 seconds');
+});
+
 test.each(['/0', '/long'])('an answer of %s that is too long is not read to its end', async (path) => {
   const reading = fetchHttps((await startServer()) + path, { mostBytes: 1000 });
   await expect(reading).rejects.toThrow(path === '/0' ? 'larger than 0.001 MB' : 'HTTP 500');

@@ -15,6 +15,8 @@ export interface HttpsOptions {
   idleMs?: number;
   /** A longer body fails; 100 MB unless given. */
   mostBytes?: number;
+  /** For how long a body may arrive, however little of it; 2 minutes unless given. */
+  mostMs?: number;
 }
 
 /** The server answered, but not with the file. A redirect that wasn't followed is one too. */
@@ -46,12 +48,14 @@ function send(url: URL, { headers, idleMs = 30_000 }: HttpsOptions): Promise<Inc
 
 async function readBody(
   response: IncomingMessage,
-  { mostBytes = MOST_BYTES_OF_ANSWER }: HttpsOptions,
+  { mostBytes = MOST_BYTES_OF_ANSWER, mostMs = 120_000 }: HttpsOptions,
 ): Promise<Buffer> {
   const checkSize = limitSize(mostBytes);
+  const end = performance.now() + mostMs;
   const pieces: Buffer[] = [];
   for await (const piece of response) {
     checkSize(piece);
+    if (performance.now() > end) throw new Error(`the response has no end after ${mostMs / 1000} seconds`);
     pieces.push(piece);
   }
   return Buffer.concat(pieces);
