@@ -42,9 +42,14 @@ test("Tab leads through a block's buttons out of the document, and F6 to the res
     expect(stops).toBeLessThan(9);
     await keys('Tab');
   }
-  await text.locator('.cm-content').click();
-  await keys('Escape', 'Tab', 'Shift+Tab');
-  expect(await text.evaluate('document.activeElement.closest(".pelmor-document")')).toBeNull();
+  for (const way of [
+    ['Escape', 'Tab', 'Shift+Tab'],
+    ['ArrowUp', 'Tab'],
+  ]) {
+    await text.locator('.cm-content').click();
+    await keys(...way);
+    expect(await text.evaluate('document.activeElement.closest(".pelmor-document")')).toBeNull();
+  }
   expect(await text.innerText()).toBe(before);
 
   await text.locator('.cm-content').click();

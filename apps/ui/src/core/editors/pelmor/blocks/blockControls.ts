@@ -1,7 +1,7 @@
 import { type Editor, Extension } from '@tiptap/core';
 import { NodeSelection, Plugin } from '@tiptap/pm/state';
 import type { EditorView } from '@tiptap/pm/view';
-import { isInLiteralBlock } from '../selection/findAncestor';
+import { findAncestor, isInLiteralBlock } from '../selection/findAncestor';
 import { drawBlockNow } from '../views/blockView';
 
 const CONTROL = ':is(.pelmor-block-header, .pelmor-block-body) :is(button, select):enabled';
@@ -28,6 +28,27 @@ function enterControls({ editor: { state, view } }: { editor: Editor }): boolean
   return hasControls && focusFirstControl(view, isWhole ? $from.pos : $from.before(1));
 }
 
+/** The next stop of Tab is then the first one behind the document, or the last before it. */
+function leaveDocument(view: EditorView, isBackward: boolean): void {
+  // The browser goes on from where the focus was last, though that is gone.
+  const edge = document.createElement('span');
+  edge.tabIndex = -1;
+  if (isBackward) view.dom.before(edge);
+  else view.dom.after(edge);
+  edge.focus({ preventScroll: true });
+  edge.remove();
+}
+
+/** From a text, the browser would go to the document's first button, where the next typed blank sends a request. */
+function tabFromText(context: { editor: Editor }): boolean {
+  if (enterControls(context)) return true;
+  const { state, view } = context.editor;
+  // An item that can't go deeper stays, and is typed on.
+  if (findAncestor(state.selection.$from, ({ type }) => type.name === 'listItem')) return true;
+  leaveDocument(view, false);
+  return false;
+}
+
 /** Tab leads through a block's controls, and past the last or the first of them out of the document. */
 function tabOn(view: EditorView, event: KeyboardEvent): void {
   const block = [...view.dom.children].find((child) => child.contains(event.target as Node));
@@ -42,13 +63,7 @@ function tabOn(view: EditorView, event: KeyboardEvent): void {
     next.focus();
     return;
   }
-  // The browser goes on from where the focus was last, though that is gone.
-  const edge = document.createElement('span');
-  edge.tabIndex = -1;
-  if (event.shiftKey) view.dom.before(edge);
-  else view.dom.after(edge);
-  edge.focus({ preventScroll: true });
-  edge.remove();
+  leaveDocument(view, event.shiftKey);
 }
 
 /** Arrows lead on from a button as from its block, and Escape leads back to the cursor. */
@@ -64,14 +79,11 @@ function leaveControl(view: EditorView, event: KeyboardEvent): void {
     event.preventDefault();
 }
 
-/**
- * Where Tab and Shift+Tab have nothing else to do, they go to the buttons of the cursor's block. The browser would go
- * to those of the document's first block.
- */
+/** Where Tab and Shift+Tab have nothing else to do, they go to the buttons of the cursor's block, or on. */
 export const blockControls = Extension.create({
   name: 'blockControls',
   priority: 50,
-  addKeyboardShortcuts: () => ({ Tab: enterControls, 'Shift-Tab': enterControls }),
+  addKeyboardShortcuts: () => ({ Tab: tabFromText, 'Shift-Tab': enterControls }),
   addProseMirrorPlugins: () => [
     new Plugin({
       view(view) {
