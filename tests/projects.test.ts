@@ -58,6 +58,24 @@ test('a checkout of another branch shows its text, and is told once', async () =
   expect(await told()).toHaveLength(2);
 });
 
+test('responses at the bottom come back after the terminals of another project', async () => {
+  const { page, project } = application;
+  const button = (name: string) => page.getByRole('button', { name, exact: true });
+  const isOpen = () => button('Toggle response panel').getAttribute('aria-pressed');
+  const show = (folder: string | null) =>
+    inPage(page, `bridge.state.setActiveProject(${JSON.stringify(folder)})`);
+  await application.open('notes.txt');
+  await button('Toggle response panel').click();
+  await button('Move to bottom').click();
+  await show(other);
+  // It has no tab, and so no response.
+  await expect.poll(isOpen, { timeout: 10_000 }).toBe('false');
+  await button('Toggle terminal').click();
+  await page.locator('.xterm textarea:focus').waitFor({ state: 'attached' });
+  await show(project);
+  await expect.poll(isOpen, { timeout: 10_000 }).toBe('true');
+});
+
 test('two windows come back with their projects, where they were', async () => {
   await application.startAgain(other, '.');
   await expect.poll(() => application.pages, { timeout: 10_000 }).toHaveLength(2);

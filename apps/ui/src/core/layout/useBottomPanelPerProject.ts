@@ -1,6 +1,7 @@
 import { useEffect, useRef } from 'react';
-import { cachedPanelTabs } from '../cache/cachedTabs';
+import { cachedActiveTab, cachedPanelTabs } from '../cache/cachedTabs';
 import { focusTabContent } from '../focus/useTabFocusStore';
+import { restorePanelStateOfTab } from '../panels/panelStates';
 import { isTerminalPanelOpen, useIsTerminalPanelOpen } from '../panels/responsePanelPosition';
 import { usePanelStore } from '../panels/usePanelStore';
 import { useAppState } from '../project/useAppState';
@@ -23,9 +24,12 @@ export function useBottomPanelPerProject(): void {
     restored.current = project;
     const wasClosed = project !== null && readStoredJson(storageKey(project)) === false;
     const wanted = tabs.activeTabId !== null && !wasClosed;
-    // What else the bottom panel shows follows the tabs.
     if (wanted) usePanelStore.setState({ bottomPanelOpen: true, bottomActiveView: 'terminal' });
-    else if (isTerminalPanelOpen()) usePanelStore.getState().closeBottomPanel();
+    else if (isTerminalPanelOpen()) {
+      usePanelStore.getState().closeBottomPanel();
+      // Its responses may belong there, and couldn't show while the last project's terminals did.
+      restorePanelStateOfTab(cachedActiveTab('main') ?? {});
+    }
     // Unasked, it leaves the keyboard to a document.
     if (wanted && !cachedPanelTabs('main').activeTabId) focusTabContent(tabs.activeTabId);
   }, [project, tabs, isFetching]);

@@ -29,11 +29,16 @@ function readStates(): PanelTabViewState[] {
   return Array.isArray(states) ? states : [];
 }
 
+/** At the bottom, responses take the place of the terminals, where the user may be at work. */
+const areTerminalsInTheirPlace = (): boolean =>
+  getResponsePanelPosition() === 'bottom' && isTerminalPanelOpen();
+
 export function forgetPanelStateOfTab(tabId: string): void {
   writeStored(STORAGE_KEY, JSON.stringify(readStates().filter((state) => state.tabId !== tabId)));
 }
 
 export function savePanelStateForTab(tabId: string): void {
+  if (areTerminalsInTheirPlace()) return;
   const state: PanelTabViewState = {
     tabId,
     rightPanelOpen: isResponsePanelOpen(),
@@ -43,16 +48,15 @@ export function savePanelStateForTab(tabId: string): void {
   writeStored(STORAGE_KEY, JSON.stringify([...others, state]));
 }
 
-/** Brings the response panel back as it was for this tab. */
-export function restorePanelStateOfTab({ id, type }: { id: string; type: string }): void {
+/** Brings the response panel back as it was for this tab. Without a tab, there is no response either. */
+export function restorePanelStateOfTab({ id, type }: { id?: string; type?: string }): void {
   const state = type === 'settings' ? undefined : readStates().find(({ tabId }) => tabId === id);
   const sidebar = cachedSidebar('right');
   const view = sidebar?.tabs.find((tab) => tab.id === sidebar.activeTabId);
   // Other screens have no response, but the user may work in another view there, such as the git panel.
   if (!state && type !== 'settings' && type !== 'document' && view?.type !== 'responsePanel') return;
   const isOpen = state?.rightPanelOpen ?? false;
-  // At the bottom, responses take the place of the terminals, where the user may be at work.
-  if (getResponsePanelPosition() === 'right' || !isTerminalPanelOpen()) setResponsePanelOpen(isOpen);
+  if (!areTerminalsInTheirPlace()) setResponsePanelOpen(isOpen);
   const tabId = state?.activeSidebarTabId;
   if (tabId && sidebar?.activeTabId !== tabId && sidebar?.tabs.some((tab) => tab.id === tabId)) {
     void activateSidebarTab({ sidebarId: 'right', tabId });
