@@ -197,6 +197,17 @@ test('blocks say what is wrong with them, and keep what was typed when their kin
   ]);
   expect(await notices()).toEqual([second, refused]);
 
+  const [typed, types] = [await document.content(), await document.blockTypes()];
+  for (const [pasted, expected] of [
+    [table('headers-table', { a: 'b' }), types.replace('request', 'request headers-table')],
+    [separator('A') + request('GET', ''), `${types} request-separator request`],
+  ] as const) {
+    await document.paste(pasted);
+    expect(await document.blockTypes()).toBe(expected);
+    await document.press('Control+z');
+    expect(await document.content()).toBe(typed);
+  }
+
   await document.press('ArrowDown', 'Escape', 'Tab', 'Enter');
   await expect
     .poll(() => document.evaluate('doc.child(1).attrs.body'))

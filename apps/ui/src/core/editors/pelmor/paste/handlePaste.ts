@@ -55,8 +55,10 @@ function pasteOwnFormat(view: EditorView, format: string, json: string): boolean
 
 function pasteSlice(view: EditorView, slice: Slice): boolean {
   const { content, openStart, openEnd } = slice;
-  const isOneBlock = content.childCount === 1 && openStart + openEnd === 0 && content.child(0).isBlock;
-  return isOneBlock ? pasteBlock(view, content.child(0)) : replaceSelection(view, slice);
+  if (openStart + openEnd > 0 || !content.firstChild?.isBlock) return replaceSelection(view, slice);
+  return content.childCount === 1
+    ? pasteBlock(view, content.firstChild)
+    : replaceWithBlocks(view, content.content);
 }
 
 /** A block that the schema rejects comes as code, and takes nothing else with it. */
@@ -94,8 +96,10 @@ export function handlePaste(view: EditorView, clipboard: DataTransfer): boolean 
 
   if (findAncestor(selection.$from, isCell) || isInSourceParagraph(selection.$from))
     return insertText(view, text);
+  const holdsBlocks = copied?.content.content.some((node) => node.isBlock && !node.isTextblock);
   const owned = findAncestor(selection.$from, isOwned)?.node;
-  if (owned) {
+  // Part of a block is text, a whole one goes below this block.
+  if (owned && !(holdsBlocks && copied?.openStart === 0)) {
     const owner = pasteOrchestrator.ownerOf(owned.type.name);
     if (!owner?.handlePasteInside) return insertText(view, text);
     if (text && owner.handlePasteInside(text, html, owned, view)) return true;
@@ -105,8 +109,7 @@ export function handlePaste(view: EditorView, clipboard: DataTransfer): boolean 
   if (prefix && format)
     return pasteOwnFormat(view, format, text.slice(prefix.length)) || insertText(view, text);
   // The text of copied blocks may look like a command or like JSON, but the blocks are meant.
-  if (copied?.content.content.some((node) => node.isBlock && !node.isTextblock))
-    return pasteSlice(view, copied);
+  if (copied && holdsBlocks) return pasteSlice(view, copied);
   const blocks = buildEach(extractPelmorBlocks(text), schema, (block) =>
     pasteOrchestrator.processBlock(block),
   );

@@ -7,6 +7,7 @@ import { pasteLogger } from '../../../log/Logger';
 import { buildNode } from '../schema/buildDocument';
 import { generateSectionName } from '../sections/sectionNames';
 import { isSeparator, sectionAt } from '../sections/sections';
+import { findAncestor, isOwned } from '../selection/findAncestor';
 import { leaveSelectedBlock } from '../typing/typeBelowSelectedBlock';
 
 /** Asked while a pasted block would be the second of its kind in a section. */
@@ -55,8 +56,16 @@ export function leaveRoomToType(tr: Transaction, before: Node): Transaction {
 
 export function replaceWithBlocks(view: EditorView, blocks: readonly Node[]): boolean {
   if (blocks.length === 0) return false;
-  const { tr, selection } = view.state;
-  const place = selection instanceof NodeSelection ? placesOfCuts.get(selection) : undefined;
+  const { tr, doc, selection } = view.state;
+  const { $from, from, to, empty } = selection;
+  const end = $from.depth > 0 ? $from.after(1) : to;
+  const isBlock = selection instanceof NodeSelection;
+  const isInField = findAncestor($from, isOwned) !== undefined;
+  const isAmongBlocks = (empty || isBlock || isInField) && end < sectionAt(doc, from).to;
+  // The last of several sections would take what follows the cursor from its request.
+  if (isAmongBlocks && blocks.length > 1 && blocks.some(isSeparator)) return insertSection(view, blocks);
+  // Inside a field, blocks would tear the request in two.
+  const place = (isBlock ? placesOfCuts.get(selection) : undefined) ?? (isInField ? end : undefined);
   if (place === undefined) return replaceSelection(view, new Slice(Fragment.from(blocks), 0, 0));
   tr.insert(place, blocks);
   view.dispatch(tr.setSelection(Selection.near(tr.doc.resolve(tr.mapping.map(place)), -1)).scrollIntoView());
@@ -71,7 +80,7 @@ export function insertAtSelection(view: EditorView, blocks: Node[]): boolean {
 }
 
 /** Adds a section with these blocks behind the cursor's, whose request would lose its body to one inside it. */
-export function insertSection(view: EditorView, blocks: Node[]): boolean {
+export function insertSection(view: EditorView, blocks: readonly Node[]): boolean {
   if (blocks.length === 0) return false;
   const { tr, doc, selection, schema } = view.state;
   const to = placesOfCuts.get(selection) ?? sectionAt(doc, selection.from).to;
