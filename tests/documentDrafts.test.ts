@@ -111,6 +111,13 @@ test('the editor follows its file, asks when it has a draft, and undo brings the
   await document.text.getByText('Theirs').waitFor();
   await document.press('Control+z');
   expect(await document.save()).toMatch(/Thr.* mine/);
+
+  await writeFile(document.path, '```\nlet a\n```\n\nNext\n');
+  await document.text.getByText('let a').click();
+  await writeFile(document.path, 'Next\n');
+  await document.text.getByText('let a').waitFor({ state: 'detached' });
+  await document.type('typed');
+  expect(await document.evaluate('doc.textContent')).toBe('typedNext');
 });
 
 test('a hidden document, and one whose editor went, come back at their place', async () => {

@@ -239,9 +239,13 @@ export class TabEditor {
     const { tabId, allowsLong, onFileText, onRejected } = this.options;
     onFileText(shown);
     this.kept = undefined;
+    const { view } = editor;
+    const hadFocus = view.dom.contains(document.activeElement);
     try {
       const json = parseForEditor(shown.text, editor.schema, allowsLong);
-      showFileDocument(editor.view, buildNode(json, editor.schema));
+      showFileDocument(view, buildNode(json, editor.schema));
+      // The code that had the focus may be gone, and what is typed next would be lost.
+      if (hadFocus && !view.dom.contains(document.activeElement)) view.focus();
       this.settle(shown.text);
     } catch (failure) {
       onRejected(failure as Error);
