@@ -208,7 +208,13 @@ test('blocks say what is wrong with them, and keep what was typed when their kin
     expect(await document.content()).toBe(typed);
   }
 
-  await document.press('ArrowDown', 'Escape', 'Tab', 'Enter');
+  await document.press('ArrowDown');
+  await document.paste('sectionblock://[{"type":"paragraph"}]');
+  expect(await document.blockTypes()).toBe(`${types} request-separator paragraph`);
+  await document.press('Control+z');
+  expect(await document.content()).toBe(typed);
+
+  await document.press('Escape', 'Tab', 'Enter');
   await expect
     .poll(() => document.evaluate('doc.child(1).attrs.body'))
     .toBe('{\n  "a": {{n}},\n  {{key}}: [\n    1\n  ]\n}');

@@ -73,6 +73,16 @@ function pressEscape(block: Block): boolean {
   return true;
 }
 
+/** What the block menu copies goes into the document: as text, it would be sent with the body. */
+function pasteIntoDocument(block: Block, event: ClipboardEvent): boolean {
+  const text = event.clipboardData?.getData('text/plain') ?? '';
+  if (!block.editor.isEditable || !/^(?:link|section)?block:\/\/[[{]/.test(text)) return false;
+  const { view } = block.editor;
+  view.focus();
+  view.pasteText(text, event);
+  return true;
+}
+
 /** Makes a code editor a part of the document around it. */
 export function boundToBlock(block: () => Block, hasOwnHistory: () => boolean): Extension {
   const arrow = (key: string, unit: 'line' | 'character', direction: -1 | 1) => ({
@@ -97,6 +107,7 @@ export function boundToBlock(block: () => Block, hasOwnHistory: () => boolean): 
     EditorState.lineSeparator.of('\n'),
     EditorView.clipboardInputFilter.of((text) => text.replace(/\r\n?/g, '\n')),
     EditorView.domEventObservers({ focus: () => queueMicrotask(() => selectBlock(block())) }),
+    EditorView.domEventHandlers({ paste: (event) => pasteIntoDocument(block(), event) }),
     Prec.high(
       keymap.of([
         arrow('ArrowUp', 'line', -1),
