@@ -241,7 +241,7 @@ test('code below a bold line stays plain', async () => {
   );
 });
 
-test('code keeps its lines from a web page, and lists and tables keep theirs for other programs', async () => {
+test('code keeps its lines from a web page, and lists, tables and bodies keep theirs for other programs', async () => {
   const document = await open('lines.pelm');
   const code =
     '<pre><code><!--StartFragment-->a<br><br><div>b</div><div></div><div><span>  c</span><br></div></code></pre>';
@@ -250,6 +250,8 @@ test('code keeps its lines from a web page, and lists and tables keep theirs for
   await document.paste('- a\n  3. b\n  4. c\n\n| d | e |\n|---|---|\n| f | g |');
   const copied = 'editor.view.serializeForClipboard(doc.slice(1, doc.content.size)).text';
   expect(await document.evaluate(copied)).toBe('- a\n  3. b\n  4. c\n\nd\te\nf\tg');
+  const withBody = await open('beside.pelm');
+  expect(await withBody.evaluate(copied)).toContain('g\n\nLast');
 });
 
 test('a cell takes a paste as text, and a second table of a kind replaces the first if the user says so', async () => {

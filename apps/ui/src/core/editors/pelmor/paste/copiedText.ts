@@ -13,6 +13,9 @@ function textOf(node: Node): string {
   const { name, spec } = node.type;
   if (node.text !== undefined) return node.text;
   if (spec.toText) return spec.toText({ node });
+  if (node.isAtom && typeof node.attrs.body === 'string') return node.attrs.body;
+  // A request's method and address.
+  if (node.firstChild?.type.spec.field) return node.children.map(textOf).join(' ');
   if (name === 'bulletList' || name === 'orderedList') return listText(node);
   if (name === 'listItem') return node.children.map(textOf).join('\n');
   // A spreadsheet takes each line as a row.
