@@ -29,6 +29,7 @@ const endless = Array.from({ length: 12 }, (_, index) => {
 
 const cases: [what: string, source: string, content: BlockNode[]][] = [
   ['an empty text', '', [paragraph()]],
+  ['millions of blank lines', `${'\n'.repeat(4_000_000)}a`, [paragraph(text('a'))]],
   ['front matter alone', '---\nversion: 1.0.0\n---\n', [paragraph()]],
   [
     'front matter that holds dashes, before a text that does',

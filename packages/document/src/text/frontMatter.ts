@@ -42,6 +42,8 @@ export function readFrontMatter(text: string): FrontMatter | undefined {
 /** Where the body of a document begins: after the front matter and the blank lines that follow it. */
 export function findBodyStart(text: string): number {
   const start = readFrontMatter(text)?.end ?? (text.startsWith('\uFEFF') ? 1 : 0);
-  const blank = /^(?:[ \t]*\r?\n)+/.exec(text.slice(start));
-  return start + (blank?.[0].length ?? 0);
+  // An expression that repeats the line would exceed the stack at millions of them.
+  const first = /[^ \t\r\n]|\r(?!\n)/.exec(text.slice(start));
+  const end = first ? start + first.index : text.length;
+  return Math.max(start, text.lastIndexOf('\n', end - 1) + 1);
 }
