@@ -17,9 +17,10 @@ export function stringifyExactJson(value: unknown, space?: number): string {
   return holdsBigInt(value) ? (stringify(value, undefined, space) ?? '') : JSON.stringify(value, null, space);
 }
 
+/** A server's number of millions of digits would take seconds, so it becomes infinite, as everywhere in JSON. */
 function exactNumber(digits: string): number | bigint {
   const value = Number(digits);
-  return /^-?\d+$/.test(digits) && !Number.isSafeInteger(value) ? BigInt(digits) : value;
+  return /^-?\d{1,10000}$/.test(digits) && !Number.isSafeInteger(value) ? BigInt(digits) : value;
 }
 
 function holdsBigInt(value: unknown): boolean {

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { parseExactJson } from './exactJson';
 import { applyRuntimeCaptures, collectRuntimeVariableRows } from './runtimeCaptures';
 import { valueToText } from './valueToText';
 
@@ -56,6 +57,7 @@ test.each<[string, unknown]>([
 
 test('long whole numbers keep their digits on the way into a text', () => {
   expect(valueToText({ id: 12345678901234567890n, at: 1.5 })).toBe('{"id":12345678901234567890,"at":1.5}');
+  expect(parseExactJson('9'.repeat(20_000))).toBe(Number.POSITIVE_INFINITY);
 });
 
 test('rows come from the table or the attributes, without those that are off or empty', () => {

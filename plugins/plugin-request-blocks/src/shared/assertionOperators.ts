@@ -14,8 +14,9 @@ const compareNumbers =
   (actual, expected) =>
     text(actual).trim() !== '' && expected !== '' && holds(toNumber(text(actual)), toNumber(expected));
 
-/** Long ids and amounts keep all of their digits. */
-const toNumber = (written: string) => (/^\s*-?\d+\s*$/.test(written) ? BigInt(written) : Number(written));
+/** Long ids and amounts keep all of their digits; millions of them would take seconds. */
+const toNumber = (written: string) =>
+  /^\s*-?\d{1,10000}\s*$/.test(written) ? BigInt(written) : Number(written);
 
 /** A number may be written as the response has it, 10.50 for 10.5, and JSON with other blanks and another order. */
 function equals(actual: unknown, expected: string): boolean {
