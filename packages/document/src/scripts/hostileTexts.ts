@@ -37,4 +37,8 @@ export const longTexts: Readonly<Record<string, (scale: number) => string>> = {
   '20,000 merge conflicts': (scale) => many(20_000 * scale, () => '<<<<<<< a\nb\n=======\nc\n>>>>>>> d\n'),
   'a list of 16,000 quotes': (scale) => many(16_000 * scale, () => '- > a\n'),
   'a paragraph of 6 MB': (scale) => 'words '.repeat(1_000_000 * scale),
+  '64,000 variables in four paragraphs': (scale) => many(4 * scale, () => `${'{{a}} '.repeat(16_000)}\n\n`),
+  '4,000 separators': (scale) => many(4000 * scale, () => `${block('type: request-separator')}\n\n`),
+  '2,000 bodies of one request': (scale) =>
+    `Text\n\n${many(2000 * scale, () => `${block('type: json_body')}\n\n`)}`,
 };

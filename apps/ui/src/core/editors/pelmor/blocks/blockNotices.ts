@@ -6,10 +6,15 @@ import { getBlockNotice } from '../../../../plugins/blockRegistries';
 import { sectionAt } from '../sections/sections';
 import { blockDecorations } from '../views/blockDecorations';
 
+/** Each notice may look at the whole section, so its blocks take the square of their number. */
+const MOST_BLOCKS = 500;
+
 function decorate(block: Node, pos: number, { doc }: EditorState): Decoration[] {
+  const { blocks } = sectionAt(doc, pos);
+  if (blocks.length > MOST_BLOCKS) return [];
   const notice = getBlockNotice(
     block,
-    sectionAt(doc, pos).blocks.map(({ node }) => node),
+    blocks.map(({ node }) => node),
   );
   return notice ? [Decoration.node(pos, pos + block.nodeSize, {}, { notice })] : [];
 }

@@ -30,8 +30,16 @@ function isLongText(text: string): boolean {
   return (text.match(/^ *- row:/gm)?.length ?? 0) > MOST_ROWS;
 }
 
-const weightOf = ({ text = '', content = [] }: BlockNode): number =>
-  content.reduce((sum, child) => sum + weightOf(child), 1 + text.length / LETTERS_OF_NODE);
+/** A section's name is drawn like text. */
+const weightOf = ({ text = '', attrs, content = [] }: BlockNode): number =>
+  content.reduce(
+    (sum, child) => sum + weightOf(child),
+    1 + (text.length + String(attrs?.label ?? '').length) / LETTERS_OF_NODE,
+  );
+
+/** Without any text, the browser looks through all blocks for a place for the cursor, again and again. */
+const MOST_BLOCKS_WITHOUT_TEXT = 1000;
+const holdsText = ({ text, content = [] }: BlockNode): boolean => Boolean(text) || content.some(holdsText);
 
 /** A list or table that was too long to read, and stands as source. Saving it from here would make a block of it. */
 const holdsLongPassage = ({ text = '', marks = [], content = [] }: BlockNode): boolean =>
@@ -41,6 +49,10 @@ const holdsLongPassage = ({ text = '', marks = [], content = [] }: BlockNode): b
 export function parseForEditor(text: string, schema: Schema, allowsLong: boolean): DocumentJson {
   if (!allowsLong && isLongText(text)) throw new LongDocument();
   const json = parseMarkdown(text, schema);
-  if (!allowsLong && (weightOf(json) > MOST_NODES || holdsLongPassage(json))) throw new LongDocument();
+  const isLong = () =>
+    weightOf(json) > MOST_NODES ||
+    holdsLongPassage(json) ||
+    (json.content.length > MOST_BLOCKS_WITHOUT_TEXT && !holdsText(json));
+  if (!allowsLong && isLong()) throw new LongDocument();
   return json;
 }

@@ -8,13 +8,16 @@ import { installVariablePointer } from './variablePointer';
 import { variableSources } from './variableValues';
 
 const key = new PluginKey<DecorationSet>('variableHighlighter');
+/** At each mark the editor copies the rest of its text. 200 KB of variables would freeze the window for a minute. */
+const MOST_LETTERS_COPIED = 20_000_000;
 
 function decorate(block: Node, pos: number): Decoration[] {
   const sources = variableSources.getState();
   const decorations: Decoration[] = [];
   block.descendants(({ text = '' }, offset) => {
     const start = pos + 1 + offset;
-    for (const { from, to, attributes } of variableMarks(text, sources)) {
+    const marks = variableMarks(text, sources).slice(0, MOST_LETTERS_COPIED / text.length);
+    for (const { from, to, attributes } of marks) {
       decorations.push(Decoration.inline(start + from, start + to, attributes));
     }
   });
