@@ -54,7 +54,13 @@ export {
   type LinkedBlockOptions,
 } from './links/expandLinksInDoc';
 export { findBlockByUid, getSectionBlocksByUid, withoutLeadingSeparator } from './links/findBlocks';
-export type { BlockCache, LinkOptions, LinkProblem, ProjectFileReader } from './links/LinkExpander';
+export {
+  type BlockCache,
+  type LinkOptions,
+  type LinkProblem,
+  LinkProgress,
+  type ProjectFileReader,
+} from './links/LinkExpander';
 export { linkedBlockKey, normalizeProjectPath } from './links/projectPath';
 export { sanitizePreviewDoc } from './links/sanitizePreviewDoc';
 export { mostLinesOfPassage, type ParseCache, parseMarkdown } from './parseMarkdown';

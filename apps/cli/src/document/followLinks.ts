@@ -4,6 +4,7 @@ import {
   expandLinkedBlockNodes,
   expandLinkedFileNodes,
   type LinkProblem,
+  LinkProgress,
 } from '@pelmor/document';
 import { createProjectFileReader } from '@pelmor/document/node';
 import { childrenOf } from '@pelmor/engine';
@@ -18,13 +19,14 @@ export async function followLinks(blocks: Iterable<PelmBlock>, root: string): Pr
   const reader = createProjectFileReader(root, files);
   const problems: LinkProblem[] = [];
   const onProblem = (problem: LinkProblem) => problems.push(problem);
+  const options = { onProblem, progress: new LinkProgress() };
 
   const withFiles: PelmBlock[] = [];
   for (const block of blocks) {
-    withFiles.push(...(await expandLinkedFileNodes([block], reader, { onProblem })));
+    withFiles.push(...(await expandLinkedFileNodes([block], reader, options)));
     withFiles.push(...problems.splice(0).map(({ message }) => brokenBlock(message)));
   }
-  const expanded = await expandLinkedBlockNodes(withFiles, reader, { onProblem });
+  const expanded = await expandLinkedBlockNodes(withFiles, reader, options);
   return problems.length === 0
     ? expanded
     : expanded.map((block) => {

@@ -1,4 +1,4 @@
-import { messageOf } from '@pelmor/contract';
+import { messageOf, type PelmBlock } from '@pelmor/contract';
 import { describeBrokenBlock, readBlocks } from '../blocks/readBlocks';
 import {
   childrenOf,
@@ -26,6 +26,8 @@ export interface LinkProblem {
 export interface LinkOptions {
   /** Called for every link that can't be followed. */
   onProblem?: ((problem: LinkProblem) => void) | undefined;
+  /** One for all calls that expand a part of the same document. */
+  progress?: LinkProgress | undefined;
 }
 
 export interface BlockCache<Node> {
@@ -38,6 +40,8 @@ export interface BlockCache<Node> {
 const maximumDepth = 10;
 // Documents that link each other many times over grow without end before they get deep.
 const maximumLinks = 10_000;
+/** Each link copies what it brings: a short document with many links to a long one would fill the memory. */
+const maximumNodes = 1_000_000;
 
 class BrokenLink extends Error {}
 
@@ -54,6 +58,9 @@ function holdsLinkedBlock(node: LinkableNode): boolean {
   return node.type === 'linkedBlock' || childrenOf(node).some(holdsLinkedBlock);
 }
 
+const countNodes = (nodes: readonly LinkableNode[]): number =>
+  nodes.reduce((sum, node) => sum + countNodes(childrenOf(node)), nodes.length);
+
 function takenByLink<Node extends LinkableNode>(nodes: readonly Node[], sectionUid: unknown): Node[] {
   return sectionUid ? getSectionBlocksByUid(nodes, String(sectionUid)) : withoutLeadingSeparator(nodes);
 }
@@ -67,25 +74,41 @@ function problemOf({ type, attrs }: LinkableNode, message: string): LinkProblem 
 interface Source<Node> {
   text: string;
   nodes: Node[];
+  /** Also those that can't be read; see `writtenIn`. */
+  written?: PelmBlock[];
+}
+
+/** Read once, since thousands of links may ask. */
+function writtenIn(source: Source<unknown>): PelmBlock[] {
+  source.written ??= [...readBlocks(source.text)];
+  return source.written;
 }
 
 /** What a link names may stand in a block that can't be read. */
-function notFound(message: string, { text }: Source<unknown>): BrokenLink {
-  const broken = describeBrokenBlock([...readBlocks(text)]);
+function notFound(message: string, source: Source<unknown>): BrokenLink {
+  const broken = describeBrokenBlock(writtenIn(source));
   return new BrokenLink(broken ? `${message.replace(/\.$/, '')}. ${broken}` : message);
+}
+
+/** What was read for a document's links so far, and how much they have brought. */
+export class LinkProgress {
+  readonly sources = new Map<string, Promise<Source<LinkableNode>>>();
+  links = 0;
+  nodes = 0;
 }
 
 /** Replaces links by copies of what they point to, for one document. Every source is read once. */
 export class LinkExpander<Node extends LinkableNode> {
-  private readonly sources = new Map<string, Promise<Source<Node>>>();
-  private followed = 0;
+  private readonly progress: LinkProgress;
 
   constructor(
     private readonly reader: ProjectFileReader,
     private readonly parse: (text: string) => Node[],
     private readonly options: LinkOptions,
     private readonly cache?: BlockCache<Node>,
-  ) {}
+  ) {
+    this.progress = options.progress ?? new LinkProgress();
+  }
 
   private async read(file: string): Promise<Source<Node>> {
     const text = await this.reader.readFile(file).catch(() => null);
@@ -94,9 +117,21 @@ export class LinkExpander<Node extends LinkableNode> {
   }
 
   private load(file: string): Promise<Source<Node>> {
-    const source = this.sources.get(file) ?? this.read(file);
-    this.sources.set(file, source);
+    const { sources } = this.progress;
+    const source = (sources.get(file) as Promise<Source<Node>> | undefined) ?? this.read(file);
+    sources.set(file, source);
     return source;
+  }
+
+  private refuseTooMany(file: string): void {
+    const { links, nodes } = this.progress;
+    if (links > maximumLinks || nodes > maximumNodes)
+      throw new BrokenLink(`Too many links lead to "${file}"`);
+  }
+
+  private countCopy(nodes: readonly Node[], file: string): void {
+    this.progress.nodes += countNodes(nodes);
+    this.refuseTooMany(file);
   }
 
   /** Gives what a link brings, or what `otherwise` says after the problem was reported. */
@@ -114,10 +149,9 @@ export class LinkExpander<Node extends LinkableNode> {
       if (!file) throw new BrokenLink(`The linked file "${originalFile}" lies outside the project`);
       const key = linkedBlockKey(file, String(uid ?? ''));
       if (trail.includes(key)) throw new BrokenLink(`The link to "${file}" leads back to itself`);
-      this.followed += 1;
-      if (trail.length > maximumDepth || this.followed > maximumLinks) {
-        throw new BrokenLink(`Too many links lead to "${file}"`);
-      }
+      this.progress.links += 1;
+      if (trail.length > maximumDepth) throw new BrokenLink(`Too many links lead to "${file}"`);
+      this.refuseTooMany(file);
       return await target(file, [...trail, key]);
     } catch (error) {
       this.options.onProblem?.(problemOf(link, messageOf(error)));
@@ -149,9 +183,10 @@ export class LinkExpander<Node extends LinkableNode> {
             source,
           );
         }
+        this.countCopy(taken, file);
         // The editor's nodes hold an unreadable block as mere text, and its request would go out without it.
         if (this.options.onProblem && !describeBrokenBlock(taken)) {
-          const broken = describeBrokenBlock(takenByLink([...readBlocks(source.text)], sectionUid));
+          const broken = describeBrokenBlock(takenByLink(writtenIn(source), sectionUid));
           if (broken) this.options.onProblem(problemOf(link, `${file}: ${broken}`));
         }
         const own = taken.map((node) => (node.type === 'linkedFile' ? node : markImported(node, file)));
@@ -179,6 +214,7 @@ export class LinkExpander<Node extends LinkableNode> {
       trail,
       async (file, next) => {
         const source = await this.findBlock(file, blockUid);
+        this.countCopy([source], file);
         return markImported(await this.expandBlock(source, next), file);
       },
       node,

@@ -12,6 +12,7 @@ import {
   expandLinkedFileNodes,
   expandLinkedFilesInDoc,
   type LinkProblem,
+  LinkProgress,
   linkedBlockKey,
   parsePelmBlocks,
 } from '../index';
@@ -96,6 +97,17 @@ test('linked blocks are found by file and uid, and read again when asked', async
   const broken = [linkedBlock('b.pelm', 'gone'), linkedBlock('none.pelm', 'x')];
   expect(await expandLinkedBlockNodes(broken, reader, { onProblem })).toEqual(broken);
   expect(problems.map(({ originalFile }) => originalFile)).toEqual(['b.pelm', 'none.pelm']);
+});
+
+test('many links to a long document bring no more than the memory holds, also one after the other', async () => {
+  const { reader, problems, onProblem } = await project({ 'a.pelm': Array(2000).fill(code('x')) });
+  const options = { onProblem, progress: new LinkProgress() };
+  let brought = 0;
+  for (let link = 0; link < 600; link++)
+    brought += (await expandLinkedFileNodes([linkedFile('a.pelm')], reader, options)).length;
+  expect(brought).toBe(1_000_000);
+  expect(problems).toHaveLength(100);
+  expect(problems[0]?.message).toBe('Too many links lead to "a.pelm"');
 });
 
 test.each([

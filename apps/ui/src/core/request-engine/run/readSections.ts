@@ -7,6 +7,7 @@ import {
   type InheritedDocument,
   isPlaceholderType,
   type LinkProblem,
+  LinkProgress,
   mergeInheritedBlocks,
   parseMarkdown,
   restorePreservedNodes,
@@ -38,8 +39,9 @@ export const projectFileReader = (projectFolder: string | null | undefined) => (
     projectFolder ? bridge.pelmor.getBlockContent(await bridge.utils.pathJoin(projectFolder, path)) : null,
 });
 
-function linkOptions({ editor, projectFolder }: RequestRun, problems: string[]) {
+function linkOptions({ editor, projectFolder }: RequestRun, problems: string[], progress?: LinkProgress) {
   return {
+    progress,
     schema: editor.schema,
     reader: projectFileReader(projectFolder),
     onProblem: ({ message }: LinkProblem) => problems.push(message),
@@ -65,11 +67,13 @@ export async function readSections(run: RequestRun, ownIndex: number): Promise<R
   if (!own) return [];
   let section = startSection(ownIndex, own.from, own.separator?.attrs);
   const sections = [section];
+  const progress = new LinkProgress();
   for (const { node, pos } of own.blocks) {
     let blocks: BlockNode[] = [restorePreservedNodes(node.toJSON())];
     if (node.type.name === 'linkedFile') {
       const problems: string[] = [];
-      blocks = (await expandLinkedFilesInDoc(asDocument(blocks), linkOptions(run, problems))).content;
+      const options = linkOptions(run, problems, progress);
+      blocks = (await expandLinkedFilesInDoc(asDocument(blocks), options)).content;
       section.problem ??= problems[0];
     }
     section.end = pos + node.nodeSize;
