@@ -45,8 +45,16 @@ test('links a block of the chosen document by keyboard, follows its source, and 
 
 test('documents that import each other open, and a letter replaces no selected block', async () => {
   application = await Application.start({
-    files: { 'a.pelm': imports('/b.pelm'), 'b.pelm': imports('a.pelm') },
+    files: {
+      'a.pelm': imports('/b.pelm'),
+      'b.pelm': imports('a.pelm'),
+      'c.pelm': imports('long.pelm'),
+      'long.pelm': heading('Long').repeat(1500),
+    },
   });
+  // Many such links would freeze the window.
+  const toLong = await application.open('c.pelm');
+  await toLong.getByRole('button', { name: 'Expand' }).waitFor();
   const editor = await application.open('a.pelm');
   await editor.getByText('It imports itself.').waitFor();
   // Its only block is selected.

@@ -7,6 +7,7 @@ import { Tip } from '../../../elements/Tip';
 import { fileName } from '../../../helpers/paths';
 import { Slot } from '../../../slots/Slot';
 import { buildNode } from '../schema/buildDocument';
+import { isLongForLink } from '../tab/parseForEditor';
 import type { BlockViewProps } from '../views/blockView';
 import { BlockPreview } from './BlockPreview';
 import { useLinkedContent } from './linkedSource';
@@ -96,6 +97,7 @@ function Broken({ title, children }: { title: string; children?: ReactNode }): R
 export function LinkedBlockView(link: BlockViewProps): ReactNode {
   const { blockUid, originalFile } = link.node.attrs;
   const { blocks, isLoading } = useLinkedContent(link.node);
+  const isLong = useMemo(() => isLongForLink(blocks), [blocks]);
   if (isLoading) return <Notice>Loading imported block...</Notice>;
   if (!blocks?.length) {
     return (
@@ -108,9 +110,13 @@ export function LinkedBlockView(link: BlockViewProps): ReactNode {
   return (
     <>
       <ImportedBar link={link} blocks={blocks} unlinkLabel="Unlink to edit locally" />
-      <div inert className="block-preview border-t border-ui-line">
-        <BlockPreview blocks={blocks} source={link.editor.storage.source} />
-      </div>
+      {isLong ? (
+        <Notice>This block is too long to be shown here. It is sent all the same.</Notice>
+      ) : (
+        <div inert className="block-preview border-t border-ui-line">
+          <BlockPreview blocks={blocks} source={link.editor.storage.source} />
+        </div>
+      )}
     </>
   );
 }
@@ -118,7 +124,9 @@ export function LinkedBlockView(link: BlockViewProps): ReactNode {
 export function LinkedFileView(link: BlockViewProps): ReactNode {
   const { originalFile, sectionUid } = link.node.attrs;
   const { blocks, isLoading } = useLinkedContent(link.node);
-  const [isCollapsed, setIsCollapsed] = useState(false);
+  const isLong = useMemo(() => isLongForLink(blocks), [blocks]);
+  const [chosen, setIsCollapsed] = useState<boolean | null>(null);
+  const isCollapsed = chosen ?? isLong;
   const outer = useContext(OuterLinks);
   const key = linkedBlockKey(String(originalFile), sectionUid ?? '');
   const chain = useMemo(() => [...outer, key], [outer, key]);

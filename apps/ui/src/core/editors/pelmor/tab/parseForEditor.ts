@@ -37,6 +37,11 @@ const weightOf = ({ text = '', attrs, content = [] }: BlockNode): number =>
     1 + (text.length + String(attrs?.label ?? '').length) / LETTERS_OF_NODE,
   );
 
+/** A document may show fifty links at once, each with its blocks: 250 of them, or 300 rows of a table. */
+const MOST_NODES_OF_LINK = 2000;
+export const isLongForLink = (content: BlockNode[] = []): boolean =>
+  weightOf({ type: 'doc', content }) > MOST_NODES_OF_LINK;
+
 /** Without any text, the browser looks through all blocks for a place for the cursor, again and again. */
 const MOST_BLOCKS_WITHOUT_TEXT = 1000;
 const holdsText = ({ text, content = [] }: BlockNode): boolean => Boolean(text) || content.some(holdsText);
