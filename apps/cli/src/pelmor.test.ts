@@ -276,6 +276,10 @@ test('a run sends no file to which a relative path leads outside, and names thos
   expect(server.requests.map(({ body }) => String(body))).toEqual(['mine']);
   const report = await pelmor(project, 'run', 'p/b.pelm');
   expect(report.stdout).toContain(`sent from outside the project: ${other.path('key.txt')}`);
+  // What another project hands down holds its credentials.
+  await other.write('.pelmor-inherited.pelm', pelm(table('headers-table', { 'X-Token': 'theirs' })));
+  await symlink(other.path('.pelmor-inherited.pelm'), project.path('p/.pelmor-inherited.pelm'));
+  expect((await pelmor(project, 'run', 'p/b.pelm')).stdout).toContain('leads out of the project');
   // Without a project, all that lies below the working folder could be taken.
   await project.write('downloaded.pelm', put('key'));
   const downloaded = await pelmor(project, 'run', 'downloaded.pelm');

@@ -1,7 +1,7 @@
 import { lstatSync } from 'node:fs';
 import { dirname, join, resolve } from 'node:path';
 import { type InheritedDocument, readBlocks } from '@pelmor/document';
-import { readTextSync } from '@pelmor/engine/node';
+import { readTextSync, refuseInheritedLinkOut } from '@pelmor/engine/node';
 import { isPlanted } from './isPlanted';
 
 /** Texts that were parsed before: all documents of a folder inherit the same ones. */
@@ -12,16 +12,21 @@ export function readInheritedDocuments(documentPath: string, projectRoot: string
   const found: InheritedDocument[] = [];
   let folder = dirname(resolve(documentPath));
   for (;;) {
-    const document = readInheritedDocument(join(folder, '.pelmor-inherited.pelm'), documentPath);
+    const document = readInheritedDocument(join(folder, '.pelmor-inherited.pelm'), documentPath, projectRoot);
     if (document) found.push(document);
     if (folder === resolve(projectRoot) || folder === dirname(folder)) return found;
     folder = dirname(folder);
   }
 }
 
-function readInheritedDocument(path: string, documentPath: string): InheritedDocument | undefined {
+function readInheritedDocument(
+  path: string,
+  documentPath: string,
+  projectRoot: string,
+): InheritedDocument | undefined {
   // A link that leads nowhere is there, and fails: the request must not go out without what it should inherit.
   if (!lstatSync(path, { throwIfNoEntry: false }) || isPlanted(path, documentPath)) return undefined;
+  refuseInheritedLinkOut(projectRoot, path);
   const text = readTextSync(path);
   const known = parsed.get(path);
   if (known?.text === text) return known.document;

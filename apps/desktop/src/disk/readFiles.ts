@@ -4,7 +4,13 @@ import { createReadStream } from 'node:fs';
 import { lstat, open, readdir, realpath, stat } from 'node:fs/promises';
 import { basename, join, resolve } from 'node:path';
 import type { DocumentText, FileChunk, FileHash, FileStat, LoadedFile } from '@pelmor/contract';
-import { pathInside, readFileBytes, readIfThere, requireRegularFile } from '@pelmor/engine/node';
+import {
+  pathInside,
+  readFileBytes,
+  readIfThere,
+  refuseInheritedLinkOut,
+  requireRegularFile,
+} from '@pelmor/engine/node';
 import { lookup } from 'mime-types';
 import { messageOf } from '../log/appLogger';
 import { countTrailingPartial, decodeText, encodingOf } from './decodeText';
@@ -116,7 +122,9 @@ export async function resolveInheritedChain(document: string, projectRoot: strin
     if (folder === root || folder === resolve(folder, '..')) break;
   }
   const found = await Promise.all(chain.map(isThere));
-  return chain.filter((_, index) => found[index]);
+  const documents = chain.filter((_, index) => found[index]);
+  for (const path of documents) refuseInheritedLinkOut(root, path);
+  return documents;
 }
 
 /** A document that another one links to: documents are other people's text, so it must lie in the project. */

@@ -11,7 +11,7 @@ export {
   readTextSync,
   requireRegularFile,
 } from './files/readFileBytes';
-export { leadsOutOf, refuseLinkOut } from './files/refuseLinkOut';
+export { leadsOutOf, refuseInheritedLinkOut, refuseLinkOut } from './files/refuseLinkOut';
 export {
   isTemporaryFileName,
   removeAbandoned,

@@ -1,3 +1,4 @@
+import { lstatSync } from 'node:fs';
 import { lstat } from 'node:fs/promises';
 import { dirname, resolve } from 'node:path';
 import { realTarget } from './fileQueue';
@@ -20,4 +21,10 @@ export async function refuseLinkOut(project: string, path: string): Promise<void
     const kind = found.isSymbolicLink() ? link : 'no regular file';
     throw new Error(`${place} is ${kind}, so nothing was written there.`);
   }
+}
+
+/** Requests inherit credentials, and a stranger's project may link to those of another one. */
+export function refuseInheritedLinkOut(project: string, path: string): void {
+  if (lstatSync(path).isSymbolicLink() && leadsOutOf(project, path))
+    throw new Error(`${path} is a link that leads out of the project, so it is not read.`);
 }

@@ -174,17 +174,18 @@ function inheritedDocuments(run: RequestRun): Promise<Inherited> {
 async function readInheritedDocuments({ editor, filePath, projectFolder }: RequestRun): Promise<Inherited> {
   const problems: string[] = [];
   if (!filePath || !projectFolder) return { documents: [], problems };
-  const chain = await bridge.files.resolveInheritedChain(filePath, projectFolder);
-  const read = async (path: string) => {
-    try {
-      const text = await bridge.files.read(path);
-      if (text === null) throw new Error(`${path} leads to no file.`);
-      const { content } = parseMarkdown(text, editor.schema);
-      return [{ path, blocks: content }];
-    } catch (failure) {
-      problems.push(`What the folder hands down can't be read: ${messageOf(failure)}`);
-      return [];
-    }
+  const note = (failure: unknown) => {
+    problems.push(`What the folder hands down can't be read: ${messageOf(failure)}`);
+    return [];
   };
-  return { documents: (await Promise.all(chain.reverse().map(read))).flat(), problems };
+  const chain = await bridge.files.resolveInheritedChain(filePath, projectFolder).catch(note);
+  const read = async (path: string) => {
+    const text = await bridge.files.read(path);
+    if (text === null) throw new Error(`${path} leads to no file.`);
+    return [{ path, blocks: parseMarkdown(text, editor.schema).content }];
+  };
+  return {
+    documents: (await Promise.all(chain.reverse().map((path) => read(path).catch(note)))).flat(),
+    problems,
+  };
 }
