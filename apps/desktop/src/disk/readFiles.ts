@@ -4,6 +4,7 @@ import { createReadStream } from 'node:fs';
 import { lstat, open, readdir, realpath, stat } from 'node:fs/promises';
 import { basename, join, resolve } from 'node:path';
 import type { DocumentText, FileChunk, FileHash, FileStat, LoadedFile } from '@pelmor/contract';
+import { countLines, findPelmFences, withoutFences } from '@pelmor/document';
 import {
   pathInside,
   readFileBytes,
@@ -127,11 +128,17 @@ export async function resolveInheritedChain(document: string, projectRoot: strin
   return documents;
 }
 
+/** Pages read linked documents whole: more prose than this would freeze the window for seconds. */
+const MOST_LINES_OF_PROSE = 20_000;
+
 /** A document that another one links to: documents are other people's text, so it must lie in the project. */
 export async function readProjectText(project: string | null, path: string): Promise<string> {
   const [folder, file] = await Promise.all([project && realpath(project), realpath(path)]);
   if (!folder || pathInside(folder, file) === undefined) {
     throw new Error(`${path} lies outside the project, so it is not read.`);
   }
-  return (await readFileBytes(path)).toString('utf8');
+  const text = (await readFileBytes(path)).toString('utf8');
+  if (countLines(withoutFences(text, findPelmFences(text))) > MOST_LINES_OF_PROSE)
+    throw new Error(`${path} is too long to be linked.`);
+  return text;
 }

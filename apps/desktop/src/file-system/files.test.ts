@@ -239,7 +239,9 @@ test('what the tree deletes is told once, and closes its tabs in every panel', a
   expect(await readdir(join(core.folder, 'user-data/autosave'))).toEqual(['beside.json']);
 });
 
-test('linked sources outside the project are not read', async () => {
+test('linked sources outside the project, and endless ones, are not read', async () => {
   await writeFile(join(core.folder, 'secret'), 'secret');
   await expect(core.bridge.pelmor.getBlockContent(at('../../secret'))).rejects.toThrow('outside the project');
+  await writeFile(at('long.pelm'), 'a\n\n'.repeat(20_001));
+  await expect(core.bridge.pelmor.getBlockContent(at('long.pelm'))).rejects.toThrow('too long');
 });
