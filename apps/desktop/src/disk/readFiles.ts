@@ -128,10 +128,10 @@ export async function resolveInheritedChain(document: string, projectRoot: strin
   return documents;
 }
 
-/** Pages read linked documents whole: more prose than this would freeze the window for seconds. */
+/** Pages read linked and inherited documents whole: more prose than this would freeze the window for seconds. */
 const MOST_LINES_OF_PROSE = 20_000;
 
-/** A document that another one links to: documents are other people's text, so it must lie in the project. */
+/** A document that another one links to or inherits: documents are other people's text, so it must lie in the project. */
 export async function readProjectText(project: string | null, path: string): Promise<string> {
   const [folder, file] = await Promise.all([project && realpath(project), realpath(path)]);
   if (!folder || pathInside(folder, file) === undefined) {
@@ -139,6 +139,6 @@ export async function readProjectText(project: string | null, path: string): Pro
   }
   const text = (await readFileBytes(path)).toString('utf8');
   if (countLines(withoutFences(text, findPelmFences(text))) > MOST_LINES_OF_PROSE)
-    throw new Error(`${path} is too long to be linked.`);
+    throw new Error(`${path} is too long to be read with another document.`);
   return text;
 }

@@ -79,7 +79,7 @@ const StatusLine = ({ summary, label, colorIndex, isOneOfSeveral, showsProblem }
       <span
         className={classes(
           'truncate font-semibold',
-          isOneOfSeveral ? 'max-w-[calc(100%-3rem)]' : 'max-w-full',
+          isOneOfSeveral ? 'max-w-[max(8ch,100%-3rem)]' : 'max-w-full',
         )}
       >
         {summary.live?.text ?? [summary.statusCode, summary.statusMessage].filter(Boolean).join(' ')}

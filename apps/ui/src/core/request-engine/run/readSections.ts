@@ -180,8 +180,7 @@ async function readInheritedDocuments({ editor, filePath, projectFolder }: Reque
   };
   const chain = await bridge.files.resolveInheritedChain(filePath, projectFolder).catch(note);
   const read = async (path: string) => {
-    const text = await bridge.files.read(path);
-    if (text === null) throw new Error(`${path} leads to no file.`);
+    const text = await bridge.pelmor.getBlockContent(path);
     return [{ path, blocks: parseMarkdown(text, editor.schema).content }];
   };
   return {
