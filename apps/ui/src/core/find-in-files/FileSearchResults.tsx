@@ -143,7 +143,7 @@ const Groups = memo(function Groups({ getReplacement }: ReplaceProps): ReactNode
   }, [searchResults, replacedMatches]);
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the keys move between the buttons inside
-    <div className="@container min-h-0 flex-1 overflow-y-auto pb-2" onKeyDown={moveFocus}>
+    <div className="@container relative min-h-0 flex-1 overflow-y-auto pb-2" onKeyDown={moveFocus}>
       {groups.map((group) => (
         <FileGroup key={group.path} {...group} getReplacement={getReplacement} />
       ))}

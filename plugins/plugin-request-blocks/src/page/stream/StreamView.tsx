@@ -123,7 +123,7 @@ const Composer = memo(
           data-takes-send-key
           onKeyDownCapture={press}
           className={`flex min-w-0 flex-col overflow-hidden rounded-md border border-border bg-code-bg focus-within:border-accent/60 [&_.cm-gutters]:hidden! [&_.cm-line]:pl-2.5! [--cm-whitespace:pre-wrap] ${
-            isOpen ? '[&_.cm-scroller]:max-h-[max(7rem,25vh)]!' : '[&_.cm-scroller]:max-h-9!'
+            isOpen ? '[&_.cm-scroller]:max-h-[max(7rem,25vh)]!' : '[&_.cm-scroller]:max-h-11!'
           }`}
         >
           {/* As JSON, an empty editor would show braces that aren't sent. */}
