@@ -280,6 +280,12 @@ test('a run sends no file to which a relative path leads outside, and names thos
   await other.write('.pelmor-inherited.pelm', pelm(table('headers-table', { 'X-Token': 'theirs' })));
   await symlink(other.path('.pelmor-inherited.pelm'), project.path('p/.pelmor-inherited.pelm'));
   expect((await pelmor(project, 'run', 'p/b.pelm')).stdout).toContain('leads out of the project');
+  await other.write('env-private.yaml', 'dev: {variables: {token: theirs}}');
+  await project.write('q/.pelmor/env-public.yaml', 'dev: {}');
+  await project.write('q/a.pelm', pelm(request(server.host)));
+  await symlink(other.path('env-private.yaml'), project.path('q/.pelmor/env-private.yaml'));
+  const linked = await pelmor(project, 'run', 'q', '--env', 'q/.pelmor/env-public.yaml');
+  expect(linked.stderr).toContain(`come from outside the project: ${other.path('env-private.yaml')}`);
   // Without a project, all that lies below the working folder could be taken.
   await project.write('downloaded.pelm', put('key'));
   const downloaded = await pelmor(project, 'run', 'downloaded.pelm');

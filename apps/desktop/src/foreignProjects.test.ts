@@ -145,6 +145,38 @@ test('a document sends no file from outside its project, unless its user allows 
   expect(await readdir(project)).toEqual(['link.txt']);
 });
 
+test.each<[string, string, string, Record<string, Entry>]>([
+  ['dev', 'x/env.yaml', ENVIRONMENT, { '.pelmor/env-private.yaml': { link: '../../x/env.yaml' } }],
+  ['dev', 'x/env-public.yaml', ENVIRONMENT, { '.pelmor': { link: '../x' } }],
+  ['sub/dev', 'x/a', ENVIRONMENT, { 'sub/.pelmor/env-public.yaml': { link: '../../../x/a' } }],
+  ['.pelmor/.env.qa', 'x/.env.qa', 'host=a', { '.pelmor': { link: '../x' } }],
+])(
+  "requests use another project's variables (%s, %s) only if the user allows it",
+  async (name, file, text, link) => {
+    const server = await recordingServer();
+    await open({ [`../${file}`]: text, ...link });
+    await bridge.env.setActive(name.startsWith('.') ? at(name) : name);
+    const send = async () => (await bridge.request.sendSecure({ url: `${server.host}/{{host}}` })).error;
+    core.shell.answers.push('Cancel', 'Cancel', 'Use Variables');
+    expect(await send()).toContain(`linked to ${at(`../${file}`)}, outside the project`);
+    // Scripts and plugins get the variables, too.
+    await expect(bridge.request.readVariables()).rejects.toThrow('outside the project');
+    expect(server.requests).toEqual([]);
+    const asked = core.shell.shownMessages.length;
+    expect([await send(), await send()]).toEqual([undefined, undefined]);
+    expect((await bridge.request.readVariables()).environment).toEqual({ host: 'a' });
+    expect(core.shell.shownMessages.length).toBe(asked + 1);
+    // The file holds other environments as well.
+    core.shell.answers.push('Cancel');
+    const whole = await bridge.request.sendSecure({
+      method: 'POST',
+      url: server.host,
+      binary: at(`../${file}`),
+    });
+    expect(whole.error).toContain('lies outside the project');
+  },
+);
+
 test.skipIf(process.platform === 'win32').each<[string, Entry]>([
   ['pipes', PIPE],
   ['devices', { link: '/dev/ptmx' }],

@@ -1,6 +1,6 @@
 import { join } from 'node:path';
 import type { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js';
-import { listEnvProfiles } from '@pelmor/engine/node';
+import { listEnvProfiles, profileFilesOutside } from '@pelmor/engine/node';
 import { z } from 'zod';
 import { jsonTextResult } from './jsonTextResult';
 import { type McpSession, readVariables } from './McpSession';
@@ -21,7 +21,7 @@ export function registerEnvironmentTools(server: McpServer, session: McpSession)
     {
       title: 'Select an env profile/environment',
       description:
-        "Resolve a profile (and optional named environment within it, from list_environments' output) and make its variables the default for every run_request call for the rest of this session — an explicit envFile/envVars on a given run_request call still overrides it for that call only, and so does a .env file in the folder of a document below the project's. Does not return the actual variable VALUES (env-*-private.yaml can hold real secrets) — only their keys, to confirm what got selected.",
+        "Resolve a profile (and optional named environment within it, from list_environments' output) and make its variables the default for every run_request call for the rest of this session — an explicit envFile/envVars on a given run_request call still overrides it for that call only, and so does a .env file in the folder of a document below the project's. Does not return the actual variable VALUES (env-*-private.yaml can hold real secrets) — only their keys, to confirm what got selected, and the files outside the project that they come from.",
       inputSchema: {
         profile: z
           .string()
@@ -39,7 +39,14 @@ export function registerEnvironmentTools(server: McpServer, session: McpSession)
       const { variables } = await readVariables({ ...session, selected }, join(session.root, 'any.pelm'));
       session.selected = selected;
       const variableKeys = Object.keys(variables);
-      return jsonTextResult({ profile, environment, variableKeys, variableCount: variableKeys.length });
+      const outsideFiles = await profileFilesOutside(session.root, profile);
+      return jsonTextResult({
+        profile,
+        environment,
+        variableKeys,
+        variableCount: variableKeys.length,
+        ...(outsideFiles.length > 0 && { outsideFiles }),
+      });
     },
   );
 }

@@ -1,6 +1,6 @@
 import { constants } from 'node:os';
 import { messageOf } from '@pelmor/contract';
-import { loadEnvFile } from '@pelmor/engine/node';
+import { envFilesOutside, loadEnvFile } from '@pelmor/engine/node';
 import { collectDocuments } from '../document/collectPelmFiles';
 import { maskCredentialHeaders } from '../document/maskCredentialHeaders';
 import type { RunResult } from '../document/RunResult';
@@ -8,6 +8,7 @@ import { runnerPrimitives, runPelmFile } from '../document/runPelmFile';
 import { loadActivePlugins } from '../plugins/loadActivePlugins';
 import { formatResult, missedCaptures, type ReportOptions } from '../report/formatResult';
 import { formatSummary } from '../report/formatSummary';
+import { plainText } from '../report/plainText';
 import { reserveStandardOutput, writeTo } from '../report/standardOutput';
 import { createPaint, showsColour } from '../report/terminalPaint';
 
@@ -50,6 +51,8 @@ export async function runCommand(paths: string[], options: RunOptions): Promise<
       const loaded = await loadEnvFile(options.env, options.environment);
       Object.assign(variables, loaded.variables);
       ({ privateNames } = loaded);
+      for (const file of envFilesOutside(options.env))
+        process.stderr.write(`  Variables come from outside the project: ${plainText(file)}\n`);
     } catch (error) {
       return refuse(messageOf(error));
     }

@@ -5,21 +5,14 @@ import {
   mergedSection,
   readRuntimeVariables,
 } from '@pelmor/engine/node';
-import type { IpcEvent } from '@pelmor/shell';
-import { appLogger } from '../log/appLogger';
+import type { IpcEvent, ShellWindow } from '@pelmor/shell';
 import { getAppState } from '../windows/windowManager';
+import { sendableEnvironment } from './sendableEnvironment';
 import { variableProviders } from './variableProviders';
 
 /** The variables that apply to a document in the window that asks. */
 export const requestEnvironment = (root: string, documentPath?: string | null, event?: IpcEvent | null) =>
   getRequestEnvironment(root, documentPath, getAppState(event).directories[root] ?? {});
-
-const logged = new Set<string>();
-
-function logOnce(reason: string): void {
-  if (!logged.has(reason)) appLogger.warn('filesystem', reason);
-  logged.add(reason);
-}
 
 /**
  * Reads the variables of a document once and gives the function that fills texts with them: for a request, which
@@ -27,6 +20,7 @@ function logOnce(reason: string): void {
  * it alone; whoever uses the finished text takes them out with `readLiteral`.
  */
 export async function createVariableReplacer(
+  window: ShellWindow | null,
   root: string,
   documentPath: string | null | undefined,
   choice: EnvironmentChoice,
@@ -34,7 +28,7 @@ export async function createVariableReplacer(
 ): Promise<(text: string, isJson?: boolean) => Promise<string>> {
   const activeEnv = choice.activeEnv || null;
   const [{ variables: environment, problems }, { sections }] = await Promise.all([
-    getRequestEnvironment(root, documentPath, choice, logOnce),
+    sendableEnvironment(window, root, documentPath, choice),
     readRuntimeVariables(root),
   ]);
   const runtimeVariables = mergedSection(sections, activeEnv);
@@ -63,6 +57,7 @@ export async function replaceVariables(
 ): Promise<string> {
   if (!text.includes('{{')) return text;
   const replace = await createVariableReplacer(
+    event?.window ?? null,
     root,
     documentPath,
     getAppState(event).directories[root] ?? {},

@@ -4,8 +4,26 @@ import { appLogger, messageOf } from '../log/appLogger';
 import { shell } from '../shell';
 import { changeJson, readJsonOrSetAside } from '../storage/jsonFile';
 
-/** Outside the projects, whose own files a stranger may have written. */
-const allowedFiles = () => join(shell.app.paths.userData, 'allowed-files.json');
+/** The answers lie outside the projects, whose own files a stranger may have written. */
+const QUESTIONS = {
+  file: {
+    store: 'allowed-files.json',
+    button: 'Send File',
+    message: 'Send a file from outside the project?',
+    detail: (file: string) => `This request sends ${file}.`,
+    agreed: 'send it',
+  },
+  // Apart from the others: that its variables may be used doesn't mean that a request may send the whole file.
+  environment: {
+    store: 'allowed-environments.json',
+    button: 'Use Variables',
+    message: 'Use variables from outside the project?',
+    detail: (file: string) =>
+      `The active environment is linked to ${file}. This project's requests can send what is in there.`,
+    agreed: 'use them',
+  },
+};
+
 const asking = new Map<string, Promise<boolean>>();
 
 const allowedIn = (stored: unknown, project: string): string[] => {
@@ -13,34 +31,42 @@ const allowedIn = (stored: unknown, project: string): string[] => {
   return Array.isArray(files) ? files : [];
 };
 
-/** Asks before a document sends a file from outside its project, once for each file that the user allows. */
+/** Asks before requests send or use what lies outside their project, once for each file that the user allows. */
 export async function allowFile(
   window: ShellWindow | null,
   project: string | undefined,
   file: string,
+  kind: keyof typeof QUESTIONS = 'file',
 ): Promise<boolean> {
-  if (project && allowedIn(await readJsonOrSetAside(allowedFiles()), project).includes(file)) return true;
-  const key = JSON.stringify([project, file]);
-  const answer = asking.get(key) ?? ask(window, project, file).finally(() => asking.delete(key));
+  const store = join(shell.app.paths.userData, QUESTIONS[kind].store);
+  if (project && allowedIn(await readJsonOrSetAside(store), project).includes(file)) return true;
+  const key = JSON.stringify([kind, project, file]);
+  const answer = asking.get(key) ?? ask(window, project, file, kind).finally(() => asking.delete(key));
   asking.set(key, answer);
-  return answer;
+  if (!(await answer)) return false;
+  if (project)
+    await changeJson(store, (stored) => {
+      const allowed = allowedIn(stored, project);
+      if (!allowed.includes(file)) return { ...(stored as object), [project]: [...allowed, file] };
+    }).catch((failure) => appLogger.warn('state', 'An allowed file could not be noted', messageOf(failure)));
+  return true;
 }
 
-async function ask(window: ShellWindow | null, project: string | undefined, file: string): Promise<boolean> {
+async function ask(
+  window: ShellWindow | null,
+  project: string | undefined,
+  file: string,
+  kind: keyof typeof QUESTIONS,
+): Promise<boolean> {
+  const { button, message, detail, agreed } = QUESTIONS[kind];
   const choice = await shell.dialogs.message(window, {
     type: 'question',
-    buttons: ['Cancel', 'Send File'],
+    buttons: ['Cancel', button],
     defaultId: 0,
     cancelId: 0,
-    title: 'Send File',
-    message: 'Send a file from outside the project?',
-    detail: `This request sends ${file}.${project ? "\n\nIf you send it, this project won't ask about it again." : ''}`,
+    title: button,
+    message,
+    detail: `${detail(file)}${project ? `\n\nIf you ${agreed}, this project won't ask about it again.` : ''}`,
   });
-  if (choice !== 1) return false;
-  if (project)
-    await changeJson(allowedFiles(), (stored) => ({
-      ...(stored as object | undefined),
-      [project]: [...allowedIn(stored, project), file],
-    })).catch((failure) => appLogger.warn('state', 'An allowed file could not be noted', messageOf(failure)));
-  return true;
+  return choice === 1;
 }

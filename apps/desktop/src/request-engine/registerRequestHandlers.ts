@@ -16,7 +16,7 @@ export function registerRequestHandlers(): void {
     'send-secure-request': (event, payload) => sendSecure(payload, event),
     'request:cancel': (_event, runId) => cancelRequest(runId),
     'request:readVariables': (event, documentPath, scope) =>
-      readRequestVariables(scope ?? currentScope(event), documentPath),
+      readRequestVariables(event.window, scope ?? currentScope(event), documentPath),
     'request:saveVariables': (_event, values, scope) => saveRequestVariables(scope, values),
     'request:saveBody': saveBody,
   });

@@ -1,12 +1,8 @@
 import type { RequestScope, RequestVariables } from '@pelmor/contract';
 import { valueToText } from '@pelmor/engine';
-import {
-  GLOBAL_ENV_KEY,
-  getRequestEnvironment,
-  mergedSection,
-  readRuntimeVariables,
-} from '@pelmor/engine/node';
-import type { IpcEvent } from '@pelmor/shell';
+import { GLOBAL_ENV_KEY, mergedSection, readRuntimeVariables } from '@pelmor/engine/node';
+import type { IpcEvent, ShellWindow } from '@pelmor/shell';
+import { sendableEnvironment } from '../environment/sendableEnvironment';
 import { windowProject } from '../environment/windowProject';
 import { mergeIntoProject } from '../variables/runtimeVariables';
 
@@ -20,21 +16,29 @@ export function currentScope(event: IpcEvent): RequestScope {
   };
 }
 
+/** What requests have captured. */
+export async function readCaptured({ projectFolder, activeEnv }: RequestScope) {
+  if (!projectFolder) return {};
+  const { sections } = await readRuntimeVariables(projectFolder);
+  return mergedSection(sections, activeEnv);
+}
+
 export async function readRequestVariables(
+  window: ShellWindow | null,
   scope: RequestScope,
   documentPath?: string,
 ): Promise<RequestVariables> {
   const root = scope.projectFolder;
   if (!root) return { scope, environment: {}, runtimeVariables: {} };
-  const [{ variables }, { sections }] = await Promise.all([
-    getRequestEnvironment(root, documentPath, scope),
-    readRuntimeVariables(root),
+  const [{ variables }, runtimeVariables] = await Promise.all([
+    sendableEnvironment(window, root, documentPath, scope),
+    readCaptured(scope),
   ]);
   // An environment file may hold numbers and lists; hooks get texts, as in the command line.
   const environment = Object.fromEntries(
     Object.entries(variables).map(([name, value]) => [name, valueToText(value)]),
   );
-  return { scope, environment, runtimeVariables: mergedSection(sections, scope.activeEnv) };
+  return { scope, environment, runtimeVariables };
 }
 
 export async function saveRequestVariables(

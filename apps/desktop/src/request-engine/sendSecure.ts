@@ -69,7 +69,7 @@ export async function sendSecure(
     const result = await sendSecureRequest(requestState, {
       async replaceVar(text, isJson) {
         if (!root || !text.includes('{{')) return text;
-        replacer ??= createVariableReplacer(root, requestFilePath, scope, scriptVariables);
+        replacer ??= createVariableReplacer(event.window, root, requestFilePath, scope, scriptVariables);
         return (await replacer)(text, isJson);
       },
       readFile: requestFileReader(root, (file) => allowFile(event.window, root, file)),

@@ -8,7 +8,7 @@ import { executeScript, type ScriptLanguage } from '@pelmor/engine/node';
 import type { IpcEvent } from '@pelmor/shell';
 import { registerChannels } from '../ipc/registerChannels';
 import { appLogger, messageOf } from '../log/appLogger';
-import { currentScope, readRequestVariables, saveRequestVariables } from '../request-engine/requestScope';
+import { currentScope, readCaptured, saveRequestVariables } from '../request-engine/requestScope';
 
 export function registerPythonScriptHandler(): void {
   registerChannels(pythonScriptChannels, {
@@ -33,10 +33,10 @@ async function runScript(
 
   // Taken now: by the time the script ends, the window may show another project or environment.
   const scope = currentScope(event);
-  const stored = await readRequestVariables(scope).catch(() => undefined);
+  const captured = await readCaptured(scope).catch(() => undefined);
   const result = await executeScript({
     ...run,
-    payload: { ...payload, variables: { ...stored?.runtimeVariables, ...payload.variables } },
+    payload: { ...payload, variables: { ...captured, ...payload.variables } },
     folder: scope.projectFolder ?? undefined,
   });
   const changed = result.modifiedVariables ?? {};

@@ -13,12 +13,19 @@ export {
   readYamlTrees,
   saveYamlTrees,
 } from './profileFiles';
-export { type EnvironmentChoice, getRequestEnvironment, resolveDotenvChain } from './requestEnvironment';
+export {
+  type EnvironmentChoice,
+  getRequestEnvironment,
+  type RequestEnvironment,
+  resolveDotenvChain,
+} from './requestEnvironment';
 export {
   type EnvProfileInfo,
+  envFilesOutside,
   listEnvironmentPaths,
   listEnvProfiles,
   loadEnvFile,
+  profileFilesOutside,
   resolveProfileEnvironment,
   type VariableMap,
 } from './runnerEnvironment';

@@ -42,6 +42,7 @@ test('nested folders add their environments under their path, and say what can n
   expect(await getRequestEnvironment(root, null, { activeEnv: 'api/dev' })).toEqual({
     variables: { a: 1 },
     problems: [],
+    outsideFiles: [],
   });
   expect(loaded.sourcePaths?.get('api::beta/dev')).toBe('api');
   expect(loaded.sourceProfiles?.get('api::beta/dev')).toBe('beta');

@@ -1,12 +1,13 @@
 import { lstat, realpath } from 'node:fs/promises';
-import { dirname, isAbsolute, join, sep } from 'node:path';
+import { basename, dirname, isAbsolute, join, sep } from 'node:path';
 import type { EnvFileProblem, EnvVariables } from '@pelmor/contract';
 import { isMissing } from '../files/fileQueue';
 import { pathInside } from '../files/pathInside';
 import { readFileBytes } from '../files/readFileBytes';
-import { parseDotenv } from './dotenv';
+import { filesOutside } from '../files/refuseLinkOut';
+import { dotenvSuffixChain, parseDotenv } from './dotenv';
 import { loadEnvironmentData, loadOwnEnvironments } from './loadEnvironmentData';
-import { PELMOR_FOLDER } from './profileFiles';
+import { PELMOR_FOLDER, profileFileNames } from './profileFiles';
 
 export interface EnvironmentChoice {
   activeEnv?: string | null;
@@ -17,6 +18,11 @@ export interface RequestEnvironment {
   variables: EnvVariables;
   /** Files of the active environment that can't be read: its variables may be missing or have other values. */
   problems: EnvFileProblem[];
+  /**
+   * Files of the active environment that lie outside the project, through links. People share environments that way,
+   * but a stranger's project may link to those of another one, and send its secrets.
+   */
+  outsideFiles: string[];
 }
 
 /** Gets a sentence for each `.env` that is a link, a pipe or the like. */
@@ -31,7 +37,7 @@ export async function getRequestEnvironment(
 ): Promise<RequestEnvironment> {
   const active = activeEnv
     ? await loadActiveEnvironment(root, activeEnv, activeProfile)
-    : { variables: {}, problems: [] };
+    : { variables: {}, problems: [], outsideFiles: [] };
   if (!documentPath) return active;
   return { ...active, variables: await resolveDotenvChain(root, documentPath, active.variables, onSkipped) };
 }
@@ -44,17 +50,28 @@ async function loadActiveEnvironment(
   // The keys of nested folders and of `.env` files are paths; for others there is no need to read them all.
   if (!/[\\/]/.test(key)) {
     const { data, problems } = await loadOwnEnvironments(root, profile);
-    return { variables: data.get(key) ?? {}, problems };
+    const outsideFiles = filesOutside(root, profilePaths(root, profile));
+    return { variables: data.get(key) ?? {}, problems, outsideFiles };
   }
-  const { data, problems, sourcePaths } = await loadEnvironmentData(root, profile, key);
+  const { data, problems, sourcePaths, sourceProfiles } = await loadEnvironmentData(root, profile, key);
   // A `.env` file holds all of its variables itself.
-  const folder = isAbsolute(key) ? undefined : join(root, sourcePaths?.get(key) ?? '');
-  const folders = folder === undefined ? [] : [folder, join(folder, PELMOR_FOLDER)];
+  const isDotenv = isAbsolute(key);
+  const folder = join(root, sourcePaths?.get(key) ?? '');
+  const folders = isDotenv ? [] : [folder, join(folder, PELMOR_FOLDER)];
+  const paths = isDotenv ? dotenvSuffixChain(key) : profilePaths(folder, sourceProfiles?.get(key) ?? profile);
   return {
     variables: data.get(key) ?? {},
     problems: problems.filter(({ path }) => folders.includes(dirname(path))),
+    outsideFiles: filesOutside(root, paths),
   };
 }
+
+/** With the places of earlier versions. */
+const profilePaths = (folder: string, profile?: string | null): string[] =>
+  Object.values(profileFileNames(profile ?? undefined)).flatMap((name) => [
+    join(folder, name),
+    join(folder, basename(name)),
+  ]);
 
 /** The real folder of a document; a recorded request's may be gone by now, and its folder with it. */
 async function folderOf(documentPath: string): Promise<string> {

@@ -1,7 +1,8 @@
 import { readFile } from 'node:fs/promises';
-import { basename, extname, join } from 'node:path';
+import { basename, dirname, extname, join, resolve } from 'node:path';
 import { isMissing } from '../files/fileQueue';
 import { readFileBytes } from '../files/readFileBytes';
+import { filesOutside } from '../files/refuseLinkOut';
 import { isDotenvSample, listDotenvFiles, parseDotenv, readDotenvLines } from './dotenv';
 import { mappingOf, mergeEnvTrees } from './envTree';
 import { describeUnreadable, isMapping, type Mapping, parseEnvYaml } from './envYaml';
@@ -39,12 +40,29 @@ export async function loadEnvFile(path: string, environment?: string): Promise<L
   const tree = await parseTree(text, path);
   const half = HALF.exec(basename(path))?.[2];
   if (half === 'private') return withPrivateNames(selectVariables(tree, environment), {});
-  const privatePath = path.replace(/public\.yaml$/, 'private.yaml');
+  const privatePath = privateHalf(path);
   const privateText = half && (await readIfPresent(privatePath));
   if (!privateText) return { variables: selectVariables(tree, environment), privateNames: [] };
   const merged = mergeEnvTrees(tree, await parseTree(privateText, privatePath));
   const shared = environment ? findVariables(tree, environment) : allVariables(tree);
   return withPrivateNames(selectVariables(merged, environment), shared);
+}
+
+const privateHalf = (path: string) => path.replace(/public\.yaml$/, 'private.yaml');
+
+/** Which files outside its project the option `--env` reads: a stranger's project may link to another one's secrets. */
+export function envFilesOutside(path: string): string[] {
+  const folder = dirname(resolve(path));
+  const project = basename(folder) === PELMOR_FOLDER ? dirname(folder) : folder;
+  return path.startsWith('/dev/') ? [] : filesOutside(project, [...new Set([path, privateHalf(path)])]);
+}
+
+export async function profileFilesOutside(project: string, profile: string): Promise<string[]> {
+  const { publicFile, privateFile, dotEnvFiles = [] } = (await readProfile(project, profile)).info;
+  return filesOutside(
+    project,
+    [publicFile, privateFile, ...dotEnvFiles].flatMap((path) => path ?? []),
+  );
 }
 
 const withPrivateNames = (variables: VariableMap, shared: VariableMap = {}): LoadedVariables => ({

@@ -1,4 +1,4 @@
-import { lstatSync } from 'node:fs';
+import { existsSync, lstatSync } from 'node:fs';
 import { lstat } from 'node:fs/promises';
 import { dirname, resolve } from 'node:path';
 import { realTarget } from './fileQueue';
@@ -22,6 +22,10 @@ export async function refuseLinkOut(project: string, path: string): Promise<void
     throw new Error(`${place} is ${kind}, so nothing was written there.`);
   }
 }
+
+/** Where those of the files that lie outside the project really are. */
+export const filesOutside = (project: string, paths: readonly string[]): string[] =>
+  paths.filter((path) => existsSync(path) && leadsOutOf(project, path)).map(realTarget);
 
 /** Requests inherit credentials, and a stranger's project may link to those of another one. */
 export function refuseInheritedLinkOut(project: string, path: string): void {
