@@ -223,7 +223,7 @@ test('branches and the working tree are compared as blocks, lines and pictures',
     repository.git('checkout', '-q', '-b', 'next');
     repository.git('mv', 'before.txt', 'b.txt');
     repository.commit('Second', {
-      'a.pelm': document('bob', 'new', `${body('Bob')}Pears\n`),
+      'a.pelm': document('bob', 'new', `${body('Bob')}Pears {{fileLink|b.txt|b.txt|false}}\n`),
       'b.txt': `${kept}five\n`,
       'c.svg':
         '<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"><script>top.document.body.remove()</script></svg>',
@@ -238,7 +238,7 @@ test('branches and the working tree are compared as blocks, lines and pictures',
   await page.keyboard.type('main\nnext\n', { delay: 20 });
   await text('File metadata changed');
   await poll(() => page.locator('.word-diff').allTextContents()).toEqual(['old', 'new', 'Ada', 'Bob']);
-  await page.locator('[data-cell=Added]', { hasText: 'Pears' }).waitFor();
+  await page.locator('[data-cell=Added]', { hasText: 'Pears' }).getByText('@b.txt').waitFor();
   // Not the code in it, which would take the arrow keys.
   await page.keyboard.press('F6');
   await page.locator('[aria-label="Changed blocks"]:focus').waitFor();

@@ -11,8 +11,12 @@ import { createWordDiffExtension, type HighlightSide } from './createWordDiffExt
 import { useBlockParser } from './useBlockParser';
 
 const BLOCKS_PER_EDITOR = 12;
-/** A row's switch is no action here: it shows whether the row is sent. Beside an address, the button's box goes too. */
-const WITHOUT_BUTTONS = '[&_.line-address>.pelmor-block-body]:hidden [&_button:not([role=checkbox])]:hidden';
+/**
+ * A row's switch is no action here: it shows whether the row is sent. A file's name belongs to the text. Beside an
+ * address, the button's box goes too.
+ */
+const WITHOUT_BUTTONS =
+  '[&_.line-address>.pelmor-block-body]:hidden [&_button:not([role=checkbox],.node-fileLink_*)]:hidden';
 
 interface BlocksPreviewProps {
   blocks: BlockNode[];

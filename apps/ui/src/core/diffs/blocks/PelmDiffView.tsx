@@ -31,7 +31,10 @@ interface DiffBlockCellProps {
 const DiffBlockCell = ({ blocks, compareTo, tone, label }: DiffBlockCellProps): ReactNode => (
   <div
     data-cell={label}
-    className={classes('min-w-0 border-l-2 px-4 py-2', tone ? TONES[tone] : 'border-l-transparent')}
+    className={classes(
+      'min-w-0 border-l-2 px-4 py-2 max-[1100px]:px-2.5',
+      tone ? TONES[tone] : 'border-l-transparent',
+    )}
   >
     {label && (
       <p className={`mb-1 text-[11px] font-semibold tracking-[.06em] uppercase ${LABELS[label]}`}>{label}</p>

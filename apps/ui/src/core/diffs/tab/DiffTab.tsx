@@ -87,7 +87,8 @@ function RefComparison({ baseBranch, compareBranch, filePath }: DiffTabMeta): Re
   return (
     <TabFrame header={header}>
       <ResizablePanelGroup>
-        <ResizablePanel defaultSize="30%" minSize={80} maxSize="60%">
+        {/* In a small window, the two versions need the room. */}
+        <ResizablePanel defaultSize={innerWidth < 1100 ? '20%' : '30%'} minSize={80} maxSize="60%">
           <ChangedFileList files={diff.files} selected={file?.path} onSelect={choose} />
         </ResizablePanel>
         <ResizableHandle aria-label="Resize file list" className="bg-border" />

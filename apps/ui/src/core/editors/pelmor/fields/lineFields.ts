@@ -8,13 +8,29 @@ import { fieldOf, goToNextField, selectField } from './fieldCursor';
 import { methodChoices } from './methodChoices';
 import './lineFields.css';
 
-function colorMethods(block: Node, pos: number): Decoration[] {
+function colorMethod(field: Node, pos: number): Decoration {
+  const word = /^\s*([a-z]+)\s*$/i.exec(field.textContent)?.[1]?.toLowerCase() ?? 'other';
+  const style = `color: var(--http-${word}, var(--syntax-tag))`;
+  return Decoration.node(pos, pos + field.nodeSize, { style });
+}
+
+const MOST_BREAKS = 50;
+
+/** The browser breaks an address after "?" and "-", but not after a slash. */
+function breakAtSlashes(field: Node, pos: number): Decoration[] {
+  const slashes = [...field.textContent.slice(0, 5000).matchAll(/\/(?=[^/])/g)].slice(0, MOST_BREAKS);
+  return slashes.map(({ index }) =>
+    Decoration.inline(pos + 1 + index, pos + 2 + index, { class: 'may-break-after' }),
+  );
+}
+
+function decorateFields(block: Node, pos: number): Decoration[] {
   const decorations: Decoration[] = [];
   block.forEach((child, offset) => {
-    if (fieldOf(child)?.role !== 'method') return;
-    const word = /^\s*([a-z]+)\s*$/i.exec(child.textContent)?.[1]?.toLowerCase() ?? 'other';
-    const style = `color: var(--http-${word}, var(--syntax-tag))`;
-    decorations.push(Decoration.node(pos + 1 + offset, pos + 1 + offset + child.nodeSize, { style }));
+    const role = fieldOf(child)?.role;
+    const start = pos + 1 + offset;
+    if (role === 'method') decorations.push(colorMethod(child, start));
+    if (role === 'address') decorations.push(...breakAtSlashes(child, start));
   });
   return decorations;
 }
@@ -76,7 +92,7 @@ export const lineFields = Extension.create({
     Backspace: inField(pressBackspace),
   }),
   addProseMirrorPlugins() {
-    const colors = blockDecorations({ key: new PluginKey('methodColors'), decorate: colorMethods });
-    return [colors, ...methodChoices(this.editor)];
+    const decorations = blockDecorations({ key: new PluginKey('lineFields'), decorate: decorateFields });
+    return [decorations, ...methodChoices(this.editor)];
   },
 });
