@@ -8,8 +8,24 @@ const exactly = {
 /** Sixteen digits are the shortest whole number that a double may round. */
 const longNumber = /\d{16}/;
 
+const DEEPEST = 100_000;
+
+/** A server's 10 MB of opening brackets would take seconds to parse. */
+function isTooDeep(text: string): boolean {
+  let depth = 0;
+  for (let index = 0; index < text.length && depth <= DEEPEST; index++) {
+    const sign = text[index];
+    if (sign === '[' || sign === '{') depth++;
+    else if (sign === ']' || sign === '}') depth--;
+    else if (sign === '"')
+      while (++index < text.length && text[index] !== '"') if (text[index] === '\\') index++;
+  }
+  return depth > DEEPEST;
+}
+
 /** JSON whose whole numbers beyond the safe range come back as BigInt, so that long ids keep every digit. */
 export function parseExactJson(text: string): unknown {
+  if (text.length > 1_000_000 && isTooDeep(text)) throw new SyntaxError('The JSON is nested too deeply.');
   return longNumber.test(text) ? parse(text, undefined, exactly) : JSON.parse(text);
 }
 

@@ -85,3 +85,9 @@ test('rows come from the table or the attributes, without those that are off or 
   ];
   expect(collectRuntimeVariableRows(blocks).map(({ key }) => key)).toEqual(['b', 'a']);
 });
+
+test('JSON that only opens brackets is refused at once, and brackets in its texts do not count', () => {
+  const brackets = '["\\'.repeat(400_000);
+  expect(() => parseExactJson('[{'.repeat(600_000))).toThrow('nested too deeply');
+  expect(parseExactJson(JSON.stringify([brackets]))).toEqual([brackets]);
+});

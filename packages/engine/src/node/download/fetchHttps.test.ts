@@ -60,8 +60,11 @@ test('an answer that comes in drops has a limit of time', async () => {
 });
 
 test.each(['/0', '/long'])('an answer of %s that is too long is not read to its end', async (path) => {
-  const reading = fetchHttps((await startServer()) + path, { mostBytes: 1000 });
-  await expect(reading).rejects.toThrow(path === '/0' ? 'larger than 0.001 MB' : 'HTTP 500');
+  const address = (await startServer()) + path;
+  const file = join((await temporaryProject({})).root, 'file');
+  const options = { mostBytes: 1000 };
+  for (const read of [() => fetchHttps(address, options), () => downloadToFile(address, file, options)])
+    await expect(read()).rejects.toThrow(path === '/0' ? 'larger than 0.001 MB' : 'HTTP 500');
 });
 
 test('a download follows five redirects, and tells its progress and digest', async () => {

@@ -13,7 +13,7 @@ export interface HttpsOptions {
   redirects?: number;
   /** For how long nothing may arrive; 30 seconds unless given. */
   idleMs?: number;
-  /** A longer body fails; 100 MB unless given. */
+  /** A longer body fails; 100 MB unless given, and 2 GB for a file. */
   mostBytes?: number;
   /** For how long a body may arrive, however little of it; 2 minutes unless given. */
   mostMs?: number;
@@ -97,7 +97,7 @@ export interface DownloadOptions extends HttpsOptions {
   onProgress?: (transferred: number, total: number) => void;
 }
 
-/** Streams a body of any size into a file, which appears only once it is whole. Gives its SHA-256 in hexadecimal. */
+/** Streams a body into a file, which appears only once it is whole. Gives its SHA-256 in hexadecimal. */
 export async function downloadToFile(
   address: string,
   path: string,
@@ -109,8 +109,10 @@ export async function downloadToFile(
     try {
       const response = await open(address, options);
       const total = Number(response.headers['content-length']) || 0;
+      const checkSize = limitSize(options.mostBytes ?? 2e9);
       let transferred = 0;
       for await (const piece of response) {
+        checkSize(piece);
         hash.update(piece);
         transferred += piece.length;
         options.onProgress?.(transferred, total);
