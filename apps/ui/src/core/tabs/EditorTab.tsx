@@ -85,7 +85,7 @@ export function EditorTab(properties: EditorTabProps): ReactNode {
         {getTabIcon(tab)}
         <span className={classes('truncate', tab.pending && 'pr-0.5 italic')}>{title}</span>
         {folder && (
-          <span className="max-w-24 min-w-10 shrink-[1000] truncate text-xs text-text-muted"> {folder}</span>
+          <span className="max-w-24 min-w-10 shrink-[99999] truncate text-xs text-text-muted"> {folder}</span>
         )}
       </button>
       <Tip

@@ -40,13 +40,15 @@ const CommitFileRow = memo(function CommitFileRow({
       <button
         type="button"
         title={`${oldPath ? `${oldPath} → ` : ''}${path} • ${kind.label}`}
-        className="flex h-full min-w-0 flex-1 items-center gap-1.5 pl-1"
+        className="flex h-full min-w-0 flex-auto items-center gap-1.5 pl-1"
         onClick={openChanges}
       >
         <CommitFileIcon name={fileName(path)} />
-        <span className="truncate">
-          <span className={classes(status === 'D' && 'line-through opacity-70')}>{fileName(path)}</span>{' '}
-          <span className="pl-0.5 text-xs text-text-muted">{parentFolder(path)}</span>
+        <span className={classes('truncate', status === 'D' && 'line-through opacity-70')}>
+          {fileName(path)}
+        </span>
+        <span className="whole-parts w-0 grow text-xs text-text-muted before:h-lh before:content-['']">
+          <span className="max-w-max min-w-0 grow basis-8 truncate">{parentFolder(path)}</span>
         </span>
       </button>
       <div className="hidden group-focus-within:flex group-hover:flex">
@@ -59,7 +61,8 @@ const CommitFileRow = memo(function CommitFileRow({
           </ScmIconButton>
         )}
       </div>
-      <div className="flex gap-1 text-xs tabular-nums group-focus-within:hidden group-hover:hidden">
+      {/* They go before the name is cut. */}
+      <div className="whole-parts shrink-[99999] gap-x-1 text-xs tabular-nums group-focus-within:hidden group-hover:hidden before:h-lh before:content-['']">
         {insertions > 0 && <span className="text-vcs-added">+{insertions}</span>}
         {deletions > 0 && <span className="text-vcs-removed">-{deletions}</span>}
       </div>

@@ -96,7 +96,7 @@ function ConflictsSection({ paths }: { paths: string[] }): ReactNode {
       count={paths.length}
       actions={
         // Whole or not at all: what is before it keeps the first line.
-        <span className="whole-parts shrink-[1000] pl-1.5 text-xs text-warning before:h-lh before:content-['']">
+        <span className="whole-parts shrink-[99999] pl-1.5 text-xs text-warning before:h-lh before:content-['']">
           click to resolve
         </span>
       }
