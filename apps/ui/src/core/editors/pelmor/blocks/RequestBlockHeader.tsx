@@ -12,10 +12,10 @@ export function RequestBlockHeader(props: RequestBlockHeaderProps): ReactNode {
   return (
     <div
       contentEditable={false}
-      className="flex h-8 items-center gap-2 border-b border-line bg-block-header-bg pr-1.5 pl-3 font-sans whitespace-nowrap select-none @max-[280px]:gap-0 @max-[280px]:pr-0"
+      className="flex h-8 items-center gap-2 border-b border-line bg-block-header-bg pr-1.5 pl-3 font-sans whitespace-nowrap select-none @max-[380px]:gap-0 @max-[380px]:pr-0"
     >
       {/* It goes where no more than its first letters would have room. */}
-      <span className="whole-parts text-xs font-semibold tracking-[.06em] @max-[280px]:tracking-normal text-syntax-tag uppercase">
+      <span className="whole-parts text-xs font-semibold tracking-[.06em] @max-[380px]:tracking-normal text-syntax-tag uppercase">
         <span className="h-[1lh]" />
         <span className="max-w-max min-w-0 grow basis-16 truncate">{title}</span>
       </span>
