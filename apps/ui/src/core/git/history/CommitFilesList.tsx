@@ -61,10 +61,12 @@ const CommitFileRow = memo(function CommitFileRow({
           </ScmIconButton>
         )}
       </div>
-      {/* They go before the name is cut. */}
-      <div className="whole-parts shrink-[99999] gap-x-1 text-xs tabular-nums group-focus-within:hidden group-hover:hidden before:h-lh before:content-['']">
-        {insertions > 0 && <span className="text-vcs-added">+{insertions}</span>}
-        {deletions > 0 && <span className="text-vcs-removed">-{deletions}</span>}
+      {/* They go, both of them, before the name is cut. */}
+      <div className="whole-parts shrink-[99999] text-xs tabular-nums group-focus-within:hidden group-hover:hidden before:h-lh before:content-['']">
+        <span className="flex gap-1">
+          {insertions > 0 && <span className="text-vcs-added">+{insertions}</span>}
+          {deletions > 0 && <span className="text-vcs-removed">-{deletions}</span>}
+        </span>
       </div>
       <GitStatusLetter code={status} kind={kind} />
     </div>
