@@ -1,7 +1,7 @@
 import { type EnvironmentChoice, getRequestEnvironment, type RequestEnvironment } from '@pelmor/engine/node';
 import type { ShellWindow } from '@pelmor/shell';
 import { appLogger } from '../log/appLogger';
-import { allowFile } from '../request-engine/allowFile';
+import { allowFile } from '../project/allowFile';
 
 const logged = new Set<string>();
 

@@ -14,8 +14,8 @@ import {
 } from '@pelmor/engine/node';
 import type { IpcEvent } from '@pelmor/shell';
 import { createVariableReplacer } from '../environment/replaceVariables';
+import { allowFile } from '../project/allowFile';
 import { getUserSettings } from '../settings/userSettings';
-import { allowFile } from './allowFile';
 import { failedReply } from './failedReply';
 import { currentScope } from './requestScope';
 import { startSession } from './sessions/startSession';
