@@ -65,6 +65,16 @@ test('two requests are written into an empty document and sent, by keyboard alon
   expect(sent).toEqual([['7'], [], [`Basic ${btoa('ada:secret')}`]]);
   expect(second).toMatchObject({ method: 'GET', target: '/orders/ord_7' });
   expect(await document.save()).toContain('// the blue one');
+
+  await press('ArrowDown');
+  await type(`/new-request\n/request\n${'{{baseUrl}}/'.repeat(30)}`);
+  const home = async () => {
+    await press('Home');
+    return document.evaluate<number>('selection.$from.parentOffset');
+  };
+  const startOfLine = await home();
+  expect(startOfLine).toBeGreaterThan(0);
+  expect(await home()).toBe(startOfLine);
 });
 
 const auth = (authType: string, rows: Record<string, string>) => table('auth', rows, { authType });
