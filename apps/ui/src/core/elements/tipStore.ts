@@ -31,7 +31,11 @@ export function showTipSoon(tip: ShownTip): void {
   clearTimeout(timer);
   if (isSuspended || !tip.label) return;
   const isNext = performance.now() - hiddenAt < NEXT_AT_ONCE_MS;
-  timer = setTimeout(() => useTipStore.setState({ tip }), isNext ? 0 : DELAY_MS);
+  const show = () => {
+    // A row that was staged meanwhile took its button along.
+    if (tip.anchor.checkVisibility()) useTipStore.setState({ tip });
+  };
+  timer = setTimeout(show, isNext ? 0 : DELAY_MS);
 }
 
 export function hideTip(): void {
