@@ -76,6 +76,8 @@ test('a response shows its body, assertions and masked credentials, and a captur
   await expect.poll(() => panel().locator('.find-match').count()).toBeGreaterThan(0);
   await page.keyboard.press('Escape');
   expect(await panel().locator('.find-match').count()).toBe(0);
+  await panel().locator('.cm-content:focus').waitFor();
+  expect(await page.evaluate('String(getSelection())')).toBe('json');
 
   await page.getByRole('button', { name: 'Run All' }).click();
   await button(/200 OK.*Use/).waitFor();

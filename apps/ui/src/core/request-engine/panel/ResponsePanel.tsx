@@ -47,7 +47,9 @@ export default function ResponsePanel(): ReactNode {
   const openFind = () => setFind({ tabId, asked: find.asked + 1 });
   const closeFind = () => {
     setFind({ tabId, asked: 0 });
-    root.current?.focus();
+    // The match is selected there, to be copied.
+    const text = root.current?.querySelector<HTMLElement>('.cm-content:has(.find-current-match)');
+    (text ?? root.current)?.focus();
   };
   const press = (event: KeyboardEvent) => {
     const isFind = matchesShortcut('Find', event);
