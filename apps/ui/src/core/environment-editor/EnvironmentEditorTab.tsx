@@ -109,7 +109,13 @@ function ProfileEditor({
         <SourceNotices key={source.key} source={source} />
       ))}
       <ResizablePanelGroup className="min-h-0 flex-1">
-        <ResizablePanel id="environments" defaultSize={208} minSize={140} maxSize={320}>
+        <ResizablePanel
+          id="environments"
+          defaultSize={208}
+          minSize={140}
+          maxSize={320}
+          groupResizeBehavior="preserve-pixel-size"
+        >
           <EnvTreeColumn
             own={own}
             rows={rows}
