@@ -16,10 +16,10 @@ function colorMethod(field: Node, pos: number): Decoration {
 
 const MOST_BREAKS = 50;
 
-/** The browser breaks an address after "?" and "-", but not after a slash. */
-function breakAtSlashes(field: Node, pos: number): Decoration[] {
-  const slashes = [...field.textContent.slice(0, 5000).matchAll(/\/(?=[^/])/g)].slice(0, MOST_BREAKS);
-  return slashes.map(({ index }) =>
+/** The browser breaks an address after "?" and "-", but not after a slash or a colon. */
+function breakAddress(field: Node, pos: number): Decoration[] {
+  const signs = [...field.textContent.slice(0, 5000).matchAll(/[/:](?=[^/])/g)].slice(0, MOST_BREAKS);
+  return signs.map(({ index }) =>
     Decoration.inline(pos + 1 + index, pos + 2 + index, { class: 'may-break-after' }),
   );
 }
@@ -30,7 +30,7 @@ function decorateFields(block: Node, pos: number): Decoration[] {
     const role = fieldOf(child)?.role;
     const start = pos + 1 + offset;
     if (role === 'method') decorations.push(colorMethod(child, start));
-    if (role === 'address') decorations.push(...breakAtSlashes(child, start));
+    if (role === 'address') decorations.push(...breakAddress(child, start));
   });
   return decorations;
 }
