@@ -147,7 +147,12 @@ test('a document sends no file from outside its project, unless its user allows 
 
 test.each<[string, string, string, Record<string, Entry>]>([
   ['dev', 'x/env.yaml', ENVIRONMENT, { '.pelmor/env-private.yaml': { link: '../../x/env.yaml' } }],
-  ['dev', 'x/env-public.yaml', ENVIRONMENT, { '.pelmor': { link: '../x' } }],
+  [
+    'dev',
+    'x/env-public.yaml',
+    ENVIRONMENT,
+    { '../x/env-private.yaml': ENVIRONMENT, '.pelmor': { link: '../x' } },
+  ],
   ['sub/dev', 'x/a', ENVIRONMENT, { 'sub/.pelmor/env-public.yaml': { link: '../../../x/a' } }],
   ['.pelmor/.env.qa', 'x/.env.qa', 'host=a', { '.pelmor': { link: '../x' } }],
 ])(
@@ -158,7 +163,7 @@ test.each<[string, string, string, Record<string, Entry>]>([
     await bridge.env.setActive(name.startsWith('.') ? at(name) : name);
     const send = async () => (await bridge.request.sendSecure({ url: `${server.host}/{{host}}` })).error;
     core.shell.answers.push('Cancel', 'Cancel', 'Use Variables');
-    expect(await send()).toContain(`linked to ${at(`../${file}`)}, outside the project`);
+    expect(await send()).toContain(`linked to ${at(`../${file}`)}`);
     // Scripts and plugins get the variables, too.
     await expect(bridge.request.readVariables()).rejects.toThrow('outside the project');
     expect(server.requests).toEqual([]);

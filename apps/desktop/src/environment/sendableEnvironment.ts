@@ -1,7 +1,7 @@
 import { type EnvironmentChoice, getRequestEnvironment, type RequestEnvironment } from '@pelmor/engine/node';
 import type { ShellWindow } from '@pelmor/shell';
 import { appLogger } from '../log/appLogger';
-import { allowFile } from '../project/allowFile';
+import { allowFiles } from '../project/allowFiles';
 
 const logged = new Set<string>();
 
@@ -18,10 +18,10 @@ export async function sendableEnvironment(
   choice: EnvironmentChoice,
 ): Promise<RequestEnvironment> {
   const environment = await getRequestEnvironment(root, documentPath, choice, logOnce);
-  for (const file of environment.outsideFiles)
-    if (!(await allowFile(window, root, file, 'environment')))
-      throw new Error(
-        `The active environment is linked to ${file}, outside the project, and using it was not allowed. Allow it, or choose another environment.`,
-      );
+  const { outsideFiles } = environment;
+  if (!(await allowFiles(window, root, outsideFiles, 'environment')))
+    throw new Error(
+      `The active environment is linked to ${outsideFiles.join(' and ')}, outside the project, and using it was not allowed. Allow it, or choose another environment.`,
+    );
   return environment;
 }

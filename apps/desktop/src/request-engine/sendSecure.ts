@@ -14,7 +14,7 @@ import {
 } from '@pelmor/engine/node';
 import type { IpcEvent } from '@pelmor/shell';
 import { createVariableReplacer } from '../environment/replaceVariables';
-import { allowFile } from '../project/allowFile';
+import { allowFiles } from '../project/allowFiles';
 import { getUserSettings } from '../settings/userSettings';
 import { failedReply } from './failedReply';
 import { currentScope } from './requestScope';
@@ -72,7 +72,7 @@ export async function sendSecure(
         replacer ??= createVariableReplacer(event.window, root, requestFilePath, scope, scriptVariables);
         return (await replacer)(text, isJson);
       },
-      readFile: requestFileReader(root, (file) => allowFile(event.window, root, file)),
+      readFile: requestFileReader(root, (file) => allowFiles(event.window, root, [file])),
       getDispatcher: (url) => buildDispatcher(settings, url),
       followRedirects: follow_redirects ?? settings.requests.follow_redirects,
       signal: controller.signal,

@@ -10,7 +10,7 @@ const QUESTIONS = {
     store: 'allowed-files.json',
     button: 'Send File',
     message: 'Send a file from outside the project?',
-    detail: (file: string) => `This request sends ${file}.`,
+    detail: (files: string) => `This request sends ${files}.`,
     agreed: 'send it',
   },
   // Apart from the others: that its variables may be used doesn't mean that a request may send the whole file.
@@ -18,8 +18,8 @@ const QUESTIONS = {
     store: 'allowed-environments.json',
     button: 'Use Variables',
     message: 'Use variables from outside the project?',
-    detail: (file: string) =>
-      `The active environment is linked to ${file}. This project's requests can send what is in there.`,
+    detail: (files: string) =>
+      `The active environment is linked to ${files}. This project's requests can send what is in there.`,
     agreed: 'use them',
   },
 };
@@ -31,23 +31,26 @@ const allowedIn = (stored: unknown, project: string): string[] => {
   return Array.isArray(files) ? files : [];
 };
 
-/** Asks before requests send or use what lies outside their project, once for each file that the user allows. */
-export async function allowFile(
+/** Asks before requests send or use what lies outside their project, once for the files that the user allows. */
+export async function allowFiles(
   window: ShellWindow | null,
   project: string | undefined,
-  file: string,
+  files: readonly string[],
   kind: keyof typeof QUESTIONS = 'file',
 ): Promise<boolean> {
   const store = join(shell.app.paths.userData, QUESTIONS[kind].store);
-  if (project && allowedIn(await readJsonOrSetAside(store), project).includes(file)) return true;
-  const key = JSON.stringify([kind, project, file]);
-  const answer = asking.get(key) ?? ask(window, project, file, kind).finally(() => asking.delete(key));
+  const known = project && files.length > 0 ? allowedIn(await readJsonOrSetAside(store), project) : [];
+  const open = files.filter((file) => !known.includes(file));
+  if (open.length === 0) return true;
+  const key = JSON.stringify([kind, project, open]);
+  const answer = asking.get(key) ?? ask(window, project, open, kind).finally(() => asking.delete(key));
   asking.set(key, answer);
   if (!(await answer)) return false;
   if (project)
     await changeJson(store, (stored) => {
       const allowed = allowedIn(stored, project);
-      if (!allowed.includes(file)) return { ...(stored as object), [project]: [...allowed, file] };
+      const added = open.filter((file) => !allowed.includes(file));
+      if (added.length > 0) return { ...(stored as object), [project]: [...allowed, ...added] };
     }).catch((failure) => appLogger.warn('state', 'An allowed file could not be noted', messageOf(failure)));
   return true;
 }
@@ -55,7 +58,7 @@ export async function allowFile(
 async function ask(
   window: ShellWindow | null,
   project: string | undefined,
-  file: string,
+  files: readonly string[],
   kind: keyof typeof QUESTIONS,
 ): Promise<boolean> {
   const { button, message, detail, agreed } = QUESTIONS[kind];
@@ -66,7 +69,7 @@ async function ask(
     cancelId: 0,
     title: button,
     message,
-    detail: `${detail(file)}${project ? `\n\nIf you ${agreed}, this project won't ask about it again.` : ''}`,
+    detail: `${detail(files.join(' and '))}${project ? `\n\nIf you ${agreed}, this project won't ask about it again.` : ''}`,
   });
   return choice === 1;
 }
