@@ -284,8 +284,11 @@ test('a run sends no file to which a relative path leads outside, and names thos
   await project.write('q/.pelmor/env-public.yaml', 'dev: {}');
   await project.write('q/a.pelm', pelm(request(server.host)));
   await symlink(other.path('env-private.yaml'), project.path('q/.pelmor/env-private.yaml'));
-  const linked = await pelmor(project, 'run', 'q', '--env', 'q/.pelmor/env-public.yaml');
-  expect(linked.stderr).toContain(`come from outside the project: ${other.path('env-private.yaml')}`);
+  await symlink(other.root, project.path('linked'));
+  for (const file of ['q/.pelmor/env-public.yaml', 'linked/env-private.yaml']) {
+    const linked = await pelmor(project, 'run', 'q', '--env', file);
+    expect(linked.stderr).toContain(`come from outside the project: ${other.path('env-private.yaml')}`);
+  }
   // Without a project, all that lies below the working folder could be taken.
   await project.write('downloaded.pelm', put('key'));
   const downloaded = await pelmor(project, 'run', 'downloaded.pelm');

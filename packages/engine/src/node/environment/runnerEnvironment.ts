@@ -1,8 +1,9 @@
 import { readFile } from 'node:fs/promises';
 import { basename, dirname, extname, join, resolve } from 'node:path';
 import { isMissing } from '../files/fileQueue';
+import { pathInside } from '../files/pathInside';
 import { readFileBytes } from '../files/readFileBytes';
-import { filesOutside } from '../files/refuseLinkOut';
+import { filesOutside, leadsOutOf } from '../files/refuseLinkOut';
 import { isDotenvSample, listDotenvFiles, parseDotenv, readDotenvLines } from './dotenv';
 import { mappingOf, mergeEnvTrees } from './envTree';
 import { describeUnreadable, isMapping, type Mapping, parseEnvYaml } from './envYaml';
@@ -53,7 +54,9 @@ const privateHalf = (path: string) => path.replace(/public\.yaml$/, 'private.yam
 /** Which files outside its project the option `--env` reads: a stranger's project may link to another one's secrets. */
 export function envFilesOutside(path: string): string[] {
   const folder = dirname(resolve(path));
-  const project = basename(folder) === PELMOR_FOLDER ? dirname(folder) : folder;
+  const own = basename(folder) === PELMOR_FOLDER ? dirname(folder) : folder;
+  // The folder may itself be a link.
+  const project = pathInside(process.cwd(), own) && leadsOutOf(process.cwd(), own) ? process.cwd() : own;
   return path.startsWith('/dev/') ? [] : filesOutside(project, [...new Set([path, privateHalf(path)])]);
 }
 
