@@ -75,3 +75,10 @@ test('captured values never reach a file outside the project', async () => {
   await expect(changeRuntimeVariables(inner, 'dev', () => ({ a: '$(date)' }))).rejects.toThrow('leads out');
   expect(await project.read('.profile')).toBe('echo');
 });
+
+test('nothing is missed where a linked .pelmor folder has no such file', async () => {
+  const shared = await temporaryProject({ 'env-public.yaml': '' });
+  const project = await temporaryProject({});
+  await symlink(shared.root, project.path('.pelmor'));
+  expect(await readRuntimeVariables(project.root)).toEqual({ sections: {} });
+});

@@ -1,4 +1,4 @@
-import { constants } from 'node:fs';
+import { constants, existsSync } from 'node:fs';
 import { copyFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { isRecord, type RuntimeVariables } from '@pelmor/contract';
@@ -26,7 +26,7 @@ interface RuntimeFile {
 export async function readRuntimeVariables(folder: string): Promise<RuntimeFile> {
   try {
     // Any JSON file of the user would become variables, which a request can send anywhere.
-    if (leadsOutOf(folder, filePath(folder)))
+    if (existsSync(filePath(folder)) && leadsOutOf(folder, filePath(folder)))
       throw new Error(`${filePath(folder)} leads out of the project, so it is not read.`);
     // Some editors put a byte-order mark in front, which no JSON may begin with.
     const text = (await readFileBytes(filePath(folder))).toString('utf8').trim();
