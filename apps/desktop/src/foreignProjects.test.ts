@@ -203,6 +203,9 @@ test.skipIf(process.platform === 'win32').each<[string, Entry]>([
   });
   expect(error).toContain(`${at('.env')} is no regular file`);
   expect(JSON.stringify(await bridge.logger.getLogs())).toContain(`${at('.env')} is no regular file`);
+  await bridge.env.setActive('dev');
+  const active = await bridge.request.sendSecure({ url: 'http://{{a}}' });
+  expect(active.error).toContain('env-public.yaml is no file that can be read');
   for (const name of ['api.proto', 'a.proto'])
     await expect(bridge.request.listGrpcMethods(name)).rejects.toThrow('api.proto');
   await expect(bridge.files.write(at('body.bin'), 'typed')).rejects.toThrow('is no file that can be written');

@@ -57,7 +57,7 @@ export function envFilesOutside(path: string): string[] {
   const own = basename(folder) === PELMOR_FOLDER ? dirname(folder) : folder;
   // The folder may itself be a link.
   const project = pathInside(process.cwd(), own) && leadsOutOf(process.cwd(), own) ? process.cwd() : own;
-  return path.startsWith('/dev/') ? [] : filesOutside(project, [...new Set([path, privateHalf(path)])]);
+  return path.startsWith('/dev/') ? [] : filesOutside(project, [path, privateHalf(path)]);
 }
 
 export async function profileFilesOutside(project: string, profile: string): Promise<string[]> {

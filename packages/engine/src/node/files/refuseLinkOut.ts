@@ -1,4 +1,4 @@
-import { existsSync, lstatSync } from 'node:fs';
+import { existsSync, lstatSync, statSync } from 'node:fs';
 import { lstat } from 'node:fs/promises';
 import { dirname, resolve } from 'node:path';
 import { realTarget } from './fileQueue';
@@ -23,9 +23,11 @@ export async function refuseLinkOut(project: string, path: string): Promise<void
   }
 }
 
-/** Where those of the files that lie outside the project really are. */
-export const filesOutside = (project: string, paths: readonly string[]): string[] =>
-  paths.filter((path) => existsSync(path) && leadsOutOf(project, path)).map(realTarget);
+/** Where those of the files that lie outside the project really are. Pipes and devices are never read. */
+export function filesOutside(project: string, paths: readonly string[]): string[] {
+  const files = paths.filter((path) => existsSync(path) && statSync(path).isFile());
+  return [...new Set(files.filter((path) => leadsOutOf(project, path)).map(realTarget))];
+}
 
 /** Requests inherit credentials, and a stranger's project may link to those of another one. */
 export function refuseInheritedLinkOut(project: string, path: string): void {
