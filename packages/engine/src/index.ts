@@ -31,6 +31,7 @@ export { maskerOf } from './masking/maskerOf';
 export { captureRuntimeVariables } from './pipeline/captureRuntimeVariables';
 export { decoderFor, readableBody } from './pipeline/decodeBody';
 export { HookRegistry, type RegisteredHook } from './pipeline/HookRegistry';
+export { holdsSlowWord } from './pipeline/holdsSlowWord';
 export type { HookContext, PipelineHookContexts, SectionDocument } from './pipeline/hookContexts';
 export { PipelineStage } from './pipeline/pipelineStage';
 export {

@@ -81,8 +81,10 @@ test('characters and line ends that lie across two pieces stay whole', () => {
   expect(read(text).toString() === text.replaceAll('\r', '')).toBe(true);
 });
 
-test('a line of megabytes is cut, and loses nothing', () => {
-  const text = `x${'😀'.repeat(400_000)}${',"key":1'.repeat(50_000)}`;
+test.each([
+  ['a line of megabytes', `x${'😀'.repeat(400_000)}${',"key":1'.repeat(50_000)}`],
+  ['a word that is slow to draw', 'ำ'.repeat(200_000)],
+])('%s is cut, and loses nothing', (_name, text) => {
   const lines = read(text).toJSON();
   expect(lines.join('') === text).toBe(true);
   expect(lines.filter((line) => line.length > 20_000 || /\p{Cs}/u.test(line))).toEqual([]);

@@ -1,9 +1,9 @@
 import { Text } from '@codemirror/state';
-import { decoderFor } from '@pelmor/sdk';
+import { decoderFor, holdsSlowWord } from '@pelmor/sdk';
 import type { Indenter } from './Indenter';
 
 const PIECE_SIZE = 128 * 1024;
-/** From here on, long lines are cut, and the text is kept only while it shows. */
+/** From here on, all long lines are cut, and the text is kept only while it shows. */
 export const LARGE_BODY = 1024 * 1024;
 /** The editor stalls on a line of many megabytes. */
 const LONGEST_LINE = 20_000;
@@ -39,7 +39,7 @@ export function* readText(
 
     let lines = piece.split(piece.includes('\r') ? /\r\n?|\n/ : '\n');
     const uncut = lines.length;
-    if (bytes.length > LARGE_BODY) {
+    if (bytes.length > LARGE_BODY || isCutting || (piece.length > LONGEST_LINE && holdsSlowWord(piece))) {
       // The first line goes on with the last of the piece before.
       const isLong = (line: string, index: number) =>
         index === 0 ? isCutting || lineLength + line.length > LONGEST_LINE : line.length > LONGEST_LINE;

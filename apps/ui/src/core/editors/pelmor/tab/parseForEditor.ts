@@ -6,6 +6,7 @@ import {
   parseMarkdown,
   withoutFences,
 } from '@pelmor/document';
+import { holdsSlowWord } from '@pelmor/engine';
 import type { Schema } from '@tiptap/pm/model';
 
 /** Drawing the blocks of such a document would freeze the window for seconds. */
@@ -37,21 +38,10 @@ const weightOf = ({ text = '', attrs, content = [] }: BlockNode): number =>
     1 + (text.length + String(attrs?.label ?? '').length) / LETTERS_OF_NODE,
   );
 
-/**
- * The time that the browser takes to draw a letter with its accents, or a word in some scripts, grows with the square
- * of its length: 300 KB would freeze the window for minutes. The alphabets left out here do no harm.
- */
-const SLOW_WORDS = /[^\s!-\u02ff\u0370-\u058f\u3000-\u9fff\uac00-\ud7ff]+/g;
-const LONGEST_SLOW_WORD = 2000;
-const holdsSlowWord = (content: BlockNode[]): boolean =>
-  JSON.stringify(content)
-    .match(SLOW_WORDS)
-    ?.some((word) => word.length > LONGEST_SLOW_WORD) ?? false;
-
 /** A document may show fifty links at once, each with its blocks: 250 of them, or 300 rows of a table. */
 const MOST_NODES_OF_LINK = 2000;
 export const isLongForLink = (content: BlockNode[] = []): boolean =>
-  weightOf({ type: 'doc', content }) > MOST_NODES_OF_LINK || holdsSlowWord(content);
+  weightOf({ type: 'doc', content }) > MOST_NODES_OF_LINK || holdsSlowWord(JSON.stringify(content));
 
 /** Without any text, the browser looks through all blocks for a place for the cursor, again and again. */
 const MOST_BLOCKS_WITHOUT_TEXT = 1000;
@@ -68,7 +58,7 @@ export function parseForEditor(text: string, schema: Schema, allowsLong: boolean
   const isLong = () =>
     weightOf(json) > MOST_NODES ||
     holdsLongPassage(json) ||
-    holdsSlowWord(json.content) ||
+    holdsSlowWord(JSON.stringify(json)) ||
     (json.content.length > MOST_BLOCKS_WITHOUT_TEXT && !holdsText(json));
   if (!allowsLong && isLong()) throw new LongDocument();
   return json;
