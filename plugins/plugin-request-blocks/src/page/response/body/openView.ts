@@ -1,4 +1,4 @@
-import type { Extension, Text } from '@codemirror/state';
+import { EditorState, type Extension, type Text } from '@codemirror/state';
 import { EditorView } from '@codemirror/view';
 
 interface ViewOptions {
@@ -16,11 +16,17 @@ export interface OpenView {
 
 const spares = new WeakMap<Element, { view: EditorView; kind: string }>();
 
+/** The browser keeps the editor that had the focus last, and with it a text of up to 50 MB. */
+function destroy(view: EditorView): void {
+  view.setState(EditorState.create());
+  view.destroy();
+}
+
 function takeSpare(parent: Element, kind?: string): EditorView | undefined {
   const spare = spares.get(parent);
   spares.delete(parent);
   if (spare?.kind === kind) return spare?.view;
-  spare?.view.destroy();
+  if (spare) destroy(spare.view);
   return undefined;
 }
 
@@ -45,7 +51,7 @@ export function openView({ parent, doc, extensions, kind }: ViewOptions): OpenVi
     view,
     close() {
       view.scrollDOM.removeEventListener('scroll', noteScroll);
-      if (hasScrolled || view.state !== untouched) return view.destroy();
+      if (hasScrolled || view.state !== untouched) return destroy(view);
       spares.set(parent, { view, kind });
       queueMicrotask(() => takeSpare(parent));
     },
