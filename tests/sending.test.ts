@@ -90,6 +90,27 @@ test('a response shows its body, assertions and masked credentials, and a captur
   expect(server.requests.flatMap((sent) => headerValues(sent, 'X-Next'))).toEqual(['{{apiKey}}']);
 });
 
+test('where a status message has no room, its code is left, and the name of the section', async () => {
+  const message = 'Request Header Fields Too Large';
+  const server = await recordingServer((_request, response) => response.writeHead(431).end());
+  const list = request('GET', `http://${server.host}`);
+  application = await Application.start({ files: { 'a.pelm': section('One', list) + section('Two', list) } });
+  const { page } = application;
+  await application.open('a.pelm');
+  await page.getByRole('button', { name: 'Run All' }).click();
+  await button(/431.*Two/).waitFor();
+  const widthAt = async (width: number) => {
+    await page.setViewportSize({ width, height: 600 });
+    await shown('Two').waitFor();
+    return panel()
+      .getByText(message)
+      .first()
+      .evaluate(({ clientWidth, scrollWidth }) => clientWidth / scrollWidth);
+  };
+  await expect.poll(() => widthAt(900)).toBe(0);
+  await expect.poll(() => widthAt(2000)).toBe(1);
+});
+
 test('each failure says why, Stop closes the connection, and the next send works', async () => {
   let open = 0;
   const server = await recordingServer(({ target }, response) => {

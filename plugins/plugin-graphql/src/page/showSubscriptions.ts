@@ -43,7 +43,7 @@ function connect(
     const isNormal = NORMAL_CLOSES.includes(code);
     if (lastError && !isNormal) return fail(lastError);
     const detail = `${code} ${reason}`;
-    stream.add(isNormal ? 'event' : 'error', `Connection closed: ${detail}`);
+    stream.add(isNormal ? 'event' : 'error', `Closed: ${detail}`);
     if (isNormal) stream.setState('Closed', { detail });
     else fail(detail);
   });

@@ -15,7 +15,7 @@ export function connectWebSocket(
   };
   const closed = ({ code, reason }: { code?: number; reason?: string }) => {
     const detail = `${code} ${reason || (code === CONNECTION_LOST ? 'The connection was lost' : '')}`.trim();
-    stream.add('event', `Connection closed: ${detail}`);
+    stream.add('event', `Closed: ${detail}`);
     stream.setState('Closed', { detail });
   };
 

@@ -11,7 +11,7 @@ export function ExtensionIcon({ extension: { icon, type } }: { extension: Extens
   return (
     <span
       aria-hidden
-      className="flex size-14 shrink-0 items-center justify-center overflow-hidden rounded-md bg-active text-text-muted [&_.lucide]:stroke-[1.5]"
+      className="flex size-14 shrink-0 @max-[260px]:size-9 items-center justify-center overflow-hidden rounded-md bg-active text-text-muted [&_.lucide]:stroke-[1.5]"
     >
       {isImage && icon !== failedImage ? (
         <img src={icon} alt="" className="size-full object-cover" onError={() => setFailedImage(icon)} />

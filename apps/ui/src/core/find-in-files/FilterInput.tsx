@@ -97,7 +97,10 @@ export function FilterInput(properties: FilterInputProps): ReactNode {
           spellCheck={false}
           value={value}
           placeholder={placeholder}
-          className="h-6 min-w-0 flex-1 rounded border border-border bg-bg pr-6 pl-1.5 text-sm disabled:opacity-50"
+          className={classes(
+            'h-6 min-w-0 flex-1 rounded border border-border bg-bg px-1.5 text-sm disabled:opacity-50',
+            showChevron && 'pr-6',
+          )}
           onChange={({ target }) => {
             onChange(target.value);
             setIsOpen(true);

@@ -63,7 +63,7 @@ function TerminalList(): ReactNode {
   return (
     <div
       data-panel="bottom"
-      className="flex w-48 shrink-0 flex-col gap-0.5 overflow-y-auto border-l border-border p-1"
+      className="flex w-[15em] shrink-0 flex-col gap-0.5 overflow-y-auto border-l border-border p-1"
     >
       {tabs.map((tab, index) => (
         <div

@@ -6,7 +6,7 @@ import { shortcutLabel } from '../commands/keyboardShortcuts';
 import { classes } from '../elements/classes';
 import { KeyCombo } from '../elements/KeyCombo';
 import { Tip } from '../elements/Tip';
-import { getTabTitle } from './getTabTitle';
+import { getTabTitle, shortTabTitle } from './getTabTitle';
 import { promotePendingTab } from './panelTabs';
 import { getTabIcon } from './TabIcon';
 import { clickTab, closePanelTab } from './tabActions';
@@ -37,6 +37,7 @@ function ignoreMiddleButton(event: MouseEvent): void {
 export function EditorTab(properties: EditorTabProps): ReactNode {
   const { panelId, tab, isActive, isFocused, folder, mark, isDragged, dropSide, dragging } = properties;
   const title = getTabTitle(tab);
+  const shortTitle = shortTabTitle(title);
   const close = () => void closePanelTab(panelId, tab.id);
   const keep = () => void promotePendingTab({ panelId, tabId: tab.id });
 
@@ -57,7 +58,7 @@ export function EditorTab(properties: EditorTabProps): ReactNode {
     <div
       data-tab={tab.id}
       className={classes(
-        'group relative flex max-w-60 shrink-0 items-center border-r border-border pr-1 select-none',
+        'group relative flex max-w-[18.5em] shrink-0 items-center border-r border-border pr-1 select-none',
         !isActive && 'text-text-muted shadow-[inset_0_-1px_var(--border)] hover:bg-hover hover:text-text',
         isActive && 'bg-bg text-text',
         isActive &&
@@ -70,6 +71,7 @@ export function EditorTab(properties: EditorTabProps): ReactNode {
         type="button"
         role="tab"
         aria-selected={isActive}
+        aria-label={shortTitle === title ? undefined : title}
         aria-description={mark === 'unsaved' ? 'Unsaved changes' : mark === 'locked' ? 'Locked' : undefined}
         tabIndex={isActive ? 0 : -1}
         title={tab.source ?? title}
@@ -83,7 +85,7 @@ export function EditorTab(properties: EditorTabProps): ReactNode {
           {mark === 'unsaved' && <UnsavedDot />}
         </span>
         {getTabIcon(tab)}
-        <span className={classes('truncate', tab.pending && 'pr-0.5 italic')}>{title}</span>
+        <span className={classes('truncate', tab.pending && 'pr-0.5 italic')}>{shortTitle}</span>
         {folder && (
           <span className="max-w-24 min-w-10 shrink-[99999] truncate text-xs text-text-muted"> {folder}</span>
         )}

@@ -8,3 +8,7 @@ export function getTabTitle({ source, title }: Pick<PanelTab, 'source' | 'title'
   const parts = withSlashes(source).split('/');
   return parts.length < 2 ? title : inheritedConfigTitle(parts.slice(0, -1).join('/'));
 }
+
+/** What a diff's title says of itself has no room in a tab: "a.pelm | main", "a.pelm | 1eb2d8c". */
+export const shortTabTitle = (title: string): string =>
+  title.replace(/ >>> working-directory$/, '').replace(/\b(\w+)\^ >>> \1$/, '$1');

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { getTabFolders } from './getTabFolders';
-import { getTabTitle } from './getTabTitle';
+import { getTabTitle, shortTabTitle } from './getTabTitle';
 import { nextUntitledTitle } from './nextUntitledTab';
 
 test.each([
@@ -20,6 +20,14 @@ test.each([
   [null, 'title'],
 ])('the tab of %s is called "%s"', (source, expected) => {
   expect(getTabTitle({ source, title: 'title' })).toBe(expected);
+});
+
+test.each([
+  ['a.pelm | main >>> working-directory', 'a.pelm | main'],
+  ['a.pelm | 1eb2d8c^ >>> 1eb2d8c', 'a.pelm | 1eb2d8c'],
+  ['main >>> feature', 'main >>> feature'],
+])('a diff called "%s" is "%s" in its tab', (title, expected) => {
+  expect(shortTabTitle(title)).toBe(expected);
 });
 
 test('tabs of files with one name say where each lies, and no other tab does', () => {

@@ -16,9 +16,7 @@ function RunnerCommandRow({ label, command }: { label: string; command: string }
     <div>
       <p className="text-xs font-semibold tracking-[.06em] text-text-muted uppercase">{label}</p>
       <div className="flex items-center gap-2">
-        <code title={command} className="min-w-0 flex-1 truncate font-mono text-sm select-text">
-          {command}
-        </code>
+        <code className="min-w-0 flex-1 font-mono text-sm wrap-break-word select-text">{command}</code>
         <Button
           aria-label={`Copy ${label} command`}
           className="h-6 px-2 text-sm"

@@ -122,7 +122,7 @@ export function SecurityPart(view: ReactNodeViewProps): ReactNode {
     Proxy: proxy && `${proxy.name} (${proxy.host}:${proxy.port})`,
   }).filter(([, value]) => value);
   const summary = (
-    <>
+    <span className="whole-parts before:h-lh before:content-['']">
       {isUnverified && (
         <span className="mr-2 text-warning">
           <TriangleAlert size={12} className="mr-1 inline align-[-1px]" />
@@ -130,7 +130,7 @@ export function SecurityPart(view: ReactNodeViewProps): ReactNode {
         </span>
       )}
       {[httpVersion, tlsInfo?.protocol].filter(Boolean).join(' · ')}
-    </>
+    </span>
   );
   return (
     <Fold

@@ -143,7 +143,7 @@ export class Connection implements Stream {
   close(reason = ''): void {
     if (this.hasEnded) return;
     this.controls?.close();
-    if (reason) this.add('event', `Connection closed: ${reason}`);
+    if (reason) this.add('event', `Closed: ${reason}`);
     this.setState('Closed', { detail: reason });
   }
 

@@ -132,7 +132,11 @@ const Row = memo(({ id, entry, isSelected }: { id: string; entry: Entry; isSelec
           {formatBytes(entry.size)}
         </span>
       )}
-      <span className="text-xs text-text-muted tabular-nums">{clockTime(entry.time)}</span>
+      <span
+        className={`text-xs text-text-muted tabular-nums ${isMessage(entry) ? '' : '@max-[24em]:hidden'}`}
+      >
+        {clockTime(entry.time)}
+      </span>
     </div>
   );
 });

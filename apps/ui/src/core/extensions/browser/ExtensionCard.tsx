@@ -144,7 +144,9 @@ export const ExtensionCard = memo(function ExtensionCard({ extension }: { extens
           <span className="max-w-full truncate">v{plugin.version}</span>
           <TypeBadge type={type} />
         </div>
-        <p className="line-clamp-2 text-sm break-words text-text-muted">{description}</p>
+        <p className="line-clamp-2 @max-[260px]:line-clamp-4 text-sm break-words text-text-muted">
+          {description}
+        </p>
         <div className="relative flex min-h-5 flex-wrap items-center justify-end gap-1">
           <span className="max-w-full grow truncate text-xs text-text-muted">{author && `by ${author}`}</span>
           <CardButton extension={extension} plugin={plugin} />

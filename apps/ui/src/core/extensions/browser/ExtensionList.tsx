@@ -26,7 +26,7 @@ export function ExtensionList({ records, filter }: ExtensionListProps): ReactNod
     if (rows.scrollOffset) rows.scrollToOffset(0);
   }, [filter]);
   return (
-    <div ref={scroller} className="min-h-0 flex-1 overflow-y-auto">
+    <div ref={scroller} className="@container min-h-0 flex-1 overflow-y-auto">
       <div className="relative" style={{ height: rows.getTotalSize() }}>
         {rows.getVirtualItems().map(({ index, start }) => {
           const record = records[index];

@@ -18,8 +18,8 @@ import {
   cloneProblemOf,
   cloneRequestOf,
   EMPTY_CLONE_FIELDS,
-  EXAMPLE_URL,
   modeForUrl,
+  URL_PLACEHOLDER,
 } from './cloneFields';
 
 const MODES = [
@@ -175,7 +175,7 @@ export function CloneForm({
         <TextField
           autoFocus
           aria-label="Repository URL"
-          placeholder={EXAMPLE_URL}
+          placeholder={URL_PLACEHOLDER}
           value={fields.url}
           onChange={(url) => change({ url, mode: modeForUrl(url, fields.mode) })}
         />
@@ -196,7 +196,7 @@ export function CloneForm({
         {fields.mode === 'token' && (
           <SecretField
             name="token"
-            placeholder="Personal access token"
+            placeholder="Access token"
             value={fields.token}
             onChange={(token) => change({ token })}
           />

@@ -1,6 +1,8 @@
 import type { CloneRequest } from '../data/mutations';
 
 export const EXAMPLE_URL = 'https://github.com/user/repo.git';
+/** In a narrow field it ends at a slash. */
+export const URL_PLACEHOLDER = EXAMPLE_URL.replaceAll('/', '/\u200b');
 
 export interface CloneFields {
   url: string;

@@ -4,9 +4,10 @@ import { memo, type ReactNode } from 'react';
 import { classes } from '../../elements/classes';
 import { FileIcon } from '../../elements/FileIcon';
 import { Logo } from '../../elements/Logo';
-import { fileName, parentFolder } from '../../helpers/paths';
+import { fileName } from '../../helpers/paths';
 import { type CommitName, openCommitFileDiff, openFileAtCommit } from '../data/gitTabs';
 import { useGitCommitFiles } from '../data/queries';
+import { FolderName } from '../elements/FolderName';
 import { type ChangeKind, GIT_STATUS_LETTERS, GitStatusLetter, MODIFIED } from '../elements/GitStatusLetter';
 import { PagedList } from '../elements/PagedList';
 import { ScmIconButton } from '../elements/ScmIconButton';
@@ -47,9 +48,7 @@ const CommitFileRow = memo(function CommitFileRow({
         <span className={classes('truncate', status === 'D' && 'line-through opacity-70')}>
           {fileName(path)}
         </span>
-        <span className="whole-parts w-0 grow text-xs text-text-muted before:h-lh before:content-['']">
-          <span className="max-w-max min-w-0 grow basis-8 truncate">{parentFolder(path)}</span>
-        </span>
+        <FolderName path={path} />
       </button>
       <div className="hidden group-focus-within:flex group-hover:flex">
         <ScmIconButton label="Open Changes" tabIndex={-1} onClick={openChanges}>

@@ -13,11 +13,12 @@ import {
 import { memo, type ReactNode, useCallback, useState } from 'react';
 import { toast } from 'sonner';
 import { classes } from '../../elements/classes';
-import { fileName, parentFolder } from '../../helpers/paths';
+import { fileName } from '../../helpers/paths';
 import { attemptGit } from '../data/friendlyGitError';
 import { openConflict, openWorkingTreeDiff } from '../data/gitTabs';
 import { useDiscardChanges, useStageFiles, useUnstageFiles } from '../data/mutations';
 import { useGitBranches } from '../data/queries';
+import { FolderName } from '../elements/FolderName';
 import { GitStatusLetter } from '../elements/GitStatusLetter';
 import { PagedList } from '../elements/PagedList';
 import { ScmIconButton } from '../elements/ScmIconButton';
@@ -50,10 +51,8 @@ function FileRow({ path, letter, onOpen, children }: FileRowProps): ReactNode {
         onClick={onOpen}
       >
         <Icon size={14} className={classes('shrink-0', color)} />
-        <span className="truncate">
-          {fileName(path)}{' '}
-          <span className="pl-0.5 text-xs text-text-muted">{parentFolder(path.replace(/\/$/, ''))}</span>
-        </span>
+        <span className="truncate">{fileName(path)}</span>
+        <FolderName path={path.replace(/\/$/, '')} />
       </button>
       <div className="hidden shrink-0 group-focus-within:flex group-hover:flex">{children}</div>
       <GitStatusLetter code={letter} />

@@ -2,7 +2,7 @@ import { Link } from 'lucide-react';
 import { type FormEvent, type ReactNode, useState } from 'react';
 import { toast } from 'sonner';
 import { Button } from '../../elements/Button';
-import { EXAMPLE_URL } from '../clone/cloneFields';
+import { EXAMPLE_URL, URL_PLACEHOLDER } from '../clone/cloneFields';
 import { attemptGit } from '../data/friendlyGitError';
 import { useSetRemoteUrl } from '../data/mutations';
 import { Spinner } from '../elements/Spinner';
@@ -58,7 +58,7 @@ export function LinkRemote({ remote, onLink }: { remote: RemoteActions; onLink: 
       <TextField
         autoFocus
         aria-label="Repository URL"
-        placeholder={EXAMPLE_URL}
+        placeholder={URL_PLACEHOLDER}
         value={text}
         onChange={setText}
       />

@@ -113,7 +113,9 @@ function ResponseTab(properties: CardDetailsProps): ReactNode {
         <span className={classes('truncate font-semibold', historyStatusColor(status, error))}>
           {error ? 'Error' : `${status || '—'} ${statusText ?? ''}`}
         </span>
-        <span className="flex-1 truncate text-text-muted">{contentType}</span>
+        <span className="whole-parts w-0 grow text-text-muted before:h-lh before:content-['']">
+          {contentType}
+        </span>
         {pair}
       </div>
       {error && <p className="rounded bg-error-bg p-1.5 wrap-anywhere text-error select-text">{error}</p>}

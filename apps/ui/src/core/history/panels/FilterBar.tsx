@@ -50,7 +50,7 @@ export function FilterBar({
           <input
             ref={field}
             aria-label="Search history"
-            placeholder="Search URL, method, file…"
+            placeholder="Search URL,&nbsp;method,&nbsp;file…"
             spellCheck={false}
             value={filter.search}
             onChange={({ target }) => onChange({ search: target.value })}

@@ -55,7 +55,7 @@ function statusColor(status = 0): string {
 
 const SectionLabel = ({ label, colorIndex }: { label: string; colorIndex: number }) => (
   <span
-    className="max-w-max min-w-0 grow basis-10 truncate text-xs font-semibold tracking-[.06em] uppercase"
+    className="max-w-max min-w-0 grow basis-[6em] truncate text-xs font-semibold tracking-[.06em] uppercase"
     style={{ color: `color-mix(in srgb, ${getSectionColor(colorIndex)} 45%, var(--fg-primary))` }}
   >
     {label}
@@ -71,31 +71,46 @@ interface StatusLineProps {
   showsProblem?: boolean;
 }
 
-/** When it is narrow, the label is cut first, then the time. */
-const StatusLine = ({ summary, label, colorIndex, isOneOfSeveral, showsProblem }: StatusLineProps) => (
-  <UrlTooltip url={summary.url}>
-    <Dot color={summary.live ? TONES[summary.live.tone] : statusColor(summary.statusCode)} />
-    <span className="whole-parts items-center gap-x-2 leading-5">
-      <span
-        className={classes(
-          'truncate font-semibold',
-          isOneOfSeveral ? 'max-w-[max(8ch,100%-3rem)]' : 'max-w-full',
-        )}
-      >
-        {summary.live?.text ?? [summary.statusCode, summary.statusMessage].filter(Boolean).join(' ')}
-      </span>
-      {typeof summary.elapsedTime === 'number' && (
-        <span className={classes('text-sm text-text-muted', isOneOfSeveral && '@max-[340px]:order-last')}>
-          {formatElapsed(summary.elapsedTime)}
-        </span>
-      )}
-      {label && <SectionLabel label={label} colorIndex={colorIndex} />}
-    </span>
-    {showsProblem && summary.problem && (
-      <span className="shrink-0 text-sm font-medium text-error">{summary.problem}</span>
-    )}
-  </UrlTooltip>
+/** Shows only where the line is wide enough for all of it: the code says the same. */
+const StatusMessage = ({ children }: { children: string }) => (
+  <span
+    className="inline-block overflow-hidden align-bottom whitespace-pre"
+    style={{ maxWidth: `calc((100cqw - ${Math.round(children.length * 1.15 + 16)}ch) * 99)` }}
+  >
+    {` ${children}`}
+  </span>
 );
+
+/** When it is narrow, the status message goes first, then the label, then the time. */
+function StatusLine({ summary, label, colorIndex, isOneOfSeveral, showsProblem }: StatusLineProps) {
+  const status = summary.live?.text ?? [summary.statusCode, summary.statusMessage].filter(Boolean).join(' ');
+  const [, code = status, message] = /^(\d+) (.+)$/.exec(status) ?? [];
+  return (
+    <UrlTooltip url={summary.url}>
+      <Dot color={summary.live ? TONES[summary.live.tone] : statusColor(summary.statusCode)} />
+      <span className="whole-parts items-center gap-x-2 leading-5">
+        <span
+          className={classes(
+            'h-5 overflow-hidden font-semibold whitespace-normal',
+            isOneOfSeveral ? 'max-w-[max(8ch,100%-3rem)]' : 'max-w-full',
+          )}
+        >
+          {code}
+          {message && <StatusMessage>{message}</StatusMessage>}
+        </span>
+        {typeof summary.elapsedTime === 'number' && (
+          <span className={classes('text-sm text-text-muted', isOneOfSeveral && '@max-[340px]:order-last')}>
+            {formatElapsed(summary.elapsedTime)}
+          </span>
+        )}
+        {label && <SectionLabel label={label} colorIndex={colorIndex} />}
+      </span>
+      {showsProblem && summary.problem && (
+        <span className="shrink-0 text-sm font-medium text-error">{summary.problem}</span>
+      )}
+    </UrlTooltip>
+  );
+}
 
 const NodeButtons = ({ viewer }: { viewer: RefObject<ResponseViewerHandle | null> }) => (
   <>

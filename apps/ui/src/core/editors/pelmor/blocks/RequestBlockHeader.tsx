@@ -12,7 +12,7 @@ export function RequestBlockHeader(props: RequestBlockHeaderProps): ReactNode {
   return (
     <div
       contentEditable={false}
-      className="flex h-8 items-center gap-2 border-b border-line bg-block-header-bg pr-1.5 pl-3 font-sans whitespace-nowrap select-none @max-[380px]:gap-0 @max-[380px]:pr-0"
+      className="flex h-8 items-center gap-2 border-b border-line bg-block-header-bg pr-1.5 pl-3 font-sans whitespace-nowrap select-none @max-[420px]:gap-1 @max-[380px]:gap-0 @max-[380px]:pr-0"
     >
       {/* It goes where no more than its first letters would have room. */}
       <span className="whole-parts text-xs font-semibold tracking-[.06em] @max-[380px]:tracking-normal text-syntax-tag uppercase">
@@ -24,7 +24,7 @@ export function RequestBlockHeader(props: RequestBlockHeaderProps): ReactNode {
           inherited from {folder}
         </span>
       )}
-      <div className="ml-auto flex shrink-0 items-center gap-1 text-sm text-text-muted">
+      <div className="ml-auto flex shrink-0 items-center gap-1 text-sm text-text-muted @max-[420px]:gap-0 @max-[420px]:[&_button]:px-1">
         {actions}
         <BlockHelpTooltip helpContent={helpContent ?? (Help && <Help />)} />
       </div>

@@ -24,13 +24,18 @@ function breakAddress(field: Node, pos: number): Decoration[] {
   );
 }
 
+/** A shorter one has room in the narrowest table. */
+const isLongInCell = (text: Node, parent: Node | null): boolean =>
+  parent?.type.spec.tableRole === 'cell' && text.content.size > 'application/json'.length;
+
 function decorateFields(block: Node, pos: number): Decoration[] {
   const decorations: Decoration[] = [];
-  block.forEach((child, offset) => {
+  block.descendants((child, offset, parent) => {
     const role = fieldOf(child)?.role;
     const start = pos + 1 + offset;
     if (role === 'method') decorations.push(colorMethod(child, start));
-    if (role === 'address') decorations.push(...breakAddress(child, start));
+    if (role === 'address' || isLongInCell(child, parent)) decorations.push(...breakAddress(child, start));
+    return !child.isTextblock;
   });
   return decorations;
 }
