@@ -15,6 +15,9 @@ const KINDS = {
   error: { name: 'Error', Icon: CircleAlert, icon: 'text-error', text: 'text-error' },
 };
 
+/** The time of an event goes before its text is cut. */
+const WHERE_ROOM = "whole-parts shrink-[99999] before:h-lh before:content-['']";
+
 /** Rows of one height are placed by arithmetic: a list library would measure all 100,000 again for every new one. */
 export function EntryRows({ connection }: { connection: Connection }): ReactNode {
   const { entries, selected, scrolledTo } = connection;
@@ -126,15 +129,15 @@ const Row = memo(({ id, entry, isSelected }: { id: string; entry: Entry; isSelec
       className={`flex items-center gap-2 pr-3 pl-2.5 whitespace-nowrap ${isSelected ? 'bg-active' : 'hover:bg-hover'}`}
     >
       <Icon size={14} role="img" aria-label={name} className={`shrink-0 ${icon}`} />
-      <span className={`flex-1 truncate ${text}`}>{firstLine(entry)}</span>
+      <span className={`${isMessage(entry) ? 'flex-1' : 'flex-auto'} truncate ${text}`}>
+        {firstLine(entry)}
+      </span>
       {isMessage(entry) && (
         <span className="text-xs text-text-muted tabular-nums @max-[400px]:hidden">
           {formatBytes(entry.size)}
         </span>
       )}
-      <span
-        className={`text-xs text-text-muted tabular-nums ${isMessage(entry) ? '' : '@max-[24em]:hidden'}`}
-      >
+      <span className={`text-xs text-text-muted tabular-nums ${isMessage(entry) ? '' : WHERE_ROOM}`}>
         {clockTime(entry.time)}
       </span>
     </div>

@@ -17,11 +17,11 @@ export const Executing = (): ReactNode => (
   </div>
 );
 
-/** Covers the status of the last response, which no longer holds, and leaves the rest in sight. */
+/** Covers the status of the last response, which no longer holds, up to its buttons. */
 export const ExecutingAnew = (): ReactNode => (
   <div
     role="status"
-    className="pointer-events-none absolute inset-x-0 top-1 mx-auto flex h-7 w-fit items-center gap-2 rounded-md border border-border bg-panel px-3 text-text-muted shadow-lg"
+    className="pointer-events-none absolute top-0 right-[102px] left-[3px] flex h-[35px] items-center gap-2 bg-panel pl-2 whitespace-nowrap text-text-muted"
   >
     <LoaderCircle size={14} className="animate-spin text-accent" />
     Executing request...

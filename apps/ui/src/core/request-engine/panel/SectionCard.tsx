@@ -71,11 +71,11 @@ interface StatusLineProps {
   showsProblem?: boolean;
 }
 
-/** Shows only where the line is wide enough for all of it: the code says the same. */
-const StatusMessage = ({ children }: { children: string }) => (
+/** All of it or nothing, since the code says the same. `lettersBeside` are those that must have room, too. */
+const StatusMessage = ({ children, lettersBeside }: { children: string; lettersBeside: number }) => (
   <span
     className="inline-block overflow-hidden align-bottom whitespace-pre"
-    style={{ maxWidth: `calc((100cqw - ${Math.round(children.length * 1.15 + 16)}ch) * 99)` }}
+    style={{ maxWidth: `calc((100cqw - ${0.95 * children.length + lettersBeside}ch) * 99)` }}
   >
     {` ${children}`}
   </span>
@@ -85,6 +85,8 @@ const StatusMessage = ({ children }: { children: string }) => (
 function StatusLine({ summary, label, colorIndex, isOneOfSeveral, showsProblem }: StatusLineProps) {
   const status = summary.live?.text ?? [summary.statusCode, summary.statusMessage].filter(Boolean).join(' ');
   const [, code = status, message] = /^(\d+) (.+)$/.exec(status) ?? [];
+  const problem = showsProblem && summary.problem;
+  const lettersBeside = 7 + (isOneOfSeveral ? 9 : 0) + (problem ? 6 : 0);
   return (
     <UrlTooltip url={summary.url}>
       <Dot color={summary.live ? TONES[summary.live.tone] : statusColor(summary.statusCode)} />
@@ -96,18 +98,16 @@ function StatusLine({ summary, label, colorIndex, isOneOfSeveral, showsProblem }
           )}
         >
           {code}
-          {message && <StatusMessage>{message}</StatusMessage>}
+          {message && <StatusMessage lettersBeside={lettersBeside}>{message}</StatusMessage>}
         </span>
         {typeof summary.elapsedTime === 'number' && (
-          <span className={classes('text-sm text-text-muted', isOneOfSeveral && '@max-[340px]:order-last')}>
+          <span className={classes('text-sm text-text-muted', isOneOfSeveral && '@max-[260px]:order-last')}>
             {formatElapsed(summary.elapsedTime)}
           </span>
         )}
         {label && <SectionLabel label={label} colorIndex={colorIndex} />}
       </span>
-      {showsProblem && summary.problem && (
-        <span className="shrink-0 text-sm font-medium text-error">{summary.problem}</span>
-      )}
+      {problem && <span className="shrink-0 text-sm font-medium text-error">{problem}</span>}
     </UrlTooltip>
   );
 }

@@ -24,7 +24,7 @@ interface CardFrameProps {
 
 export function CardFrame({ band, fold, summary, actions, children }: CardFrameProps): ReactNode {
   const summaryClasses =
-    'flex h-full min-w-0 flex-1 items-center gap-2 overflow-hidden pl-2.5 text-left whitespace-nowrap';
+    '@container flex h-full min-w-0 flex-1 items-center gap-2 overflow-hidden pl-2.5 text-left whitespace-nowrap';
   return (
     <article
       className={classes('flex flex-col', !fold && 'h-full', band && 'border-l-[3px]')}
