@@ -5,7 +5,7 @@ import { clientStreams } from '../shared/readGrpcRequest';
 
 export function connectGrpc(
   grpcId: string,
-  { callType, service, method, body }: RequestMeta,
+  { callType, body }: RequestMeta,
   stream: Stream,
   transport: PluginContext['transport'],
 ): StreamControls {
@@ -17,7 +17,7 @@ export function connectGrpc(
   };
 
   stream.on('grpc-stream-open', () => {
-    stream.add('event', `Connected for ${service}/${method}`);
+    stream.add('event', 'Connection opened');
     stream.setState('Open');
   });
   stream.on('grpc-stream-sent', ({ data }) => {

@@ -1,5 +1,5 @@
 import { Check, ChevronUp, X } from 'lucide-react';
-import { type ReactNode, useEffect, useRef } from 'react';
+import { Fragment, type ReactNode, useEffect, useRef } from 'react';
 import { Button, IconButton } from '../elements/Button';
 import { classes } from '../elements/classes';
 import { Tip } from '../elements/Tip';
@@ -16,7 +16,14 @@ function RunnerCommandRow({ label, command }: { label: string; command: string }
     <div>
       <p className="text-xs font-semibold tracking-[.06em] text-text-muted uppercase">{label}</p>
       <div className="flex items-center gap-2">
-        <code className="min-w-0 flex-1 font-mono text-sm wrap-break-word select-text">{command}</code>
+        <code className="min-w-0 flex-1 font-mono text-sm wrap-anywhere select-text">
+          {/* It breaks between its words, not after a hyphen. */}
+          {command.split(' ').map((word) => (
+            <Fragment key={word}>
+              <span className="inline-block">{word}</span>{' '}
+            </Fragment>
+          ))}
+        </code>
         <Button
           aria-label={`Copy ${label} command`}
           className="h-6 px-2 text-sm"

@@ -3,6 +3,7 @@ import { LoaderCircle, TriangleAlert } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { shortcutLabel } from '../../commands/keyboardShortcuts';
 import { Button } from '../../elements/Button';
+import { classes } from '../../elements/classes';
 import { environmentPicker } from '../../environment/picker/EnvironmentButton';
 import { CANCELLED } from '../run/errors';
 
@@ -17,11 +18,14 @@ export const Executing = (): ReactNode => (
   </div>
 );
 
-/** Covers the status of the last response, which no longer holds, up to its buttons. */
-export const ExecutingAnew = (): ReactNode => (
+/** Covers the status of the last response, which no longer holds, up to the buttons beside it. */
+export const ExecutingAnew = ({ hasButtons }: { hasButtons: boolean }): ReactNode => (
   <div
     role="status"
-    className="pointer-events-none absolute top-0 right-[102px] left-[3px] flex h-[35px] items-center gap-2 bg-panel pl-2 whitespace-nowrap text-text-muted"
+    className={classes(
+      hasButtons ? 'right-[102px]' : 'right-0',
+      'pointer-events-none absolute top-0 left-[3px] flex h-[35px] items-center gap-2 bg-panel pl-2 whitespace-nowrap text-text-muted',
+    )}
   >
     <LoaderCircle size={14} className="animate-spin text-accent" />
     Executing request...

@@ -100,7 +100,7 @@ export default function ResponsePanel(): ReactNode {
               />
             ))}
           </div>
-          {isLoading && showsContent && <ExecutingAnew />}
+          {isLoading && showsContent && <ExecutingAnew hasButtons={!hasPluginResults} />}
           {!showsContent && (
             <div className="absolute inset-0 flex overflow-y-auto p-6">
               {isLoading ? (

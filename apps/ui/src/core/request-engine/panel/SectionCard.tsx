@@ -75,7 +75,7 @@ interface StatusLineProps {
 const StatusMessage = ({ children, lettersBeside }: { children: string; lettersBeside: number }) => (
   <span
     className="inline-block overflow-hidden align-bottom whitespace-pre"
-    style={{ maxWidth: `calc((100cqw - ${0.95 * children.length + lettersBeside}ch) * 99)` }}
+    style={{ maxWidth: `calc((100cqw - ${0.95 * children.length + lettersBeside}ch) * 99999)` }}
   >
     {` ${children}`}
   </span>

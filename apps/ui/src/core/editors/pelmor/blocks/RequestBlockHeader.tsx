@@ -12,19 +12,17 @@ export function RequestBlockHeader(props: RequestBlockHeaderProps): ReactNode {
   return (
     <div
       contentEditable={false}
-      className="flex h-8 items-center gap-2 border-b border-line bg-block-header-bg pr-1.5 pl-3 font-sans whitespace-nowrap select-none @max-[420px]:gap-1 @max-[380px]:gap-0 @max-[380px]:pr-0"
+      className="flex min-h-8 flex-wrap items-center gap-x-2 border-b border-line bg-block-header-bg pr-1.5 pl-3 font-sans whitespace-nowrap select-none @max-[420px]:gap-x-1 @max-[380px]:gap-x-0 @max-[380px]:pr-0"
     >
-      {/* It goes where no more than its first letters would have room. */}
-      <span className="whole-parts text-xs font-semibold tracking-[.06em] @max-[380px]:tracking-normal text-syntax-tag uppercase">
-        <span className="h-[1lh]" />
-        <span className="max-w-max min-w-0 grow basis-16 truncate">{title}</span>
+      <span className="max-w-full truncate text-xs/7 font-semibold tracking-[.06em] @max-[380px]:tracking-normal text-syntax-tag uppercase">
+        {title}
       </span>
       {folder && (
         <span className="truncate rounded-[3px] bg-line px-1.5 text-2xs/4 text-text-muted">
           inherited from {folder}
         </span>
       )}
-      <div className="ml-auto flex shrink-0 items-center gap-1 text-sm text-text-muted @max-[420px]:gap-0 @max-[420px]:[&_button]:px-1">
+      <div className="ml-auto flex min-h-7 shrink-0 items-center gap-1 text-sm text-text-muted @max-[420px]:gap-0 @max-[420px]:[&_button]:px-1">
         {actions}
         <BlockHelpTooltip helpContent={helpContent ?? (Help && <Help />)} />
       </div>
