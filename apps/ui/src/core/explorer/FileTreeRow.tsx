@@ -3,6 +3,7 @@ import { ChevronRight, ChevronsDownUp, ChevronsUpDown } from 'lucide-react';
 import { memo, type ReactNode, useState } from 'react';
 import { classes } from '../elements/classes';
 import { renderFileTreeIcon } from '../elements/FileIcon';
+import { FileName } from '../elements/FileName';
 import { Tip } from '../elements/Tip';
 import { INHERITED_CONFIG_FILE_NAME } from '../helpers/inheritedConfig';
 import { isInside } from '../helpers/paths';
@@ -74,7 +75,7 @@ function Label({ entry }: { entry: FileTreeNode }): ReactNode {
       </span>
     );
   }
-  return <span className={classes('truncate', rowGitStatusClass(entry))}>{entry.name}</span>;
+  return <FileName name={entry.name} className={rowGitStatusClass(entry)} />;
 }
 
 /** One file or folder. It is drawn again only when something about it changes, however fast the tree scrolls. */

@@ -1,6 +1,7 @@
 import type { GitBranchDiff } from '@pelmor/contract';
 import { useVirtualizer } from '@tanstack/react-virtual';
 import { type KeyboardEvent, type ReactNode, useEffect, useId, useRef } from 'react';
+import { FileName } from '../../elements/FileName';
 import { fileName } from '../../helpers/paths';
 
 const DOTS: Record<string, string> = { A: 'bg-vcs-added', D: 'bg-vcs-removed', R: 'bg-vcs-modified' };
@@ -60,7 +61,7 @@ export function ChangedFileList({ files, selected, onSelect }: ChangedFileListPr
               onClick={() => onSelect(path)}
             >
               <span className={`size-1.5 shrink-0 rounded-full ${DOTS[status.charAt(0)] ?? 'bg-info'}`} />
-              <span className="truncate">{fileName(path)}</span>
+              <FileName name={fileName(path)} />
             </div>
           );
         })}

@@ -1,8 +1,8 @@
 import type { GitCommitFile } from '@pelmor/contract';
 import { FileDiff, FileText } from 'lucide-react';
 import { memo, type ReactNode } from 'react';
-import { classes } from '../../elements/classes';
 import { FileIcon } from '../../elements/FileIcon';
+import { FileName } from '../../elements/FileName';
 import { Logo } from '../../elements/Logo';
 import { fileName } from '../../helpers/paths';
 import { type CommitName, openCommitFileDiff, openFileAtCommit } from '../data/gitTabs';
@@ -45,9 +45,7 @@ const CommitFileRow = memo(function CommitFileRow({
         onClick={openChanges}
       >
         <CommitFileIcon name={fileName(path)} />
-        <span className={classes('truncate', status === 'D' && 'line-through opacity-70')}>
-          {fileName(path)}
-        </span>
+        <FileName name={fileName(path)} className={status === 'D' ? 'line-through opacity-70' : undefined} />
         <FolderName path={path} />
       </button>
       <div className="hidden group-focus-within:flex group-hover:flex">

@@ -13,6 +13,7 @@ import {
 import { memo, type ReactNode, useCallback, useState } from 'react';
 import { toast } from 'sonner';
 import { classes } from '../../elements/classes';
+import { FileName } from '../../elements/FileName';
 import { fileName } from '../../helpers/paths';
 import { attemptGit } from '../data/friendlyGitError';
 import { openConflict, openWorkingTreeDiff } from '../data/gitTabs';
@@ -51,7 +52,7 @@ function FileRow({ path, letter, onOpen, children }: FileRowProps): ReactNode {
         onClick={onOpen}
       >
         <Icon size={14} className={classes('shrink-0', color)} />
-        <span className="truncate">{fileName(path)}</span>
+        <FileName name={fileName(path)} />
         <FolderName path={path.replace(/\/$/, '')} />
       </button>
       <div className="hidden shrink-0 group-focus-within:flex group-hover:flex">{children}</div>
