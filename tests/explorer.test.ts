@@ -182,7 +182,11 @@ test('what was typed into a deleted file goes to the trash with it', async () =>
 
 test('the tree follows other programs and git', async () => {
   await start({ 'a/1.txt': '', 'b/1.txt': '', 'c/1.txt': '' });
-  for (const name of ['a', 'b', 'c']) await row(name).click();
+  for (const name of ['a', 'b', 'c']) {
+    await row(name).click();
+    // Its files move the rows below.
+    await page.getByRole('treeitem', { name, exact: true, expanded: true }).waitFor();
+  }
   await Promise.all(['a', 'b', 'c'].map((name) => writeFile(at(`${name}/2.txt`), '')));
   await shows('a', '.1.txt', '.2.txt', 'b', '.1.txt', '.2.txt', 'c', '.1.txt', '.2.txt');
   await rm(at('b'), { recursive: true });
