@@ -1,6 +1,7 @@
 import { Check, ChevronUp, X } from 'lucide-react';
-import { Fragment, type ReactNode, useEffect, useRef } from 'react';
+import { type ReactNode, useEffect, useRef } from 'react';
 import { Button, IconButton } from '../elements/Button';
+import { CommandText } from '../elements/CommandText';
 import { classes } from '../elements/classes';
 import { Tip } from '../elements/Tip';
 import { GETTING_STARTED_STEPS, type Step } from '../getting-started/gettingStartedSteps';
@@ -17,12 +18,7 @@ function RunnerCommandRow({ label, command }: { label: string; command: string }
       <p className="text-xs font-semibold tracking-[.06em] text-text-muted uppercase">{label}</p>
       <div className="flex items-center gap-2">
         <code className="min-w-0 flex-1 font-mono text-sm wrap-anywhere select-text">
-          {/* It breaks between its words, not after a hyphen. */}
-          {command.split(' ').map((word) => (
-            <Fragment key={word}>
-              <span className="inline-block">{word}</span>{' '}
-            </Fragment>
-          ))}
+          <CommandText command={command} />
         </code>
         <Button
           aria-label={`Copy ${label} command`}

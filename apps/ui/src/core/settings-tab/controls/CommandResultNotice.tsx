@@ -2,6 +2,7 @@ import type { CliCommandResult } from '@pelmor/contract';
 import { Check, Copy } from 'lucide-react';
 import { type ReactNode, useRef } from 'react';
 import { Button } from '../../elements/Button';
+import { CommandText } from '../../elements/CommandText';
 import { classes } from '../../elements/classes';
 import { Tip } from '../../elements/Tip';
 import { useCopied } from '../../helpers/useCopied';
@@ -24,7 +25,7 @@ export function CommandResultNotice({ success, message, command }: CliCommandRes
       {command && (
         <div className="mt-2 flex items-start gap-2 rounded border border-border bg-code-bg p-1.5">
           <code ref={shown} className="flex-1 p-1 font-mono whitespace-pre-wrap wrap-anywhere select-text">
-            {command}
+            <CommandText command={command} />
           </code>
           <Tip label={isCopied ? 'Copied' : 'Copy command'} align="end">
             <Button
