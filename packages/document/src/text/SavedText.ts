@@ -1,6 +1,8 @@
 import type { BlockNode } from '@pelmor/contract';
 import { readBlock, splitBlock } from '../blocks/readBlock';
 import { completeNode } from '../blocks/writeBlock';
+import { addTo } from '../conflicts/addTo';
+import { stampNames } from '../conflicts/meaningOf';
 import { comparableContent } from '../markdown/haveSameContent';
 import { holdsDefinitions, parseBetween } from '../parseMarkdown';
 import type { DocumentSchema } from '../schema/DocumentSchema';
@@ -21,9 +23,6 @@ export interface SavedBlock {
 }
 
 const writtenEmpty = /^ +(?:importedFrom: ""|disabled: false\n +omitIfUnresolved: false)$/m;
-
-/** Attributes that a save adds to a block that its user left as it was. */
-const stampNames = ['uid', 'pluginId', 'pluginVersion'] as const;
 
 const bodyOf = (block: string) => block.slice('```pelm\n'.length, -'\n```'.length);
 
@@ -47,12 +46,6 @@ const contentOfAll = (nodes: readonly BlockNode[]): string => JSON.stringify(nod
 interface ReadBlock {
   index: number;
   node: BlockNode;
-}
-
-function addTo<Value>(map: Map<string, Value[]>, key: string, value: Value) {
-  const values = map.get(key);
-  if (values) values.push(value);
-  else map.set(key, [value]);
 }
 
 const ownLine = (name: string) => new RegExp(`^  ${name}:.*\n`, 'm');

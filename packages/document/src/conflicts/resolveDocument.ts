@@ -1,0 +1,162 @@
+import { parsePelmBlockYaml } from '../blocks/parsePelmBlocks';
+import { splitBlock } from '../blocks/readBlock';
+import { readYaml } from '../yaml/readYaml';
+import { writeYaml } from '../yaml/writeYaml';
+import type { Piece } from './documentPieces';
+import { mapVersions, mergeChange, type Versions, type Winner } from './mergeChange';
+import { mergeLines } from './mergeLines';
+import { mergeOrder } from './mergeOrder';
+import { mergeValues } from './mergeValues';
+import type { PieceReader } from './PieceReader';
+import type { PairedVersions, Version } from './pairPieces';
+
+/** Nothing where the block can't be read, or holds comments, which would be lost. */
+function yamlOf({ isBlock, lines }: Piece): unknown {
+  const body = lines.slice(1, -1).join('\n');
+  if (!isBlock || !parsePelmBlockYaml(body)) return undefined;
+  const { yaml } = splitBlock(body);
+  const value = readYaml(yaml);
+  const written = writeYaml(value);
+  return yaml.match(/^ *#.*/gm)?.some((comment) => !written.includes(comment.trim())) ? undefined : value;
+}
+
+function mergeInside(versions: Versions<Piece>, winner: Winner): string[] | undefined {
+  if (!versions.some(({ isBlock }) => isBlock))
+    return mergeLines(mapVersions(versions, ({ lines }) => lines));
+  const values = mapVersions(versions, yamlOf);
+  if (!values.every(Boolean)) return undefined;
+  return `\`\`\`pelm\n---\n${writeYaml(mergeValues(values, winner))}---\n\`\`\``.split('\n');
+}
+
+/** A piece as its side wrote it; it is written anew only if both have changed it, or one has given it an id. */
+function mergePiece(
+  versions: Versions<Piece | undefined>,
+  winner: Winner,
+  isSure: boolean,
+  { isSame }: PieceReader,
+): Piece | undefined {
+  const [old, ours, theirs] = versions;
+  if (!ours || !theirs) return ours ?? theirs;
+  const isSettled = isSame(ours, theirs) || isSame(old, ours) || isSame(old, theirs);
+  // Where both say the same, one of them may have changed how it is written.
+  const chosen =
+    isSame(ours, theirs) && ours.text === old?.text ? theirs : mergeChange(versions, winner, isSame);
+  const lacksId = !chosen?.uid && (ours.uid ?? theirs.uid);
+  const lines = old && (isSettled ? lacksId : isSure) && mergeInside([old, ours, theirs], winner);
+  return chosen && lines ? { ...chosen, lines } : chosen;
+}
+
+function keysBySection({ heads, homes }: Version): Map<string, string[]> {
+  const keys = new Map<string, string[]>([...heads.keys()].map((section) => [section, []]));
+  for (const [key, home] of homes) keys.get(home)?.push(key);
+  return keys;
+}
+
+/** Where a side has deleted only a separator, its blocks, and what was added to them, belong to the section above. */
+export function joinSections([base, ours, theirs]: Versions<Version>, { isSame }: PieceReader): void {
+  for (const [side, other] of [
+    [ours, theirs],
+    [theirs, ours],
+  ] as const) {
+    const old = keysBySection(base);
+    const versions = [base, other].map((version) => ({ version, keys: keysBySection(version) }));
+    for (const [section, keys] of old) {
+      const isJoined =
+        !side.heads.has(section) &&
+        other.heads.has(section) &&
+        isSame(base.heads.get(section), other.heads.get(section)) &&
+        keys.every((key) => side.pieces.has(key));
+      if (!isJoined) continue;
+      for (const { version, keys: own } of versions) {
+        const sections = [...version.heads.keys()];
+        const place = sections.indexOf(section);
+        let home = sections[place - 1] ?? sections[place + 1] ?? '';
+        for (const key of own.get(section) ?? []) {
+          if (keys.includes(key)) home = side.homes.get(key) ?? home;
+          version.homes.set(key, home);
+        }
+        version.heads.delete(section);
+      }
+    }
+  }
+}
+
+/**
+ * A whole document: what one side has changed holds, and of what both have changed differently, the winner's version. With
+ * `asks`, what both have added at one place counts as that, too.
+ */
+export function resolveDocument(
+  { versions, sure }: PairedVersions,
+  winner: Winner,
+  reader: PieceReader,
+  asks: boolean,
+): Map<string, Piece> {
+  const [base, ours, theirs] = versions;
+  const [winning, losing] = winner === 'ours' ? [ours, theirs] : [theirs, ours];
+  const [oldKeys, winningKeys] = [keysBySection(base), keysBySection(winning)];
+  const isAsBefore = (key: string) => reader.isSame(winning.pieces.get(key), base.pieces.get(key));
+
+  /** A deleted section stays or goes as a whole. */
+  const isChanged = (section: string) => {
+    const keys = winningKeys.get(section) ?? [];
+    const here = new Set(keys);
+    const before = oldKeys.get(section)?.filter((key) => here.has(key)) ?? [];
+    const isSameName = reader.isSame(winning.heads.get(section), base.heads.get(section));
+    return !isSameName || !keys.every((key, place) => key === before[place] && isAsBefore(key));
+  };
+  const held = new Set(
+    [...winning.heads.keys()].filter(
+      (section) => base.heads.has(section) && !losing.heads.has(section) && isChanged(section),
+    ),
+  );
+  const isLeft = (section: string) =>
+    held.has(section) || !base.heads.has(section) || (ours.heads.has(section) && theirs.heads.has(section));
+
+  const homeOf = (key: string, sections: ReadonlySet<string>): string | undefined => {
+    const homes = mapVersions(versions, (version) => version.homes.get(key));
+    const won = winning.homes.get(key);
+    if (won && held.has(won)) return won;
+    if (homes[1] && homes[2]) {
+      const home = mergeChange(homes, winner);
+      return home && sections.has(home) ? home : won;
+    }
+    const isKept = !homes[0] || (won && (won !== homes[0] || !isAsBefore(key)));
+    return isKept ? (homes[1] ?? homes[2]) : undefined;
+  };
+  const place = (): { sections: Set<string>; homes: Map<string, string | undefined> } => {
+    const left = mapVersions(versions, ({ heads }) => [...heads.keys()].filter(isLeft));
+    const sections = new Set(mergeOrder(left, winner, (key) => asks && !base.heads.has(key)));
+    const keys = new Set([...ours.pieces.keys(), ...theirs.pieces.keys()]);
+    const homes = new Map([...keys].map((key) => [key, homeOf(key, sections)]));
+    // Each side has deleted the section where the other has a block.
+    const lost = [...homes].find(
+      ([key, home]) => home && !sections.has(home) && home === winning.homes.get(key),
+    )?.[1];
+    if (!lost) return { sections, homes };
+    held.add(lost);
+    return place();
+  };
+  const { sections, homes } = place();
+
+  const merged = new Map<string, Piece>();
+  const keep = (key: string, piece: Piece | undefined) => piece && merged.set(key, piece);
+  const keys = versions.map(keysBySection);
+  for (const section of sections) {
+    const heads = mapVersions(versions, (version) => version.heads.get(section));
+    const isInBoth = ours.heads.has(section) && theirs.heads.has(section);
+    // Only the first section can do without a separator.
+    const hasHead = merged.size > 0 || !isInBoth || mergeChange(mapVersions(heads, Boolean), winner);
+    if (hasHead) keep(section, mergePiece(heads, winner, true, reader) ?? heads[0]);
+    const inside = keys.map((each) => (each.get(section) ?? []).filter((key) => homes.get(key) === section));
+    const order = mergeOrder(
+      inside as unknown as Versions<string[]>,
+      winner,
+      (key) => asks && !base.pieces.has(key),
+    );
+    for (const key of order) {
+      const pieces = mapVersions(versions, (version) => version.pieces.get(key));
+      keep(key, mergePiece(pieces, winner, sure.has(key), reader));
+    }
+  }
+  return merged;
+}
