@@ -1,3 +1,4 @@
+import { ownKeys } from '../text/addFrontMatter';
 import { addTo } from './addTo';
 import { divideDocument, type Piece } from './documentPieces';
 import { mapVersions, mergeChange, type Versions, type Winner } from './mergeChange';
@@ -26,15 +27,12 @@ export interface MergedVersions {
 const isSameText = (one: readonly string[] = [], other: readonly string[] = []) =>
   one.join('\n') === other.join('\n');
 
-/** Each save may change these. */
-const STAMP = /^(?:version|generatedBy|note|generatedAt):/;
-
 /** The lines of a front matter by the key that they belong to. */
 function entriesOf(frontMatter: string[]): Map<string, string[]> {
   const entries = new Map<string, string[]>();
   let key = '';
   for (const line of frontMatter.slice(1, -1)) {
-    key = /^[^\s#-][^:]*:/.exec(line)?.[0] ?? key;
+    key = /^[^\s#-][^:]*(?=:)/.exec(line)?.[0] ?? key;
     addTo(entries, key, line);
   }
   return entries;
@@ -42,7 +40,7 @@ function entriesOf(frontMatter: string[]): Map<string, string[]> {
 
 function mergeFrontMatter(versions: Versions<string[]>, winner: Winner): string[] {
   const merged = mergeKeyed(mapVersions(versions, entriesOf), 'ours', (values, name) =>
-    mergeChange(values, STAMP.test(name) ? 'ours' : winner, isSameText),
+    mergeChange(values, ownKeys.includes(name) ? 'ours' : winner, isSameText),
   );
   return merged.size > 0 ? ['---', ...[...merged.values()].flat(), '---'] : [];
 }
@@ -176,11 +174,13 @@ export function mergeDocuments(
   const texts: Versions<string> = [base, ours, theirs];
   if (!base || texts.some((text) => findOpenMarkers(text).length > 0)) return undefined;
   // With line ends of both kinds, each line keeps its own.
-  const isWindows = mapVersions(texts, (text) => text.includes('\r\n') && !/(?<!\r)\n/.test(text));
+  const isMixed = (text: string) => /(?<!\r)\n/.test(text);
+  const hasReturns = texts.some((text) => text.includes('\r\n'));
+  const isWindows = mapVersions(texts, (text) => hasReturns && !isMixed(text));
   const hasMark = mapVersions(texts, (text) => text.startsWith('\uFEFF'));
   const documents = mapVersions(texts, (text) => {
     const plain = text.replace(/^\uFEFF/, '');
-    return divideDocument(/(?<!\r)\n/.test(plain) ? plain : plain.replaceAll('\r\n', '\n'));
+    return divideDocument(isMixed(plain) ? plain : plain.replaceAll('\r\n', '\n'));
   });
   const reader = new PieceReader();
   const paired = pairPieces(
