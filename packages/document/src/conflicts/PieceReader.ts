@@ -27,7 +27,7 @@ function read({ isBlock, lines, text, type }: Piece): Reading {
     const values = nodes.flatMap(valuesOf).filter((value) => typeof value === 'string');
     return {
       meaning: meaningOf([nodes.map(comparableContent), comments]),
-      parts: values.flatMap((value) => value.split(type === 'prose' ? /\s+/ : /,?\n\s*/)),
+      parts: values.flatMap((value) => value.split(type === 'prose' ? /\s+/ : /,?\n\s*|(?<="): /)),
     };
   } catch {
     // A block that can't be read says what its text says.

@@ -174,13 +174,12 @@ export function mergeDocuments(
   const texts: Versions<string> = [base, ours, theirs];
   if (!base || texts.some((text) => findOpenMarkers(text).length > 0)) return undefined;
   // With line ends of both kinds, each line keeps its own.
-  const isMixed = (text: string) => /(?<!\r)\n/.test(text);
-  const hasReturns = texts.some((text) => text.includes('\r\n'));
-  const isWindows = mapVersions(texts, (text) => hasReturns && !isMixed(text));
+  const isWindows =
+    texts.some((text) => text.includes('\r\n')) && !texts.some((text) => /(?<!\r)\n/.test(text));
   const hasMark = mapVersions(texts, (text) => text.startsWith('\uFEFF'));
   const documents = mapVersions(texts, (text) => {
     const plain = text.replace(/^\uFEFF/, '');
-    return divideDocument(isMixed(plain) ? plain : plain.replaceAll('\r\n', '\n'));
+    return divideDocument(isWindows ? plain.replaceAll('\r\n', '\n') : plain);
   });
   const reader = new PieceReader();
   const paired = pairPieces(
@@ -204,9 +203,7 @@ export function mergeDocuments(
   );
   const lines = [...writeStretches(stretches, labels), ...rest];
   return {
-    text:
-      (mergeChange(hasMark, 'ours') ? '\uFEFF' : '') +
-      lines.join(mergeChange(isWindows, 'ours') ? '\r\n' : '\n'),
+    text: (mergeChange(hasMark, 'ours') ? '\uFEFF' : '') + lines.join(isWindows ? '\r\n' : '\n'),
     conflicts: stretches.filter(({ isConflict }) => isConflict).length,
   };
 }

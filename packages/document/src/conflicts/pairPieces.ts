@@ -29,7 +29,8 @@ function pairSections(base: Section[], side: Section[], { sections, pieces }: Pa
   for (const before of olds)
     for (const after of news) if (before.name && before.name === after.name) add(before, after, 3);
   const [first, other] = [base[0], side[0]];
-  if (first && other && first.pieces.every(({ type }) => type === 'prose')) add(first, other, 9);
+  const isIntroduction = first?.pieces.every(({ type }) => type === 'prose');
+  if (first && other) add(first, other, isIntroduction ? 9 : 0.5);
   sections.addByScore(
     [...scores].flatMap(([before, others]) =>
       [...others].map(([after, score]) => ({ before, after, score, how: 'alike' as const })),

@@ -41,9 +41,11 @@ function mergePiece(
   // Where both say the same, one of them may have changed how it is written.
   const chosen =
     isSame(ours, theirs) && ours.text === old?.text ? theirs : mergeChange(versions, winner, isSame);
+  const { before, gap } =
+    mergeChange(versions, 'ours', (one, other) => one?.gap.length === other?.gap.length) ?? ours;
   const lacksId = !chosen?.uid && (ours.uid ?? theirs.uid);
-  const lines = old && (isSettled ? lacksId : isSure) && mergeInside([old, ours, theirs], winner);
-  return chosen && lines ? { ...chosen, lines } : chosen;
+  const merged = old && (isSettled ? lacksId : isSure) && mergeInside([old, ours, theirs], winner);
+  return chosen && { ...chosen, before, gap, lines: merged || chosen.lines };
 }
 
 function keysBySection({ heads, homes }: Version): Map<string, string[]> {
