@@ -30,10 +30,13 @@ function pairSections(base: Section[], side: Section[], { sections, pieces }: Pa
     for (const after of news) if (before.name && before.name === after.name) add(before, after, 3);
   const [first, other] = [base[0], side[0]];
   const isIntroduction = first?.pieces.every(({ type }) => type === 'prose');
-  if (first && other) add(first, other, isIntroduction ? 9 : 0.5);
+  if (first && other) add(first, other, isIntroduction ? 9 : 0);
   sections.addByScore(
     [...scores].flatMap(([before, others]) =>
-      [...others].map(([after, score]) => ({ before, after, score, how: 'alike' as const })),
+      [...others].map(([after, score]) => {
+        const isSameKind = Boolean(before.head) === Boolean(after.head);
+        return { before, after, score: score + (isSameKind ? 0.5 : 0), how: 'alike' as const };
+      }),
     ),
   );
   sections.addByPlace([base, side]);
@@ -122,11 +125,10 @@ function findDoubtful(
     );
   });
   const doubtfulPieces = [...pieces.oldOf].filter(([after, before]) => {
-    const [how, others] = [pieces.how.get(after), other.pieces.newOf.get(before)];
-    if (how === 'id' || !others) return false;
-    if (how === 'place' && other.sections.oldOf.get(others.section) !== before.section) return true;
+    const others = other.pieces.newOf.get(before);
+    if (pieces.how.get(after) === 'id' || !others || isSame(before, others)) return false;
     const rivals = newPieces.filter(({ type }) => type === after.type).map((piece) => [piece]);
-    return !isSame(before, others) && (how === 'moved' || hasRival([before], [after], rivals, 0.8));
+    return hasRival([before], [after], rivals, 0.8);
   });
   return { sections: doubtful.map(([after]) => after), pieces: doubtfulPieces.map(([after]) => after) };
 }

@@ -2,6 +2,7 @@ import { parsePelmBlockYaml } from '../blocks/parsePelmBlocks';
 import { splitBlock } from '../blocks/readBlock';
 import { readYaml } from '../yaml/readYaml';
 import { writeYaml } from '../yaml/writeYaml';
+import { addTo } from './addTo';
 import type { Piece } from './documentPieces';
 import { mapVersions, mergeChange, type Versions, type Winner } from './mergeChange';
 import { mergeLines } from './mergeLines';
@@ -48,9 +49,9 @@ function mergePiece(
   return chosen && { ...chosen, before, gap, lines: merged || chosen.lines };
 }
 
-function keysBySection({ heads, homes }: Version): Map<string, string[]> {
-  const keys = new Map<string, string[]>([...heads.keys()].map((section) => [section, []]));
-  for (const [key, home] of homes) keys.get(home)?.push(key);
+function keysBySection({ homes }: Version): Map<string, string[]> {
+  const keys = new Map<string, string[]>();
+  for (const [key, home] of homes) addTo(keys, home, key);
   return keys;
 }
 
@@ -62,7 +63,8 @@ export function joinSections([base, ours, theirs]: Versions<Version>, { isSame }
   ] as const) {
     const old = keysBySection(base);
     const versions = [base, other].map((version) => ({ version, keys: keysBySection(version) }));
-    for (const [section, keys] of old) {
+    for (const section of [...base.heads.keys()]) {
+      const keys = old.get(section) ?? [];
       const isJoined =
         !side.heads.has(section) &&
         other.heads.has(section) &&
@@ -96,7 +98,15 @@ export function resolveDocument(
   const [base, ours, theirs] = versions;
   const [winning, losing] = winner === 'ours' ? [ours, theirs] : [theirs, ours];
   const [oldKeys, winningKeys] = [keysBySection(base), keysBySection(winning)];
-  const isAsBefore = (key: string) => reader.isSame(winning.pieces.get(key), base.pieces.get(key));
+  const hasOther = (side: Version, key: string) => !reader.isSame(side.pieces.get(key), base.pieces.get(key));
+  const hasChanged = (side: Version, key: string) =>
+    side.homes.get(key) !== base.homes.get(key) || hasOther(side, key);
+  /** A block that may be another one is taken whole, with its place, if both sides have changed it. */
+  const isTakenWhole = (key: string) =>
+    !sure.has(key) &&
+    versions.every(({ pieces }) => pieces.has(key)) &&
+    hasChanged(ours, key) &&
+    hasChanged(theirs, key);
 
   /** A deleted section stays or goes as a whole. */
   const isChanged = (section: string) => {
@@ -104,7 +114,7 @@ export function resolveDocument(
     const here = new Set(keys);
     const before = oldKeys.get(section)?.filter((key) => here.has(key)) ?? [];
     const isSameName = reader.isSame(winning.heads.get(section), base.heads.get(section));
-    return !isSameName || !keys.every((key, place) => key === before[place] && isAsBefore(key));
+    return !isSameName || !keys.every((key, place) => key === before[place] && !hasOther(winning, key));
   };
   const held = new Set(
     [...winning.heads.keys()].filter(
@@ -117,12 +127,12 @@ export function resolveDocument(
   const homeOf = (key: string, sections: ReadonlySet<string>): string | undefined => {
     const homes = mapVersions(versions, (version) => version.homes.get(key));
     const won = winning.homes.get(key);
-    if (won && held.has(won)) return won;
+    if (won && (held.has(won) || isTakenWhole(key))) return won;
     if (homes[1] && homes[2]) {
       const home = mergeChange(homes, winner);
       return home && sections.has(home) ? home : won;
     }
-    const isKept = !homes[0] || (won && (won !== homes[0] || !isAsBefore(key)));
+    const isKept = !homes[0] || (won && hasChanged(winning, key));
     return isKept ? (homes[1] ?? homes[2]) : undefined;
   };
   const place = (): { sections: Set<string>; homes: Map<string, string | undefined> } => {
@@ -157,7 +167,8 @@ export function resolveDocument(
     );
     for (const key of order) {
       const pieces = mapVersions(versions, (version) => version.pieces.get(key));
-      keep(key, mergePiece(pieces, winner, sure.has(key), reader));
+      const isSure = sure.has(key);
+      keep(key, isTakenWhole(key) ? winning.pieces.get(key) : mergePiece(pieces, winner, isSure, reader));
     }
   }
   return merged;
