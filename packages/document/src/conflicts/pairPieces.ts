@@ -98,7 +98,11 @@ export function haveSameBlocks(current: Section[], incoming: Section[]): boolean
     const isMarkdown = [one, other].some((piece) => piece && !piece.text.startsWith('```'));
     return mayBeOne(one, other, how) && !(isMarkdown && how === 'place');
   });
-  return [...pieces.oldOf].some(([one, other]) => sections.oldOf.get(one.section) === other.section);
+  const isOneSection = (one: Section, other: Section) => sections.oldOf.get(one) === other;
+  const isSameName = [...sections.oldOf].some(([one, other]) => one.name && one.name === other.name);
+  // Two new sections may have the same table.
+  const areApart = (one: Section, other: Section) => one.head && other.head && !isOneSection(one, other);
+  return isSameName || [...pieces.oldOf].some(([one, other]) => !areApart(one.section, other.section));
 }
 
 /** Takes back pairs that may be wrong, where that would put a change of the other side into the wrong block. */
@@ -119,10 +123,9 @@ function findDoubtful(
     );
   const doubtful = [...sections.oldOf].filter(([after, before]) => {
     const others = other.sections.newOf.get(before);
-    const isChanged = others && !areSame(allOf(before), allOf(others));
-    return (
-      sections.how.get(after) !== 'id' && isChanged && hasRival(allOf(before), allOf(after), newSections, 0.6)
-    );
+    if (!before.head || sections.how.get(after) === 'id' || !others) return false;
+    if (areSame(allOf(before), allOf(others))) return false;
+    return hasRival(allOf(before), allOf(after), newSections, 0.6);
   });
   const doubtfulPieces = [...pieces.oldOf].filter(([after, before]) => {
     const others = other.pieces.newOf.get(before);
