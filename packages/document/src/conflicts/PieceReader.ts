@@ -14,7 +14,7 @@ interface Reading {
 function valuesOf({ type, text, attrs, content }: BlockNode): unknown[] {
   // Half of all requests have the same.
   if (type === 'method') return [];
-  const own = Object.entries(attrs ?? {}).filter(([name]) => !savedNames.has(name));
+  const own = Object.entries(attrs ?? {}).filter(([name]) => !savedNames.includes(name));
   return [...own.map(([, value]) => value), text, ...(content ?? []).flatMap(valuesOf)];
 }
 

@@ -31,7 +31,7 @@ export function mergeKeyed<Value>(
 function mergeMappings(versions: Versions<unknown>, winner: Winner): Record<string, unknown> | undefined {
   const entries = mapVersions(versions, (version) => new Map(Object.entries(version ?? {})));
   const merged = mergeKeyed(entries, 'ours', (values, name) =>
-    savedNames.has(name) ? mergeChange(values, 'ours') : mergeValues(values, winner),
+    savedNames.includes(name) ? mergeChange(values, 'ours') : mergeValues(values, winner),
   );
   return merged.size > 0 || (versions[1] && versions[2]) ? Object.fromEntries(merged) : undefined;
 }

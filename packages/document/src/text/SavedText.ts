@@ -2,7 +2,7 @@ import type { BlockNode } from '@pelmor/contract';
 import { readBlock, splitBlock } from '../blocks/readBlock';
 import { completeNode } from '../blocks/writeBlock';
 import { addTo } from '../conflicts/addTo';
-import { stampNames } from '../conflicts/meaningOf';
+import { meaningOf, stampNames } from '../conflicts/meaningOf';
 import { comparableContent } from '../markdown/haveSameContent';
 import { holdsDefinitions, parseBetween } from '../parseMarkdown';
 import type { DocumentSchema } from '../schema/DocumentSchema';
@@ -34,12 +34,9 @@ function readBody(body: string): BlockNode | undefined {
   }
 }
 
-/** What a block says, as one text; the ids that a save adds are no part of it. */
-function contentOf(node: BlockNode, schema: DocumentSchema): string {
-  const complete = completeNode(node, schema);
-  const { pluginId, pluginVersion, ...attrs } = complete.attrs ?? {};
-  return JSON.stringify(comparableContent({ ...complete, attrs }));
-}
+/** A colour that the user has chosen must be saved. */
+const contentOf = (node: BlockNode, schema: DocumentSchema): string =>
+  meaningOf(comparableContent(completeNode(node, schema)), stampNames);
 
 const contentOfAll = (nodes: readonly BlockNode[]): string => JSON.stringify(nodes.map(comparableContent));
 

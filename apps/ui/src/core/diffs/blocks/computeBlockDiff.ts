@@ -33,7 +33,7 @@ function oncePerBlock(make: (block: BlockNode) => string): (block: BlockNode) =>
   };
 }
 
-const sayingOf = oncePerBlock(meaningOf);
+const sayingOf = oncePerBlock((block) => meaningOf(block));
 const wordsOf = oncePerBlock((block) => stringsOf(block).join(' '));
 
 export const uidOf = ({ attrs }: BlockNode): string | undefined =>
