@@ -13,7 +13,7 @@ import {
   parseConflictMarkers,
   type SideLabels,
 } from './parseConflictMarkers';
-import { joinSections, resolveDocument } from './resolveDocument';
+import { joinSections, piecesOf, resolveDocument } from './resolveDocument';
 
 /** What git keeps of a merge until its file is staged. */
 export interface MergedVersions {
@@ -163,8 +163,8 @@ export interface MergedDocument {
 
 /**
  * Merges two versions of a document by its blocks: it is resolved for either side, and where the results differ, that is a
- * conflict. With `asks`, what both sides have added at one place is one, too. Without an ancestor, nothing tells what is
- * new, and conflicts in a version would become one with those of the merge.
+ * conflict. With `asks`, what both sides have added at one place is one, too. Conflicts that a version holds already would
+ * become one with those of the merge.
  */
 export function mergeDocuments(
   { base, ours, theirs }: MergedVersions,
@@ -172,7 +172,7 @@ export function mergeDocuments(
   asks = false,
 ): MergedDocument | undefined {
   const texts: Versions<string> = [base, ours, theirs];
-  if (!base || texts.some((text) => findOpenMarkers(text).length > 0)) return undefined;
+  if (texts.some((text) => findOpenMarkers(text).length > 0)) return undefined;
   // With line ends of both kinds, each line keeps its own.
   const isWindows =
     texts.some((text) => text.includes('\r\n')) && !texts.some((text) => /(?<!\r)\n/.test(text));
@@ -182,14 +182,15 @@ export function mergeDocuments(
     return divideDocument(isWindows ? plain.replaceAll('\r\n', '\n') : plain);
   });
   const reader = new PieceReader();
-  const paired = pairPieces(
-    mapVersions(documents, ({ sections }) => sections),
-    reader,
-  );
-  joinSections(paired.versions, reader);
+  const [old, mine, others] = mapVersions(documents, ({ sections }) => sections);
+  const paired = pairPieces([base ? old : mine, mine, others], reader);
+  if (base) joinSections(paired.versions, reader);
   const resultOf = (winner: Winner) =>
     chunksOf(
-      resolveDocument(paired, winner, reader, asks),
+      // Without an ancestor, nothing tells what is new: each side stays as it is.
+      base
+        ? resolveDocument(paired, winner, reader, asks)
+        : piecesOf(paired.versions[winner === 'ours' ? 1 : 2]),
       mergeFrontMatter(
         mapVersions(documents, ({ frontMatter }) => frontMatter),
         winner,

@@ -199,6 +199,12 @@ test.each<[name: string, base: string, ours: string, theirs: string, current?: s
     groups('4', '3'),
   ],
   [
+    'two new documents with a section in common',
+    '',
+    written('Ours\n', first, group('2'), accept),
+    written('Theirs\n', group('1', 'new'), group('2')),
+  ],
+  [
     'a changed request without an id, whose section has gone',
     written(orders, section(''), users),
     written(request('', '/orders', 'DELETE'), section(''), users),

@@ -73,9 +73,8 @@ function pairSides(base: Section[], side: Section[], reader: PieceReader, mayPai
     pieces.addByKey('same', lists, reader.meaningOf, false);
     addAlike(lists, (score) => (score > LEAST_ALIKE ? 'alike' : 'guess'));
     pieces.addByPlace(lists);
-    pieces.addByKey('guess', lists, ({ type }) => (type === 'prose' ? undefined : type));
   }
-  pieces.addByKey('moved', all, reader.meaningOf, false);
+  pieces.addByKey('guess', all, reader.meaningOf, false);
   addAlike(all, () => 'guess');
   return { sections, pieces };
 }

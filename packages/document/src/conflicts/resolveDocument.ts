@@ -55,6 +55,16 @@ function keysBySection({ homes }: Version): Map<string, string[]> {
   return keys;
 }
 
+/** All pieces of a version, in their order. */
+export function piecesOf(version: Version): Map<string, Piece> {
+  const keys = keysBySection(version);
+  const pieces = [...version.heads].flatMap(([section, head]) => [
+    [section, head] as const,
+    ...(keys.get(section) ?? []).map((key) => [key, version.pieces.get(key)] as const),
+  ]);
+  return new Map(pieces.filter((entry): entry is [string, Piece] => entry[1] !== undefined));
+}
+
 /** Where a side has deleted only a separator, its blocks, and what was added to them, belong to the section above. */
 export function joinSections([base, ours, theirs]: Versions<Version>, { isSame }: PieceReader): void {
   for (const [side, other] of [
