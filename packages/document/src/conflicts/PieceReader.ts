@@ -38,12 +38,16 @@ function read({ isBlock, lines, text, type }: Piece): Reading {
 const lengthOf = (parts: readonly string[]): number => parts.reduce((sum, { length }) => sum + length, 0);
 
 /** Parts that are compared before nothing counts as alike any more. */
-const MOST_COMPARED = 10_000_000;
+const MOST_COMPARED = 1_000_000;
 
 /** Tells what the pieces of some versions say, and how much of them is the same. Each text is read once. */
 export class PieceReader {
   private readonly readings = new Map<string, Reading>();
   private compared = 0;
+
+  get isTired(): boolean {
+    return this.compared > MOST_COMPARED;
+  }
 
   private read(piece: Piece): Reading {
     const reading = this.readings.get(piece.text) ?? read(piece);
@@ -59,11 +63,11 @@ export class PieceReader {
 
   /** The share of their text that two lists of pieces have in common, from 0 to 1. */
   readonly alike = (one: readonly Piece[], other: readonly Piece[]): number => {
+    if (this.isTired) return 0;
     const [ones, others] = [one, other].map((pieces) =>
       pieces.flatMap((piece) => this.read(piece).parts),
     ) as [string[], string[]];
     this.compared += ones.length + others.length;
-    if (this.compared > MOST_COMPARED) return 0;
     const left = new Map<string, number>();
     for (const part of others) left.set(part, (left.get(part) ?? 0) + 1);
     const common = ones.filter((part) => {

@@ -26,7 +26,6 @@ export interface Section {
 }
 
 export interface DividedDocument {
-  /** With the blank lines behind it. */
   frontMatter: string[];
   sections: Section[];
   /** The blank lines at the end. */
@@ -50,6 +49,7 @@ function describe(lines: string[], isBlock: boolean): Pick<Piece, 'type' | 'uid'
 export function divideDocument(text: string): DividedDocument {
   const { fences, starts } = scanDocument(text);
   const bodyStart = readFrontMatter(text)?.end ?? 0;
+  const frontMatter = text.slice(0, bodyStart).split('\n').slice(0, -1);
   const cuts = new Map(starts.map((start) => [start, false]));
   for (const { start, end } of fences) {
     const next = text.indexOf('\n', end) + 1;
@@ -59,7 +59,7 @@ export function divideDocument(text: string): DividedDocument {
   const sections: Section[] = [{ head: undefined, name: undefined, pieces: [] }];
   let gap: string[] = [];
   let at = bodyStart;
-  let before: string | undefined;
+  let before = frontMatter.at(-1);
   let open: { lines: string[]; isBlock: boolean; gap: string[]; before: string | undefined } | undefined;
   const close = () => {
     if (!open) return;
@@ -88,5 +88,5 @@ export function divideDocument(text: string): DividedDocument {
     before = line;
   }
   close();
-  return { frontMatter: text.slice(0, bodyStart).split('\n').slice(0, -1), sections, rest: gap };
+  return { frontMatter, sections, rest: gap };
 }

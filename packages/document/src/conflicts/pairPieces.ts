@@ -52,14 +52,12 @@ function pairSides(base: Section[], side: Section[], reader: PieceReader, mayPai
   const addAlike = (lists: typeof all, howOf: (score: number) => How) => {
     const [olds, news] = pieces.free(lists);
     const scores = olds.flatMap((before) =>
-      news
-        .filter((after) => pieces.mayPair(before, after, 'alike'))
-        .map((after) => {
-          const score = reader.alike([before], [after]);
-          return { before, after, score, how: howOf(score) };
-        }),
+      (reader.isTired ? [] : news).flatMap((after) => {
+        const score = pieces.mayPair(before, after, 'alike') ? reader.alike([before], [after]) : 0;
+        return score < LEAST_ALIKE ? [] : { before, after, score, how: howOf(score) };
+      }),
     );
-    pieces.addByScore(scores.filter(({ score }) => score >= LEAST_ALIKE));
+    pieces.addByScore(scores);
   };
 
   pieces.addByKey('id', all, ({ uid }) => uid);

@@ -81,12 +81,13 @@ export function joinSections([base, ours, theirs]: Versions<Version>, { isSame }
         isSame(base.heads.get(section), other.heads.get(section)) &&
         keys.every((key) => side.pieces.has(key));
       if (!isJoined) continue;
+      const here = new Set(keys);
       for (const { version, keys: own } of versions) {
         const sections = [...version.heads.keys()];
         const place = sections.indexOf(section);
         let home = sections[place - 1] ?? sections[place + 1] ?? '';
         for (const key of own.get(section) ?? []) {
-          if (keys.includes(key)) home = side.homes.get(key) ?? home;
+          if (here.has(key)) home = side.homes.get(key) ?? home;
           version.homes.set(key, home);
         }
         version.heads.delete(section);
@@ -151,11 +152,11 @@ export function resolveDocument(
     const keys = new Set([...ours.pieces.keys(), ...theirs.pieces.keys()]);
     const homes = new Map([...keys].map((key) => [key, homeOf(key, sections)]));
     // Each side has deleted the section where the other has a block.
-    const lost = [...homes].find(
-      ([key, home]) => home && !sections.has(home) && home === winning.homes.get(key),
-    )?.[1];
-    if (!lost) return { sections, homes };
-    held.add(lost);
+    const lost = [...homes].flatMap(([key, home]) =>
+      home && !sections.has(home) && home === winning.homes.get(key) ? home : [],
+    );
+    if (lost.length === 0) return { sections, homes };
+    for (const section of lost) held.add(section);
     return place();
   };
   const { sections, homes } = place();
