@@ -17,10 +17,16 @@ const allOf = ({ head, pieces }: Section): Piece[] => (head ? [head, ...pieces] 
 const piecesIn = (sections: Section[]): Piece[] => sections.flatMap(({ pieces }) => pieces);
 
 /** The highest score first: for each block in common, for the same name, and for an introduction. */
-function pairSections(base: Section[], side: Section[], { sections, pieces }: Pairing): void {
+function pairSections(
+  base: Section[],
+  side: Section[],
+  { sections, pieces }: Pairing,
+  { alike }: PieceReader,
+): void {
   sections.addByKey('id', [base, side], ({ head }) => head?.uid);
   const scores = new Map<Section, Map<Section, number>>();
   const add = (before: Section, after: Section, score: number) => {
+    if (sections.newOf.has(before) || sections.oldOf.has(after)) return;
     const found = scores.get(before) ?? new Map<Section, number>();
     scores.set(before, found.set(after, (found.get(after) ?? 0) + score));
   };
@@ -35,7 +41,9 @@ function pairSections(base: Section[], side: Section[], { sections, pieces }: Pa
     [...scores].flatMap(([before, others]) =>
       [...others].map(([after, score]) => {
         const isSameKind = Boolean(before.head) === Boolean(after.head);
-        return { before, after, score: score + (isSameKind ? 0.5 : 0), how: 'alike' as const };
+        // Of several copies, the most alike.
+        const likeness = others.size > 1 ? alike(allOf(before), allOf(after)) / 3 : 0;
+        return { before, after, score: score + (isSameKind ? 0.5 : 0) + likeness, how: 'alike' as const };
       }),
     ),
   );
@@ -63,7 +71,7 @@ function pairSides(base: Section[], side: Section[], reader: PieceReader, mayPai
   pieces.addByKey('id', all, ({ uid }) => uid);
   pieces.addByKey('same', all, ({ text }) => text);
   pieces.addByKey('same', all, reader.meaningOf);
-  pairSections(base, side, { sections, pieces });
+  pairSections(base, side, { sections, pieces }, reader);
   for (const [after, before] of sections.oldOf) {
     const lists: typeof all = [before.pieces, after.pieces];
     pieces.addBeside('same', lists, reader.isSame);
@@ -127,8 +135,18 @@ function findDoubtful(
   const doubtfulPieces = [...pieces.oldOf].filter(([after, before]) => {
     const others = other.pieces.newOf.get(before);
     if (pieces.how.get(after) === 'id' || !others || isSame(before, others)) return false;
-    const rivals = newPieces.filter(({ type }) => type === after.type).map((piece) => [piece]);
-    return hasRival([before], [after], rivals, 0.8);
+    // A copy elsewhere takes nothing from a block that is still in its section.
+    const isAtHome =
+      sections.how.get(after.section) === 'id' && sections.oldOf.get(after.section) === before.section;
+    const rivals = newPieces.filter(
+      ({ type, section }) => type === after.type && (!isAtHome || section === after.section),
+    );
+    return hasRival(
+      [before],
+      [after],
+      rivals.map((piece) => [piece]),
+      0.8,
+    );
   });
   return { sections: doubtful.map(([after]) => after), pieces: doubtfulPieces.map(([after]) => after) };
 }
@@ -142,21 +160,29 @@ export interface Version {
   homes: Map<string, string>;
 }
 
-type KeyOf = (item: Piece | Section, signature: () => string) => string;
+/** The signature tells what is the same on both sides; a copy behind its original has none, since each side has its own. */
+type KeyOf = (item: Piece | Section, signature: () => string | undefined) => string;
 
 function nameVersion(side: Section[], keyOf: KeyOf, { meaningOf }: PieceReader): Version {
   const version: Version = { heads: new Map(), pieces: new Map(), homes: new Map() };
-  let lastSection = '';
+  const signatureOf = (last: string, pieces: Piece[], before: Piece[] = []) => {
+    const [saying, sayingBefore] = [pieces, before].map((all) => all.map(meaningOf).join());
+    return saying === sayingBefore ? undefined : `${last} ${saying}`;
+  };
+  let lastSection: Section | undefined;
+  let lastHome = '';
   for (const section of side) {
-    const home = keyOf(section, () => section.head?.uid ?? `${lastSection} ${allOf(section).map(meaningOf)}`);
+    const before = lastSection && allOf(lastSection);
+    const home = keyOf(section, () => section.head?.uid ?? signatureOf(lastHome, allOf(section), before));
     version.heads.set(home, section.head);
     let last = home;
-    for (const piece of section.pieces) {
-      last = keyOf(piece, () => piece.uid ?? `${last} ${meaningOf(piece)}`);
+    for (const [place, piece] of section.pieces.entries()) {
+      const beside = section.pieces.slice(Math.max(0, place - 1), place);
+      last = keyOf(piece, () => piece.uid ?? signatureOf(last, [piece], beside));
       version.pieces.set(last, piece);
       version.homes.set(last, home);
     }
-    lastSection = home;
+    [lastSection, lastHome] = [section, home];
   }
   return version;
 }
@@ -194,10 +220,10 @@ export function pairPieces([base, ours, theirs]: Versions<Section[]>, reader: Pi
       const before = sections.oldOf.get(item as Section) ?? pieces.oldOf.get(item as Piece);
       if (before) return keys.get(before) ?? '';
       const sign = signature();
-      const twin = place > 0 && !taken.has(sign) ? added.get(sign) : undefined;
+      if (!sign || taken.has(sign)) return newKey(item);
       taken.add(sign);
-      const key = twin ?? newKey(item);
-      if (place === 0 && !added.has(sign)) added.set(sign, key);
+      const key = added.get(sign) ?? newKey(item);
+      added.set(sign, key);
       return key;
     };
     return nameVersion(place === 0 ? ours : theirs, keyOf, reader);
