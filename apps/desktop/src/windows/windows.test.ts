@@ -52,20 +52,31 @@ test.each([
   { answer: 'Cancel', closes: false, saves: 0, left: ['file.json', 'untitled.json'] },
   { answer: "Don't Save", closes: true, saves: 0, left: ['untitled.json'] },
   { answer: 'Save All & Close', closes: true, saves: 1, left: ['file.json', 'untitled.json'] },
-])('closing with unsaved work, answered "$answer"', async ({ answer, closes, saves, left }) => {
-  await openDrafts();
-  const saved = answerAsPage(core.window, ['a.pelm', 'untitled.pelm']);
-  core.shell.answers.push(answer);
-  core.window.close();
-  core.window.close();
-  await settled();
-  expect(core.shell.shownMessages).toMatchObject([
-    { message: '2 tabs have unsaved changes.', detail: '• a.pelm\n• untitled.pelm' },
-  ]);
-  await expect.poll(() => core.window.isDestroyed()).toBe(closes);
-  expect(await copies()).toEqual(left);
-  expect(saved).toEqual(saves ? [[[], { includeUntitled: true }]] : []);
-});
+  // The user has then cancelled the choice of a file for the untitled one.
+  {
+    answer: 'Save All & Close',
+    cancelled: true,
+    closes: false,
+    saves: 1,
+    left: ['file.json', 'untitled.json'],
+  },
+])(
+  'closing with unsaved work, answered "$answer"',
+  async ({ answer, cancelled = false, closes, saves, left }) => {
+    await openDrafts();
+    const saved = answerAsPage(core.window, ['a.pelm', 'untitled.pelm'], { cancelled, failed: [] });
+    core.shell.answers.push(answer);
+    core.window.close();
+    core.window.close();
+    await settled();
+    expect(core.shell.shownMessages).toMatchObject([
+      { message: '2 tabs have unsaved changes.', detail: '• a.pelm\n• untitled.pelm' },
+    ]);
+    await expect.poll(() => core.window.isDestroyed()).toBe(closes);
+    expect(await copies()).toEqual(left);
+    expect(saved).toEqual(saves ? [[[], { includeUntitled: true }]] : []);
+  },
+);
 
 test('quitting asks once for all windows, and Cancel keeps everything open', async () => {
   core.shell.chooseMenu('New Window');
