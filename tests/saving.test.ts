@@ -49,7 +49,10 @@ test('a file that another program changed is followed, and never reverted', asyn
   const editor = await application.open('a.yaml');
   await writeFile(at('a.yaml'), 'a: 1\nb: 2\nc: pulled\n');
   await shows(editor, 'c: pulled');
-  await type(editor, 'xyz');
+  // The first save still runs while the last letter is typed.
+  await application.hold({ 'files:write': 300 });
+  await type(editor, 'x');
+  await page.keyboard.type('yz', { delay: 100 });
   await holds('a.yaml', 'xyza: 1\nb: 2\nc: pulled\n');
   // Not even a program that writes over our own text takes it away for good.
   await writeFile(at('a.yaml'), 'a: 1\n');
