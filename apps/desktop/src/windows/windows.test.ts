@@ -211,6 +211,34 @@ test('a start with a path brings back what was typed into files before a crash, 
   expect((await core.bridge.state.getPanelTabs('main')).tabs).toHaveLength(2);
 });
 
+test('what a project had open and unsaved comes along to the window that shows it next', async () => {
+  await openDrafts();
+  const project = core.folder;
+  const other = join(core.folder, 'other');
+  await mkdir(other);
+  const mainTabs = async (window?: MemoryWindow) =>
+    (await core.bridgeOf(window ?? core.window).state.getPanelTabs('main')).tabs ?? [];
+  await core.bridge.state.setActiveProject(other);
+  core = await restartTestCore(core, { argv: ['node', 'main.js', project] });
+  const [first, second] = core.shell.windows.all();
+  const tabs = await mainTabs(second);
+  expect(tabs.map(({ title }) => title)).toEqual(['file', 'untitled']);
+  const { autosave } = core.bridgeOf(second ?? core.window);
+  expect(await autosave.load(tabs[0]?.id ?? '')).toEqual({
+    content: 'typed',
+    loadedHash: 'of the file',
+    cursor: 3,
+  });
+  expect(await copies()).toHaveLength(2);
+
+  // From a window that has closed, to one whose page is there.
+  second?.destroy();
+  const arrived = core.next('drafts:arrived');
+  await core.bridgeOf(first ?? core.window).state.setActiveProject(project);
+  expect(await mainTabs(first)).toHaveLength(2);
+  expect((await arrived)[0]).toMatchObject([{ text: 'typed', cursor: 3 }, { text: 'typed' }]);
+});
+
 test('a draft waits for its tab, and one whose tab is lost reopens as an untitled document', async () => {
   await openDrafts();
   const folder = join(core.folder, 'user-data/autosave');
