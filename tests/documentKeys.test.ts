@@ -21,6 +21,7 @@ beforeAll(async () => {
       'inherit.pelm': `Top\n\n${block('type: auth')}${separator('One')}Last`,
       'beside.pelm': `Top\n\n${separator('One')}${block('type: test_body\nattrs: { body: g }')}Last`,
       'clicks.pelm': `Top\n\n${separator('One')}${table('runtime-variables', '{ row: [e, f] }')}Last`,
+      'body.pelm': `${separator('One')}${headers}${block('type: test_body\nattrs: { body: g }')}`,
       'typing.pelm': `${table('headers-table', '{ row: ["", ""] }')}Last`,
       'marks.pelm': 'One\n\nTwo\n\nThree\n\nFour\n',
       'ranges.pelm': `Top\n\n${block('type: test_body\nattrs: { body: g, options: { a: 1 } }')}${headers}Last`,
@@ -60,6 +61,13 @@ test('up and down pass every kind of block; left and right select one that has n
   expect(await document.blockTypes()).toMatch(
     /^paragraph headers-table .* linkedFile request-separator paragraph$/,
   );
+});
+
+test('a document ends below its last block, not in the text before it', async () => {
+  const document = await open('body.pelm');
+  await document.press('Control+End');
+  await document.type('Last');
+  expect(await document.evaluate('doc.lastChild.toString()')).toBe('paragraph("Last")');
 });
 
 test('left and right select a block whose content is optional and absent', async () => {
