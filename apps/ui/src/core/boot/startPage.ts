@@ -2,6 +2,7 @@ import { createBridge, type PageConnection } from '@pelmor/contract';
 import { provideBridge } from '../bridge';
 import { getQueryClient } from '../cache/queryClient';
 import { registerFeatures } from '../feature/registerFeatures';
+import { ignoreCapsLock } from '../focus/ignoreCapsLock';
 import { keepMiddleClicksOut } from '../focus/keepMiddleClicksOut';
 import { followUserPresence } from '../helpers/userPresence';
 import { versionQuery } from '../layout/AppLayout';
@@ -15,6 +16,7 @@ import { reportUnhandledRejections } from './reportUnhandledRejections';
 export async function startPage(connection: PageConnection): Promise<void> {
   followUserPresence();
   keepMiddleClicksOut();
+  ignoreCapsLock();
   provideBridge(createBridge(connection));
   reportUnhandledRejections();
   // First: its subscriptions take the place of earlier listeners on their channels.
