@@ -1,10 +1,16 @@
 import type { RequestVariables } from '@pelmor/contract';
 import type { Editor } from '@tiptap/core';
-import type { Node } from '@tiptap/pm/model';
+import type { Node, Schema } from '@tiptap/pm/model';
 import { bridge } from '../../bridge';
+import {
+  hasUnsavedEnvironments,
+  saveEnvironments,
+  unsavedReason,
+} from '../../environment-editor/environmentDrafts';
 import { cachedProject } from '../../project/useAppState';
 import { variablesFileOf } from '../../tabs/variablesFile';
 import { renumbered } from '../stores/responseStore';
+import { RequestProblem } from './errors';
 
 /** No section has such a number: "Send again" on the answer to a deleted request must not send its neighbour. */
 const DELETED = 1_000_000;
@@ -16,6 +22,8 @@ const DELETED = 1_000_000;
 export class RequestRun {
   readonly tabId: string;
   readonly doc: Node;
+  /** The editor loses its own when its document is unloaded. */
+  readonly schema: Schema;
   readonly projectFolder = cachedProject();
   /** Its folders decide which variables apply. */
   readonly variablesFile: string | undefined;
@@ -38,13 +46,14 @@ export class RequestRun {
   ) {
     this.tabId = editor.storage.tabId ?? '';
     this.doc = editor.state.doc;
+    this.schema = editor.schema;
     // On the window, so that the key or click that began the run isn't heard.
     for (const event of ['keydown', 'pointerdown'])
       window.addEventListener(event, () => (this.hasUserActed = true), { capture: true, once: true });
     this.signal = signal ? AbortSignal.any([signal, this.controller.signal]) : this.controller.signal;
     this.stopped = new Promise((resolve) => this.signal.addEventListener('abort', resolve));
     this.variablesFile = filePath ?? variablesFileOf(this.tabId);
-    this.variables = bridge.request.readVariables(this.variablesFile);
+    this.variables = this.readVariables();
     // Whoever takes them reports the failure; a run without a request takes none.
     this.variables.catch(() => {});
   }
@@ -52,6 +61,18 @@ export class RequestRun {
   /** Whether the cursor may go where something is missing: the user has neither typed nor clicked since. */
   mayMoveCursor(): boolean {
     return this.isSingle && !this.hasUserActed && document.activeElement === this.focused;
+  }
+
+  /** With what was just typed in the Environments tab. The environment is the one that was chosen at the key press. */
+  private async readVariables(): Promise<RequestVariables> {
+    const saving = hasUnsavedEnvironments() && saveEnvironments();
+    const found = await bridge.request.readVariables(this.variablesFile);
+    if (!saving) return found;
+    await saving;
+    const reason = unsavedReason(found.scope);
+    if (reason)
+      throw new RequestProblem(`The request wasn't sent, since its environment couldn't be saved. ${reason}`);
+    return bridge.request.readVariables(this.variablesFile, found.scope);
   }
 
   stop(): void {

@@ -59,6 +59,7 @@ export async function buildRequest(
   ]);
   const json = change ? { ...whole, content: change(whole.content) } : whole;
   const view: SectionView = Object.assign(Object.create(run.editor), {
+    schema: run.schema,
     getJSON: () => json,
     __scope: scope,
     __filePath: run.variablesFile,

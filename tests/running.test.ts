@@ -1,0 +1,102 @@
+import { mkdir, writeFile } from 'node:fs/promises';
+import type { ServerResponse } from 'node:http';
+import { join } from 'node:path';
+import { afterEach, expect, test } from 'vitest';
+import {
+  headerValues,
+  type RecordedRequest,
+  recordingServer,
+} from '../packages/engine/src/node/testing/recordingServer';
+import { Application } from './harness';
+import { block, request, separator, table } from './requestDocuments';
+
+// What is sent, and where its response goes, while the user does something else.
+
+let application: Application;
+afterEach(() => application.close());
+
+const panel = () => application.page.getByRole('region', { name: 'Responses' });
+const shown = (text: string | RegExp) => panel().getByText(text).filter({ visible: true });
+const targets = ({ requests }: { requests: RecordedRequest[] }) => requests.map(({ target }) => target);
+
+/** Answers each request when it is told to. */
+async function patientServer() {
+  const waiting = new Map<string, ServerResponse>();
+  const server = await recordingServer(({ target }, response) => waiting.set(target, response));
+  const answer = async (target: string) => {
+    await expect.poll(() => waiting.has(target)).toBe(true);
+    waiting.get(target)?.end(`from ${target}`);
+    waiting.delete(target);
+  };
+  return { ...server, answer };
+}
+
+test('a variable that was just typed is sent, and nothing while it cannot be saved', async () => {
+  const server = await recordingServer();
+  application = await Application.start({
+    files: {
+      '.pelmor/env-public.yaml': 'dev: { variables: { place: old } }',
+      'a.pelm': `{{place}}\n\n${request('GET', `${server.host}/{{place}}`)}`,
+    },
+  });
+  const { page } = application;
+  await page.evaluate("bridge.env.setActive('dev')");
+  const editor = await application.open('a.pelm');
+  await editor
+    .locator('[data-variable]')
+    .first()
+    .click({ modifiers: ['Control'] });
+  await application.hold({ 'env:saveEdits': 1000 });
+  await page.getByRole('textbox', { name: 'Value of place' }).fill('new');
+  await page.getByRole('tab', { name: 'a.pelm' }).click();
+  await page.keyboard.press('Control+Enter');
+  await expect.poll(() => targets(server)).toEqual(['/new']);
+  await shown('200 OK').waitFor();
+
+  await page.getByRole('tab', { name: 'Environments' }).click();
+  await page.getByRole('textbox', { name: 'Value of place' }).fill('newest');
+  await writeFile(
+    join(application.project ?? '', '.pelmor/env-public.yaml'),
+    'dev: { variables: { place: theirs } }',
+  );
+  await page.getByRole('tab', { name: 'a.pelm' }).click();
+  await page.keyboard.press('Control+Enter');
+  await shown(/its environment couldn't be saved. The files changed too/).waitFor();
+  expect(targets(server)).toEqual(['/new']);
+});
+
+test('a run goes on without its editor, and in another project', async () => {
+  const server = await patientServer();
+  const get = (name: string) => separator(name) + request('GET', `${server.host}/${name}`);
+  const link = { originalFile: 'shared.pelm', blockUid: 'shared' };
+  application = await Application.start({
+    files: {
+      '.pelmor-inherited.pelm': table('headers-table', { 'X-Team': 'all' }),
+      'shared.pelm': table('auth', { token: 't' }, { authType: 'bearer', uid: 'shared' }),
+      'a.pelm': get('one') + get('two') + block('linkedBlock', link) + get('three'),
+    },
+  });
+  const { page } = application;
+  const other = join(application.folder, 'other');
+  await mkdir(other);
+  const show = (project: string | null) =>
+    page.evaluate(`bridge.state.setActiveProject(${JSON.stringify(project)})`);
+  await application.open('a.pelm');
+  await page.getByRole('button', { name: 'Run All' }).click();
+  await expect.poll(() => targets(server)).toEqual(['/one']);
+  await show(other);
+  await page.getByRole('tab', { name: 'a.pelm' }).waitFor({ state: 'detached' });
+  await server.answer('/one');
+  await server.answer('/two');
+  expect(server.requests.flatMap((sent) => headerValues(sent, 'Authorization'))).toEqual(['Bearer t']);
+  await show(application.project);
+  await server.answer('/three');
+  await panel()
+    .getByRole('button', { name: /200 OK.*three/ })
+    .waitFor();
+  expect(
+    await panel()
+      .getByRole('button', { name: /200 OK/ })
+      .count(),
+  ).toBe(3);
+});
