@@ -100,3 +100,39 @@ test('a run goes on without its editor, and in another project', async () => {
       .count(),
   ).toBe(3);
 });
+
+test('what a plugin shows late, after Stop or in a closed tab, lands in no other document', async () => {
+  const server = await patientServer();
+  const late = `export default (context) => ({ onload() {
+    context.onProcessResponse(async ({ url }) => {
+      if (!url.endsWith('/slow')) return;
+      await new Promise((resolve) => { window.finish = resolve; });
+      const attrs = { statusCode: 299, statusMessage: 'Late', sectionIndex: 1 };
+      await context.openPelmorTab('', { type: 'doc', attrs, content: [{ type: 'response-doc', attrs }] });
+    });
+  } });`;
+  application = await Application.start({
+    plugins: { late },
+    files: {
+      'slow.pelm': request('GET', `${server.host}/slow`),
+      'next.pelm': request('GET', `${server.host}/next`),
+    },
+  });
+  const { page } = application;
+  const send = async (name: string) => {
+    await (await application.open(`${name}.pelm`)).click();
+    await page.keyboard.press('Control+Enter');
+    await expect.poll(() => targets(server).at(-1)).toBe(`/${name}`);
+  };
+  for (const leave of [() => page.keyboard.press('Control+Enter'), () => page.keyboard.press('Control+w')]) {
+    await send('slow');
+    await server.answer('/slow');
+    await expect.poll(() => page.evaluate('Boolean(window.finish)')).toBe(true);
+    await leave();
+    await send('next');
+    await page.evaluate('finish(); finish = null');
+    await server.answer('/next');
+    await shown('200 OK').waitFor();
+    expect(await shown(/299/).count()).toBe(0);
+  }
+});

@@ -19,6 +19,8 @@ export interface Recipient {
   sectionIndex: number;
   meta: SectionMeta;
   filePath?: string;
+  /** Aborted when its run is stopped: nothing is shown for it any more. */
+  signal: AbortSignal;
 }
 
 /** By response document. Kept beside it, since a changed document would be drawn anew. */

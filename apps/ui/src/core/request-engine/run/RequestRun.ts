@@ -32,8 +32,9 @@ export class RequestRun {
   readonly stopped: Promise<unknown>;
   /** One of several requests mustn't take the cursor along. */
   isSingle = true;
-  private readonly focused = document.activeElement;
+  private focused = document.activeElement;
   private hasUserActed = false;
+  private readonly ended = new AbortController();
   private readonly controller = new AbortController();
   private readonly moves: ReadonlyMap<number, number>[] = [];
   private variables: Promise<RequestVariables>;
@@ -49,7 +50,10 @@ export class RequestRun {
     this.schema = editor.schema;
     // On the window, so that the key or click that began the run isn't heard.
     for (const event of ['keydown', 'pointerdown'])
-      window.addEventListener(event, () => (this.hasUserActed = true), { capture: true, once: true });
+      window.addEventListener(event, () => (this.hasUserActed = true), {
+        capture: true,
+        signal: this.ended.signal,
+      });
     this.signal = signal ? AbortSignal.any([signal, this.controller.signal]) : this.controller.signal;
     this.stopped = new Promise((resolve) => this.signal.addEventListener('abort', resolve));
     this.variablesFile = filePath ?? variablesFileOf(this.tabId);
@@ -77,6 +81,12 @@ export class RequestRun {
 
   stop(): void {
     this.controller.abort();
+  }
+
+  /** A stream keeps its run. That mustn't keep the button which began it, and with it the stream before. */
+  end(): void {
+    this.ended.abort();
+    this.focused = null;
   }
 
   /** The variables for the next request: those of the run's environment, with what earlier requests have captured. */
