@@ -14,6 +14,7 @@ import { RequestProblem } from './errors';
 
 /** No section has such a number: "Send again" on the answer to a deleted request must not send its neighbour. */
 const DELETED = 1_000_000;
+const USER_ACTIONS = ['keydown', 'pointerdown'];
 
 /**
  * One press of Send or Run All. Tab, text, project and environment are fixed when it is made, so that whatever the user
@@ -34,7 +35,6 @@ export class RequestRun {
   isSingle = true;
   private focused = document.activeElement;
   private hasUserActed = false;
-  private readonly ended = new AbortController();
   private readonly controller = new AbortController();
   private readonly moves: ReadonlyMap<number, number>[] = [];
   private variables: Promise<RequestVariables>;
@@ -49,11 +49,7 @@ export class RequestRun {
     this.doc = editor.state.doc;
     this.schema = editor.schema;
     // On the window, so that the key or click that began the run isn't heard.
-    for (const event of ['keydown', 'pointerdown'])
-      window.addEventListener(event, () => (this.hasUserActed = true), {
-        capture: true,
-        signal: this.ended.signal,
-      });
+    for (const event of USER_ACTIONS) window.addEventListener(event, this.noteUserAction, true);
     this.signal = signal ? AbortSignal.any([signal, this.controller.signal]) : this.controller.signal;
     this.stopped = new Promise((resolve) => this.signal.addEventListener('abort', resolve));
     this.variablesFile = filePath ?? variablesFileOf(this.tabId);
@@ -79,13 +75,17 @@ export class RequestRun {
     return bridge.request.readVariables(this.variablesFile, found.scope);
   }
 
+  private readonly noteUserAction = () => {
+    this.hasUserActed = true;
+  };
+
   stop(): void {
     this.controller.abort();
   }
 
   /** A stream keeps its run. That mustn't keep the button which began it, and with it the stream before. */
   end(): void {
-    this.ended.abort();
+    for (const event of USER_ACTIONS) window.removeEventListener(event, this.noteUserAction, true);
     this.focused = null;
   }
 
