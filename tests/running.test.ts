@@ -91,14 +91,12 @@ test('a run goes on without its editor, and in another project', async () => {
   expect(server.requests.flatMap((sent) => headerValues(sent, 'Authorization'))).toEqual(['Bearer t']);
   await show(application.project);
   await server.answer('/three');
-  await panel()
-    .getByRole('button', { name: /200 OK.*three/ })
-    .waitFor();
-  expect(
-    await panel()
-      .getByRole('button', { name: /200 OK/ })
-      .count(),
-  ).toBe(3);
+  const card = (name: RegExp) => panel().getByRole('button', { name });
+  await card(/200 OK.*three/).waitFor();
+  expect(await card(/200 OK/).count()).toBe(3);
+  await panel().getByRole('button', { name: 'Retry request' }).nth(1).click();
+  await card(/Executing request.*two/).waitFor();
+  expect(await card(/200 OK/).count()).toBe(2);
 });
 
 test('what a plugin shows late, after Stop or in a closed tab, lands in no other document', async () => {
