@@ -65,6 +65,25 @@ test('a variable that was just typed is sent, and nothing while it cannot be sav
   expect(targets(server)).toEqual(['/new']);
 });
 
+test('with auto-save, what was just typed in a linked document is sent', async () => {
+  const server = await recordingServer();
+  application = await Application.start({
+    settings: { editor: { auto_save: true, auto_save_delay: 5 } },
+    files: {
+      'shared.pelm': request('GET', `${server.host}/old`),
+      'a.pelm': `Notes\n\n${block('linkedFile', { originalFile: 'shared.pelm' })}`,
+    },
+  });
+  const { page } = application;
+  const shared = await application.open('shared.pelm');
+  await shared.getByText(`${server.host}/old`).click();
+  await page.keyboard.press('End');
+  await page.keyboard.type('er');
+  await (await application.open('a.pelm')).getByText('Notes').click();
+  await page.keyboard.press('Control+Enter');
+  await expect.poll(() => targets(server)).toEqual(['/older']);
+});
+
 test('a run goes on without its editor, and in another project', async () => {
   const server = await patientServer();
   const get = (name: string) => separator(name) + request('GET', `${server.host}/${name}`);

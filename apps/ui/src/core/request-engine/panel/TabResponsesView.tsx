@@ -85,7 +85,9 @@ export default function TabResponsesView({
         <>
           {(entries.length > 1 || isNewRunning) && (
             <div className="flex h-7 shrink-0 items-center border-b border-border bg-panel px-1.5">
-              <div role="status" className="min-w-0 flex-1 px-1">{isNewRunning && <ExecutingAnew />}</div>
+              <div role="status" className="min-w-0 flex-1 px-1">
+                {isNewRunning && <ExecutingAnew />}
+              </div>
               <CardButton label={FIND_LABEL} icon={Search} onClick={openFind} />
               <CardButton
                 label="Expand all requests"

@@ -2,6 +2,8 @@ import type { RequestVariables } from '@pelmor/contract';
 import type { Editor } from '@tiptap/core';
 import type { Node, Schema } from '@tiptap/pm/model';
 import { bridge } from '../../bridge';
+import { waitingForAutoSave } from '../../drafts/runAutoSave';
+import { saveTabById } from '../../drafts/saveDocumentTab';
 import {
   hasUnsavedEnvironments,
   saveEnvironments,
@@ -29,6 +31,8 @@ export class RequestRun {
   /** Its folders decide which variables apply. */
   readonly variablesFile: string | undefined;
   readonly signal: AbortSignal;
+  /** While what was typed in other tabs is on its way to the files that the run reads. */
+  readonly filesSaved: Promise<unknown> | undefined;
   /** Settles when the run is stopped. */
   readonly stopped: Promise<unknown>;
   /** One of several requests mustn't take the cursor along. */
@@ -53,6 +57,9 @@ export class RequestRun {
     this.signal = signal ? AbortSignal.any([signal, this.controller.signal]) : this.controller.signal;
     this.stopped = new Promise((resolve) => this.signal.addEventListener('abort', resolve));
     this.variablesFile = filePath ?? variablesFileOf(this.tabId);
+    const others = waitingForAutoSave().filter((id) => id !== this.tabId);
+    if (others.length > 0 || hasUnsavedEnvironments())
+      this.filesSaved = Promise.all([saveEnvironments(), ...others.map(saveTabById)]);
     this.variables = this.readVariables();
     // Whoever takes them reports the failure; a run without a request takes none.
     this.variables.catch(() => {});
@@ -63,12 +70,11 @@ export class RequestRun {
     return this.isSingle && !this.hasUserActed && document.activeElement === this.focused;
   }
 
-  /** With what was just typed in the Environments tab. The environment is the one that was chosen at the key press. */
+  /** As the files hold them once all is saved. The environment is the one that was chosen at the key press. */
   private async readVariables(): Promise<RequestVariables> {
-    const saving = hasUnsavedEnvironments() && saveEnvironments();
     const found = await bridge.request.readVariables(this.variablesFile);
-    if (!saving) return found;
-    await saving;
+    if (!this.filesSaved) return found;
+    await this.filesSaved;
     const reason = unsavedReason(found.scope);
     if (reason)
       throw new RequestProblem(`The request wasn't sent, since its environment couldn't be saved. ${reason}`);

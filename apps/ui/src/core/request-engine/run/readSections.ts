@@ -73,6 +73,7 @@ export async function readSections(run: RequestRun, ownIndex: number): Promise<R
   for (const { node, pos } of own.blocks) {
     let blocks: BlockNode[] = [restorePreservedNodes(node.toJSON())];
     if (node.type.name === 'linkedFile') {
+      await run.filesSaved;
       const problems: string[] = [];
       const options = linkOptions(run, problems, progress);
       blocks = (await expandLinkedFilesInDoc(asDocument(blocks), options)).content;
@@ -119,6 +120,7 @@ export async function completeSection(
   run: RequestRun,
   { blocks, problem }: RequestSection,
 ): Promise<DocumentJson> {
+  await run.filesSaved;
   const problems = problem ? [problem] : [];
   const [{ content }, inherited] = await Promise.all([
     expandLinkedBlocksInDoc(asDocument(blocks), linkOptions(run, problems)),
