@@ -12,6 +12,7 @@ import { bridge } from '../bridge';
 import type { SaveOutcome, TabDrafts } from '../drafts/tabDrafts';
 import { invalidateEnvironmentQueries } from '../environment/hooks';
 import { commitFocusedField } from '../focus/commitFocusedField';
+import { relativePath } from '../helpers/paths';
 import { type EditorTree, mergeEnvTrees, newId, replaceEnvNode } from './editorTree';
 import { markEnvTourProgress } from './markEnvTourProgress';
 import {
@@ -130,14 +131,14 @@ export const saveEnvironments = async (): Promise<boolean> =>
 
 /** Why the files lack what was typed for the environment that a request reads: it would go out with an old value. */
 export function unsavedReason({ projectFolder, activeEnv, activeProfile }: RequestScope): string | undefined {
-  const key = editedKeys().find((edited) => {
-    const [folder = '', profile = ''] = edited.split('\0');
-    return folder === projectFolder
-      ? profile === (activeProfile ?? DEFAULT_PROFILE)
-      : activeEnv?.startsWith(nestedEnvKey(folder.slice(`${projectFolder}/`.length), profile, ''));
-  });
-  const draft = key && activeEnv ? draftOf(key) : undefined;
-  return draft && (draft.failure ?? CHOOSE);
+  const isRead = (key: string) => {
+    const [folder = '', profile = ''] = key.split('\0');
+    if (folder === projectFolder) return profile === (activeProfile ?? DEFAULT_PROFILE);
+    const nested = relativePath(projectFolder, folder);
+    return nested && activeEnv?.startsWith(nestedEnvKey(nested, profile, ''));
+  };
+  const unsaved = activeEnv ? editedKeys().filter(isRead).map(draftOf) : [];
+  return unsaved.map((draft) => draft?.failure ?? (draft?.conflicts && CHOOSE)).find(Boolean);
 }
 
 /** Rows that no save takes yet. They outlive the tab, but not the window. */
