@@ -34,7 +34,7 @@ export function createProgram(): Command {
     .option('-e, --env <path>', 'Path to a .env or .yaml file for variable substitution')
     .option(
       '--environment <name>',
-      'Scope --env to one named environment in a multi-environment YAML file (e.g. "dev") instead of merging every environment in it together',
+      'Scope --env to one named environment in a multi-environment YAML file (e.g. "dev") instead of merging every environment in it together, which is refused when they give one variable different values',
     )
     .option('--show-req', 'Print sent request headers and body for each request')
     .option('--show-res', 'Print response headers and body for each request')

@@ -21,7 +21,12 @@ export { type CurlOption, readCurlOptions } from './curl/readCurlOptions';
 export { type CurlRequest, formType } from './curl/readCurlRequest';
 export type { ShellCommand } from './curl/splitShellCommands';
 export { writeCurlCommand } from './curl/writeCurlCommand';
-export { DEFAULT_PROFILE, nestedEnvKey, PROFILE_NAME_PATTERN } from './environment/profileName';
+export {
+  DEFAULT_PROFILE,
+  nestedEnvKey,
+  PROFILE_NAME_PATTERN,
+  profileFileNames,
+} from './environment/profileName';
 export { formatBytes } from './files/formatBytes';
 export { isBinaryExtension } from './files/isBinaryExtension';
 export { formatJsonWithTemplates, maskJsonTemplates, restoreJsonTemplates } from './json/jsonTemplates';
