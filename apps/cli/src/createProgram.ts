@@ -20,12 +20,11 @@ Examples:
     pelmor agent ./api --claude   # Claude Code only
     pelmor agent --remove         # undo registration`;
 
-/** A wrong use ends with its message and exit code 2, so that it can't be taken for a failed request. */
 export function createProgram(): Command {
   const program = new Command('pelmor')
     .description('Runs the requests of .pelm documents from the command line.')
     .version(packagedVersion ?? manifest.version)
-    .exitOverride(({ exitCode }) => process.exit(exitCode === 0 ? 0 : 2));
+    .exitOverride();
 
   program
     .command('run')

@@ -45,6 +45,7 @@ export {
   RequestOrchestrator,
   type ResponseHandler,
 } from './pipeline/RequestOrchestrator';
+export { describePluginFailure } from './pipeline/reportPluginFailure';
 export type { RequestEngineContext } from './pipeline/requestEngineContext';
 export {
   type PipelineOptions,
@@ -52,7 +53,7 @@ export {
   runRequestPipeline,
 } from './pipeline/runRequestPipeline';
 export { isPlainName, readRegistryEntries, repositoryPath } from './plugins/registryDocument';
-export { withPluginTimeout } from './plugins/withPluginTimeout';
+export { PluginTimeoutError, withPluginTimeout } from './plugins/withPluginTimeout';
 export { applyEnvToRequest } from './request/applyEnvToRequest';
 export { buildHeadersWithCookies } from './request/buildHeadersWithCookies';
 export { createNewRequestObject } from './request/createNewRequestObject';

@@ -1,30 +1,34 @@
 import type { PelmBlock } from '@pelmor/sdk';
 import { blockOwner, isUnknownType } from '../plugins/blockSchemas';
+import { loadFailures } from '../plugins/loadFailures';
 import { pluginVersionInfo } from '../plugins/runnerParts';
 
 type VersionMismatch = 'different' | 'too-old' | 'incompatible-newer';
 
 /**
- * Throws when a block was saved with a plugin that isn't there, is switched off or reads blocks differently. A block
- * that was written by hand names no plugin, but without its reader its check would be left out too.
+ * Throws when a block was saved with a plugin that isn't there, is switched off, couldn't be loaded or reads blocks
+ * differently. A block that was written by hand names no plugin, but without its reader its check would be left out too.
  */
 export async function checkBlockPlugins(blocks: PelmBlock[]): Promise<void> {
   for (const { type, attrs } of blocks) {
     const isStamped = attrs?.pluginId && attrs.pluginVersion;
     const plugin = isStamped ? String(attrs.pluginId) : blockOwner(type);
-    if (!plugin) {
-      if (isUnknownType(type)) {
-        const place = attrs?.importedFrom ? `${attrs.importedFrom}: ` : '';
-        throw new Error(`${place}No plugin reads blocks of the type "${type}". Is it mistyped?`);
-      }
-      continue;
-    }
     const version = isStamped ? String(attrs.pluginVersion) : undefined;
-    const installed = await pluginVersionInfo(plugin);
-    if (installed?.enabled && (!version || installed.version === version)) continue;
-    const message = await describeProblem(type, plugin, version, installed);
-    if (message) throw new Error(message);
+    const problem = plugin && (await findProblem(type, plugin, version));
+    if (problem) throw new Error(problem);
+    if (!isUnknownType(type, plugin)) continue;
+    const place = attrs?.importedFrom ? `${attrs.importedFrom}: ` : '';
+    throw new Error(`${place}No plugin reads blocks of the type "${type}". Is it mistyped?`);
   }
+}
+
+async function findProblem(type: string, plugin: string, version?: string): Promise<string | undefined> {
+  const installed = await pluginVersionInfo(plugin);
+  const failure = loadFailures.get(plugin);
+  if (installed?.enabled && failure)
+    return `Block "${type}" requires plugin "${plugin}", which could not be loaded: ${failure}`;
+  if (installed?.enabled && (!version || installed.version === version)) return undefined;
+  return describeProblem(type, plugin, version, installed);
 }
 
 async function describeProblem(

@@ -6,8 +6,9 @@ import type {
   HeaderEntry,
   UserSettings,
 } from '@pelmor/contract';
+import { waitUntilReady } from '@pelmor/engine/node';
 import { messageOf } from '../../log/appLogger';
-import { asBytes, createGrpcClient, grpcMetadata, grpcTarget, waitUntilReady } from './grpcClient';
+import { asBytes, createGrpcClient, grpcMetadata, grpcTarget } from './grpcClient';
 import { keepPace } from './keepPace';
 import type { GrpcMethodCodec } from './protoFiles';
 import { readGrpcMessage } from './readGrpcMessage';

@@ -3,12 +3,13 @@ import { createServer } from 'node:http';
 import { join } from 'node:path';
 import { ServerCredentials } from '@grpc/grpc-js';
 import type { GrpcCallType, GrpcRequestConfig } from '@pelmor/contract';
+import { waitUntilReady } from '@pelmor/engine/node';
 import { listenLocally } from '@pelmor/engine/node/testing/listenLocally';
 import { selfSignedCertificate } from '@pelmor/engine/node/testing/selfSignedCertificate';
 import { orderServer } from '@pelmor/engine/node/testing/streamServers';
 import { expect, test, vi } from 'vitest';
 import { startSessionCore } from '../../testing/startSessionCore';
-import { createGrpcClient, waitUntilReady } from './grpcClient';
+import { createGrpcClient } from './grpcClient';
 
 const protoFilePath = 'protos/shop/orders.proto';
 const CALL_TYPES: Record<string, GrpcCallType> = {

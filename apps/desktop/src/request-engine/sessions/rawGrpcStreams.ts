@@ -1,8 +1,9 @@
 import type { Client, ClientDuplexStream } from '@grpc/grpc-js';
 import type { RawGrpcStreamReply, RawRequestReply, UserSettings } from '@pelmor/contract';
+import { waitUntilReady } from '@pelmor/engine/node';
 import { messageOf } from '../../log/appLogger';
 import { windowEventBroadcaster } from '../../log/windowEventBroadcaster';
-import { createGrpcClient, grpcMetadata, grpcTarget, waitUntilReady } from './grpcClient';
+import { createGrpcClient, grpcMetadata, grpcTarget } from './grpcClient';
 import { keepPace } from './keepPace';
 import { newSessionId, SESSION_IDLE_MS } from './SessionTable';
 
