@@ -454,7 +454,7 @@ test.each([
   [['run', 'text.pelm'], 1, 'No pelm blocks found in'],
   [['run', 'broken.pelm'], 1, "The block in line 10 can't be read:"],
   [['run', 'unquoted.pelm'], 1, 'Put texts that begin with {{ into quotes'],
-  [['run', 'plugin.pelm'], 1, 'Run: pelmor plugin install acme-soap@1.4.0'],
+  [['run', 'plugin.pelm'], 1, 'Install its zip file of v1.4.0 in the window'],
   [['run', 'mistyped.pelm'], 1, 'No plugin reads blocks of the type "assertion-table"'],
   [['agent', 'missing'], 2, 'There is no folder at'],
   [['mcp-stdio', 'ok.pelm'], 2, 'There is no folder at'],

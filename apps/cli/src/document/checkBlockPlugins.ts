@@ -1,5 +1,6 @@
 import type { PelmBlock } from '@pelmor/sdk';
 import { blockOwner, isUnknownType } from '../plugins/blockSchemas';
+import { howToInstall } from '../plugins/howToInstall';
 import { loadFailures } from '../plugins/loadFailures';
 import { pluginVersionInfo } from '../plugins/runnerParts';
 
@@ -37,19 +38,19 @@ async function describeProblem(
   version: string | undefined,
   installed: { version: string; enabled: boolean } | undefined,
 ): Promise<string | undefined> {
-  const install = `pelmor plugin install ${plugin}${version ? `@${version}` : ''}`;
+  const install = howToInstall(plugin, version);
   if (!installed) {
-    return `Block "${type}" requires plugin "${plugin}"${version ? ` v${version}` : ''}, which is not installed.\n  Run: ${install}`;
+    return `Block "${type}" requires plugin "${plugin}"${version ? ` v${version}` : ''}, which is not installed.\n  ${install}`;
   }
   if (!installed.enabled) {
     return `Plugin "${plugin}" is installed but disabled.\n  Run: pelmor plugin enable ${plugin}`;
   }
   const mismatch = version && (await classifyVersionMismatch(installed.version, version));
   if (mismatch === 'incompatible-newer') {
-    return `Block "${type}" was saved with ${plugin} v${version}; the installed v${installed.version} is a newer, incompatible version.\n  Re-save the file in the Pelmor app with v${installed.version}, or run: ${install}`;
+    return `Block "${type}" was saved with ${plugin} v${version}; the installed v${installed.version} is a newer, incompatible version.\n  Re-save the file in the Pelmor app with v${installed.version}, or go back to the earlier version.\n  ${install}`;
   }
   if (mismatch) {
-    return `Block "${type}" requires ${plugin} v${version} or newer, but v${installed.version} is installed.\n  Run: ${install}`;
+    return `Block "${type}" requires ${plugin} v${version} or newer, but v${installed.version} is installed.\n  ${install}`;
   }
   return undefined;
 }
