@@ -3,6 +3,7 @@ import { type ComponentProps, type ReactNode, useEffect } from 'react';
 import { runNamed } from '../commands/commands';
 import { matchesShortcut, shortcutLabel } from '../commands/keyboardShortcuts';
 import { Button } from '../elements/Button';
+import { CommandText } from '../elements/CommandText';
 import { classes } from '../elements/classes';
 import { KeyCombo } from '../elements/KeyCombo';
 import { showFailure } from '../elements/showFailure';
@@ -195,10 +196,10 @@ export default function StartTab(): ReactNode {
             {COMMAND_ROWS.map(({ title, text, command = runCommand, label }) => (
               <div key={label} className="flex min-w-0 flex-col gap-1">
                 <h3 className="font-medium">{title}</h3>
-                <p className="mb-auto text-sm text-text-muted">{text}</p>
-                <div className="flex gap-2">
-                  <code className="min-w-0 flex-1 truncate rounded bg-code-bg px-2 font-mono leading-7 select-text">
-                    {command}
+                <p className="text-sm text-text-muted">{text}</p>
+                <div className="flex items-start gap-2">
+                  <code className="min-w-0 flex-1 rounded bg-code-bg px-2 py-1 font-mono leading-5 wrap-anywhere select-text">
+                    <CommandText command={command} />
                   </code>
                   <Button
                     aria-label={`Copy ${label}`}
