@@ -5,7 +5,9 @@ import { withoutTlsSource } from './requestFailure';
 function withReason(failure: ServiceError): ServiceError {
   const reason = "The proxy didn't connect to the server. Check both addresses and the proxy's login";
   for (const key of ['message', 'details'] as const)
-    failure[key] = withoutTlsSource(failure[key].replace('Last error: undefined', reason));
+    failure[key] = withoutTlsSource(
+      failure[key].replace('Last error: undefined', reason).replace(/ Resolution note: $/, ''),
+    );
   return failure;
 }
 
