@@ -6,7 +6,7 @@ import type {
   HeaderEntry,
   UserSettings,
 } from '@pelmor/contract';
-import { waitUntilReady } from '@pelmor/engine/node';
+import { waitUntilGrpcReady } from '@pelmor/engine/node';
 import { messageOf } from '../../log/appLogger';
 import { asBytes, createGrpcClient, grpcMetadata, grpcTarget } from './grpcClient';
 import { keepPace } from './keepPace';
@@ -95,7 +95,7 @@ export class GrpcSession implements Session {
     const client = await createGrpcClient(url, isSecure, settings);
     if (attempt.isCurrent) {
       this.client = client;
-      await waitUntilReady(client, READY_WITHIN_MS);
+      await waitUntilGrpcReady(client, READY_WITHIN_MS);
     }
     if (attempt.isCurrent) return { client, codec, metadata };
     client.close();

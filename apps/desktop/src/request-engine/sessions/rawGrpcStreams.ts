@@ -1,6 +1,6 @@
 import type { Client, ClientDuplexStream } from '@grpc/grpc-js';
 import type { RawGrpcStreamReply, RawRequestReply, UserSettings } from '@pelmor/contract';
-import { waitUntilReady } from '@pelmor/engine/node';
+import { waitUntilGrpcReady } from '@pelmor/engine/node';
 import { messageOf } from '../../log/appLogger';
 import { windowEventBroadcaster } from '../../log/windowEventBroadcaster';
 import { createGrpcClient, grpcMetadata, grpcTarget } from './grpcClient';
@@ -74,7 +74,7 @@ export async function openRawGrpcStream(
   streams.set(grpcId, stream);
 
   try {
-    await waitUntilReady(client, READY_WITHIN);
+    await waitUntilGrpcReady(client, READY_WITHIN);
   } catch (failure) {
     const error = messageOf(failure) || 'gRPC connection error';
     windowEventBroadcaster.emitEvent('ws-error', { grpcId, message: error });

@@ -1,6 +1,6 @@
 import type { Client } from '@grpc/grpc-js';
 import { messageOf, type ProbeResult } from '@pelmor/contract';
-import { waitUntilReady } from '../http/waitUntilReady';
+import { waitUntilGrpcReady } from '../http/waitUntilGrpcReady';
 import { probeResult } from './probeResult';
 
 const GRPC_PROBE_TIMEOUT_MS = 10_000;
@@ -26,7 +26,7 @@ export async function probeGrpcChannel(
         'grpc.max_reconnect_backoff_ms': 500,
       },
     );
-    await waitUntilReady(client, timeout, `Connection timed out after ${timeout}ms`);
+    await waitUntilGrpcReady(client, timeout, `Connection timed out after ${timeout}ms`);
     return probeResult(protocol, url, start);
   } catch (error) {
     return probeResult(protocol, url, start, messageOf(error));

@@ -15,7 +15,7 @@ function withReason(failure: ServiceError): ServiceError {
  * Rejects as soon as the server can't be reached. The library's `waitForReady` would try on until the deadline without
  * saying why, and it wakes a channel that is closed meanwhile, which then connects again and again for good.
  */
-export async function waitUntilReady(
+export async function waitUntilGrpcReady(
   client: Client,
   limit: number,
   lateReason = 'Failed to connect before the deadline',
