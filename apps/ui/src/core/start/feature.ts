@@ -4,6 +4,7 @@ import { bridge } from '../bridge';
 import { getQueryClient } from '../cache/queryClient';
 import { showFailure } from '../elements/showFailure';
 import type { Feature } from '../feature/Feature';
+import { rememberPlace } from '../focus/rememberPlace';
 import { useGettingStartedStore } from '../getting-started/useGettingStartedStore';
 import { usePanelStore } from '../panels/usePanelStore';
 import { showTab } from '../tabs/panelTabs';
@@ -14,11 +15,12 @@ import { panelTabsQuery } from '../tabs/usePanelTabs';
 const screen = preloadable<TabScreenProps>(() => import('./StartTab'));
 
 async function startFirstRun(): Promise<void> {
+  const place = rememberPlace();
   if ((await bridge.state.getOnboarding()) !== false) return;
   usePanelStore.getState().closeLeftPanel();
   useGettingStartedStore.getState().begin();
   await Promise.all([screen.preload(), getQueryClient().fetchQuery(panelTabsQuery('main'))]);
-  await showTab('welcome', 'Start');
+  await showTab('welcome', 'Start', place);
   await bridge.state.updateOnboarding(true);
 }
 
