@@ -15,8 +15,9 @@ const TYPING_PAUSE_MS = 700;
 let acts = 0;
 /** The last act in each panel, or the last one that led to a tab there. */
 const actsIn = new Map<string, number>();
-/** When the last act was a key. */
+/** When the last act was a key, and the tab that it went into. */
 let typedAt = Number.NEGATIVE_INFINITY;
+let typedInto: string | null = null;
 
 /** For keys that the window takes before the page sees them. */
 export function noteAct(): void {
@@ -33,6 +34,7 @@ function follow(event: Event): void {
   if (!isAnswer) acts += 1;
   if (!isAnswer && panel) actsIn.set(panel, acts);
   typedAt = !isAnswer && event.type === 'keydown' ? performance.now() : Number.NEGATIVE_INFINITY;
+  typedInto = target?.closest('[data-tab-id]')?.getAttribute('data-tab-id') ?? null;
 }
 
 export function followActs(): void {
@@ -60,10 +62,14 @@ export function rememberPlace(): Place {
   };
 }
 
-/** For the focus of a text that is gone: the rest of a sentence that was begun there must not go into the next one. */
-export function onceTypingPauses(action: () => void): void {
+/**
+ * For the focus of a text that is gone: the rest of a sentence that was begun there must not go into the next one. A new
+ * editor of the same tab doesn't wait.
+ */
+export function onceTypingPauses(action: () => void, tabId?: string): void {
   const left = typedAt + TYPING_PAUSE_MS - performance.now();
-  if (left > 0) setTimeout(() => onceTypingPauses(action), left);
+  const isSameTab = tabId !== undefined && typedInto === tabId;
+  if (left > 0 && !isSameTab) setTimeout(() => onceTypingPauses(action, tabId), left);
   else action();
 }
 

@@ -108,9 +108,10 @@ export async function addPanelTab({ panelId, tab, place }: AddedTo): Promise<Add
   const { tabId } = await bridge.state.addPanelTab(panelId, tab, place.project ?? undefined);
   const added = { ...tab, id: tabId };
   const content = tabContentQuery(panelId, added);
-  const isKnown = getQueryClient().getQueryData(content.queryKey) !== undefined;
+  // Its text may have been read long ago. The tab shows without waiting for the new one.
+  if (getQueryClient().getQueryData(content.queryKey)) void refresh(content.queryKey);
   // Until then the last text stays in sight, and what is typed there belongs to it.
-  if (!isKnown) await getQueryClient().prefetchQuery(content);
+  else await getQueryClient().prefetchQuery(content);
   // What was typed last may only now become a draft.
   await keepPreviews(panelId, (id) => draftOf(id) !== undefined);
   const isShown = place.claimPanel(panelId);
@@ -121,9 +122,8 @@ export async function addPanelTab({ panelId, tab, place }: AddedTo): Promise<Add
       () => bridge.state.activatePanelTab(panelId, tabId),
     );
   }
-  // Its text may have been read long ago. The tab shows without waiting for the new one.
-  if (isKnown) void refresh(cacheKeys.tabContent(panelId, tabId));
-  await refresh(cacheKeys.panelTabs());
+  const refreshed = refresh(cacheKeys.panelTabs());
+  if (!isShown) await refreshed;
   return { tabId, isShown };
 }
 

@@ -117,11 +117,11 @@ export class FileEditor {
     const text = useEditorStore.getState().unsaved[tabId] ?? loadedText(tabId) ?? '';
     setActiveEditor(tabId, text, this.source, panelId);
     setEditor(this.view);
+    this.leaveFindBar ??= this.joinFindBar();
     // Whoever works with the keyboard elsewhere keeps it, or still types into the text that showed here before.
     onceTypingPauses(() => {
       if (this.leaveFindBar && document.activeElement === document.body) this.view.focus();
-    });
-    this.leaveFindBar ??= this.joinFindBar();
+    }, tabId);
   }
 
   private joinFindBar(): () => void {
