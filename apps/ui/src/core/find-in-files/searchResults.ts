@@ -174,11 +174,13 @@ export async function openSearchMatch({ path, line, col }: SearchMatch, matchInd
   if (search) useFindReplaceStore.setState({ term: search.query, ...flagsOf(search) });
   if (!(await openFileInMainTab(path, { place: rememberPlace() }))) return;
   useRevealStore.getState().requestReveal(path);
-  useFindReplaceStore.setState({
+  // In one step: a file's editor goes to its first match when it is asked without a target.
+  useFindReplaceStore.setState(({ openPanelTick }) => ({
+    openPanelTick: openPanelTick + 1,
+    isOpen: true,
     targetLine: line,
     targetCol: col,
     targetPath: path,
     targetMatchIndex: matchIndex,
-  });
-  useFindReplaceStore.getState().requestOpenSearchPanel();
+  }));
 }

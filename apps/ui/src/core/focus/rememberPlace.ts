@@ -11,6 +11,7 @@ export interface Place {
 
 /** Whoever stops for so long has seen that the text is gone which they were typing into. */
 const TYPING_PAUSE_MS = 700;
+const BUSY_KEYS_MS = 20;
 
 let acts = 0;
 /** The last act in each panel, or the last one that led to a tab there. */
@@ -67,10 +68,14 @@ export function rememberPlace(): Place {
  * editor of the same tab doesn't wait.
  */
 export function onceTypingPauses(action: () => void, tabId?: string): void {
-  const left = typedAt + TYPING_PAUSE_MS - performance.now();
-  const isSameTab = tabId !== undefined && typedInto === tabId;
-  if (left > 0 && !isSameTab) setTimeout(() => onceTypingPauses(action, tabId), left);
-  else action();
+  const look = () => {
+    const left = typedAt + TYPING_PAUSE_MS - performance.now();
+    if (left > 0) setTimeout(() => onceTypingPauses(action), left);
+    else action();
+  };
+  // Keys that were pressed while the page was busy come first.
+  if (tabId !== undefined && typedInto === tabId) action();
+  else setTimeout(look, BUSY_KEYS_MS);
 }
 
 let ofMenu: Place | undefined;

@@ -1,6 +1,6 @@
 import { bridge } from '../bridge';
 import { onCoreEvent } from '../events/relayCoreEvents';
-import { noteAct, rememberPlace } from '../focus/rememberPlace';
+import { noteAct, onceTypingPauses, rememberPlace } from '../focus/rememberPlace';
 import { focusTabContent } from '../focus/useTabFocusStore';
 
 let isAsking = false;
@@ -25,7 +25,11 @@ export function focusNewDocuments(): void {
   onCoreEvent('file:newTab', ({ tab }) => {
     // The core shows it already, and what was asked for before must not cover it.
     noteAct();
-    rememberPlace().claimPanel('main');
-    if (!isAsking) focusTabContent(tab.id);
+    const place = rememberPlace();
+    place.claimPanel('main');
+    if (isAsking) return;
+    onceTypingPauses(() => {
+      if (place.isUnchanged() || document.activeElement === document.body) focusTabContent(tab.id);
+    });
   });
 }
