@@ -11,7 +11,8 @@ export interface Place {
 
 /** Whoever stops for so long has seen that the text is gone which they were typing into. */
 const TYPING_PAUSE_MS = 700;
-const BUSY_KEYS_MS = 20;
+/** The page may have been busy for so long, and still have to take in the keys that were pressed meanwhile. */
+const LONGEST_BUSY_MS = 5000;
 
 let acts = 0;
 /** The last act in each panel, or the last one that led to a tab there. */
@@ -70,12 +71,12 @@ export function rememberPlace(): Place {
 export function onceTypingPauses(action: () => void, tabId?: string): void {
   const look = () => {
     const left = typedAt + TYPING_PAUSE_MS - performance.now();
-    if (left > 0) setTimeout(() => onceTypingPauses(action), left);
+    if (left > 0) setTimeout(look, left + 1);
     else action();
   };
-  // Keys that were pressed while the page was busy come first.
-  if (tabId !== undefined && typedInto === tabId) action();
-  else setTimeout(look, BUSY_KEYS_MS);
+  const isSameTab = tabId !== undefined && typedInto === tabId;
+  if (isSameTab || performance.now() - typedAt > LONGEST_BUSY_MS) action();
+  else setTimeout(look, 20);
 }
 
 let ofMenu: Place | undefined;

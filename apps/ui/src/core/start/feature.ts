@@ -15,12 +15,11 @@ import { panelTabsQuery } from '../tabs/usePanelTabs';
 const screen = preloadable<TabScreenProps>(() => import('./StartTab'));
 
 async function startFirstRun(): Promise<void> {
-  const place = rememberPlace();
   if ((await bridge.state.getOnboarding()) !== false) return;
   usePanelStore.getState().closeLeftPanel();
   useGettingStartedStore.getState().begin();
   await Promise.all([screen.preload(), getQueryClient().fetchQuery(panelTabsQuery('main'))]);
-  await showTab('welcome', 'Start', place);
+  await showTab('welcome', 'Start', rememberPlace());
   await bridge.state.updateOnboarding(true);
 }
 
