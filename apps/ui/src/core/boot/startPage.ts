@@ -4,6 +4,7 @@ import { getQueryClient } from '../cache/queryClient';
 import { registerFeatures } from '../feature/registerFeatures';
 import { ignoreCapsLock } from '../focus/ignoreCapsLock';
 import { keepMiddleClicksOut } from '../focus/keepMiddleClicksOut';
+import { followActs } from '../focus/rememberPlace';
 import { followUserPresence } from '../helpers/userPresence';
 import { versionQuery } from '../layout/AppLayout';
 import { appStateQuery } from '../project/useAppState';
@@ -15,6 +16,7 @@ import { reportUnhandledRejections } from './reportUnhandledRejections';
 /** All that has to stand before the first component renders. */
 export async function startPage(connection: PageConnection): Promise<void> {
   followUserPresence();
+  followActs();
   keepMiddleClicksOut();
   ignoreCapsLock();
   provideBridge(createBridge(connection));

@@ -3,6 +3,7 @@ import { startsWithCurl } from '@pelmor/engine';
 import { toast } from 'sonner';
 import { create } from 'zustand';
 import { bridge } from '../bridge';
+import { rememberPlace } from '../focus/rememberPlace';
 import { useCloneFormStore } from '../git/clone/useCloneFormStore';
 import { fileName } from '../helpers/paths';
 import { ensureProject, projectNameFromSource } from '../import/importProject';
@@ -11,7 +12,7 @@ import { showLeftPanel } from '../panels/leftPanel';
 import { showLeftView } from '../panels/showLeftView';
 import { openProject } from '../project/useProjects';
 import { openProjectSetupTab } from '../project-setup/openProjectSetupTab';
-import { openFileWhereItLies } from '../tabs/openFileWhereItLies';
+import { openFileWhereItLies } from '../tabs/openFileInMainTab';
 import { sendFirstRequest } from '../tour/tourActions';
 
 type Action = 'sample' | 'import';
@@ -74,7 +75,7 @@ export const pickSpec = () =>
     const [path] = await bridge.dialog.openFile({ properties: ['openFile'], filters });
     if (!path) return;
     await ensureProject(projectNameFromSource(fileName(path)));
-    await openFileWhereItLies(path);
+    await openFileWhereItLies(path, rememberPlace());
   });
 
 export async function showCloneForm(): Promise<void> {
