@@ -43,7 +43,7 @@ function pairSections(
         const isSameKind = Boolean(before.head) === Boolean(after.head);
         // Of several copies, the most alike.
         const likeness = others.size > 1 ? alike(allOf(before), allOf(after)) / 3 : 0;
-        return { before, after, score: score + (isSameKind ? 0.5 : 0) + likeness, how: 'alike' as const };
+        return { before, after, score: score + (isSameKind ? 1.5 : 0) + likeness, how: 'alike' as const };
       }),
     ),
   );
@@ -130,7 +130,8 @@ function findDoubtful(
     const others = other.sections.newOf.get(before);
     if (!before.head || sections.how.get(after) === 'id' || !others) return false;
     if (areSame(allOf(before), allOf(others))) return false;
-    return hasRival(allOf(before), allOf(after), newSections, 0.6);
+    const isOther = sections.how.get(after) === 'place' && alike(allOf(before), allOf(after)) < LEAST_ALIKE;
+    return isOther || hasRival(allOf(before), allOf(after), newSections, 0.6);
   });
   const doubtfulPieces = [...pieces.oldOf].filter(([after, before]) => {
     const others = other.pieces.newOf.get(before);
