@@ -278,8 +278,8 @@ export interface SaveOptions {
 }
 
 export interface ShellDialogs {
-  /** The index of the button chosen. Without a parent, or over a page that hangs, it has a window of its own. */
-  message(parent: ShellWindow | null, options: MessageOptions): Promise<number>;
+  /** The index of the button chosen. Without a parent, or over a page that hangs, it has a window of its own. The signal cancels it. */
+  message(parent: ShellWindow | null, options: MessageOptions, signal?: AbortSignal): Promise<number>;
   /** No paths when cancelled. */
   open(parent: ShellWindow | null, options: OpenOptions): Promise<string[]>;
   save(parent: ShellWindow | null, options: SaveOptions): Promise<string | null>;

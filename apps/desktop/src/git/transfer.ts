@@ -5,7 +5,7 @@ import { invalidateGitCache } from './gitStatusCache';
 import { gitUnasked, mayAskServers, readSettings, resolveRef, UNATTENDED } from './gitUnasked';
 import { withMergeDriver } from './mergeDriver';
 import { listRemotes, mainRemoteOf, readHead } from './remotes';
-import { checkedArgument, git } from './runGit';
+import { checkedArgument, type GitOptions, git } from './runGit';
 
 /** Below the two minutes between automatic fetches. */
 const AUTOMATIC_FETCH_LIMIT = 100_000;
@@ -13,11 +13,12 @@ const automaticFetches = new Map<string, AbortController>();
 const askedRuns = new Map<string, number>();
 
 /** What the user asks for ends an automatic fetch and holds off the next: both would update the same refs. */
-async function gitRemote(repository: string, args: string[], env?: NodeJS.ProcessEnv): Promise<string> {
+async function gitRemote(repository: string, args: string[], more?: GitOptions): Promise<string> {
   const count = (step: number) => askedRuns.set(repository, (askedRuns.get(repository) ?? 0) + step);
   automaticFetches.get(repository)?.abort();
   count(1);
-  const options = { isRemote: true, pathPatterns: true, env: { GIT_EDITOR: 'true', ...env } };
+  const env = { GIT_EDITOR: 'true', ...more?.env };
+  const options = { isRemote: true, pathPatterns: true, ...more, env };
   return git(repository, args, options).finally(() => count(-1));
 }
 
@@ -52,7 +53,7 @@ async function fetchEachRemote(
 }
 
 export const fetchRemotes = dedupeInFlight((repository) =>
-  fetchEachRemote(repository, (args) => gitRemote(repository, ['fetch', ...args])),
+  fetchEachRemote(repository, (args) => gitRemote(repository, ['fetch', ...args], { mayStop: true })),
 );
 
 /** Runs no hook, never prompts, and leaves alone a repository whose own configuration names programs to run. */
@@ -78,7 +79,7 @@ export async function pullBranch(repository: string): Promise<void> {
   const { branch, isFollowing, remote } = await readHead(repository);
   const pull = (...source: string[]) =>
     withMergeDriver(repository, (env) =>
-      withoutPelmorRules(repository, () => gitRemote(repository, ['pull', ...source], env)),
+      withoutPelmorRules(repository, () => gitRemote(repository, ['pull', ...source], { env })),
     );
   if (isFollowing) return pull();
   if (!remote) throw new Error('No remote configured for pull');

@@ -320,9 +320,15 @@ export class MemoryShell implements Shell {
   };
 
   readonly dialogs = {
-    message: async (_parent: ShellWindow | null, options: MessageOptions): Promise<number> => {
+    message: async (
+      _parent: ShellWindow | null,
+      options: MessageOptions,
+      signal?: AbortSignal,
+    ): Promise<number> => {
       this.shownMessages.push(options);
       const answer = this.answers.shift();
+      if (answer === undefined && signal)
+        await new Promise((resolve) => signal.addEventListener('abort', resolve));
       if (answer === undefined) return options.cancelId ?? options.buttons.length - 1;
       const index = options.buttons.indexOf(answer);
       if (index < 0) throw new Error(`"${answer}" is no button of: ${options.buttons.join(', ')}`);
