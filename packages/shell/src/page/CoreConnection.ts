@@ -167,7 +167,9 @@ export class CoreConnection {
   private lose(): void {
     this.socket = null;
     this.took = 0;
-    for (const { reject } of this.waiting.values()) reject(new Error(SILENT));
+    // The core may have done what was asked, or still be doing it.
+    const failure = Object.assign(new Error(SILENT), { code: 'UNANSWERED' });
+    for (const { reject } of this.waiting.values()) reject(failure);
     this.waiting.clear();
     void this.open().catch(reportError);
   }

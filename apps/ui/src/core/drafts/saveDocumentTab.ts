@@ -6,6 +6,7 @@ import { cacheKeys } from '../cache/cacheKeys';
 import { getQueryClient } from '../cache/queryClient';
 import { refresh } from '../cache/refresh';
 import { commitFocusedField } from '../focus/commitFocusedField';
+import { finishBeforeClosing } from './finishBeforeClosing';
 import { compareWithFile, settleChangedFile } from './followFiles';
 import { copyDraftSoon } from './keepDrafts';
 import { draftOf, loadedHash, loadedText, setLoadedText } from './openTexts';
@@ -104,5 +105,7 @@ export const documentDrafts: TabDrafts = {
 /** Saves a document in the background, whichever panel or project its tab is in. One without a file stays a draft. */
 export async function saveTabById(tabId: string): Promise<SaveOutcome> {
   const tab = (await allTabs()).find(({ id }) => id === tabId);
-  return tab?.type === 'document' && tab.source ? save(tab, { background: true }) : 'refused';
+  return tab?.type === 'document' && tab.source
+    ? finishBeforeClosing(save(tab, { background: true }))
+    : 'refused';
 }
