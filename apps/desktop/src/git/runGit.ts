@@ -96,12 +96,19 @@ async function inTurn<Result>(folder: string, run: () => Promise<Result>): Promi
   }
 }
 
+/** For a command of several runs: quitting waits for all of it. */
+export const finishTogether = <Result>(
+  folder: string,
+  command: string | undefined,
+  work: Promise<Result>,
+): Promise<Result> => finishBeforeQuitting(`git ${command} in ${basename(folder)}`, work);
+
 /** What git prints, as bytes; a failing run rejects with git's own words. */
 export function gitBytes(folder: string, args: readonly string[], options: GitOptions = {}): Promise<Buffer> {
   const run = () =>
     options.mayStop || options.signal
       ? runWhileNeeded(folder, args, options)
-      : finishBeforeQuitting(`git ${args[0]} in ${basename(folder)}`, runToEnd(folder, args, options));
+      : finishTogether(folder, args[0], runToEnd(folder, args, options));
   return options.isRemote || options.isUnqueued ? run() : inTurn(folder, run);
 }
 
