@@ -60,7 +60,6 @@ export async function cloneRepository(
       git(parent, [...settings, 'clone', '--no-local', '--progress', '--', checkedArgument(address), name], {
         env,
         isRemote: true,
-        mayStop: true,
         pathPatterns: true,
         onError: (text) => reportProgress(event, text),
       }),

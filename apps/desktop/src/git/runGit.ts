@@ -1,14 +1,16 @@
 import { type ChildProcess, type SpawnOptions, spawn } from 'node:child_process';
-import type { FileHandle } from 'node:fs/promises';
 import { basename } from 'node:path';
+import { StringDecoder } from 'node:string_decoder';
+import { setTimeout as wait } from 'node:timers/promises';
 import { finishBeforeQuitting } from '../windows/unfinishedWork';
 import { maskUrlSecrets } from './maskUrlSecrets';
-import { createNamelessFile } from './namelessFile';
+import { createNamelessFile, type NamelessFile } from './namelessFile';
 
 const AT_ONCE = 3;
 /** Of what git reports, the end says why it failed. A server's messages are there too, and may have no end. */
 const LONGEST_REPORT = 1024 * 1024;
 const LONGEST_FILE = 64 * LONGEST_REPORT;
+const REPORTS_EVERY = 200;
 /** Only there does a detached run have no window of its own, and can it be stopped with all that it has started. */
 const HAS_GROUPS = process.platform !== 'win32';
 
@@ -31,6 +33,10 @@ function gitEnvironment(): NodeJS.ProcessEnv {
   };
 }
 
+/** Settings for one run stand before it. */
+const commandOf = (args: readonly string[]): string | undefined =>
+  args.find((arg, index) => !arg.startsWith('-') && args[index - 1] !== '-c');
+
 export class GitError extends Error {
   constructor(
     args: readonly string[],
@@ -39,7 +45,7 @@ export class GitError extends Error {
   ) {
     super(
       maskUrlSecrets(output.trim()) ||
-        `git ${args[0]} failed${exitCode === null ? '' : ` (code ${exitCode})`}`,
+        `git ${commandOf(args)} failed${exitCode === null ? '' : ` (code ${exitCode})`}`,
     );
     this.name = 'GitError';
   }
@@ -63,7 +69,7 @@ export interface GitOptions {
    */
   mayStop?: boolean;
   signal?: AbortSignal;
-  /** Gets what git reports, piece by piece if it may stop, else at the end. */
+  /** Gets what git reports, as it comes. Only for runs that go on to their end. */
   onError?: (text: string) => void;
 }
 
@@ -108,7 +114,7 @@ export function gitBytes(folder: string, args: readonly string[], options: GitOp
   const run = () =>
     options.mayStop || options.signal
       ? runWhileNeeded(folder, args, options)
-      : finishTogether(folder, args[0], runToEnd(folder, args, options));
+      : finishTogether(folder, commandOf(args), runToEnd(folder, args, options));
   return options.isRemote || options.isUnqueued ? run() : inTurn(folder, run);
 }
 
@@ -181,7 +187,6 @@ async function runWhileNeeded(folder: string, args: readonly string[], options: 
   child.stderr?.setEncoding('utf8').on('data', (text: string) => {
     errors += text;
     if (errors.length > 2 * LONGEST_REPORT) errors = errors.slice(-LONGEST_REPORT);
-    options.onError?.(text);
   });
   // Git may end before it has read everything.
   child.stdin?.on('error', () => {});
@@ -194,26 +199,43 @@ async function runWhileNeeded(folder: string, args: readonly string[], options: 
   return Buffer.concat(output);
 }
 
-async function shortenReport(file: FileHandle): Promise<void> {
-  if ((await file.stat()).size > LONGEST_FILE) await file.truncate();
+/** Hands on what git has reported since the last call, and gives back the end of it all. */
+function reportReader({ reader, writer }: NamelessFile, onError?: GitOptions['onError']) {
+  const decoder = new StringDecoder('utf8');
+  let report = '';
+  let position = 0;
+  return async (): Promise<string> => {
+    const { size } = await reader.stat();
+    position = Math.max(position, size - LONGEST_REPORT);
+    if (size === position) return report;
+    const { buffer, bytesRead } = await reader.read({ buffer: Buffer.alloc(size - position), position });
+    position += bytesRead;
+    const text = decoder.write(buffer.subarray(0, bytesRead));
+    report = (report + text).slice(-LONGEST_REPORT);
+    onError?.(text);
+    if (size > LONGEST_FILE) {
+      await writer.truncate();
+      position = 0;
+    }
+    return report;
+  };
 }
 
 /** Nothing here ends with the core: half of a list of paths would name others, and half of a merge looks like the user's work. */
 async function runToEnd(folder: string, args: readonly string[], options: GitOptions): Promise<Buffer> {
   const files = await Promise.all([createNamelessFile(), createNamelessFile(), createNamelessFile()]);
   const [input, output, errors] = files;
-  const shorten = setInterval(() => void shortenReport(errors.writer).catch(() => {}), 1000);
+  const readReport = reportReader(errors, options.onError);
   try {
     await input.writer.writeFile(options.input ?? '');
     const stdio = [input.reader.fd, output.writer.fd, errors.writer.fd];
-    const code = await endOf(spawnGit(folder, args, options, { detached: HAS_GROUPS, stdio }), folder, args);
-    const [printed, report] = await Promise.all([output.reader.readFile(), errors.reader.readFile()]);
-    const text = report.subarray(-LONGEST_REPORT).toString('utf8');
-    if (text) options.onError?.(text);
-    if (code !== 0) throw failureOf(args, code, printed, text);
+    const ended = endOf(spawnGit(folder, args, options, { detached: HAS_GROUPS, stdio }), folder, args);
+    const hasEnded = ended.then(() => true);
+    while (!(await Promise.race([hasEnded, wait(REPORTS_EVERY, false, { ref: false })]))) await readReport();
+    const [code, printed, report] = [await ended, await output.reader.readFile(), await readReport()];
+    if (code !== 0) throw failureOf(args, code, printed, report);
     return printed;
   } finally {
-    clearInterval(shorten);
     await Promise.all(files.map((file) => file.close()));
   }
 }

@@ -13,7 +13,7 @@ const helpersFolder = (): string => join(shell.app.paths.userData, 'git-helpers'
 
 /**
  * For what a run of git starts or reads: a new folder that only the user can enter, and that ends with the run. Git may
- * outlive the core and still needs it then, unless it holds a secret: those are for runs that end with the core.
+ * outlive the core and still need it; only a secret never stays behind.
  */
 export async function withHelperFolder<Result>(
   use: (folder: string) => Promise<Result>,
