@@ -278,7 +278,10 @@ export interface SaveOptions {
 }
 
 export interface ShellDialogs {
-  /** The index of the button chosen. Without a parent, or over a page that hangs, it has a window of its own. The signal cancels it. */
+  /**
+   * The index of the button chosen. Without a parent, or over a page that hangs, it has a window of its own. The signal
+   * cancels it.
+   */
   message(parent: ShellWindow | null, options: MessageOptions, signal?: AbortSignal): Promise<number>;
   /** No paths when cancelled. */
   open(parent: ShellWindow | null, options: OpenOptions): Promise<string[]>;

@@ -221,7 +221,10 @@ function reportReader({ reader, writer }: NamelessFile, onError?: GitOptions['on
   };
 }
 
-/** Nothing here ends with the core: half of a list of paths would name others, and half of a merge looks like the user's work. */
+/**
+ * Nothing here ends with the core: half of a list of paths would name others, and half of a merge would look like the
+ * user's work.
+ */
 async function runToEnd(folder: string, args: readonly string[], options: GitOptions): Promise<Buffer> {
   const files = await Promise.all([createNamelessFile(), createNamelessFile(), createNamelessFile()]);
   const [input, output, errors] = files;
