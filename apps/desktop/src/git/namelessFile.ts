@@ -12,8 +12,8 @@ export interface NamelessFile {
 }
 
 /**
- * In place of a pipe to another program, which would kill it when the core ends. It has lost its name already: nobody else
- * can open it, and its content is gone with the last process that has it open.
+ * In place of a pipe to another program, which would kill it when the core ends. Its name is taken from it at once: nobody
+ * else can open it, and its content is gone with the last process that uses it.
  */
 export async function createNamelessFile(): Promise<NamelessFile> {
   const path = join(tmpdir(), `pelmor-${randomUUID()}`);

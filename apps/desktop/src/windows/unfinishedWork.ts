@@ -8,7 +8,7 @@ const NEXT_STEP_WITHIN = 300;
 
 const unfinished = new Map<Promise<unknown>, string>();
 
-/** For what another program does at the user's wish. It may go on without the core, which then can't tell how it went. */
+/** For what another program does at the user's wish. Without the core it goes on, but nobody hears how it went. */
 export function finishBeforeQuitting<Result>(name: string, work: Promise<Result>): Promise<Result> {
   unfinished.set(work, name);
   return work.finally(() => unfinished.delete(work));
