@@ -39,6 +39,7 @@ test.each([
   ['curl http://', "doesn't look valid"],
   ['curl ftp://a.test', "doesn't look valid"],
   ['curl a.test -d "a', 'never closed'],
+  ['curl -Uri a.test -Headers @{ a = "b" }', "PowerShell's own curl"],
 ])('%j has no preview', (text, error) =>
   expect(parseCurlPreview(text)).toEqual({ error: expect.stringContaining(error) }),
 );

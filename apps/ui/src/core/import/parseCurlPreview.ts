@@ -140,7 +140,7 @@ export function parseCurlPreview(input: string): CurlPreview {
   if (!reading) return NO_URL;
   const { requests: commands, notes } = reading;
   const request = commands[0]?.request;
-  if (!request) return { error: 'That command has a quote that is never closed.' };
+  if (!request) return { error: notes[0] ?? '' };
   if (!request.url) return NO_URL;
   const url = parseAddress(request.url);
   if (!url) return { error: "That URL doesn't look valid." };
