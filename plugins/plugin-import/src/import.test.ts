@@ -230,7 +230,11 @@ describe('the writer', () => {
 
   test.each([
     [true, ['apiKey: "a1b2"', "set('token', 'abc')", '<password>x</password>', 'a=1&pwd=x']],
-    [true, ['name="password"\r\n\r\nx', 'Bearer abcdefghijkl']],
+    [true, ['name="password"\r\n\r\nx', 'Bearer abcdefghijkl', '"password": 123456']],
+    [
+      false,
+      ['"public_key": "a1b2"', '"token": "example string"', 'api_key="$HF_TOKEN"', '"max_tokens": 1024'],
+    ],
     [false, ['"pageKey": "guest-home"', '["refresh_token", "device_code"]', '"password": "{{p}}"']],
   ])('a text seems to hold a secret: %s', (expected, texts) => {
     expect(texts.filter((text) => seemsSecret(text) !== expected)).toEqual([]);
