@@ -382,6 +382,11 @@ describe('OpenAPI', () => {
     });
   });
 
+  test('no baseUrl is asked for where every operation has its own server', async () => {
+    const { environment, report } = await imported(api('/a', { servers: [{ url: 'https://h' }] }));
+    expect([environment, report]).toEqual([undefined, '']);
+  });
+
   test('a sample has no read-only fields, and survives circles, huge bounds and references that fail', async () => {
     const properties = {
       id: { type: 'integer', readOnly: true },
@@ -590,6 +595,13 @@ test.each([
   ],
   ['{"__export_format": 3}', 'version 3 of the Insomnia'],
   ['{"swaggerVersion": "1.2"}', 'version 1.2 of the OpenAPI'],
+  [
+    'opencollection: 1.0.0\nbundled: false\nconfig: {environments: [{name: a}]}',
+    'Export the collection into one file',
+  ],
+  ['{"version": "1", "name": "C", "type": "collection"}', 'Export the collection into one file'],
+  ['{"item": [{"name": "a", "request": 5}, {"item": []}]}', 'no variables. "a" was left out: It is neither'],
+  ['openapi: 3.0.0\npaths: {}', 'It holds no requests'],
 ])('a source is refused with its reason: %#', (text, reason) =>
   expect(imported(text)).rejects.toThrow(reason),
 );
@@ -601,6 +613,7 @@ test.each([
   ['a.har', '{"log":{"entries":[]}}', true],
   ['package.json', '{"dependencies":{"openapi":"^1.0.0"}}', false],
   ['notes.md', 'openapi: 3.0.0', false],
+  ['bruno.json', '{"version": "1"}', true],
 ])('the button shows by marks: %s %#', (title, text, isShown) =>
   expect(looksImportable(title, text)).toBe(isShown),
 );

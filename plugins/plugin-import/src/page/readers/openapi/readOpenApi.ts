@@ -167,7 +167,8 @@ export function readOpenApi(api: Fields, referenceNotes: string[]): Collection {
     const security = readSecurity(at(operation.operation, 'security') ?? api.security, schemes);
     const request = readOperation(api, security, operation);
     const texts = [...Object.values(security.auth?.fields ?? {}), ...security.rows.map(({ value }) => value)];
-    for (const name of referenceNames(texts.join(' '))) if (name !== 'baseUrl') credentials.add(name);
+    for (const name of referenceNames(texts.join(' '))) credentials.add(name);
+    if (request.url.startsWith('{{baseUrl}}')) credentials.add('baseUrl');
     const tag = words(listOf(at(operation.operation, 'tags'))[0]);
     if (tag && !folders.has(tag)) {
       const description = words(recordsOf(api.tags).find(({ name }) => name === tag)?.description);
@@ -181,7 +182,9 @@ export function readOpenApi(api: Fields, referenceNotes: string[]): Collection {
   readItems(operationsOf(api, notes), notes, add);
 
   const listed = api.swagger ? swaggerServers(api) : recordsOf(api.servers);
-  const environments = (listed.length ? listed : [{}]).map((server: Fields) => ({
+  // Every operation may have a server of its own.
+  const servers = credentials.delete('baseUrl') ? (listed.length ? listed : [{}]) : [];
+  const environments = servers.map((server: Fields) => ({
     name: words(server.name ?? server.description) || serverUrl(server) || 'Server',
     variables: [{ key: 'baseUrl', value: serverUrl(server) }],
   }));
