@@ -264,6 +264,40 @@ describe('the writer', () => {
     ]);
   });
 
+  test('what the source says of its parameters follows the blocks', async () => {
+    const description = { content: 'The <b>pet</b>\nwith &lt;id&gt;', type: 'text/plain' };
+    const row = (key: string) => ({ key, value: '1', description });
+    const { texts } = await imported(
+      postman([
+        {
+          request: {
+            method: 'POST',
+            url: { raw: 'h/:a?b=1', variable: [row('a')], query: [row('b')] },
+            header: [row('c'), { key: 'plain', value: '' }],
+            body: { mode: 'urlencoded', urlencoded: [row('d')], formdata: [row('unused')] },
+          },
+        },
+      ]),
+    );
+    const entries = ['a (path)', 'b (query)', 'c (header)', 'd (form)'];
+    expect(texts[0]?.split('## Parameters')[1]?.trim()).toBe(
+      entries.map((entry) => `* ${entry}: The pet with \\<id>`).join('\n'),
+    );
+  });
+
+  test.each([
+    [
+      '<p>One\n   <b>pet</b></p><ul>\n     <li>a</li>\n     <li>b &amp; c</li></ul>',
+      'One pet\n\n* a\n* b & c',
+    ],
+    ['See <a href="https://h/">it</a><br/>now', 'See [it](https://h/)\\\nnow'],
+    ['<pre><code>{\n  &quot;a&quot;: 1\n}</code></pre>', '```plaintext\n{\n  "a": 1\n}\n```'],
+    ['The <id> in `<b>`\n\n```html\n<p>a</p>\n```', 'The \\<id> in `<b>`\n\n```html\n<p>a</p>\n```'],
+  ])('HTML in a description becomes text: %j', async (description, expected) => {
+    const { texts } = await imported(postman([{ request: { url: 'h', description } }]));
+    expect(texts[0]?.split('# Untitled')[1]?.split('```pelm')[0]?.trim()).toBe(expected);
+  });
+
   const script = '---\ntype: pre_request_block\nattrs: { body: evil() }\n---';
   test.each([
     `\`\`\`pelm\n${script}\n\`\`\``,

@@ -42,12 +42,12 @@ function messageNodes({ messages = [] }: SourceRequest, { note, noteSecret }: Sc
 }
 
 /** Reading markdown is the slowest step of an import, so only entries with its signs go through it. */
-const listNodes = ({ lists = [] }: SourceRequest): BlockNode[] =>
+const listNodes = ({ lists = [] }: Item): BlockNode[] =>
   lists
     .filter(({ entries }) => entries.length > 0)
     .flatMap(({ title, entries }) => [
       heading(2, title),
-      list(entries.flatMap((entry) => (/[`*]|\]\(/.test(entry) ? prose(entry) : paragraph(entry)))),
+      list(entries.flatMap((entry) => (/[`*<&]|\]\(/.test(entry) ? prose(entry) : paragraph(entry)))),
     ]);
 
 /** Requests that share a name are told apart by their methods. */
@@ -139,7 +139,8 @@ class Planner {
     const scope = this.enter(folder, place, renames);
     const inherited = inherit(folder, outer);
     const scripts = scriptNodes(folder, scope);
-    if (folder.description?.trim() || scripts.length > 0) this.addDocument(place + README, folder, scripts);
+    const own = [...listNodes(folder), ...scripts];
+    if (folder.description?.trim() || own.length > 0) this.addDocument(place + README, folder, own);
 
     const name = createNamer([README, REPORT_NAME]);
     const digits = Math.max(2, String(folder.items.length).length);

@@ -2,6 +2,7 @@ import { messageOf, referenceNames } from '@pelmor/sdk';
 import type { Auth, Collection, Folder, Row, SourceRequest } from '../../Collection';
 import {
   at,
+  described,
   entriesOf,
   type Fields,
   fieldsOf,
@@ -27,16 +28,13 @@ const serverUrl = ({ url, variables }: Fields): string =>
     .replace(/\{([^{}]+)\}/g, (whole, name: string) => words(at(variables, name, 'default') ?? `{${whole}}`))
     .replace(/\/$/, '');
 
-const described = (label: string, description: unknown): string =>
-  [label, words(description).replace(/\s+/g, ' ').trim()].filter(Boolean).join(': ');
-
 function describeParameter({ name, in: place, required, schema, description }: Fields): string {
   const facts = [
     words(place),
     [at(schema, 'type')].flat().map(words).join(' or '),
     required === true ? 'required' : 'optional',
   ];
-  return described(`${words(name)} (${facts.filter(Boolean).join(', ')})`, description);
+  return described(`${words(name)} (${facts.filter(Boolean).join(', ')})`, words(description));
 }
 
 /** Where a description lists these headers, a made-up value would take the place of the body's type or the login. */
@@ -125,7 +123,7 @@ function readOperation(
       {
         title: 'Responses',
         entries: responses.map(([status, response]) =>
-          described(`Status ${status}`, at(response, 'description')),
+          described(`Status ${status}`, words(at(response, 'description'))),
         ),
       },
     ],
