@@ -327,7 +327,7 @@ describe('the writer', () => {
       'a b c',
       'Untitled',
       'https h a',
-      'é'.repeat(60),
+      `${'é'.repeat(30)}…${'é'.repeat(29)}`,
     ]);
     const name = createNamer(['pets']);
     expect([name('Pets'), name('PETS')]).toEqual(['Pets 2', 'PETS 3']);
@@ -595,6 +595,15 @@ test("Bruno's two exports give the same request", async () => {
     ]);
     expect(report).toContain('Assertions without a counterpart were left out: res.body');
   }
+});
+
+test('a value is asked for only where a request needs it', async () => {
+  const variables = pairs({ used: '{{missing}}', unused: '{{baseUrl}}' }, 'name');
+  const { report } = await imported({
+    items: [{ type: 'http', request: { url: 'h/{{used}}' } }],
+    environments: [{ name: 'E', variables }],
+  });
+  expect(report).toBe('No value for {{missing}}.');
 });
 
 test("HAR: a folder for each host, without the sender's own headers", async () => {

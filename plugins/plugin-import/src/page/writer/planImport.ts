@@ -59,7 +59,7 @@ function fileNames(items: Folder['items']): string[] {
     const item = items[index];
     if (counts.get(name) === 1 || !item || 'items' in item || item.protocol) return name;
     const method = item.method.toUpperCase() || 'GET';
-    return name.startsWith(`${method} `) ? name : plainName(`${method} ${name}`);
+    return name.startsWith(`${method} `) ? name : plainName(`${method} ${item.name}`);
   });
 }
 
@@ -99,9 +99,9 @@ class Planner {
       if (body) nodes.splice(end, 0, block('pre_request_block', { language: 'javascript', body }));
     }
     this.plan.documents = this.documents.map(({ path, nodes }) => ({ path, nodes: JSON.stringify(nodes) }));
-    const ofEnvironments = collection.isEnvironment ? environment : environment?.children;
-    for (const variable of this.variables.withoutValue(JSON.stringify(ofEnvironments ?? [])))
-      points.push({ place: '', variable, text: noValue(variable) });
+    if (collection.isEnvironment)
+      for (const variable of this.variables.withoutValue(JSON.stringify(environment)))
+        points.push({ place: '', variable, text: noValue(variable) });
   }
 
   private addProtoFiles(): void {
