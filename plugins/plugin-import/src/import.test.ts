@@ -265,7 +265,7 @@ describe('the writer', () => {
   });
 
   test('what the source says of its parameters follows the blocks', async () => {
-    const description = { content: 'The <b>pet</b>\nwith &lt;id&gt;', type: 'text/plain' };
+    const description = { content: '<p>The <b>pet</b></p>\nwith<br>&lt;id&gt;', type: 'text/plain' };
     const row = (key: string) => ({ key, value: '1', description });
     const { texts } = await imported(
       postman([

@@ -2,6 +2,7 @@
 import { aroundReferences, isRecord, messageOf } from '@pelmor/sdk';
 import type { Body, Folder, Item, Row, SourceRequest } from '../Collection';
 import { withIntegers } from './parseSource';
+import { withoutHtml } from './withoutHtml';
 
 export type Fields = Record<string, unknown>;
 
@@ -32,7 +33,14 @@ export const rowOf = (entry: Fields): Row => ({
 
 /** One line of markdown. */
 export const described = (label: string, description: string): string =>
-  [label, description.replace(/\s+/g, ' ').trim()].filter(Boolean).join(': ');
+  [
+    label,
+    withoutHtml(description)
+      .replace(/\\\n|\s+/g, ' ')
+      .trim(),
+  ]
+    .filter(Boolean)
+    .join(': ');
 
 /** What the source says of its rows, by their place. A table has no room for it. */
 export const parameterLists = (rows: Fields): Item['lists'] => [

@@ -1,7 +1,7 @@
 import type { BlockNode, DocumentFormat } from '@pelmor/sdk';
 import { NO_VALUE, type Point } from '../ImportPlan';
+import { withoutHtml } from '../readers/withoutHtml';
 import { heading, list, PROSE, paragraph } from './nodes';
-import { withoutHtml } from './withoutHtml';
 
 /** Text with the mark `source` is written as it stands, and could open a fence or hide the blocks after it. */
 function defuse(node: BlockNode): BlockNode {
