@@ -20,8 +20,8 @@ test.each([
 });
 
 test.each<[boolean, string, (string | number)[]]>([
-  [true, 'token', ['abc', '5', 'my string 1', 'a$b', 12]],
-  [false, 'token', ['', '{{t}}', '$HF_TOKEN', '%T%', '<token>', 'example string', 'YOUR_API_KEY']],
+  [true, 'token', ['abc', '5', 'my string 1', 'a$b', '$ecret1', 12]],
+  [false, 'token', ['', '{{t}}', '$HF_TOKEN', '%API_KEY%', '<token>', 'example string', 'YOUR_API_KEY']],
   [false, 'max_tokens', [1024]],
 ])('a secret value: %s, %s is one of %j', (expected, name, values) => {
   expect(values.filter((value) => isSecretValue(name, value) !== expected)).toEqual([]);

@@ -17,7 +17,8 @@ export const isSecretName = (name: string): boolean =>
 
 const wordBorder = /[^A-Za-z]+|(?<=[a-z])(?=[A-Z])|(?<=[A-Z])(?=[A-Z][a-z])/;
 
-const reference = /^(\{\{[^{}]*\}\}|\$\w+|\$\{[^{}]*\}|\$\(.*\)|%\w+%|<[^<>]*>)?$/s;
+/** Shells' variables in capitals only: `$ecret1` is a password. */
+const reference = /^(\{\{[^{}]*\}\}|\$[A-Z][A-Z\d_]+|\$\{[^{}]*\}|\$\(.*\)|%[A-Z][A-Z\d_]+%|<[^<>]*>)?$/s;
 const exampleWords = /^(?=[a-z _-]+$)(.*[ _-])?(example|placeholder|string|your)([ _-]|$)/i;
 
 /** Whether a text only stands where a value will be: a reference, also one for a shell, or "your-api-key". */

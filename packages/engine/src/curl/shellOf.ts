@@ -18,10 +18,14 @@ const literals = /\$'([^'\\]|\\.)*'|'[^']*'|(?<![^\s=$])'[^']*$/g;
 
 /** The shell that a command was written for, by its first line. */
 export function shellOf(line: string): Shell {
+  if (/\\\s*$/.test(line)) return posix;
   const text = line.replace(literals, "''");
   const isForPowerShell =
     /\s(`|@["'])\s*$/.test(text) || /^[^`]*`"/.test(text) || /^\s*curl\.exe\s(.*\s)?'/.test(text);
   if (isForPowerShell) return powerShell;
-  const isForCmd = /\s\^"|\^\s*$|[^\s"=]""[^\s"$]/.test(text) || text.replace(/"[^"]*"/g, '').includes('^&');
+  // On a Unix shell, `"$HOST""/path"` is one text out of two.
+  const hasDoubledQuotes = /[^\s"=]""[^\s"$]/.test(text) && !/\$\w/.test(text);
+  const isForCmd =
+    hasDoubledQuotes || /\s\^"|\^\s*$/.test(text) || text.replace(/"[^"]*"/g, '').includes('^&');
   return isForCmd ? cmd : posix;
 }

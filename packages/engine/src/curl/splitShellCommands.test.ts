@@ -53,6 +53,8 @@ test.each<[string, string[]]>([
     `curl -d '{"a":"","b":" ^"}' -H "A: ""$B" $'it\\'s "a""b" ^'`,
     ['curl', '-d', '{"a":"","b":" ^"}', '-H', 'A: $B', `it's "a""b" ^`],
   ],
+  ['curl "$HOST""/a"', ['curl', '$HOST/a']],
+  ['curl "a""b" \\\n c', ['curl', 'ab', 'c']],
   ['curl -d "`date`" -H \'a `\n b\'', ['curl', '-d', '`date`', '-H', 'a `\n b']],
   // A sign got lost where a line goes on.
   ['curl h\n  -H "a: b"\n--data-raw c\n--d5e', ['curl', 'h', '-H', 'a: b', '--data-raw', 'c']],

@@ -95,7 +95,10 @@ test.each([
     String.raw`curl a.test --json '{"password":"S3cr\"et","p\u0061sswd":"\u00e9\/","api_secret": -12.5e3}'`,
     `curl {{baseUrl}} --json '{"password":"{{password}}","p\\u0061sswd":"{{passwd}}","api_secret": {{api_secret}}}'`,
   ],
-  [`curl {{own}} -H 'Token: $T' --json '{"max_tokens":9,"public_key":"a","token":"example string"}'`, null],
+  [
+    `curl {{own}} -H 'Token: $HF_TOKEN' --json '{"max_tokens":9,"public_key":"a","token":"example string"}'`,
+    null,
+  ],
   ['curl https://a.test -T d/f.txt', 'curl {{baseUrl}}/f.txt -T d/f.txt'],
   ['curl HTTPS://A.test:443/a', 'curl {{baseUrl}}/a'],
   ['curl https://me:p%40w@a.test/p%40w', 'curl {{baseUrl}}/p%40w -u me:{{credentials}}'],
