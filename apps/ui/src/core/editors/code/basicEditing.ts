@@ -40,7 +40,9 @@ import {
   rectangularSelection,
   scrollPastEnd,
 } from '@codemirror/view';
+import { markedCharacters } from '@pelmor/engine';
 import { asTyped } from './asTyped';
+import { breakSlowLines } from './breakSlowLines';
 import { ignoreDroppedFiles } from './ignoreDroppedFiles';
 
 /** Indents what is selected; else the cursor goes on to the next stop. */
@@ -82,7 +84,8 @@ const forSmallFiles: Extension = [
 
 export const basicEditing = ({ isSmall }: { isSmall: boolean }): Extension => [
   lineNumbers(),
-  highlightSpecialChars(),
+  highlightSpecialChars({ specialChars: markedCharacters }),
+  breakSlowLines,
   history(),
   drawSelection(),
   dropCursor(),
