@@ -45,37 +45,38 @@ function hostileText(seed: number): { what: string; text: string } {
 
 export default async function measure() {
   const texts = Array.from({ length: 10 }, (_, seed) => hostileText(seed));
-  const server = createServer(({ url }, response) => {
+  const server = createServer((request, response) => {
+    request.resume();
     response.setHeader('Content-Type', 'text/plain; charset=utf-8');
-    response.end(texts[Number(url?.slice(1))]?.text);
+    response.end(texts[Number(request.url?.slice(1))]?.text);
   }).listen(0, '127.0.0.1');
   await once(server, 'listening');
   const { port } = server.address() as AddressInfo;
-  const body = (text: string) => `Text\n\n${block('text_body', { body: text })}`;
   const files = Object.fromEntries([
-    ['first.pelm', body('a')],
+    ['first.pelm', `Text\n\n${block('text_body', { body: 'a' })}`],
     ...texts.flatMap(({ text }, index) => [
       [`document-${index}.pelm`, `${text}\n`],
-      [`body-${index}.pelm`, body(text)],
-      [`response-${index}.pelm`, `Text\n\n${request('GET', `127.0.0.1:${port}/${index}`)}`],
+      [
+        `request-${index}.pelm`,
+        `Text\n\n${request('POST', `127.0.0.1:${port}/${index}`)}${block('text_body', { body: text })}`,
+      ],
     ]),
   ]);
   const application = await Application.start({ files });
   const { page } = application;
   const uses = {
-    document: async (name: string) => {
-      await (await application.open(name)).focus();
+    document: async (index: number) => {
+      await (await application.open(`document-${index}.pelm`)).focus();
       await page.keyboard.type('abc', { delay: 50 });
     },
-    body: async (name: string) => {
-      await application.open(name);
-      const code = page.getByRole('tabpanel', { name, exact: true }).locator('.block-code');
-      await code.click({ position: { x: 60, y: 12 } });
+    body: async (index: number) => {
+      const request = await application.open(`request-${index}.pelm`);
+      await request.locator('.block-code').click({ position: { x: 60, y: 12 } });
       await page.keyboard.type('abc', { delay: 50 });
     },
-    response: async (name: string) => {
-      await (await application.open(name)).getByText('Text').click();
-      await page.keyboard.press('Control+Enter');
+    response: async (index: number) => {
+      const panel = page.getByRole('tabpanel', { name: `request-${index}.pelm`, exact: true });
+      await panel.getByRole('button', { name: 'Run', exact: true }).click();
       const text = page.locator('[data-response-panel] .cm-scroller:visible').first();
       await text.evaluate((scroller) => scroller.scrollBy(0, 1500));
     },
@@ -87,8 +88,8 @@ export default async function measure() {
     for (const [index, { what }] of texts.entries()) {
       for (const [place, use] of Object.entries(uses)) {
         const measured = await longestTask(page, async () => {
-          await use(`${place}-${index}.pelm`);
-          await page.waitForTimeout(1000);
+          await use(index);
+          await page.waitForTimeout(500);
         });
         rows.push({ what: `the longest task for a ${place} of ${what}`, measured, limit: 300, unit: 'ms' });
       }

@@ -44,11 +44,13 @@ export function* readText(
       const isLong = bytes.length > LARGE_BODY && before + line.length > LONGEST_LINE;
       if (isSlowToDraw(line)) partLength = SLOW_PART_LENGTH;
       else if (index > 0 || !partLength) partLength = isLong ? PART_LENGTH : 0;
-      const parts = partLength ? cut(line, partLength, before) : [line];
-      for (const [number, part] of parts.entries()) {
-        if (number > 0) breaks.push(position - 1);
-        position += part.length + 1;
+      if (!partLength) {
+        position += line.length + 1;
+        return line;
       }
+      const parts = cut(line, partLength, before);
+      for (const part of parts) breaks.push((position += part.length + 1) - 1);
+      breaks.pop();
       return parts;
     });
     position -= 1;
