@@ -1,7 +1,7 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { readFileSync } from 'node:fs';
-import { mkdir, mkdtemp, readFile, readlink, rm, writeFile } from 'node:fs/promises';
+import { mkdir, mkdtemp, readFile, readlink, rename, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { basename, dirname, join } from 'node:path';
 import type { Readable } from 'node:stream';
@@ -147,8 +147,20 @@ export class Application {
         PELMOR_HEADLESS: '1',
         PELMOR_DEBUG_PORT: '0',
         PELMOR_LOG: '1',
+        PELMOR_HOLD: this.holdFile,
       },
     });
+  }
+
+  private get holdFile(): string {
+    return join(this.folder, 'hold.json');
+  }
+
+  /** From now on, the core handles calls late: `{ 'git:': 2000 }` by the beginning of their channel. `{}` ends it. */
+  async hold(milliseconds: Record<string, number>): Promise<void> {
+    // Renamed into place: the core may read at any moment.
+    await writeFile(`${this.holdFile}.new`, JSON.stringify(milliseconds));
+    await rename(`${this.holdFile}.new`, this.holdFile);
   }
 
   private get portFile(): string {

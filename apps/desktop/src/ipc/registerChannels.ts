@@ -1,6 +1,7 @@
 import type { ArgsOf, ChannelGroup, MessageNames, RequestNames, ResultOf } from '@pelmor/contract';
 import type { IpcEvent } from '@pelmor/shell';
 import { shell } from '../shell';
+import { holdCalls } from './holdCalls';
 import { trackActivity } from './ipcActivityTracker';
 
 type AnswerOf<C> = C extends { kind: 'request' } ? ResultOf<C> | Promise<ResultOf<C>> : unknown;
@@ -22,6 +23,6 @@ export function registerChannels<Group extends ChannelGroup>(
 ): void {
   for (const [channel, handler] of Object.entries(handlers) as [string, AnyHandler][]) {
     if (group[channel]?.kind === 'message') shell.ipc.on(channel, handler);
-    else shell.ipc.handle(channel, trackActivity(channel, handler));
+    else shell.ipc.handle(channel, trackActivity(channel, holdCalls(channel, handler)));
   }
 }

@@ -1,0 +1,32 @@
+import { readFile } from 'node:fs/promises';
+import { setTimeout as wait } from 'node:timers/promises';
+
+type Handler = (...args: unknown[]) => unknown;
+
+/** Milliseconds by the beginning of a channel's name, as JSON. */
+const file = process.env.PELMOR_HOLD;
+
+async function timeFor(channel: string): Promise<number> {
+  try {
+    const times: Record<string, number> = JSON.parse(await readFile(file ?? '', 'utf8'));
+    return Math.max(
+      0,
+      ...Object.keys(times).map((start) => (channel.startsWith(start) ? (times[start] ?? 0) : 0)),
+    );
+  } catch {
+    return 0;
+  }
+}
+
+/**
+ * Shows what a slow disk, a network folder or a large repository does: a call waits its time before it is handled,
+ * or until the file no longer names it.
+ */
+export function holdCalls(channel: string, handler: Handler): Handler {
+  if (!file) return handler;
+  return async (...args) => {
+    const start = performance.now();
+    while (performance.now() - start < (await timeFor(channel))) await wait(20);
+    return handler(...args);
+  };
+}
