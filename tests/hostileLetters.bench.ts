@@ -46,9 +46,8 @@ function hostileText(seed: number): { what: string; text: string } {
 export default async function measure() {
   const texts = Array.from({ length: 10 }, (_, seed) => hostileText(seed));
   const server = createServer((request, response) => {
-    request.resume();
     response.setHeader('Content-Type', 'text/plain; charset=utf-8');
-    response.end(texts[Number(request.url?.slice(1))]?.text);
+    request.resume().on('end', () => response.end(texts[Number(request.url?.slice(1))]?.text));
   }).listen(0, '127.0.0.1');
   await once(server, 'listening');
   const { port } = server.address() as AddressInfo;
@@ -78,6 +77,7 @@ export default async function measure() {
       const panel = page.getByRole('tabpanel', { name: `request-${index}.pelm`, exact: true });
       await panel.getByRole('button', { name: 'Run', exact: true }).click();
       const text = page.locator('[data-response-panel] .cm-scroller:visible').first();
+      await text.waitFor();
       await text.evaluate((scroller) => scroller.scrollBy(0, 1500));
     },
   };

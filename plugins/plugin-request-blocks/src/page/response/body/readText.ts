@@ -49,7 +49,10 @@ export function* readText(
         return line;
       }
       const parts = cut(line, partLength, before);
-      for (const part of parts) breaks.push((position += part.length + 1) - 1);
+      for (const part of parts) {
+        position += part.length + 1;
+        breaks.push(position - 1);
+      }
       breaks.pop();
       return parts;
     });
