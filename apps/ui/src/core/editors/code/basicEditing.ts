@@ -99,7 +99,8 @@ export const basicEditing = ({ isSmall }: { isSmall: boolean }): Extension => [
   autocompletion({ selectOnOpen: false }),
   rectangularSelection(),
   crosshairCursor(),
-  EditorView.lineWrapping,
+  // The settings turn wrapping on. From a plain value, the first drawing would take ten times the letters of a long line.
+  EditorView.contentAttributes.of(() => ({ class: 'cm-lineWrapping' })),
   isSmall ? forSmallFiles : [],
   Prec.highest(keymap.of([{ key: 'Tab', run: complete }])),
   keymap.of([
