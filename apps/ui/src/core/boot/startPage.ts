@@ -2,7 +2,9 @@ import { createBridge, type PageConnection } from '@pelmor/contract';
 import { provideBridge } from '../bridge';
 import { getQueryClient } from '../cache/queryClient';
 import { registerFeatures } from '../feature/registerFeatures';
+import { ignoreCapsLock } from '../focus/ignoreCapsLock';
 import { keepMiddleClicksOut } from '../focus/keepMiddleClicksOut';
+import { followActs } from '../focus/rememberPlace';
 import { followUserPresence } from '../helpers/userPresence';
 import { versionQuery } from '../layout/AppLayout';
 import { appStateQuery } from '../project/useAppState';
@@ -14,7 +16,9 @@ import { reportUnhandledRejections } from './reportUnhandledRejections';
 /** All that has to stand before the first component renders. */
 export async function startPage(connection: PageConnection): Promise<void> {
   followUserPresence();
+  followActs();
   keepMiddleClicksOut();
+  ignoreCapsLock();
   provideBridge(createBridge(connection));
   reportUnhandledRejections();
   // First: its subscriptions take the place of earlier listeners on their channels.
