@@ -26,14 +26,14 @@ import { createEmptyProject, createPlaygroundProject, createSampleProject } from
 import { getUserSettings } from '../settings/userSettings';
 import { shell } from '../shell';
 import { watchShownFolder } from '../watcher/fileWatchers';
-import { getAppState, windowManager } from '../windows/windowManager';
+import { projectOf } from '../windows/projectOf';
+import { windowManager } from '../windows/windowManager';
 import { dropFile, dropFolder } from './dropFiles';
 import { clearFileTreeCache, expandAllFolders, expandFolder, readTree } from './fileTree';
 import { movePaths, movePathsForce, renamePath } from './moveFiles';
 import { confirmAndTrash, trashItems } from './trashFiles';
 import { appendChunk, writeDocument } from './writeDocument';
 
-const projectOf = (event: IpcEvent): string | null => getAppState(event).activeDirectory || null;
 const askerOf = (event: IpcEvent) => ({ project: projectOf(event), window: event.window });
 
 /** What the tree shows is out of date once the change is made. */

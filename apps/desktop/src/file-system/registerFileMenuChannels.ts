@@ -8,7 +8,7 @@ import { copyFileUnique } from '../disk/uniqueNames';
 import { registerChannels } from '../ipc/registerChannels';
 import { messageOf } from '../log/appLogger';
 import { shell } from '../shell';
-import { getAppState } from '../windows/windowManager';
+import { projectOf } from '../windows/projectOf';
 import { bulkDeleteItems, deleteItem } from './deleteItems';
 import { clearFileTreeCache } from './fileTree';
 import { setFocusedTreeItem } from './focusedTreeItem';
@@ -59,7 +59,7 @@ function itemsFor(event: IpcEvent, request: FileContextMenuRequest) {
 
 function folderMenu(event: IpcEvent, request: FileContextMenuRequest): MenuItem[] {
   const { asking, reveal, remove, ofPlugins } = itemsFor(event, request);
-  const isRoot = request.isProjectRoot ?? request.path === getAppState(event).activeDirectory;
+  const isRoot = request.isProjectRoot ?? request.path === projectOf(event);
   const verb = existsSync(inheritedConfigOf(request.path)) ? 'Edit' : 'Add';
   return [
     asking('New Pelmor file...', 'file:create-pelm'),

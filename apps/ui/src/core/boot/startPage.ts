@@ -1,11 +1,11 @@
-import { createBridge, type PageConnection } from '@pelmor/contract';
+import type { PageConnection } from '@pelmor/contract';
 import { provideBridge } from '../bridge';
 import { getQueryClient } from '../cache/queryClient';
 import { registerFeatures } from '../feature/registerFeatures';
 import { keepMiddleClicksOut } from '../focus/keepMiddleClicksOut';
 import { followUserPresence } from '../helpers/userPresence';
 import { versionQuery } from '../layout/AppLayout';
-import { appStateQuery } from '../project/useAppState';
+import { appStateQuery, shownProject } from '../project/useAppState';
 import { sidebarTabsQuery } from '../sidebar/useSidebarTabs';
 import { panelTabsQuery } from '../tabs/usePanelTabs';
 import { features } from './features';
@@ -15,7 +15,7 @@ import { reportUnhandledRejections } from './reportUnhandledRejections';
 export async function startPage(connection: PageConnection): Promise<void> {
   followUserPresence();
   keepMiddleClicksOut();
-  provideBridge(createBridge(connection));
+  provideBridge(connection, shownProject);
   reportUnhandledRejections();
   // First: its subscriptions take the place of earlier listeners on their channels.
   registerFeatures(features);

@@ -9,6 +9,7 @@ import { allTabs } from '../drafts/tabDrafts';
 import { onCoreEvent } from '../events/relayCoreEvents';
 import { fileName } from '../helpers/paths';
 import { rootLogger } from '../log/Logger';
+import { boundBridge } from '../project/boundBridge';
 import { openFileInMainTab } from '../tabs/openFileInMainTab';
 import { closeFolder, refreshFolders, removeEntry } from './folders';
 import { startCreating, startRenaming, startRenamingCopy } from './naming';
@@ -43,7 +44,7 @@ function removeDeleted(entry: FileWatchEvent | FileContextTarget): void {
 }
 
 async function openInheritedConfig(folder: string): Promise<void> {
-  const { path } = await bridge.files.createInheritedConfig(folder);
+  const { path } = await boundBridge().files.createInheritedConfig(folder);
   if (!path) return;
   await refreshFolders(folder);
   await openFileInMainTab(path);

@@ -1,4 +1,4 @@
-import { bridge } from '../bridge';
+import { bridgeTo } from '../bridge';
 import { cacheKeys } from '../cache/cacheKeys';
 import { refresh } from '../cache/refresh';
 import { useRevealStore } from '../sidebar/useRevealStore';
@@ -11,7 +11,7 @@ export async function createAtPath(project: string | null, text: string, kind: C
   if (!project) throw new Error('Open a project first.');
   const { folders, name } = parseTypedPath(text, kind);
   const parent = [project, ...folders].join('/');
-  const { createDirectory, createPelm, create } = bridge.files;
+  const { createDirectory, createPelm, create } = bridgeTo({ project }).files;
   if (kind === 'folder') await createDirectory(parent, name);
   else {
     const { path } = await (kind === 'pelm' ? createPelm : create)(parent, name);

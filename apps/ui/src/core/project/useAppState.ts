@@ -10,8 +10,21 @@ export const appStateQuery = { queryKey: cacheKeys.appState(), queryFn: () => br
 /** The window's state in the core; `activeDirectory` is the open project. */
 export const useAppState = () => useQuery(appStateQuery);
 
+const cachedState = (): AppState | undefined => getQueryClient().getQueryData<AppState>(cacheKeys.appState());
+
 /** As the page last had it. */
-export const cachedProject = (): string | null =>
-  getQueryClient().getQueryData<AppState>(cacheKeys.appState())?.activeDirectory || null;
+export const cachedProject = (): string | null => cachedState()?.activeDirectory || null;
+
+/** For calls that don't say what they mean. Before the state is read, the core knows better. */
+export const shownProject = (): { project: string | null } | undefined =>
+  cachedState() && { project: cachedProject() };
+
+/** Before anything of the next project is read, since each call says which project shows. */
+export const setShownProject = (project: string | null): void => {
+  getQueryClient().setQueryData<AppState>(
+    cacheKeys.appState(),
+    (state) => state && { ...state, activeDirectory: project },
+  );
+};
 
 export const useActiveProject = (): string | null => useAppState().data?.activeDirectory ?? null;

@@ -7,13 +7,13 @@ import {
   validatePelmFile,
 } from '@pelmor/document';
 import { toast } from 'sonner';
-import { bridge } from '../../bridge';
 import { cacheKeys } from '../../cache/cacheKeys';
 import { refresh } from '../../cache/refresh';
 import { focusMainPanel } from '../../focus/focusMainPanel';
 import { attemptGit } from '../../git/data/friendlyGitError';
 import { counted } from '../../helpers/counted';
 import { fileName } from '../../helpers/paths';
+import { boundBridge } from '../../project/boundBridge';
 import { closeTab } from '../../tabs/panelTabs';
 import {
   type ConflictFile,
@@ -74,8 +74,9 @@ export async function markResolved(conflict: ConflictFile, content: string): Pro
     });
     return;
   }
+  const { git } = boundBridge();
   const outcome = await writeConflict(conflict, (text, loadedHash) =>
-    bridge.git.saveResolvedFile(file, text.content, repoPath, loadedHash),
+    git.saveResolvedFile(file, text.content, repoPath, loadedHash),
   );
   // What was typed during the save would go with the tab.
   if (outcome === 'saved' && useConflictTexts.getState()[tabId]?.content === content)
@@ -87,6 +88,6 @@ export const keepVersion = (
   side: 'current' | 'incoming',
 ): Promise<void> =>
   attemptGit('Could not resolve the conflict', async () => {
-    await bridge.git.resolveBinaryConflict(file, side, repoPath);
+    await boundBridge().git.resolveBinaryConflict(file, side, repoPath);
     await finish(tabId, `${fileName(file)}: kept the ${side} version`);
   });
