@@ -8,6 +8,7 @@ import { copyFileUnique } from '../disk/uniqueNames';
 import { registerChannels } from '../ipc/registerChannels';
 import { messageOf } from '../log/appLogger';
 import { shell } from '../shell';
+import { askAbout, askerOf } from '../windows/askAbout';
 import { projectOf } from '../windows/projectOf';
 import { bulkDeleteItems, deleteItem } from './deleteItems';
 import { clearFileTreeCache } from './fileTree';
@@ -88,14 +89,14 @@ function fileMenu(event: IpcEvent, request: FileContextMenuRequest): MenuItem[] 
   ];
 }
 
-async function duplicate({ page, window }: IpcEvent, path: string): Promise<void> {
+async function duplicate(event: IpcEvent, path: string): Promise<void> {
   const { name, ext } = parse(path);
   try {
     const copy = await copyFileUnique(path, `${name} copy${ext}`);
     clearFileTreeCache();
-    page.send('file:duplicate', copy);
+    event.page.send('file:duplicate', copy);
   } catch (failure) {
-    await shell.dialogs.message(window, {
+    await askAbout(askerOf(event), {
       type: 'error',
       buttons: ['OK'],
       title: 'Error',

@@ -2,6 +2,7 @@ import { type GitBranchList, gitBranchChannels, gitChannels, gitRepoChannels } f
 import type { IpcEvent } from '@pelmor/shell';
 import { registerChannels } from '../ipc/registerChannels';
 import { appLogger, messageOf } from '../log/appLogger';
+import { askerOf } from '../windows/askAbout';
 import { projectOf } from '../windows/projectOf';
 import { resolveAuthorAvatar } from './authorAvatar';
 import { getBranches } from './branchList';
@@ -116,7 +117,7 @@ export function registerGitHandlers(): void {
       change(event, 'unstaging files', (repository) => unstagePaths(repository, paths)),
     'git:discard': (event, paths) =>
       changeRepository(event, 'discarding changes', (repository) =>
-        discardPaths(event.window, repository, paths),
+        discardPaths(askerOf(event), repository, paths),
       ),
     'git:commit': (event, message) =>
       change(event, 'committing changes', (repository) => commitStaged(repository, message)),
