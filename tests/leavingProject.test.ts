@@ -1,8 +1,8 @@
 import { existsSync } from 'node:fs';
-import { join } from 'node:path';
+import { basename, join } from 'node:path';
 import { withPelmorRules } from '@pelmor/engine/node';
 import type { Page } from 'playwright-core';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { TestRepository } from '../apps/desktop/src/testing/TestRepository';
 import { DocumentDriver } from './DocumentDriver';
 import { Application } from './harness';
@@ -46,15 +46,23 @@ async function contentsOf(repository: TestRepository): Promise<object> {
 /** As the user does. */
 async function openNext(): Promise<void> {
   await page.keyboard.press('Control+Alt+o');
-  await page.getByRole('combobox').fill('next');
+  await page.getByRole('combobox').fill(basename(next.folder));
   await page.keyboard.press('Enter');
-  await button('next').waitFor();
+  await button(basename(next.folder)).waitFor();
 }
 
-beforeEach(async () => {
+beforeAll(async () => {
   application = await Application.start();
   page = application.page;
-  [left, next] = ['left', 'next'].map((name) => {
+  await page.getByRole('tab', { name: 'Source Control' }).click();
+});
+afterAll(() => application.close());
+
+let tests = 0;
+beforeEach(async () => {
+  tests += 1;
+  await application.hold({});
+  [left, next] = [`left${tests}`, `next${tests}`].map((name) => {
     const repository = TestRepository.create(join(application.folder, name));
     TestRepository.create(`${repository.folder}.git`, '--bare');
     repository.commit('First', FILES);
@@ -65,13 +73,11 @@ beforeEach(async () => {
   next.git('remote', 'add', 'origin', remoteOf(next).folder);
   for (const { folder } of [next, left])
     await page.evaluate(`bridge.state.setActiveProject(${JSON.stringify(folder)})`);
-  await page.getByRole('tab', { name: 'Source Control' }).click();
   await page.getByText('Staged (1)').waitFor();
   untouched = await contentsOf(next);
 });
-afterEach(() => application.close());
 
-test('a commit that waits for staging, and the question before a discard', async () => {
+test('a commit that waits for staging', async () => {
   await application.hold({ 'git:stage': SLOWLY });
   await button('Stage all').click();
   await page.getByRole('textbox', { name: 'Commit message' }).fill('Mine');
@@ -130,8 +136,6 @@ test.each(['deleted', 'renamed'])('a profile that is %s right after an edit', as
 });
 
 test('the secrets of a pasted curl command', async () => {
-  await page.getByRole('tab', { name: 'File Explorer' }).click();
-  await page.getByRole('treeitem', { name: 'a.pelm' }).click();
   const document = await DocumentDriver.open(application, join(left.folder, 'a.pelm'));
   await document.paste(`curl http://localhost:1/a -u ada:password`);
   await application.hold({ 'env:': SLOWLY });

@@ -95,9 +95,7 @@ async function changeSectionOfProject(folder: string, key: string, change: Secti
       keptCopy,
     });
   }
-  for (const { window, state } of windowManager.getAllWindows()) {
-    if (state?.activeDirectory === folder) window.page.send('files:tree:changed', null);
-  }
+  for (const { page } of windowManager.windowsShowing(folder)) page.send('files:tree:changed', null);
 }
 
 const merging =
