@@ -13,11 +13,11 @@ export const askerOf = (event: IpcEvent): Asker => ({ window: event.window, proj
 
 /**
  * Asks about a project. When the window shows another one by now, with files of the same names perhaps, the question
- * says which it means, and no key that is meant for a text answers it.
+ * says which it means, and no key that is meant for something else agrees to it.
  */
 export function askAbout({ window, project }: Asker, options: MessageOptions): Promise<number> {
   const shown = windowManager.getAllWindows().find((open) => open.window === window)?.state?.activeDirectory;
   if (!project || !window || shown === project) return shell.dialogs.message(window, options);
   const detail = [`This is about the project ${project}.`, options.detail].filter(Boolean).join('\n\n');
-  return shell.dialogs.message(window, { ...options, detail, isUnasked: true });
+  return shell.dialogs.message(window, { ...options, detail, defaultId: options.cancelId, isUnasked: true });
 }
