@@ -74,6 +74,8 @@ const calls: { [Name in Change]: (at: At) => ArgsOf<Channels[Name]> } = {
   'files:replaceInFiles': (at) => [{ ...search, paths: [at('two.txt')] } as never],
   'state:renameFile': (at) => [at('one.pelm'), 'renamed.pelm'],
   'file:duplicate': (at) => [at('one.pelm'), 'renamed.pelm'],
+  'mcp:initialize': () => [],
+  'mcp:disable': () => [],
 };
 
 const merged = (repository: TestRepository) => {
@@ -93,6 +95,7 @@ const preparations: Partial<Record<Change, (repository: TestRepository) => void>
   'git:resolveConflict': merged,
   'git:saveResolvedFile': merged,
   'git:resolveBinaryConflict': merged,
+  'mcp:disable': (repository) => repository.write({ '.mcp.json': '{"mcpServers":{"pelmor-mcp":{}}}' }),
 };
 
 const answers: Partial<Record<Change, string[]>> = {

@@ -1,10 +1,10 @@
 import { type EnvEditsToSave, type EnvYamlTrees, enqueue, messageOf } from '@pelmor/contract';
 import { toast } from 'sonner';
 import { create } from 'zustand';
-import { bridgeTo } from '../bridge';
 import type { SaveOutcome, TabDrafts } from '../drafts/tabDrafts';
 import { invalidateEnvironmentQueries } from '../environment/hooks';
 import { commitFocusedField } from '../focus/commitFocusedField';
+import { boundBridge } from '../project/boundBridge';
 import { type EditorTree, mergeEnvTrees, newId, replaceEnvNode } from './editorTree';
 import { markEnvTourProgress } from './markEnvTourProgress';
 import {
@@ -75,12 +75,7 @@ export const saveDraft = (key: string, prefer?: EnvEditsToSave['prefer']): Promi
     const toastId = { id: `environments-${key}` };
     try {
       if (edits.length > 0) {
-        const { conflicts } = await bridgeTo({ project: projectPath }).env.saveEdits({
-          projectPath,
-          profile,
-          edits,
-          prefer,
-        });
+        const { conflicts } = await boundBridge().env.saveEdits({ projectPath, profile, edits, prefer });
         if (conflicts.length > 0) {
           change(key, { conflicts, failure: undefined });
           toast.warning("Couldn't save environment changes", {

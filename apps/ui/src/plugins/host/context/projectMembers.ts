@@ -89,7 +89,7 @@ export function projectMembers(scope: PluginScope): ProjectMembers {
       readInside: async (folders, path) => bridge.files.readInside(folders, await anywhereForOurs(path)),
     },
     environments: {
-      load: onlyForOurs((project?: string) => coreOf(project).env.load()),
+      load: onlyForOurs((project?: string) => (project ? bridgeTo({ project }) : bridge).env.load()),
       merge: onlyForOurs(async (additions: EnvAddition[], project?: string) => {
         const keys = await coreOf(project).env.merge(additions);
         await invalidateEnvironmentQueries();
