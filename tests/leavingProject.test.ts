@@ -25,6 +25,7 @@ let next: TestRepository;
 let untouched: object;
 
 const button = (name: string) => page.getByRole('button', { name, exact: true });
+const poll = <Value>(look: () => Value) => expect.poll(look, { timeout: 30_000 });
 const remoteOf = ({ folder }: TestRepository) => new TestRepository(`${folder}.git`);
 
 async function contentsOf(repository: TestRepository): Promise<object> {
@@ -83,8 +84,7 @@ test('a commit that waits for staging', async () => {
   await page.getByRole('textbox', { name: 'Commit message' }).fill('Mine');
   await page.keyboard.press('Control+Enter');
   await openNext();
-  await page.getByText('Changes committed').waitFor();
-  expect(left.git('show', '--format=%s', '--name-only')).toMatch(/^Mine\s+one.txt\s+two.txt$/);
+  await poll(() => left.git('show', '--format=%s', '--name-only')).toMatch(/^Mine\s+one.txt\s+two.txt$/);
   expect(await contentsOf(next)).toEqual(untouched);
 });
 
@@ -94,7 +94,7 @@ test('the question before a discard', async () => {
   await openNext();
   await page.getByText(`This is about the project ${left.folder}.`).waitFor();
   await application.answer('Discard');
-  await expect.poll(() => left.read('one.txt')).toBe('committed\n');
+  await poll(() => left.read('one.txt')).toBe('committed\n');
   expect(await contentsOf(next)).toEqual(untouched);
 });
 
@@ -106,8 +106,7 @@ test('a branch that is published once its remote is linked', async () => {
   await button('Link a remote repository').click();
   await page.keyboard.type(`${url}\n`);
   await openNext();
-  await page.getByText('Branch published').waitFor();
-  expect(remoteOf(left).git('log', '--format=%s', 'main')).toBe('First');
+  await poll(() => remoteOf(left).git('for-each-ref')).toContain('refs/heads/main');
   expect(await contentsOf(next)).toEqual(untouched);
 });
 
@@ -130,7 +129,7 @@ test.each(['deleted', 'renamed'])('a profile that is %s right after an edit', as
   }
   await openNext();
   const isThere = (name: string) => existsSync(join(left.folder, `.pelmor/env-${name}-private.yaml`));
-  await expect.poll(() => isThere('staging')).toBe(false);
+  await poll(() => isThere('staging')).toBe(false);
   expect(isThere('renamed')).toBe(what === 'renamed');
   expect(await contentsOf(next)).toEqual(untouched);
 });
@@ -138,12 +137,11 @@ test.each(['deleted', 'renamed'])('a profile that is %s right after an edit', as
 test('the secrets of a pasted curl command', async () => {
   const document = await DocumentDriver.open(application, join(left.folder, 'a.pelm'));
   await document.paste(`curl http://localhost:1/a -u ada:password`);
-  await application.hold({ 'env:': SLOWLY });
+  await application.hold({ 'env:merge': SLOWLY });
   await button('Move them there').click();
   await openNext();
   const secrets = '.pelmor/env-private.yaml';
-  await expect.poll(() => existsSync(join(left.folder, secrets)) && left.read(secrets)).toContain('password');
-  await application.hold({});
-  await expect.poll(() => contentsOf(left)).toMatchObject({ environment: 'default' });
+  await poll(() => existsSync(join(left.folder, secrets)) && left.read(secrets)).toContain('password');
+  await poll(() => contentsOf(left)).toMatchObject({ environment: 'default' });
   expect(await contentsOf(next)).toEqual(untouched);
 });

@@ -115,6 +115,10 @@ test('a newcomer does what the tips say, across a restart, and all ten steps tic
   await next();
 
   await tip('Copy a command below');
+  const command = page.locator('#getting-started-card code').first();
+  expect(await command.textContent()).toBe(
+    'pelmor run ./ --bail --env .pelmor/env-public.yaml --environment local',
+  );
   await button('Copy In CI command').click();
   await page.getByText('10 / 10').waitFor();
   await button('Finish').click();

@@ -58,10 +58,9 @@ test('the example builds outside the repository with the packed SDK, and runs', 
     'request-id.js',
   ]);
 
-  await cp(
-    join(folder, 'dist/request-id-runner.js'),
-    project.path('data/plugins/community/request-id/runner.js'),
-  );
+  const installed = project.path('data/plugins/community/request-id');
+  await cp(join(folder, 'dist/request-id-runner.js'), join(installed, 'runner.js'));
+  await cp(join(folder, 'manifest.json'), join(installed, 'manifest.json'));
   const env = { ...process.env, HOME: project.root, PELMOR_USER_DATA: project.path('data') };
   await run(join(root, 'apps/desktop/bin/pelmor'), ['run', 'a.pelm'], { cwd: project.root, env });
   expect(server.requests.flatMap((sent) => headerValues(sent, 'X-Request-Id'))).toEqual([

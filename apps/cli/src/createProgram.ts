@@ -20,12 +20,11 @@ Examples:
     pelmor agent ./api --claude   # Claude Code only
     pelmor agent --remove         # undo registration`;
 
-/** A wrong use ends with its message and exit code 2, so that it can't be taken for a failed request. */
 export function createProgram(): Command {
   const program = new Command('pelmor')
     .description('Runs the requests of .pelm documents from the command line.')
     .version(packagedVersion ?? manifest.version)
-    .exitOverride(({ exitCode }) => process.exit(exitCode === 0 ? 0 : 2));
+    .exitOverride();
 
   program
     .command('run')
@@ -34,7 +33,7 @@ export function createProgram(): Command {
     .option('-e, --env <path>', 'Path to a .env or .yaml file for variable substitution')
     .option(
       '--environment <name>',
-      'Scope --env to one named environment in a multi-environment YAML file (e.g. "dev") instead of merging every environment in it together',
+      'Scope --env to one named environment in a multi-environment YAML file (e.g. "dev") instead of merging every environment in it together, which is refused when they give one variable different values',
     )
     .option('--show-req', 'Print sent request headers and body for each request')
     .option('--show-res', 'Print response headers and body for each request')

@@ -236,6 +236,22 @@ test('what applies to a request: folders above, links, sections, options and ass
   }
 });
 
+test('without a .pelmor folder, documents inherit up to the root of the repository, else to the working folder', async () => {
+  const server = await recordingServer();
+  const inherited = (from: string) => pelm(table('headers-table', { 'X-From': from }));
+  const project = await temporaryProject({
+    '.pelmor-inherited.pelm': inherited('root'),
+    'plain/a.pelm': pelm(request(server.host)),
+    'repository/.git/': '',
+    'repository/api/a.pelm': pelm(request(server.host)),
+    'other/.git/': '',
+    'other/.pelmor-inherited.pelm': inherited('other'),
+    'other/api/a.pelm': pelm(request(server.host)),
+  });
+  for (const folder of ['plain', 'repository', 'other']) await pelmor(project, 'run', folder);
+  expect(server.requests.map((sent) => headerValues(sent, 'X-From'))).toEqual([['root'], [], ['other']]);
+});
+
 test.skipIf(process.platform === 'win32')(
   'pipes and links to themselves in the place of files hold up no run',
   async () => {
@@ -438,7 +454,7 @@ test.each([
   [['run', 'text.pelm'], 1, 'No pelm blocks found in'],
   [['run', 'broken.pelm'], 1, "The block in line 10 can't be read:"],
   [['run', 'unquoted.pelm'], 1, 'Put texts that begin with {{ into quotes'],
-  [['run', 'plugin.pelm'], 1, 'Run: pelmor plugin install acme-soap@1.4.0'],
+  [['run', 'plugin.pelm'], 1, 'Install its zip file of v1.4.0 in the window'],
   [['run', 'mistyped.pelm'], 1, 'No plugin reads blocks of the type "assertion-table"'],
   [['agent', 'missing'], 2, 'There is no folder at'],
   [['mcp-stdio', 'ok.pelm'], 2, 'There is no folder at'],
@@ -558,6 +574,40 @@ test('a plugin that is switched off in the window is off here, until it is enabl
   expect(refused.code).toBe(1);
   expect((await pelmor(project, 'plugin', 'enable', 'pelmor-rest-api')).code).toBe(0);
   expect((await pelmor(project, 'run', 'a.pelm')).code).toBe(0);
+});
+
+const breaks = "() => ({ onload() { throw new Error('boom'); } })";
+const beforeSending = (code: string) =>
+  `({ pipeline }) => ({ onload: () => pipeline.registerHook('pre-send', () => { ${code} }) })`;
+test.each([
+  ['that every request may need', breaks, [], '', 2, 'could not be loaded: boom', 0],
+  ['that the document needs', breaks, ['stamp'], 'stamp', 1, 'Block "stamp" requires plugin "acme"', 0],
+  ['that the document does not need', breaks, ['stamp'], '', 0, '1 passed', 1],
+  ['beside a mistyped block', '() => ({})', ['stamp'], 'stmap', 1, 'No plugin reads blocks of', 0],
+  ['that ends the process', beforeSending('process.exit()'), [], '', 1, "process.exit() can't be called", 1],
+  [
+    'that awaits nothing',
+    beforeSending("fetch('http://127.0.0.1:9/')"),
+    [],
+    '',
+    1,
+    '"acme" failed outside',
+    1,
+  ],
+])('a plugin %s turns no run green', async (_, runner, owns, block, code, message, sent) => {
+  const server = await recordingServer();
+  const community = join('home', relative(homedir(), windowDisabledPath()), '../community');
+  const project = await temporaryProject({
+    'a.pelm': pelm(request(server.host), ...(block ? [`type: ${block}`] : [])),
+    [join(community, 'installed.json')]:
+      '[{"id": "acme", "version": "1.0.0", "enabled": true, "installedPath": "a"}]',
+    [join(community, 'acme/manifest.json')]: JSON.stringify({ capabilities: { blocks: { owns } } }),
+    [join(community, 'acme/runner.js')]: `module.exports = ${runner}`,
+  });
+  const run = await pelmor(project, 'run', 'a.pelm');
+  expect(run.stdout).toContain(message);
+  expect(run.code).toBe(code);
+  expect(server.requests).toHaveLength(sent);
 });
 
 test.each([true, false])(

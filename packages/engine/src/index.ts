@@ -21,7 +21,12 @@ export { type CurlOption, readCurlOptions } from './curl/readCurlOptions';
 export { type CurlRequest, formType } from './curl/readCurlRequest';
 export type { ShellCommand } from './curl/splitShellCommands';
 export { writeCurlCommand } from './curl/writeCurlCommand';
-export { DEFAULT_PROFILE, nestedEnvKey, PROFILE_NAME_PATTERN } from './environment/profileName';
+export {
+  DEFAULT_PROFILE,
+  nestedEnvKey,
+  PROFILE_NAME_PATTERN,
+  profileFileNames,
+} from './environment/profileName';
 export { formatBytes } from './files/formatBytes';
 export { isBinaryExtension } from './files/isBinaryExtension';
 export { formatJsonWithTemplates, maskJsonTemplates, restoreJsonTemplates } from './json/jsonTemplates';
@@ -40,6 +45,7 @@ export {
   RequestOrchestrator,
   type ResponseHandler,
 } from './pipeline/RequestOrchestrator';
+export { describePluginFailure } from './pipeline/reportPluginFailure';
 export type { RequestEngineContext } from './pipeline/requestEngineContext';
 export {
   type PipelineOptions,
@@ -47,7 +53,7 @@ export {
   runRequestPipeline,
 } from './pipeline/runRequestPipeline';
 export { isPlainName, readRegistryEntries, repositoryPath } from './plugins/registryDocument';
-export { withPluginTimeout } from './plugins/withPluginTimeout';
+export { PluginTimeoutError, withPluginTimeout } from './plugins/withPluginTimeout';
 export { applyEnvToRequest } from './request/applyEnvToRequest';
 export { buildHeadersWithCookies } from './request/buildHeadersWithCookies';
 export { createNewRequestObject } from './request/createNewRequestObject';

@@ -1,30 +1,35 @@
 import type { PelmBlock } from '@pelmor/sdk';
 import { blockOwner, isUnknownType } from '../plugins/blockSchemas';
+import { howToInstall } from '../plugins/howToInstall';
+import { loadFailures } from '../plugins/loadFailures';
 import { pluginVersionInfo } from '../plugins/runnerParts';
 
 type VersionMismatch = 'different' | 'too-old' | 'incompatible-newer';
 
 /**
- * Throws when a block was saved with a plugin that isn't there, is switched off or reads blocks differently. A block
- * that was written by hand names no plugin, but without its reader its check would be left out too.
+ * Throws when a block was saved with a plugin that isn't there, is switched off, couldn't be loaded or reads blocks
+ * differently. A block that was written by hand names no plugin, but without its reader its check would be left out too.
  */
 export async function checkBlockPlugins(blocks: PelmBlock[]): Promise<void> {
   for (const { type, attrs } of blocks) {
     const isStamped = attrs?.pluginId && attrs.pluginVersion;
     const plugin = isStamped ? String(attrs.pluginId) : blockOwner(type);
-    if (!plugin) {
-      if (isUnknownType(type)) {
-        const place = attrs?.importedFrom ? `${attrs.importedFrom}: ` : '';
-        throw new Error(`${place}No plugin reads blocks of the type "${type}". Is it mistyped?`);
-      }
-      continue;
-    }
     const version = isStamped ? String(attrs.pluginVersion) : undefined;
-    const installed = await pluginVersionInfo(plugin);
-    if (installed?.enabled && (!version || installed.version === version)) continue;
-    const message = await describeProblem(type, plugin, version, installed);
-    if (message) throw new Error(message);
+    const problem = plugin && (await findProblem(type, plugin, version));
+    if (problem) throw new Error(problem);
+    if (!isUnknownType(type, plugin)) continue;
+    const place = attrs?.importedFrom ? `${attrs.importedFrom}: ` : '';
+    throw new Error(`${place}No plugin reads blocks of the type "${type}". Is it mistyped?`);
   }
+}
+
+async function findProblem(type: string, plugin: string, version?: string): Promise<string | undefined> {
+  const installed = await pluginVersionInfo(plugin);
+  const failure = loadFailures.get(plugin);
+  if (installed?.enabled && failure)
+    return `Block "${type}" requires plugin "${plugin}", which could not be loaded: ${failure}`;
+  if (installed?.enabled && (!version || installed.version === version)) return undefined;
+  return describeProblem(type, plugin, version, installed);
 }
 
 async function describeProblem(
@@ -33,19 +38,19 @@ async function describeProblem(
   version: string | undefined,
   installed: { version: string; enabled: boolean } | undefined,
 ): Promise<string | undefined> {
-  const install = `pelmor plugin install ${plugin}${version ? `@${version}` : ''}`;
+  const install = howToInstall(plugin, version);
   if (!installed) {
-    return `Block "${type}" requires plugin "${plugin}"${version ? ` v${version}` : ''}, which is not installed.\n  Run: ${install}`;
+    return `Block "${type}" requires plugin "${plugin}"${version ? ` v${version}` : ''}, which is not installed.\n  ${install}`;
   }
   if (!installed.enabled) {
     return `Plugin "${plugin}" is installed but disabled.\n  Run: pelmor plugin enable ${plugin}`;
   }
   const mismatch = version && (await classifyVersionMismatch(installed.version, version));
   if (mismatch === 'incompatible-newer') {
-    return `Block "${type}" was saved with ${plugin} v${version}; the installed v${installed.version} is a newer, incompatible version.\n  Re-save the file in the Pelmor app with v${installed.version}, or run: ${install}`;
+    return `Block "${type}" was saved with ${plugin} v${version}; the installed v${installed.version} is a newer, incompatible version.\n  Re-save the file in the Pelmor app with v${installed.version}, or go back to the earlier version.\n  ${install}`;
   }
   if (mismatch) {
-    return `Block "${type}" requires ${plugin} v${version} or newer, but v${installed.version} is installed.\n  Run: ${install}`;
+    return `Block "${type}" requires ${plugin} v${version} or newer, but v${installed.version} is installed.\n  ${install}`;
   }
   return undefined;
 }

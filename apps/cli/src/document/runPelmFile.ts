@@ -4,7 +4,7 @@ import { readTextSync } from '@pelmor/engine/node';
 import { applyBlockSchemaDefaults } from '../plugins/blockSchemas';
 import { loadActivePlugins } from '../plugins/loadActivePlugins';
 import { collectPelmFiles } from './collectPelmFiles';
-import { findProjectRoot } from './findProjectRoot';
+import { findProjectRoot, inheritanceRoot } from './findProjectRoot';
 import { followLinks } from './followLinks';
 import { getRequestPreview } from './getRequestPreview';
 import type { RunResult } from './RunResult';
@@ -25,7 +25,7 @@ export interface RunFileOptions {
   skipPlugins?: ReadonlySet<string>;
   /** Runs only the sections with this label, unless the document has a single one. */
   sectionLabel?: string;
-  /** The nearest folder with a `.pelmor` folder, when absent. */
+  /** That of `findProjectRoot`, when absent. */
   projectRoot?: string;
   /** Stops after the first request that failed. */
   bail?: boolean;
@@ -80,7 +80,7 @@ export async function runPelmFile(path: string, options: RunFileOptions = {}): P
     sections = wanted;
   }
 
-  const inherited = projectRoot ? readInheritedDocuments(path, projectRoot) : [];
+  const inherited = readInheritedDocuments(path, inheritanceRoot(path, projectRoot));
   const results: SectionOutcome[] = [];
   const reading = sections[Symbol.iterator]();
   let current = reading.next();

@@ -3,6 +3,7 @@ import { describeBrokenBlock } from '@pelmor/document';
 import { applyRuntimeCaptures, findSecrets, RequestOrchestrator } from '@pelmor/engine';
 import type { PelmBlock, SectionDocument } from '@pelmor/sdk';
 import { isRequestBlock } from '../plugins/blockSchemas';
+import { describeMissingPlugin } from '../plugins/loadFailures';
 import { buildRunResult } from './buildRunResult';
 import { checkBlockPlugins } from './checkBlockPlugins';
 import {
@@ -36,6 +37,8 @@ export async function runSection(
     if (broken) throw new Error(broken);
     await checkBlockPlugins(blocks);
     if (!blocks.some(isRequestBlock)) return undefined;
+    const missing = describeMissingPlugin();
+    if (missing) throw new Error(missing);
     send.signal?.throwIfAborted();
     let masked: ReturnType<typeof describeMasked> | undefined;
     const context = createCliRuntimeContext({ ...send, onOutsideFile }, (request) => {

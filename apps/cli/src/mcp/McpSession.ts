@@ -19,6 +19,8 @@ export interface McpSession {
   runtimeVars: Record<string, unknown>;
   /** The credentials seen so far, to keep them out of recorded responses. */
   secrets: Set<string>;
+  /** What plugins have failed in outside of a request, until the next result tells it. */
+  failuresOfPlugins: string[];
 }
 
 /** The variables that the window would send a document with, had it the same environment. */

@@ -1,6 +1,7 @@
 import { relative } from 'node:path';
 import type { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js';
 import { describeBrokenBlock, readBlocks, splitSections } from '@pelmor/document';
+import { maskerOf } from '@pelmor/engine';
 import { parseDotenv, readFileBytes } from '@pelmor/engine/node';
 import { z } from 'zod';
 import { collectPelmFiles } from '../document/collectPelmFiles';
@@ -87,9 +88,10 @@ export function registerDocumentTools(server: McpServer, session: McpSession): v
           ...outcome,
           result: maskCredentialHeaders(outcome.result),
         }));
+        const failures = session.failuresOfPlugins.splice(0).map(maskerOf([], [...session.secrets]).text);
         return jsonTextResult(
-          { results: masked, activePlugins },
-          results.some(({ result }) => !result.success),
+          { results: masked, activePlugins, ...(failures.length > 0 && { failuresOfPlugins: failures }) },
+          failures.length > 0 || results.some(({ result }) => !result.success),
         );
       }),
   );

@@ -30,7 +30,7 @@ export function registerEnvironmentTools(server: McpServer, session: McpSession)
           .string()
           .optional()
           .describe(
-            'A dotted environment path from that profile\'s "environments" list (e.g. "staging.eu"). Omit if the profile has none, or to use its whole flattened tree.',
+            'A dotted environment path from that profile\'s "environments" list (e.g. "staging.eu"). Omit if the profile has none, or to use its whole flattened tree, which is refused when environments in it give one variable different values.',
           ),
       },
     },

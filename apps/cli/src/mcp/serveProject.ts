@@ -2,8 +2,8 @@ import { Writable } from 'node:stream';
 import { finished } from 'node:stream/promises';
 import { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js';
 import { StdioServerTransport } from '@modelcontextprotocol/sdk/server/stdio.js';
-import { messageOf } from '@pelmor/contract';
 import { realTarget, writesSettled } from '@pelmor/engine/node';
+import { outlivePlugins } from '../plugins/callPlugin';
 import { reserveStandardOutput } from '../report/standardOutput';
 import { ActivePlugins } from './ActivePlugins';
 import type { McpSession } from './McpSession';
@@ -14,16 +14,17 @@ import { registerPluginTools } from './registerPluginTools';
 /** Serves a project to a coding agent over standard input and output, until the input ends. */
 export async function serveProject(folder: string): Promise<void> {
   const print = reserveStandardOutput();
-  // A plugin's stray failure must not cost the agent its environment and captured values.
-  const report = (failure: unknown) => console.error(`  ✗  ${messageOf(failure)}`);
-  process.on('unhandledRejection', report).on('uncaughtException', report);
-
   const session: McpSession = {
     root: realTarget(folder),
     plugins: new ActivePlugins(),
     runtimeVars: {},
     secrets: new Set(),
+    failuresOfPlugins: [],
   };
+  outlivePlugins((sentence) => {
+    console.error(`  ✗  ${sentence}`);
+    session.failuresOfPlugins.push(sentence);
+  });
   const server = new McpServer({ name: 'pelmor', version: '0.1.0' });
   registerDocumentTools(server, session);
   registerEnvironmentTools(server, session);

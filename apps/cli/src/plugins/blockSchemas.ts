@@ -6,21 +6,21 @@ import type { BlockSchema, PelmBlock, RequestContainer } from '@pelmor/sdk';
 const schemaDefaults = new Map<string, Record<string, unknown>>();
 const requestContainers = new Map<string, RequestContainer>();
 const blockOwners = new Map<string, string>();
+const describedPlugins = new Set<string>();
 let requestTypes = new Set<string>();
-let knowsAllTypes = false;
 
 export function clearBlockRegistrations(): void {
   schemaDefaults.clear();
   requestContainers.clear();
   blockOwners.clear();
+  describedPlugins.clear();
   requestTypes.clear();
 }
 
-/** A plugin from elsewhere needn't say which types it reads, so with one of them no type counts as unknown. */
-export function registerBlockOwners(entries: RegistryEntry[], areAllKnown: boolean): void {
-  knowsAllTypes = areAllKnown;
+export function registerBlockOwners(entries: RegistryEntry[]): void {
   requestTypes = new Set(requestTypesOf(entries));
   for (const { id, capabilities } of entries) {
+    if (capabilities) describedPlugins.add(id);
     const owned = capabilities?.blocks?.owns;
     for (const type of Array.isArray(owned) ? owned : [])
       if (!blockOwners.has(type)) blockOwners.set(type, id);
@@ -30,8 +30,11 @@ export function registerBlockOwners(entries: RegistryEntry[], areAllKnown: boole
 /** The plugin that reads a type of block, where one says so. */
 export const blockOwner = (type: string): string | undefined => blockOwners.get(type);
 
-export const isUnknownType = (type: string): boolean =>
-  knowsAllTypes &&
+export const hasBlocks = (plugin: string): boolean => [...blockOwners.values()].includes(plugin);
+
+/** A plugin that has saved a block is taken at its word, unless its manifest says which blocks it has. */
+export const isUnknownType = (type: string, savedBy?: string): boolean =>
+  (!savedBy || describedPlugins.has(savedBy)) &&
   ![blockOwners, schemaDefaults, requestContainers].some((types) => types.has(type)) &&
   !Object.hasOwn(coreNodeTypes, type);
 

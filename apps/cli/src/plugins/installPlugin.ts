@@ -1,4 +1,5 @@
 import { findCoreRunner, listCommunityPlugins } from './coreRunners';
+import { howToInstall } from './howToInstall';
 import { installCommunityRunner, installCoreRunner } from './installRunner';
 import type { PluginUpdate } from './listPluginUpdates';
 import { setPluginEnabled } from './pluginsState';
@@ -41,7 +42,7 @@ export async function updatePlugin({ id, type, latestVersion }: PluginUpdate): P
 
 export async function enablePlugin(id: string): Promise<void> {
   if (!(await isRunnerPresent(id))) {
-    throw new Error(`Plugin "${id}" is not installed.\n  Run: pelmor plugin install ${id}`);
+    throw new Error(`Plugin "${id}" is not installed.\n  ${howToInstall(id)}`);
   }
   await setPluginEnabled(id, true);
 }

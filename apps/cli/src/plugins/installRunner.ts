@@ -1,6 +1,6 @@
 import { mkdirSync } from 'node:fs';
-import { dirname } from 'node:path';
-import { digestOf, writeFileAtomic } from '@pelmor/engine/node';
+import { dirname, join } from 'node:path';
+import { digestOf, writeFilesAtomic } from '@pelmor/engine/node';
 import { listReleaseAssets } from '@pelmor/engine/node/download';
 import type { CommunityPlugin, CoreRunner } from './coreRunners';
 import { downloadedRunnerPath } from './pluginFiles';
@@ -29,9 +29,14 @@ async function installRunner(
   const asset = assetNames.map((name) => assets.find((asset) => asset.name === name)).find(Boolean);
   if (!asset) return false;
   const content = await asset.download();
+  // It names the plugin's blocks.
+  const manifest = await assets.find(({ name }) => name === 'manifest.json')?.download();
   const path = downloadedRunnerPath(id);
   mkdirSync(dirname(path), { recursive: true });
-  await writeFileAtomic(path, content);
+  await writeFilesAtomic([
+    { path, data: content },
+    { path: join(dirname(path), 'manifest.json'), data: manifest ?? '{}' },
+  ]);
   await recordPluginVersion(id, version, await digestOf(content));
   forgetRunnerParts();
   return true;

@@ -1,13 +1,17 @@
+import { dirname } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { messageOf } from '@pelmor/contract';
 import { HookRegistry, isRecord, RequestOrchestrator } from '@pelmor/engine';
 import type { RunnerPlugin, RunnerPluginFactory } from '@pelmor/sdk';
 import { importVersion, loadBundle } from '../bundleLoader';
 import { clearBlockRegistrations, registerBlockOwners } from './blockSchemas';
+import { callPlugin } from './callPlugin';
 import { listCommunityPlugins, listCoreRunners } from './coreRunners';
 import { createPluginContext, type RunnerPrimitives } from './createPluginContext';
-import { listInstalledPlugins } from './pluginsState';
-import { knownRegistryEntries } from './registryEntries';
+import { loadFailures } from './loadFailures';
+import { capabilitiesIn, downloadedRunnerPath } from './pluginFiles';
+import { listInstalledPlugins, recordOf } from './pluginsState';
+import { knownRegistryEntries, type RegistryEntry } from './registryEntries';
 import {
   baseRunnerId,
   findRunnerPart,
@@ -15,6 +19,11 @@ import {
   isCorePluginEnabled,
   type RunnerPart,
 } from './runnerParts';
+
+interface FoundPart {
+  id: string;
+  part: RunnerPart;
+}
 
 /** Replaces all that plugins have registered in this process, so no request may be running. */
 export async function loadActivePlugins(
@@ -26,11 +35,12 @@ export async function loadActivePlugins(
   HookRegistry.getInstance().clearAll();
   clearBlockRegistrations();
   forgetRunnerParts();
+  loadFailures.clear();
 
   const entries = knownRegistryEntries();
   const notice = (text: string) => verbose && console.log(`  [plugins] ${text}`);
   const warning = (text: string) => verbose && console.warn(`  [plugins] ${text}`);
-  const toLoad: { id: string; part: RunnerPart }[] = [];
+  const toLoad: FoundPart[] = [];
 
   const coreRunners = listCoreRunners(entries);
   for (const { name: id } of coreRunners) {
@@ -41,7 +51,11 @@ export async function loadActivePlugins(
     } else {
       const part = await findRunnerPart(id);
       if (part) toLoad.push({ id, part });
-      else console.log(`  [plugins] "${id}" not installed — run: pelmor plugin install ${id}`);
+      else {
+        console.log(`  [plugins] "${id}" not installed — run: pelmor plugin install ${id}`);
+        // A registry may list plugins that came after this version.
+        if (recordOf(id)) loadFailures.set(id, missingPart);
+      }
     }
   }
 
@@ -52,48 +66,51 @@ export async function loadActivePlugins(
     const part = await findRunnerPart(id);
     if (!communityIds.has(id)) {
       warning(`Unknown plugin "${id}" — not in community catalogue, skipping`);
+      loadFailures.set(id, 'The plugin registry lists it no more.');
     } else if (!part) {
       warning(`Community plugin "${id}" has no runner.js — run: pelmor plugin install ${id}`);
+      loadFailures.set(id, missingPart);
     } else toLoad.push({ id, part });
   }
 
-  const modules = await Promise.allSettled(toLoad.map(({ part }) => importRunnerPart(part)));
+  const modules = await Promise.allSettled(toLoad.map(importRunnerPart));
   const loaded: string[] = [];
-  for (const [index, { id }] of toLoad.entries()) {
-    if (await loadRunnerPlugin(id, modules[index], primitives, verbose)) loaded.push(id);
+  for (const [index, { id, part }] of toLoad.entries()) {
+    try {
+      const module = modules[index];
+      if (module?.status !== 'fulfilled') throw module?.reason;
+      const factory = findFactory(module.value);
+      if (!factory) throw new Error('It exports no function.');
+      const load = async () => {
+        const context = createPluginContext(id, part.isShipped === true, verbose, primitives);
+        const plugin: RunnerPlugin | undefined = await factory(context);
+        await plugin?.onload?.();
+      };
+      await (part.isShipped ? load() : callPlugin(id, 'load', load));
+      notice(`Loaded plugin: ${id}`);
+      loaded.push(id);
+    } catch (error) {
+      console.warn(`  [plugins] Failed to load "${id}": ${messageOf(error)}`);
+      loadFailures.set(id, messageOf(error));
+    }
   }
-  registerBlockOwners(
-    entries,
-    loaded.every((id) => coreIds.has(id)),
-  );
+  registerBlockOwners(entries.map((entry) => ({ ...entry, capabilities: capabilitiesOf(entry, toLoad) })));
   return loaded;
 }
 
-async function importRunnerPart({ path, digest, isShipped }: RunnerPart): Promise<unknown> {
-  return isShipped ? loadBundle(path) : importVersion(path, `${pathToFileURL(path).href}?${digest ?? ''}`);
+const missingPart = 'Its part for the command line is missing or was changed.';
+
+/** A registry needn't say what the manifest of an installed plugin does. */
+function capabilitiesOf({ id, capabilities }: RegistryEntry, parts: FoundPart[]) {
+  const part = parts.find((found) => found.id === id)?.part;
+  const path = part?.path ?? downloadedRunnerPath(id);
+  return part?.isShipped ? capabilities : (capabilitiesIn(dirname(path)) ?? capabilities);
 }
 
-async function loadRunnerPlugin(
-  id: string,
-  module: PromiseSettledResult<unknown> | undefined,
-  primitives: RunnerPrimitives,
-  verbose: boolean,
-): Promise<boolean> {
-  try {
-    if (module?.status !== 'fulfilled') throw module?.reason;
-    const factory = findFactory(module.value);
-    if (!factory) {
-      if (verbose) console.warn(`  [plugins] "${id}" export is not a factory function — skipping`);
-      return false;
-    }
-    const plugin: RunnerPlugin | undefined = await factory(createPluginContext(id, verbose, primitives));
-    await plugin?.onload?.();
-    if (verbose) console.log(`  [plugins] Loaded plugin: ${id}`);
-    return true;
-  } catch (error) {
-    console.warn(`  [plugins] Failed to load "${id}": ${messageOf(error)}`);
-    return false;
-  }
+async function importRunnerPart({ id, part }: FoundPart): Promise<unknown> {
+  const { path, digest, isShipped } = part;
+  if (isShipped) return loadBundle(path);
+  return callPlugin(id, 'load', () => importVersion(path, `${pathToFileURL(path).href}?${digest ?? ''}`));
 }
 
 /** Bundlers wrap a module's default export in one or more records of their own. */

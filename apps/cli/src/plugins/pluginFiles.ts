@@ -1,6 +1,8 @@
 import { readFileSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
+import type { ExtensionCapabilities } from '@pelmor/contract';
+import { isRecord } from '@pelmor/engine';
 import { userDataFolder } from '@pelmor/shell/userDataFolder';
 
 /** The runner's own folder; the window keeps its plugins elsewhere. */
@@ -31,4 +33,10 @@ export function readJsonFile(path: string): unknown {
   } catch {
     return undefined;
   }
+}
+
+/** What the manifest in a plugin's folder says of its blocks. */
+export function capabilitiesIn(folder: string): ExtensionCapabilities | undefined {
+  const manifest = readJsonFile(join(folder, 'manifest.json'));
+  return isRecord(manifest) && isRecord(manifest.capabilities) ? manifest.capabilities : undefined;
 }

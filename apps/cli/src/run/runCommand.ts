@@ -1,14 +1,17 @@
 import { constants } from 'node:os';
 import { messageOf } from '@pelmor/contract';
+import { maskerOf } from '@pelmor/engine';
 import { envFilesOutside, loadEnvFile } from '@pelmor/engine/node';
 import { collectDocuments } from '../document/collectPelmFiles';
-import { maskCredentialHeaders } from '../document/maskCredentialHeaders';
+import { maskCredentialHeaders, sentCredentials } from '../document/maskCredentialHeaders';
 import type { RunResult } from '../document/RunResult';
 import { runnerPrimitives, runPelmFile } from '../document/runPelmFile';
+import { outlivePlugins } from '../plugins/callPlugin';
 import { loadActivePlugins } from '../plugins/loadActivePlugins';
+import { describeMissingPlugin } from '../plugins/loadFailures';
 import { formatResult, missedCaptures, type ReportOptions } from '../report/formatResult';
 import { formatSummary } from '../report/formatSummary';
-import { plainText } from '../report/plainText';
+import { plainJson, plainText } from '../report/plainText';
 import { reserveStandardOutput, writeTo } from '../report/standardOutput';
 import { createPaint, showsColour } from '../report/terminalPaint';
 
@@ -38,8 +41,8 @@ interface ReportedResult {
 }
 
 /**
- * The exit code: 0 when every request passed, 1 when one failed, 2 when there was nothing to run, and what is usual for
- * the signal that ended the run.
+ * The exit code: 0 when every request passed, 1 when one or a plugin failed, 2 when there was nothing to run or a plugin
+ * that every request may need wasn't loaded, and what is usual for the signal that ended the run.
  */
 export async function runCommand(paths: string[], options: RunOptions): Promise<number> {
   const print = options.json ? reserveStandardOutput() : writeTo(process.stdout);
@@ -64,6 +67,8 @@ export async function runCommand(paths: string[], options: RunOptions): Promise<
     return refuse(`No .pelm files found at: ${(missing.length > 0 ? missing : paths).join(', ')}`);
   }
 
+  const failuresOfPlugins: string[] = [];
+  outlivePlugins((sentence) => failuresOfPlugins.push(sentence));
   const skipPlugins = new Set(options.scripts === false ? ['pelmor-scripts'] : []);
   const activePlugins = await loadActivePlugins(runnerPrimitives, false, skipPlugins);
   const runtimeVars = {};
@@ -87,21 +92,33 @@ export async function runCommand(paths: string[], options: RunOptions): Promise<
   }
   if (reported.length === 0) return refuse(`No requests found at: ${paths.join(', ')}`);
 
+  const failures = maskFailures(failuresOfPlugins, reported);
   for (const outcome of reported) {
     const { result } = outcome;
     // Nothing shows them, and masking them would take a share of a long run.
     if (result.success && !result.reportEntries && !options.showReq) result.requestHeaders = undefined;
     outcome.result = maskCredentialHeaders(result);
   }
-  const failed = reported.filter(({ result }) => !result.success).length;
-  await print(
-    options.json
-      ? `${JSON.stringify(reported.map(toJsonRow), null, 2)}\n`
-      : formatReport(reported, failed, performance.now() - start, options),
-  );
+  if (options.json) {
+    for (const line of failures) process.stderr.write(`${line}\n`);
+    await print(`${plainJson(reported.map(toJsonRow))}\n`);
+  } else await print(formatReport(reported, failures, performance.now() - start, options));
   if (signal.aborted) return 128 + constants.signals[(signal.reason as Interruption).signal];
-  return failed > 0 ? 1 : 0;
+  if (describeMissingPlugin()) return 2;
+  return countFailed(reported) + failures.length > 0 ? 1 : 0;
 }
+
+/** What plugins have failed in outside of the requests, as lines of the report. */
+function maskFailures(sentences: string[], reported: ReportedResult[]): string[] {
+  if (sentences.length === 0) return [];
+  const { text: hide, urlsIn } = maskerOf(
+    [],
+    reported.flatMap(({ result }) => [...(result.secrets ?? []), ...sentCredentials(result)]),
+  );
+  return sentences.map((sentence) => `  ✗  ${plainText(hide(urlsIn(sentence)))}`);
+}
+
+const countFailed = (reported: ReportedResult[]) => reported.filter(({ result }) => !result.success).length;
 
 class Interruption extends Error {
   constructor(readonly signal: NodeJS.Signals) {
@@ -119,7 +136,7 @@ function listenForInterruption(): AbortSignal {
 
 function formatReport(
   reported: ReportedResult[],
-  failed: number,
+  failures: string[],
   durationMs: number,
   options: ReportOptions,
 ): string {
@@ -128,7 +145,9 @@ function formatReport(
   const lines = reported.flatMap(({ file, result }, index) =>
     formatResult(result, { file, number: index + 1, total }, options, paint),
   );
-  return [...lines, ...formatSummary(total - failed, failed, durationMs, paint), ''].join('\n');
+  const others = failures.flatMap((line) => ['', paint.red(line)]);
+  const failed = countFailed(reported);
+  return [...lines, ...others, ...formatSummary(total - failed, failed, durationMs, paint), ''].join('\n');
 }
 
 function toJsonRow({ file, label, result }: ReportedResult): RunJsonRow {
@@ -156,6 +175,6 @@ function readProcessVariables(): Record<string, string> {
 }
 
 function refuse(message: string): number {
-  process.stderr.write(`  ✗  ${message}\n`);
+  process.stderr.write(`  ✗  ${plainText(message)}\n`);
   return 2;
 }

@@ -49,7 +49,8 @@ async function changing<Result>(change: Promise<Result>): Promise<Result> {
 export function registerDocumentTextHandlers(): void {
   registerChannels(documentTextChannels, {
     'pelmor-wrapper:getDocuments': (_event, folder) => readDocuments(folder),
-    'pelmor-wrapper:getBlockContent': (event, path) => readProjectText(projectOf(event), path),
+    'pelmor-wrapper:getBlockContent': (event, path, project) =>
+      readProjectText(project ?? projectOf(event), path),
     'utils:pathJoin': (_event, ...parts) => join(...parts),
   });
 }

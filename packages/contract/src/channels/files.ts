@@ -27,7 +27,8 @@ import type {
 /** Answered from the very start, before calls are timed. */
 export const documentTextChannels = {
   'pelmor-wrapper:getDocuments': request<(folder: string) => DocumentText[]>(),
-  'pelmor-wrapper:getBlockContent': request<(path: string) => string>(),
+  /** From the project that is named, or else the one that shows. */
+  'pelmor-wrapper:getBlockContent': request<(path: string, project?: string) => string>(),
   'utils:pathJoin': request<(...parts: string[]) => string>(),
 };
 

@@ -1,6 +1,21 @@
+export const PELMOR_FOLDER = '.pelmor';
 export const DEFAULT_PROFILE = 'default';
 export const PROFILE_NAME_PATTERN = /^[a-z0-9][a-z0-9-]*$/;
 
 /** The key of an environment that a folder below the project defines. */
 export const nestedEnvKey = (folder: string, profile: string, name: string): string =>
   `${folder}${profile === DEFAULT_PROFILE ? '' : `::${profile}`}/${name}`;
+
+/** Paths relative to the folder that owns the profile. */
+export function profileFileNames(profile: string = DEFAULT_PROFILE): {
+  publicFile: string;
+  privateFile: string;
+} {
+  // The name becomes part of a path.
+  if (!/^[a-z0-9-]*$/.test(profile)) throw new Error(`"${profile}" isn't the name of a profile.`);
+  const name = profile === DEFAULT_PROFILE || profile === '' ? 'env' : `env-${profile}`;
+  return {
+    publicFile: `${PELMOR_FOLDER}/${name}-public.yaml`,
+    privateFile: `${PELMOR_FOLDER}/${name}-private.yaml`,
+  };
+}

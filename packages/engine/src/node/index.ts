@@ -30,6 +30,7 @@ export { addContentLength, deleteHeader, hasHeader } from './http/headers';
 export { prepareWebSocket, type WebSocketOpener } from './http/prepareWebSocket';
 export { RequestFailure, withoutTlsSource } from './http/requestFailure';
 export { type SendHttpOptions, sendHttp } from './http/sendHttp';
+export { waitUntilGrpcReady } from './http/waitUntilGrpcReady';
 export { probeGrpcChannel } from './probes/probeGrpcChannel';
 export { probeWebSocket } from './probes/probeWebSocket';
 export { describeRequest, type RequestDescription } from './request/describeRequest';

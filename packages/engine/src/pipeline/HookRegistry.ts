@@ -1,5 +1,7 @@
+import { PluginTimeoutError } from '../plugins/withPluginTimeout';
 import type { HookContext } from './hookContexts';
-import type { PipelineStage } from './pipelineStage';
+import { PipelineStage } from './pipelineStage';
+import { describePluginFailure } from './reportPluginFailure';
 
 type HookHandler<Stage> = (context: HookContext<Stage>) => unknown;
 
@@ -56,7 +58,10 @@ export class HookRegistry {
     return this.#hooks.get(stage) ?? [];
   }
 
-  /** Runs the stage's hooks in turn; one that throws is logged, and the next one runs. Gives those that threw. */
+  /**
+   * Runs the stage's hooks in turn; one that throws is logged, and the next one runs. Gives those that threw. Throws
+   * itself when one runs out of time before the request is sent.
+   */
   async executeHooks<Stage extends PipelineStage>(
     stage: Stage,
     context: HookContext<Stage>,
@@ -66,6 +71,9 @@ export class HookRegistry {
       try {
         await handler(context as never);
       } catch (error) {
+        // It may change the request at any time, or have been about to cancel it.
+        if (error instanceof PluginTimeoutError && stage !== PipelineStage.PostProcessing)
+          throw new Error(describePluginFailure(extensionId, 'preparing the request', error));
         console.error(`[HookRegistry] Error in hook ${extensionId} at ${stage}:`, error);
         failures.push({ extensionId, error });
       }

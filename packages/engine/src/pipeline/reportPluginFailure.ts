@@ -1,5 +1,8 @@
 import { messageOf, type ResponseState } from '@pelmor/contract';
 
+export const describePluginFailure = (extensionId: string, task: string, error: unknown): string =>
+  `The plugin "${extensionId}" failed while it was ${task}: ${messageOf(error)}`;
+
 /** A check that crashes has found nothing wrong: without a failed entry, the request would pass for a good one. */
 export function reportPluginFailure(
   response: Pick<ResponseState, 'metadata'>,
@@ -7,8 +10,7 @@ export function reportPluginFailure(
   task: string,
   error: unknown,
 ): void {
-  const reason = messageOf(error);
-  const message = `The plugin "${extensionId}" failed while it was ${task}: ${reason}`;
+  const message = describePluginFailure(extensionId, task, error);
   const earlier = response.metadata?.reportEntries;
   response.metadata = {
     ...response.metadata,

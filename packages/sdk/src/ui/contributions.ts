@@ -56,6 +56,7 @@ export interface PluginCommand {
   label: string;
   description?: string;
   icon?: IconComponent;
+  /** Only shown beside the label: pressing it does nothing. */
   shortcut?: string;
   when?: () => boolean;
   action: () => unknown;

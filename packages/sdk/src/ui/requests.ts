@@ -42,7 +42,7 @@ export type PageResponse = ResponseObject &
     __sectionLabel?: string;
   };
 
-/** Shows a response with `openPelmorTab`, or a failure with `response.setError`. */
+/** Shows a response with `openPelmorTab`, or a failure with `response.setError`. Once its run is stopped, these do nothing. */
 export type PageResponseHandler = (response: PageResponse) => unknown;
 
 /** Kept for other plugins, by ascending `order`; the application doesn't read them. */

@@ -28,6 +28,7 @@ export interface HelpCommandInput extends Labelled {
 export interface CommandInput extends Labelled {
   /** A component, an element, or a name of the icon set. */
   icon?: IconComponent | ReactElement | string;
+  /** Only shown beside the label: pressing it does nothing. */
   shortcut?: string;
   when?(): unknown;
   action?(): unknown;

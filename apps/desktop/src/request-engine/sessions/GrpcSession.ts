@@ -6,8 +6,9 @@ import type {
   HeaderEntry,
   UserSettings,
 } from '@pelmor/contract';
+import { waitUntilGrpcReady } from '@pelmor/engine/node';
 import { messageOf } from '../../log/appLogger';
-import { asBytes, createGrpcClient, grpcMetadata, grpcTarget, waitUntilReady } from './grpcClient';
+import { asBytes, createGrpcClient, grpcMetadata, grpcTarget } from './grpcClient';
 import { keepPace } from './keepPace';
 import type { GrpcMethodCodec } from './protoFiles';
 import { readGrpcMessage } from './readGrpcMessage';
@@ -94,7 +95,7 @@ export class GrpcSession implements Session {
     const client = await createGrpcClient(url, isSecure, settings);
     if (attempt.isCurrent) {
       this.client = client;
-      await waitUntilReady(client, READY_WITHIN_MS);
+      await waitUntilGrpcReady(client, READY_WITHIN_MS);
     }
     if (attempt.isCurrent) return { client, codec, metadata };
     client.close();

@@ -1,5 +1,5 @@
-import type { Client, Metadata, ServiceError } from '@grpc/grpc-js';
-import { grpcRoute, type TransportSettings, withoutTlsSource } from '@pelmor/engine/node';
+import type { Client, Metadata } from '@grpc/grpc-js';
+import { grpcRoute, type TransportSettings } from '@pelmor/engine/node';
 
 export const grpcTarget = ({ hostname, port, protocol }: URL): string =>
   `${hostname}:${port || (protocol === 'grpc:' ? 80 : 443)}`;
@@ -31,47 +31,6 @@ export async function createGrpcClient(
 }
 
 export const asBytes = (bytes: Buffer): Buffer => bytes;
-
-/** The library gives no reason when its tunnel fails, and only then; that of a failed handshake names source files. */
-function withReason(failure: ServiceError): ServiceError {
-  const reason = "The proxy didn't connect to the server. Check both addresses and the proxy's login";
-  for (const key of ['message', 'details'] as const)
-    failure[key] = withoutTlsSource(failure[key].replace('Last error: undefined', reason));
-  return failure;
-}
-
-/**
- * Rejects as soon as the server can't be reached. The library's `waitForReady` would try on until the deadline without
- * saying why, and it wakes a channel that is closed meanwhile, which then connects again and again for good.
- */
-export async function waitUntilReady(client: Client, limit: number): Promise<void> {
-  const { connectivityState, status } = await import('@grpc/grpc-js');
-  const deadline = Date.now() + limit;
-  const channel = client.getChannel();
-  const currentState = () => channel.getConnectivityState(false);
-  if (currentState() === connectivityState.IDLE) channel.getConnectivityState(true);
-  return new Promise((resolve, reject) => {
-    const look = (late?: Error) => {
-      const state = currentState();
-      if (state === connectivityState.READY) return resolve();
-      if (state === connectivityState.SHUTDOWN) return reject(new Error('The channel has been closed'));
-      if (late) return reject(new Error('Failed to connect before the deadline'));
-      channel.watchConnectivityState(state, deadline, look);
-      if (state === connectivityState.TRANSIENT_FAILURE)
-        // Only a call learns the reason. On a failed channel it goes nowhere.
-        client.makeUnaryRequest(
-          '/grpc.health.v1.Health/Check',
-          asBytes,
-          asBytes,
-          Buffer.alloc(0),
-          (failure) => {
-            if (failure?.code === status.UNAVAILABLE) reject(withReason(failure));
-          },
-        );
-    };
-    look();
-  });
-}
 
 /** They are about an HTTP/1 connection. The library would never send a call that has one, and say nothing. */
 const CONNECTION_HEADERS =

@@ -3,12 +3,13 @@ import { createServer } from 'node:http';
 import { join } from 'node:path';
 import { ServerCredentials } from '@grpc/grpc-js';
 import type { GrpcCallType, GrpcRequestConfig } from '@pelmor/contract';
+import { waitUntilGrpcReady } from '@pelmor/engine/node';
 import { listenLocally } from '@pelmor/engine/node/testing/listenLocally';
 import { selfSignedCertificate } from '@pelmor/engine/node/testing/selfSignedCertificate';
 import { orderServer } from '@pelmor/engine/node/testing/streamServers';
 import { expect, test, vi } from 'vitest';
 import { startSessionCore } from '../../testing/startSessionCore';
-import { createGrpcClient, waitUntilReady } from './grpcClient';
+import { createGrpcClient } from './grpcClient';
 
 const protoFilePath = 'protos/shop/orders.proto';
 const CALL_TYPES: Record<string, GrpcCallType> = {
@@ -135,7 +136,7 @@ test('a proxy that gives no tunnel is named as the reason, and the closed channe
   const entry = { id: 'p', name: 'Office', host: '127.0.0.1', port: await listenLocally(proxy), auth: false };
   const settings = { proxy: { enabled: true, activeProxyId: 'p', proxies: [entry] } };
   const client = await createGrpcClient(new URL('grpc://a.test:1'), false, settings);
-  await expect(waitUntilReady(client, 10_000)).rejects.toThrow("The proxy didn't connect to the server.");
+  await expect(waitUntilGrpcReady(client, 10_000)).rejects.toThrow("The proxy didn't connect to the server.");
   const connects = vi.spyOn(client.getChannel(), 'getConnectivityState');
   client.close();
   expect(connects).not.toHaveBeenCalledWith(true);

@@ -1,8 +1,9 @@
 import type { Client, ClientDuplexStream } from '@grpc/grpc-js';
 import type { RawGrpcStreamReply, RawRequestReply, UserSettings } from '@pelmor/contract';
+import { waitUntilGrpcReady } from '@pelmor/engine/node';
 import { messageOf } from '../../log/appLogger';
 import { windowEventBroadcaster } from '../../log/windowEventBroadcaster';
-import { createGrpcClient, grpcMetadata, grpcTarget, waitUntilReady } from './grpcClient';
+import { createGrpcClient, grpcMetadata, grpcTarget } from './grpcClient';
 import { keepPace } from './keepPace';
 import { newSessionId, SESSION_IDLE_MS } from './SessionTable';
 
@@ -73,7 +74,7 @@ export async function openRawGrpcStream(
   streams.set(grpcId, stream);
 
   try {
-    await waitUntilReady(client, READY_WITHIN);
+    await waitUntilGrpcReady(client, READY_WITHIN);
   } catch (failure) {
     const error = messageOf(failure) || 'gRPC connection error';
     windowEventBroadcaster.emitEvent('ws-error', { grpcId, message: error });

@@ -7,6 +7,11 @@ const SWEEP_DELAY_MS = 1500;
 
 const unsavedIds = (): string[] => Object.keys(useEditorStore.getState().unsaved);
 
+let isOn = false;
+
+/** The tabs that it will save soon. */
+export const waitingForAutoSave = (): string[] => (isOn ? unsavedIds() : []);
+
 /** Saves in the background: one file after the other, and never what has been saved or dropped meanwhile. */
 function createSaver(): (ids: string[]) => void {
   const pending = new Set<string>();
@@ -61,11 +66,13 @@ export function runAutoSave(delaySeconds: number): () => void {
   };
   const follow = delaySeconds > 0 ? followDelayed : followAtOnce;
 
+  isOn = true;
   follow(useEditorStore.getState().unsaved, {});
   const release = useEditorStore.subscribe(({ unsaved }, before) => {
     if (unsaved !== before.unsaved) follow(unsaved, before.unsaved);
   });
   return () => {
+    isOn = false;
     release();
     for (const timer of timers.values()) clearTimeout(timer);
   };

@@ -12,7 +12,7 @@ import { useActiveProject } from '../project/useAppState';
 import { EnvironmentPane, GlobalRuntimePane } from './EnvironmentPane';
 import { EnvTreeColumn, type Renaming } from './EnvTreeColumn';
 import { type EditorEnvNode, type EditorTree, newId, replaceEnvNode, uniqueEnvName } from './editorTree';
-import { commitTree, useEnvDrafts, workspaceEnvKey } from './environmentDrafts';
+import { commitTree, saveEnvironments, useEnvDrafts, workspaceEnvKey } from './environmentDrafts';
 import { ProfileName, ProfilePicker } from './ProfilePicker';
 import { plural } from './parts';
 import { SourceNotices } from './SourceNotices';
@@ -167,11 +167,20 @@ export function EnvironmentEditorTab(): ReactNode {
   const isEdited = useEnvDrafts((drafts) => drafts[workspaceEnvKey(project ?? '', wanted)]?.isEdited);
   // Its files may have gone with a change of branch.
   const profile = profiles?.includes(wanted) === false && !isEdited ? DEFAULT_PROFILE : wanted;
-  useEffect(() => void refresh(cacheKeys.yamlEnvironments(), cacheKeys.nestedEnvSources()), []);
+  useEffect(() => {
+    void refresh(cacheKeys.yamlEnvironments(), cacheKeys.nestedEnvSources());
+    return () => void saveEnvironments();
+  }, []);
 
   if (!project) return <Centered>Environments belong to a project. Open a folder to edit them.</Centered>;
   return (
-    <div className="flex h-full flex-col bg-bg">
+    // biome-ignore lint/a11y/noStaticElementInteractions: what the user goes on to, such as the terminal, finds what was typed
+    <div
+      className="flex h-full flex-col bg-bg"
+      onBlur={({ currentTarget, relatedTarget }) =>
+        currentTarget.contains(relatedTarget) || void saveEnvironments()
+      }
+    >
       <header className="flex min-h-9 shrink-0 items-center gap-2 border-b border-border px-3">
         <Layers size={14} className="shrink-0 text-text-muted" />
         <h1 className="font-semibold">Environments</h1>

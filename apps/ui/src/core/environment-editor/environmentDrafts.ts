@@ -1,9 +1,17 @@
-import { type EnvEditsToSave, type EnvYamlTrees, enqueue, messageOf } from '@pelmor/contract';
+import {
+  type EnvEditsToSave,
+  type EnvYamlTrees,
+  enqueue,
+  messageOf,
+  type RequestScope,
+} from '@pelmor/contract';
+import { DEFAULT_PROFILE, nestedEnvKey } from '@pelmor/engine';
 import { toast } from 'sonner';
 import { create } from 'zustand';
 import type { SaveOutcome, TabDrafts } from '../drafts/tabDrafts';
 import { invalidateEnvironmentQueries } from '../environment/hooks';
 import { commitFocusedField } from '../focus/commitFocusedField';
+import { relativePath } from '../helpers/paths';
 import { boundBridge } from '../project/boundBridge';
 import { type EditorTree, mergeEnvTrees, newId, replaceEnvNode } from './editorTree';
 import { markEnvTourProgress } from './markEnvTourProgress';
@@ -17,6 +25,7 @@ import {
 import { EMPTY_ENTRY, isAdding, useEnvEditorStore } from './useEnvEditorStore';
 
 const ENV_SAVE_DEBOUNCE_MS = 800;
+const CHOOSE = 'The files changed too. Choose in the Environments tab which stays.';
 
 export interface EnvDraft extends TreeAndBase {
   /** Has changes that the files lack. */
@@ -80,7 +89,7 @@ export const saveDraft = (key: string, prefer?: EnvEditsToSave['prefer']): Promi
           change(key, { conflicts, failure: undefined });
           toast.warning("Couldn't save environment changes", {
             ...toastId,
-            description: 'The files changed too. Choose in the Environments tab which stays.',
+            description: CHOOSE,
           });
           return false;
         }
@@ -116,8 +125,21 @@ export function dropDraft(key: string): Promise<void> {
 
 const editedKeys = (): string[] =>
   Object.keys(useEnvDrafts.getState()).filter((key) => draftOf(key)?.isEdited);
-const saveAll = async (): Promise<boolean> =>
+export const hasUnsavedEnvironments = (): boolean => editedKeys().length > 0;
+export const saveEnvironments = async (): Promise<boolean> =>
   (await Promise.all(editedKeys().map((key) => saveDraft(key)))).every(Boolean);
+
+/** Why the files lack what was typed for the environment that a request reads: it would go out with an old value. */
+export function unsavedReason({ projectFolder, activeEnv, activeProfile }: RequestScope): string | undefined {
+  const isRead = (key: string) => {
+    const [folder = '', profile = ''] = key.split('\0');
+    if (folder === projectFolder) return profile === (activeProfile ?? DEFAULT_PROFILE);
+    const nested = relativePath(projectFolder, folder);
+    return nested && activeEnv?.startsWith(nestedEnvKey(nested, profile, ''));
+  };
+  const unsaved = activeEnv ? editedKeys().filter(isRead).map(draftOf) : [];
+  return unsaved.map((draft) => draft?.failure ?? (draft?.conflicts && CHOOSE)).find(Boolean);
+}
 
 /** Rows that no save takes yet. They outlive the tab, but not the window. */
 const unfinishedIn = (key: string): string[] => {
@@ -143,7 +165,7 @@ function addWaitingEntry(): void {
 
 async function save(): Promise<SaveOutcome> {
   addWaitingEntry();
-  if (!(await saveAll())) return 'failed';
+  if (!(await saveEnvironments())) return 'failed';
   const names = unfinishedKeys().flatMap(unfinishedIn);
   if (names.length === 0 && !isAdding()) return 'saved';
   toast.warning("Couldn't save all variables", {
@@ -156,7 +178,7 @@ export const environmentDrafts: TabDrafts = {
   has: () => editedKeys().length + unfinishedKeys().length > 0 || isAdding(),
   flush: () => {
     commitFocusedField();
-    return saveAll();
+    return saveEnvironments();
   },
   save,
   discard: () => {

@@ -11,6 +11,7 @@ import { create } from 'zustand';
 import { bridge } from '../bridge';
 import { onTextForgotten } from '../drafts/openTexts';
 import { onSectionsRenumbered } from '../editors/pelmor/sections/sectionNumbers';
+import { saveEnvironments } from '../environment-editor/environmentDrafts';
 import { documentEditor, startRun } from './runActions';
 import { renumbered, type SectionMeta, useResponseStore } from './stores/responseStore';
 
@@ -19,6 +20,8 @@ export interface Recipient {
   sectionIndex: number;
   meta: SectionMeta;
   filePath?: string;
+  /** Aborted when its run is stopped: nothing is shown for it any more. */
+  signal: AbortSignal;
 }
 
 /** By response document. Kept beside it, since a changed document would be drawn anew. */
@@ -77,6 +80,7 @@ export function followSection(
       if (!text.includes('{{')) return text;
       // A message has no content type.
       const isJson = typeof readLeniently(maskJsonTemplates(withoutJsonComments(text)).masked) === 'object';
+      await saveEnvironments();
       const filled = await fillOwn(await bridge.env.replaceVariables(text, filePath, isJson));
       const open = referenceNames(filled).filter(Boolean);
       if (open.length > 0) throw new Error(`No value for ${open.map((name) => `{{${name}}}`).join(', ')}.`);

@@ -24,6 +24,7 @@ const currentTabId = () => recipient?.tabId ?? useResponseStore.getState().curre
 
 /** Stores a response document. Without a request under way, no panel shows it. */
 export async function openPelmorTab(_title: string, content: BlockNode): Promise<void> {
+  if (recipient?.signal.aborted) return;
   useResponseStore.getState().setResponse(currentTabId() ?? '__default__', content, null, recipient?.meta);
 }
 
@@ -31,10 +32,12 @@ export async function openPelmorTab(_title: string, content: BlockNode): Promise
 export const responseMembers: ResponseMembers = {
   followSection(responseDoc, onChange) {
     if (!recipient) throw new Error('Only a response handler can follow its section.');
+    recipient.signal.throwIfAborted();
     return followSection(recipient, responseDoc, onChange);
   },
   getCurrentTabId: async () => currentTabId(),
   async setError(tabId, error) {
+    if (recipient?.signal.aborted) return;
     const section =
       recipient?.tabId === tabId ? { sectionIndex: recipient.sectionIndex, ...recipient.meta } : {};
     useResponseStore.getState().setError(tabId, error, section);

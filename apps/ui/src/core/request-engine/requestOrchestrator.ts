@@ -57,7 +57,11 @@ class RequestOrchestrator {
       import('./run/readSections'),
     ]);
     const target = sectionIndex === undefined ? { pos: sectionPos } : { index: sectionIndex };
-    return executeSection(run, await findSection(run, target), this, beforeSend, options.sectionPos);
+    try {
+      return await executeSection(run, await findSection(run, target), this, beforeSend, options.sectionPos);
+    } finally {
+      run.end();
+    }
   }
 }
 

@@ -34,6 +34,7 @@ export async function startRun(editor: Editor | null, target: RunTarget): Promis
     showFailure("Couldn't send the request")(failure);
   }
   clearTimeout(timer);
+  run.end();
   updateRun(run, { run: null });
 }
 

@@ -3,6 +3,7 @@ import { type ComponentProps, type ReactNode, useEffect } from 'react';
 import { runNamed } from '../commands/commands';
 import { matchesShortcut, shortcutLabel } from '../commands/keyboardShortcuts';
 import { Button } from '../elements/Button';
+import { CommandText } from '../elements/CommandText';
 import { classes } from '../elements/classes';
 import { KeyCombo } from '../elements/KeyCombo';
 import { showFailure } from '../elements/showFailure';
@@ -13,7 +14,7 @@ import { useImportDialogStore } from '../import/useImportDialogStore';
 import { switchActiveProject, useProjects } from '../project/useProjects';
 import { useSettingsStore } from '../settings/settingsStore';
 import { MissingCommandHint } from '../tour/MissingCommandHint';
-import { copyRunnerCommand, RUNNER_COMMANDS } from '../tour/runnerCommands';
+import { AGENT_COMMAND, copyRunnerCommand, useRunCommand } from '../tour/runnerCommands';
 import { PasteForm } from './PasteForm';
 import { openFolder, openImport, pickSpec, showCloneForm, startTour, useStartStore } from './startActions';
 
@@ -50,13 +51,12 @@ const COMMAND_ROWS = [
   {
     title: 'Use Pelmor from Claude Code or Codex (MCP)',
     text: 'Let your AI editor list, run and record your .pelm requests. Run this in your project folder, or click Initialize MCP in the status bar.',
-    command: RUNNER_COMMANDS.mcp,
+    command: AGENT_COMMAND,
     label: 'MCP setup command',
   },
   {
     title: 'Run .pelm files in CI',
     text: 'The same files run headless in GitHub Actions, GitLab CI or any terminal where Pelmor is installed. A failed request fails the build.',
-    command: RUNNER_COMMANDS.ci,
     label: 'CI command',
   },
 ];
@@ -157,6 +157,7 @@ function RecentProjects(): ReactNode {
 /** The quickest ways in. */
 export default function StartTab(): ReactNode {
   const isBusy = useStartStore((store) => store.running !== null);
+  const runCommand = useRunCommand();
   const isTourDone = useGettingStartedStore((store) => allStepsDone(store.done));
   return (
     <div className="@container h-full overflow-y-auto bg-editor">
@@ -192,13 +193,13 @@ export default function StartTab(): ReactNode {
         </div>
         <Section title="Use Pelmor outside the app">
           <div className="grid gap-x-6 gap-y-3 @2xl:grid-cols-2">
-            {COMMAND_ROWS.map(({ title, text, command, label }) => (
+            {COMMAND_ROWS.map(({ title, text, command = runCommand, label }) => (
               <div key={label} className="flex min-w-0 flex-col gap-1">
                 <h3 className="font-medium">{title}</h3>
-                <p className="mb-auto text-sm text-text-muted">{text}</p>
-                <div className="flex gap-2">
-                  <code className="min-w-0 flex-1 truncate rounded bg-code-bg px-2 font-mono leading-7 select-text">
-                    {command}
+                <p className="text-sm text-text-muted">{text}</p>
+                <div className="flex items-start gap-2">
+                  <code className="min-w-0 flex-1 rounded bg-code-bg px-2 py-1 font-mono leading-5 wrap-anywhere select-text">
+                    <CommandText command={command} />
                   </code>
                   <Button
                     aria-label={`Copy ${label}`}

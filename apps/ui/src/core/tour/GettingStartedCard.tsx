@@ -8,7 +8,7 @@ import { GETTING_STARTED_STEPS, type Step } from '../getting-started/gettingStar
 import { useGettingStartedStore } from '../getting-started/useGettingStartedStore';
 import { useActiveTab } from '../tabs/usePanelTabs';
 import { MissingCommandHint } from './MissingCommandHint';
-import { copyRunnerCommand, RUNNER_COMMANDS } from './runnerCommands';
+import { AGENT_COMMAND, copyRunnerCommand, useRunCommand } from './runnerCommands';
 import { requestTip } from './tourActions';
 import { isStartScreen } from './tourTabs';
 
@@ -78,6 +78,7 @@ export default function GettingStartedCard(): ReactNode {
   const { done, expanded, tipStep, setExpanded, setVisible } = useGettingStartedStore();
   const list = useRef<HTMLDivElement>(null);
   const tab = useActiveTab('main');
+  const runCommand = useRunCommand();
   useEffect(() => {
     if (!expanded) return;
     window.addEventListener('mousedown', collapseOnPressInEditor, true);
@@ -142,8 +143,8 @@ export default function GettingStartedCard(): ReactNode {
             ))}
           </ol>
           <div className="flex flex-col gap-2 border-t border-border p-3">
-            <RunnerCommandRow label="In CI" command={`${RUNNER_COMMANDS.ci} --env .pelmor/env-public.yaml`} />
-            <RunnerCommandRow label="In Claude Code or Codex (MCP)" command={RUNNER_COMMANDS.mcp} />
+            <RunnerCommandRow label="In CI" command={runCommand} />
+            <RunnerCommandRow label="In Claude Code or Codex (MCP)" command={AGENT_COMMAND} />
             <MissingCommandHint />
           </div>
         </div>

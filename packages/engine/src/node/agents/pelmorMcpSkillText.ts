@@ -42,7 +42,8 @@ environment's \`children\` inherit its \`variables\`, and are named by dotted pa
 
 - Call \`list_environments\` first. Until you select an environment or pass \`envFile\` or \`envVars\`, only the \`.env\` files
   of the project and of the document's folders give variables their values.
-- \`select_environment\` holds for the rest of the session, whatever the Pelmor window shows as active.
+- \`select_environment\` holds for the rest of the session, whatever the Pelmor window shows as active. It needs an
+  \`environment\` where the profile's environments give a variable different values.
 - Never guess a profile or a value. Where there is more than one to choose from, ask the user.
 - Values are never returned. Private files may hold secrets: don't print them or copy them into a document.
 - When a variable is unresolved, tell the user the error as it stands.

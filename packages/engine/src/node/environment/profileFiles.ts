@@ -4,7 +4,7 @@ import { chmod, lstat, mkdir, readdir, rm, stat } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { isDeepStrictEqual } from 'node:util';
 import type { EnvFileProblem, EnvTree, EnvYamlTrees } from '@pelmor/contract';
-import { DEFAULT_PROFILE } from '../../environment/profileName';
+import { DEFAULT_PROFILE, PELMOR_FOLDER, profileFileNames } from '../../environment/profileName';
 import { isMissing, queueForFile, realTarget } from '../files/fileQueue';
 import { readFileBytes } from '../files/readFileBytes';
 import { refuseLinkOut } from '../files/refuseLinkOut';
@@ -27,24 +27,10 @@ import {
   YamlProblem,
 } from './envYaml';
 
-export const PELMOR_FOLDER = '.pelmor';
+export { PELMOR_FOLDER, profileFileNames };
 
 export const refuseLinkedPelmorFolder = (folder: string): Promise<void> =>
   refuseLinkOut(folder, join(folder, PELMOR_FOLDER));
-
-/** Paths relative to the folder that owns the profile. */
-export function profileFileNames(profile: string = DEFAULT_PROFILE): {
-  publicFile: string;
-  privateFile: string;
-} {
-  // The name becomes part of a path.
-  if (!/^[a-z0-9-]*$/.test(profile)) throw new Error(`"${profile}" isn't the name of a profile.`);
-  const name = profile === DEFAULT_PROFILE || profile === '' ? 'env' : `env-${profile}`;
-  return {
-    publicFile: `${PELMOR_FOLDER}/${name}-public.yaml`,
-    privateFile: `${PELMOR_FOLDER}/${name}-private.yaml`,
-  };
-}
 
 /** "default", then the profiles whose files lie in `.pelmor` or, from earlier versions, in the folder itself. */
 export const listProfiles = (folder: string): Promise<string[]> =>

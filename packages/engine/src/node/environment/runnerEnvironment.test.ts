@@ -22,7 +22,7 @@ const loadYamlEnvironment = async (text: string, environment?: string) =>
 
 test('an environment of a file is found by its own name, with what it inherits', async () => {
   expect(await loadYamlEnvironment(yaml, 'staging')).toEqual({ host: 'nested', port: '80' });
-  expect(await loadYamlEnvironment(yaml)).toEqual({ host: 'top', port: '80' });
+  expect(await loadYamlEnvironment(yaml, '/staging')).toEqual({ host: 'top' });
   await expect(loadYamlEnvironment(yaml, 'dev.live')).rejects.toThrow(
     'Environment "dev.live" not found in this file. Available: dev, dev.staging, staging',
   );
@@ -33,6 +33,40 @@ test('an environment of a file is found by its own name, with what it inherits',
   });
   expect(await loadYamlEnvironment('- a', 'dev')).toEqual({});
   await expect(loadYamlEnvironment('a: "')).rejects.toThrow('at line 1');
+});
+
+test("without a name, environments serve together unless one's secrets could reach another's server", async () => {
+  const { root, path, write } = await temporaryProject({
+    '.pelmor/env-public.yaml': 'dev: { variables: { host: a, n: 1 } }\nprod: { variables: { n: 1 } }',
+    '.pelmor/env-private.yaml': 'dev: { variables: { key: secret } }',
+    '.env.dev': 'HOST=a\nKEY=secret',
+    '.env.dev.eu': 'HOST=eu',
+  });
+  const [both, secrets] = ['public', 'private'].map((half) => path(`.pelmor/env-${half}.yaml`)) as [
+    string,
+    string,
+  ];
+  const all = { host: 'a', n: '1', key: 'secret' };
+  expect(await load(both)).toEqual(all);
+  expect(await load(secrets)).toEqual({ key: 'secret' });
+  expect((await resolveProfileEnvironment(root, 'default')).variables).toEqual(all);
+
+  await write(
+    '.pelmor/env-private.yaml',
+    'dev: { variables: { key: secret } }\nprod: { variables: { host: b } }',
+  );
+  const reason = 'Several environments give "host" different values: dev, prod. Choose one';
+  for (const file of [both, secrets])
+    await expect(load(file)).rejects.toThrow(`${reason} with --environment`);
+  await expect(resolveProfileEnvironment(root, 'default')).rejects.toThrow(reason);
+  expect(await load(both, 'prod')).toEqual({ host: 'b', n: '1' });
+
+  for (const half of ['public', 'private']) await write(`.pelmor/env-${half}.yaml`, '');
+  expect((await resolveProfileEnvironment(root, 'default')).variables).toEqual({ HOST: 'eu', KEY: 'secret' });
+  await write('.env.prod', 'HOST=b');
+  await expect(resolveProfileEnvironment(root, 'default')).rejects.toThrow(
+    '"HOST" different values: .env.dev.eu, .env.prod',
+  );
 });
 
 test('the --env file is read by its extension, and a malformed line is named', async () => {

@@ -1,11 +1,12 @@
 import { readFile } from 'node:fs/promises';
-import { basename, dirname, extname, join, resolve } from 'node:path';
+import { basename, dirname, extname, join, relative, resolve } from 'node:path';
+import type { EnvVariables } from '@pelmor/contract';
 import { isMissing } from '../files/fileQueue';
 import { pathInside } from '../files/pathInside';
 import { readFileBytes } from '../files/readFileBytes';
 import { filesOutside, leadsOutOf } from '../files/refuseLinkOut';
 import { isDotenvSample, listDotenvFiles, parseDotenv, readDotenvLines } from './dotenv';
-import { mappingOf, mergeEnvTrees } from './envTree';
+import { flattenEnvTree, mappingOf, mergeEnvTrees } from './envTree';
 import { describeUnreadable, isMapping, type Mapping, parseEnvYaml } from './envYaml';
 import { PELMOR_FOLDER, profileFileNames, profilesIn } from './profileFiles';
 
@@ -40,13 +41,15 @@ export async function loadEnvFile(path: string, environment?: string): Promise<L
   if (!/^\.ya?ml$/i.test(extname(path))) return { variables: parseDotEnvStrict(text), privateNames: [] };
   const tree = await parseTree(text, path);
   const half = HALF.exec(basename(path))?.[2];
-  if (half === 'private') return withPrivateNames(selectVariables(tree, environment), {});
-  const privatePath = privateHalf(path);
-  const privateText = half && (await readIfPresent(privatePath));
-  if (!privateText) return { variables: selectVariables(tree, environment), privateNames: [] };
-  const merged = mergeEnvTrees(tree, await parseTree(privateText, privatePath));
-  const shared = environment ? findVariables(tree, environment) : allVariables(tree);
-  return withPrivateNames(selectVariables(merged, environment), shared);
+  const otherPath = half === 'private' ? path.replace(/private\.yaml$/, 'public.yaml') : privateHalf(path);
+  const other = await parseTree(half && (await readIfPresent(otherPath)), otherPath);
+  const [shared, secret] = half === 'private' ? [other, tree] : [tree, other];
+  const profile = mergeEnvTrees(shared, secret);
+  if (!environment)
+    refuseMixture(flattenEnvTree(profile).data, allVariables(profile), 'Choose one with --environment.');
+  // Whoever names the private file wants nothing of the public one.
+  if (half === 'private') return withPrivateNames(selectVariables(tree, environment));
+  return withPrivateNames(selectVariables(profile, environment), findVariables(shared, environment));
 }
 
 const privateHalf = (path: string) => path.replace(/public\.yaml$/, 'private.yaml');
@@ -81,23 +84,43 @@ export function parseDotEnvStrict(text: string): VariableMap {
   return parseDotenv(text);
 }
 
-/** One environment, found by its own name at any depth or by its path (`shop/staging`, or `shop.staging` as the app shows it), or all variables of the tree. */
-function selectVariables(tree: Mapping, environment?: string): VariableMap {
-  if (environment) {
-    const found = findVariables(tree, environment);
-    if (found) return found;
-    const names = pathsOf(tree);
-    if (names.length > 0) {
-      throw new Error(`Environment "${environment}" not found in this file. Available: ${names.join(', ')}`);
-    }
+/**
+ * Who chooses no environment gets the variables of all. Where these contradict each other, that would send the secrets
+ * of one to the server of another.
+ */
+function refuseMixture(
+  environments: ReadonlyMap<string, EnvVariables>,
+  mixture: VariableMap,
+  advice: string,
+): void {
+  for (const [name, value] of Object.entries(mixture)) {
+    const holders = [...environments].filter(([, variables]) => Object.hasOwn(variables, name));
+    if (holders.every(([, variables]) => String(variables[name]) === value)) continue;
+    const names = holders.map(([environment]) => environment).join(', ');
+    throw new Error(`Several environments give "${name}" different values: ${names}. ${advice}`);
   }
-  return allVariables(tree);
 }
 
-const findVariables = (tree: Mapping, environment: string): VariableMap | undefined =>
-  findEnvironment(tree, environment, {}) ??
-  variablesAt(tree, environment.split('/')) ??
-  variablesAt(tree, environment.split('.'));
+function selectVariables(tree: Mapping, environment?: string): VariableMap {
+  const found = findVariables(tree, environment);
+  if (found) return found;
+  throw new Error(
+    `Environment "${environment}" not found in this file. Available: ${pathsOf(tree).join(', ')}`,
+  );
+}
+
+/**
+ * One environment, found by its own name at any depth or by its path (`shop/staging`, or `shop.staging` as the app
+ * shows it), or all variables of the tree. `/staging` is the one at the top, where another lies deeper.
+ */
+function findVariables(tree: Mapping, environment?: string): VariableMap | undefined {
+  if (!environment || ![...tree.values()].some(isMapping)) return allVariables(tree);
+  return (
+    findEnvironment(tree, environment, {}) ??
+    variablesAt(tree, environment.replace(/^\//, '').split('/')) ??
+    variablesAt(tree, environment.split('.'))
+  );
+}
 
 export async function listEnvironmentPaths(text: string): Promise<string[]> {
   return pathsOf(await parseTree(text));
@@ -120,18 +143,42 @@ export async function resolveProfileEnvironment(
   }
   const { info, tree, publicTree } = await readProfile(project, profile);
   if (info.dotEnvFiles) {
-    const texts = await Promise.all(
-      info.dotEnvFiles.map((path) => readFileBytes(path).then(String, () => '')),
-    );
-    return { variables: Object.assign({}, ...texts.map(parseDotenv)), privateNames: [] };
+    return { variables: await mergeDotenvFiles(project, info.dotEnvFiles), privateNames: [] };
   }
-  if (!environment) return withPrivateNames(allVariables(tree), allVariables(publicTree));
+  if (!environment) {
+    const variables = allVariables(tree);
+    refuseMixture(flattenEnvTree(tree).data, variables, 'Choose one as `environment`.');
+    return withPrivateNames(variables, allVariables(publicTree));
+  }
 
   const path = environment.split('.');
   const variables = variablesAt(tree, path);
   if (variables) return withPrivateNames(variables, variablesAt(publicTree, path));
   const paths = info.environments?.join(', ');
   throw new Error(`Environment "${environment}" not found in profile "${profile}". Available: ${paths}`);
+}
+
+/** Each file adds to those whose names it extends: `.env.eu.west` to `.env.eu`, and that to `.env`. */
+async function mergeDotenvFiles(project: string, paths: string[]): Promise<VariableMap> {
+  const texts = await Promise.all(paths.map((path) => readFileBytes(path).then(String, () => '')));
+  const files = paths.map((path, index) => ({
+    path,
+    name: basename(path),
+    values: parseDotenv(texts[index] ?? ''),
+  }));
+  const environments = files
+    .filter(({ name }) => !files.some((other) => other.name.startsWith(`${name}.`)))
+    .map(({ path, name }): [string, VariableMap] => {
+      const layers = files.filter((other) => `${name}.`.startsWith(`${other.name}.`));
+      return [relative(project, path), Object.assign({}, ...layers.map(({ values }) => values))];
+    });
+  const variables: VariableMap = Object.assign({}, ...files.map(({ values }) => values));
+  refuseMixture(
+    new Map(environments),
+    variables,
+    'Give one of these files to run_request as `envFile` instead.',
+  );
+  return variables;
 }
 
 async function readProfile(

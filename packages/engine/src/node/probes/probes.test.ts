@@ -50,10 +50,7 @@ test('grpc is plain and grpcs always encrypted', async () => {
   const probe = (protocol: string, port: number) =>
     probeGrpcChannel({ protocol, url: `${protocol}://127.0.0.1:${port}` });
   expect(await probe('grpc', plain)).toMatchObject({ connected: true });
-  expect(await probe('grpcs', plain)).toMatchObject({ connected: false });
+  expect(await probe('grpcs', plain)).toMatchObject({ error: expect.stringContaining('TLS') });
   // Encrypted, and refused for a certificate that nobody vouches for.
-  expect(await probe('grpcs', secure)).toMatchObject({
-    connected: false,
-    error: 'Channel in TRANSIENT_FAILURE state',
-  });
+  expect(await probe('grpcs', secure)).toMatchObject({ error: expect.stringMatching(/self.signed/) });
 });

@@ -150,7 +150,7 @@ test('sessions are handed on resolved, and only tried where nothing can hold the
   for (const scheme of ['ws', 'grpc']) {
     const probe = await send({ url: `${scheme}://127.0.0.1:9` }, { isDesktopApp: false });
     expect(probe.status).toBe(0);
-    expect(probe.statusText).toMatch(scheme === 'ws' ? /ECONNREFUSED/ : 'Channel in TRANSIENT_FAILURE state');
+    expect(probe.statusText).toMatch('ECONNREFUSED');
   }
 });
 

@@ -3,7 +3,6 @@ import { LoaderCircle, TriangleAlert } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { shortcutLabel } from '../../commands/keyboardShortcuts';
 import { Button } from '../../elements/Button';
-import { classes } from '../../elements/classes';
 import { environmentPicker } from '../../environment/picker/EnvironmentButton';
 import { CANCELLED } from '../run/errors';
 
@@ -18,18 +17,12 @@ export const Executing = (): ReactNode => (
   </div>
 );
 
-/** Covers the status of the last response, which no longer holds, up to the buttons beside it. */
-export const ExecutingAnew = ({ hasButtons }: { hasButtons: boolean }): ReactNode => (
-  <div
-    role="status"
-    className={classes(
-      hasButtons ? 'right-[102px]' : 'right-0',
-      'pointer-events-none absolute top-0 left-[3px] flex h-[35px] items-center gap-2 bg-panel pl-2 whitespace-nowrap text-text-muted',
-    )}
-  >
-    <LoaderCircle size={14} className="animate-spin text-accent" />
-    Executing request...
-  </div>
+/** On a card, in place of the last response's status, which no longer holds. */
+export const ExecutingAnew = (): ReactNode => (
+  <span className="flex min-w-0 items-center gap-2 text-text-muted">
+    <LoaderCircle size={14} className="shrink-0 animate-spin text-accent" />
+    <span className="truncate">Executing request...</span>
+  </span>
 );
 
 export const EmptyHint = (): ReactNode => (

@@ -4,7 +4,7 @@ import { InResponsePanelContext } from '../../editors/pelmor/code/InResponsePane
 import { useActiveTab, usePanelTabs } from '../../tabs/usePanelTabs';
 import { hasAnyResponse, sortedResponses, useResponseStore } from '../stores/responseStore';
 import { LateResponseFindBar, LateTabResponsesView } from './lateViews';
-import { Dot, EmptyHint, ErrorScreen, Executing, ExecutingAnew, failureState } from './PanelStates';
+import { Dot, EmptyHint, ErrorScreen, Executing, failureState } from './PanelStates';
 import { usePluginResponseSections, useSavedResponse, useTabResponses } from './panelHooks';
 
 /** Each holds editors. */
@@ -100,7 +100,6 @@ export default function ResponsePanel(): ReactNode {
               />
             ))}
           </div>
-          {isLoading && showsContent && <ExecutingAnew hasButtons={!hasPluginResults} />}
           {!showsContent && (
             <div className="absolute inset-0 flex overflow-y-auto p-6">
               {isLoading ? (

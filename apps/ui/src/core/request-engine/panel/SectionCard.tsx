@@ -7,7 +7,7 @@ import { classes } from '../../elements/classes';
 import { useLiveStatuses } from '../followSection';
 import type { SectionResponse } from '../stores/responseStore';
 import { Age, CardButton, CardFrame, FIND_LABEL, type Fold, UrlTooltip } from './cardParts';
-import { Dot, Failure, failureState } from './PanelStates';
+import { Dot, ExecutingAnew, Failure, failureState } from './PanelStates';
 import { ResponseSectionActions } from './ResponseSectionActions';
 import { ResponseViewer, type ResponseViewerHandle } from './ResponseViewer';
 import { formatElapsed } from './times';
@@ -15,6 +15,8 @@ import { formatElapsed } from './times';
 interface CardProps {
   tabId: string;
   isActive: boolean;
+  /** Its request is under way again. */
+  isRunning: boolean;
   openFind(): void;
 }
 
@@ -123,6 +125,7 @@ const NodeButtons = ({ viewer }: { viewer: RefObject<ResponseViewerHandle | null
 export function SingleResponse({
   tabId,
   isActive,
+  isRunning,
   openFind,
   sectionIndex = 0,
   response,
@@ -133,10 +136,18 @@ export function SingleResponse({
   return (
     <CardFrame
       band={sectionIndex > 0 || summary.sectionLabel ? getSectionBandColor(colorIndex) : undefined}
-      summary={<StatusLine summary={summary} label={summary.sectionLabel} colorIndex={colorIndex} />}
+      summary={
+        isRunning ? (
+          <div role="status">
+            <ExecutingAnew />
+          </div>
+        ) : (
+          <StatusLine summary={summary} label={summary.sectionLabel} colorIndex={colorIndex} />
+        )
+      }
       actions={
         <>
-          <Age timestamp={response?.timestamp} />
+          <Age timestamp={isRunning ? undefined : response?.timestamp} />
           <ResponseSectionActions
             tabId={tabId}
             sectionIndex={sectionIndex}
@@ -163,7 +174,7 @@ export function SingleResponse({
 const VIEWER_HEIGHT = 400;
 
 export function SectionCard(card: CardProps & Entry & { fold: Fold; showJump: boolean }): ReactNode {
-  const { tabId, isActive, openFind, sectionIndex, response, fold, showJump } = card;
+  const { tabId, isActive, isRunning, openFind, sectionIndex, response, fold, showJump } = card;
   const viewer = useRef<ResponseViewerHandle>(null);
   const { responseDoc, error } = response;
   const summary = useSummary(response);
@@ -175,7 +186,7 @@ export function SectionCard(card: CardProps & Entry & { fold: Fold; showJump: bo
       band={getSectionBandColor(colorIndex)}
       fold={fold}
       summary={
-        responseDoc ? (
+        responseDoc && !isRunning ? (
           <StatusLine
             summary={summary}
             label={label || 'Request'}
@@ -185,8 +196,14 @@ export function SectionCard(card: CardProps & Entry & { fold: Fold; showJump: bo
           />
         ) : (
           <>
-            <Dot color={failed.color} />
-            <span className="font-semibold">{failed.text}</span>
+            {isRunning ? (
+              <ExecutingAnew />
+            ) : (
+              <>
+                <Dot color={failed.color} />
+                <span className="font-semibold">{failed.text}</span>
+              </>
+            )}
             <SectionLabel
               label={label || `Request ${Math.floor(sectionIndex) + 1}`}
               colorIndex={colorIndex}
@@ -196,7 +213,7 @@ export function SectionCard(card: CardProps & Entry & { fold: Fold; showJump: bo
       }
       actions={
         <>
-          <Age timestamp={response.timestamp} />
+          <Age timestamp={isRunning ? undefined : response.timestamp} />
           <ResponseSectionActions
             tabId={tabId}
             sectionIndex={sectionIndex}

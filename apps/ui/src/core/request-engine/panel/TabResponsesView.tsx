@@ -4,7 +4,7 @@ import { type CSSProperties, type ReactNode, useState } from 'react';
 import { ErrorBoundary } from '../../elements/ErrorBoundary';
 import { type SectionResponse, sortedResponses } from '../stores/responseStore';
 import { CardButton, CardFrame, FIND_LABEL } from './cardParts';
-import { Dot } from './PanelStates';
+import { Dot, ExecutingAnew } from './PanelStates';
 import { useTabResponses } from './panelHooks';
 import { SectionCard, SingleResponse } from './SectionCard';
 
@@ -63,9 +63,13 @@ export default function TabResponsesView({
   pluginSections,
   openFind,
 }: TabResponsesViewProps): ReactNode {
-  const entries = sortedResponses(useTabResponses(tabId).responses).filter(
+  const shown = useTabResponses(tabId);
+  const entries = sortedResponses(shown.responses).filter(
     ({ response }) => response.responseDoc || response.error,
   );
+  /** A section that is sent for the first time has no card yet. */
+  const isNewRunning =
+    shown.isLoading && !entries.some(({ sectionIndex }) => sectionIndex === shown.runningIndex);
   const responses = entries.map(({ response }) => response);
   const { foldOf, setCollapsed } = useCollapsedCards(
     responses,
@@ -76,11 +80,14 @@ export default function TabResponsesView({
   return (
     <div className={isActive ? 'flex h-full flex-col' : 'hidden'}>
       {entries.length <= 1 && pluginSections.length === 0 ? (
-        <SingleResponse {...shared} {...entries[0]} />
+        <SingleResponse {...shared} {...entries[0]} isRunning={shown.isLoading} />
       ) : (
         <>
-          {entries.length > 1 && (
-            <div className="flex h-7 shrink-0 items-center justify-end border-b border-border bg-panel px-1.5">
+          {(entries.length > 1 || isNewRunning) && (
+            <div className="flex h-7 shrink-0 items-center border-b border-border bg-panel px-1.5">
+              <div role="status" className="min-w-0 flex-1 px-1">
+                {isNewRunning && <ExecutingAnew />}
+              </div>
               <CardButton label={FIND_LABEL} icon={Search} onClick={openFind} />
               <CardButton
                 label="Expand all requests"
@@ -122,6 +129,7 @@ export default function TabResponsesView({
                 key={entry.sectionIndex}
                 {...shared}
                 {...entry}
+                isRunning={entry.sectionIndex === shown.runningIndex}
                 fold={foldOf(entry.response)}
                 showJump={entries.length > 1}
               />

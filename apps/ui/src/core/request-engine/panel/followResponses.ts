@@ -4,18 +4,28 @@ import { runOf, useRunStore, WAITING_SHOWN_AFTER_MS } from '../stores/useRunStor
 /** Every new response draws all cards and opens its own, which would take most of the time of a long run. */
 const DRAWN_EVERY_MS = 400;
 
+interface ShownResponses {
+  responses?: TabResponses;
+  /** Whether the tab waits for the first response of a run. */
+  isLoading: boolean;
+  /** The section that it waits for. */
+  runningIndex?: number;
+}
+
 /** What the panel shows of a tab. It changes with `draw` only, or any other render would clear the old response early. */
 export function followResponses(tabId: string) {
   /** The store empties the tab when it begins to wait, but the old response stays readable. */
-  const read = (old?: TabResponses) => {
+  const read = (old?: TabResponses): ShownResponses => {
     const { responses, loadingTabs } = useResponseStore.getState();
-    const isLoading = loadingTabs.includes(tabId);
-    return { responses: isLoading ? old : responses[tabId], isLoading };
+    if (!loadingTabs.includes(tabId)) return { responses: responses[tabId], isLoading: false };
+    const { run, section } = useRunStore.getState()[tabId] ?? {};
+    return { responses: old, isLoading: true, runningIndex: section && run?.currentIndex(section.index) };
   };
   let shown = read();
   const update = () => {
     const latest = read(shown.responses);
-    if (latest.responses !== shown.responses || latest.isLoading !== shown.isLoading) shown = latest;
+    const names = ['responses', 'isLoading', 'runningIndex'] as const;
+    if (names.some((name) => latest[name] !== shown[name])) shown = latest;
   };
   const subscribe = (listener: () => void) => {
     let timer: ReturnType<typeof setTimeout> | undefined;

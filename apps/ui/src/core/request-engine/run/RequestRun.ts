@@ -1,13 +1,22 @@
 import type { RequestVariables } from '@pelmor/contract';
 import type { Editor } from '@tiptap/core';
-import type { Node } from '@tiptap/pm/model';
+import type { Node, Schema } from '@tiptap/pm/model';
 import { bridge } from '../../bridge';
+import { waitingForAutoSave } from '../../drafts/runAutoSave';
+import { saveTabById } from '../../drafts/saveDocumentTab';
+import {
+  hasUnsavedEnvironments,
+  saveEnvironments,
+  unsavedReason,
+} from '../../environment-editor/environmentDrafts';
 import { cachedProject } from '../../project/useAppState';
 import { variablesFileOf } from '../../tabs/variablesFile';
 import { renumbered } from '../stores/responseStore';
+import { RequestProblem } from './errors';
 
 /** No section has such a number: "Send again" on the answer to a deleted request must not send its neighbour. */
 const DELETED = 1_000_000;
+const USER_ACTIONS = ['keydown', 'pointerdown'];
 
 /**
  * One press of Send or Run All. Tab, text, project and environment are fixed when it is made, so that whatever the user
@@ -16,15 +25,19 @@ const DELETED = 1_000_000;
 export class RequestRun {
   readonly tabId: string;
   readonly doc: Node;
+  /** The editor loses its own when its document is unloaded. */
+  readonly schema: Schema;
   readonly projectFolder = cachedProject();
   /** Its folders decide which variables apply. */
   readonly variablesFile: string | undefined;
   readonly signal: AbortSignal;
+  /** While what was typed in other tabs is on its way to the files that the run reads. */
+  readonly filesSaved: Promise<unknown> | undefined;
   /** Settles when the run is stopped. */
   readonly stopped: Promise<unknown>;
   /** One of several requests mustn't take the cursor along. */
   isSingle = true;
-  private readonly focused = document.activeElement;
+  private focused = document.activeElement;
   private hasUserActed = false;
   private readonly controller = new AbortController();
   private readonly moves: ReadonlyMap<number, number>[] = [];
@@ -38,13 +51,16 @@ export class RequestRun {
   ) {
     this.tabId = editor.storage.tabId ?? '';
     this.doc = editor.state.doc;
+    this.schema = editor.schema;
     // On the window, so that the key or click that began the run isn't heard.
-    for (const event of ['keydown', 'pointerdown'])
-      window.addEventListener(event, () => (this.hasUserActed = true), { capture: true, once: true });
+    for (const event of USER_ACTIONS) window.addEventListener(event, this.noteUserAction, true);
     this.signal = signal ? AbortSignal.any([signal, this.controller.signal]) : this.controller.signal;
     this.stopped = new Promise((resolve) => this.signal.addEventListener('abort', resolve));
     this.variablesFile = filePath ?? variablesFileOf(this.tabId);
-    this.variables = bridge.request.readVariables(this.variablesFile);
+    const others = waitingForAutoSave().filter((id) => id !== this.tabId);
+    if (others.length > 0 || hasUnsavedEnvironments())
+      this.filesSaved = Promise.all([saveEnvironments(), ...others.map(saveTabById)]);
+    this.variables = this.readVariables();
     // Whoever takes them reports the failure; a run without a request takes none.
     this.variables.catch(() => {});
   }
@@ -54,8 +70,29 @@ export class RequestRun {
     return this.isSingle && !this.hasUserActed && document.activeElement === this.focused;
   }
 
+  /** As the files hold them once all is saved. The environment is the one that was chosen at the key press. */
+  private async readVariables(): Promise<RequestVariables> {
+    const found = await bridge.request.readVariables(this.variablesFile);
+    if (!this.filesSaved) return found;
+    await this.filesSaved;
+    const reason = unsavedReason(found.scope);
+    if (reason)
+      throw new RequestProblem(`The request wasn't sent, since its environment couldn't be saved. ${reason}`);
+    return bridge.request.readVariables(this.variablesFile, found.scope);
+  }
+
+  private readonly noteUserAction = () => {
+    this.hasUserActed = true;
+  };
+
   stop(): void {
     this.controller.abort();
+  }
+
+  /** A stream keeps its run. That mustn't keep the button which began it, and with it the stream before. */
+  end(): void {
+    for (const event of USER_ACTIONS) window.removeEventListener(event, this.noteUserAction, true);
+    this.focused = null;
   }
 
   /** The variables for the next request: those of the run's environment, with what earlier requests have captured. */

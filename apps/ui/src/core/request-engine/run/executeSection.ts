@@ -19,6 +19,9 @@ import type { RequestRun } from './RequestRun';
 import { completeSection, type RequestSection } from './readSections';
 import { sendRequestHybrid } from './sendRequestHybrid';
 
+/** How long a plugin that is still at work for a stopped run holds back the responses of others. */
+const LATE_HANDLER_MS = 10_000;
+
 export interface PluginHandlers {
   requestHandlers: readonly PageRequestHandler[];
   responseHandlers: readonly PageResponseHandler[];
@@ -41,8 +44,10 @@ export async function executeSection(
     section: `${run.tabId} ${section.index}`,
     keepConnections: !run.isSingle,
   });
-  // `openPelmorTab` names no tab, so the handlers of two runs must not overlap.
-  await enqueue('response handlers', () => showResponse(run, section, response, responseHandlers));
+  // `openPelmorTab` names no tab, so the handlers of two runs must not overlap, nor one that goes on after Stop.
+  const shown = enqueue('response handlers', () => showResponse(run, section, response, responseHandlers));
+  await Promise.race([shown, run.stopped]);
+  run.signal.throwIfAborted();
   emitPluginEvent('response:received', { response });
   return response;
 }
@@ -59,6 +64,7 @@ export async function buildRequest(
   ]);
   const json = change ? { ...whole, content: change(whole.content) } : whole;
   const view: SectionView = Object.assign(Object.create(run.editor), {
+    schema: run.schema,
     getJSON: () => json,
     __scope: scope,
     __filePath: run.variablesFile,
@@ -102,11 +108,12 @@ async function showResponse(
   });
 
   const before = useResponseStore.getState().responses[tabId];
+  const givenUp = run.stopped.then(() => new Promise((resolve) => setTimeout(resolve, LATE_HANDLER_MS)));
   let problem: string | undefined;
   for (const handler of handlers) {
     try {
-      await delivering({ tabId, sectionIndex, meta, filePath }, () =>
-        Promise.race([handler(response), run.stopped]),
+      await delivering({ tabId, sectionIndex, meta, filePath, signal: run.signal }, () =>
+        Promise.race([handler(response), givenUp]),
       );
     } catch (failure) {
       requestLogger.error('Error in plugin response handler:', failure);

@@ -36,13 +36,15 @@ const asDocument = (content: BlockNode[]): DocumentJson => ({ type: 'doc', conte
 
 export const projectFileReader = (projectFolder: string | null | undefined) => ({
   readFile: async (path: string) =>
-    projectFolder ? bridge.pelmor.getBlockContent(await bridge.utils.pathJoin(projectFolder, path)) : null,
+    projectFolder
+      ? bridge.pelmor.getBlockContent(await bridge.utils.pathJoin(projectFolder, path), projectFolder)
+      : null,
 });
 
-function linkOptions({ editor, projectFolder }: RequestRun, problems: string[], progress?: LinkProgress) {
+function linkOptions({ schema, projectFolder }: RequestRun, problems: string[], progress?: LinkProgress) {
   return {
     progress,
-    schema: editor.schema,
+    schema,
     reader: projectFileReader(projectFolder),
     onProblem: ({ message }: LinkProblem) => problems.push(message),
   };
@@ -71,6 +73,7 @@ export async function readSections(run: RequestRun, ownIndex: number): Promise<R
   for (const { node, pos } of own.blocks) {
     let blocks: BlockNode[] = [restorePreservedNodes(node.toJSON())];
     if (node.type.name === 'linkedFile') {
+      await run.filesSaved;
       const problems: string[] = [];
       const options = linkOptions(run, problems, progress);
       blocks = (await expandLinkedFilesInDoc(asDocument(blocks), options)).content;
@@ -117,6 +120,7 @@ export async function completeSection(
   run: RequestRun,
   { blocks, problem }: RequestSection,
 ): Promise<DocumentJson> {
+  await run.filesSaved;
   const problems = problem ? [problem] : [];
   const [{ content }, inherited] = await Promise.all([
     expandLinkedBlocksInDoc(asDocument(blocks), linkOptions(run, problems)),
@@ -124,11 +128,11 @@ export async function completeSection(
   ]);
   problems.push(...inherited.problems);
   for (const { path, blocks } of [{ path: 'this section', blocks: content }, ...inherited.documents]) {
-    const obstacle = blocks.map((block) => obstacleOf(block, run.editor.schema)).find(Boolean);
+    const obstacle = blocks.map((block) => obstacleOf(block, run.schema)).find(Boolean);
     if (obstacle) problems.push(`A block of ${path} ${obstacle} first: the request would go out without it.`);
   }
   if (problems.length > 0) throw new RequestProblem(problems.join('\n'));
-  const isRequest = (block: BlockNode) => isRequestBlock(block, run.editor.schema);
+  const isRequest = (block: BlockNode) => isRequestBlock(block, run.schema);
   if (!content.some(isRequest)) return asDocument(mergeInheritedBlocks(content, inherited.documents));
   // An inherited request of another protocol gives way too.
   const others = inherited.documents.map(({ path, blocks }) => ({
@@ -171,7 +175,7 @@ function inheritedDocuments(run: RequestRun): Promise<Inherited> {
 }
 
 /** From the nearest folder on. One that can't be read is a problem: it may hold the credentials. */
-async function readInheritedDocuments({ editor, filePath, projectFolder }: RequestRun): Promise<Inherited> {
+async function readInheritedDocuments({ schema, filePath, projectFolder }: RequestRun): Promise<Inherited> {
   const problems: string[] = [];
   if (!filePath || !projectFolder) return { documents: [], problems };
   const note = (failure: unknown) => {
@@ -180,8 +184,8 @@ async function readInheritedDocuments({ editor, filePath, projectFolder }: Reque
   };
   const chain = await bridge.files.resolveInheritedChain(filePath, projectFolder).catch(note);
   const read = async (path: string) => {
-    const text = await bridge.pelmor.getBlockContent(path);
-    return [{ path, blocks: parseMarkdown(text, editor.schema).content }];
+    const text = await bridge.pelmor.getBlockContent(path, projectFolder);
+    return [{ path, blocks: parseMarkdown(text, schema).content }];
   };
   return {
     documents: (await Promise.all(chain.reverse().map((path) => read(path).catch(note)))).flat(),

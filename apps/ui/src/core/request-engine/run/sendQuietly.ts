@@ -12,9 +12,13 @@ export const sendQuietly: RequestMembers['sendQuietly'] = async (
   change,
 ): Promise<PageResponse> => {
   const run = new RequestRun(editor);
-  const section = await findSection(run, { pos });
-  const { request, view, scope } = await buildRequest(run, section, requestOrchestrator.requestHandlers, {
-    change,
-  });
-  return sendRequestHybrid(request, view, run, { scope }, true);
+  try {
+    const section = await findSection(run, { pos });
+    const { request, view, scope } = await buildRequest(run, section, requestOrchestrator.requestHandlers, {
+      change,
+    });
+    return await sendRequestHybrid(request, view, run, { scope }, true);
+  } finally {
+    run.end();
+  }
 };
