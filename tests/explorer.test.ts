@@ -121,6 +121,29 @@ test('what is selected and typed while a rename takes its time stays', async () 
   await shows('api', '.a.txt', '.new.txt', 'd.txt', 'one.txt', 'two.txt');
 });
 
+test('the field for a name opens late only for whoever waits for it', async () => {
+  await start({ 'api/a.txt': '', 'b.txt': '' });
+  const text = await application.open('b.txt');
+  const sentence = 'It goes on until after the field would have come. ';
+  const choose = async (name: string, item: string) => {
+    await row(name).click({ button: 'right' });
+    await page.getByRole('menuitem', { name: item }).click();
+  };
+  await application.hold({ 'files:': 2000 });
+  for (const [name, item] of Object.entries({ api: 'New file...', 'b.txt': 'Duplicate' })) {
+    await choose(name, item);
+    await text.click();
+    await press('Control+End');
+    await page.keyboard.type(sentence, { delay: 70 });
+  }
+  await row('b copy.txt').waitFor();
+  expect(await text.innerText()).toBe(sentence + sentence);
+  expect(await page.getByRole('treeitem').getByRole('textbox').count()).toBe(0);
+
+  await choose('b copy.txt', 'Duplicate');
+  await page.locator('input:focus').waitFor();
+});
+
 test('a new document keeps its field until its name is free, and opens', async () => {
   await start({ 'api/users.pelm': '' });
   await row('api').click({ button: 'right' });

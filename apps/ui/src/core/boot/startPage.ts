@@ -3,6 +3,7 @@ import { provideBridge } from '../bridge';
 import { getQueryClient } from '../cache/queryClient';
 import { registerFeatures } from '../feature/registerFeatures';
 import { keepMiddleClicksOut } from '../focus/keepMiddleClicksOut';
+import { followActs } from '../focus/rememberPlace';
 import { followUserPresence } from '../helpers/userPresence';
 import { versionQuery } from '../layout/AppLayout';
 import { appStateQuery, shownProject } from '../project/useAppState';
@@ -14,6 +15,7 @@ import { reportUnhandledRejections } from './reportUnhandledRejections';
 /** All that has to stand before the first component renders. */
 export async function startPage(connection: PageConnection): Promise<void> {
   followUserPresence();
+  followActs();
   keepMiddleClicksOut();
   provideBridge(connection, shownProject);
   reportUnhandledRejections();

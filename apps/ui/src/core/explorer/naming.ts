@@ -2,6 +2,7 @@ import { messageOf } from '@pelmor/contract';
 import { toast } from 'sonner';
 import { cacheKeys } from '../cache/cacheKeys';
 import { refresh } from '../cache/refresh';
+import { type Place, rememberPlace } from '../focus/rememberPlace';
 import { isInside, parentFolder } from '../helpers/paths';
 import { boundBridge } from '../project/boundBridge';
 import { openFolder, openFoldersAbove, refreshFolders } from './folders';
@@ -21,8 +22,13 @@ export function clearNamingError(): void {
 }
 
 /** Opens a folder and puts a row for something new at its end, with the field for its name. */
-export async function startCreating(creates: NonNullable<Naming['creates']>, folder: string): Promise<void> {
+export async function startCreating(
+  creates: NonNullable<Naming['creates']>,
+  folder: string,
+  place: Place,
+): Promise<void> {
   await openFolder(folder);
+  if (!place.isUnchanged()) return;
   const id = crypto.randomUUID();
   setNaming({ id, path: `temp-${id}`, folder, creates, error: null, isSubmitting: false });
 }
@@ -39,11 +45,11 @@ export function startRenaming(path: string): void {
   });
 }
 
-/** Starts renaming a copy that was just made. */
-export async function startRenamingCopy(path: string): Promise<void> {
+/** Shows a copy that was just made, with the field for its name. */
+export async function startRenamingCopy(path: string, place: Place): Promise<void> {
   await refreshFolders(parentFolder(path));
   await openFoldersAbove(path);
-  startRenaming(path);
+  if (place.isUnchanged()) startRenaming(path);
 }
 
 const isTaken = (folder: string, name: string): boolean => {
@@ -97,6 +103,7 @@ export async function submitName(text: string, { isLeaving = false } = {}): Prom
     if (isOurs) setNaming(isLeaving ? null : { ...naming, error, isSubmitting: false });
     if (isLeaving || !isOurs) toast.error(`"${text}" was not used as the name`, { description: error });
   };
+  const place = rememberPlace();
   if (isTaken(folder, creates === 'document' ? `${text}.pelm` : text)) return fail('Name already exists');
 
   setNaming({ ...naming, error: null, isSubmitting: true });
@@ -110,7 +117,7 @@ export async function submitName(text: string, { isLeaving = false } = {}): Prom
     if (isLast) setNaming(null);
     if (!creates || creates === 'folder') return;
     void refresh(cacheKeys.env());
-    if (isSelected && isLast) await openRow(named);
+    if (isSelected && isLast) await openRow(named, { place });
   } catch (failure) {
     const what = creates === 'folder' ? 'creating directory' : creates ? 'creating file' : 'renaming file';
     fail(messageOf(failure) || `Error ${what}`);

@@ -1,9 +1,10 @@
 import { messageOf } from '@pelmor/contract';
 import { toast } from 'sonner';
 import { bridge, bridgeTo } from '../bridge';
+import { rememberPlace } from '../focus/rememberPlace';
 import { fileName } from '../helpers/paths';
 import { showProject } from '../panels/showProject';
-import { openFileWhereItLies } from '../tabs/openFileWhereItLies';
+import { openFileWhereItLies } from '../tabs/openFileInMainTab';
 import { importCurlAsNewTab } from './importCurlAsNewTab';
 import { ensureProject, projectNameFromSource } from './importProject';
 import type { ImportSource } from './importSources';
@@ -46,7 +47,7 @@ export async function openImportFile(path: string): Promise<void> {
       description: `${fileName(path)} is a folder or can't be read. Choose the file that was exported.`,
     });
   await importIntoProject(fileName(path), failureText, async () => {
-    await openFileWhereItLies(path);
+    await openFileWhereItLies(path, rememberPlace());
     toast.success(`Opened ${fileName(path)}`, {
       description: 'Use the Import button in the editor toolbar to turn it into .pelm files.',
     });

@@ -1,19 +1,19 @@
+import type { WindowAppState } from '@pelmor/contract';
 import { useQuery } from '@tanstack/react-query';
 import { bridge } from '../bridge';
+import { cachedProject } from '../cache/cachedProject';
 import { cacheKeys } from '../cache/cacheKeys';
 import { getQueryClient } from '../cache/queryClient';
-
-type AppState = Awaited<ReturnType<typeof bridge.state.get>>;
 
 export const appStateQuery = { queryKey: cacheKeys.appState(), queryFn: () => bridge.state.get() };
 
 /** The window's state in the core; `activeDirectory` is the open project. */
 export const useAppState = () => useQuery(appStateQuery);
 
-const cachedState = (): AppState | undefined => getQueryClient().getQueryData<AppState>(cacheKeys.appState());
+export { cachedProject };
 
-/** As the page last had it. */
-export const cachedProject = (): string | null => cachedState()?.activeDirectory || null;
+const cachedState = (): WindowAppState | undefined =>
+  getQueryClient().getQueryData<WindowAppState>(cacheKeys.appState());
 
 /** For calls that don't say what they mean. Before the state is read, the core knows better. */
 export const shownProject = (): { project: string | null } | undefined =>
@@ -21,7 +21,7 @@ export const shownProject = (): { project: string | null } | undefined =>
 
 /** Before anything of the next project is read, since each call says which project shows. */
 export const setShownProject = (project: string | null): void => {
-  getQueryClient().setQueryData<AppState>(
+  getQueryClient().setQueryData<WindowAppState>(
     cacheKeys.appState(),
     (state) => state && { ...state, activeDirectory: project },
   );

@@ -1,6 +1,7 @@
 import { GitBranch } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
 import { Button } from '../../elements/Button';
+import { rememberPlace } from '../../focus/rememberPlace';
 import { attemptGit } from '../data/friendlyGitError';
 import { useInitializeRepo } from '../data/mutations';
 import { focusSourceControl } from '../showSourceControl';
@@ -11,7 +12,7 @@ export function NoRepository({ onCloned }: { onCloned: (path: string) => void })
   const { mutateAsync: initialize, isPending } = useInitializeRepo();
   const closeForm = () => {
     setShowsForm(false);
-    focusSourceControl();
+    focusSourceControl(rememberPlace());
   };
   if (showsForm) return <CloneForm onClose={closeForm} onCloned={onCloned} />;
   return (
@@ -25,12 +26,13 @@ export function NoRepository({ onCloned }: { onCloned: (path: string) => void })
         look="primary"
         data-source-control-start
         disabled={isPending}
-        onClick={() =>
-          attemptGit("Couldn't initialize the repository", async () => {
+        onClick={() => {
+          const place = rememberPlace();
+          void attemptGit("Couldn't initialize the repository", async () => {
             await initialize();
-            focusSourceControl();
-          })
-        }
+            focusSourceControl(place);
+          });
+        }}
       >
         Initialize Repository
       </Button>

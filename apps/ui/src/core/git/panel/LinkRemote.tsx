@@ -2,6 +2,7 @@ import { Link } from 'lucide-react';
 import { type FormEvent, type ReactNode, useState } from 'react';
 import { toast } from 'sonner';
 import { Button } from '../../elements/Button';
+import { rememberPlace } from '../../focus/rememberPlace';
 import { boundBridge } from '../../project/boundBridge';
 import { EXAMPLE_URL, URL_PLACEHOLDER } from '../clone/cloneFields';
 import { attemptGit } from '../data/friendlyGitError';
@@ -20,7 +21,7 @@ export function LinkRemote({ remote, onLink }: { remote: RemoteActions; onLink: 
 
   function close(): void {
     setIsOpen(false);
-    focusSourceControl();
+    focusSourceControl(rememberPlace());
   }
 
   function linkRemoteAndPublish(event: FormEvent): void {
