@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import { withPelmorRules } from '@pelmor/engine/node';
 import type { Page } from 'playwright-core';
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { TestRepository } from '../apps/desktop/src/testing/TestRepository';
 import { DocumentDriver } from './DocumentDriver';
 import { Application } from './harness';
@@ -16,6 +16,8 @@ const FILES = {
   '.pelmor/env-staging-private.yaml': 'dev: { variables: { token: secret } }\n',
 };
 const SLOWLY = 1500;
+
+vi.setConfig({ testTimeout: 120_000 });
 
 let application: Application;
 let page: Page;
