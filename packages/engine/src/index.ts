@@ -5,7 +5,13 @@ export { getValueAtPath, readLeniently } from './capture/getValueAtPath';
 export { type Cookie, parseCookies } from './capture/parseCookies';
 export * from './capture/runtimeCaptures';
 export { valueToText } from './capture/valueToText';
-export { credentialMask, isCredentialHeader, isSecretName } from './credentialHeaders';
+export {
+  credentialMask,
+  isCredentialHeader,
+  isPlaceholder,
+  isSecretName,
+  isSecretValue,
+} from './credentialHeaders';
 export {
   aroundReferences,
   cookieFields,

@@ -44,6 +44,8 @@ export {
   isRecord,
   /** Whether the name of a header, variable or field says that its value is secret. */
   isSecretName,
+  /** Whether a value that stands under a name gives a secret away; a reference or a placeholder doesn't. */
+  isSecretValue,
   /** Marks a server's text, so that a `{{name}}` in it is never filled. */
   keepLiteral,
   /** Names something of a curl command that gets lost, for the user. */

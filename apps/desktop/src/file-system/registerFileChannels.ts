@@ -161,12 +161,22 @@ export function registerFileIpc(): void {
   });
 }
 
+/** With an empty line behind it, for the first block. */
+const INHERITED_NOTE = `The blocks of this document are added to each request in this folder and below. Git ignores the file, since it may hold passwords: colleagues need their own copy, or their requests go out without these blocks.
+
+\`\`\`pelm
+---
+type: paragraph
+---
+\`\`\`
+`;
+
 async function createInheritedConfig(
   event: IpcEvent,
   folder: string,
 ): Promise<{ path: string; created: boolean }> {
   const path = inheritedConfigOf(folder);
-  const created = await writeFile(path, '', { flag: 'wx' }).then(
+  const created = await writeFile(path, INHERITED_NOTE, { flag: 'wx' }).then(
     () => true,
     (failure: NodeJS.ErrnoException) => {
       if (failure.code === 'EEXIST') return false;

@@ -183,10 +183,10 @@ test('a copy takes the first free name, its file with it', async () => {
 });
 
 test('renaming gives the tab the final name', async () => {
-  const [a] = await openFiles('a.pelm');
+  const [a] = await openFiles('a.pelm', 'a.pelm.txt');
   expect(await core.bridge.state.renameFile(a?.source ?? '', 'b')).toMatchObject({ success: true });
   expect(await core.bridge.tab.getContent({ ...tab('b.pelm') })).toMatchObject({ content: 'a.pelm' });
-  expect(await shown()).toBe('b.pelm');
+  expect(await shown()).toBe('b.pelm a.pelm.txt');
 });
 
 test('reordering takes nothing but the order from a page that may know less', async () => {

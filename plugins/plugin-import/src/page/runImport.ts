@@ -157,7 +157,10 @@ export async function writePlan(
     : `${counted(written, 'request')} into "${folder}"`;
   const listed = reportSections(points).flatMap(([, entries]) => entries).length;
   const toCheck = listed > 0 ? `, with ${counted(listed, 'point')} to check` : '';
-  context.ui.showToast(`Imported ${what}${toCheck}.${advice}`, 'success');
+  context.ui.showToast(
+    `Imported ${what}${toCheck}.${advice}`,
+    written > 0 || plan.environment ? 'success' : 'warning',
+  );
   const shown = (points.length === 0 && requests[0]) || files[0];
   if (shown)
     await context.project

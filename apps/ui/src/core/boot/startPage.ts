@@ -2,6 +2,7 @@ import type { PageConnection } from '@pelmor/contract';
 import { provideBridge } from '../bridge';
 import { getQueryClient } from '../cache/queryClient';
 import { registerFeatures } from '../feature/registerFeatures';
+import { ignoreCapsLock } from '../focus/ignoreCapsLock';
 import { keepMiddleClicksOut } from '../focus/keepMiddleClicksOut';
 import { followActs } from '../focus/rememberPlace';
 import { followUserPresence } from '../helpers/userPresence';
@@ -17,6 +18,7 @@ export async function startPage(connection: PageConnection): Promise<void> {
   followUserPresence();
   followActs();
   keepMiddleClicksOut();
+  ignoreCapsLock();
   provideBridge(connection, shownProject);
   reportUnhandledRejections();
   // First: its subscriptions take the place of earlier listeners on their channels.

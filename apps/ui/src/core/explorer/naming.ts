@@ -5,7 +5,7 @@ import { refresh } from '../cache/refresh';
 import { type Place, rememberPlace } from '../focus/rememberPlace';
 import { isInside, parentFolder } from '../helpers/paths';
 import { boundBridge } from '../project/boundBridge';
-import { openFolder, openFoldersAbove, refreshFolders } from './folders';
+import { openFolder, openFoldersAbove, refreshFolders, removeEntry } from './folders';
 import { openRow } from './openRow';
 import { followPaths, type Naming, selectResult, useExplorerStore } from './useExplorerStore';
 import { useFileRenameStore } from './useFileRenameStore';
@@ -115,10 +115,12 @@ export async function submitName(text: string, { isLeaving = false } = {}): Prom
     const isSelected = selectResult([named], selected);
     const isLast = isOpen();
     if (isLast) setNaming(null);
+    if (!creates && named !== path) removeEntry(path);
     if (!creates || creates === 'folder') return;
     void refresh(cacheKeys.env());
     if (isSelected && isLast) await openRow(named, { place });
   } catch (failure) {
+    void refreshFolders(folder);
     const what = creates === 'folder' ? 'creating directory' : creates ? 'creating file' : 'renaming file';
     fail(messageOf(failure) || `Error ${what}`);
   }

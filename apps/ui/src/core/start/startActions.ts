@@ -4,6 +4,7 @@ import { toast } from 'sonner';
 import { create } from 'zustand';
 import { bridge } from '../bridge';
 import { rememberPlace } from '../focus/rememberPlace';
+import { useCloneFormStore } from '../git/clone/useCloneFormStore';
 import { fileName } from '../helpers/paths';
 import { ensureProject, projectNameFromSource } from '../import/importProject';
 import { openImportDialog } from '../import/useImportDialogStore';
@@ -84,6 +85,7 @@ export async function showCloneForm(): Promise<void> {
     toast.info('This project is a repository already', {
       description: 'To clone another one, choose File → Close Project first.',
     });
+  else useCloneFormStore.setState({ isOpen: true });
 }
 
 export const openFolder = () =>
