@@ -42,7 +42,6 @@ export { maskerOf } from './masking/maskerOf';
 export { captureRuntimeVariables } from './pipeline/captureRuntimeVariables';
 export { decoderFor, readableBody } from './pipeline/decodeBody';
 export { HookRegistry, type RegisteredHook } from './pipeline/HookRegistry';
-export { holdsSlowWord } from './pipeline/holdsSlowWord';
 export type { HookContext, PipelineHookContexts, SectionDocument } from './pipeline/hookContexts';
 export { PipelineStage } from './pipeline/pipelineStage';
 export {
@@ -58,6 +57,7 @@ export {
   type PipelineResponse,
   runRequestPipeline,
 } from './pipeline/runRequestPipeline';
+export { hasSlowLine, isSlowToDraw, LONGEST_LINE, markedCharacters } from './pipeline/slowLines';
 export { isPlainName, readRegistryEntries, repositoryPath } from './plugins/registryDocument';
 export { PluginTimeoutError, withPluginTimeout } from './plugins/withPluginTimeout';
 export { applyEnvToRequest } from './request/applyEnvToRequest';
