@@ -1,4 +1,5 @@
 // All that the core knows of the desktop: whoever draws the windows implements this and nothing else.
+import type { CallScope } from '@pelmor/contract';
 import type { PressedKey } from './accelerators';
 
 export interface Bounds {
@@ -194,6 +195,8 @@ export interface ShellPage {
 export interface IpcEvent {
   readonly page: ShellPage;
   readonly window: ShellWindow | null;
+  /** What the caller meant; absent when it didn't say. */
+  readonly scope?: CallScope;
   reply(channel: string, ...args: unknown[]): void;
 }
 

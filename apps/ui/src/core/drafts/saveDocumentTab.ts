@@ -6,6 +6,7 @@ import { cacheKeys } from '../cache/cacheKeys';
 import { getQueryClient } from '../cache/queryClient';
 import { refresh } from '../cache/refresh';
 import { commitFocusedField } from '../focus/commitFocusedField';
+import { boundBridge } from '../project/boundBridge';
 import { finishBeforeClosing } from './finishBeforeClosing';
 import { compareWithFile, settleChangedFile } from './followFiles';
 import { copyDraftSoon } from './keepDrafts';
@@ -18,11 +19,13 @@ const LOCKED_TOAST = { id: 'project-lock-save-blocked' };
 const failureToast = (tabId: string): string => `unsaved-${tabId}`;
 
 async function write(tab: PanelTab, text: string): Promise<string | null> {
+  // Its path or its id says where the text belongs, whichever project shows.
+  const { files } = boundBridge();
   const { id, source } = tab;
   const hash = source ? await loadedHash(id) : undefined;
-  if (!source || text.length <= PIECE_LENGTH) return bridge.files.write(source, text, id, hash);
+  if (!source || text.length <= PIECE_LENGTH) return files.write(source, text, id, hash);
   for (const { text: piece, isFirst, isLast } of textPieces(text)) {
-    await bridge.files.appendChunk(source, piece, isFirst, isLast, hash);
+    await files.appendChunk(source, piece, isFirst, isLast, hash);
   }
   return source;
 }
