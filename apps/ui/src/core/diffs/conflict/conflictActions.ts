@@ -6,7 +6,6 @@ import {
   validatePelmFile,
 } from '@pelmor/document';
 import { toast } from 'sonner';
-import { bridge } from '../../bridge';
 import { cacheKeys } from '../../cache/cacheKeys';
 import { refresh } from '../../cache/refresh';
 import { focusMainPanel } from '../../focus/focusMainPanel';
@@ -14,6 +13,7 @@ import { type Place, rememberPlace } from '../../focus/rememberPlace';
 import { attemptGit } from '../../git/data/friendlyGitError';
 import { counted } from '../../helpers/counted';
 import { fileName } from '../../helpers/paths';
+import { boundBridge } from '../../project/boundBridge';
 import { closeTab } from '../../tabs/panelTabs';
 import {
   type ConflictFile,
@@ -71,8 +71,9 @@ export async function markResolved(conflict: ConflictFile, content: string): Pro
     });
     return;
   }
+  const { git } = boundBridge();
   const outcome = await writeConflict(conflict, (text, loadedHash) =>
-    bridge.git.saveResolvedFile(file, text.content, repoPath, loadedHash),
+    git.saveResolvedFile(file, text.content, repoPath, loadedHash),
   );
   // What was typed during the save would go with the tab.
   if (outcome === 'saved' && useConflictTexts.getState()[tabId]?.content === content)
@@ -85,6 +86,6 @@ export const keepVersion = (
 ): Promise<void> =>
   attemptGit('Could not resolve the conflict', async () => {
     const place = rememberPlace();
-    await bridge.git.resolveBinaryConflict(file, side, repoPath);
+    await boundBridge().git.resolveBinaryConflict(file, side, repoPath);
     await finish(tabId, `${fileName(file)}: kept the ${side} version`, place);
   });
