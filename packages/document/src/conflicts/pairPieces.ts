@@ -130,7 +130,10 @@ function findDoubtful(
     const others = other.sections.newOf.get(before);
     if (!before.head || sections.how.get(after) === 'id' || !others) return false;
     if (areSame(allOf(before), allOf(others))) return false;
-    const isOther = sections.how.get(after) === 'place' && alike(allOf(before), allOf(after)) < LEAST_ALIKE;
+    const isOther =
+      sections.how.get(after) === 'place' &&
+      after.pieces.length > 0 &&
+      alike(allOf(before), allOf(after)) === 0;
     return isOther || hasRival(allOf(before), allOf(after), newSections, 0.6);
   });
   const doubtfulPieces = [...pieces.oldOf].filter(([after, before]) => {
@@ -200,11 +203,25 @@ export function pairPieces([base, ours, theirs]: Versions<Section[]>, reader: Pi
     findDoubtful(pairings[0], pairings[1], ours, reader),
     findDoubtful(pairings[1], pairings[0], theirs, reader),
   ];
+  // If both sides were in doubt about one section, each would have it as a new one.
+  const isOnlyMine = (section: Section, place: number) => {
+    const others = pairings[1 - place]?.sections.newOf.get(
+      pairings[place]?.sections.oldOf.get(section) as Section,
+    );
+    return !doubtful[1 - place]?.sections.includes(others as Section);
+  };
+  const doubts = doubtful.map(({ sections, pieces }, place) => {
+    const own = sections.filter((section) => isOnlyMine(section, place));
+    const inside = piecesIn(own).filter((piece) => pairings[place]?.pieces.how.get(piece) !== 'id');
+    return { sections: own, pieces: [...inside, ...pieces] };
+  });
   for (const [place, { sections, pieces }] of pairings.entries()) {
-    const doubts = doubtful[place];
-    for (const section of doubts?.sections ?? []) sections.remove(section);
-    const inside = piecesIn(doubts?.sections ?? []).filter((piece) => pieces.how.get(piece) !== 'id');
-    for (const piece of [...inside, ...(doubts?.pieces ?? [])]) pieces.remove(piece);
+    doubts[place]?.sections.forEach((section) => {
+      sections.remove(section);
+    });
+    doubts[place]?.pieces.forEach((piece) => {
+      pieces.remove(piece);
+    });
   }
   const keys = new Map<Piece | Section, string>();
   const newKey = (item: Piece | Section) => {

@@ -94,6 +94,14 @@ export function joinSections([base, ours, theirs]: Versions<Version>, { isSame }
       }
     }
   }
+  // Each side may have put blocks into a section that the other has joined.
+  const isThere = (home: string | undefined) =>
+    home !== undefined && (ours.heads.has(home) || theirs.heads.has(home));
+  for (const { heads, homes } of [ours, theirs])
+    for (const [key, home] of homes) {
+      const others = [ours.homes.get(key), theirs.homes.get(key), ...heads.keys()];
+      if (!isThere(home)) homes.set(key, others.find(isThere) ?? '');
+    }
 }
 
 /**
@@ -153,7 +161,7 @@ export function resolveDocument(
     const homes = new Map([...keys].map((key) => [key, homeOf(key, sections)]));
     // Each side has deleted the section where the other has a block.
     const lost = [...homes].flatMap(([key, home]) =>
-      home && !sections.has(home) && home === winning.homes.get(key) ? home : [],
+      home && !sections.has(home) && !held.has(home) && home === winning.homes.get(key) ? home : [],
     );
     if (lost.length === 0) return { sections, homes };
     for (const section of lost) held.add(section);
