@@ -79,6 +79,8 @@ function pairSides(base: Section[], side: Section[], reader: PieceReader, mayPai
     pieces.addByKey('same', lists, reader.meaningOf, false);
     addAlike(lists, (score) => (score > LEAST_ALIKE ? 'alike' : 'guess'));
     pieces.addByPlace(lists);
+    // The only two of their type that are left.
+    pieces.addByKey('guess', lists, ({ type }) => (type === 'prose' ? undefined : type));
   }
   pieces.addByKey('guess', all, reader.meaningOf, false);
   addAlike(all, () => 'guess');
