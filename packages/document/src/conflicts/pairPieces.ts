@@ -197,6 +197,8 @@ export interface PairedVersions {
   versions: Versions<Version>;
   /** The keys of blocks that can be merged inside. */
   sure: Set<string>;
+  /** The keys of sections that one side may have deleted or copied, and the other has changed. */
+  disputed: Set<string>;
 }
 
 export function pairPieces([base, ours, theirs]: Versions<Section[]>, reader: PieceReader): PairedVersions {
@@ -214,9 +216,19 @@ export function pairPieces([base, ours, theirs]: Versions<Section[]>, reader: Pi
   };
   const doubts = doubtful.map(({ sections, pieces }, place) => {
     const own = sections.filter((section) => isOnlyMine(section, place));
-    const inside = piecesIn(own).filter((piece) => pairings[place]?.pieces.how.get(piece) !== 'id');
+    const inside = own.flatMap((section) =>
+      section.pieces.filter((piece) => {
+        const { sections, pieces } = pairings[place] as Pairing;
+        // What has come from elsewhere is in no doubt.
+        const isFromHere = pieces.oldOf.get(piece)?.section === sections.oldOf.get(section);
+        return isFromHere && pieces.how.get(piece) !== 'id';
+      }),
+    );
     return { sections: own, pieces: [...inside, ...pieces] };
   });
+  const disputed = doubts.flatMap(({ sections }, place) =>
+    sections.flatMap((section) => pairings[place]?.sections.oldOf.get(section) ?? []),
+  );
   for (const [place, { sections, pieces }] of pairings.entries()) {
     doubts[place]?.sections.forEach((section) => {
       sections.remove(section);
@@ -253,5 +265,9 @@ export function pairPieces([base, ours, theirs]: Versions<Section[]>, reader: Pi
       const piece = pieces.get(key);
       return piece && pairings[place]?.pieces.isSure(piece);
     });
-  return { versions: [old, mine, others], sure: new Set([...old.pieces.keys()].filter(isSure)) };
+  return {
+    versions: [old, mine, others],
+    sure: new Set([...old.pieces.keys()].filter(isSure)),
+    disputed: new Set(disputed.map((section) => keys.get(section) ?? '')),
+  };
 }

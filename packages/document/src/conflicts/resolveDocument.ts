@@ -109,7 +109,7 @@ export function joinSections([base, ours, theirs]: Versions<Version>, { isSame }
  * `asks`, what both have added at one place counts as that, too.
  */
 export function resolveDocument(
-  { versions, sure }: PairedVersions,
+  { versions, sure, disputed }: PairedVersions,
   winner: Winner,
   reader: PieceReader,
   asks: boolean,
@@ -137,7 +137,10 @@ export function resolveDocument(
   };
   const held = new Set(
     [...winning.heads.keys()].filter(
-      (section) => base.heads.has(section) && !losing.heads.has(section) && isChanged(section),
+      (section) =>
+        base.heads.has(section) &&
+        !losing.heads.has(section) &&
+        (disputed.has(section) || isChanged(section)),
     ),
   );
   const isLeft = (section: string) =>
