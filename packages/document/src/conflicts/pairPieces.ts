@@ -119,15 +119,21 @@ function findDoubtful(
   side: Section[],
   { alike, isSame }: PieceReader,
 ): { sections: Section[]; pieces: Piece[] } {
-  const newSections = side.filter((section) => !sections.oldOf.has(section)).map(allOf);
+  const newSections = side.filter((section) => !sections.oldOf.has(section));
   const newPieces = piecesIn(side).filter((piece) => !pieces.oldOf.has(piece));
+  const places = new Map(side.flatMap(allOf).map((piece, place) => [piece, place]));
+  const placeOf = ([first]: Piece[]) => places.get(first as Piece) ?? 0;
   const areSame = (one: Piece[], others: Piece[]) =>
     one.length === others.length && one.every((piece, place) => isSame(piece, others[place]));
-  /** Whether something new may as well be the later version. */
-  const hasRival = (before: Piece[], after: Piece[], rivals: Piece[][], least: number) =>
-    rivals.some(
-      (rival) => alike(before, rival) > least && !(areSame(before, after) && areSame(before, rival)),
+  /** Whether something new may as well be the later version. A copy stands behind what it was made of. */
+  const hasRival = (before: Piece[], after: Piece[], rivals: Piece[][], least: number) => {
+    const isAsBefore = areSame(before, after);
+    const place = placeOf(after);
+    return rivals.some(
+      (rival) =>
+        alike(before, rival) > least && !(isAsBefore && (placeOf(rival) > place || areSame(before, rival))),
     );
+  };
   const doubtful = [...sections.oldOf].filter(([after, before]) => {
     const others = other.sections.newOf.get(before);
     if (!before.head || sections.how.get(after) === 'id' || !others) return false;
@@ -136,7 +142,7 @@ function findDoubtful(
       sections.how.get(after) === 'place' &&
       after.pieces.length > 0 &&
       alike(allOf(before), allOf(after)) === 0;
-    return isOther || hasRival(allOf(before), allOf(after), newSections, 0.6);
+    return isOther || hasRival(allOf(before), allOf(after), newSections.map(allOf), 0.6);
   });
   const doubtfulPieces = [...pieces.oldOf].filter(([after, before]) => {
     const others = other.pieces.newOf.get(before);
