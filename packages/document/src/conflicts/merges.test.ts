@@ -43,6 +43,8 @@ const login = (method: string, ...more: string[]) =>
     'A note.\n',
     ...more,
   );
+const code = (...lines: string[]) => `\`\`\`js\n${lines.join('\n')}\n\`\`\`\n`;
+const steps = ['connect();', 'subscribe();', 'publish();', 'disconnect();'];
 const labels = { current: 'HEAD', incoming: 'theirs' };
 
 test.each<[name: string, base: string, ours: string, theirs: string, merged: string]>([
@@ -147,6 +149,13 @@ test.each<[name: string, base: string, ours: string, theirs: string, merged: str
     written(group('1', 'new'), written(section('s2'), request('r2', '1'))),
     written(group('1', 'new'), table('t', 'a=b'), section('s2'), request('r2', '1')),
   ],
+  [
+    'code that gets a line, and a changed copy below it',
+    code(...steps),
+    code('ours', ...steps),
+    written(code(...steps), code(...steps, 'new')),
+    written(code('ours', ...steps), code(...steps, 'new')),
+  ],
 ])('a merge keeps %s', (_name, ...texts) => {
   for (const lineEnd of ['\n', '\r\n']) {
     const [base, ours, theirs, merged] = texts.map((text) => text.replaceAll('\n', lineEnd)) as typeof texts;
@@ -222,6 +231,29 @@ test.each<[name: string, base: string, ours: string, theirs: string, current?: s
     login('GET', accept),
     written(login('PUT'), login('GET')),
     written(login('GET', accept), login('PUT'), login('GET')),
+  ],
+  [
+    'a section that loses a table, and a copy that may as well be the section itself',
+    login('GET', accept),
+    login('GET'),
+    written(login('PUT', accept), login('GET', accept)),
+    written(login('GET'), login('PUT', accept), login('GET', accept)),
+  ],
+  [
+    'a rewritten heading that has moved into a new section',
+    written('# Title\n', section(''), orders),
+    written(section(''), users, '# Title\n', accept),
+    written('New words\n', section(''), request('', '/orders', 'DELETE')),
+    undefined,
+    written('New words\n', section(''), users, accept, section(''), request('', '/orders', 'DELETE')),
+  ],
+  [
+    'a changed table that has gone, beside a new one that says what it said',
+    table('t', 'Accept=json'),
+    written(request('r'), accept),
+    table('t', 'Accept=json', 'a=b'),
+    undefined,
+    written(request('r'), accept, table('t', 'Accept=json', 'a=b')),
   ],
   [
     'a heading that moves in a section that has gone',

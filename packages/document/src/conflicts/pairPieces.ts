@@ -90,11 +90,11 @@ function pairSides(base: Section[], side: Section[], reader: PieceReader, mayPai
 const mayBeOne: MayPair = (before, after) => !before?.uid || !after?.uid || before.uid === after.uid;
 
 function pairWithAncestor(base: Section[], side: Section[], reader: PieceReader): Pairing {
-  const ids = new Set(side.flatMap(allOf).map(({ uid }) => uid));
-  const keepsIds = base.flatMap(allOf).some(({ uid }) => uid !== undefined && ids.has(uid));
+  // Where other blocks have ids, a block has not lost its own: it is another one.
+  const hasIds = side.flatMap(allOf).some(({ uid }) => uid !== undefined);
   return pairSides(base, side, reader, (before, after, how) => {
     const hasLostId = before?.uid !== undefined && after?.uid === undefined;
-    return mayBeOne(before, after, how) && !(hasLostId && (keepsIds || how === 'place'));
+    return mayBeOne(before, after, how) && !(hasLostId && (hasIds || how === 'place'));
   });
 }
 
@@ -119,7 +119,7 @@ function findDoubtful(
   side: Section[],
   { alike, isSame }: PieceReader,
 ): { sections: Section[]; pieces: Piece[] } {
-  const newSections = side.filter((section) => !sections.oldOf.has(section));
+  const newSections = side.filter((section) => !sections.oldOf.has(section)).map(allOf);
   const newPieces = piecesIn(side).filter((piece) => !pieces.oldOf.has(piece));
   const places = new Map(side.flatMap(allOf).map((piece, place) => [piece, place]));
   const placeOf = ([first]: Piece[]) => places.get(first as Piece) ?? 0;
@@ -127,12 +127,9 @@ function findDoubtful(
     one.length === others.length && one.every((piece, place) => isSame(piece, others[place]));
   /** Whether something new may as well be the later version. A copy stands behind what it was made of. */
   const hasRival = (before: Piece[], after: Piece[], rivals: Piece[][], least: number) => {
-    const isAsBefore = areSame(before, after);
-    const place = placeOf(after);
-    return rivals.some(
-      (rival) =>
-        alike(before, rival) > least && !(isAsBefore && (placeOf(rival) > place || areSame(before, rival))),
-    );
+    const isCopy = (rival: Piece[]) => placeOf(rival) > placeOf(after) || areSame(before, rival);
+    const others = areSame(before, after) ? rivals.filter((rival) => !isCopy(rival)) : rivals;
+    return others.some((rival) => alike(before, rival) > least);
   };
   const doubtful = [...sections.oldOf].filter(([after, before]) => {
     const others = other.sections.newOf.get(before);
@@ -142,7 +139,7 @@ function findDoubtful(
       sections.how.get(after) === 'place' &&
       after.pieces.length > 0 &&
       alike(allOf(before), allOf(after)) === 0;
-    return isOther || hasRival(allOf(before), allOf(after), newSections.map(allOf), 0.6);
+    return isOther || hasRival(allOf(before), allOf(after), newSections, 0.6);
   });
   const doubtfulPieces = [...pieces.oldOf].filter(([after, before]) => {
     const others = other.pieces.newOf.get(before);
@@ -203,7 +200,7 @@ export interface PairedVersions {
   versions: Versions<Version>;
   /** The keys of blocks that can be merged inside. */
   sure: Set<string>;
-  /** The keys of sections that one side may have deleted or copied, and the other has changed. */
+  /** The keys of sections that one side has changed, and of which the other may have only a copy. */
   disputed: Set<string>;
 }
 
@@ -222,13 +219,12 @@ export function pairPieces([base, ours, theirs]: Versions<Section[]>, reader: Pi
   };
   const doubts = doubtful.map(({ sections, pieces }, place) => {
     const own = sections.filter((section) => isOnlyMine(section, place));
-    const inside = own.flatMap((section) =>
-      section.pieces.filter((piece) => {
-        const { sections, pieces } = pairings[place] as Pairing;
-        // What has come from elsewhere is in no doubt.
-        const isFromHere = pieces.oldOf.get(piece)?.section === sections.oldOf.get(section);
-        return isFromHere && pieces.how.get(piece) !== 'id';
-      }),
+    const pairing = pairings[place] as Pairing;
+    // What has come from another section is in no doubt.
+    const inside = piecesIn(own).filter(
+      (piece) =>
+        pairing.pieces.how.get(piece) !== 'id' &&
+        pairing.pieces.oldOf.get(piece)?.section === pairing.sections.oldOf.get(piece.section),
     );
     return { sections: own, pieces: [...inside, ...pieces] };
   });
