@@ -63,6 +63,8 @@ export class PieceReader {
 
   /** The share of their text that two lists of pieces have in common, from 0 to 1. */
   readonly alike = (one: readonly Piece[], other: readonly Piece[]): number => {
+    const isSameText = one.every(({ text }, place) => text === other[place]?.text);
+    if (isSameText && one.length === other.length) return 1;
     if (this.isTired) return 0;
     const [ones, others] = [one, other].map((pieces) =>
       pieces.flatMap((piece) => this.read(piece).parts),

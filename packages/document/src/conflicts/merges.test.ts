@@ -44,6 +44,7 @@ const login = (method: string, ...more: string[]) =>
     ...more,
   );
 const code = (...lines: string[]) => `\`\`\`js\n${lines.join('\n')}\n\`\`\`\n`;
+const answers = 'Words about the answers that are to be expected.\n';
 const steps = ['connect();', 'subscribe();', 'publish();', 'disconnect();'];
 const labels = { current: 'HEAD', incoming: 'theirs' };
 
@@ -148,6 +149,13 @@ test.each<[name: string, base: string, ours: string, theirs: string, merged: str
     written(first, table('t', 'a=b')),
     written(group('1', 'new'), written(section('s2'), request('r2', '1'))),
     written(group('1', 'new'), table('t', 'a=b'), section('s2'), request('r2', '1')),
+  ],
+  [
+    'a request without an id that moves to the section above',
+    written(section(''), section(''), request('', '/a'), answers),
+    written(section(''), section(''), answers, request('', '/a')),
+    written(section(''), request('', '/a'), section(''), answers),
+    written(section(''), request('', '/a'), section(''), answers),
   ],
   [
     'code that gets a line, and a changed copy below it',

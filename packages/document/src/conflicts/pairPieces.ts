@@ -16,7 +16,7 @@ const LEAST_ALIKE = 0.5;
 const allOf = ({ head, pieces }: Section): Piece[] => (head ? [head, ...pieces] : pieces);
 const piecesIn = (sections: Section[]): Piece[] => sections.flatMap(({ pieces }) => pieces);
 
-/** The highest score first: for each block in common, for the same name, and for an introduction. */
+/** The highest score first: for each block in common, for the same name, for how much is alike, and for an introduction. */
 function pairSections(
   base: Section[],
   side: Section[],
@@ -41,9 +41,8 @@ function pairSections(
     [...scores].flatMap(([before, others]) =>
       [...others].map(([after, score]) => {
         const isSameKind = Boolean(before.head) === Boolean(after.head);
-        // Of several copies, the most alike.
-        const likeness = others.size > 1 ? alike(allOf(before), allOf(after)) / 3 : 0;
-        return { before, after, score: score + (isSameKind ? 1.5 : 0) + likeness, how: 'alike' as const };
+        const likeness = alike(allOf(before), allOf(after)) * 4;
+        return { before, after, score: score + (isSameKind ? 3 : 0) + likeness, how: 'alike' as const };
       }),
     ),
   );
