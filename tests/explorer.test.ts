@@ -5,11 +5,6 @@ import type { Locator, Page } from 'playwright-core';
 import { afterEach, expect, test, vi } from 'vitest';
 import { Application } from './harness';
 
-interface RenamingBridge {
-  state: { renameFile: (...of: unknown[]) => Promise<unknown> };
-  files: { expandDir: (folder: string) => Promise<unknown> };
-}
-
 let application: Application;
 let page: Page;
 const at = (name: string) => join(application.project ?? '', name);
@@ -75,25 +70,17 @@ test('files are opened, renamed, moved and deleted with keys alone', async () =>
 test('what is selected and typed while a rename takes its time stays', async () => {
   await start({ 'api/a.txt': '', 'b.txt': '', 'c.txt': '', 'd.txt': '' });
   // The core has renamed, and its answer is still on the way.
-  await page.evaluate(() => {
-    const globals = globalThis as unknown as { release: () => void; bridge: RenamingBridge };
-    const { state } = globals.bridge;
-    const { renameFile } = state;
-    state.renameFile = async (...of) => {
-      const answer = await renameFile(...of);
-      await new Promise<void>((resolve) => {
-        globals.release = resolve;
-      });
-      return answer;
-    };
-  });
-  const release = () =>
-    page.evaluate((root) => {
-      const globals = globalThis as unknown as { release: () => void; bridge: RenamingBridge };
-      globals.release();
-      // The explorer, which reads the folder before it ends the rename, asks first.
-      return new Promise((resolve) => setTimeout(resolve)).then(() => globals.bridge.files.expandDir(root));
-    }, at(''));
+  const holdRenames = () => application.hold({ 'answer:state:renameFile': 60_000 });
+  await holdRenames();
+  const release = async () => {
+    await application.hold({});
+    const isAnswered = `bridge.processMonitor.getActive()
+      .then((calls) => calls.every(({ channel, status }) => channel !== 'state:renameFile' || status === 'done'))`;
+    await expect.poll(() => page.evaluate(isAnswered)).toBe(true);
+    // The explorer, which reads the folder before it ends the rename, asks first.
+    await page.evaluate(`bridge.files.expandDir(${JSON.stringify(at(''))})`);
+    await holdRenames();
+  };
   const rename = async (to: string) => {
     await press('F2');
     await page.keyboard.type(to);

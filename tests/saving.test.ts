@@ -44,6 +44,15 @@ test('what is typed while a save runs stays unsaved, and is asked about', async 
   expect(await onDisk('a.txt')).toBe('first second');
 });
 
+test('quitting waits for a slow save, and asks about nothing', async () => {
+  await start({ 'a.txt': '' });
+  await type(await application.open('a.txt'), 'typed');
+  await application.hold({ 'files:': 4000 });
+  await save();
+  await application.quit();
+  expect(await onDisk('a.txt')).toBe('typed');
+});
+
 test('a file that another program changed is followed, and never reverted', async () => {
   await start({ 'a.yaml': 'a: 1\nb: 2\n' }, { editor: { auto_save: true, auto_save_delay: 0 } });
   const editor = await application.open('a.yaml');

@@ -26,15 +26,14 @@ import { createEmptyProject, createPlaygroundProject, createSampleProject } from
 import { getUserSettings } from '../settings/userSettings';
 import { shell } from '../shell';
 import { watchShownFolder } from '../watcher/fileWatchers';
-import { getAppState, windowManager } from '../windows/windowManager';
+import { askerOf } from '../windows/askAbout';
+import { projectOf } from '../windows/projectOf';
+import { windowManager } from '../windows/windowManager';
 import { dropFile, dropFolder } from './dropFiles';
 import { clearFileTreeCache, expandAllFolders, expandFolder, readTree } from './fileTree';
 import { movePaths, movePathsForce, renamePath } from './moveFiles';
 import { confirmAndTrash, trashItems } from './trashFiles';
 import { appendChunk, writeDocument } from './writeDocument';
-
-const projectOf = (event: IpcEvent): string | null => getAppState(event).activeDirectory || null;
-const askerOf = (event: IpcEvent) => ({ project: projectOf(event), window: event.window });
 
 /** What the tree shows is out of date once the change is made. */
 async function changing<Result>(change: Promise<Result>): Promise<Result> {
@@ -124,8 +123,8 @@ export function registerFileIpc(): void {
     'files:createDirectory': async (_event, parent, name = 'untitled') =>
       (await changing(createUniqueFolder(parent, name))).name,
     'files:createInheritedConfig': (event, folder) => changing(createInheritedConfig(event, folder)),
-    'files:drop': (event, folder, name, bytes) => changing(dropFile(event.window, folder, name, bytes)),
-    'files:dropFolder': (event, folder, source) => changing(dropFolder(event.window, folder, source)),
+    'files:drop': (event, folder, name, bytes) => changing(dropFile(askerOf(event), folder, name, bytes)),
+    'files:dropFolder': (event, folder, source) => changing(dropFolder(askerOf(event), folder, source)),
 
     'files:create-new-project': async (_event, name = 'untitled') =>
       (await createEmptyProject(getUserSettings().projects.default_directory, name)).projectPath,
@@ -138,11 +137,11 @@ export function registerFileIpc(): void {
     'files:create-playground': (_event, parent) => createPlaygroundProject(parent),
 
     'files:delete': async (event, path) => {
-      await changing(confirmAndTrash(event.window, { path, type: 'file' }));
+      await changing(confirmAndTrash(askerOf(event), { path, type: 'file' }));
     },
     'files:deleteDirectory': (event, path) =>
-      changing(confirmAndTrash(event.window, { path, type: 'folder' })),
-    'files:bulkDelete': (event, targets) => changing(trashItems(event.window, targets)),
+      changing(confirmAndTrash(askerOf(event), { path, type: 'folder' })),
+    'files:bulkDelete': (event, targets) => changing(trashItems(askerOf(event), targets)),
     'files:rename': (event, path, name) => renamePath(path, name, askerOf(event)),
     'files:move': (event, paths, folder) => movePaths(paths, folder, askerOf(event)),
     'files:moveForce': (event, conflicts) => movePathsForce(conflicts, askerOf(event)),

@@ -170,17 +170,20 @@ export class WindowManager {
     if (!(await askAndClose(window))) release();
   }
 
+  windowsShowing(path: string): ShellWindow[] {
+    const wanted = resolve(path);
+    return this.getAllWindows()
+      .filter(({ state }) => state?.activeDirectory && resolve(state.activeDirectory) === wanted)
+      .map(({ window }) => window);
+  }
+
   /** Brings forward the window that shows a project. */
   focusWindowByProject(path: string): boolean {
-    if (!path) return false;
-    const wanted = resolve(path);
-    const found = this.getAllWindows().find(
-      ({ state }) => state?.activeDirectory && resolve(state.activeDirectory) === wanted,
-    );
-    if (!found) return false;
-    if (found.window.isMinimized()) found.window.restore();
-    found.window.show();
-    found.window.focus();
+    const [window] = path ? this.windowsShowing(path) : [];
+    if (!window) return false;
+    if (window.isMinimized()) window.restore();
+    window.show();
+    window.focus();
     return true;
   }
 

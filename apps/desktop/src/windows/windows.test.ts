@@ -354,6 +354,22 @@ test('quitting waits for writes that are under way', async () => {
   await expect.poll(() => core.shell.exitCode).toBe(0);
 });
 
+test('quitting waits for what another program does, and closes the box that says so', async () => {
+  const { finishBeforeQuitting } = await import('./unfinishedWork');
+  let finish = () => {};
+  void finishBeforeQuitting('git pull in shop', new Promise<void>((resolve) => (finish = resolve)));
+  core.shell.answers.push('Cancel');
+  core.shell.app.quit();
+  await expect.poll(() => core.shell.shownMessages, { timeout: 5000 }).toHaveLength(1);
+  await settled();
+  core.window.close();
+  await expect.poll(() => core.shell.shownMessages, { timeout: 5000 }).toHaveLength(2);
+  expect(core.shell.shownMessages[1]?.message).toBe('Still running: git pull in shop');
+  expect(core.shell.exitCode).toBeNull();
+  finish();
+  await expect.poll(() => core.shell.exitCode).toBe(0);
+});
+
 test('a file whose draft cannot be saved is not deleted', async () => {
   await openDrafts();
   answerAsPage(core.window, ['a.pelm'], { cancelled: false, failed: ['a.pelm'] });

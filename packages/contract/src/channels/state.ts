@@ -1,4 +1,4 @@
-import { pushed, request } from '../channel';
+import { change, pushed, request } from '../channel';
 import type { CreatedEntry, RenameResult } from '../records/files';
 import type { AppThemeSettings } from '../records/settings';
 import type { ArrivedDraft, DraftOrigin, TabContent, TextPiece } from '../records/tabContent';
@@ -75,8 +75,8 @@ export const panelTabChannels = {
 };
 
 export const renameChannels = {
-  'state:renameFile': request<(oldPath: string, newName: string) => RenameResult>(),
-  'file:duplicate': request<(path: string, newName: string) => RenameResult>(),
+  'state:renameFile': change<(oldPath: string, newName: string) => RenameResult>(),
+  'file:duplicate': change<(path: string, newName: string) => RenameResult>(),
 };
 export const duplicateFileEvents = {
   'file:duplicate': pushed<[copy: CreatedEntry]>(),

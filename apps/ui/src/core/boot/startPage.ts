@@ -1,4 +1,4 @@
-import { createBridge, type PageConnection } from '@pelmor/contract';
+import type { PageConnection } from '@pelmor/contract';
 import { provideBridge } from '../bridge';
 import { getQueryClient } from '../cache/queryClient';
 import { registerFeatures } from '../feature/registerFeatures';
@@ -8,7 +8,7 @@ import { keepUndoAtFocus } from '../focus/keepUndoAtFocus';
 import { followActs } from '../focus/rememberPlace';
 import { followUserPresence } from '../helpers/userPresence';
 import { versionQuery } from '../layout/AppLayout';
-import { appStateQuery } from '../project/useAppState';
+import { appStateQuery, shownProject } from '../project/useAppState';
 import { sidebarTabsQuery } from '../sidebar/useSidebarTabs';
 import { panelTabsQuery } from '../tabs/usePanelTabs';
 import { features } from './features';
@@ -21,7 +21,7 @@ export async function startPage(connection: PageConnection): Promise<void> {
   keepMiddleClicksOut();
   keepUndoAtFocus();
   ignoreCapsLock();
-  provideBridge(createBridge(connection));
+  provideBridge(connection, shownProject);
   reportUnhandledRejections();
   // First: its subscriptions take the place of earlier listeners on their channels.
   registerFeatures(features);

@@ -10,6 +10,7 @@ import { onCoreEvent } from '../events/relayCoreEvents';
 import { type Place, placeOfMenu } from '../focus/rememberPlace';
 import { fileName } from '../helpers/paths';
 import { rootLogger } from '../log/Logger';
+import { boundBridge } from '../project/boundBridge';
 import { openFileInMainTab } from '../tabs/openFileInMainTab';
 import { closeFolder, refreshFolders, removeEntry } from './folders';
 import { startCreating, startRenaming, startRenamingCopy } from './naming';
@@ -44,7 +45,7 @@ function removeDeleted(entry: FileWatchEvent | FileContextTarget): void {
 }
 
 async function openInheritedConfig(folder: string, place: Place): Promise<void> {
-  const { path } = await bridge.files.createInheritedConfig(folder);
+  const { path } = await boundBridge().files.createInheritedConfig(folder);
   if (!path) return;
   await refreshFolders(folder);
   await openFileInMainTab(path, { place });

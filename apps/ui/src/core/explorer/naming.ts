@@ -1,10 +1,10 @@
 import { messageOf } from '@pelmor/contract';
 import { toast } from 'sonner';
-import { bridge } from '../bridge';
 import { cacheKeys } from '../cache/cacheKeys';
 import { refresh } from '../cache/refresh';
 import { type Place, rememberPlace } from '../focus/rememberPlace';
 import { isInside, parentFolder } from '../helpers/paths';
+import { boundBridge } from '../project/boundBridge';
 import { openFolder, openFoldersAbove, refreshFolders, removeEntry } from './folders';
 import { openRow } from './openRow';
 import { followPaths, type Naming, selectResult, useExplorerStore } from './useExplorerStore';
@@ -62,23 +62,21 @@ async function create(
   folder: string,
   name: string,
 ): Promise<string> {
+  const { files } = boundBridge();
   if (creates === 'folder') {
-    const created = await bridge.files.createDirectory(folder, name);
+    const created = await files.createDirectory(folder, name);
     if (!created) throw new Error('Directory creation failed');
     const separator = folder.includes('\\') ? '\\' : '/';
     return folder + separator + created;
   }
-  const created = await (creates === 'document' ? bridge.files.createPelm : bridge.files.create)(
-    folder,
-    name,
-  );
+  const created = await (creates === 'document' ? files.createPelm : files.create)(folder, name);
   if (!created) throw new Error('File creation failed');
   return created.path;
 }
 
 /** Opened folders, chosen rows and the tabs of what lies below go on at the new place. */
 async function rename(path: string, name: string): Promise<string> {
-  const { success, data, error } = await bridge.state.renameFile(path, name);
+  const { success, data, error } = await boundBridge().state.renameFile(path, name);
   if (!success) throw new Error(error || 'Renaming failed');
   followPaths((known) => (isInside(path, known) ? data.path + known.slice(path.length) : known));
   void refresh(

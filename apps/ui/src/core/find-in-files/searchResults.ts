@@ -5,6 +5,7 @@ import { bridge } from '../bridge';
 import { useFindReplaceStore } from '../find-bar/useFindReplaceStore';
 import { rememberPlace } from '../focus/rememberPlace';
 import { fileName } from '../helpers/paths';
+import { boundBridge } from '../project/boundBridge';
 import { useRevealStore } from '../sidebar/useRevealStore';
 import { openFileInMainTab } from '../tabs/openFileInMainTab';
 
@@ -108,7 +109,7 @@ async function whileReplacing(replace: (search: Search) => Promise<void>): Promi
 export const replaceMatch = (match: SearchMatch, replacement: string): Promise<void> =>
   whileReplacing(async (search) => {
     const { path, line, col } = match;
-    const answer = await bridge.replaceMatch({
+    const answer = await boundBridge().replaceMatch({
       ...flagsOf(search),
       query: search.query,
       replacement,
@@ -133,7 +134,7 @@ export const replaceInFiles = (replacement: string, given?: string[]): Promise<v
   whileReplacing(async (search) => {
     const { searchResults, isCut } = getState();
     const paths = given ?? [...new Set(searchResults.map(({ path }) => path))];
-    const answer = await bridge.replaceInFiles({
+    const answer = await boundBridge().replaceInFiles({
       ...flagsOf(search),
       query: search.query,
       replacement,

@@ -1,6 +1,6 @@
 import { messageOf } from '@pelmor/contract';
 import { toast } from 'sonner';
-import { bridge } from '../bridge';
+import { bridge, bridgeTo } from '../bridge';
 import { rememberPlace } from '../focus/rememberPlace';
 import { fileName } from '../helpers/paths';
 import { showProject } from '../panels/showProject';
@@ -18,15 +18,16 @@ const FAILURE_TOAST = { id: 'import-failed' };
 async function importIntoProject(
   source: string,
   failureText: string,
-  work: () => Promise<void>,
+  work: (project: string) => Promise<void>,
 ): Promise<void> {
   const { isBusy, project, onOpened } = useImportDialogStore.getState();
   if (isBusy) return;
   useImportDialogStore.setState({ isBusy: true });
   try {
+    const folder = project ?? (await ensureProject(projectNameFromSource(source)));
     if (project) await showProject(project);
-    else useImportDialogStore.setState({ project: await ensureProject(projectNameFromSource(source)) });
-    await work();
+    else useImportDialogStore.setState({ project: folder });
+    await work(folder);
     toast.dismiss(FAILURE_TOAST.id);
     useImportDialogStore.setState({ open: false });
     onOpened?.();
@@ -59,9 +60,12 @@ export async function chooseImportFile({ name, extensions }: ImportSource): Prom
 }
 
 export const createFromCurl = (text: string, preview: RequestPreview): Promise<void> =>
-  importIntoProject(preview.host, "Couldn't create the request", async () => {
+  importIntoProject(preview.host, "Couldn't create the request", async (project) => {
     const { movesValues } = useImportDialogStore.getState();
-    await importCurlAsNewTab(preview.title, movesValues ? await moveCurlValues(preview) : text.trim());
+    await importCurlAsNewTab(
+      preview.title,
+      movesValues ? await moveCurlValues(preview, false, bridgeTo({ project })) : text.trim(),
+    );
     useImportDialogStore.setState({ editedCurl: undefined });
     const hasMovedSecret = movesValues && preview.secrets.length > 0;
     toast.success(`Created ${preview.title}.pelm`, {

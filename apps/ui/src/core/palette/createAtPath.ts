@@ -1,4 +1,4 @@
-import { bridge } from '../bridge';
+import { bridgeTo } from '../bridge';
 import { cacheKeys } from '../cache/cacheKeys';
 import { refresh } from '../cache/refresh';
 import { rememberPlace } from '../focus/rememberPlace';
@@ -17,7 +17,7 @@ export async function createAtPath(
   const place = rememberPlace();
   const { folders, name } = parseTypedPath(text, kind);
   const parent = [project, ...folders].join('/');
-  const { createDirectory, createPelm, create } = bridge.files;
+  const { createDirectory, createPelm, create } = bridgeTo({ project }).files;
   let isShown = true;
   if (kind === 'folder') await createDirectory(parent, name);
   else {

@@ -1,13 +1,11 @@
 import {
-  alignConflicts,
   applyChoiceToAll,
   type ConflictChoice,
-  type MergedVersions,
   resolveAllKeepBoth,
+  shownConflicts,
   validatePelmFile,
 } from '@pelmor/document';
 import { toast } from 'sonner';
-import { bridge } from '../../bridge';
 import { cacheKeys } from '../../cache/cacheKeys';
 import { refresh } from '../../cache/refresh';
 import { focusMainPanel } from '../../focus/focusMainPanel';
@@ -15,6 +13,7 @@ import { type Place, rememberPlace } from '../../focus/rememberPlace';
 import { attemptGit } from '../../git/data/friendlyGitError';
 import { counted } from '../../helpers/counted';
 import { fileName } from '../../helpers/paths';
+import { boundBridge } from '../../project/boundBridge';
 import { closeTab } from '../../tabs/panelTabs';
 import {
   type ConflictFile,
@@ -28,7 +27,7 @@ import {
 export function choose(tabId: string, change: (content: string) => string): void {
   const text = useConflictTexts.getState()[tabId];
   if (!text) return;
-  const shown = alignConflicts(text.content, text);
+  const shown = shownConflicts(text.content, text.versions);
   const content = change(shown);
   if (content !== shown) changeConflict(tabId, { content, undo: [...text.undo, text.content] });
 }
@@ -39,8 +38,8 @@ export function undoChoice(tabId: string): void {
   if (content !== undefined) changeConflict(tabId, { content, undo: undo.slice(0, -1) });
 }
 
-export function keepAllBoth(text: string, versions: MergedVersions | undefined): string {
-  const { content, skipped } = resolveAllKeepBoth(text, { versions });
+export function keepAllBoth(text: string): string {
+  const { content, skipped } = resolveAllKeepBoth(text);
   if (skipped > 0) {
     toast.info(`${counted(skipped, 'conflict')} still need${skipped === 1 ? 's' : ''} a choice`, {
       description: 'Keeping both sides there would break the file, so pick Current or Incoming for them.',
@@ -50,11 +49,7 @@ export function keepAllBoth(text: string, versions: MergedVersions | undefined):
 }
 
 export const chooseOnAllCards = (tabId: string, choice: ConflictChoice): void =>
-  choose(tabId, (content) =>
-    choice === 'both'
-      ? keepAllBoth(content, useConflictTexts.getState()[tabId]?.versions)
-      : applyChoiceToAll(content, choice),
-  );
+  choose(tabId, (content) => (choice === 'both' ? keepAllBoth(content) : applyChoiceToAll(content, choice)));
 
 async function finish(tabId: string, description: string, place: Place): Promise<void> {
   toast.success('File resolved & staged', { description });
@@ -66,7 +61,7 @@ async function finish(tabId: string, description: string, place: Place): Promise
 export async function markResolved(conflict: ConflictFile, content: string): Promise<void> {
   const place = rememberPlace();
   const { tabId, file, repoPath } = conflict;
-  // The cards leave out conflicts that say the same on both sides.
+  // A merge by blocks may have left no conflict.
   if (content !== useConflictTexts.getState()[tabId]?.content) changeConflict(tabId, { content });
   const broken = isDocument(file) ? validatePelmFile(content).invalidBlocks : 0;
   if (broken > 0) {
@@ -76,8 +71,9 @@ export async function markResolved(conflict: ConflictFile, content: string): Pro
     });
     return;
   }
+  const { git } = boundBridge();
   const outcome = await writeConflict(conflict, (text, loadedHash) =>
-    bridge.git.saveResolvedFile(file, text.content, repoPath, loadedHash),
+    git.saveResolvedFile(file, text.content, repoPath, loadedHash),
   );
   // What was typed during the save would go with the tab.
   if (outcome === 'saved' && useConflictTexts.getState()[tabId]?.content === content)
@@ -90,6 +86,6 @@ export const keepVersion = (
 ): Promise<void> =>
   attemptGit('Could not resolve the conflict', async () => {
     const place = rememberPlace();
-    await bridge.git.resolveBinaryConflict(file, side, repoPath);
+    await boundBridge().git.resolveBinaryConflict(file, side, repoPath);
     await finish(tabId, `${fileName(file)}: kept the ${side} version`, place);
   });

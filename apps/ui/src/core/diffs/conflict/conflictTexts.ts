@@ -9,6 +9,7 @@ import { hashOf, keepText, loadedHash, setLoadedText } from '../../drafts/openTe
 import type { SaveOutcome, TabDrafts } from '../../drafts/tabDrafts';
 import { useEditorStore } from '../../drafts/useEditorStore';
 import { friendlyGitError } from '../../git/data/friendlyGitError';
+import { boundBridge } from '../../project/boundBridge';
 import type { FileView } from '../elements/FileViewToggle';
 
 export interface ConflictFile {
@@ -60,13 +61,13 @@ export const useHasEdits = (tabId: string): boolean =>
 
 export const isDocument = (file: string): boolean => file.endsWith('.pelm');
 
-/** A file that both sides have added has no ancestor. */
 async function loadVersions({ file, repoPath }: ConflictFile): Promise<MergedVersions | undefined> {
   if (!isDocument(file)) return undefined;
   const read = (stage: string) => bridge.git.getFileAtBranch(stage, file, repoPath);
   const [base, ours, theirs, left] = await Promise.all([':1', ':2', ':3', 'AUTO_MERGE'].map(read));
-  return base != null && ours != null && theirs != null
-    ? { base, ours, theirs, left: left ?? undefined }
+  // A file that both sides have added has no ancestor.
+  return ours != null && theirs != null
+    ? { base: base ?? '', ours, theirs, left: left ?? undefined }
     : undefined;
 }
 
@@ -129,10 +130,11 @@ export const conflictDrafts: TabDrafts = {
   discard: ({ id }) => forgetConflict(id),
   save: async (tab) => {
     if (!hasEdits(tab.id)) return 'saved';
+    const { files } = boundBridge();
     return writeConflict(conflictOf(tab), async ({ path, content }, loadedHash) => {
       if (await bridge.project.isPathInsideLocked(path))
         throw new Error('Project is locked — changes not saved.');
-      await bridge.files.write(path, content, undefined, loadedHash);
+      await files.write(path, content, undefined, loadedHash);
     });
   },
 };

@@ -3,6 +3,7 @@ import { type FormEvent, type ReactNode, useState } from 'react';
 import { toast } from 'sonner';
 import { Button } from '../../elements/Button';
 import { rememberPlace } from '../../focus/rememberPlace';
+import { boundBridge } from '../../project/boundBridge';
 import { EXAMPLE_URL, URL_PLACEHOLDER } from '../clone/cloneFields';
 import { attemptGit } from '../data/friendlyGitError';
 import { useSetRemoteUrl } from '../data/mutations';
@@ -32,9 +33,10 @@ export function LinkRemote({ remote, onLink }: { remote: RemoteActions; onLink: 
       return;
     }
     onLink();
+    const core = boundBridge();
     void attemptGit("Couldn't link the repository", async () => {
-      await linking.mutateAsync(url);
-      await remote.push();
+      await linking.mutateAsync(url, core);
+      await remote.pushWith(core);
     });
   }
 
