@@ -68,6 +68,7 @@ test.each([
   ['deflate', deflateRawSync],
   ['deflate', (text: string) => Buffer.concat([deflateSync(text), Buffer.from('more')])],
   ['br', brotliCompressSync],
+  ['zstd', () => Buffer.from('KLUv/QRYUQAAcGxhaW4gdGV4dMjrS1c=', 'base64')],
 ])('a body packed with %s is unpacked', async (encoding, pack) => {
   const server = await recordingServer((_request, response) => {
     response.writeHead(200, { 'content-encoding': encoding }).end(pack('plain text'));
@@ -88,13 +89,21 @@ test('an empty body is no broken one, whatever it says it is packed with', async
   const server = await recordingServer(({ target }, response) => {
     response.writeHead(200, { 'content-encoding': target.slice(1) }).end();
   });
-  for (const encoding of ['gzip', 'deflate', 'br'])
+  for (const encoding of ['gzip', 'deflate', 'br', 'zstd'])
     expect((await send(`http://${server.host}/${encoding}`)).body).toHaveLength(0);
 });
 
-test('a body that is not packed as it says is told', async () => {
+test('a zstd body whose window is larger than HTTP allows is given up at once', async () => {
   const server = await recordingServer((_request, response) => {
-    response.writeHead(200, { 'content-encoding': 'gzip' }).end('plain text');
+    const hugeWindow = [0x28, 0xb5, 0x2f, 0xfd, 0, 20 << 3, 10, 0, 0, 65, 11, 0, 0, 66, 0, 0, 0, 0];
+    response.writeHead(200, { 'content-encoding': 'zstd' }).end(Buffer.from(hugeWindow));
+  });
+  await expect(send(`http://${server.host}/`)).rejects.toThrow("isn't packed as its Content-Encoding");
+});
+
+test.each(['gzip', 'zstd'])('a body that is not packed as it says is told: %s', async (encoding) => {
+  const server = await recordingServer((_request, response) => {
+    response.writeHead(200, { 'content-encoding': encoding }).end('plain text');
   });
   await expect(send(`http://${server.host}/`)).rejects.toThrow("isn't packed as its Content-Encoding");
 });
