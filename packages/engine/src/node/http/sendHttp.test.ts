@@ -179,8 +179,10 @@ test("a proxy's refusal of a tunnel is a failure, and that of a plain request a 
 
 test('a connection that the server gave up is replaced, unless the request might then arrive twice', async () => {
   const used = new Set<unknown>();
+  let isShared = false;
   const server = await recordingServer(({ target }, response) => {
-    if (target !== '/' && used.has(response.socket)) response.destroy();
+    isShared = used.has(response.socket);
+    if (target === '/again' && isShared) response.destroy();
     used.add(response.socket);
     response.end();
   });
@@ -188,20 +190,25 @@ test('a connection that the server gave up is replaced, unless the request might
   await send(`http://${server.host}/`, { headers });
   expect((await send(`http://${server.host}/again`, { headers })).status).toBe(200);
   expect(server.requests).toHaveLength(3);
+  // Once the server has kept a connection for a while, such requests share it, too.
+  const post = () => send(`http://${server.host}/post`, { method: 'POST', headers });
+  await expect.poll(() => post().then(() => isShared), { interval: 100, timeout: 5000 }).toBe(true);
   await expect(send(`http://${server.host}/again`, { method: 'POST', headers })).rejects.toThrow('failed');
 });
 
 test('a connection that may be closed already gets no request that must not arrive twice', async () => {
-  const server = createServer((socket) => {
-    socket.once('data', () => {
-      socket.write('HTTP/1.1 200 OK\r\nContent-Length: 2\r\n\r\nok');
-      socket.once('data', () => socket.destroy());
+  // Whatever it promises.
+  for (const promise of ['', 'Connection: keep-alive\r\n']) {
+    const server = createServer((socket) => {
+      socket.once('data', () => {
+        socket.write(`HTTP/1.1 200 OK\r\n${promise}Content-Length: 2\r\n\r\nok`);
+        socket.once('data', () => socket.destroy());
+      });
     });
-  });
-  const url = `http://127.0.0.1:${await listenLocally(server)}/`;
-  // Asked to keep it, too, a server may close it without a word.
-  for (const connection of ['close', 'close', 'keep-alive', 'keep-alive'])
-    expect((await send(url, { method: 'POST', headers: { Connection: connection } })).status).toBe(200);
+    const url = `http://127.0.0.1:${await listenLocally(server)}/`;
+    for (const connection of ['close', 'close', 'keep-alive', 'keep-alive'])
+      expect((await send(url, { method: 'POST', headers: { Connection: connection } })).status).toBe(200);
+  }
 });
 
 test.each([
