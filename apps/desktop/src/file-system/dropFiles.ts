@@ -1,10 +1,9 @@
 import { copyFile, lstat, mkdir, readdir, readlink, realpath, rm, stat, symlink } from 'node:fs/promises';
 import { basename, dirname, join, resolve } from 'node:path';
 import type { DropResult } from '@pelmor/contract';
-import { pathInside, writeFileAtomic } from '@pelmor/engine/node';
+import { pathInside, reasonOf, writeFileAtomic } from '@pelmor/engine/node';
 import type { ShellWindow } from '@pelmor/shell';
 import { checkedName } from '../disk/uniqueNames';
-import { reasonOf } from '../log/reasonOf';
 import { shell } from '../shell';
 
 type Kind = 'file' | 'folder';

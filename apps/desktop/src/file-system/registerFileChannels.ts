@@ -1,7 +1,7 @@
 import { readdir, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { documentTextChannels, fileChannels, renameChannels } from '@pelmor/contract';
-import { leadsOutOf, writeFilesAtomic } from '@pelmor/engine/node';
+import { leadsOutOf, reasonOf, writeFilesAtomic } from '@pelmor/engine/node';
 import type { IpcEvent } from '@pelmor/shell';
 import { readWorkingTreeBlob } from '../disk/blobInfo';
 import { isNameTaken } from '../disk/pathExists';
@@ -19,7 +19,6 @@ import {
 import { createUniqueDocument, createUniqueFile, createUniqueFolder } from '../disk/uniqueNames';
 import { ensurePelmorGitignore } from '../git/gitignore';
 import { registerChannels } from '../ipc/registerChannels';
-import { reasonOf } from '../log/reasonOf';
 import { closeListing, flatList } from '../palette/flatList';
 import { scanProjectSetup } from '../project/scanProjectSetup';
 import { createEmptyProject, createPlaygroundProject, createSampleProject } from '../project/starterProjects';

@@ -1,9 +1,8 @@
 import { basename } from 'node:path';
 import type { FileContextTarget } from '@pelmor/contract';
-import { pathInside } from '@pelmor/engine/node';
+import { pathInside, reasonOf } from '@pelmor/engine/node';
 import type { ShellWindow } from '@pelmor/shell';
 import { appLogger } from '../log/appLogger';
-import { reasonOf } from '../log/reasonOf';
 import { shell } from '../shell';
 import { suppressWatcherDeletes } from '../watcher/suppressions';
 

@@ -9,10 +9,9 @@ import type {
   WindowAppState,
 } from '@pelmor/contract';
 import { replaceInDocument } from '@pelmor/document';
-import { leadsOutOf, readForChange } from '@pelmor/engine/node';
+import { leadsOutOf, readForChange, reasonOf } from '@pelmor/engine/node';
 import { readText } from '../disk/readFiles';
 import { writeText } from '../disk/writeText';
-import { reasonOf } from '../log/reasonOf';
 import { windowEventBroadcaster } from '../log/windowEventBroadcaster';
 import { isLockedInWindow } from '../project/isLockedInWindow';
 import { saveUnsavedForPaths } from '../windows/unsavedTabs';

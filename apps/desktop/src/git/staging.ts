@@ -1,9 +1,9 @@
 import { unlink } from 'node:fs/promises';
 import { basename, join } from 'node:path';
+import { reasonOf } from '@pelmor/engine/node';
 import type { IpcEvent } from '@pelmor/shell';
 import { isNameTaken } from '../disk/pathExists';
 import { messageOf } from '../log/appLogger';
-import { reasonOf } from '../log/reasonOf';
 import { shell } from '../shell';
 import { gitUnasked } from './gitUnasked';
 import { readStatus } from './readStatus';

@@ -1,9 +1,8 @@
 import { cp, readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { type CreatedProject, productLinks } from '@pelmor/contract';
-import { writeFileAtomic } from '@pelmor/engine/node';
+import { reasonOf, writeFileAtomic } from '@pelmor/engine/node';
 import { createUniqueFolder } from '../disk/uniqueNames';
-import { reasonOf } from '../log/reasonOf';
 import { shell } from '../shell';
 import { ensureProjectMarker } from './projectMarker';
 

@@ -250,6 +250,12 @@ test('silence ends a request before and inside the answer, and a broken answer i
   await expect(send('https://a.test/', {}, throughProxy)).rejects.toThrow(/no answer within 0.05 seconds/);
 });
 
+test('a server that speaks HTTP/2 alone is told from a broken one', async () => {
+  const server = createServer((socket) => socket.end(Buffer.from([0, 0, 0, 4, 0, 0, 0, 0, 0])));
+  const url = `http://127.0.0.1:${await listenLocally(server)}/`;
+  await expect(send(url)).rejects.toThrow('answered in HTTP/2');
+});
+
 test('names below localhost lead to this machine', async () => {
   const server = await recordingServer();
   const host = server.host.replace('127.0.0.1', 'shop.localhost');
