@@ -74,6 +74,18 @@ function readImports(side: Side): Map<string, Map<string, string>> {
   return imports;
 }
 
+/** What the window shows matters to what shows it; everybody else asks `projectOf` which project a call means. */
+it('the core takes the project from the call, not from the window', () => {
+  const root = join(import.meta.dirname, 'desktop/src');
+  const asking = readdirSync(root, { recursive: true, encoding: 'utf8' }).filter(
+    (name) =>
+      /(?<!\.test|\.bench)\.ts$/.test(name) &&
+      !/^(windows|project|tabs|testing)\b/.test(name) &&
+      readFileSync(join(root, name), 'utf8').includes('activeDirectory'),
+  );
+  expect(asking).toEqual([]);
+});
+
 describe.each(sides)('the folders of $root', (side) => {
   const imports = readImports(side);
 

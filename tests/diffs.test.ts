@@ -258,4 +258,14 @@ test('branches and the working tree are compared as blocks, lines and pictures',
   await poll(changedLines).toEqual(['5-five', '5+5']);
   repository.write({ 'b.txt': crlf(`${kept}five\nsix\n`) });
   await poll(changedLines).toEqual(['6+six']);
+
+  repository.commit('Third');
+  repository.git('mv', 'b.txt', 'e.txt');
+  repository.write({ 'e.txt': crlf(`${kept}five\nseven\n`) });
+  repository.git('add', '.');
+  await row('e.txt').click();
+  await poll(changedLines).toEqual(['6six', '6seven']);
+  repository.commit('Fourth');
+  await text('No changes');
+  await poll(changedLines).toEqual([]);
 });

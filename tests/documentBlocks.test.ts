@@ -199,7 +199,8 @@ test('sections are renamed in place, and the outline follows and leads to them',
   await type('Saved');
   await press('Control+s');
   await expect.poll(() => readFile(path, 'utf8')).toContain('label: Saved');
-  await text.getByText('Saved').dblclick();
+  await text.getByText('item').click();
+  await press('F2');
   await type('Closed');
   await press('Control+w');
   await application.answer('Save');

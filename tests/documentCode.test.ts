@@ -105,6 +105,9 @@ test('code stands as it was typed, whatever the editor adds or offers', async ()
   await text.click();
   for (const [language, code = ''] of [
     ['json', '{\n"a": [\n{ "b": 1 }\n]\n}\n'],
+    ['json', '{\n"a": [{\n"b": 1\n}]\n}\n'],
+    ['json', '{\n"a": [{\n"b": { "c": 1 }}]}\n'],
+    ['javascript', 'test("ok", () => {\nf([1]);\n});\n'],
     ['xml', '<a>\n<b>c</b>\n</a>\n'],
     ['python', "'''Doc'''\nf('')\n"],
   ]) {

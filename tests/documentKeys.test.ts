@@ -21,6 +21,7 @@ beforeAll(async () => {
       'inherit.pelm': `Top\n\n${block('type: auth')}${separator('One')}Last`,
       'beside.pelm': `Top\n\n${separator('One')}${block('type: test_body\nattrs: { body: g }')}Last`,
       'clicks.pelm': `Top\n\n${separator('One')}${table('runtime-variables', '{ row: [e, f] }')}Last`,
+      'body.pelm': `${separator('One')}${headers}${block('type: test_body\nattrs: { body: g }')}`,
       'typing.pelm': `${table('headers-table', '{ row: ["", ""] }')}Last`,
       'marks.pelm': 'One\n\nTwo\n\nThree\n\nFour\n',
       'ranges.pelm': `Top\n\n${block('type: test_body\nattrs: { body: g, options: { a: 1 } }')}${headers}Last`,
@@ -29,6 +30,7 @@ beforeAll(async () => {
       'lines.pelm': '',
       'names.pelm': '',
       'lists.pelm': '',
+      'steps.pelm': 'Steps:\n',
       'twins.pelm': `${headers}Last\n\n${separator('Two')}${headers}`,
       'sections.pelm': `Top\n\n${headers}${separator('Two')}End\n`,
       'login.pelm': 'Name\n',
@@ -60,6 +62,13 @@ test('up and down pass every kind of block; left and right select one that has n
   expect(await document.blockTypes()).toMatch(
     /^paragraph headers-table .* linkedFile request-separator paragraph$/,
   );
+});
+
+test('a document ends below its last block, not in the text before it', async () => {
+  const document = await open('body.pelm');
+  await document.press('Control+End');
+  await document.type('Last');
+  expect(await document.evaluate('doc.lastChild.toString()')).toBe('paragraph("Last")');
 });
 
 test('left and right select a block whose content is optional and absent', async () => {
@@ -102,12 +111,25 @@ test('Shift with an arrow key takes in whole blocks, which a cut and a paste bri
   expect(await document.content()).toBe(before);
 });
 
+test('a pasted list stands below the text before it, and Caps Lock makes no undo of a redo', async () => {
+  const document = await open('steps.pelm');
+  await document.press('Control+End');
+  await document.paste('One\nTwo', '<ul><li>One</li><li>Two</li></ul>');
+  const keyboard = await application.page.context().newCDPSession(application.page);
+  const letter = { key: 'z', code: 'KeyZ', windowsVirtualKeyCode: 90, modifiers: 2 | 8 };
+  await keyboard.send('Input.dispatchKeyEvent', { type: 'keyDown', ...letter });
+  expect(await document.evaluate('doc.toString()')).toBe(
+    'doc(paragraph("Steps:"), bulletList(listItem(paragraph("One")), listItem(paragraph("Two"))))',
+  );
+});
+
 test('cells take what is typed literally, and prose takes shortcuts, braces and dead keys', async () => {
   const document = await open('typing.pelm');
   await document.press('Control+Home');
   await document.press('Control+b');
+  await document.press('Control+Alt+1', 'Control+Shift+8');
   await document.type('# *a* {{name}} old-word');
-  expect(await document.content()).not.toContain('bold');
+  expect(await document.content()).not.toMatch(/bold|heading|List/);
   await document.press('Control+Backspace', 'Alt+Backspace', 'Control+a', 'Control+a');
   expect(await document.evaluate('doc.textBetween(selection.from, selection.to)')).toBe(
     '# *a* {{name}} old-',

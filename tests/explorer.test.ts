@@ -5,11 +5,6 @@ import type { Locator, Page } from 'playwright-core';
 import { afterEach, expect, test, vi } from 'vitest';
 import { Application } from './harness';
 
-interface RenamingBridge {
-  state: { renameFile: (...of: unknown[]) => Promise<unknown> };
-  files: { expandDir: (folder: string) => Promise<unknown> };
-}
-
 let application: Application;
 let page: Page;
 const at = (name: string) => join(application.project ?? '', name);
@@ -75,25 +70,17 @@ test('files are opened, renamed, moved and deleted with keys alone', async () =>
 test('what is selected and typed while a rename takes its time stays', async () => {
   await start({ 'api/a.txt': '', 'b.txt': '', 'c.txt': '', 'd.txt': '' });
   // The core has renamed, and its answer is still on the way.
-  await page.evaluate(() => {
-    const globals = globalThis as unknown as { release: () => void; bridge: RenamingBridge };
-    const { state } = globals.bridge;
-    const { renameFile } = state;
-    state.renameFile = async (...of) => {
-      const answer = await renameFile(...of);
-      await new Promise<void>((resolve) => {
-        globals.release = resolve;
-      });
-      return answer;
-    };
-  });
-  const release = () =>
-    page.evaluate((root) => {
-      const globals = globalThis as unknown as { release: () => void; bridge: RenamingBridge };
-      globals.release();
-      // The explorer, which reads the folder before it ends the rename, asks first.
-      return new Promise((resolve) => setTimeout(resolve)).then(() => globals.bridge.files.expandDir(root));
-    }, at(''));
+  const holdRenames = () => application.hold({ 'answer:state:renameFile': 60_000 });
+  await holdRenames();
+  const release = async () => {
+    await application.hold({});
+    const isAnswered = `bridge.processMonitor.getActive()
+      .then((calls) => calls.every(({ channel, status }) => channel !== 'state:renameFile' || status === 'done'))`;
+    await expect.poll(() => page.evaluate(isAnswered)).toBe(true);
+    // The explorer, which reads the folder before it ends the rename, asks first.
+    await page.evaluate(`bridge.files.expandDir(${JSON.stringify(at(''))})`);
+    await holdRenames();
+  };
   const rename = async (to: string) => {
     await press('F2');
     await page.keyboard.type(to);
@@ -132,6 +119,29 @@ test('what is selected and typed while a rename takes its time stays', async () 
   await page.keyboard.type('.txt');
   await press('Enter');
   await shows('api', '.a.txt', '.new.txt', 'd.txt', 'one.txt', 'two.txt');
+});
+
+test('the field for a name opens late only for whoever waits for it', async () => {
+  await start({ 'api/a.txt': '', 'b.txt': '' });
+  const text = await application.open('b.txt');
+  const sentence = 'It goes on until after the field would have come. ';
+  const choose = async (name: string, item: string) => {
+    await row(name).click({ button: 'right' });
+    await page.getByRole('menuitem', { name: item }).click();
+  };
+  await application.hold({ 'files:': 2000 });
+  for (const [name, item] of Object.entries({ api: 'New file...', 'b.txt': 'Duplicate' })) {
+    await choose(name, item);
+    await text.click();
+    await press('Control+End');
+    await page.keyboard.type(sentence, { delay: 70 });
+  }
+  await row('b copy.txt').waitFor();
+  expect(await text.innerText()).toBe(sentence + sentence);
+  expect(await page.getByRole('treeitem').getByRole('textbox').count()).toBe(0);
+
+  await choose('b copy.txt', 'Duplicate');
+  await page.locator('input:focus').waitFor();
 });
 
 test('a new document keeps its field until its name is free, and opens', async () => {

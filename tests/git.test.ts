@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs';
 import { rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
@@ -186,3 +187,41 @@ test('the keyboard leads to Source Control, stages one file after the other, and
   await text('Changes committed');
   await page.locator('textarea:focus').waitFor();
 });
+
+test('git finishes a commit and a merge when the application ends before it', async () => {
+  const mine = TestRepository.create(await start({ a: 'first\n', b: 'first\n' }));
+  const gate = join(application.folder, 'gate');
+  const waits = `while [ ! -e '${gate}' ]; do sleep 0.05; done`;
+  const open = () => writeFile(gate, '');
+  mine.write({ '.git/hooks/pre-commit': `#!/bin/sh\necho > .git/begun\n${waits}\n` }, 0o755);
+  await button('Stage all').click();
+  await message().fill('Begin');
+  await page.getByRole('button', { name: /^Commit \([1-9]/ }).click();
+  await expect.poll(() => existsSync(join(mine.folder, '.git/begun'))).toBe(true);
+  const quit = application.quit();
+  await application.answer('Quit Anyway');
+  await quit;
+  expect(() => mine.git('log')).toThrow('does not have any commits');
+  await open();
+  await expect.poll(() => mine.git('log', '--all', '--format=%s')).toBe('Begin');
+  await application.restart();
+  page = application.page;
+  await commits().filter({ hasText: 'Begin' }).waitFor();
+  await expect.poll(() => message().inputValue()).toBe('');
+
+  const remote = TestRepository.create(join(application.folder, 'remote.git'), '--bare');
+  mine.git('remote', 'add', 'origin', remote.folder);
+  mine.git('push', '-u', 'origin', 'main');
+  remote.cloneTo(join(application.folder, 'colleague')).commit('Theirs', { a: 'theirs\n', c: 'new\n' });
+  new TestRepository(join(application.folder, 'colleague')).git('push');
+  mine.commit('Ours', { b: 'ours\n', '.gitattributes': 'c filter=slow\n' });
+  mine.git('config', 'filter.slow.smudge', `${waits}; cat`);
+  await rm(gate);
+  await button('Pull').click();
+  // The first of the merged files is there.
+  await expect.poll(() => mine.read('a')).toBe('theirs\n');
+  await application.crash(open);
+  page = application.page;
+  await commits().filter({ hasText: "Merge branch 'main'" }).waitFor();
+  expect(mine.git('status', '--short')).toBe('');
+}, 120_000);

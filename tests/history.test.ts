@@ -163,6 +163,9 @@ test('a copied command sends the same in a shell, and changed or damaged files a
   for (const name of ['text.pelm', 'form.pelm']) {
     await send(name);
     const card = cards(all).filter({ hasText: name });
+    await card.waitFor();
+    // From now on the list has the entry without its body.
+    await all.getByRole('button', { name: 'Refresh' }).click();
     await card.getByRole('button', { name: 'Copy as cURL' }).click();
     await expect.poll(() => page.evaluate('window.copied'), patience).toBeTruthy();
     await run('bash', ['-c', await page.evaluate<string>('[copied, copied = ""][0]')], { cwd: at() });

@@ -1,6 +1,6 @@
 import { execFileSync } from 'node:child_process';
 import { mkdir, writeFile } from 'node:fs/promises';
-import { join } from 'node:path';
+import { basename, join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { Application } from './harness';
@@ -74,6 +74,41 @@ test('responses at the bottom come back after the terminals of another project',
   await page.locator('.xterm textarea:focus').waitFor({ state: 'attached' });
   await show(project);
   await expect.poll(isOpen, { timeout: 10_000 }).toBe('true');
+});
+
+test.each(['notes.txt', 'words.pelm'])('a sentence in %s never goes on in the next project', async (name) => {
+  const { page, project } = application;
+  await writeFile(join(project ?? '', name), 'of main');
+  await writeFile(join(other, name), 'of other');
+  const text = page.getByRole('tabpanel', { name, exact: true }).getByRole('textbox').first();
+  const open = async (folder: string, content: string) => {
+    await inPage(page, `bridge.state.setActiveProject(${JSON.stringify(folder)})`);
+    await page
+      .getByRole('button', { name: basename(folder), exact: true })
+      .first()
+      .waitFor();
+    await page.getByRole('treeitem', { name }).dblclick();
+    await expect.poll(() => text.innerText()).toBe(content);
+  };
+  await open(other, 'of other');
+  await open(project ?? '', 'of main');
+
+  await text.click();
+  await application.hold({ 'state:': 700, 'tab:': 700 });
+  await page.keyboard.press('Control+Alt+o');
+  await page.keyboard.type('other');
+  await page.getByRole('option', { name: 'other' }).first().waitFor();
+  await page.keyboard.press('Enter');
+  await page.keyboard.type('It goes on until after the other project has come.', { delay: 120 });
+  await application.hold({});
+  await expect.poll(() => projectOf(page)).toBe(other);
+  await expect.poll(() => text.innerText()).toBe('of other');
+  // Whoever then types means what shows there.
+  await text.and(page.locator(':focus')).waitFor();
+  await page.keyboard.type('new ');
+  await expect.poll(() => text.innerText()).toContain('new ');
+  await inPage(page, `bridge.state.setActiveProject(${JSON.stringify(project)})`);
+  await expect.poll(() => text.innerText()).toContain('It goes');
 });
 
 test('two windows come back with their projects, where they were', async () => {

@@ -44,18 +44,30 @@ test('what is typed while a save runs stays unsaved, and is asked about', async 
   expect(await onDisk('a.txt')).toBe('first second');
 });
 
+test('quitting waits for a slow save, and asks about nothing', async () => {
+  await start({ 'a.txt': '' });
+  await type(await application.open('a.txt'), 'typed');
+  await application.hold({ 'files:': 4000 });
+  await save();
+  await application.quit();
+  expect(await onDisk('a.txt')).toBe('typed');
+});
+
 test('a file that another program changed is followed, and never reverted', async () => {
   await start({ 'a.yaml': 'a: 1\nb: 2\n' }, { editor: { auto_save: true, auto_save_delay: 0 } });
   const editor = await application.open('a.yaml');
   await writeFile(at('a.yaml'), 'a: 1\nb: 2\nc: pulled\n');
   await shows(editor, 'c: pulled');
+  // The first save still runs while the last letter is typed.
+  await application.hold({ 'files:write': 300 });
   await type(editor, 'x');
-  await holds('a.yaml', 'xa: 1\nb: 2\nc: pulled\n');
+  await page.keyboard.type('yz', { delay: 100 });
+  await holds('a.yaml', 'xyza: 1\nb: 2\nc: pulled\n');
   // Not even a program that writes over our own text takes it away for good.
   await writeFile(at('a.yaml'), 'a: 1\n');
   await vi.waitFor(async () => expect(await editor.innerText()).not.toContain('pulled'), 10_000);
   await page.keyboard.press('Control+z');
-  await holds('a.yaml', 'xa: 1\nb: 2\nc: pulled\n');
+  await holds('a.yaml', 'xyza: 1\nb: 2\nc: pulled\n');
 });
 
 test('auto-save waits for the last change, and saves tabs behind too', async () => {

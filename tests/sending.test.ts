@@ -90,6 +90,20 @@ test('a response shows its body, assertions and masked credentials, and a captur
   expect(server.requests.flatMap((sent) => headerValues(sent, 'X-Next'))).toEqual(['{{apiKey}}']);
 });
 
+test('a line that is broken for display is copied as it came', async () => {
+  const text = 'لاa'.repeat(20_000);
+  const server = await recordingServer((_request, response) => response.end(text));
+  const get = request('GET', `http://${server.host}`);
+  application = await Application.start({ files: { 'a.pelm': section('Letters', get) } });
+  const { page } = application;
+  await page.context().grantPermissions(['clipboard-read', 'clipboard-write']);
+  await send(await application.open('a.pelm'), 'Letters');
+  await shown('Very long lines are broken for display.').waitFor();
+  await panel().getByRole('textbox', { name: 'Response body' }).press('Control+a');
+  await page.keyboard.press('Control+c');
+  await expect.poll(async () => (await page.evaluate('navigator.clipboard.readText()')) === text).toBe(true);
+});
+
 test('where a status message has no room, its code is left, and the name of the section', async () => {
   const message = 'Request Header Fields Too Large';
   const server = await recordingServer((_request, response) => response.writeHead(431).end());

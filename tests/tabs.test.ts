@@ -157,6 +157,34 @@ test('what is typed and pasted before a tab shows is written into it, and nowher
   }
 });
 
+test('a file that opens late leaves alone the text that is typed meanwhile', async () => {
+  await start({ 'one.txt': '', 'two.txt': '', 'three.txt': '' });
+  const row = (name: string) => page.getByRole('treeitem', { name, exact: true });
+  const textOf = (name: string) => page.getByRole('tabpanel', { name, exact: true }).getByRole('textbox');
+  await row('one.txt').click();
+  await textOf('one.txt').waitFor();
+  await tabsAre('one.txt*~');
+  const sentence = 'It goes on until after the file has come. ';
+  for (const [channel, late] of Object.entries({ 'state:': 'two.txt', 'tab:': 'three.txt' })) {
+    await application.hold({ [channel]: 2500 });
+    await row(late).click();
+    await textOf('one.txt').click();
+    await page.keyboard.press('Control+End');
+    await page.keyboard.type(sentence, { delay: 90 });
+    await tab(late).waitFor();
+  }
+  await tabsAre('one.txt* three.txt~');
+  expect(await textOf('one.txt').innerText()).toBe(sentence + sentence);
+
+  // Whoever merely waits has the file in front.
+  await row('three.txt').dblclick();
+  await tabsAre('one.txt three.txt*');
+  await textOf('three.txt').waitFor();
+  expect(await textOf('three.txt').innerText()).toMatch(/^\n?$/);
+  await page.keyboard.type('typed');
+  await expect.poll(() => textOf('three.txt').innerText()).toBe('typed');
+});
+
 test('a new terminal leaves the keyboard to a document that was clicked before it was drawn', async () => {
   await start({ 'a.txt': '' });
   const text = await application.open('a.txt');

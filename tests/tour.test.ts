@@ -30,7 +30,8 @@ test('a newcomer does what the tips say, across a restart, and all ten steps tic
   await next();
 
   await tip('Click Run');
-  await button('Run').click();
+  await cursorInDocument();
+  await page.keyboard.press('Control+Enter');
   await next();
   expect(requests[0]?.target).toBe('/anything/hello?from=Ada');
 

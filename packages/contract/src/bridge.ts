@@ -1,11 +1,12 @@
-import type { ArgsOf, MessageNames, PushedNames, RequestNames, ResultOf } from './channel';
+import type { ArgsOf, ChangeNames, MessageNames, PushedNames, RequestNames, ResultOf } from './channel';
 import type { ChannelFamilies, Channels, Events } from './channels';
+import type { CallScope } from './records/callScope';
 
 /** What carries the calls: a socket in the page, a direct line in tests. */
 export interface PageConnection {
   readonly platform: string;
-  invoke(channel: string, args: unknown[]): Promise<unknown>;
-  send(channel: string, args: unknown[]): void;
+  invoke(channel: string, args: unknown[], scope?: CallScope): Promise<unknown>;
+  send(channel: string, args: unknown[], scope?: CallScope): void;
   on(channel: string, listener: Listener): void;
   off(channel: string, listener: Listener): void;
   removeAll(channel: string): void;
@@ -13,21 +14,39 @@ export interface PageConnection {
 }
 export type Listener = (...args: never[]) => void;
 
+/** The same line, whose calls carry what `scopeOf` gives at the moment of the call. */
+export const withScope = (
+  connection: PageConnection,
+  scopeOf: () => CallScope | undefined,
+): PageConnection => ({
+  ...connection,
+  invoke: (channel, args) => connection.invoke(channel, args, scopeOf()),
+  send: (channel, args) => connection.send(channel, args, scopeOf()),
+});
+
 /** One member of the bridge, before it is connected. */
 export type Member<Value> = (connection: PageConnection) => Value;
 
+/** Marks the members that `Reading` leaves out; only the compiler sees it. */
+interface Changing {
+  readonly changes: true;
+}
+
 type Ask<Name extends keyof Channels, Args extends unknown[] = ArgsOf<Channels[Name]>> = Member<
   (...args: Args) => Promise<ResultOf<Channels[Name]>>
->;
+> &
+  (Name extends ChangeNames<Channels> ? Changing : unknown);
 
 /** A request. `pack` turns the member's arguments into the channel's, where they differ. */
 export function ask<Name extends RequestNames<Channels>, Args extends unknown[] = ArgsOf<Channels[Name]>>(
   channel: Name,
   pack?: (...args: Args) => ArgsOf<Channels[Name]>,
 ): Ask<Name, Args> {
-  return (connection) =>
-    (...args) =>
-      connection.invoke(channel, pack ? pack(...args) : args) as Promise<ResultOf<Channels[Name]>>;
+  const member =
+    (connection: PageConnection) =>
+    (...args: Args) =>
+      connection.invoke(channel, pack ? pack(...args) : args);
+  return member as Ask<Name, Args>;
 }
 
 /** Requests whose channel is the prefix and the member's name. */
@@ -87,6 +106,12 @@ export function subscribeById<Prefix extends PushedNames<ChannelFamilies>>(
 type Table = { [name: string]: Member<unknown> | Table };
 export type Connected<Entry> =
   Entry extends Member<infer Value> ? Value : { [Name in keyof Entry]: Connected<Entry[Name]> };
+
+/** What `connect` gives, without what changes a project. */
+export type Reading<Entry> =
+  Entry extends Member<infer Value>
+    ? Value
+    : { [Name in keyof Entry as Entry[Name] extends Changing ? never : Name]: Reading<Entry[Name]> };
 
 export function connect<Entry extends Table>(table: Entry, connection: PageConnection): Connected<Entry> {
   const entries = Object.entries(table).map(([name, entry]) => [

@@ -4,6 +4,7 @@ import {
   type Connected,
   connect,
   type PageConnection,
+  type Reading,
   send,
   subscribe,
   subscribeById,
@@ -12,7 +13,7 @@ import { envMembers, variableMembers } from './members/environment';
 import { coreExtensionMembers, extensionMembers } from './members/extensions';
 import { fileMembers } from './members/files';
 import { gitMembers } from './members/git';
-import { ipcMembers, listenBeside } from './members/ipc';
+import { ipcMembers, listenBeside, type ReadingIpc } from './members/ipc';
 import { requestMembers } from './members/requests';
 import type { LogEntry } from './records/log';
 import type { RawRequestPayload, SignalState } from './records/request';
@@ -174,5 +175,7 @@ const bridgeTable = {
 };
 
 export type Bridge = Connected<typeof bridgeTable>;
+/** For calls that may go out at any time: a change needs a bridge that knows the project it was begun in. */
+export type ReadingBridge = Omit<Reading<typeof bridgeTable>, 'ipc'> & { ipc: ReadingIpc };
 
 export const createBridge = (connection: PageConnection): Bridge => connect(bridgeTable, connection);

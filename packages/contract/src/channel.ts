@@ -9,6 +9,11 @@ export interface RequestChannel<Call extends AnyFunction = AnyFunction> {
   readonly call?: Call;
 }
 
+/** A request that changes something in a project. It is refused unless it comes with its `CallScope`. */
+export interface ChangeChannel<Call extends AnyFunction = AnyFunction> extends RequestChannel<Call> {
+  readonly changes: true;
+}
+
 /** The page tells, nobody answers. */
 export interface MessageChannel<Args extends unknown[] = unknown[]> {
   readonly kind: 'message';
@@ -25,6 +30,10 @@ export type Channel = RequestChannel | MessageChannel | PushedChannel;
 export type ChannelGroup = Record<string, Channel>;
 
 export const request = <Call extends AnyFunction>(): RequestChannel<Call> => ({ kind: 'request' });
+export const change = <Call extends AnyFunction>(): ChangeChannel<Call> => ({
+  kind: 'request',
+  changes: true,
+});
 export const message = <Args extends unknown[] = []>(): MessageChannel<Args> => ({ kind: 'message' });
 export const pushed = <Args extends unknown[] = []>(): PushedChannel<Args> => ({ kind: 'pushed' });
 
@@ -44,6 +53,9 @@ type NamesOfKind<Group, Kind extends Channel['kind']> = {
 }[keyof Group] &
   string;
 
+export type ChangeNames<Group> = {
+  [Name in keyof Group]: Group[Name] extends ChangeChannel ? Name : never;
+}[keyof Group];
 export type RequestNames<Group> = NamesOfKind<Group, 'request'>;
 export type MessageNames<Group> = NamesOfKind<Group, 'message'>;
 export type PushedNames<Group> = NamesOfKind<Group, 'pushed'>;

@@ -1,5 +1,6 @@
 export type { Listener, PageConnection } from './bridge';
-export type { Bridge } from './bridgeTable';
+export { withScope } from './bridge';
+export type { Bridge, ReadingBridge } from './bridgeTable';
 export { createBridge } from './bridgeTable';
 export * from './buildSettings';
 export * from './channel';
@@ -9,6 +10,7 @@ export * from './isRecord';
 export * from './keyboardShortcuts';
 export * from './messageOf';
 export * from './records/activeState';
+export * from './records/callScope';
 export * from './records/document';
 export * from './records/environment';
 export * from './records/extension';

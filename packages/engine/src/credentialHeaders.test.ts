@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { isCredentialHeader, isSecretName } from './credentialHeaders';
+import { isCredentialHeader, isSecretName, isSecretValue } from './credentialHeaders';
 
 test('credentials are told from other headers by name, in any case', () => {
   const credentials =
@@ -14,7 +14,15 @@ test('credentials are told from other headers by name, in any case', () => {
 
 test.each([
   [true, ['DB_PASS', 'pwd', 'API_KEY_PROD', 'apiKeyProd', 'DBPass2', 'process.token']],
-  [false, ['passenger', 'KEYWORD', 'bypass_cache', 'host']],
+  [false, ['passenger', 'KEYWORD', 'bypass_cache', 'host', 'public_key', 'sshPublicKey']],
 ])('a secret name: %s for %j', (expected, names) => {
   expect(names.filter((name) => isSecretName(name) !== expected)).toEqual([]);
+});
+
+test.each<[boolean, string, (string | number)[]]>([
+  [true, 'token', ['abc', '5', 'my string 1', 'a$b', '$ecret1', 12]],
+  [false, 'token', ['', '{{t}}', '$HF_TOKEN', '%API_KEY%', '<token>', 'example string', 'YOUR_API_KEY']],
+  [false, 'max_tokens', [1024]],
+])('a secret value: %s, %s is one of %j', (expected, name, values) => {
+  expect(values.filter((value) => isSecretValue(name, value) !== expected)).toEqual([]);
 });

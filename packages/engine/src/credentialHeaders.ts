@@ -1,6 +1,7 @@
 const credentialName =
   /authorization|cookie|token|secret|passw|credential|session|jwt|auth(entication)?$|key$/i;
-const harmlessNames = /^(idempotency-key|sec-websocket-key|access-control-allow-credentials)$/i;
+const harmlessNames =
+  /^(idempotency-key|sec-websocket-key|access-control-allow-credentials)$|public[-_ ]?key$/i;
 
 /**
  * Whether a header's value lets its holder act for the user. Such values are masked wherever a request or
@@ -11,9 +12,23 @@ export const isCredentialHeader = (name: string): boolean =>
 
 /** The same for the name of a variable or field, where `DB_PASS`, `pwd` and `apiKeyProd` are secret too. */
 export const isSecretName = (name: string): boolean =>
-  isCredentialHeader(name) || name.split(wordBorder).some((word) => /^(pass|pwd|key)$/i.test(word));
+  !harmlessNames.test(name) &&
+  (credentialName.test(name) || name.split(wordBorder).some((word) => /^(pass|pwd|key)$/i.test(word)));
 
 const wordBorder = /[^A-Za-z]+|(?<=[a-z])(?=[A-Z])|(?<=[A-Z])(?=[A-Z][a-z])/;
+
+/** Shells' variables in capitals only: `$ecret1` is a password. */
+const reference = /^(\{\{[^{}]*\}\}|\$[A-Z][A-Z\d_]+|\$\{[^{}]*\}|\$\(.*\)|%[A-Z][A-Z\d_]+%|<[^<>]*>)?$/s;
+const exampleWords = /^(?=[a-z _-]+$)(.*[ _-])?(example|placeholder|string|your)([ _-]|$)/i;
+
+/** Whether a text only stands where a value will be: a reference, also one for a shell, or "your-api-key". */
+export const isPlaceholder = (value: string): boolean =>
+  reference.test(value.trim()) || exampleWords.test(value.trim());
+
+/** Whether a value that stands under a name gives a secret away. The number under `max_tokens` doesn't. */
+export const isSecretValue = (name: string, value: string | number): boolean =>
+  isSecretName(name) &&
+  (typeof value === 'number' ? /(pass\w*|pwd|secret|token)$/i.test(name) : !isPlaceholder(value));
 
 /** What is shown in a credential's place. */
 export const credentialMask = '••••••';

@@ -5,7 +5,13 @@ export { getValueAtPath, readLeniently } from './capture/getValueAtPath';
 export { type Cookie, parseCookies } from './capture/parseCookies';
 export * from './capture/runtimeCaptures';
 export { valueToText } from './capture/valueToText';
-export { credentialMask, isCredentialHeader, isSecretName } from './credentialHeaders';
+export {
+  credentialMask,
+  isCredentialHeader,
+  isPlaceholder,
+  isSecretName,
+  isSecretValue,
+} from './credentialHeaders';
 export {
   aroundReferences,
   cookieFields,
@@ -36,7 +42,6 @@ export { maskerOf } from './masking/maskerOf';
 export { captureRuntimeVariables } from './pipeline/captureRuntimeVariables';
 export { decoderFor, readableBody } from './pipeline/decodeBody';
 export { HookRegistry, type RegisteredHook } from './pipeline/HookRegistry';
-export { holdsSlowWord } from './pipeline/holdsSlowWord';
 export type { HookContext, PipelineHookContexts, SectionDocument } from './pipeline/hookContexts';
 export { PipelineStage } from './pipeline/pipelineStage';
 export {
@@ -52,6 +57,7 @@ export {
   type PipelineResponse,
   runRequestPipeline,
 } from './pipeline/runRequestPipeline';
+export { hasSlowLine, isSlowToDraw, LONGEST_LINE, markedCharacters } from './pipeline/slowLines';
 export { isPlainName, readRegistryEntries, repositoryPath } from './plugins/registryDocument';
 export { PluginTimeoutError, withPluginTimeout } from './plugins/withPluginTimeout';
 export { applyEnvToRequest } from './request/applyEnvToRequest';

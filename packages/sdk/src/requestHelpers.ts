@@ -38,18 +38,24 @@ export {
   getValueAtPath,
   /** Whether a request's body is JSON by its content type. */
   hasJsonBody,
-  /** Whether a text has a word that the browser takes seconds to draw. */
-  holdsSlowWord,
   /** Whether a value is a record, and no list or null. */
   isRecord,
   /** Whether the name of a header, variable or field says that its value is secret. */
   isSecretName,
+  /** Whether a value that stands under a name gives a secret away; a reference or a placeholder doesn't. */
+  isSecretValue,
+  /** Whether the browser takes long to lay out a line or paragraph. */
+  isSlowToDraw,
   /** Marks a server's text, so that a `{{name}}` in it is never filled. */
   keepLiteral,
   /** Names something of a curl command that gets lost, for the user. */
   type LeaveOut,
+  /** Longer lines are shown in parts. */
+  LONGEST_LINE,
   /** A copy of a record or list in which every text has gone through a function. */
   mapTexts,
+  /** The invisible characters that a code editor marks. */
+  markedCharacters,
   /** The functions that mask a request's credentials in addresses, headers and texts. */
   maskerOf,
   /** What a failure says; anything can be thrown. */

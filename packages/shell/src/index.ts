@@ -1,4 +1,5 @@
 // All that the core knows of the desktop: whoever draws the windows implements this and nothing else.
+import type { CallScope } from '@pelmor/contract';
 import type { PressedKey } from './accelerators';
 
 export interface Bounds {
@@ -194,6 +195,8 @@ export interface ShellPage {
 export interface IpcEvent {
   readonly page: ShellPage;
   readonly window: ShellWindow | null;
+  /** What the caller meant; absent when it didn't say. */
+  readonly scope?: CallScope;
   reply(channel: string, ...args: unknown[]): void;
 }
 
@@ -278,8 +281,11 @@ export interface SaveOptions {
 }
 
 export interface ShellDialogs {
-  /** The index of the button chosen. Without a parent, or over a page that hangs, it has a window of its own. */
-  message(parent: ShellWindow | null, options: MessageOptions): Promise<number>;
+  /**
+   * The index of the button chosen. Without a parent, or over a page that hangs, it has a window of its own. The signal
+   * cancels it.
+   */
+  message(parent: ShellWindow | null, options: MessageOptions, signal?: AbortSignal): Promise<number>;
   /** No paths when cancelled. */
   open(parent: ShellWindow | null, options: OpenOptions): Promise<string[]>;
   save(parent: ShellWindow | null, options: SaveOptions): Promise<string | null>;

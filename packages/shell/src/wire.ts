@@ -1,10 +1,11 @@
 // What core and page say to each other over their socket.
+import type { CallScope } from '@pelmor/contract';
 import type { MessageOptions, OpenOptions, SaveOptions } from './index';
 
 /** Page to core. */
 export type PageMessage =
-  | ['ask', id: number, channel: string, args: unknown[]]
-  | ['tell', channel: string, args: unknown[]]
+  | ['ask', id: number, channel: string, args: unknown[], scope?: CallScope]
+  | ['tell', channel: string, args: unknown[], scope?: CallScope]
   | ['listens', channel: string, listens: boolean]
   /** How many bytes the page has taken in since it last said so. */
   | ['took', bytes: number];

@@ -230,7 +230,11 @@ describe('the writer', () => {
 
   test.each([
     [true, ['apiKey: "a1b2"', "set('token', 'abc')", '<password>x</password>', 'a=1&pwd=x']],
-    [true, ['name="password"\r\n\r\nx', 'Bearer abcdefghijkl']],
+    [true, ['name="password"\r\n\r\nx', 'Bearer abcdefghijkl', '"password": 123456']],
+    [
+      false,
+      ['"public_key": "a1b2"', '"token": "example string"', 'api_key="$HF_TOKEN"', '"max_tokens": 1024'],
+    ],
     [false, ['"pageKey": "guest-home"', '["refresh_token", "device_code"]', '"password": "{{p}}"']],
   ])('a text seems to hold a secret: %s', (expected, texts) => {
     expect(texts.filter((text) => seemsSecret(text) !== expected)).toEqual([]);
@@ -258,6 +262,40 @@ describe('the writer', () => {
       ['05 s.pelm', [secret]],
       ['06 t.pelm', [secret]],
     ]);
+  });
+
+  test('what the source says of its parameters follows the blocks', async () => {
+    const description = { content: '<p>The <b>pet</b></p>\nwith<br>&lt;id&gt;', type: 'text/plain' };
+    const row = (key: string) => ({ key, value: '1', description });
+    const { texts } = await imported(
+      postman([
+        {
+          request: {
+            method: 'POST',
+            url: { raw: 'h/:a?b=1', variable: [row('a')], query: [row('b')] },
+            header: [row('c'), { key: 'plain', value: '' }],
+            body: { mode: 'urlencoded', urlencoded: [row('d')], formdata: [row('unused')] },
+          },
+        },
+      ]),
+    );
+    const entries = ['a (path)', 'b (query)', 'c (header)', 'd (form)'];
+    expect(texts[0]?.split('## Parameters')[1]?.trim()).toBe(
+      entries.map((entry) => `* ${entry}: The pet with \\<id>`).join('\n'),
+    );
+  });
+
+  test.each([
+    [
+      '<p>One\n   <b>pet</b></p><ul>\n     <li>a</li>\n     <li>b &amp; c</li></ul>',
+      'One pet\n\n* a\n* b & c',
+    ],
+    ['See <a href="https://h/">it</a><br/>now', 'See [it](https://h/)\\\nnow'],
+    ['<pre><code>{\n  &quot;a&quot;: 1\n}</code></pre>', '```plaintext\n{\n  "a": 1\n}\n```'],
+    ['The <id> in `<b>`\n\n```html\n<p>a</p>\n```', 'The \\<id> in `<b>`\n\n```html\n<p>a</p>\n```'],
+  ])('HTML in a description becomes text: %j', async (description, expected) => {
+    const { texts } = await imported(postman([{ request: { url: 'h', description } }]));
+    expect(texts[0]?.split('# Untitled')[1]?.split('```pelm')[0]?.trim()).toBe(expected);
   });
 
   const script = '---\ntype: pre_request_block\nattrs: { body: evil() }\n---';
@@ -289,7 +327,7 @@ describe('the writer', () => {
       'a b c',
       'Untitled',
       'https h a',
-      'é'.repeat(60),
+      `${'é'.repeat(30)}…${'é'.repeat(29)}`,
     ]);
     const name = createNamer(['pets']);
     expect([name('Pets'), name('PETS')]).toEqual(['Pets 2', 'PETS 3']);
@@ -376,6 +414,11 @@ describe('OpenAPI', () => {
       privateVars: { jwt_token: '', id: '' },
       children: [{ publicVars: { baseUrl: 'https://eu.h' } }],
     });
+  });
+
+  test('no baseUrl is asked for where every operation has its own server', async () => {
+    const { environment, report } = await imported(api('/a', { servers: [{ url: 'https://h' }] }));
+    expect([environment, report]).toEqual([undefined, '']);
   });
 
   test('a sample has no read-only fields, and survives circles, huge bounds and references that fail', async () => {
@@ -554,6 +597,15 @@ test("Bruno's two exports give the same request", async () => {
   }
 });
 
+test('a value is asked for only where a request needs it', async () => {
+  const variables = pairs({ used: '{{missing}}', unused: '{{baseUrl}}' }, 'name');
+  const { report } = await imported({
+    items: [{ type: 'http', request: { url: 'h/{{used}}' } }],
+    environments: [{ name: 'E', variables }],
+  });
+  expect(report).toBe('No value for {{missing}}.');
+});
+
 test("HAR: a folder for each host, without the sender's own headers", async () => {
   const headers = pairs({ ':path': '/a', Host: 'h', Accept: '*/*', cookie: 'a=1;b=2' }, 'name');
   const postData = { mimeType: 'application/x-www-form-urlencoded', text: 'user=a+b&password=c' };
@@ -586,6 +638,13 @@ test.each([
   ],
   ['{"__export_format": 3}', 'version 3 of the Insomnia'],
   ['{"swaggerVersion": "1.2"}', 'version 1.2 of the OpenAPI'],
+  [
+    'opencollection: 1.0.0\nbundled: false\nconfig: {environments: [{name: a}]}',
+    'Export the collection into one file',
+  ],
+  ['{"version": "1", "name": "C", "type": "collection"}', 'Export the collection into one file'],
+  ['{"item": [{"name": "a", "request": 5}, {"item": []}]}', 'no variables. "a" was left out: It is neither'],
+  ['openapi: 3.0.0\npaths: {}', 'It holds no requests'],
 ])('a source is refused with its reason: %#', (text, reason) =>
   expect(imported(text)).rejects.toThrow(reason),
 );
@@ -597,6 +656,7 @@ test.each([
   ['a.har', '{"log":{"entries":[]}}', true],
   ['package.json', '{"dependencies":{"openapi":"^1.0.0"}}', false],
   ['notes.md', 'openapi: 3.0.0', false],
+  ['bruno.json', '{"version": "1"}', true],
 ])('the button shows by marks: %s %#', (title, text, isShown) =>
   expect(looksImportable(title, text)).toBe(isShown),
 );

@@ -14,7 +14,7 @@ import { messageOf } from '../log/appLogger';
 import { windowEventBroadcaster } from '../log/windowEventBroadcaster';
 import { beforeSettingsReset } from '../settings/userSettings';
 import { shell } from '../shell';
-import { getAppState } from '../windows/windowManager';
+import { projectOf } from '../windows/projectOf';
 import {
   maybeRecomposeSkills,
   setSkillEnabled,
@@ -32,7 +32,7 @@ async function outcomeOf(work: () => Promise<unknown>): Promise<Outcome> {
 }
 
 function requireProject(event: IpcEvent): string {
-  const project = getAppState(event).activeDirectory;
+  const project = projectOf(event);
   if (!project) throw new Error('No active project');
   return project;
 }
@@ -58,7 +58,7 @@ export function registerAgents(): void {
     'mcp:initialize': (event) => outcomeOf(() => initializeMcp(requireProject(event))),
     'mcp:disable': (event) => outcomeOf(() => unregisterMcpJson(requireProject(event))),
     'mcp:status': async (event) => {
-      const project = getAppState(event).activeDirectory;
+      const project = projectOf(event);
       if (!project) return { registered: false, cliInstalled: true };
       return { registered: await isMcpJsonRegistered(project), cliInstalled: await hasCli() };
     },

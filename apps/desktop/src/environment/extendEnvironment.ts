@@ -7,7 +7,7 @@ import { messageOf } from '../log/appLogger';
 /** Adds public variables to the environment that is named, else to the active one. */
 export async function extendEnvironment(
   root: string,
-  { activeEnv, activeProfile }: ProjectState,
+  { activeEnv, activeProfile }: Pick<ProjectState, 'activeEnv' | 'activeProfile'>,
   { comment, variables, envName = '' }: EnvExtension,
 ): Promise<ExtendEnvResult> {
   const file = profileFileNames(activeProfile).publicFile;

@@ -18,6 +18,7 @@ import type { IpcEvent } from '@pelmor/shell';
 import { ensurePelmorGitignore } from '../git/gitignore';
 import { registerChannels } from '../ipc/registerChannels';
 import { appLogger } from '../log/appLogger';
+import { projectOf } from '../windows/projectOf';
 import { getAppState } from '../windows/windowManager';
 import { addProfile, changeProfileName, removeProfile } from './changeProfile';
 import { extendEnvironment } from './extendEnvironment';
@@ -79,7 +80,7 @@ export function registerEnvironmentHandlers(): void {
     'env:merge': async (event, additions) => {
       const project = windowProject(event);
       if (!project) throw new Error('Environments need a project.');
-      const keys = await mergeEnvironments(project.root, project.state.activeProfile, additions);
+      const keys = await mergeEnvironments(project.root, project.choice.activeProfile, additions);
       await keepOutOfGit(project.root);
       return keys;
     },
@@ -102,7 +103,7 @@ export function registerEnvironmentHandlers(): void {
     'env:extend-env-files': async (event, extension) => {
       const project = windowProject(event);
       if (!project) return [];
-      const result = await extendEnvironment(project.root, project.state, extension);
+      const result = await extendEnvironment(project.root, project.choice, extension);
       if (result.success) await keepOutOfGit(project.root);
       return [result];
     },
@@ -125,7 +126,7 @@ export function registerEnvironmentHandlers(): void {
 
 async function loadEnvironments(project: WindowProject | undefined): Promise<EnvLoadResult> {
   if (!project) return { activeEnv: null, activeProfile: null, data: {}, order: [], displayNames: {} };
-  const { activeEnv, activeProfile } = project.state;
+  const { activeEnv, activeProfile } = project.choice;
   const loaded = await loadEnvironmentData(project.root, activeProfile, activeEnv);
   return {
     activeEnv: activeEnv && loaded.data.has(activeEnv) ? activeEnv : null,
@@ -153,11 +154,10 @@ function folderToSaveIn(
   event: IpcEvent,
   { projectPath }: Pick<EnvTreesToSave, 'projectPath'>,
 ): string | undefined {
-  const { activeDirectory, directories } = getAppState(event);
-  if (!projectPath) return activeDirectory ?? undefined;
+  if (!projectPath) return projectOf(event) ?? undefined;
   // Also of a project that the window has just left: its pending save comes after the change.
   const isInside = (project: string) =>
     pathInside(realTarget(project), realTarget(projectPath)) !== undefined;
-  if (Object.keys(directories).some(isInside)) return projectPath;
+  if (Object.keys(getAppState(event).directories).some(isInside)) return projectPath;
   throw new Error(`${projectPath} isn't a project of this window, so its environments were not saved.`);
 }

@@ -6,13 +6,13 @@ import {
   readRuntimeVariables,
 } from '@pelmor/engine/node';
 import type { IpcEvent, ShellWindow } from '@pelmor/shell';
-import { getAppState } from '../windows/windowManager';
+import { choiceOf } from '../windows/projectOf';
 import { sendableEnvironment } from './sendableEnvironment';
 import { variableProviders } from './variableProviders';
 
 /** The variables that apply to a document in the window that asks. */
 export const requestEnvironment = (root: string, documentPath?: string | null, event?: IpcEvent | null) =>
-  getRequestEnvironment(root, documentPath, getAppState(event).directories[root] ?? {});
+  getRequestEnvironment(root, documentPath, choiceOf(event, root));
 
 /**
  * Reads the variables of a document once and gives the function that fills texts with them: for a request, which
@@ -60,7 +60,7 @@ export async function replaceVariables(
     event?.window ?? null,
     root,
     documentPath,
-    getAppState(event).directories[root] ?? {},
+    choiceOf(event, root),
   );
   return replace(text, isJson);
 }

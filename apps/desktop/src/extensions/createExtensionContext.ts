@@ -5,14 +5,17 @@ import { isWebAddress } from '../app/registerAppChannels';
 import { replaceVariables } from '../environment/replaceVariables';
 import { variableProviders } from '../environment/variableProviders';
 import { shell } from '../shell';
+import { projectOf } from '../windows/projectOf';
 import { windowManager } from '../windows/windowManager';
 
 const nothing = () => {};
 const nothingLater = async () => undefined;
 
-function activeProjectOf(sender?: unknown): string | null {
-  const id = windowManager.idOfSender(sender as IpcEvent | undefined);
-  return windowManager.getAllWindows().find((open) => open.id === id)?.state?.activeDirectory ?? null;
+/** Null also while the window still reads its state. */
+function projectMeantBy(sender?: IpcEvent): string | null {
+  const id = windowManager.idOfSender(sender);
+  const isReady = windowManager.getAllWindows().some((open) => open.id === id && open.state);
+  return isReady ? projectOf(sender) : null;
 }
 
 /** The context of a plugin's core part. `release` removes all that it registered, and refuses anything further. */
@@ -53,7 +56,7 @@ export function createExtensionContext(id: string): {
     env: {
       async replaceVariables(text, project) {
         const event = typeof project === 'string' ? undefined : (project as IpcEvent | undefined);
-        const root = typeof project === 'string' ? project : activeProjectOf(event);
+        const root = typeof project === 'string' ? project : projectMeantBy(event);
         return root ? readLiteral(await replaceVariables(text, root, null, event)) : text;
       },
       registerVariableProvider(namespace, resolve) {
@@ -61,7 +64,7 @@ export function createExtensionContext(id: string): {
         return variableProviders.register(id, namespace, resolve);
       },
     },
-    project: { getActive: async (sender) => activeProjectOf(sender) },
+    project: { getActive: async (sender) => projectMeantBy(sender as IpcEvent | undefined) },
     menu: { registerMenuItem: nothing, updateMenuItem: nothing, removeMenuItem: nothing },
     protocol: { registerProtocol: nothing, unregisterProtocol: nothing },
     fs: {

@@ -2,7 +2,7 @@ import type { FileContextTarget } from '@pelmor/contract';
 import { pathInside } from '@pelmor/engine/node';
 import type { IpcEvent } from '@pelmor/shell';
 import { appLogger } from '../log/appLogger';
-import { shell } from '../shell';
+import { askAbout, askerOf } from '../windows/askAbout';
 import { deleteAutosave } from '../windows/autosave';
 import { layoutsOf, panelsOf, removeTabFromPanel } from '../windows/layout';
 import { saveUnsavedForPaths } from '../windows/unsavedTabs';
@@ -41,8 +41,8 @@ async function saveBelow(targets: FileContextTarget[]): Promise<string[]> {
   return open.length > 0 ? (await saveUnsavedForPaths([...new Set(open)])).failed : [];
 }
 
-async function tellUndeleted({ window }: IpcEvent, message: string, detail: string): Promise<void> {
-  await shell.dialogs.message(window, { type: 'error', buttons: ['OK'], title: 'Error', message, detail });
+async function tellUndeleted(event: IpcEvent, message: string, detail: string): Promise<void> {
+  await askAbout(askerOf(event), { type: 'error', buttons: ['OK'], title: 'Error', message, detail });
 }
 
 async function deleteConfirmed(
@@ -78,7 +78,7 @@ async function deleteConfirmed(
 
 /** One item, from its own menu. */
 export async function deleteItem(event: IpcEvent, target: FileContextTarget): Promise<void> {
-  if (await confirmDeleteOne(event.window, target)) await deleteConfirmed(event, [target], false);
+  if (await confirmDeleteOne(askerOf(event), target)) await deleteConfirmed(event, [target], false);
 }
 
 /** The chosen items of the tree. */
@@ -87,7 +87,7 @@ export async function bulkDeleteItems(event: IpcEvent, targets: FileContextTarge
   if (!first) return;
   const isOne = targets.length === 1;
   const agreed = await confirmDelete(
-    event.window,
+    askerOf(event),
     `Are you sure you want to delete ${isOne ? `"${first.name}"` : 'these items'}?`,
     isOne ? 'It will be moved to trash.' : describeTrashed(targets),
     true,

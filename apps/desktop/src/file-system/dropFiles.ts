@@ -1,25 +1,20 @@
 import { copyFile, lstat, mkdir, readdir, readlink, realpath, rm, stat, symlink } from 'node:fs/promises';
 import { basename, dirname, join, resolve } from 'node:path';
 import type { DropResult } from '@pelmor/contract';
-import { pathInside, reasonOf, writeFileAtomic } from '@pelmor/engine/node';
-import type { ShellWindow } from '@pelmor/shell';
+import { pathInside, writeFileAtomic } from '@pelmor/engine/node';
 import { checkedName } from '../disk/uniqueNames';
-import { shell } from '../shell';
+import { reasonOf } from '../log/reasonOf';
+import { type Asker, askAbout } from '../windows/askAbout';
 
 type Kind = 'file' | 'folder';
 
-async function mayReplace(
-  window: ShellWindow | null,
-  path: string,
-  kind: Kind,
-  detail: string,
-): Promise<boolean> {
+async function mayReplace(asker: Asker, path: string, kind: Kind, detail: string): Promise<boolean> {
   const taken = await lstat(path).catch(() => null);
   if (!taken) return true;
   if (taken.isDirectory() !== (kind === 'folder')) {
     throw new Error(`"${basename(path)}" already exists, and is no ${kind} that could be replaced.`);
   }
-  const choice = await shell.dialogs.message(window, {
+  const choice = await askAbout(asker, {
     type: 'warning',
     buttons: ['Replace', 'Cancel'],
     defaultId: 1,
@@ -32,7 +27,7 @@ async function mayReplace(
 }
 
 async function drop(
-  window: ShellWindow | null,
+  asker: Asker,
   folder: string,
   name: string,
   kind: Kind,
@@ -41,7 +36,7 @@ async function drop(
 ): Promise<DropResult> {
   try {
     const path = join(folder, checkedName(name));
-    if (!(await mayReplace(window, path, kind, detail))) {
+    if (!(await mayReplace(asker, path, kind, detail))) {
       return { success: false, error: `"${name}" was left as it is.`, isKept: true };
     }
     await write(path);
@@ -57,12 +52,12 @@ async function removeLink(path: string): Promise<void> {
 }
 
 export const dropFile = (
-  window: ShellWindow | null,
+  asker: Asker,
   folder: string,
   name: string,
   bytes: Uint8Array,
 ): Promise<DropResult> =>
-  drop(window, folder, name, 'file', 'The dropped file takes its place.', async (path) => {
+  drop(asker, folder, name, 'file', 'The dropped file takes its place.', async (path) => {
     await removeLink(path);
     await writeFileAtomic(path, bytes);
   });
@@ -88,13 +83,9 @@ async function copyFolder(from: string, to: string, top = from): Promise<void> {
   }
 }
 
-export const dropFolder = (
-  window: ShellWindow | null,
-  folder: string,
-  source: string,
-): Promise<DropResult> => {
+export const dropFolder = (asker: Asker, folder: string, source: string): Promise<DropResult> => {
   const detail = 'Its files of the same names are replaced.';
-  return drop(window, folder, basename(source), 'folder', detail, async (path) => {
+  return drop(asker, folder, basename(source), 'folder', detail, async (path) => {
     // Links may hide that one lies in the other.
     const [from, into] = await Promise.all([realpath(source), realpath(folder)]);
     if (pathInside(from, join(into, basename(path))) !== undefined) {

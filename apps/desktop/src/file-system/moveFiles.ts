@@ -2,21 +2,17 @@ import type { Dirent } from 'node:fs';
 import { lstat, mkdir, readdir, rename, rm } from 'node:fs/promises';
 import { basename, dirname, extname, join } from 'node:path';
 import type { MoveConflict, MoveForceResult, MoveResult, PathMapping, RenameResult } from '@pelmor/contract';
-import { pathInside, reasonOf } from '@pelmor/engine/node';
-import type { ShellWindow } from '@pelmor/shell';
+import { pathInside } from '@pelmor/engine/node';
 import { moveBetweenWrites } from '../disk/moveBetweenWrites';
 import { isNameTaken } from '../disk/pathExists';
 import { checkedName } from '../disk/uniqueNames';
 import { messageOf } from '../log/appLogger';
+import { reasonOf } from '../log/reasonOf';
 import { windowEventBroadcaster } from '../log/windowEventBroadcaster';
+import type { Asker } from '../windows/askAbout';
 import { clearFileTreeCache } from './fileTree';
 import { followMovedTabs } from './followMovedTabs';
 import { offerReferenceUpdate } from './offerReferenceUpdate';
-
-interface Asker {
-  project: string | null;
-  window: ShellWindow | null;
-}
 
 const isBelow = (folder: string, path: string) => Boolean(pathInside(folder, path));
 
@@ -38,9 +34,9 @@ export async function collectPathMappings(
 }
 
 /** The move is done, and its tabs know: a draft saved during the question goes to the new place. */
-async function followReferences(mappings: PathMapping[], { project, window }: Asker): Promise<void> {
+async function followReferences(mappings: PathMapping[], asker: Asker): Promise<void> {
   try {
-    await offerReferenceUpdate(mappings, project, window);
+    await offerReferenceUpdate(mappings, asker);
   } catch (failure) {
     windowEventBroadcaster.emitEvent('toast:warning', {
       title: 'References were not updated',

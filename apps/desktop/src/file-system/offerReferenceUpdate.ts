@@ -2,10 +2,9 @@ import { readdir } from 'node:fs/promises';
 import { basename, join, relative } from 'node:path';
 import type { PathMapping } from '@pelmor/contract';
 import { leadsOutOf, readForChange, writeFileAtomic } from '@pelmor/engine/node';
-import type { ShellWindow } from '@pelmor/shell';
 import { readText } from '../disk/readFiles';
 import { windowEventBroadcaster } from '../log/windowEventBroadcaster';
-import { shell } from '../shell';
+import { type Asker, askAbout } from '../windows/askAbout';
 import { saveUnsavedForPaths } from '../windows/unsavedTabs';
 import { type ReferenceMap, rewriteDocumentReferences } from './rewriteReferences';
 
@@ -45,11 +44,8 @@ async function findReferring(documents: string[], moved: ReferenceMap): Promise<
 const projectRelative = (project: string, path: string) => relative(project, path).replaceAll('\\', '/');
 
 /** Asks whether documents that point at moved files should follow them, and lets them. */
-export async function offerReferenceUpdate(
-  mappings: PathMapping[],
-  project: string | null,
-  parent: ShellWindow | null,
-): Promise<void> {
+export async function offerReferenceUpdate(mappings: PathMapping[], asker: Asker): Promise<void> {
+  const { project } = asker;
   if (!project || mappings.length === 0) return;
   const moved: ReferenceMap = new Map(
     mappings.map(({ oldPath, newPath }) => [
@@ -62,7 +58,7 @@ export async function offerReferenceUpdate(
   const referring = [...found.keys()];
   const count = [...found.values()].reduce((sum, of) => sum + of);
 
-  const choice = await shell.dialogs.message(parent, {
+  const choice = await askAbout(asker, {
     type: 'question',
     buttons: ['Keep current references', 'Update references'],
     defaultId: 1,

@@ -1,7 +1,7 @@
 import { readdir, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { documentTextChannels, fileChannels, renameChannels } from '@pelmor/contract';
-import { leadsOutOf, reasonOf, writeFilesAtomic } from '@pelmor/engine/node';
+import { leadsOutOf, writeFilesAtomic } from '@pelmor/engine/node';
 import type { IpcEvent } from '@pelmor/shell';
 import { readWorkingTreeBlob } from '../disk/blobInfo';
 import { isNameTaken } from '../disk/pathExists';
@@ -19,21 +19,21 @@ import {
 import { createUniqueDocument, createUniqueFile, createUniqueFolder } from '../disk/uniqueNames';
 import { ensurePelmorGitignore } from '../git/gitignore';
 import { registerChannels } from '../ipc/registerChannels';
+import { reasonOf } from '../log/reasonOf';
 import { closeListing, flatList } from '../palette/flatList';
 import { scanProjectSetup } from '../project/scanProjectSetup';
 import { createEmptyProject, createPlaygroundProject, createSampleProject } from '../project/starterProjects';
 import { getUserSettings } from '../settings/userSettings';
 import { shell } from '../shell';
 import { watchShownFolder } from '../watcher/fileWatchers';
-import { getAppState, windowManager } from '../windows/windowManager';
+import { askerOf } from '../windows/askAbout';
+import { projectOf } from '../windows/projectOf';
+import { windowManager } from '../windows/windowManager';
 import { dropFile, dropFolder } from './dropFiles';
 import { clearFileTreeCache, expandAllFolders, expandFolder, readTree } from './fileTree';
 import { movePaths, movePathsForce, renamePath } from './moveFiles';
 import { confirmAndTrash, trashItems } from './trashFiles';
 import { appendChunk, writeDocument } from './writeDocument';
-
-const projectOf = (event: IpcEvent): string | null => getAppState(event).activeDirectory || null;
-const askerOf = (event: IpcEvent) => ({ project: projectOf(event), window: event.window });
 
 /** What the tree shows is out of date once the change is made. */
 async function changing<Result>(change: Promise<Result>): Promise<Result> {
@@ -123,8 +123,8 @@ export function registerFileIpc(): void {
     'files:createDirectory': async (_event, parent, name = 'untitled') =>
       (await changing(createUniqueFolder(parent, name))).name,
     'files:createInheritedConfig': (event, folder) => changing(createInheritedConfig(event, folder)),
-    'files:drop': (event, folder, name, bytes) => changing(dropFile(event.window, folder, name, bytes)),
-    'files:dropFolder': (event, folder, source) => changing(dropFolder(event.window, folder, source)),
+    'files:drop': (event, folder, name, bytes) => changing(dropFile(askerOf(event), folder, name, bytes)),
+    'files:dropFolder': (event, folder, source) => changing(dropFolder(askerOf(event), folder, source)),
 
     'files:create-new-project': async (_event, name = 'untitled') =>
       (await createEmptyProject(getUserSettings().projects.default_directory, name)).projectPath,
@@ -137,11 +137,11 @@ export function registerFileIpc(): void {
     'files:create-playground': (_event, parent) => createPlaygroundProject(parent),
 
     'files:delete': async (event, path) => {
-      await changing(confirmAndTrash(event.window, { path, type: 'file' }));
+      await changing(confirmAndTrash(askerOf(event), { path, type: 'file' }));
     },
     'files:deleteDirectory': (event, path) =>
-      changing(confirmAndTrash(event.window, { path, type: 'folder' })),
-    'files:bulkDelete': (event, targets) => changing(trashItems(event.window, targets)),
+      changing(confirmAndTrash(askerOf(event), { path, type: 'folder' })),
+    'files:bulkDelete': (event, targets) => changing(trashItems(askerOf(event), targets)),
     'files:rename': (event, path, name) => renamePath(path, name, askerOf(event)),
     'files:move': (event, paths, folder) => movePaths(paths, folder, askerOf(event)),
     'files:moveForce': (event, conflicts) => movePathsForce(conflicts, askerOf(event)),
@@ -161,12 +161,22 @@ export function registerFileIpc(): void {
   });
 }
 
+/** With an empty line behind it, for the first block. */
+const INHERITED_NOTE = `The blocks of this document are added to each request in this folder and below. Git ignores the file, since it may hold passwords: colleagues need their own copy, or their requests go out without these blocks.
+
+\`\`\`pelm
+---
+type: paragraph
+---
+\`\`\`
+`;
+
 async function createInheritedConfig(
   event: IpcEvent,
   folder: string,
 ): Promise<{ path: string; created: boolean }> {
   const path = inheritedConfigOf(folder);
-  const created = await writeFile(path, '', { flag: 'wx' }).then(
+  const created = await writeFile(path, INHERITED_NOTE, { flag: 'wx' }).then(
     () => true,
     (failure: NodeJS.ErrnoException) => {
       if (failure.code === 'EEXIST') return false;

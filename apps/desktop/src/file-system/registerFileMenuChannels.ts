@@ -8,7 +8,8 @@ import { copyFileUnique } from '../disk/uniqueNames';
 import { registerChannels } from '../ipc/registerChannels';
 import { messageOf } from '../log/appLogger';
 import { shell } from '../shell';
-import { getAppState } from '../windows/windowManager';
+import { askAbout, askerOf } from '../windows/askAbout';
+import { projectOf } from '../windows/projectOf';
 import { bulkDeleteItems, deleteItem } from './deleteItems';
 import { clearFileTreeCache } from './fileTree';
 import { setFocusedTreeItem } from './focusedTreeItem';
@@ -59,7 +60,7 @@ function itemsFor(event: IpcEvent, request: FileContextMenuRequest) {
 
 function folderMenu(event: IpcEvent, request: FileContextMenuRequest): MenuItem[] {
   const { asking, reveal, remove, ofPlugins } = itemsFor(event, request);
-  const isRoot = request.isProjectRoot ?? request.path === getAppState(event).activeDirectory;
+  const isRoot = request.isProjectRoot ?? request.path === projectOf(event);
   const verb = existsSync(inheritedConfigOf(request.path)) ? 'Edit' : 'Add';
   return [
     asking('New Pelmor file...', 'file:create-pelm'),
@@ -88,14 +89,14 @@ function fileMenu(event: IpcEvent, request: FileContextMenuRequest): MenuItem[] 
   ];
 }
 
-async function duplicate({ page, window }: IpcEvent, path: string): Promise<void> {
+async function duplicate(event: IpcEvent, path: string): Promise<void> {
   const { name, ext } = parse(path);
   try {
     const copy = await copyFileUnique(path, `${name} copy${ext}`);
     clearFileTreeCache();
-    page.send('file:duplicate', copy);
+    event.page.send('file:duplicate', copy);
   } catch (failure) {
-    await shell.dialogs.message(window, {
+    await askAbout(askerOf(event), {
       type: 'error',
       buttons: ['OK'],
       title: 'Error',

@@ -1,10 +1,11 @@
 import { basename } from 'node:path';
 import type { FileContextTarget } from '@pelmor/contract';
-import { pathInside, reasonOf } from '@pelmor/engine/node';
-import type { ShellWindow } from '@pelmor/shell';
+import { pathInside } from '@pelmor/engine/node';
 import { appLogger } from '../log/appLogger';
+import { reasonOf } from '../log/reasonOf';
 import { shell } from '../shell';
 import { suppressWatcherDeletes } from '../watcher/suppressions';
+import { type Asker, askAbout } from '../windows/askAbout';
 
 type Trashed = Pick<FileContextTarget, 'path' | 'type'>;
 
@@ -12,12 +13,12 @@ export const logDelete = ({ path, type }: Trashed): unknown =>
   appLogger.info('filesystem', `Delete ${type}: ${basename(path)}`, { path });
 
 export async function confirmDelete(
-  window: ShellWindow | null,
+  asker: Asker,
   message: string,
   detail: string,
   isSafeDefault: boolean,
 ): Promise<boolean> {
-  const choice = await shell.dialogs.message(window, {
+  const choice = await askAbout(asker, {
     type: 'none',
     buttons: ['Cancel', 'Delete'],
     defaultId: isSafeDefault ? 0 : 1,
@@ -45,15 +46,15 @@ async function trashPath({ path, type }: Trashed, isReported = false): Promise<v
   appLogger.info('filesystem', `${what} trashed: ${basename(path)}`, { path });
 }
 
-export function confirmDeleteOne(window: ShellWindow | null, { path, type }: Trashed): Promise<boolean> {
+export function confirmDeleteOne(asker: Asker, { path, type }: Trashed): Promise<boolean> {
   const isFolder = type === 'folder';
   const what = isFolder ? `The folder "${basename(path)}" and its contents` : `The file "${basename(path)}"`;
   const message = `Are you sure you want to delete this ${type}?`;
-  return confirmDelete(window, message, `${what} will be moved to trash.`, isFolder);
+  return confirmDelete(asker, message, `${what} will be moved to trash.`, isFolder);
 }
 
-export async function confirmAndTrash(window: ShellWindow | null, target: Trashed): Promise<boolean> {
-  if (!(await confirmDeleteOne(window, target))) return false;
+export async function confirmAndTrash(asker: Asker, target: Trashed): Promise<boolean> {
+  if (!(await confirmDeleteOne(asker, target))) return false;
   logDelete(target);
   await trashPath(target);
   return true;
@@ -72,9 +73,9 @@ export function describeTrashed(targets: FileContextTarget[]): string {
   return `${names.join('\n')}\n\n${targets.length} items will be moved to trash.`;
 }
 
-export async function trashItems(window: ShellWindow | null, targets: FileContextTarget[]): Promise<boolean> {
+export async function trashItems(asker: Asker, targets: FileContextTarget[]): Promise<boolean> {
   const message = 'Are you sure you want to delete these items?';
-  if (!(await confirmDelete(window, message, describeTrashed(targets), false))) return false;
+  if (!(await confirmDelete(asker, message, describeTrashed(targets), false))) return false;
   const { failures } = await trashEach(targets);
   if (failures.length > 0) throw new Error(failures.join('\n'));
   return true;

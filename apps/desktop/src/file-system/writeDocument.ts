@@ -5,15 +5,15 @@ import { gatherPieces } from '../ipc/gatherPieces';
 import { windowEventBroadcaster } from '../log/windowEventBroadcaster';
 import { shell } from '../shell';
 import { deleteAutosave } from '../windows/autosave';
-import { currentLayout, layoutHolding, tabsWithDrafts } from '../windows/layout';
+import { layoutHolding, tabsWithDrafts } from '../windows/layout';
+import { projectOf } from '../windows/projectOf';
 import { pageTasks } from '../windows/unsavedTabs';
 import { getAppState, windowManager } from '../windows/windowManager';
 
 /** The watcher is silent about documents that the core writes, but other windows may show them, too. */
 function notifyOtherWindows(event: IpcEvent, path: string): void {
   if (!path.endsWith('.pelm')) return;
-  const { id, activeDirectory } = getAppState(event);
-  const changed = { path, project: activeDirectory ?? '', watcherId: id ?? '' };
+  const changed = { path, project: projectOf(event) ?? '', watcherId: getAppState(event).id ?? '' };
   windowEventBroadcaster.emitToOthers(event.window, 'document:changed', changed);
 }
 
@@ -21,9 +21,10 @@ function notifyOtherWindows(event: IpcEvent, path: string): void {
 const tabOf = (event: IpcEvent, tabId?: string) =>
   tabsWithDrafts(getAppState(event)).find(({ id }) => id === tabId);
 
-function projectOf(event: IpcEvent, tabId = ''): string | undefined {
+function projectOfTab(event: IpcEvent, tabId = ''): string | null | undefined {
   const state = getAppState(event);
-  const holding = layoutHolding(state, [tabId]) ?? currentLayout(state);
+  const holding = layoutHolding(state, [tabId]);
+  if (!holding) return projectOf(event);
   return Object.keys(state.directories).find((project) => state.directories[project]?.layout === holding);
 }
 
@@ -54,7 +55,7 @@ export async function writeDocument(
 }
 
 const askForPath = (event: IpcEvent, tabId?: string): Promise<string | null> => {
-  const folder = projectOf(event, tabId) ?? shell.app.paths.home;
+  const folder = projectOfTab(event, tabId) ?? shell.app.paths.home;
   const title = tabOf(event, tabId)?.title;
   return pageTasks.during(() =>
     shell.dialogs.save(event.window, {

@@ -1,6 +1,6 @@
 import { searchChannels } from '@pelmor/contract';
 import { registerChannels } from '../ipc/registerChannels';
-import { getAppState } from '../windows/windowManager';
+import { projectOf } from '../windows/projectOf';
 
 const load = async () => ({
   ...(await import('./searchFiles')),
@@ -22,27 +22,20 @@ export function registerSearchHandlers(): void {
       activeSearches.get(key)?.abort();
       activeSearches.set(key, search);
       const { searchFiles } = await load();
-      const ended = await searchFiles(
-        getAppState(event).activeDirectory,
-        request,
-        search.signal,
-        (result) => {
-          if (page.isDestroyed()) search.abort();
-          else page.send('search-files:result', { searchId, result });
-        },
-      );
+      const ended = await searchFiles(projectOf(event), request, search.signal, (result) => {
+        if (page.isDestroyed()) search.abort();
+        else page.send('search-files:result', { searchId, result });
+      });
       if (activeSearches.get(key) !== search) return;
       activeSearches.delete(key);
       if (!page.isDestroyed()) page.send('search-files:done', { searchId, ...ended });
     },
     'search-files:cancel': ({ page }, searchId) => activeSearches.get(`${page.id}:${searchId}`)?.abort(),
     'files:searchInFile': async (event, request) => ({
-      results: await (await load()).searchInFile(getAppState(event), request),
+      results: await (await load()).searchInFile(projectOf(event), request),
     }),
-    'files:replaceMatch': async (event, request) => (await load()).replaceMatch(getAppState(event), request),
-    'files:replaceInFiles': async (event, request) =>
-      (await load()).replaceInFiles(getAppState(event), request),
-    'files:dirList': async (event, prefix) =>
-      (await load()).listSubfolders(getAppState(event).activeDirectory, prefix),
+    'files:replaceMatch': async (event, request) => (await load()).replaceMatch(event, request),
+    'files:replaceInFiles': async (event, request) => (await load()).replaceInFiles(event, request),
+    'files:dirList': async (event, prefix) => (await load()).listSubfolders(projectOf(event), prefix),
   });
 }

@@ -6,27 +6,30 @@ import type {
   ReplaceMatchResult,
   SearchInFileRequest,
   SearchMatch,
-  WindowAppState,
 } from '@pelmor/contract';
 import { replaceInDocument } from '@pelmor/document';
-import { leadsOutOf, readForChange, reasonOf } from '@pelmor/engine/node';
+import { leadsOutOf, readForChange } from '@pelmor/engine/node';
+import type { IpcEvent } from '@pelmor/shell';
 import { readText } from '../disk/readFiles';
 import { writeText } from '../disk/writeText';
+import { reasonOf } from '../log/reasonOf';
 import { windowEventBroadcaster } from '../log/windowEventBroadcaster';
 import { isLockedInWindow } from '../project/isLockedInWindow';
+import { projectOf } from '../windows/projectOf';
 import { saveUnsavedForPaths } from '../windows/unsavedTabs';
+import { getAppState } from '../windows/windowManager';
 import { FILES_AT_ONCE, findEdits, isDocument, locate, SEARCH_MAX_RESULTS, withoutMark } from './searchFiles';
 import { checkQuery, type Edit, type SearchQuery } from './searchPattern';
 import { toSearchMatch } from './toSearchMatch';
 
-const isInProject = ({ activeDirectory }: WindowAppState, path: string): boolean =>
-  Boolean(activeDirectory) && !leadsOutOf(activeDirectory ?? '', path);
+const isInProject = (project: string | null, path: string): boolean =>
+  project !== null && !leadsOutOf(project, path);
 
 export async function searchInFile(
-  state: WindowAppState,
+  project: string | null,
   request: SearchInFileRequest,
 ): Promise<SearchMatch[]> {
-  if (!request.query || !isInProject(state, request.path)) return [];
+  if (!request.query || !isInProject(project, request.path)) return [];
   try {
     const text = withoutMark((await readText(request.path)) ?? '');
     const edits = (await findEdits(request.path, request, text)).slice(0, SEARCH_MAX_RESULTS);
@@ -47,13 +50,14 @@ type Choose = (text: string, edits: Edit[]) => Edit[];
 
 /** Replaces the chosen matches of one file. Gives back what each was replaced by; nothing when nothing changed. */
 async function replaceInFile(
-  state: WindowAppState,
+  event: IpcEvent,
   path: string,
   request: SearchQuery & { replacement: string },
   choose: Choose = (_text, edits) => edits,
 ): Promise<(string | null)[]> {
-  if (!isInProject(state, path)) throw new Error('It lies outside the project.');
-  if (await isLockedInWindow(state, path)) throw new Error('The project is locked.');
+  const project = projectOf(event);
+  if (!isInProject(project, path)) throw new Error('It lies outside the project.');
+  if (await isLockedInWindow(getAppState(event), path)) throw new Error('The project is locked.');
   const { failed } = await saveUnsavedForPaths([path]);
   if (failed.length > 0) throw new Error('Its unsaved changes could not be saved first.');
   const whole = await readForChange(path);
@@ -72,11 +76,11 @@ async function replaceInFile(
   const mark = whole.slice(0, whole.length - text.length);
   await writeText(path, mark + changed, createHash('sha256').update(whole).digest('hex'));
   // The watcher is silent about documents that the core writes, but tabs and links must follow.
-  const event = { path, project: state.activeDirectory ?? '', watcherId: state.id ?? '' };
+  const written = { path, project: project ?? '', watcherId: getAppState(event).id ?? '' };
   windowEventBroadcaster.emitToOthers(
     null,
     path.endsWith('.pelm') ? 'document:changed' : 'file:changed',
-    event,
+    written,
   );
   return edits.map((edit, index) => (isReplaced[index] ? edit.text : null));
 }
@@ -91,7 +95,7 @@ function patternProblem(request: SearchQuery): string | undefined {
 }
 
 export async function replaceMatch(
-  state: WindowAppState,
+  event: IpcEvent,
   request: ReplaceMatchRequest,
 ): Promise<ReplaceMatchResult> {
   const { path, line, col } = request;
@@ -105,7 +109,7 @@ export async function replaceMatch(
     return least === Infinity ? [] : edits.slice(distances.indexOf(least)).slice(0, 1);
   };
   try {
-    const [replacement] = await replaceInFile(state, path, request, nearest);
+    const [replacement] = await replaceInFile(event, path, request, nearest);
     return typeof replacement !== 'string'
       ? { success: false, updatedPaths: [] }
       : { success: true, updatedPaths: [path], replacement };
@@ -115,7 +119,7 @@ export async function replaceMatch(
 }
 
 export async function replaceInFiles(
-  state: WindowAppState,
+  event: IpcEvent,
   request: ReplaceInFilesRequest,
 ): Promise<ReplaceInFilesResult> {
   const error = patternProblem(request);
@@ -125,7 +129,7 @@ export async function replaceInFiles(
   const paths = [...new Set(request.paths)];
   for (let at = 0; at < paths.length; at += FILES_AT_ONCE) {
     const some = paths.slice(at, at + FILES_AT_ONCE).map((path) =>
-      replaceInFile(state, path, request).then(
+      replaceInFile(event, path, request).then(
         (written) => ({ path, written }),
         (failure) => ({ path, written: [], reason: reasonOf(failure) }),
       ),

@@ -8,8 +8,8 @@ import { isSuppressedNew } from '../watcher/suppressions';
 import { windowManager } from '../windows/windowManager';
 import { tryEnsurePelmorGitignore } from './gitignore';
 import { getCachedIsRepo, invalidateGitCache, invalidateRepoCache } from './gitStatusCache';
+import { gitUnasked } from './gitUnasked';
 import { clearGitRepoListCache, gitFolderOf, onRepositorySelected } from './repositories';
-import { git } from './runGit';
 
 const DEBOUNCE = 500;
 const FILES_DEBOUNCE = 250;
@@ -141,7 +141,7 @@ class RepositoryWatcher implements ProjectListener {
 
 /** What changes with a repository's state. A worktree shares its branches with others. */
 async function gitFoldersOf(repository: string): Promise<{ folder: string; names: string[] }[]> {
-  const shared = await git(repository, ['rev-parse', '--git-common-dir']);
+  const shared = await gitUnasked(repository, ['rev-parse', '--git-common-dir']);
   return [
     { folder: await gitFolderOf(repository), names: ['HEAD', 'index'] },
     { folder: resolve(repository, shared.trim()), names: ['refs', 'packed-refs'] },

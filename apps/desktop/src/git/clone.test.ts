@@ -90,7 +90,7 @@ test('a clone becomes a new project, or a free folder of the open one, and leave
     'empty',
     'empty-1',
   ]);
-  expect(await readdir(join(core.folder, 'temp'))).toEqual([]);
+  expect(await readdir(join(core.folder, 'user-data/git-helpers'))).toEqual([]);
 });
 
 test.each([
@@ -105,5 +105,5 @@ test.each([
   const url = address.startsWith('/') ? home + address : address;
   await expect(core.bridge.git.clone(url, { token })).rejects.toThrow(sentence);
   expect(loginsAtOther).toEqual([]);
-  expect(await readdir(join(core.folder, 'temp'))).toEqual([]);
+  expect(await readdir(join(core.folder, 'user-data/git-helpers'))).toEqual([]);
 });

@@ -40,11 +40,14 @@ const passphraseScript = (passphrase: string): string =>
   ].join('\n');
 
 const withAskpass = <Result>(script: string, use: (program: string) => Promise<Result>): Promise<Result> =>
-  withHelperFolder(async (folder) => {
-    const program = join(folder, 'askpass.sh');
-    await writeFile(program, `#!/bin/sh\n${script}\n`, { flag: 'wx', mode: 0o700 });
-    return use(program);
-  });
+  withHelperFolder(
+    async (folder) => {
+      const program = join(folder, 'askpass.sh');
+      await writeFile(program, `#!/bin/sh\n${script}\n`, { flag: 'wx', mode: 0o700 });
+      return use(program);
+    },
+    { hasSecret: true },
+  );
 
 function httpAddress(url: string): URL {
   if (!URL.canParse(url))

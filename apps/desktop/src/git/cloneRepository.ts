@@ -8,7 +8,7 @@ import { windowEventBroadcaster } from '../log/windowEventBroadcaster';
 import { writeProjectMarker } from '../project/projectMarker';
 import { getUserSettings } from '../settings/userSettings';
 import { suppressWatcherPrefix } from '../watcher/suppressions';
-import { getAppState } from '../windows/windowManager';
+import { projectOf } from '../windows/projectOf';
 import { withCloneLogin } from './cloneCredentials';
 import { describeCloneFailure } from './describeCloneFailure';
 import { resolveRef } from './gitUnasked';
@@ -42,13 +42,13 @@ const lacksOnlyFiles = (text: string): boolean =>
   text.includes('Clone succeeded, but checkout failed') ||
   (text.includes('git-lfs') && text.includes('command not found'));
 
-/** Into a free folder of the window's project; without a project, as a new one. */
+/** Into a free folder of the project; without a project, as a new one. */
 export async function cloneRepository(
   event: IpcEvent,
   url: string,
   options: GitCloneOptions = {},
 ): Promise<GitCloneResult> {
-  const project = getAppState(event).activeDirectory;
+  const project = projectOf(event);
   const parent = project || getUserSettings().projects.default_directory;
   await mkdir(parent, { recursive: true });
   const name = await freeName(parent, url);

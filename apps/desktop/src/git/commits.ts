@@ -12,7 +12,7 @@ import { gitUnasked } from './gitUnasked';
 import { withMergeDriver } from './mergeDriver';
 import { readStatus } from './readStatus';
 import { isRebaseWaiting, readWaitingAuthor } from './rebase';
-import { git, linesOf } from './runGit';
+import { finishTogether, git, linesOf } from './runGit';
 
 const hasStaged = async (repository: string): Promise<boolean> =>
   (await readStatus(repository)).files.some(({ index }) => index !== ' ' && index !== '??');
@@ -34,7 +34,7 @@ async function continueRebase(repository: string): Promise<void> {
   );
 }
 
-export async function commitStaged(repository: string, message: string): Promise<void> {
+async function commitAndGoOn(repository: string, message: string): Promise<void> {
   const isRebasing = await isRebaseWaiting(repository);
   // A rebase doesn't go on over changes that aren't staged.
   await (isRebasing ? untrackPelmorIgnoredFiles(repository) : tryEnsurePelmorGitignore(repository));
@@ -47,6 +47,9 @@ export async function commitStaged(repository: string, message: string): Promise
   await continueRebase(repository);
   await ensurePelmorGitignoreAfterRebase(repository);
 }
+
+export const commitStaged = (repository: string, message: string): Promise<void> =>
+  finishTogether(repository, 'commit', commitAndGoOn(repository, message));
 
 export const undoLastCommit = (repository: string): Promise<string> =>
   git(repository, ['reset', '--soft', 'HEAD~1'], { pathPatterns: true });

@@ -3,9 +3,8 @@ import { join, sep } from 'node:path';
 import type { FileTreeNode, GitPathStatus } from '@pelmor/contract';
 import { appLogger } from '../log/appLogger';
 import { dedupeInFlight } from './dedupeInFlight';
-import { unaskedLimit } from './gitUnasked';
+import { gitUnasked } from './gitUnasked';
 import { readStatus } from './readStatus';
-import { git } from './runGit';
 
 const REPOSITORY_FOR = 5 * 60_000;
 const STATUS_FOR = 30_000;
@@ -23,7 +22,7 @@ export const getCachedIsRepo = dedupeInFlight(async (folder: string): Promise<bo
   try {
     await access(join(folder, '.git'));
     // Where `.git` is damaged, git answers for a repository around the folder.
-    const up = await git(folder, ['rev-parse', '--show-cdup'], { signal: unaskedLimit() });
+    const up = await gitUnasked(folder, ['rev-parse', '--show-cdup']);
     if (up.trim()) return false;
   } catch {
     return false;
@@ -91,10 +90,10 @@ export async function getCachedBranchSummary(folder: string): Promise<BranchSumm
   if (cached && Date.now() - cached.readAt < STATUS_FOR) return cached.summary;
   if (!(await getCachedIsRepo(folder))) return null;
   // Not `--short`: where a tag has the branch's name, that gives "heads/<name>".
-  const current = await git(folder, ['symbolic-ref', '-q', 'HEAD']).catch(() =>
-    git(folder, ['rev-parse', '--short', 'HEAD']),
+  const current = await gitUnasked(folder, ['symbolic-ref', '-q', 'HEAD']).catch(() =>
+    gitUnasked(folder, ['rev-parse', '--short', 'HEAD']),
   );
-  const refs = await git(folder, [
+  const refs = await gitUnasked(folder, [
     'for-each-ref',
     '--format=%(symref) %(refname)',
     'refs/heads',

@@ -2,7 +2,8 @@ import { type GitBranchList, gitBranchChannels, gitChannels, gitRepoChannels } f
 import type { IpcEvent } from '@pelmor/shell';
 import { registerChannels } from '../ipc/registerChannels';
 import { appLogger, messageOf } from '../log/appLogger';
-import { getAppState } from '../windows/windowManager';
+import { askerOf } from '../windows/askAbout';
+import { projectOf } from '../windows/projectOf';
 import { resolveAuthorAvatar } from './authorAvatar';
 import { getBranches } from './branchList';
 import { checkoutBranch, createBranch } from './checkout';
@@ -91,7 +92,7 @@ export function registerGitBranchHandlers(): void {
 }
 
 async function initializeRepository(event: IpcEvent): Promise<true> {
-  const project = getAppState(event).activeDirectory;
+  const project = projectOf(event);
   if (!project) throw new Error('No active project selected.');
   await logged('initializing git repository', git(project, ['init']));
   invalidateRepoCache(project);
@@ -116,7 +117,7 @@ export function registerGitHandlers(): void {
       change(event, 'unstaging files', (repository) => unstagePaths(repository, paths)),
     'git:discard': (event, paths) =>
       changeRepository(event, 'discarding changes', (repository) =>
-        discardPaths(event.window, repository, paths),
+        discardPaths(askerOf(event), repository, paths),
       ),
     'git:commit': (event, message) =>
       change(event, 'committing changes', (repository) => commitStaged(repository, message)),
@@ -157,9 +158,7 @@ export function registerGitHandlers(): void {
     'git:getCommitDetails': (event, hash) =>
       readRepository(event, 'getting commit details', (repository) => getCommitDetails(repository, hash)),
     'git:getAuthorAvatar': async (event, email, hash) =>
-      getAppState(event).activeDirectory
-        ? resolveAuthorAvatar(email, hash, await findRepository(event))
-        : null,
+      projectOf(event) ? resolveAuthorAvatar(email, hash, await findRepository(event)) : null,
 
     'git:getRemoteUrl': (event) => readRepository(event, 'getting the remote URL', getRemoteUrl),
     'git:get-remote': (event) => readRepository(event, 'getting git remote', getOriginUrl),

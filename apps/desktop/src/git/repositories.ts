@@ -4,6 +4,7 @@ import type { GitRepoInfo, GitRepoList } from '@pelmor/contract';
 import { pathInside, readFileBytes } from '@pelmor/engine/node';
 import type { IpcEvent } from '@pelmor/shell';
 import { appLogger } from '../log/appLogger';
+import { projectOf } from '../windows/projectOf';
 import { getAppState, windowManager } from '../windows/windowManager';
 import { getCachedIsRepo } from './gitStatusCache';
 import { blockingRepositories } from './readStatus';
@@ -154,14 +155,14 @@ const isFolder = (path: string): Promise<boolean> =>
   );
 
 /**
- * The repository that a request means. A stored choice that is gone gives way to the project's folder; one that
- * the request names must be there, or the wrong repository would be changed.
+ * The repository that a call means. A stored choice that is gone gives way to the project's folder; one that the
+ * call names must be there, or the wrong repository would be changed.
  */
 export async function resolveGitRepoPath(
   event: IpcEvent | null,
-  explicit?: string | null,
+  explicit: string | null | undefined = event?.scope?.repository,
 ): Promise<string | null> {
-  const project = getAppState(event).activeDirectory;
+  const project = projectOf(event);
   if (!project) return null;
   if (explicit) {
     if (isInside(project, explicit) && (await isFolder(explicit))) return explicit;
@@ -172,7 +173,7 @@ export async function resolveGitRepoPath(
 }
 
 export async function listRepositories(event: IpcEvent, refresh?: boolean): Promise<GitRepoList> {
-  const project = getAppState(event).activeDirectory;
+  const project = projectOf(event);
   if (!project) return { repos: [], selected: null };
   const paths = await listGitReposCached(project, refresh);
   const repos = await Promise.all(
@@ -195,7 +196,7 @@ export async function listRepositories(event: IpcEvent, refresh?: boolean): Prom
 }
 
 export async function selectRepository(event: IpcEvent, path: string): Promise<string> {
-  const project = getAppState(event).activeDirectory;
+  const project = projectOf(event);
   if (!project) throw new Error('No active project selected.');
   if (!(await listGitReposCached(project)).includes(path)) {
     throw new Error(`"${path}" is not a git repository in this project.`);

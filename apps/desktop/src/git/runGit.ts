@@ -1,9 +1,18 @@
-import { type ChildProcess, spawn } from 'node:child_process';
+import { type ChildProcess, type SpawnOptions, spawn } from 'node:child_process';
+import { basename } from 'node:path';
+import { StringDecoder } from 'node:string_decoder';
+import { setTimeout as wait } from 'node:timers/promises';
+import { finishBeforeQuitting } from '../windows/unfinishedWork';
 import { maskUrlSecrets } from './maskUrlSecrets';
+import { createNamelessFile, type NamelessFile } from './namelessFile';
 
 const AT_ONCE = 3;
 /** Of what git reports, the end says why it failed. A server's messages are there too, and may have no end. */
 const LONGEST_REPORT = 1024 * 1024;
+const LONGEST_FILE = 64 * LONGEST_REPORT;
+const REPORTS_EVERY = 200;
+/** Only there does a detached run have no window of its own, and can it be stopped with all that it has started. */
+const HAS_GROUPS = process.platform !== 'win32';
 
 /**
  * One environment for every run: messages that code can read, no question on a terminal that nobody sees, and
@@ -24,6 +33,10 @@ function gitEnvironment(): NodeJS.ProcessEnv {
   };
 }
 
+/** Settings for one run stand before it. */
+const commandOf = (args: readonly string[]): string | undefined =>
+  args.find((arg, index) => !arg.startsWith('-') && args[index - 1] !== '-c');
+
 export class GitError extends Error {
   constructor(
     args: readonly string[],
@@ -32,7 +45,7 @@ export class GitError extends Error {
   ) {
     super(
       maskUrlSecrets(output.trim()) ||
-        `git ${args[0]} failed${exitCode === null ? '' : ` (code ${exitCode})`}`,
+        `git ${commandOf(args)} failed${exitCode === null ? '' : ` (code ${exitCode})`}`,
     );
     this.name = 'GitError';
   }
@@ -50,7 +63,13 @@ export interface GitOptions {
   isUnqueued?: boolean;
   /** Stops git when this many bytes have come, and gives back what there is. */
   atMost?: number;
+  /**
+   * Git may be stopped halfway: the end of the core stops it too, as does a signal. Any other run finishes what it does,
+   * whatever becomes of the core, and quitting waits for it.
+   */
+  mayStop?: boolean;
   signal?: AbortSignal;
+  /** Gets what git reports, as it comes. Only for runs that go on to their end. */
   onError?: (text: string) => void;
 }
 
@@ -83,15 +102,21 @@ async function inTurn<Result>(folder: string, run: () => Promise<Result>): Promi
   }
 }
 
-/** What git prints, as bytes; a failing run rejects with git's own words. */
-export const gitBytes = (
+/** For a command of several runs: quitting waits for all of it. */
+export const finishTogether = <Result>(
   folder: string,
-  args: readonly string[],
-  options: GitOptions = {},
-): Promise<Buffer> =>
-  options.isRemote || options.isUnqueued
-    ? start(folder, args, options)
-    : inTurn(folder, () => start(folder, args, options));
+  command: string | undefined,
+  work: Promise<Result>,
+): Promise<Result> => finishBeforeQuitting(`git ${command} in ${basename(folder)}`, work);
+
+/** What git prints, as bytes; a failing run rejects with git's own words. */
+export function gitBytes(folder: string, args: readonly string[], options: GitOptions = {}): Promise<Buffer> {
+  const run = () =>
+    options.mayStop || options.signal
+      ? runWhileNeeded(folder, args, options)
+      : finishTogether(folder, commandOf(args), runToEnd(folder, args, options));
+  return options.isRemote || options.isUnqueued ? run() : inTurn(folder, run);
+}
 
 export const git = async (folder: string, args: readonly string[], options?: GitOptions): Promise<string> =>
   (await gitBytes(folder, args, options)).toString('utf8');
@@ -120,49 +145,102 @@ function followRemoteRun(child: ChildProcess, signal?: AbortSignal): void {
   });
 }
 
-function start(folder: string, args: readonly string[], options: GitOptions): Promise<Buffer> {
-  return new Promise((resolve, reject) => {
-    const env = { ...gitEnvironment(), ...options.env };
-    if (options.pathPatterns) delete env.GIT_LITERAL_PATHSPECS;
-    const detached = options.isRemote === true && process.platform !== 'win32';
-    const child = spawn('git', args, {
-      cwd: folder,
-      env,
-      signal: options.signal,
-      detached,
-      windowsHide: true,
-    });
-    if (options.isRemote) followRemoteRun(child, options.signal);
-    const output: Buffer[] = [];
-    let size = 0;
-    let errors = '';
-    child.stdout.on('data', (piece: Buffer) => {
-      output.push(piece);
-      size += piece.length;
-      if (options.atMost !== undefined && size >= options.atMost) child.kill();
-    });
-    child.stderr.setEncoding('utf8').on('data', (text: string) => {
-      errors += text;
-      if (errors.length > 2 * LONGEST_REPORT) errors = errors.slice(-LONGEST_REPORT);
-      options.onError?.(text);
-    });
+function spawnGit(
+  folder: string,
+  args: readonly string[],
+  options: GitOptions,
+  more: SpawnOptions,
+): ChildProcess {
+  const env = { ...gitEnvironment(), ...options.env };
+  if (options.pathPatterns) delete env.GIT_LITERAL_PATHSPECS;
+  return spawn('git', args, { cwd: folder, env, windowsHide: true, ...more });
+}
+
+/** Git's exit code, when all of its output is there. */
+const endOf = (child: ChildProcess, folder: string, args: readonly string[]): Promise<number | null> =>
+  new Promise((resolve, reject) => {
     child.on('error', (failure: NodeJS.ErrnoException) => {
-      if (failure.code === 'ENOENT' && failure.syscall?.startsWith('spawn'))
-        reject(new GitError(args, null, `git can't be started. Is it installed, and does ${folder} exist?`));
-      else if (options.signal?.reason?.name === 'TimeoutError')
-        reject(new Error(`git did not answer in time in ${folder}, and was stopped.`));
-      else reject(failure);
+      const isMissing = failure.code === 'ENOENT' && failure.syscall?.startsWith('spawn');
+      const reason = `git can't be started. Is it installed, and does ${folder} exist?`;
+      reject(isMissing ? new GitError(args, null, reason) : failure);
     });
-    child.on('close', (code) => {
-      const isEnough = options.atMost !== undefined && size >= options.atMost;
-      if (code === 0 || isEnough) resolve(Buffer.concat(output));
-      // A merge names its conflicts on standard output.
-      else reject(new GitError(args, code, `${Buffer.concat(output).toString('utf8').trim()}\n${errors}`));
-    });
-    // Git may end before it has read everything.
-    child.stdin.on('error', () => {});
-    child.stdin.end(options.input);
+    child.on('close', resolve);
   });
+
+/** A merge names its conflicts on standard output. */
+const failureOf = (args: readonly string[], code: number | null, output: Buffer, errors: string): GitError =>
+  new GitError(args, code, `${output.toString('utf8').trim()}\n${errors}`);
+
+async function runWhileNeeded(folder: string, args: readonly string[], options: GitOptions): Promise<Buffer> {
+  const { signal, atMost = Number.POSITIVE_INFINITY } = options;
+  const detached = options.isRemote === true && HAS_GROUPS;
+  const child = spawnGit(folder, args, options, { signal, detached, stdio: 'pipe' });
+  if (options.isRemote) followRemoteRun(child, signal);
+  const output: Buffer[] = [];
+  let size = 0;
+  let errors = '';
+  child.stdout?.on('data', (piece: Buffer) => {
+    output.push(piece);
+    size += piece.length;
+    if (size >= atMost) child.kill();
+  });
+  child.stderr?.setEncoding('utf8').on('data', (text: string) => {
+    errors += text;
+    if (errors.length > 2 * LONGEST_REPORT) errors = errors.slice(-LONGEST_REPORT);
+  });
+  // Git may end before it has read everything.
+  child.stdin?.on('error', () => {});
+  child.stdin?.end(options.input);
+  const code = await endOf(child, folder, args).catch((failure) => {
+    if (signal?.reason?.name !== 'TimeoutError') throw failure;
+    throw new Error(`git did not answer in time in ${folder}, and was stopped.`);
+  });
+  if (code !== 0 && size < atMost) throw failureOf(args, code, Buffer.concat(output), errors);
+  return Buffer.concat(output);
+}
+
+/** Hands on what git has reported since the last call, and gives back the end of it all. */
+function reportReader({ reader, writer }: NamelessFile, onError?: GitOptions['onError']) {
+  const decoder = new StringDecoder('utf8');
+  let report = '';
+  let position = 0;
+  return async (): Promise<string> => {
+    const { size } = await reader.stat();
+    position = Math.max(position, size - LONGEST_REPORT);
+    if (size === position) return report;
+    const { buffer, bytesRead } = await reader.read({ buffer: Buffer.alloc(size - position), position });
+    position += bytesRead;
+    const text = decoder.write(buffer.subarray(0, bytesRead));
+    report = (report + text).slice(-LONGEST_REPORT);
+    onError?.(text);
+    if (size > LONGEST_FILE) {
+      await writer.truncate();
+      position = 0;
+    }
+    return report;
+  };
+}
+
+/**
+ * Nothing here ends with the core: half of a list of paths would name others, and half of a merge would look like the
+ * user's work.
+ */
+async function runToEnd(folder: string, args: readonly string[], options: GitOptions): Promise<Buffer> {
+  const files = await Promise.all([createNamelessFile(), createNamelessFile(), createNamelessFile()]);
+  const [input, output, errors] = files;
+  const readReport = reportReader(errors, options.onError);
+  try {
+    await input.writer.writeFile(options.input ?? '');
+    const stdio = [input.reader.fd, output.writer.fd, errors.writer.fd];
+    const ended = endOf(spawnGit(folder, args, options, { detached: HAS_GROUPS, stdio }), folder, args);
+    const hasEnded = ended.then(() => true);
+    while (!(await Promise.race([hasEnded, wait(REPORTS_EVERY, false, { ref: false })]))) await readReport();
+    const [code, printed, report] = [await ended, await output.reader.readFile(), await readReport()];
+    if (code !== 0) throw failureOf(args, code, printed, report);
+    return printed;
+  } finally {
+    await Promise.all(files.map((file) => file.close()));
+  }
 }
 
 export const linesOf = (output: string): string[] => output.split('\n').filter(Boolean);

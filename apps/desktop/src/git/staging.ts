@@ -1,10 +1,9 @@
 import { unlink } from 'node:fs/promises';
 import { basename, join } from 'node:path';
-import { reasonOf } from '@pelmor/engine/node';
-import type { IpcEvent } from '@pelmor/shell';
 import { isNameTaken } from '../disk/pathExists';
 import { messageOf } from '../log/appLogger';
-import { shell } from '../shell';
+import { reasonOf } from '../log/reasonOf';
+import { type Asker, askAbout } from '../windows/askAbout';
 import { gitUnasked } from './gitUnasked';
 import { readStatus } from './readStatus';
 import { git } from './runGit';
@@ -141,7 +140,7 @@ async function discard(repository: string, { tracked, untracked }: Discarding): 
 }
 
 export async function discardPaths(
-  window: IpcEvent['window'],
+  asker: Asker,
   repository: string,
   paths: string[],
 ): Promise<true | { canceled: true }> {
@@ -158,7 +157,7 @@ export async function discardPaths(
   }));
   if (refusals.length < paths.length) {
     const question = { type: 'warning' as const, defaultId: 1, cancelId: 0, ...questionOf(discarding) };
-    if ((await shell.dialogs.message(window, question)) !== 1) return { canceled: true };
+    if ((await askAbout(asker, question)) !== 1) return { canceled: true };
     refusals.unshift(...(await discard(repository, discarding)));
   }
   failNaming('discard', refusals);

@@ -5,7 +5,7 @@ import { invalidateGitCache } from './gitStatusCache';
 import { gitUnasked, mayAskServers, readSettings, resolveRef, UNATTENDED } from './gitUnasked';
 import { withMergeDriver } from './mergeDriver';
 import { listRemotes, mainRemoteOf, readHead } from './remotes';
-import { checkedArgument, git } from './runGit';
+import { checkedArgument, finishTogether, type GitOptions, git } from './runGit';
 
 /** Below the two minutes between automatic fetches. */
 const AUTOMATIC_FETCH_LIMIT = 100_000;
@@ -13,11 +13,12 @@ const automaticFetches = new Map<string, AbortController>();
 const askedRuns = new Map<string, number>();
 
 /** What the user asks for ends an automatic fetch and holds off the next: both would update the same refs. */
-async function gitRemote(repository: string, args: string[], env?: NodeJS.ProcessEnv): Promise<string> {
+async function gitRemote(repository: string, args: string[], more?: GitOptions): Promise<string> {
   const count = (step: number) => askedRuns.set(repository, (askedRuns.get(repository) ?? 0) + step);
   automaticFetches.get(repository)?.abort();
   count(1);
-  const options = { isRemote: true, pathPatterns: true, env: { GIT_EDITOR: 'true', ...env } };
+  const env = { GIT_EDITOR: 'true', ...more?.env };
+  const options = { isRemote: true, pathPatterns: true, ...more, env };
   return git(repository, args, options).finally(() => count(-1));
 }
 
@@ -52,7 +53,7 @@ async function fetchEachRemote(
 }
 
 export const fetchRemotes = dedupeInFlight((repository) =>
-  fetchEachRemote(repository, (args) => gitRemote(repository, ['fetch', ...args])),
+  fetchEachRemote(repository, (args) => gitRemote(repository, ['fetch', ...args], { mayStop: true })),
 );
 
 /** Runs no hook, never prompts, and leaves alone a repository whose own configuration names programs to run. */
@@ -74,19 +75,19 @@ export const fetchAutomatically = dedupeInFlight(async (repository): Promise<tru
   }
 });
 
-export async function pullBranch(repository: string): Promise<void> {
+async function pull(repository: string): Promise<void> {
   const { branch, isFollowing, remote } = await readHead(repository);
-  const pull = (...source: string[]) =>
+  const pullFrom = (...source: string[]) =>
     withMergeDriver(repository, (env) =>
-      withoutPelmorRules(repository, () => gitRemote(repository, ['pull', ...source], env)),
+      withoutPelmorRules(repository, () => gitRemote(repository, ['pull', ...source], { env })),
     );
-  if (isFollowing) return pull();
+  if (isFollowing) return pullFrom();
   if (!remote) throw new Error('No remote configured for pull');
   if (!branch) throw new Error('Cannot pull into a detached HEAD');
-  await pull(checkedArgument(remote), `refs/heads/${branch}`);
+  await pullFrom(checkedArgument(remote), `refs/heads/${branch}`);
 }
 
-export async function pushBranch(repository: string): Promise<{ branch: string }> {
+async function push(repository: string): Promise<{ branch: string }> {
   const { branch, upstream, remote } = await readHead(repository);
   if (!remote) throw new Error('No remote configured for push');
   const target = upstream?.branch ?? branch;
@@ -104,3 +105,8 @@ export async function pushBranch(repository: string): Promise<{ branch: string }
     await git(repository, ['update-ref', `refs/remotes/${remote}/${target}`, pushed]).catch(() => {});
   return { branch: target };
 }
+
+export const pullBranch = (repository: string): Promise<void> =>
+  finishTogether(repository, 'pull', pull(repository));
+export const pushBranch = (repository: string): Promise<{ branch: string }> =>
+  finishTogether(repository, 'push', push(repository));

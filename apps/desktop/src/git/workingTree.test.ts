@@ -84,7 +84,9 @@ test('a hook can refuse a commit, and its own patterns work', async () => {
 test('discarding asks, says what it deletes, and leaves a repository inside alone', async () => {
   const repository = await open({ kept: 'first' });
   TestRepository.create(join(repository.folder, 'inner')).commit('work');
-  repository.write({ kept: 'edited', 'new/a': '', b: '' });
+  repository.write({ kept: 'edited', 'new/a': '', b: '', added: 'staged' });
+  await git.stage(['added']);
+  repository.write({ added: 'edited' });
   expect(await git.discard(['new/a'])).toEqual({ canceled: true });
   expect(core.shell.shownMessages.at(-1)).toMatchObject({
     message: 'Delete "a"?',
@@ -96,11 +98,14 @@ test('discarding asks, says what it deletes, and leaves a repository inside alon
   await expect(git.discard(['kept', 'b'])).rejects.toThrow('Git index is locked.');
   await rm(join(repository.folder, '.git/index.lock'));
 
-  await expect(git.discard(['kept', 'new/a', 'b', 'inner/'])).rejects.toThrow(`Couldn't discard "inner/"`);
+  await expect(git.discard(['kept', 'added', 'new/a', 'b', 'inner/'])).rejects.toThrow(
+    `Couldn't discard "inner/"`,
+  );
   expect(core.shell.shownMessages.at(-1)?.detail).toMatch(
     /2 untracked file\(s\).*\n"inner\/" is a repository/,
   );
-  expect((await git.getStatus())?.files.map(({ path }) => path)).toEqual(['inner/']);
+  expect(repository.read('added')).toBe('staged');
+  expect((await git.getStatus())?.files.map(({ path }) => path)).toEqual(['added', 'inner/']);
 });
 
 test('a submodule is put back to the recorded commit, and neither that nor a clone is staged by accident', async () => {
@@ -140,7 +145,9 @@ test('changes are stashed and come back; stashing nothing fails', async () => {
   expect(await git.stashList()).toEqual([
     { index: 0, ref: 'stash@{0}', message: 'On main: a | b', date: expect.stringContaining('ago') },
   ]);
-  await git.stashPop(0);
+  repository.write({ a: '3' });
+  await git.stash('newer');
+  await git.stashPop(1);
   expect(repository.read('a')).toBe('2');
 });
 

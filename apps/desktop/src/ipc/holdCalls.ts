@@ -18,15 +18,21 @@ async function timeFor(channel: string): Promise<number> {
   }
 }
 
+async function hold(channel: string): Promise<void> {
+  const start = performance.now();
+  while (performance.now() - start < (await timeFor(channel))) await wait(20);
+}
+
 /**
  * Shows what a slow disk, a network folder or a large repository does: a call waits its time before it is handled,
- * or until the file no longer names it.
+ * or until the file no longer names it. With "answer:" before its name, what is done already is answered late.
  */
 export function holdCalls(channel: string, handler: Handler): Handler {
   if (!file) return handler;
   return async (...args) => {
-    const start = performance.now();
-    while (performance.now() - start < (await timeFor(channel))) await wait(20);
-    return handler(...args);
+    await hold(channel);
+    const answer = await handler(...args);
+    await hold(`answer:${channel}`);
+    return answer;
   };
 }

@@ -1,5 +1,5 @@
-import { reasonOf } from '@pelmor/engine/node';
 import { appLogger } from './appLogger';
+import { reasonOf } from './reasonOf';
 import { windowEventBroadcaster } from './windowEventBroadcaster';
 
 /** For an action that nobody waits for, such as a key's or a menu item's: the user still sees that it failed. */

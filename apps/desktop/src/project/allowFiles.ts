@@ -3,6 +3,7 @@ import type { ShellWindow } from '@pelmor/shell';
 import { appLogger, messageOf } from '../log/appLogger';
 import { shell } from '../shell';
 import { changeJson, readJsonOrSetAside } from '../storage/jsonFile';
+import { askAbout } from '../windows/askAbout';
 
 /** The answers lie outside the projects, whose own files a stranger may have written. */
 const QUESTIONS = {
@@ -62,14 +63,17 @@ async function ask(
   kind: keyof typeof QUESTIONS,
 ): Promise<boolean> {
   const { button, message, detail, agreed } = QUESTIONS[kind];
-  const choice = await shell.dialogs.message(window, {
-    type: 'question',
-    buttons: ['Cancel', button],
-    defaultId: 0,
-    cancelId: 0,
-    title: button,
-    message,
-    detail: `${detail(files.join(' and '))}${project ? `\n\nIf you ${agreed}, this project won't ask about it again.` : ''}`,
-  });
+  const choice = await askAbout(
+    { window, project },
+    {
+      type: 'question',
+      buttons: ['Cancel', button],
+      defaultId: 0,
+      cancelId: 0,
+      title: button,
+      message,
+      detail: `${detail(files.join(' and '))}${project ? `\n\nIf you ${agreed}, this project won't ask about it again.` : ''}`,
+    },
+  );
   return choice === 1;
 }

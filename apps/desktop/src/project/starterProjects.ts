@@ -1,8 +1,9 @@
 import { cp, readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { type CreatedProject, productLinks } from '@pelmor/contract';
-import { reasonOf, writeFileAtomic } from '@pelmor/engine/node';
+import { writeFileAtomic } from '@pelmor/engine/node';
 import { createUniqueFolder } from '../disk/uniqueNames';
+import { reasonOf } from '../log/reasonOf';
 import { shell } from '../shell';
 import { ensureProjectMarker } from './projectMarker';
 

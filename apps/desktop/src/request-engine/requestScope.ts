@@ -6,13 +6,13 @@ import { sendableEnvironment } from '../environment/sendableEnvironment';
 import { windowProject } from '../environment/windowProject';
 import { mergeIntoProject } from '../variables/runtimeVariables';
 
-/** What the window has chosen at this moment. */
+/** What the call means: the window's choice, unless it says otherwise. */
 export function currentScope(event: IpcEvent): RequestScope {
   const project = windowProject(event);
   return {
     projectFolder: project?.root ?? null,
-    activeEnv: project?.state.activeEnv || null,
-    activeProfile: project?.state.activeProfile || null,
+    activeEnv: project?.choice.activeEnv || null,
+    activeProfile: project?.choice.activeProfile || null,
   };
 }
 

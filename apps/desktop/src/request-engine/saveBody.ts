@@ -2,11 +2,11 @@ import { join } from 'node:path';
 import { writeFileAtomic } from '@pelmor/engine/node';
 import type { IpcEvent } from '@pelmor/shell';
 import { shell } from '../shell';
-import { getAppState } from '../windows/windowManager';
+import { projectOf } from '../windows/projectOf';
 
 /** Writes a response's body where the user chooses; null when they choose nothing. */
 export async function saveBody(event: IpcEvent, name: string, bytes: Uint8Array): Promise<string | null> {
-  const folder = getAppState(event).activeDirectory || shell.app.paths.home;
+  const folder = projectOf(event) ?? shell.app.paths.home;
   const path = await shell.dialogs.save(event.window, {
     title: 'Save Response',
     defaultPath: join(folder, plainName(name)),

@@ -2,7 +2,7 @@ import { isUtf8 } from 'node:buffer';
 import { open, stat } from 'node:fs/promises';
 import { basename, extname } from 'node:path';
 import type { ExtensionRecord, FileContent, PanelTab, TabContent } from '@pelmor/contract';
-import { isBinaryExtension } from '@pelmor/engine';
+import { hasSlowLine, isBinaryExtension } from '@pelmor/engine';
 import { readFileBytes } from '@pelmor/engine/node';
 import { decodeText, utf16Of } from '../disk/decodeText';
 import { BLOB_SNIFF_BYTES, containsNulByte } from '../disk/fileKind';
@@ -10,7 +10,6 @@ import { messageOf } from '../log/appLogger';
 import { readAutosave } from '../windows/autosave';
 
 const MOST_BYTES = 512 * 1024;
-const LONGEST_LINE = 20_000;
 
 /** Set by the plugin manager, which also knows the plugins that only the registry lists. */
 export const extensionLookup = { find: (_id: string): ExtensionRecord | undefined => undefined };
@@ -83,7 +82,7 @@ async function readDocument(path: string): Promise<Loaded> {
     const streamable = { content: null, streamable: true, fullSize: found.size } as const;
     if (found.size > MOST_BYTES) return streamable;
     const loaded = decode(await readFileBytes(path));
-    return loaded.content.split('\n').some((line) => line.length > LONGEST_LINE) ? streamable : loaded;
+    return hasSlowLine(loaded.content) ? streamable : loaded;
   } catch (failure) {
     const { code = '' } = failure as NodeJS.ErrnoException;
     return { content: null, problem: REASONS[code] ?? messageOf(failure) };

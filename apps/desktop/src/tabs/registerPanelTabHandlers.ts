@@ -5,6 +5,7 @@ import type { IpcEvent, ShellWindow } from '@pelmor/shell';
 import { pathExists } from '../disk/pathExists';
 import { registerChannels } from '../ipc/registerChannels';
 import { shell } from '../shell';
+import { readAutosave } from '../windows/autosave';
 import {
   activateTabInLayout,
   addTabToPanel,
@@ -30,8 +31,12 @@ export function registerPanelTabHandlers(): void {
       return { tabs: findPanelTabs(layout, panelId), activeTabId: findPanelActiveTabId(layout, panelId) };
     },
     'state:addPanelTab': addPanelTab,
-    'state:activatePanelTab': (event, panelId, tabId) =>
-      activateTab(event, panelId, tabId, 'No layout found to activate tab.'),
+    'state:activatePanelTab': async (event, panelId, tabId) => {
+      const missing = 'No layout found to activate tab.';
+      const { layout } = tabLayout(event, missing, tabId);
+      if (findTabById(layout, panelId, tabId)?.pending) await removePreviews(layout, panelId, tabId);
+      return activateTab(event, panelId, tabId, missing);
+    },
     'tab:activate': (event, panelId, tabId) =>
       activateTab(event, panelId, tabId, 'No layout found to update the active tab.'),
     'state:promotePendingTab': async (event, panelId, tabId) => {
@@ -114,6 +119,13 @@ function addTo(layout: Layout, panelId: string, tab: PanelTab): void {
   if (!addTabToPanel(layout, panelId, tab)) throw new Error(`Panel with id ${panelId} not found.`);
 }
 
+/** Makes room for a new preview. What has a draft is none any more, and stays. */
+async function removePreviews(layout: Layout, panelId: string, staying: string | null): Promise<void> {
+  for (const tab of findPanelTabs(layout, panelId) ?? [])
+    if (tab.pending && (await readAutosave(tab))) tab.pending = false;
+  while (removePendingTab(layout, panelId, staying));
+}
+
 async function addPanelTab(
   event: IpcEvent,
   panelId: string,
@@ -122,6 +134,9 @@ async function addPanelTab(
 ): Promise<AddedTab> {
   const { state, layout: shown, save } = tabLayout(event, 'No layout found to add tab.');
   const layout = (project && state.directories[project]?.layout) || shown;
+  // The one that shows may be typed into until the new one does.
+  if (tab.pending && !findTabInPanel(layout, panelId, tab))
+    await removePreviews(layout, panelId, findPanelActiveTabId(layout, panelId));
   const existing = findTabInPanel(layout, panelId, tab);
   if (existing) {
     if (existing.pending && !tab.pending) {
@@ -130,7 +145,6 @@ async function addPanelTab(
     }
     return { tabId: existing.id, alreadyExists: true };
   }
-  if (tab.pending) removePendingTab(layout, panelId);
   addTo(layout, panelId, tab);
   await save();
   return { tabId: tab.id, alreadyExists: false, panelId };

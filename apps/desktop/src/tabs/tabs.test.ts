@@ -61,6 +61,23 @@ test('a preview is replaced by the next one, and stays once it is opened for goo
   expect(await shown()).toBe('b c');
 });
 
+test('a preview that shows stays until the next one does, and for good once it has a draft', async () => {
+  const { state, autosave } = core.bridge;
+  const names = ['a', 'b', 'c'];
+  const [a, b, c] = names.map((name) => tab(name, { pending: true }));
+  if (!a || !b || !c) throw new Error('No tabs');
+  await state.addPanelTab('main', a);
+  await state.activatePanelTab('main', a.id);
+  await state.addPanelTab('main', b);
+  expect(await shown()).toBe('a* b');
+  await state.activatePanelTab('main', b.id);
+  expect(await shown()).toBe('b*');
+  await autosave.save(b.id, 'typed');
+  await state.addPanelTab('main', c);
+  await state.activatePanelTab('main', c.id);
+  expect(await shown()).toBe('b c*');
+});
+
 test('a tab is shown and closed in its own project, also when the window has just left it', async () => {
   const { state } = core.bridge;
   const [a, b] = await openFiles('a', 'b');
@@ -166,10 +183,10 @@ test('a copy takes the first free name, its file with it', async () => {
 });
 
 test('renaming gives the tab the final name', async () => {
-  const [a] = await openFiles('a.pelm');
+  const [a] = await openFiles('a.pelm', 'a.pelm.txt');
   expect(await core.bridge.state.renameFile(a?.source ?? '', 'b')).toMatchObject({ success: true });
   expect(await core.bridge.tab.getContent({ ...tab('b.pelm') })).toMatchObject({ content: 'a.pelm' });
-  expect(await shown()).toBe('b.pelm');
+  expect(await shown()).toBe('b.pelm a.pelm.txt');
 });
 
 test('reordering takes nothing but the order from a page that may know less', async () => {

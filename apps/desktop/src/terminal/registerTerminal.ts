@@ -7,6 +7,7 @@ import { shell } from '../shell';
 import { onTabClosed } from '../tabs/closeTab';
 import { tabLayout } from '../tabs/tabLayout';
 import { activateTabInLayout, addTabToPanel } from '../windows/layout';
+import { projectOf } from '../windows/projectOf';
 import { beforeQuit } from '../windows/quitGuard';
 import {
   getFontsPath,
@@ -25,8 +26,8 @@ import {
 } from './terminalSessions';
 
 async function addTerminalTab(event: IpcEvent, panelId: string, shellId?: string) {
-  const { state, layout, save } = tabLayout(event, 'No layout found to add terminal tab.');
-  const cwd = state.activeDirectory || shell.app.paths.home;
+  const { layout, save } = tabLayout(event, 'No layout found to add terminal tab.');
+  const cwd = projectOf(event) ?? shell.app.paths.home;
   const tab: PanelTab = {
     id: randomUUID(),
     type: 'terminal',

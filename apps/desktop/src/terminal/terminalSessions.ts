@@ -5,6 +5,7 @@ import type { IpcEvent, ShellPage } from '@pelmor/shell';
 import { getUserSettings } from '../settings/userSettings';
 import { shell } from '../shell';
 import { layoutsOf, panelsOf } from '../windows/layout';
+import { projectOf } from '../windows/projectOf';
 import { getAppState, windowManager } from '../windows/windowManager';
 import { resolveShellProfile } from './shellProfiles';
 import { TerminalSession } from './TerminalSession';
@@ -71,7 +72,7 @@ export async function attachOrCreate(
   if (request.tabId && !tab) throw new Error('Terminal tab not found.');
   const { session, notice } = spawnTerminalSession(spawn, id, event.page, {
     choice: tab?.meta?.shell ?? configuredShell(),
-    cwd: request.cwd || getAppState(event).activeDirectory || shell.app.paths.home,
+    cwd: request.cwd || projectOf(event) || shell.app.paths.home,
     cols: request.cols || 80,
     rows: request.rows || 24,
   });

@@ -1,7 +1,7 @@
 import { mkdir, mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { type Bridge, createBridge } from '@pelmor/contract';
+import { type Bridge, createBridge, withScope } from '@pelmor/contract';
 import { MemoryShell, type MemoryShellOptions, type MemoryWindow } from '@pelmor/shell/memory';
 
 export interface TestCore {
@@ -43,13 +43,20 @@ export async function startTestCore({
   await Promise.all(Object.values(paths).map((path) => mkdir(path, { recursive: true })));
   if (process.env.VITEST) (await import('vitest')).vi.resetModules();
   const { startCore } = await import('../startup/startCore');
+  const { windowManager } = await import('../windows/windowManager');
   const { writesSettled } = await import('@pelmor/engine/node');
   const shell = new MemoryShell({ paths, argv: ['node', 'main.js'], ...options });
   await startCore(shell);
   const window = shell.windows.all()[0];
   if (!window) throw new Error('The core opened no window');
 
-  const bridgeOf = ({ page }: MemoryWindow) => createBridge(page.connection);
+  const bridgeOf = (of: MemoryWindow) =>
+    createBridge(
+      withScope(of.page.connection, () => {
+        const open = windowManager.getAllWindows().find(({ window }) => window === of);
+        return { project: open?.state?.activeDirectory || null };
+      }),
+    );
   return {
     shell,
     window,

@@ -12,20 +12,21 @@ import {
 import type { IpcEvent } from '@pelmor/shell';
 import { appLogger, messageOf } from '../log/appLogger';
 import { windowEventBroadcaster } from '../log/windowEventBroadcaster';
-import { getAppState, windowManager } from '../windows/windowManager';
+import { choiceOf, projectOf } from '../windows/projectOf';
+import { windowManager } from '../windows/windowManager';
 
 let lastLogged = '';
 
-/** The active environment of the window that asked, else of the one that was focused last. */
+/** The environment that a call means, else that of the window that was focused last. */
 export function getActiveEnvKey(event?: IpcEvent | null): string {
   try {
-    const { activeDirectory, directories } = getAppState(event);
-    const activeEnv = activeDirectory ? directories[activeDirectory]?.activeEnv : undefined;
+    const project = projectOf(event);
+    const { activeEnv } = choiceOf(event);
     const result = activeEnv || GLOBAL_ENV_KEY;
     // Asked for all the time: a line for each call would push everything else out of the log.
-    const line = JSON.stringify([activeDirectory, result]);
+    const line = JSON.stringify([project, result]);
     if (line !== lastLogged) {
-      appLogger.debug('state', '[getActiveEnvKey]', { activeDirectory, activeEnv, result });
+      appLogger.debug('state', '[getActiveEnvKey]', { project, activeEnv, result });
     }
     lastLogged = line;
     return result;
@@ -52,7 +53,7 @@ function reportOnce(folder: string, description: string): void {
 }
 
 export async function readSections(event?: IpcEvent | null): Promise<RuntimeSections> {
-  const folder = getAppState(event).activeDirectory;
+  const folder = projectOf(event);
   if (!folder) return {};
   // A read-only project is read without it.
   await createOwnFolder(folder).catch(() => {});
@@ -74,7 +75,7 @@ export async function changeSection(
   key: string,
   change: SectionChange,
 ): Promise<void> {
-  const folder = getAppState(event).activeDirectory;
+  const folder = projectOf(event);
   if (folder) await changeSectionOfProject(folder, key, change);
 }
 
@@ -94,9 +95,7 @@ async function changeSectionOfProject(folder: string, key: string, change: Secti
       keptCopy,
     });
   }
-  for (const { window, state } of windowManager.getAllWindows()) {
-    if (state?.activeDirectory === folder) window.page.send('files:tree:changed', null);
-  }
+  for (const { page } of windowManager.windowsShowing(folder)) page.send('files:tree:changed', null);
 }
 
 const merging =

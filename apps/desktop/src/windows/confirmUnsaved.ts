@@ -1,5 +1,6 @@
 import type { ShellWindow } from '@pelmor/shell';
 import { shell } from '../shell';
+import { waitForUnfinishedWork } from './unfinishedWork';
 import { queryUnsavedTabs, saveUnsavedForPaths } from './unsavedTabs';
 
 const VERBS = { close: 'Close', quit: 'Quit', reload: 'Reload' };
@@ -16,12 +17,20 @@ const list = (titles: string[]) => titles.map((title) => `• ${title}`).join('\
 const count = (titles: string[], one: string, many: string) =>
   titles.length === 1 ? `"${titles[0]}" ${one}` : `${titles.length} tabs ${many}`;
 
+/** On macOS, the application stays without a window. */
+const endsApplication = (windows: ShellWindow[], mode: UnsavedMode): boolean =>
+  mode === 'quit' ||
+  (mode === 'close' &&
+    shell.app.platform !== 'darwin' &&
+    shell.windows.all().every((window) => windows.includes(window)));
+
 /** True when the caller may go ahead: nothing is unsaved, or the user has decided what becomes of it. */
 export async function confirmUnsavedBeforeClose(
   windows: ShellWindow[],
   parent: ShellWindow | null,
   mode: UnsavedMode,
 ): Promise<boolean> {
+  if (endsApplication(windows, mode) && !(await waitForUnfinishedWork(parent))) return false;
   const verb = VERBS[mode];
   const { titles, silent } = await queryUnsavedTabs(windows);
   if (silent.length > 0 && !(await confirmSilent(titles, verb))) return false;

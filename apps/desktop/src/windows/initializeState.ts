@@ -1,8 +1,8 @@
 import { readdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { WindowAppState } from '@pelmor/contract';
-import { reasonOf } from '@pelmor/engine/node';
 import { appLogger, messageOf } from '../log/appLogger';
+import { reasonOf } from '../log/reasonOf';
 import { windowEventBroadcaster } from '../log/windowEventBroadcaster';
 import { shell } from '../shell';
 import { readJsonOrSetAside, writeJson } from '../storage/jsonFile';

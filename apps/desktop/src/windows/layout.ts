@@ -92,12 +92,16 @@ export function removeTabFromPanel(layout: PanelLayout, panelId: string, tabId: 
     : false;
 }
 
-export function removePendingTab(layout: PanelLayout, panelId: string): boolean {
+export function removePendingTab(
+  layout: PanelLayout,
+  panelId: string,
+  staying: string | null = null,
+): boolean {
   const found = findPanel(layout, panelId);
   return found
     ? removeAt(
         found,
-        found.tabs.findIndex(({ pending }) => pending),
+        found.tabs.findIndex(({ id, pending }) => pending && id !== staying),
       )
     : false;
 }

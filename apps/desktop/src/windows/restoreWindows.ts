@@ -73,7 +73,7 @@ export async function reopenProject(path: string): Promise<boolean> {
   const wanted = await realPathOf(path);
   for (const { id, state } of await readSaved()) {
     const [project] = projectOf(state);
-    if (project && (await realPathOf(project)) === wanted) return restore(id);
+    if (project && (await realPathOf(project)) === wanted) return restore(id, project);
   }
   return false;
 }
@@ -97,9 +97,9 @@ async function readSaved(): Promise<SavedWindow[]> {
     .map(({ id, state }) => ({ id, state: toAppState(state) }));
 }
 
-async function restore(id: string): Promise<boolean> {
+async function restore(id: string, project?: string): Promise<boolean> {
   try {
-    await windowManager.createWindow(id);
+    await windowManager.createWindow(id, { project });
     return true;
   } catch (failure) {
     appLogger.error('state', 'A window could not be restored', { id }, failure);

@@ -37,12 +37,15 @@ async function askPages<Answer>(question: Question<Answer>): Promise<ShellWindow
   const finished = new Promise<void>((resolve) => {
     finish = resolve;
   });
-  const release = shell.ipc.on(question.replyChannel + requestId, (event: IpcEvent, answer: Answer) => {
-    if (!event.window || !silent.delete(event.window)) return;
-    lastActivity = Date.now();
-    question.onAnswer(answer);
-    if (silent.size === 0) finish();
-  });
+  const release = shell.ipc.on(
+    question.replyChannel + requestId,
+    (event: IpcEvent, answer: Answer | null) => {
+      lastActivity = Date.now();
+      if (answer === null || !event.window || !silent.delete(event.window)) return;
+      question.onAnswer(answer);
+      if (silent.size === 0) finish();
+    },
+  );
   const check = setInterval(() => {
     const waited = Date.now() - Math.max(lastActivity, pageTasks.lastEndedAt);
     for (const window of silent) if (window.isDestroyed()) silent.delete(window);

@@ -9,6 +9,7 @@ import { deleteAutosave } from './autosave';
 import { askAndClose } from './closeGuard';
 import { initializeState, saveAppState } from './initializeState';
 import { createDefaultLayout, panelsOf, tabsWithDrafts } from './layout';
+import { holdsTabs, takeProject } from './takeProject';
 import { trackBounds } from './trackBounds';
 import { windowFiles } from './windowFiles';
 
@@ -169,18 +170,32 @@ export class WindowManager {
     if (!(await askAndClose(window))) release();
   }
 
+  windowsShowing(path: string): ShellWindow[] {
+    const wanted = resolve(path);
+    return this.getAllWindows()
+      .filter(({ state }) => state?.activeDirectory && resolve(state.activeDirectory) === wanted)
+      .map(({ window }) => window);
+  }
+
   /** Brings forward the window that shows a project. */
   focusWindowByProject(path: string): boolean {
-    if (!path) return false;
-    const wanted = resolve(path);
-    const found = this.getAllWindows().find(
-      ({ state }) => state?.activeDirectory && resolve(state.activeDirectory) === wanted,
-    );
-    if (!found) return false;
-    if (found.window.isMinimized()) found.window.restore();
-    found.window.show();
-    found.window.focus();
+    const [window] = path ? this.windowsShowing(path) : [];
+    if (!window) return false;
+    if (window.isMinimized()) window.restore();
+    window.show();
+    window.focus();
     return true;
+  }
+
+  /** A project has its tabs and drafts in one window: what another had open of it comes along. */
+  private async bringOpenTabs(state: WindowAppState, project: string): Promise<void> {
+    if (holdsTabs(state.directories[project])) return;
+    const taken = await takeProject(project, state, this.getAllWindows());
+    if (!taken) return;
+    state.directories[project] = taken.entry;
+    await this.saveWindowState(state.id);
+    await taken.letGo();
+    if (taken.drafts.length > 0) this.getWindow(state.id)?.page.send('drafts:arrived', taken.drafts);
   }
 
   /** Makes a folder the project that a window shows; its tabs come back as they were. */
@@ -190,6 +205,7 @@ export class WindowManager {
     if (!given) return;
     // One spelling: a slash at the end would make it another project, with tabs of its own.
     const project = resolve(given);
+    await this.bringOpenTabs(state, project);
     state.activeDirectory = project;
     state.directories[project] ??= { layout: createDefaultLayout() };
     state.directories[project].hidden = false;

@@ -52,20 +52,31 @@ test.each([
   { answer: 'Cancel', closes: false, saves: 0, left: ['file.json', 'untitled.json'] },
   { answer: "Don't Save", closes: true, saves: 0, left: ['untitled.json'] },
   { answer: 'Save All & Close', closes: true, saves: 1, left: ['file.json', 'untitled.json'] },
-])('closing with unsaved work, answered "$answer"', async ({ answer, closes, saves, left }) => {
-  await openDrafts();
-  const saved = answerAsPage(core.window, ['a.pelm', 'untitled.pelm']);
-  core.shell.answers.push(answer);
-  core.window.close();
-  core.window.close();
-  await settled();
-  expect(core.shell.shownMessages).toMatchObject([
-    { message: '2 tabs have unsaved changes.', detail: '• a.pelm\n• untitled.pelm' },
-  ]);
-  await expect.poll(() => core.window.isDestroyed()).toBe(closes);
-  expect(await copies()).toEqual(left);
-  expect(saved).toEqual(saves ? [[[], { includeUntitled: true }]] : []);
-});
+  // The user has then cancelled the choice of a file for the untitled one.
+  {
+    answer: 'Save All & Close',
+    cancelled: true,
+    closes: false,
+    saves: 1,
+    left: ['file.json', 'untitled.json'],
+  },
+])(
+  'closing with unsaved work, answered "$answer"',
+  async ({ answer, cancelled = false, closes, saves, left }) => {
+    await openDrafts();
+    const saved = answerAsPage(core.window, ['a.pelm', 'untitled.pelm'], { cancelled, failed: [] });
+    core.shell.answers.push(answer);
+    core.window.close();
+    core.window.close();
+    await settled();
+    expect(core.shell.shownMessages).toMatchObject([
+      { message: '2 tabs have unsaved changes.', detail: '• a.pelm\n• untitled.pelm' },
+    ]);
+    await expect.poll(() => core.window.isDestroyed()).toBe(closes);
+    expect(await copies()).toEqual(left);
+    expect(saved).toEqual(saves ? [[[], { includeUntitled: true }]] : []);
+  },
+);
 
 test('quitting asks once for all windows, and Cancel keeps everything open', async () => {
   core.shell.chooseMenu('New Window');
@@ -200,6 +211,34 @@ test('a start with a path brings back what was typed into files before a crash, 
   expect((await core.bridge.state.getPanelTabs('main')).tabs).toHaveLength(2);
 });
 
+test('what a project had open and unsaved comes along to the window that shows it next', async () => {
+  await openDrafts();
+  const project = core.folder;
+  const other = join(core.folder, 'other');
+  await mkdir(other);
+  const mainTabs = async (window?: MemoryWindow) =>
+    (await core.bridgeOf(window ?? core.window).state.getPanelTabs('main')).tabs ?? [];
+  await core.bridge.state.setActiveProject(other);
+  core = await restartTestCore(core, { argv: ['node', 'main.js', project] });
+  const [first, second] = core.shell.windows.all();
+  const tabs = await mainTabs(second);
+  expect(tabs.map(({ title }) => title)).toEqual(['file', 'untitled']);
+  const { autosave } = core.bridgeOf(second ?? core.window);
+  expect(await autosave.load(tabs[0]?.id ?? '')).toEqual({
+    content: 'typed',
+    loadedHash: 'of the file',
+    cursor: 3,
+  });
+  expect(await copies()).toHaveLength(2);
+
+  // From a window that has closed, to one whose page is there.
+  second?.destroy();
+  const arrived = core.next('drafts:arrived');
+  await core.bridgeOf(first ?? core.window).state.setActiveProject(project);
+  expect(await mainTabs(first)).toHaveLength(2);
+  expect((await arrived)[0]).toMatchObject([{ text: 'typed', cursor: 3 }, { text: 'typed' }]);
+});
+
 test('a draft waits for its tab, and one whose tab is lost reopens as an untitled document', async () => {
   await openDrafts();
   const folder = join(core.folder, 'user-data/autosave');
@@ -312,6 +351,22 @@ test('quitting waits for writes that are under way', async () => {
   const early = core.shell.exitCode;
   finish();
   expect(early).toBeNull();
+  await expect.poll(() => core.shell.exitCode).toBe(0);
+});
+
+test('quitting waits for what another program does, and closes the box that says so', async () => {
+  const { finishBeforeQuitting } = await import('./unfinishedWork');
+  let finish = () => {};
+  void finishBeforeQuitting('git pull in shop', new Promise<void>((resolve) => (finish = resolve)));
+  core.shell.answers.push('Cancel');
+  core.shell.app.quit();
+  await expect.poll(() => core.shell.shownMessages, { timeout: 5000 }).toHaveLength(1);
+  await settled();
+  core.window.close();
+  await expect.poll(() => core.shell.shownMessages, { timeout: 5000 }).toHaveLength(2);
+  expect(core.shell.shownMessages[1]?.message).toBe('Still running: git pull in shop');
+  expect(core.shell.exitCode).toBeNull();
+  finish();
   await expect.poll(() => core.shell.exitCode).toBe(0);
 });
 

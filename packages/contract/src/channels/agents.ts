@@ -1,4 +1,4 @@
-import { request } from '../channel';
+import { change, request } from '../channel';
 
 export interface Outcome {
   success: boolean;
@@ -24,7 +24,7 @@ export const skillChannels = {
 };
 
 export const mcpChannels = {
-  'mcp:initialize': request<() => Outcome>(),
-  'mcp:disable': request<() => Outcome>(),
+  'mcp:initialize': change<() => Outcome>(),
+  'mcp:disable': change<() => Outcome>(),
   'mcp:status': request<() => { registered: boolean; cliInstalled: boolean }>(),
 };

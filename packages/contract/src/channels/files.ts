@@ -1,4 +1,4 @@
-import { message, pushed, request } from '../channel';
+import { change, message, pushed, request } from '../channel';
 import type {
   CreatedEntry,
   CreatedProject,
@@ -68,29 +68,27 @@ export const fileChannels = {
    * text that the change was made to, a file that holds anything else is left alone: the call fails with `FILE_CHANGED`.
    */
   'files:write':
-    request<(path: string | null, content: string, tabId?: string, loadedHash?: string) => string | null>(),
+    change<(path: string | null, content: string, tabId?: string, loadedHash?: string) => string | null>(),
   /** All or none, into folders that exist. For many new files, which no tab shows yet. */
-  'files:writeMany': request<(files: { path: string; text: string }[]) => void>(),
+  'files:writeMany': change<(files: { path: string; text: string }[]) => void>(),
   'files:appendChunk':
-    request<
-      (path: string, chunk: string, isFirst: boolean, isLast: boolean, loadedHash?: string) => string
-    >(),
-  'files:create-pelm': request<(folder: string, name: string) => CreatedEntry>(),
-  'files:create': request<(folder: string, name: string) => CreatedEntry>(),
-  'files:createDirectory': request<(parent: string, name?: string) => string>(),
-  'files:createInheritedConfig': request<(folder: string) => { path: string; created: boolean }>(),
-  'files:drop': request<(folder: string, name: string, bytes: Uint8Array) => DropResult>(),
-  'files:dropFolder': request<(folder: string, sourceFolder: string) => DropResult>(),
+    change<(path: string, chunk: string, isFirst: boolean, isLast: boolean, loadedHash?: string) => string>(),
+  'files:create-pelm': change<(folder: string, name: string) => CreatedEntry>(),
+  'files:create': change<(folder: string, name: string) => CreatedEntry>(),
+  'files:createDirectory': change<(parent: string, name?: string) => string>(),
+  'files:createInheritedConfig': change<(folder: string) => { path: string; created: boolean }>(),
+  'files:drop': change<(folder: string, name: string, bytes: Uint8Array) => DropResult>(),
+  'files:dropFolder': change<(folder: string, sourceFolder: string) => DropResult>(),
   'files:create-new-project': request<(name?: string) => string>(),
   'files:bootstrap-project':
     request<(parentFolder: string, useSample: boolean, name?: string) => CreatedProject>(),
   'files:create-playground': request<(parentFolder: string) => CreatedProject>(),
-  'files:delete': request<(path: string) => void>(),
-  'files:deleteDirectory': request<(path: string) => boolean>(),
-  'files:bulkDelete': request<(targets: FileContextTarget[]) => boolean>(),
-  'files:rename': request<(path: string, newName: string) => RenameResult>(),
-  'files:move': request<(paths: string[], targetFolder: string) => MoveResult>(),
-  'files:moveForce': request<(moves: MoveConflict[]) => MoveForceResult>(),
+  'files:delete': change<(path: string) => void>(),
+  'files:deleteDirectory': change<(path: string) => boolean>(),
+  'files:bulkDelete': change<(targets: FileContextTarget[]) => boolean>(),
+  'files:rename': change<(path: string, newName: string) => RenameResult>(),
+  'files:move': change<(paths: string[], targetFolder: string) => MoveResult>(),
+  'files:moveForce': change<(moves: MoveConflict[]) => MoveForceResult>(),
   'dialog:openFile': request<(options: FilePickerOptions) => string[]>(),
   'dialog:showMessageBox': request<(options: MessageBoxOptions) => number>(),
   'files:tree:changed': pushed(),
@@ -112,7 +110,7 @@ export const fileMenuChannels = {
   'show-file-context-menu': message<[request: FileContextMenuRequest]>(),
   'show-bulk-delete-menu': message<[targets: FileContextTarget[]]>(),
   'filetree:focus-state': message<[target: FileContextTarget | null]>(),
-  'files:deleteItems': request<(targets: FileContextTarget[]) => void>(),
+  'files:deleteItems': change<(targets: FileContextTarget[]) => void>(),
   'files:revealInFinder': request<(path: string) => void>(),
   'file:create-pelm': pushed<[folder: { path: string }]>(),
   'file:create': pushed<[folder: { path: string }]>(),

@@ -1,4 +1,4 @@
-import { pushed, request } from '../channel';
+import { change, pushed, request } from '../channel';
 import type { FileBlobInfo, FileWatchEvent } from '../records/files';
 import type {
   GitBranchDiff,
@@ -17,11 +17,11 @@ import type {
 /** Answered from the very start, before calls are timed. `repoPath` is the selected repository when absent. */
 export const gitBranchChannels = {
   'git:getBranches': request<() => GitBranchList | null>(),
-  'git:checkout': request<(projectPath: string, branch: string) => GitBranchList>(),
-  'git:createBranch': request<(projectPath: string, branch: string) => GitBranchList>(),
+  'git:checkout': change<(projectPath: string, branch: string) => GitBranchList>(),
+  'git:createBranch': change<(projectPath: string, branch: string) => GitBranchList>(),
   'git:createBranchFrom':
-    request<(projectPath: string, branch: string, fromBranch: string) => GitBranchList>(),
-  'git:updateGitignore': request<(patterns: string[], folder?: string) => void>(),
+    change<(projectPath: string, branch: string, fromBranch: string) => GitBranchList>(),
+  'git:updateGitignore': change<(patterns: string[], folder?: string) => void>(),
   'git:diffBranches': request<(base: string, compare: string, repoPath?: string) => GitBranchDiff>(),
   'git:diffFile': request<(refA: string, refB: string, file: string, repoPath?: string) => string>(),
   'git:getFileBlob': request<(ref: string | null, path: string, repoPath?: string) => FileBlobInfo | null>(),
@@ -30,44 +30,44 @@ export const gitBranchChannels = {
 
 export const gitChannels = {
   'git:getRepoRoot': request<(repoPath?: string) => string | null>(),
-  'git:clone': request<(url: string, options?: GitCloneOptions) => GitCloneResult>(),
-  'git:initialize': request<() => true>(),
+  'git:clone': change<(url: string, options?: GitCloneOptions) => GitCloneResult>(),
+  'git:initialize': change<() => true>(),
   /** Null where there is no repository; fails with git's reason where there is one that git can't read. */
   'git:getStatus': request<() => GitStatusSummary | null>(),
-  'git:stage': request<(paths: string[]) => true>(),
-  'git:unstage': request<(paths: string[]) => true>(),
-  'git:commit': request<(message: string) => true>(),
-  'git:uncommit': request<() => true>(),
-  'git:discard': request<(paths: string[]) => true | { canceled: true }>(),
+  'git:stage': change<(paths: string[]) => true>(),
+  'git:unstage': change<(paths: string[]) => true>(),
+  'git:commit': change<(message: string) => true>(),
+  'git:uncommit': change<() => true>(),
+  'git:discard': change<(paths: string[]) => true | { canceled: true }>(),
   'git:getLog': request<(count?: number) => GitLogResult | null>(),
   'git:getCommitFiles': request<(hash: string) => GitCommitFile[]>(),
   'git:getCommitDetails': request<(hash: string) => GitCommitDetails | null>(),
   'git:getAuthorAvatar': request<(email: string, hash: string) => string | null>(),
   'git:get-remote': request<() => string | null>(),
-  'git:add-remote': request<(name: string, url: string) => void>(),
-  'git:pushBranch': request<() => { branch: string }>(),
-  'git:pull': request<() => true>(),
+  'git:add-remote': change<(name: string, url: string) => void>(),
+  'git:pushBranch': change<() => { branch: string }>(),
+  'git:pull': change<() => true>(),
   /** An automatic fetch answers null without remotes, and where the repository's own configuration names programs. */
-  'git:fetch': request<(options?: { automatic?: boolean }) => true | null>(),
+  'git:fetch': change<(options?: { automatic?: boolean }) => true | null>(),
   /** Without its password or token. */
   'git:getRemoteUrl': request<() => string | null>(),
-  'git:setRemoteUrl': request<(url: string) => true>(),
-  'git:removeRemote': request<() => true>(),
-  'git:stash': request<(message?: string) => true>(),
+  'git:setRemoteUrl': change<(url: string) => true>(),
+  'git:removeRemote': change<() => true>(),
+  'git:stash': change<(message?: string) => true>(),
   'git:stashList': request<() => GitStashEntry[]>(),
-  'git:stashPop': request<(index: number) => true>(),
+  'git:stashPop': change<(index: number) => true>(),
   'git:getConflicts': request<() => GitConflictFile[]>(),
   /** Without an index, every conflict of the file. */
   'git:resolveConflict':
-    request<
+    change<
       (file: string, choice: 'current' | 'incoming' | 'both', index?: number) => { resolved: boolean }
     >(),
   'git:getFileContent': request<(file: string, repoPath?: string) => string>(),
   /** Writes and stages. A file that no longer has `loadedHash` is left alone (`FILE_CHANGED`). */
   'git:saveResolvedFile':
-    request<(file: string, text: string, repoPath?: string, loadedHash?: string) => { success: true }>(),
+    change<(file: string, text: string, repoPath?: string, loadedHash?: string) => { success: true }>(),
   'git:resolveBinaryConflict':
-    request<(file: string, choice: 'current' | 'incoming', repoPath?: string) => { success: true }>(),
+    change<(file: string, choice: 'current' | 'incoming', repoPath?: string) => { success: true }>(),
   'git:changed': pushed<[change: FileWatchEvent | { path: string }]>(),
   /** Files of the window's project were saved, or changed by another program; once for a burst. */
   'git:workingTreeChanged': pushed<[]>(),
@@ -76,5 +76,5 @@ export const gitChannels = {
 
 export const gitRepoChannels = {
   'git:listRepos': request<(refresh?: boolean) => GitRepoList>(),
-  'git:selectRepo': request<(path: string) => string>(),
+  'git:selectRepo': change<(path: string) => string>(),
 };

@@ -1,4 +1,4 @@
-import { message, pushed, request } from '../channel';
+import { change, message, pushed, request } from '../channel';
 import type {
   ReplaceInFilesRequest,
   ReplaceInFilesResult,
@@ -13,8 +13,8 @@ export const searchChannels = {
   'search-files:start': message<[request: SearchFilesRequest]>(),
   'search-files:cancel': message<[searchId: number]>(),
   'files:searchInFile': request<(search: SearchInFileRequest) => { results: SearchMatch[] }>(),
-  'files:replaceMatch': request<(replacement: ReplaceMatchRequest) => ReplaceMatchResult>(),
-  'files:replaceInFiles': request<(replacement: ReplaceInFilesRequest) => ReplaceInFilesResult>(),
+  'files:replaceMatch': change<(replacement: ReplaceMatchRequest) => ReplaceMatchResult>(),
+  'files:replaceInFiles': change<(replacement: ReplaceInFilesRequest) => ReplaceInFilesResult>(),
   'files:dirList': request<(prefix?: string) => string[]>(),
   'search-files:result': pushed<[found: { searchId: number; result: SearchMatch }]>(),
   /** `isCut`: there are more matches than were sent. */

@@ -1,7 +1,7 @@
-import { pushed, request } from '../channel';
+import { change, pushed, request } from '../channel';
 import type { CreatedEntry, RenameResult } from '../records/files';
 import type { AppThemeSettings } from '../records/settings';
-import type { DraftOrigin, TabContent, TextPiece } from '../records/tabContent';
+import type { ArrivedDraft, DraftOrigin, TabContent, TextPiece } from '../records/tabContent';
 import type { PanelTab, SidebarId, SidebarTab, WindowAppState } from '../records/windowState';
 
 export interface TabAddress {
@@ -75,8 +75,8 @@ export const panelTabChannels = {
 };
 
 export const renameChannels = {
-  'state:renameFile': request<(oldPath: string, newName: string) => RenameResult>(),
-  'file:duplicate': request<(path: string, newName: string) => RenameResult>(),
+  'state:renameFile': change<(oldPath: string, newName: string) => RenameResult>(),
+  'file:duplicate': change<(path: string, newName: string) => RenameResult>(),
 };
 export const duplicateFileEvents = {
   'file:duplicate': pushed<[copy: CreatedEntry]>(),
@@ -88,6 +88,8 @@ export const tabContentChannels = {
     request<(tabId: string, content: string, origin?: DraftOrigin, piece?: TextPiece) => { success: true }>(),
   'autosave:load': request<(tabId: string) => { content: string | null } & DraftOrigin>(),
   'autosave:delete': request<(tabId: string) => { success: true }>(),
+  /** Before the page hears of their tabs. */
+  'drafts:arrived': pushed<[drafts: ArrivedDraft[]]>(),
 };
 
 export const sidebarChannels = {

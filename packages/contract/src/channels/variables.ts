@@ -1,4 +1,4 @@
-import { request } from '../channel';
+import { change, request } from '../channel';
 
 /** Values that requests captured from responses and that scripts set, by name. */
 export type RuntimeVariables = Record<string, unknown>;
@@ -10,9 +10,9 @@ export const variablesChannels = {
   'variables:readMerged': request<(environment?: string | null) => RuntimeVariables>(),
   'variables:get': request<(name: string, environment?: string | null) => unknown>(),
   'variables:getActiveEnvKey': request<() => string>(),
-  'variables:set': request<(name: string, value: unknown, environment?: string | null) => boolean>(),
+  'variables:set': change<(name: string, value: unknown, environment?: string | null) => boolean>(),
   'variables:writeVariables':
-    request<(values: RuntimeVariables | string | undefined, environment?: string | null) => void>(),
-  'variables:mergeVariables': request<(values: RuntimeVariables, environment?: string | null) => void>(),
-  'variables:deleteKey': request<(name: string, environment?: string | null) => void>(),
+    change<(values: RuntimeVariables | string | undefined, environment?: string | null) => void>(),
+  'variables:mergeVariables': change<(values: RuntimeVariables, environment?: string | null) => void>(),
+  'variables:deleteKey': change<(name: string, environment?: string | null) => void>(),
 };

@@ -21,6 +21,7 @@ export const unsavedChannels = {
     >(),
 };
 export const unsavedReplyPrefixes = {
-  'files:unsavedTabsReply:': message<[titles: string[]]>(),
+  /** Null from a page that still waits for its saves. */
+  'files:unsavedTabsReply:': message<[titles: string[] | null]>(),
   'files:unsavedSavedAck:': message<[result: UnsavedSaveAck]>(),
 };

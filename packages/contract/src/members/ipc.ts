@@ -1,5 +1,5 @@
 import type { Listener, PageConnection } from '../bridge';
-import type { ArgsOf, RequestNames, ResultOf } from '../channel';
+import type { ArgsOf, ChangeNames, RequestNames, ResultOf } from '../channel';
 import type { Channels, Events } from '../channels';
 
 type EventArgs<Name> = Name extends keyof Events ? ArgsOf<Events[Name]> : never[];
@@ -28,6 +28,14 @@ export function ipcMembers(connection: PageConnection) {
       connection.invoke(channel, args) as Promise<CallResult<Name>>,
   };
 }
+
+type IpcMembers = ReturnType<typeof ipcMembers>;
+export type ReadingIpc = Omit<IpcMembers, 'invoke'> & {
+  invoke<Name extends string>(
+    channel: Name extends ChangeNames<Channels> ? never : Name,
+    ...args: CallArgs<Name>
+  ): Promise<CallResult<Name>>;
+};
 
 /** Like `on` above, but beside the listeners that are there. */
 export const listenBeside =

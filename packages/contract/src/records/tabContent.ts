@@ -27,6 +27,12 @@ export interface DraftOrigin {
   cursor?: number;
 }
 
+/** What was typed into a tab before it came to this window. */
+export interface ArrivedDraft extends DraftOrigin {
+  tabId: string;
+  text: string;
+}
+
 /** Without text, a file is binary (`unsupported`), too large to open whole (`streamable`), or unreadable. */
 export interface FileContent extends ContentOf<'document'> {
   source: string;

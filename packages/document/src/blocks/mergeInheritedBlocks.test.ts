@@ -6,7 +6,10 @@ const auth = (authType: string): PelmBlock => ({ type: 'auth', attrs: { authType
 const headers: PelmBlock = { type: 'headers-table', content: [{ type: 'table' }] };
 const inherited = [
   { path: 'near', blocks: [auth('inherit'), headers, headers, { type: 'request-separator' }] },
-  { path: 'far', blocks: [auth('bearer'), headers, { type: 'linkedFile' }, { type: 'query-table' }] },
+  {
+    path: 'far',
+    blocks: [auth('bearer'), headers, { type: 'linkedFile' }, { type: 'paragraph' }, { type: 'query-table' }],
+  },
 ];
 
 test.each([

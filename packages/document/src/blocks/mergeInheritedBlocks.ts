@@ -6,7 +6,8 @@ export interface InheritedDocument<Block extends PelmBlock = PelmBlock> {
   blocks: readonly Block[];
 }
 
-const neverInherited = new Set(['request-separator', 'linkedBlock', 'linkedFile']);
+/** Text is for those who read the document. */
+const neverInherited = new Set(['request-separator', 'linkedBlock', 'linkedFile', 'paragraph', 'heading']);
 
 /**
  * Adds what a section takes from the folders above it; `inherited` lists them from the nearest on. A section's own

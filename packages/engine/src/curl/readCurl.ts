@@ -1,10 +1,10 @@
 import type { LeaveOut } from './readCurlBody';
 import { readCurlOptions } from './readCurlOptions';
 import { type CurlRequest, readCurlRequest } from './readCurlRequest';
-import { type ShellCommand, splitShellCommands } from './splitShellCommands';
+import { type ShellCommand, type ShellScript, splitShellCommands } from './splitShellCommands';
 
 export interface CurlReading<Built> {
-  /** One for each command. None for an unclosed quote, behind which every word would be a guess. */
+  /** One for each command. None where the words would be guesses; the first note then says why. */
   requests: Built[];
   /** For each request the lines between its command and the next, such as what a terminal printed; else empty. */
   outputs: string[];
@@ -31,6 +31,16 @@ function isProse({ words }: ShellCommand): boolean {
   );
 }
 
+/** In Windows PowerShell, `curl` may be another program, whose `-Headers` would be a header "eaders" here. */
+const ofPowerShell = /^-(uri|method|headers|body|contenttype|infile|outfile|usebasicparsing)$/i;
+
+function problemOf({ hasUnclosedQuote, commands }: ShellScript): string {
+  if (hasUnclosedQuote) return 'The curl command has a quote that is never closed.';
+  const words = commands.filter(isCurl).flatMap((command) => command.words);
+  const option = words.find((word) => ofPowerShell.test(word));
+  return option ? `${option} is an option of PowerShell's own curl, not of curl.exe.` : '';
+}
+
 const withoutComments = (lines: string): string => (/^[^\S\n]*[^\s#]/m.test(lines) ? lines.trimEnd() : '');
 
 /** Builds something of each request that a text's curl commands send. Nothing for a text that is no curl command. */
@@ -42,13 +52,12 @@ export function readCurl<Built>(
   const commands = script.commands.map(withoutPrompt);
   const [first] = commands;
   if (!first || !isCurl(first) || isProse(first)) return undefined;
-  if (script.hasUnclosedQuote)
+  const problem = problemOf(script);
+  if (problem)
     return {
       requests: [],
       outputs: [],
-      notes: [
-        'The curl command has a quote that is never closed, so it stays text. Mend it and paste it again.',
-      ],
+      notes: [problem, 'So it stays text. Mend it and paste it again.'],
     };
 
   const leftOut = new Set<string>();

@@ -41,7 +41,11 @@ export function readCurlRequest(command: ShellCommand, leaveOut: LeaveOut): Curl
   for (const option of options)
     if (!known.has(option.name) && !isData(option) && !isForm(option)) leaveOut(option.written);
 
-  const [url = '', ...others] = named(options, 'url').map(({ value }) => value);
+  // A backslash keeps curl from taking these for a pattern of several addresses. Browsers write them so.
+  const isPlain = Boolean(lastOf(options, 'globoff'));
+  const [url = '', ...others] = named(options, 'url').map(({ value }) =>
+    isPlain ? value : value.replace(/\\(?=[[\]{}])/g, ''),
+  );
   if (others.length > 0) leaveOut('the addresses after the first');
   const request: CurlRequest = { method: 'GET', url, headers: readHeaders(options, leaveOut) };
   addBody(request, options, command.input, leaveOut);

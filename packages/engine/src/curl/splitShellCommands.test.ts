@@ -14,6 +14,52 @@ test.each<[string, string[]]>([
   ["a 'b c", ['a', 'b c']],
 ])('%s', (text, words) => expect(tokenizeShellWords(text)).toEqual(words));
 
+test.each<[string, string[]]>([
+  // As browsers copy them for cmd.
+  [
+    String.raw`curl ^"h/?a^[b^]=%^20^%^C3^&^$c=1^" ^
+      -H ^"A: ^\^"b^\^" ^\^\n ^%^PATH^% ^^^" --data-raw ^"^{^\^"a^\^":^\^"^\^\^\^"it's^\^\^\^"^\^"^}^
+
+^
+
+^"`,
+    [
+      'curl',
+      'h/?a[b]=%20%C3&$c=1',
+      '-H',
+      String.raw`A: "b" \n %PATH% ^`,
+      '--data-raw',
+      '{"a":"\\"it\'s\\""}\n\n',
+    ],
+  ],
+  [
+    String.raw`curl ^"h/?\$a=\\b^" ^
+      -d ^"{""a"":""it's \\""b\\""""}"^
+
+"end^"`,
+    ['curl', String.raw`h/?$a=\b`, '-d', `{"a":"it's \\"b\\""}\nend`],
+  ],
+  // As people write them for cmd.
+  ['curl h/?a=1^&b=2 -T C:\\a\\b.txt', ['curl', 'h/?a=1&b=2', '-T', 'C:\\a\\b.txt']],
+  ['curl -d "{""a"":""b c""}" ""', ['curl', '-d', '{"a":"b c"}', '']],
+  ['curl ^\r\n -d "{\\"a\\": \\"C:\\\\b\\"}" ^ \n "x\\\\"', ['curl', '-d', '{"a": "C:\\\\b"}', 'x\\']],
+  // For PowerShell.
+  ['curl h `\n -d \'{"a":"it\'\'s \\"b\\""}\'', ['curl', 'h', '-d', '{"a":"it\'s \\"b\\""}']],
+  ['curl.exe -d \'{\\"a\\": \\"b\\\\\\"c\\"}\'', ['curl.exe', '-d', '{"a": "b\\"c"}']],
+  ['curl -d "{`"a`": ""b`n`$c""}" d` e', ['curl', '-d', '{"a": "b\n$c"}', 'd e']],
+  ["curl -d @'\n{'a'\n}\n'@ b", ['curl', '-d', "{'a'\n}", 'b']],
+  // Signs of Windows between quotes mean nothing.
+  [
+    `curl -d '{"a":"","b":" ^"}' -H "A: ""$B" $'it\\'s "a""b" ^'`,
+    ['curl', '-d', '{"a":"","b":" ^"}', '-H', 'A: $B', `it's "a""b" ^`],
+  ],
+  ['curl "$HOST""/a"', ['curl', '$HOST/a']],
+  ['curl "a""b" \\\n c', ['curl', 'ab', 'c']],
+  ['curl -d "`date`" -H \'a `\n b\'', ['curl', '-d', '`date`', '-H', 'a `\n b']],
+  // A sign got lost where a line goes on.
+  ['curl h\n  -H "a: b"\n--data-raw c\n--d5e', ['curl', 'h', '-H', 'a: b', '--data-raw', 'c']],
+])('a curl command for any shell: %s', (text, words) => expect(tokenizeShellWords(text)).toEqual(words));
+
 test('commands are told apart, each with its input', () => {
   const { commands } = splitShellCommands("a <<'END' | b $X\none 'two\nEND\nc < file && d <<< '$X'");
   expect(commands).toMatchObject([

@@ -1,7 +1,8 @@
 import { type CurlOption, takingValues } from './readCurlOptions';
 import type { ShellCommand } from './splitShellCommands';
 
-const quoted = (word: string) => `$'${word.replace(/['\\]/g, '\\$&').replaceAll('\r', '\\r')}'`;
+const quoted = (word: string) =>
+  `$'${word.replace(/['\\]/g, '\\$&').replaceAll('\r', '\\r').replaceAll('\n', '\\n')}'`;
 
 /** A command from which `splitShellCommands` and `readCurlOptions` read these options and this input again. */
 export function writeCurlCommand(options: CurlOption[], input: ShellCommand['input']): string {

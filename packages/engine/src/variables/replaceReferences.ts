@@ -3,7 +3,7 @@ import { valueToText } from '../capture/valueToText';
 import { keepLiteral } from './literalText';
 
 /** One without its end is matched, too, or every brace of a long row of them would search the rest of the text. */
-const reference = /\{\{([^}]+)(\}\})?/g;
+const reference = /\{\{([^{}]+)(\}\})?/g;
 
 /** Where the value of a `{{name}}` comes from. A plain object's own keys count, never inherited ones. */
 export interface ReferenceSources {

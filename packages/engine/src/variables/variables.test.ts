@@ -27,6 +27,7 @@ const sources = {
 
 test.each([
   ['{{ host }}/{{empty}}.', 'a.test/.'],
+  ['{{{host}}}', '{a.test}'],
   ['{{nothing}}', '{{nothing}}'],
   ['{{missing}} {{ missing }}', '{{missing}} {{ missing }}'],
   ['{{users}}', 'https://a.test/{{missing}}/{{host}}'],

@@ -30,14 +30,17 @@ export interface ProjectMembers {
     /** For a path that a stranger's text names: rejects unless, with links followed, it is a file in one of the folders. */
     readInside(folders: string[], path: string): Promise<string>;
   };
-  /** Of the active profile, and for Pelmor's own plugins only: they hold secrets. */
+  /**
+   * Of the active profile, and for Pelmor's own plugins only: they hold secrets. What takes a while names its project,
+   * since the user may have opened another one meanwhile.
+   */
   environments: {
     /** All environments with their variables. */
-    load(): Promise<EnvLoadResult>;
+    load(project?: string): Promise<EnvLoadResult>;
     /** Adds to the public and the private file, and gives the environments' keys, each before its children. */
-    merge(additions: EnvAddition[]): Promise<string[]>;
+    merge(additions: EnvAddition[], project?: string): Promise<string[]>;
     /** Makes the environment of that key the active one. */
-    setActive(key: string): Promise<void>;
+    setActive(key: string, project?: string): Promise<void>;
   };
   /** Paths are relative to the project, and one that leads out of it is refused. Permission `filesystem`. */
   fs: {

@@ -31,8 +31,9 @@ export class Dialogs implements ShellDialogs {
     windows.answer('createFolder', whileAsked(createFolder));
   }
 
-  async message(parent: ShellWindow | null, options: MessageOptions): Promise<number> {
-    const answer = await this.questions.ask(parent as ChromiumWindow | null, { kind: 'message', options });
+  async message(parent: ShellWindow | null, options: MessageOptions, signal?: AbortSignal): Promise<number> {
+    const question = { kind: 'message' as const, options };
+    const answer = await this.questions.ask(parent as ChromiumWindow | null, question, signal);
     return typeof answer === 'number' ? answer : (options.cancelId ?? options.buttons.length - 1);
   }
 

@@ -1,11 +1,14 @@
+import type { CallScope } from '@pelmor/contract';
 import type { WebSocket } from 'ws';
 import type { CoreMessage, LargeMessage, PageMessage } from '../wire';
 import type { Codec } from './PageServer';
 
 export interface PageRequests {
-  answer(channel: string, args: unknown[]): Promise<unknown>;
-  onMessage(channel: string, args: unknown[]): void;
+  answer(channel: string, args: unknown[], scope?: CallScope): Promise<unknown>;
+  onMessage(channel: string, args: unknown[], scope?: CallScope): void;
 }
+
+type Asked = Extract<PageMessage, ['ask', ...unknown[]]>;
 
 /** Pushes beyond the first few travel together, up to this time and size. */
 const BURST = { from: 4, milliseconds: 4, mostBytes: 64 * 1024 };
@@ -94,15 +97,15 @@ export class PageSocket {
       if (listens) this.heard.add(channel);
       else this.heard.delete(channel);
     } else if (message[0] === 'took') this.unread = Math.max(0, this.unread - message[1]);
-    else if (message[0] === 'tell') this.requests.onMessage(message[1], message[2]);
-    else void this.answer(message[1], message[2], message[3]);
+    else if (message[0] === 'tell') this.requests.onMessage(message[1], message[2], message[3]);
+    else void this.answer(...message);
   }
 
-  private async answer(id: number, channel: string, args: unknown[]): Promise<void> {
+  private async answer(...[, id, channel, args, scope]: Asked): Promise<void> {
     // An answer belongs to the document that asked, not to the one that a reload put in its place.
     const socket = this.socket;
     try {
-      const result = await this.requests.answer(channel, args);
+      const result = await this.requests.answer(channel, args, scope);
       this.post(['answer', id, result], socket);
     } catch (failure) {
       const { message = String(failure), code } = failure as { message?: string; code?: unknown };

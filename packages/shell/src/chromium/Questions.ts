@@ -32,15 +32,15 @@ export class Questions {
   isOpen = (id: number): boolean => this.asked.has(id);
 
   /** Resolves with undefined when the dialog went away without an answer. */
-  async ask(parent: ChromiumWindow | null, question: Question): Promise<unknown> {
+  async ask(parent: ChromiumWindow | null, question: Question, signal?: AbortSignal): Promise<unknown> {
     const canDraw = parent && !parent.isDestroyed() && !parent.page.isCrashed() && parent.page.isConnected();
     if (canDraw) {
-      const result = await this.askIn(parent, question);
+      const result = await this.askIn(parent, question, { signal });
       if (result !== 'hangs') return result;
     }
     if (question.kind === 'menu') return undefined;
     const own = await this.windows.createDialogWindow(sizeOf(question));
-    const result = await this.askIn(own, question, null);
+    const result = await this.askIn(own, question, { signal, patience: null });
     own.destroy();
     return result;
   }
@@ -48,7 +48,7 @@ export class Questions {
   private askIn(
     window: ChromiumWindow,
     question: Question,
-    patience: number | null = PATIENCE,
+    { signal, patience = PATIENCE }: { signal?: AbortSignal; patience?: number | null },
   ): Promise<unknown> {
     this.lastId += 1;
     const id = this.lastId;
@@ -57,21 +57,25 @@ export class Questions {
         clearTimeout(timer);
         this.asked.delete(id);
         release();
+        signal?.removeEventListener('abort', cancel);
         resolve(result);
       };
-      const hangs = () => {
+      const withdraw = (result?: 'hangs') => {
         window.page.send('shell:withdraw', id);
-        end('hangs');
+        end(result);
       };
+      const cancel = () => withdraw();
+      signal?.addEventListener('abort', cancel);
       // After a moment in which this process was busy itself, the page's word may still wait to be read.
       const lookAgain = () => {
-        timer = setTimeout(hangs, PATIENCE / 10);
+        timer = setTimeout(withdraw, PATIENCE / 10, 'hangs');
       };
       let timer = patience === null ? undefined : setTimeout(lookAgain, patience);
       const release = window.on('closed', () => end(undefined));
       this.asked.set(id, { question, window, answer: end, shown: () => clearTimeout(timer) });
       if (window.page.isConnected()) window.page.send('shell:ask', id, question);
-      if (question.kind !== 'menu') window.focus();
+      if (signal?.aborted) cancel();
+      else if (question.kind !== 'menu') window.focus();
     });
   }
 }

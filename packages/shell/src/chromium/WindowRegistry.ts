@@ -1,3 +1,4 @@
+import type { CallScope } from '@pelmor/contract';
 import type { PressedKey } from '../accelerators';
 import { Emitter } from '../emitter';
 import type {
@@ -141,12 +142,13 @@ export class WindowRegistry extends Emitter<RegistryEvents> implements ShellWind
     const page: ChromiumPage = new ChromiumPage(
       id,
       {
-        answer: async (channel, args) => {
+        answer: async (channel, args, scope) => {
           const handler = this.handlers.get(channel);
           if (!handler) throw new Error(`No handler for ${channel}`);
-          return handler(this.eventOf(page), ...(args as never[]));
+          return handler(this.eventOf(page, scope), ...(args as never[]));
         },
-        onMessage: (channel, args) => this.messages.emit(channel, this.eventOf(page), ...(args as never[])),
+        onMessage: (channel, args, scope) =>
+          this.messages.emit(channel, this.eventOf(page, scope), ...(args as never[])),
       },
       (bytes) => this.server.offered.offer(page, bytes),
     );
@@ -213,8 +215,9 @@ export class WindowRegistry extends Emitter<RegistryEvents> implements ShellWind
     return processLoads((await browser?.processes()) ?? []);
   }
 
-  private eventOf(page: ChromiumPage): IpcEvent {
-    return { page, window: this.ofPage(page), reply: (channel, ...args) => page.send(channel, ...args) };
+  private eventOf(page: ChromiumPage, scope?: CallScope): IpcEvent {
+    const reply = (channel: string, ...args: unknown[]) => page.send(channel, ...args);
+    return { page, window: this.ofPage(page), scope, reply };
   }
 
   private forget(window: ChromiumWindow, browser: Browser): void {

@@ -1,5 +1,6 @@
 // A desktop without a display: windows are records, a person's answers are given in advance by the text
 // of the button. The core runs on it unchanged, so its channels can be driven without a browser.
+import type { CallScope } from '@pelmor/contract';
 import { matchesAccelerator } from '../accelerators';
 import { Emitter } from '../emitter';
 import type {
@@ -90,13 +91,13 @@ export class MemoryPage extends Emitter<ShellPageEvents> implements ShellPage {
   // The page's side.
   readonly connection = {
     platform: 'linux',
-    invoke: async (channel: string, args: unknown[]): Promise<unknown> => {
+    invoke: async (channel: string, args: unknown[], scope?: CallScope): Promise<unknown> => {
       const handler = this.shell.handlers.get(channel);
       if (!handler) throw new Error(`No handler for ${channel}`);
-      return copy(await handler(this.event(), ...(copy(args) as never[])));
+      return copy(await handler(this.event(scope), ...(copy(args) as never[])));
     },
-    send: (channel: string, args: unknown[]): void => {
-      this.shell.messages.emit(channel, this.event(), ...copy(args));
+    send: (channel: string, args: unknown[], scope?: CallScope): void => {
+      this.shell.messages.emit(channel, this.event(scope), ...copy(args));
     },
     on: (channel: string, listener: Listener): void => {
       this.heard.on(channel, listener as AnyListener);
@@ -106,9 +107,10 @@ export class MemoryPage extends Emitter<ShellPageEvents> implements ShellPage {
     pathForFile: (file: unknown): string => String((file as { path?: string }).path ?? ''),
   };
 
-  private event(): IpcEvent {
+  private event(scope?: CallScope): IpcEvent {
     return {
       page: this,
+      scope,
       window: this.shell.windows.ofPage(this),
       reply: (channel, ...args) => this.send(channel, ...args),
     };
@@ -320,9 +322,15 @@ export class MemoryShell implements Shell {
   };
 
   readonly dialogs = {
-    message: async (_parent: ShellWindow | null, options: MessageOptions): Promise<number> => {
+    message: async (
+      _parent: ShellWindow | null,
+      options: MessageOptions,
+      signal?: AbortSignal,
+    ): Promise<number> => {
       this.shownMessages.push(options);
       const answer = this.answers.shift();
+      if (answer === undefined && signal)
+        await new Promise((resolve) => signal.addEventListener('abort', resolve));
       if (answer === undefined) return options.cancelId ?? options.buttons.length - 1;
       const index = options.buttons.indexOf(answer);
       if (index < 0) throw new Error(`"${answer}" is no button of: ${options.buttons.join(', ')}`);

@@ -1,3 +1,4 @@
+import type { CallScope } from '@pelmor/contract';
 import { decodeAll, encode } from '../codec';
 import { BRIDGE_PATH, type CoreMessage, type LargeMessage, type PageMessage } from '../wire';
 import { pathForFile } from './droppedFiles';
@@ -68,14 +69,15 @@ export class CoreConnection {
     for (const message of this.unsent.splice(0)) this.post(message);
   }
 
-  invoke = (channel: string, args: unknown[]): Promise<unknown> =>
+  invoke = (channel: string, args: unknown[], scope?: CallScope): Promise<unknown> =>
     new Promise((resolve, reject) => {
       this.lastId += 1;
       this.waiting.set(this.lastId, { resolve, reject });
-      this.post(['ask', this.lastId, channel, args]);
+      this.post(['ask', this.lastId, channel, args, scope]);
     });
 
-  send = (channel: string, args: unknown[]): void => this.post(['tell', channel, args]);
+  send = (channel: string, args: unknown[], scope?: CallScope): void =>
+    this.post(['tell', channel, args, scope]);
 
   on = (channel: string, listener: Listener): void => {
     const listeners = this.listeners.get(channel) ?? new Set();
@@ -167,7 +169,9 @@ export class CoreConnection {
   private lose(): void {
     this.socket = null;
     this.took = 0;
-    for (const { reject } of this.waiting.values()) reject(new Error(SILENT));
+    // The core may have done what was asked, or still be doing it.
+    const failure = Object.assign(new Error(SILENT), { code: 'UNANSWERED' });
+    for (const { reject } of this.waiting.values()) reject(failure);
     this.waiting.clear();
     void this.open().catch(reportError);
   }

@@ -37,6 +37,7 @@ export function answerQuestions(connection: CoreConnection): void {
   const answer = async (id: number, question: Question, signal: AbortSignal): Promise<unknown> => {
     if (question.kind === 'message') {
       if (question.options.isUnasked) await pauseInWork();
+      if (signal.aborted) return null;
       return showMessage(question.options, signal);
     }
     if (question.kind === 'menu') return showMenu(question.entries, question.position ?? pointer, signal);

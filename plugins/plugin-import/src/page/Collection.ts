@@ -34,6 +34,8 @@ export interface Item {
   variables?: Row[];
   followsRedirects?: boolean;
   scripts?: { when: string; code: string }[];
+  /** Lists that follow the description; an entry is one line of markdown. */
+  lists?: { title: string; entries: string[] }[];
   /** What was left out or needs a hand, as sentences without values. */
   notes?: string[];
 }
@@ -53,8 +55,6 @@ export interface SourceRequest extends Item {
   assertions?: Row[];
   /** Messages that were saved for a WebSocket. */
   messages?: string[];
-  /** Lists that follow the description; an entry is one line of markdown. */
-  lists?: { title: string; entries: string[] }[];
 }
 
 export interface Folder extends Item {

@@ -30,6 +30,8 @@ export function looksImportable(title: string, text: string): boolean {
   if (!/\.(json|ya?ml|har)$/i.test(title)) return false;
   const start = text.startsWith('\uFEFF') ? 1 : 0;
   const ends = text.length > HEAD + TAIL ? text.slice(start, HEAD) + text.slice(-TAIL) : text.slice(start);
+  // It can't be imported, but the button tells what can.
+  if (/^bruno\.json$/i.test(title)) return true;
   if (/\.har$/i.test(title)) return ends.includes('"log"');
   return formats.some(([word, ...marks]) => ends.includes(word) && marks.every((mark) => mark.test(ends)));
 }

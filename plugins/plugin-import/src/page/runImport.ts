@@ -96,16 +96,17 @@ async function makeFiles(
 /** Gives a sentence for the toast where the user must still choose the environment. */
 async function addEnvironment(
   { context: { environments } }: ImportRun,
+  project: string,
   plan: ImportPlan,
   parent?: string,
 ): Promise<string> {
   if (!plan.environment) return '';
-  const { activeEnv } = await environments.load();
+  const { activeEnv } = await environments.load(project);
   const path = [...(parent?.split('.') ?? []), ...plan.environment.path];
   // The source's first environment has the collection's variables too.
-  const [own = '', first = own] = await environments.merge([{ ...plan.environment, path }]);
-  if (!activeEnv) await environments.setActive(first);
-  const { displayNames } = await environments.load();
+  const [own = '', first = own] = await environments.merge([{ ...plan.environment, path }], project);
+  if (!activeEnv) await environments.setActive(first, project);
+  const { displayNames } = await environments.load(project);
   return activeEnv ? ` Choose the environment "${displayNames[first] ?? first}" to use it.` : '';
 }
 
@@ -123,7 +124,7 @@ export async function writePlan(
   signal.throwIfAborted();
   if ((await context.project.getActiveProject()) !== project)
     throw new Error('Another project was opened meanwhile.');
-  const advice = await addEnvironment(run, plan, parent);
+  const advice = await addEnvironment(run, project, plan, parent);
 
   let folder: string | undefined;
   let written = 0;
@@ -156,7 +157,10 @@ export async function writePlan(
     : `${counted(written, 'request')} into "${folder}"`;
   const listed = reportSections(points).flatMap(([, entries]) => entries).length;
   const toCheck = listed > 0 ? `, with ${counted(listed, 'point')} to check` : '';
-  context.ui.showToast(`Imported ${what}${toCheck}.${advice}`, 'success');
+  context.ui.showToast(
+    `Imported ${what}${toCheck}.${advice}`,
+    written > 0 || plan.environment ? 'success' : 'warning',
+  );
   const shown = (points.length === 0 && requests[0]) || files[0];
   if (shown)
     await context.project

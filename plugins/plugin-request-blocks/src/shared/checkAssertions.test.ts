@@ -51,6 +51,7 @@ test.each([
   ['body.items[0].name', 'exists', 'not exists'],
   ['body.items[0].none', 'not exists', ''],
   ['body.items[0].none', 'null', '!= null'],
+  ['body.items[0].none', 'null', '< 1'],
   ['body.items[0].price', '10.50', '!= 10.50'],
   ['body.items.length', '1', '> many'],
   [

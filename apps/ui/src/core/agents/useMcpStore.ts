@@ -1,8 +1,9 @@
 import { messageOf, type Outcome } from '@pelmor/contract';
 import { toast } from 'sonner';
 import { create } from 'zustand';
-import { bridge } from '../bridge';
+import { bridgeTo } from '../bridge';
 import { markGettingStartedStep } from '../getting-started/useGettingStartedStore';
+import { boundBridge } from '../project/boundBridge';
 
 const FAILED_SHOWN_MS = 2000;
 
@@ -30,7 +31,7 @@ export async function checkMcpStatus(project: string | null): Promise<void> {
   useMcpStore.setState(UNKNOWN);
   if (!project) return;
   try {
-    const { registered, cliInstalled } = await bridge.mcp.status();
+    const { registered, cliInstalled } = await bridgeTo({ project }).mcp.status();
     if (check !== checks) return;
     useMcpStore.setState({ registration: registered ? (cliInstalled ? 'ready' : 'needsCli') : 'none' });
     if (!registered || cliInstalled) return;
@@ -71,7 +72,7 @@ async function change(
 }
 
 export const initializeMcp = (): Promise<void> =>
-  change('initializing', () => bridge.mcp.initialize(), 'Failed to initialize MCP');
+  change('initializing', () => boundBridge().mcp.initialize(), 'Failed to initialize MCP');
 
 export const disableMcp = (): Promise<void> =>
-  change('disabling', () => bridge.mcp.disable(), 'Failed to disable MCP');
+  change('disabling', () => boundBridge().mcp.disable(), 'Failed to disable MCP');

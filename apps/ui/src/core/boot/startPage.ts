@@ -1,11 +1,13 @@
-import { createBridge, type PageConnection } from '@pelmor/contract';
+import type { PageConnection } from '@pelmor/contract';
 import { provideBridge } from '../bridge';
 import { getQueryClient } from '../cache/queryClient';
 import { registerFeatures } from '../feature/registerFeatures';
+import { ignoreCapsLock } from '../focus/ignoreCapsLock';
 import { keepMiddleClicksOut } from '../focus/keepMiddleClicksOut';
+import { followActs } from '../focus/rememberPlace';
 import { followUserPresence } from '../helpers/userPresence';
 import { versionQuery } from '../layout/AppLayout';
-import { appStateQuery } from '../project/useAppState';
+import { appStateQuery, shownProject } from '../project/useAppState';
 import { sidebarTabsQuery } from '../sidebar/useSidebarTabs';
 import { panelTabsQuery } from '../tabs/usePanelTabs';
 import { features } from './features';
@@ -14,8 +16,10 @@ import { reportUnhandledRejections } from './reportUnhandledRejections';
 /** All that has to stand before the first component renders. */
 export async function startPage(connection: PageConnection): Promise<void> {
   followUserPresence();
+  followActs();
   keepMiddleClicksOut();
-  provideBridge(createBridge(connection));
+  ignoreCapsLock();
+  provideBridge(connection, shownProject);
   reportUnhandledRejections();
   // First: its subscriptions take the place of earlier listeners on their channels.
   registerFeatures(features);

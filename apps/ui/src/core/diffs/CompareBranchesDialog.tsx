@@ -4,6 +4,7 @@ import { type ReactNode, useState } from 'react';
 import { closeOverlay } from '../elements/lateOverlay';
 import { Picker, PickerRow } from '../elements/Picker';
 import { focusMainPanel } from '../focus/focusMainPanel';
+import { rememberPlace } from '../focus/rememberPlace';
 import { openBranchDiff } from '../git/data/gitTabs';
 import { useGitBranches } from '../git/data/queries';
 
@@ -19,7 +20,8 @@ export default function CompareBranchesDialog(): ReactNode {
   const pick = (name: string) => {
     if (base === null) return pickBase(name);
     closeOverlay();
-    void openBranchDiff(base, name).then(focusMainPanel);
+    const place = rememberPlace();
+    void openBranchDiff(base, name).then(() => place.isUnchanged() && focusMainPanel());
   };
   const branches = list?.branches ?? [];
   const rows = (branches.length > 1 ? branches : [])

@@ -1,16 +1,13 @@
 import { ChevronRight, Folder } from 'lucide-react';
 import { DropdownMenu } from 'radix-ui';
 import { Fragment, type ReactNode, useEffect, useRef } from 'react';
-import { cachedPanelTabs } from '../cache/cachedTabs';
-import { focusTabContent } from '../focus/useTabFocusStore';
+import { rememberPlace } from '../focus/rememberPlace';
 import { openFileInMainTab } from '../tabs/openFileInMainTab';
 import type { breadcrumbPath } from './breadcrumbPath';
 import { FolderMenuItems, folderMenuClasses } from './FolderMenuItems';
 
-async function openFile(path: string): Promise<void> {
-  await openFileInMainTab(path, { isPreview: true });
-  focusTabContent(cachedPanelTabs('main').activeTabId);
-}
+const openFile = (path: string) =>
+  openFileInMainTab(path, { place: rememberPlace(), isPreview: true, takesFocus: true });
 
 /** A folder of the path, whose content it lists. */
 function BreadcrumbSegment({ label, folderPath }: { label: string; folderPath: string }): ReactNode {

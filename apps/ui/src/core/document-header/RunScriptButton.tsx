@@ -5,6 +5,7 @@ import { documentDrafts } from '../drafts/saveDocumentTab';
 import { allTabs } from '../drafts/tabDrafts';
 import { IconButton } from '../elements/Button';
 import { Tip } from '../elements/Tip';
+import { rememberPlace } from '../focus/rememberPlace';
 import { usePanelStore } from '../panels/usePanelStore';
 import { newTerminalTab } from '../tabs/panelTabs';
 import { sendOnceAttached } from '../terminal/terminalInput';
@@ -12,6 +13,7 @@ import { useTerminalShells } from '../terminal/useTerminalShells';
 import { quoteForShell } from './quoteForShell';
 
 async function runScript(source: string, shellPath: string): Promise<void> {
+  const place = rememberPlace();
   const open = (await allTabs()).filter((tab) => tab.source === source && documentDrafts.has(tab));
   for (const tab of open)
     if ((await documentDrafts.save(tab, { background: false })) !== 'saved')
@@ -19,7 +21,7 @@ async function runScript(source: string, shellPath: string): Promise<void> {
   const { setBottomActiveView, openBottomPanel } = usePanelStore.getState();
   setBottomActiveView('terminal');
   openBottomPanel();
-  const { tabId } = await newTerminalTab('bottom');
+  const { tabId } = await newTerminalTab(place);
   sendOnceAttached(tabId, `bash ${quoteForShell(source, shellPath)}\n`);
 }
 

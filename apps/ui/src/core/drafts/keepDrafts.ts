@@ -1,4 +1,4 @@
-import { enqueue, hasDraftCopies, type PanelTab } from '@pelmor/contract';
+import { type ArrivedDraft, enqueue, hasDraftCopies, type PanelTab } from '@pelmor/contract';
 import { toast } from 'sonner';
 import { emitPluginEvent } from '../../plugins/pluginEvents';
 import { bridge } from '../bridge';
@@ -99,13 +99,16 @@ function followDrafts(): void {
 }
 
 async function restoreDraft({ id: tabId, source }: PanelTab): Promise<void> {
-  const { content, loadedHash: hash, cursor } = await bridge.autosave.load(tabId);
+  const { content, ...origin } = await bridge.autosave.load(tabId);
   // An untitled document without a text has nothing that could be lost.
-  if (content === null || (!source && content === '')) return;
+  if (content !== null && (source || content !== '')) takeDraft({ tabId, text: content, ...origin });
+}
+
+function takeDraft({ tabId, text, loadedHash: hash, cursor }: ArrivedDraft): void {
   // Which text that hash belongs to shows when the tab is compared with its file.
   if (hash) setLoadedText(tabId, null, hash);
   if (cursor !== undefined) restoredCursors.set(tabId, cursor);
-  useEditorStore.getState().setUnsaved(tabId, content);
+  useEditorStore.getState().setUnsaved(tabId, text);
 }
 
 /**
@@ -119,5 +122,6 @@ export async function keepDrafts(): Promise<void> {
     rootLogger.error('Drafts could not be read', failure);
   } finally {
     followDrafts();
+    bridge.ipc.on('drafts:arrived', (_event, drafts) => drafts.forEach(takeDraft));
   }
 }

@@ -6,6 +6,8 @@ import { cacheKeys } from '../cache/cacheKeys';
 import { getQueryClient } from '../cache/queryClient';
 import { refresh } from '../cache/refresh';
 import { commitFocusedField } from '../focus/commitFocusedField';
+import { boundBridge } from '../project/boundBridge';
+import { finishBeforeClosing } from './finishBeforeClosing';
 import { compareWithFile, settleChangedFile } from './followFiles';
 import { copyDraftSoon } from './keepDrafts';
 import { draftOf, loadedHash, loadedText, setLoadedText } from './openTexts';
@@ -17,11 +19,13 @@ const LOCKED_TOAST = { id: 'project-lock-save-blocked' };
 const failureToast = (tabId: string): string => `unsaved-${tabId}`;
 
 async function write(tab: PanelTab, text: string): Promise<string | null> {
+  // Its path or its id says where the text belongs, whichever project shows.
+  const { files } = boundBridge();
   const { id, source } = tab;
   const hash = source ? await loadedHash(id) : undefined;
-  if (!source || text.length <= PIECE_LENGTH) return bridge.files.write(source, text, id, hash);
+  if (!source || text.length <= PIECE_LENGTH) return files.write(source, text, id, hash);
   for (const { text: piece, isFirst, isLast } of textPieces(text)) {
-    await bridge.files.appendChunk(source, piece, isFirst, isLast, hash);
+    await files.appendChunk(source, piece, isFirst, isLast, hash);
   }
   return source;
 }
@@ -104,5 +108,7 @@ export const documentDrafts: TabDrafts = {
 /** Saves a document in the background, whichever panel or project its tab is in. One without a file stays a draft. */
 export async function saveTabById(tabId: string): Promise<SaveOutcome> {
   const tab = (await allTabs()).find(({ id }) => id === tabId);
-  return tab?.type === 'document' && tab.source ? save(tab, { background: true }) : 'refused';
+  return tab?.type === 'document' && tab.source
+    ? finishBeforeClosing(save(tab, { background: true }))
+    : 'refused';
 }

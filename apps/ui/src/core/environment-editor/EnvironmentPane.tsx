@@ -1,11 +1,11 @@
 import { Eye, EyeOff } from 'lucide-react';
 import { type Dispatch, type ReactNode, type SetStateAction, useState } from 'react';
-import { bridge } from '../bridge';
 import { Button } from '../elements/Button';
 import { classes } from '../elements/classes';
 import { showFailure } from '../elements/showFailure';
 import { Tip } from '../elements/Tip';
 import { invalidateRuntimeVariables } from '../environment/hooks';
+import { boundBridge } from '../project/boundBridge';
 import { sourceLabel } from './EnvTreeRow';
 import { replaceEnvNode, toggleEnvHidden } from './editorTree';
 import { commitTree } from './environmentDrafts';
@@ -121,8 +121,8 @@ export function GlobalRuntimePane(selection: SelectionProps): ReactNode {
   const [isAsking, setIsAsking] = useState(false);
   const clear = async () => {
     setIsAsking(false);
-    await bridge.variables
-      .writeVariables({}, GLOBAL_RUNTIME)
+    await boundBridge()
+      .variables.writeVariables({}, GLOBAL_RUNTIME)
       .catch(showFailure("Couldn't clear the variables"));
     selection.onSelect(new Set());
     await invalidateRuntimeVariables();

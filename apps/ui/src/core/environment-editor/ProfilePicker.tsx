@@ -8,6 +8,7 @@ import { ConfirmDeleteDialog } from '../elements/ConfirmDialog';
 import { classes } from '../elements/classes';
 import { menuClasses } from '../elements/menuClasses';
 import { useCreateProfile, useDeleteProfile, useEnvProfiles, useRenameProfile } from '../environment/hooks';
+import { boundBridge } from '../project/boundBridge';
 import { dropDraft, moveDraft, saveDraft, workspaceEnvKey } from './environmentDrafts';
 import { NameField, ON_HOVER } from './parts';
 import { showProfile } from './useEnvEditorStore';
@@ -41,15 +42,17 @@ function useProfileName(act: (name: string) => Promise<void>) {
 
 /** The name of the profile that shows, which can be changed in place. */
 export function ProfileName({ project, profile }: ProfileProps): ReactNode {
-  const { mutateAsync: rename } = useRenameProfile((oldName, newName) => {
-    moveDraft(workspaceEnvKey(project, oldName), workspaceEnvKey(project, newName));
-    showProfile(project, newName);
+  const { mutateAsync: rename } = useRenameProfile((renamed) => {
+    const keyOf = (name: string) => workspaceEnvKey(renamed.project, name);
+    moveDraft(keyOf(renamed.oldName), keyOf(renamed.newName));
+    showProfile(renamed.project, renamed.newName);
   });
   const field = useProfileName(async (newName) => {
+    const core = boundBridge();
     // A save after the renaming would bring the old files back.
     if (!(await saveDraft(workspaceEnvKey(project, profile))))
       throw new Error('Its changes could not be saved first.');
-    await rename({ oldName: profile, newName });
+    await rename({ project, oldName: profile, newName }, core);
   });
   const commitProfileRename = (text: string) =>
     ['', profile].includes(text.trim()) ? field.close() : void field.submit(text.trim());
@@ -85,7 +88,7 @@ export function ProfileName({ project, profile }: ProfileProps): ReactNode {
 export function ProfilePicker({ project, profile }: ProfileProps): ReactNode {
   const { data: profiles = [DEFAULT_PROFILE] } = useEnvProfiles();
   const { mutateAsync: create } = useCreateProfile();
-  const { mutate: remove } = useDeleteProfile();
+  const { mutateAsync: remove } = useDeleteProfile();
   const [isOpen, setIsOpen] = useState(false);
   const [asked, setAsked] = useState<string | null>(null);
   const show = (name: string) => {
@@ -97,10 +100,11 @@ export function ProfilePicker({ project, profile }: ProfileProps): ReactNode {
     show(name);
   });
   const deleteProfile = async (name: string) => {
+    const core = boundBridge();
     setAsked(null);
     if (name === profile) showProfile(project, DEFAULT_PROFILE);
     await dropDraft(workspaceEnvKey(project, name));
-    remove(name);
+    await remove(name, core);
   };
   const row = classes(menuClasses.row, 'min-w-0 flex-1 hover:bg-menu-hover focus-visible:bg-menu-hover');
   return (

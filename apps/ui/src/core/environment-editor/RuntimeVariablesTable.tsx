@@ -1,4 +1,4 @@
-import { messageOf } from '@pelmor/contract';
+import { type Bridge, messageOf } from '@pelmor/contract';
 import { useQuery } from '@tanstack/react-query';
 import { RefreshCw, Trash2 } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
@@ -9,6 +9,7 @@ import { IconButton } from '../elements/Button';
 import { ConfirmDeleteDialog } from '../elements/ConfirmDialog';
 import { classes } from '../elements/classes';
 import { invalidateRuntimeVariables } from '../environment/hooks';
+import { boundBridge } from '../project/boundBridge';
 import { useActiveProject } from '../project/useAppState';
 import { valueText } from './editorTree';
 import {
@@ -33,9 +34,9 @@ export function useRuntimeSection(section: string) {
   return { variables: Object.entries(data), error };
 }
 
-async function deleteRuntimeVariable(name: string, section: string): Promise<boolean> {
+async function deleteRuntimeVariable({ variables }: Bridge, name: string, section: string): Promise<boolean> {
   try {
-    await bridge.variables.deleteKey(name, section);
+    await variables.deleteKey(name, section);
     return true;
   } catch (failure) {
     toast.error(`Couldn't delete "${name}"`, { description: messageOf(failure) });
@@ -78,7 +79,8 @@ export function RuntimeVariablesTable({
 
   /** Gives back the names that failed, which stay selected. */
   const remove = async (names: string[]) => {
-    const results = await Promise.all(names.map((name) => deleteRuntimeVariable(name, section)));
+    const core = boundBridge();
+    const results = await Promise.all(names.map((name) => deleteRuntimeVariable(core, name, section)));
     const failed = names.filter((_, index) => !results[index]);
     onSelect(new Set([...selected].filter((name) => failed.includes(name) || !names.includes(name))));
     await invalidateRuntimeVariables();

@@ -1,6 +1,7 @@
 import { TriangleAlert } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { Button } from '../elements/Button';
+import { rememberPlace } from '../focus/rememberPlace';
 import { openFileInMainTab } from '../tabs/openFileInMainTab';
 import { saveDraft } from './environmentDrafts';
 import type { EnvSource } from './useEnvSources';
@@ -34,7 +35,7 @@ export function SourceNotices({
     <>
       {problems.map(({ path, message }) => (
         <Notice key={path} text={`${place}${message}. This profile can't be edited until that is mended.`}>
-          <Button onClick={() => void openFileInMainTab(path)}>Open File</Button>
+          <Button onClick={() => void openFileInMainTab(path, { place: rememberPlace() })}>Open File</Button>
         </Notice>
       ))}
       {named && (

@@ -1,4 +1,5 @@
 import type { EnvTree, EnvTreeNode, EnvVariableState } from '@pelmor/contract';
+import { valueToText } from '@pelmor/engine';
 
 // The public and the private tree of a profile as one. Nodes and variables are addressed by ids that outlive a change
 // of their names, so a name may hold dots. Every function leaves its arguments as they are.
@@ -21,8 +22,7 @@ export type EditorTree = EditorEnvNode[];
 let ids = 0;
 export const newId = (): string => `id-${++ids}`;
 
-export const valueText = (value: unknown): string =>
-  typeof value === 'object' && value !== null ? JSON.stringify(value) : String(value ?? '');
+export const valueText = (value: unknown): string => valueToText(value ?? '');
 
 function mergeEnvNode(name: string, shared: EnvTreeNode = {}, own: EnvTreeNode = {}): EditorEnvNode {
   const variables = new Map<string, EditorVariable>();

@@ -8,11 +8,11 @@ import {
 import { DEFAULT_PROFILE, nestedEnvKey } from '@pelmor/engine';
 import { toast } from 'sonner';
 import { create } from 'zustand';
-import { bridge } from '../bridge';
 import type { SaveOutcome, TabDrafts } from '../drafts/tabDrafts';
 import { invalidateEnvironmentQueries } from '../environment/hooks';
 import { commitFocusedField } from '../focus/commitFocusedField';
 import { relativePath } from '../helpers/paths';
+import { boundBridge } from '../project/boundBridge';
 import { type EditorTree, mergeEnvTrees, newId, replaceEnvNode } from './editorTree';
 import { markEnvTourProgress } from './markEnvTourProgress';
 import {
@@ -84,7 +84,7 @@ export const saveDraft = (key: string, prefer?: EnvEditsToSave['prefer']): Promi
     const toastId = { id: `environments-${key}` };
     try {
       if (edits.length > 0) {
-        const { conflicts } = await bridge.env.saveEdits({ projectPath, profile, edits, prefer });
+        const { conflicts } = await boundBridge().env.saveEdits({ projectPath, profile, edits, prefer });
         if (conflicts.length > 0) {
           change(key, { conflicts, failure: undefined });
           toast.warning("Couldn't save environment changes", {

@@ -2,6 +2,7 @@ import { preloadable } from '@pelmor/sdk/ui';
 import { Layers } from 'lucide-react';
 import { bridge } from '../bridge';
 import type { Feature } from '../feature/Feature';
+import { rememberPlace } from '../focus/rememberPlace';
 import { cachedProject } from '../project/useAppState';
 import { showTab } from '../tabs/panelTabs';
 import { environmentDrafts } from './environmentDrafts';
@@ -15,6 +16,7 @@ const screen = preloadable<object>(() =>
 async function showVariable(event: Event): Promise<void> {
   const { variableName: varKey, variableType, hasValue } = (event as CustomEvent).detail;
   if (variableType !== 'env') return;
+  const place = rememberPlace();
   const { activeEnv, activeProfile } = await bridge.env.load();
   const project = cachedProject();
   if (project)
@@ -24,7 +26,7 @@ async function showVariable(event: Event): Promise<void> {
       hasValue,
       profile: activeProfile ?? 'default',
     });
-  await showTab('environmentEditor', 'Environments');
+  await showTab('environmentEditor', 'Environments', place);
 }
 
 export const environmentEditorFeature = {

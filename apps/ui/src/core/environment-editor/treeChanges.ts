@@ -1,4 +1,5 @@
 import type { EnvEdit, EnvVariableState } from '@pelmor/contract';
+import { stringifyExactJson } from '@pelmor/engine';
 import { type EditorEnvNode, type EditorTree, type EditorVariable, valueText } from './editorTree';
 
 // `base` is the tree as the files held it when the edits began, with the same ids as the edited one.
@@ -55,7 +56,7 @@ const stateOf = (variable?: EditorVariable): EnvVariableState | undefined =>
   variable && { key: variable.key, value: variable.value, isPrivate: variable.isPrivate };
 
 const isSame = (one?: EditorVariable, other?: EditorVariable): boolean =>
-  one === other || JSON.stringify(stateOf(one)) === JSON.stringify(stateOf(other));
+  one === other || stringifyExactJson(stateOf(one)) === stringifyExactJson(stateOf(other));
 
 /** Each item with its counterpart, the deleted ones first. */
 function pairs<Item extends { id: string }>(

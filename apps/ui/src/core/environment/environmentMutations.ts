@@ -1,11 +1,10 @@
-import { useMutation } from '@tanstack/react-query';
-import { toast } from 'sonner';
 import { emitPluginEvent } from '../../plugins/pluginEvents';
-import { bridge } from '../bridge';
 import { cacheKeys } from '../cache/cacheKeys';
 import { getQueryClient } from '../cache/queryClient';
 import { refresh } from '../cache/refresh';
-import { useActiveProject } from '../project/useAppState';
+import { showFailure } from '../elements/showFailure';
+import { boundBridge } from '../project/boundBridge';
+import { useBoundMutation } from '../project/useBoundMutation';
 
 /** All that is read from environment files. */
 export const environmentFileKeys = [
@@ -23,8 +22,8 @@ export const invalidateEnvironmentQueries = (): Promise<void> => refresh(...envi
 export const invalidateRuntimeVariables = (): Promise<void> =>
   refresh(cacheKeys.variableKeys(), cacheKeys.variableData());
 
-export async function setActiveEnvironment(key: string): Promise<void> {
-  await bridge.env.setActive(key);
+export async function setActiveEnvironment(key: string, core = boundBridge()): Promise<void> {
+  await core.env.setActive(key);
   // Every environment has runtime variables of its own.
   await Promise.all([
     refresh(cacheKeys.environments(), cacheKeys.environmentKeys()),
@@ -33,46 +32,46 @@ export async function setActiveEnvironment(key: string): Promise<void> {
 }
 
 export const useSetActiveEnvironment = () =>
-  useMutation({
-    mutationFn: setActiveEnvironment,
-    onSuccess: (_, key) => emitPluginEvent('environment:changed', { envPath: key }),
+  useBoundMutation(async (core, key: string) => {
+    await setActiveEnvironment(key, core);
+    emitPluginEvent('environment:changed', { envPath: key });
   });
 
 export const useSetActiveProfile = () =>
-  useMutation({
-    mutationFn: (name: string) => bridge.env.setActiveProfile(name),
-    onSuccess: () => Promise.all([invalidateEnvironmentQueries(), invalidateRuntimeVariables()]),
+  useBoundMutation(async ({ env }, name: string) => {
+    await env.setActiveProfile(name);
+    await Promise.all([invalidateEnvironmentQueries(), invalidateRuntimeVariables()]);
   });
 
 export const useCreateProfile = () =>
-  useMutation({
-    mutationFn: (name: string) => bridge.env.createProfile(name),
-    onSuccess: invalidateEnvironmentQueries,
+  useBoundMutation(async ({ env }, name: string) => {
+    await env.createProfile(name);
+    await invalidateEnvironmentQueries();
   });
 
 export const useDeleteProfile = () =>
-  useMutation({
-    mutationFn: (name: string) => bridge.env.deleteProfile(name),
-    onSuccess: invalidateEnvironmentQueries,
-    onError: ({ message }, name) =>
-      toast.error(`Couldn't delete profile "${name}"`, { description: message }),
+  useBoundMutation(async ({ env }, name: string) => {
+    await env.deleteProfile(name).catch(showFailure(`Couldn't delete profile "${name}"`));
+    await invalidateEnvironmentQueries();
   });
 
+interface ProfileRename {
+  project: string;
+  oldName: string;
+  newName: string;
+}
+
 /** `onRenamed` runs before the files are read again, so that what shows the profile can follow it. */
-export const useRenameProfile = (onRenamed: (oldName: string, newName: string) => void) => {
-  const project = useActiveProject();
-  return useMutation({
-    mutationFn: ({ oldName, newName }: { oldName: string; newName: string }) =>
-      bridge.env.renameProfile(oldName, newName),
-    onSuccess: (_, { oldName, newName }) => {
-      const cache = getQueryClient();
-      const treesOf = (name: string) => cacheKeys.yamlEnvironments(project, name);
-      cache.setQueryData(treesOf(newName), cache.getQueryData(treesOf(oldName)));
-      cache.setQueryData<string[]>(cacheKeys.envProfiles(), (names) =>
-        names?.map((name) => (name === oldName ? newName : name)),
-      );
-      onRenamed(oldName, newName);
-      return invalidateEnvironmentQueries();
-    },
+export const useRenameProfile = (onRenamed: (renamed: ProfileRename) => void) =>
+  useBoundMutation(async ({ env }, renamed: ProfileRename) => {
+    const { project, oldName, newName } = renamed;
+    await env.renameProfile(oldName, newName);
+    const cache = getQueryClient();
+    const treesOf = (name: string) => cacheKeys.yamlEnvironments(project, name);
+    cache.setQueryData(treesOf(newName), cache.getQueryData(treesOf(oldName)));
+    cache.setQueryData<string[]>(cacheKeys.envProfiles(project), (names) =>
+      names?.map((name) => (name === oldName ? newName : name)),
+    );
+    onRenamed(renamed);
+    await invalidateEnvironmentQueries();
   });
-};

@@ -1,6 +1,6 @@
 import type { EnvVariables } from '@pelmor/contract';
 import { useQuery } from '@tanstack/react-query';
-import { bridge } from '../bridge';
+import { bridge, bridgeTo } from '../bridge';
 import { cacheKeys } from '../cache/cacheKeys';
 import { useActiveProject } from '../project/useAppState';
 
@@ -12,13 +12,15 @@ function orFallback<Value>(answer: Promise<Value>, fallback: Value, logText: str
   });
 }
 
-export const useEnvironments = ({ refetchOnMount = true } = {}) =>
-  useQuery({
-    queryKey: cacheKeys.environments(),
-    queryFn: () => bridge.env.load(),
+export function useEnvironments({ refetchOnMount = true } = {}) {
+  const project = useActiveProject();
+  return useQuery({
+    queryKey: cacheKeys.environments(project),
+    queryFn: () => bridgeTo({ project }).env.load(),
     refetchInterval: false,
     refetchOnMount,
   });
+}
 
 /** The variables of the chosen environment. */
 export function useActiveEnvironment(): EnvVariables | undefined {
@@ -48,24 +50,36 @@ export const useEnvironmentKeys = (path?: string | null) =>
   });
 
 /** The two files of a profile; without a name, of "default". */
-export const useYamlEnvironments = (profile?: string) =>
-  useQuery({
-    queryKey: cacheKeys.yamlEnvironments(useActiveProject(), profile),
-    queryFn: () => bridge.env.getYamlTrees(profile),
+export function useYamlEnvironments(profile?: string) {
+  const project = useActiveProject();
+  return useQuery({
+    queryKey: cacheKeys.yamlEnvironments(project, profile),
+    queryFn: () => bridgeTo({ project }).env.getYamlTrees(profile),
     staleTime: Number.POSITIVE_INFINITY,
   });
+}
 
-export const useEnvProfiles = () =>
-  useQuery({ queryKey: cacheKeys.envProfiles(), queryFn: () => bridge.env.getProfiles() });
+export function useEnvProfiles() {
+  const project = useActiveProject();
+  return useQuery({
+    queryKey: cacheKeys.envProfiles(project),
+    queryFn: () => bridgeTo({ project }).env.getProfiles(),
+  });
+}
 
-export const useEnvProfileFiles = () =>
-  useQuery({ queryKey: cacheKeys.envProfileFiles(), queryFn: () => bridge.env.getProfileFiles() });
+export function useEnvProfileFiles() {
+  const project = useActiveProject();
+  return useQuery({
+    queryKey: cacheKeys.envProfileFiles(project),
+    queryFn: () => bridgeTo({ project }).env.getProfileFiles(),
+  });
+}
 
 export function useNestedEnvSources() {
   const project = useActiveProject();
   return useQuery({
     queryKey: cacheKeys.nestedEnvSources(project),
-    queryFn: () => bridge.env.getNestedEnvSources(),
+    queryFn: () => bridgeTo({ project }).env.getNestedEnvSources(),
     enabled: project !== null,
     staleTime: Number.POSITIVE_INFINITY,
   });

@@ -2,7 +2,9 @@ import type { ArgsOf, Events } from '@pelmor/contract';
 import type { QueryKey } from '@tanstack/react-query';
 import { tabContentKeysOf } from '../cache/cachedTabs';
 import { cacheKeys } from '../cache/cacheKeys';
+import { removeGitQueries } from '../cache/refresh';
 import { withSlashes } from '../helpers/paths';
+import { setShownProject } from '../project/useAppState';
 
 export type CoreEventName = keyof Events & string;
 export type CoreEventPayload<Name extends CoreEventName> = ArgsOf<Events[Name]>[0];
@@ -10,7 +12,7 @@ export type CoreEventPayload<Name extends CoreEventName> = ArgsOf<Events[Name]>[
 /** What the page does about an event of the core, in this order. */
 export interface Reaction<Name extends CoreEventName> {
   /** Once, before anything is read again. */
-  before?: 'dropGitQueries';
+  before?: (payload: CoreEventPayload<Name>) => void;
   /** Debounce: milliseconds after the last event of a burst until `refreshes` are read again. */
   settle?: number;
   refreshes?: QueryKey[] | ((payload: CoreEventPayload<Name>) => QueryKey[]);
@@ -44,7 +46,10 @@ export const coreEvents: Reactions = {
   },
   'settings:changed': relayed,
   'folder:opened': {
-    before: 'dropGitQueries',
+    before: ({ path }) => {
+      setShownProject(path);
+      removeGitQueries();
+    },
     refreshes: [
       cacheKeys.projects(),
       cacheKeys.appState(),
@@ -58,7 +63,7 @@ export const coreEvents: Reactions = {
     relayed: 'atOnce',
   },
   'directory:close-project': {
-    before: 'dropGitQueries',
+    before: () => removeGitQueries(),
     refreshes: [
       cacheKeys.appState(),
       cacheKeys.projects(),

@@ -1,4 +1,4 @@
-import { createBridge, type Listener, type PageConnection } from '@pelmor/contract';
+import type { Listener, PageConnection } from '@pelmor/contract';
 import type { QueryKey } from '@tanstack/react-query';
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { provideBridge } from '../bridge';
@@ -16,7 +16,7 @@ beforeAll(() => {
     on: (channel: string, listener: Listener) => void listeners.set(channel, listener),
     removeAll: () => {},
   };
-  provideBridge(createBridge(connection as unknown as PageConnection));
+  provideBridge(connection as unknown as PageConnection);
   relayCoreEvents();
 });
 afterAll(() => {

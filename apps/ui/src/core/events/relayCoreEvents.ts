@@ -1,5 +1,5 @@
 import { bridge } from '../bridge';
-import { refresh, removeGitQueries } from '../cache/refresh';
+import { refresh } from '../cache/refresh';
 import {
   type CoreEventName,
   type CoreEventPayload,
@@ -45,7 +45,7 @@ function reactTo<Name extends CoreEventName>(name: Name, reaction: Reaction<Name
   };
 
   return (payload: CoreEventPayload<Name>) => {
-    if (reaction.before === 'dropGitQueries') removeGitQueries();
+    reaction.before?.(payload ?? ({} as CoreEventPayload<Name>));
     if (reaction.relayed === 'atOnce') relay(name, payload ?? {});
     burst.push(payload ?? ({} as CoreEventPayload<Name>));
     clearTimeout(timer);

@@ -4,6 +4,7 @@ import type { ReactNode } from 'react';
 import { IconButton } from '../elements/Button';
 import { classes } from '../elements/classes';
 import { Tip } from '../elements/Tip';
+import { rememberPlace } from '../focus/rememberPlace';
 import { collapseAll, expandAll } from './folders';
 import { startCreating } from './naming';
 import { showFileMenu } from './showFileMenu';
@@ -57,11 +58,15 @@ export function ExplorerHeader({ root }: { root: FileTreeNode }): ReactNode {
         />
         <span className="truncate">{root.name}</span>
       </button>
-      <HeaderButton label="New File" icon={FilePlus} onClick={() => void startCreating('file', root.path)} />
+      <HeaderButton
+        label="New File"
+        icon={FilePlus}
+        onClick={() => void startCreating('file', root.path, rememberPlace())}
+      />
       <HeaderButton
         label="New Folder"
         icon={FolderPlus}
-        onClick={() => void startCreating('folder', root.path)}
+        onClick={() => void startCreating('folder', root.path, rememberPlace())}
       />
       <HeaderButton
         label={isAllExpanded ? 'Collapse all' : 'Expand all'}

@@ -2,6 +2,7 @@ import { useVirtualizer } from '@tanstack/react-virtual';
 import { type MouseEvent, type ReactNode, useEffect, useRef, useState } from 'react';
 import { bridge } from '../bridge';
 import { classes } from '../elements/classes';
+import { rememberPlace } from '../focus/rememberPlace';
 import { parentFolder } from '../helpers/paths';
 import { FileTreeRow, ROW_HEIGHT, rowId } from './FileTreeRow';
 import { openRow } from './openRow';
@@ -118,7 +119,7 @@ export function ExplorerTree({ root, activeFile }: { root: string; activeFile: s
     if (!row) return useExplorerStore.setState({ selected: [] });
     row.getProps().onClick(event);
     if (row.isFolder() || event.shiftKey || event.ctrlKey || event.metaKey) return;
-    void openRow(row.getId(), { isPreview: true });
+    void openRow(row.getId(), { place: rememberPlace(), isPreview: true });
   };
 
   return (
@@ -148,7 +149,7 @@ export function ExplorerTree({ root, activeFile }: { root: string; activeFile: s
       onClick={click}
       onDoubleClick={(event) => {
         const row = rowAt(tree, event.target);
-        if (row && !row.isFolder()) void openRow(row.getId());
+        if (row && !row.isFolder()) void openRow(row.getId(), { place: rememberPlace() });
       }}
       onContextMenu={showMenu}
       onScroll={({ currentTarget }) => {

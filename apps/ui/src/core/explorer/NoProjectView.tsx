@@ -1,6 +1,7 @@
 import { type ReactNode, useState } from 'react';
 import { bridge } from '../bridge';
 import { Button } from '../elements/Button';
+import { rememberPlace } from '../focus/rememberPlace';
 import { fileName } from '../helpers/paths';
 import { useOpenProject, useSetActiveProject } from '../project/useProjects';
 
@@ -13,6 +14,7 @@ function NewProjectInput({ onDone }: { onDone: () => void }): ReactNode {
   const submit = async (field: HTMLInputElement) => {
     const trimmed = name.trim();
     if (isCreating) return;
+    const place = rememberPlace();
     if (!trimmed) return onDone();
     setIsCreating(true);
     try {
@@ -24,7 +26,7 @@ function NewProjectInput({ onDone }: { onDone: () => void }): ReactNode {
       setError((failure instanceof Error && failure.message) || 'Error creating project');
       setName(trimmed);
       setIsCreating(false);
-      field.focus();
+      if (place.isUnchanged()) field.focus();
     }
   };
 

@@ -1,8 +1,9 @@
-import { messageOf } from '@pelmor/contract';
+import { type Bridge, messageOf } from '@pelmor/contract';
 import { toast } from 'sonner';
 import { bridge } from '../bridge';
 import { cacheKeys } from '../cache/cacheKeys';
 import { refresh } from '../cache/refresh';
+import { boundBridge } from '../project/boundBridge';
 import { openFolder, refreshFolders } from './folders';
 
 /** The type of the data that dragged rows carry: their paths, as JSON. */
@@ -25,11 +26,11 @@ const isFile = (dropped: File): Promise<boolean> =>
       () => false,
     );
 
-async function dropOne(dropped: File, target: string): Promise<void> {
+async function dropOne({ files }: Bridge, dropped: File, target: string): Promise<void> {
   const path = bridge.utils.getPathForFile(dropped);
   const answer = (await isFile(dropped))
-    ? await bridge.files.drop(target, dropped.name, new Uint8Array(await dropped.arrayBuffer()))
-    : await bridge.files.dropFolder(target, path);
+    ? await files.drop(target, dropped.name, new Uint8Array(await dropped.arrayBuffer()))
+    : await files.dropFolder(target, path);
   if (answer.success === false && !answer.isKept) {
     throw new Error(answer.error || `Failed to upload ${dropped.name}`);
   }
@@ -37,6 +38,7 @@ async function dropOne(dropped: File, target: string): Promise<void> {
 
 /** Copies what was dragged here from another program into a folder, one after the other. */
 export async function dropFiles(files: File[], target: string): Promise<void> {
+  const core = boundBridge();
   const known: File[] = [];
   const unresolved: string[] = [];
   for (const file of files) {
@@ -50,7 +52,7 @@ export async function dropFiles(files: File[], target: string): Promise<void> {
   }
   if (known.length === 0) return;
   try {
-    for (const file of known) await dropOne(file, target);
+    for (const file of known) await dropOne(core, file, target);
   } catch (failure) {
     toast.error('Drop failed', { description: messageOf(failure) });
   }

@@ -52,6 +52,9 @@ let isAskedFor = false;
 
 /** Takes away what was deleted, all of a burst at once: others delete thousands of files in one go. */
 export function removeEntry(path: string): void {
+  const { naming } = useExplorerStore.getState();
+  // The old name of a file that is being renamed: its row stays until the new one takes its place.
+  if (naming?.isSubmitting && !naming.creates && isInside(naming.path, path)) return;
   if (gone.length === 0) setTimeout(removeGone, BURST_MS);
   gone.push(path);
   // What moves is deleted too, and the keys go along with it.

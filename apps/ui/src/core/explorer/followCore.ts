@@ -7,8 +7,10 @@ import { refresh } from '../cache/refresh';
 import { followFile } from '../drafts/followFiles';
 import { allTabs } from '../drafts/tabDrafts';
 import { onCoreEvent } from '../events/relayCoreEvents';
+import { type Place, placeOfMenu } from '../focus/rememberPlace';
 import { fileName } from '../helpers/paths';
 import { rootLogger } from '../log/Logger';
+import { boundBridge } from '../project/boundBridge';
 import { openFileInMainTab } from '../tabs/openFileInMainTab';
 import { closeFolder, refreshFolders, removeEntry } from './folders';
 import { startCreating, startRenaming, startRenamingCopy } from './naming';
@@ -42,11 +44,11 @@ function removeDeleted(entry: FileWatchEvent | FileContextTarget): void {
   notifyPlugins('deleted', { ...entry, type });
 }
 
-async function openInheritedConfig(folder: string): Promise<void> {
-  const { path } = await bridge.files.createInheritedConfig(folder);
+async function openInheritedConfig(folder: string, place: Place): Promise<void> {
+  const { path } = await boundBridge().files.createInheritedConfig(folder);
   if (!path) return;
   await refreshFolders(folder);
-  await openFileInMainTab(path);
+  await openFileInMainTab(path, { place });
 }
 
 /** Documents whose links were led to a new place. What is typed into them is asked about, never replaced. */
@@ -86,17 +88,19 @@ export function followCore(): void {
   for (const end of ['file:delete-complete', 'file:bulk-delete-complete'] as const) {
     onCoreEvent(end, () => useExplorerStore.setState({ isDeleting: false }));
   }
-  onCoreEvent('file:create', ({ path }) => create('file', path));
-  onCoreEvent('file:create-pelm', ({ path }) => create('document', path));
-  onCoreEvent('directory:create', ({ path }) => create('folder', path));
+  onCoreEvent('file:create', ({ path }) => create('file', path, placeOfMenu()));
+  onCoreEvent('file:create-pelm', ({ path }) => create('document', path, placeOfMenu()));
+  onCoreEvent('directory:create', ({ path }) => create('folder', path, placeOfMenu()));
   onCoreEvent('file:rename', ({ path }) => startRenaming(path));
   onCoreEvent(
     'file:duplicate',
-    logged('The copy could not be shown', ({ path }) => startRenamingCopy(path)),
+    logged('The copy could not be shown', ({ path }) => startRenamingCopy(path, placeOfMenu())),
   );
   onCoreEvent(
     'file:create-inherited-config',
-    logged('The inherited configuration could not be opened', ({ path }) => openInheritedConfig(path)),
+    logged('The inherited configuration could not be opened', ({ path }) =>
+      openInheritedConfig(path, placeOfMenu()),
+    ),
   );
   bridge.files.onPluginFileContextAction(({ id, target }) => {
     logged('A plugin action failed', runPluginAction)(id, target);

@@ -1,10 +1,10 @@
-import type { MoveConflict, PathMapping } from '@pelmor/contract';
+import type { Bridge, MoveConflict, PathMapping } from '@pelmor/contract';
 import { toast } from 'sonner';
-import { bridge } from '../bridge';
 import { cacheKeys } from '../cache/cacheKeys';
 import { refresh } from '../cache/refresh';
 import { moveFiles } from '../file-system/projectFiles';
 import { isInside, parentFolder } from '../helpers/paths';
+import { boundBridge } from '../project/boundBridge';
 import { openFolder, refreshFolders } from './folders';
 import { followPaths, selectResult, useExplorerStore } from './useExplorerStore';
 
@@ -29,8 +29,8 @@ async function followMove(mappings: PathMapping[], target: string): Promise<void
   ]);
 }
 
-async function replace(conflict: MoveConflict, target: string): Promise<void> {
-  const { success, pathMappings, error } = await bridge.files.moveForce([conflict]);
+async function replace({ files }: Bridge, conflict: MoveConflict, target: string): Promise<void> {
+  const { success, pathMappings, error } = await files.moveForce([conflict]);
   await followMove(pathMappings, target);
   if (!success) toast.error('Replace failed', { description: error || 'Unknown error' });
 }
@@ -38,8 +38,9 @@ async function replace(conflict: MoveConflict, target: string): Promise<void> {
 /** Moves files and folders into another folder. Names that are taken there are asked about. */
 export async function moveEntries(paths: string[], target: string): Promise<void> {
   if (paths.length === 0 || paths.some((path) => parentFolder(path) === target)) return;
+  const core = boundBridge();
   const { selected } = useExplorerStore.getState();
-  const { pathMappings, conflicts, error } = await moveFiles({ dragIds: paths, parentId: target });
+  const { pathMappings, conflicts, error } = await moveFiles(core, { dragIds: paths, parentId: target });
   await openFolder(target);
   await followMove(pathMappings, target);
   if (error) toast.error('Move failed', { description: error });
@@ -48,7 +49,7 @@ export async function moveEntries(paths: string[], target: string): Promise<void
       description: 'A file with this name already exists in the target folder.',
       duration: 12_000,
       closeButton: true,
-      action: { label: 'Replace', onClick: () => void replace(conflict, target) },
+      action: { label: 'Replace', onClick: () => void replace(core, conflict, target) },
     });
   }
   const moved = pathMappings.map(({ newPath }) => newPath);

@@ -1,10 +1,11 @@
 import { messageOf } from '@pelmor/contract';
 import { toast } from 'sonner';
-import { bridge } from '../bridge';
 import { cacheKeys } from '../cache/cacheKeys';
 import { refresh } from '../cache/refresh';
+import { type Place, rememberPlace } from '../focus/rememberPlace';
 import { isInside, parentFolder } from '../helpers/paths';
-import { openFolder, openFoldersAbove, refreshFolders } from './folders';
+import { boundBridge } from '../project/boundBridge';
+import { openFolder, openFoldersAbove, refreshFolders, removeEntry } from './folders';
 import { openRow } from './openRow';
 import { followPaths, type Naming, selectResult, useExplorerStore } from './useExplorerStore';
 import { useFileRenameStore } from './useFileRenameStore';
@@ -21,8 +22,13 @@ export function clearNamingError(): void {
 }
 
 /** Opens a folder and puts a row for something new at its end, with the field for its name. */
-export async function startCreating(creates: NonNullable<Naming['creates']>, folder: string): Promise<void> {
+export async function startCreating(
+  creates: NonNullable<Naming['creates']>,
+  folder: string,
+  place: Place,
+): Promise<void> {
   await openFolder(folder);
+  if (!place.isUnchanged()) return;
   const id = crypto.randomUUID();
   setNaming({ id, path: `temp-${id}`, folder, creates, error: null, isSubmitting: false });
 }
@@ -39,11 +45,11 @@ export function startRenaming(path: string): void {
   });
 }
 
-/** Starts renaming a copy that was just made. */
-export async function startRenamingCopy(path: string): Promise<void> {
+/** Shows a copy that was just made, with the field for its name. */
+export async function startRenamingCopy(path: string, place: Place): Promise<void> {
   await refreshFolders(parentFolder(path));
   await openFoldersAbove(path);
-  startRenaming(path);
+  if (place.isUnchanged()) startRenaming(path);
 }
 
 const isTaken = (folder: string, name: string): boolean => {
@@ -56,23 +62,21 @@ async function create(
   folder: string,
   name: string,
 ): Promise<string> {
+  const { files } = boundBridge();
   if (creates === 'folder') {
-    const created = await bridge.files.createDirectory(folder, name);
+    const created = await files.createDirectory(folder, name);
     if (!created) throw new Error('Directory creation failed');
     const separator = folder.includes('\\') ? '\\' : '/';
     return folder + separator + created;
   }
-  const created = await (creates === 'document' ? bridge.files.createPelm : bridge.files.create)(
-    folder,
-    name,
-  );
+  const created = await (creates === 'document' ? files.createPelm : files.create)(folder, name);
   if (!created) throw new Error('File creation failed');
   return created.path;
 }
 
 /** Opened folders, chosen rows and the tabs of what lies below go on at the new place. */
 async function rename(path: string, name: string): Promise<string> {
-  const { success, data, error } = await bridge.state.renameFile(path, name);
+  const { success, data, error } = await boundBridge().state.renameFile(path, name);
   if (!success) throw new Error(error || 'Renaming failed');
   followPaths((known) => (isInside(path, known) ? data.path + known.slice(path.length) : known));
   void refresh(
@@ -99,6 +103,7 @@ export async function submitName(text: string, { isLeaving = false } = {}): Prom
     if (isOurs) setNaming(isLeaving ? null : { ...naming, error, isSubmitting: false });
     if (isLeaving || !isOurs) toast.error(`"${text}" was not used as the name`, { description: error });
   };
+  const place = rememberPlace();
   if (isTaken(folder, creates === 'document' ? `${text}.pelm` : text)) return fail('Name already exists');
 
   setNaming({ ...naming, error: null, isSubmitting: true });
@@ -110,10 +115,12 @@ export async function submitName(text: string, { isLeaving = false } = {}): Prom
     const isSelected = selectResult([named], selected);
     const isLast = isOpen();
     if (isLast) setNaming(null);
+    if (!creates && named !== path) removeEntry(path);
     if (!creates || creates === 'folder') return;
     void refresh(cacheKeys.env());
-    if (isSelected && isLast) await openRow(named);
+    if (isSelected && isLast) await openRow(named, { place });
   } catch (failure) {
+    void refreshFolders(folder);
     const what = creates === 'folder' ? 'creating directory' : creates ? 'creating file' : 'renaming file';
     fail(messageOf(failure) || `Error ${what}`);
   }

@@ -1,6 +1,7 @@
 import type { FileContextMenuRequest, FileContextTarget } from '@pelmor/contract';
 import { getContextMenuItems } from '../../plugins/usePluginStore';
 import { bridge } from '../bridge';
+import { rememberPlaceOfMenu } from '../focus/rememberPlace';
 import { useExplorerStore } from './useExplorerStore';
 
 /** The row as the core's menus know it; null for one that isn't on disk yet. */
@@ -18,6 +19,7 @@ export function showFileMenu(path: string, position?: FileContextMenuRequest['po
   const { root, selected } = useExplorerStore.getState();
   const target = targetOf(path);
   if (!target) return;
+  rememberPlaceOfMenu();
   if (selected.length > 1 && selected.includes(path)) {
     bridge.files.showBulkDeleteMenu(targetsOf(selected));
     return;

@@ -2,6 +2,7 @@ import type { TreeInstance } from '@headless-tree/core';
 import type { FileTreeNode } from '@pelmor/contract';
 import type { KeyboardEvent } from 'react';
 import { matchesShortcut } from '../commands/keyboardShortcuts';
+import { rememberPlace } from '../focus/rememberPlace';
 import { isInside, parentFolder } from '../helpers/paths';
 import { closeFolder, openFolder, toggleFolder } from './folders';
 import { moveEntries } from './moveEntries';
@@ -115,7 +116,7 @@ export function pressTreeKey(event: KeyboardEvent, tree: Tree, pageSize: number)
     if (!chosen) return;
     handled();
     if (chosen.type === 'folder') void toggleFolder(chosen.path);
-    else void openRow(chosen.path, { isPreview: event.key === ' ' });
+    else void openRow(chosen.path, { place: rememberPlace(), isPreview: event.key === ' ' });
   } else if (isPlain && focused && event.key === 'ArrowRight') {
     handled();
     if (focused.type !== 'folder') return;

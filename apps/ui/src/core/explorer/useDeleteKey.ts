@@ -1,6 +1,6 @@
 import { useEffect } from 'react';
-import { bridge } from '../bridge';
 import { matchesShortcut } from '../commands/keyboardShortcuts';
+import { boundBridge } from '../project/boundBridge';
 import { targetsOf } from './showFileMenu';
 import { isTypingName, useExplorerStore } from './useExplorerStore';
 
@@ -26,7 +26,7 @@ export function useDeleteKey(): void {
       const targets = targetsOf(paths.filter((path) => path !== root?.path));
       if (targets.length === 0) return;
       event.preventDefault();
-      void bridge.files.deleteItems(targets);
+      void boundBridge().files.deleteItems(targets);
     };
     window.addEventListener('keydown', press);
     return () => window.removeEventListener('keydown', press);

@@ -1,3 +1,4 @@
+import type { Bridge } from '@pelmor/contract';
 import { useQuery } from '@tanstack/react-query';
 import { bridge } from '../bridge';
 import { cacheKeys } from '../cache/cacheKeys';
@@ -16,8 +17,11 @@ export function useFileTree() {
   });
 }
 
-export async function moveFiles({ dragIds, parentId }: { dragIds: string[]; parentId: string }) {
-  const result = await bridge.files.move(dragIds, parentId);
+export async function moveFiles(
+  { files }: Bridge,
+  { dragIds, parentId }: { dragIds: string[]; parentId: string },
+) {
+  const result = await files.move(dragIds, parentId);
   await refresh(cacheKeys.fileTree());
   return result;
 }

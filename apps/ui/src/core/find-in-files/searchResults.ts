@@ -3,7 +3,9 @@ import { toast } from 'sonner';
 import { create } from 'zustand';
 import { bridge } from '../bridge';
 import { useFindReplaceStore } from '../find-bar/useFindReplaceStore';
+import { rememberPlace } from '../focus/rememberPlace';
 import { fileName } from '../helpers/paths';
+import { boundBridge } from '../project/boundBridge';
 import { useRevealStore } from '../sidebar/useRevealStore';
 import { openFileInMainTab } from '../tabs/openFileInMainTab';
 
@@ -107,7 +109,7 @@ async function whileReplacing(replace: (search: Search) => Promise<void>): Promi
 export const replaceMatch = (match: SearchMatch, replacement: string): Promise<void> =>
   whileReplacing(async (search) => {
     const { path, line, col } = match;
-    const answer = await bridge.replaceMatch({
+    const answer = await boundBridge().replaceMatch({
       ...flagsOf(search),
       query: search.query,
       replacement,
@@ -132,7 +134,7 @@ export const replaceInFiles = (replacement: string, given?: string[]): Promise<v
   whileReplacing(async (search) => {
     const { searchResults, isCut } = getState();
     const paths = given ?? [...new Set(searchResults.map(({ path }) => path))];
-    const answer = await bridge.replaceInFiles({
+    const answer = await boundBridge().replaceInFiles({
       ...flagsOf(search),
       query: search.query,
       replacement,
@@ -171,13 +173,15 @@ export const replaceInFiles = (replacement: string, given?: string[]): Promise<v
 export async function openSearchMatch({ path, line, col }: SearchMatch, matchIndex: number): Promise<void> {
   const { search } = getState();
   if (search) useFindReplaceStore.setState({ term: search.query, ...flagsOf(search) });
-  await openFileInMainTab(path);
+  if (!(await openFileInMainTab(path, { place: rememberPlace() }))) return;
   useRevealStore.getState().requestReveal(path);
-  useFindReplaceStore.setState({
+  // In one step: a file's editor goes to its first match when it is asked without a target.
+  useFindReplaceStore.setState(({ openPanelTick }) => ({
+    openPanelTick: openPanelTick + 1,
+    isOpen: true,
     targetLine: line,
     targetCol: col,
     targetPath: path,
     targetMatchIndex: matchIndex,
-  });
-  useFindReplaceStore.getState().requestOpenSearchPanel();
+  }));
 }

@@ -2,6 +2,7 @@ import type { RequestState } from '@pelmor/contract';
 import type { PipelineHookContexts } from '@pelmor/engine';
 import type { SectionView } from '@pelmor/sdk/ui';
 import { finishBeforeClosing } from '../drafts/finishBeforeClosing';
+import type { Place } from '../focus/rememberPlace';
 import { hookRegistry } from '../request-engine/pipeline';
 import { useSettingsStore } from '../settings/settingsStore';
 
@@ -12,7 +13,7 @@ const CAPTURE_DELAY_MS = { small: 80, large: 250 };
 const LONGEST_IDLE_WAIT_MS = 300;
 const LARGE_BODY = 1024 * 1024;
 
-type ImportCurl = (title: string, curl: string) => Promise<void>;
+type ImportCurl = (title: string, curl: string, place?: Place) => Promise<void>;
 
 /** Handed in by the plugin loader, which imports this folder. */
 export const historyContext: { importCurlFn?: ImportCurl } = {};

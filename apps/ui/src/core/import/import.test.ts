@@ -39,6 +39,7 @@ test.each([
   ['curl http://', "doesn't look valid"],
   ['curl ftp://a.test', "doesn't look valid"],
   ['curl a.test -d "a', 'never closed'],
+  ['curl -Uri a.test -Headers @{ a = "b" }', "PowerShell's own curl"],
 ])('%j has no preview', (text, error) =>
   expect(parseCurlPreview(text)).toEqual({ error: expect.stringContaining(error) }),
 );
@@ -88,6 +89,15 @@ test.each([
   [
     'curl a.test --json \'{"key":"1","login":{"password":"2","pin":["1"]}}\'',
     'curl {{baseUrl}} --json \'{"key":"1","login":{"password":"{{password}}","pin":["1"]}}\'',
+  ],
+  // However a value is written, and also as a number.
+  [
+    String.raw`curl a.test --json '{"password":"S3cr\"et","p\u0061sswd":"\u00e9\/","api_secret": -12.5e3}'`,
+    `curl {{baseUrl}} --json '{"password":"{{password}}","p\\u0061sswd":"{{passwd}}","api_secret": {{api_secret}}}'`,
+  ],
+  [
+    `curl {{own}} -H 'Token: $HF_TOKEN' --json '{"max_tokens":9,"public_key":"a","token":"example string"}'`,
+    null,
   ],
   ['curl https://a.test -T d/f.txt', 'curl {{baseUrl}}/f.txt -T d/f.txt'],
   ['curl HTTPS://A.test:443/a', 'curl {{baseUrl}}/a'],

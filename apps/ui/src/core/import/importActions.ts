@@ -1,9 +1,10 @@
 import { messageOf } from '@pelmor/contract';
 import { toast } from 'sonner';
-import { bridge } from '../bridge';
+import { bridge, bridgeTo } from '../bridge';
+import { rememberPlace } from '../focus/rememberPlace';
 import { fileName } from '../helpers/paths';
 import { showProject } from '../panels/showProject';
-import { openFileWhereItLies } from '../tabs/openFileWhereItLies';
+import { openFileWhereItLies } from '../tabs/openFileInMainTab';
 import { importCurlAsNewTab } from './importCurlAsNewTab';
 import { ensureProject, projectNameFromSource } from './importProject';
 import type { ImportSource } from './importSources';
@@ -17,15 +18,16 @@ const FAILURE_TOAST = { id: 'import-failed' };
 async function importIntoProject(
   source: string,
   failureText: string,
-  work: () => Promise<void>,
+  work: (project: string) => Promise<void>,
 ): Promise<void> {
   const { isBusy, project, onOpened } = useImportDialogStore.getState();
   if (isBusy) return;
   useImportDialogStore.setState({ isBusy: true });
   try {
+    const folder = project ?? (await ensureProject(projectNameFromSource(source)));
     if (project) await showProject(project);
-    else useImportDialogStore.setState({ project: await ensureProject(projectNameFromSource(source)) });
-    await work();
+    else useImportDialogStore.setState({ project: folder });
+    await work(folder);
     toast.dismiss(FAILURE_TOAST.id);
     useImportDialogStore.setState({ open: false });
     onOpened?.();
@@ -45,7 +47,7 @@ export async function openImportFile(path: string): Promise<void> {
       description: `${fileName(path)} is a folder or can't be read. Choose the file that was exported.`,
     });
   await importIntoProject(fileName(path), failureText, async () => {
-    await openFileWhereItLies(path);
+    await openFileWhereItLies(path, rememberPlace());
     toast.success(`Opened ${fileName(path)}`, {
       description: 'Use the Import button in the editor toolbar to turn it into .pelm files.',
     });
@@ -58,9 +60,12 @@ export async function chooseImportFile({ name, extensions }: ImportSource): Prom
 }
 
 export const createFromCurl = (text: string, preview: RequestPreview): Promise<void> =>
-  importIntoProject(preview.host, "Couldn't create the request", async () => {
+  importIntoProject(preview.host, "Couldn't create the request", async (project) => {
     const { movesValues } = useImportDialogStore.getState();
-    await importCurlAsNewTab(preview.title, movesValues ? await moveCurlValues(preview) : text.trim());
+    await importCurlAsNewTab(
+      preview.title,
+      movesValues ? await moveCurlValues(preview, false, bridgeTo({ project })) : text.trim(),
+    );
     useImportDialogStore.setState({ editedCurl: undefined });
     const hasMovedSecret = movesValues && preview.secrets.length > 0;
     toast.success(`Created ${preview.title}.pelm`, {

@@ -4,6 +4,7 @@ import {
   isData,
   isForm,
   isSecretName,
+  isSecretValue,
   queryFields,
   splitAtFirst,
 } from '@pelmor/engine';
@@ -16,7 +17,16 @@ export type ChangeValue = (value: string, name: string, place: CurlPlace) => str
 export const AUTH_SCHEME = /^(bearer|basic|token)(\s+)(.*)$/is;
 export const isAuthorization = (name = '') => name.trim().toLowerCase() === 'authorization';
 
-const JSON_STRING = /"((?:[^"\\]|\\.)*)"(\s*:)?/g;
+/** Also in JSON that is broken or holds references outside quotes. */
+const JSON_VALUE = /("(?:[^"\\]|\\.)*")(\s*:)?|(?<![\w.+-])-?\d[\d.eE+-]*/g;
+
+function decodeJsonText(written: string): string {
+  try {
+    return JSON.parse(written);
+  } catch {
+    return written.slice(1, -1);
+  }
+}
 
 const decodeField = (written: string) => new URLSearchParams(`v=${written}`).get('v') ?? '';
 
@@ -47,9 +57,13 @@ function inFields(text: string, asTable: typeof queryFields, change: ChangeValue
 export function mapBodyValues(text: string, change: ChangeValue): string {
   if (!/^\s*[{[]/.test(text)) return inFields(text, formFields, change);
   let name = '';
-  return text.replace(JSON_STRING, (whole, value: string, colon?: string) => {
+  return text.replace(JSON_VALUE, (whole, written?: string, colon?: string) => {
+    const value = written ? decodeJsonText(written) : whole;
     if (colon) name = value;
-    return colon || !value || value.includes('\\') ? whole : `"${change(value, name, 'json')}"`;
+    const isValue = written ? !colon && value !== '' : isSecretValue(name, Number(value));
+    const changed = isValue ? change(value, name, 'json') : value;
+    if (changed === value) return whole;
+    return written ? JSON.stringify(changed) : changed;
   });
 }
 

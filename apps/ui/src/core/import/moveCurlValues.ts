@@ -1,17 +1,22 @@
+import type { Bridge } from '@pelmor/contract';
 import type { RequestPreview } from './parseCurlPreview';
 import { planImportedVariables } from './planImportedVariables';
 import { templatizeCurl } from './templatizeCurl';
 import { writeImportedVariables } from './writeImportedVariables';
 
 /** Writes the secrets, and the origin unless it stays, as variables. Gives the command that refers to them. */
-export async function moveCurlValues(preview: RequestPreview, keepsOrigin = false): Promise<string> {
+export async function moveCurlValues(
+  preview: RequestPreview,
+  keepsOrigin = false,
+  core?: Bridge,
+): Promise<string> {
   const target = await writeImportedVariables((found) => {
     const { baseUrlVar, secretVars } = planImportedVariables(preview, found);
     return {
       publicVars: keepsOrigin ? {} : { [baseUrlVar]: preview.origin },
       privateVars: Object.fromEntries(secretVars.map(({ name, value }) => [name, value])),
     };
-  });
+  }, core);
   const plan = planImportedVariables(preview, target);
   return templatizeCurl(preview, keepsOrigin ? { ...plan, baseUrlVar: undefined } : plan);
 }

@@ -1,6 +1,7 @@
 import {
   type CurlOption,
   type CurlRequest,
+  isPlaceholder,
   isSecretName,
   readCurl,
   readCurlOptions,
@@ -72,7 +73,7 @@ function findSecrets(commands: RequestPreview['commands']): DetectedSecret[] {
   const fields = new Map<string, DetectedSecret>();
   const collect: ChangeValue = (value, label, place) => {
     const kind = kindOf(label, place);
-    if (!kind || /^\s*(\{\{[^{}]*\}\})?\s*$/.test(value)) return value;
+    if (!kind || isPlaceholder(value)) return value;
     const secret = { value, label, kind };
     const found = kind === 'field' ? fields : keys;
     if (!found.has(secretKey(secret))) found.set(secretKey(secret), secret);
@@ -140,7 +141,7 @@ export function parseCurlPreview(input: string): CurlPreview {
   if (!reading) return NO_URL;
   const { requests: commands, notes } = reading;
   const request = commands[0]?.request;
-  if (!request) return { error: 'That command has a quote that is never closed.' };
+  if (!request) return { error: notes[0] ?? '' };
   if (!request.url) return NO_URL;
   const url = parseAddress(request.url);
   if (!url) return { error: "That URL doesn't look valid." };

@@ -6,10 +6,10 @@ import type {
   EnvVariables,
   EnvYamlTrees,
 } from '@pelmor/contract';
-import { bridge } from '../bridge';
 import { cacheKeys } from '../cache/cacheKeys';
 import { refresh } from '../cache/refresh';
 import { invalidateEnvironmentQueries, invalidateRuntimeVariables } from '../environment/hooks';
+import { boundBridge } from '../project/boundBridge';
 
 export interface ImportTarget {
   segments: string[];
@@ -43,17 +43,16 @@ export function resolveImportTargetEnvironment(loaded?: EnvLoadResult, trees?: E
 /** The core merges the variables into the files as they are then, so a save made meanwhile stays. */
 export async function writeImportedVariables(
   build: (target: ImportTarget) => Pick<EnvAddition, 'publicVars' | 'privateVars'>,
+  { env } = boundBridge(),
 ): Promise<ImportTarget> {
-  const loaded = await bridge.env.load();
+  const loaded = await env.load();
   const target = resolveImportTargetEnvironment(
     loaded,
-    await bridge.env.getYamlTrees(loaded.activeProfile || undefined),
+    await env.getYamlTrees(loaded.activeProfile || undefined),
   );
   const displayName = target.createEnv ? target.label : undefined;
-  await bridge.env.merge([
-    { path: target.segments, displayName, emptyIsPlaceholder: true, ...build(target) },
-  ]);
-  if (target.needsActivate) await bridge.env.setActive(target.segments.join('.'));
+  await env.merge([{ path: target.segments, displayName, emptyIsPlaceholder: true, ...build(target) }]);
+  if (target.needsActivate) await env.setActive(target.segments.join('.'));
   await Promise.all([invalidateEnvironmentQueries(), invalidateRuntimeVariables(), refresh(cacheKeys.env())]);
   return target;
 }

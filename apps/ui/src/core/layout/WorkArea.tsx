@@ -6,6 +6,7 @@ import { classes } from '../elements/classes';
 import { KeyCombo } from '../elements/KeyCombo';
 import { Tip } from '../elements/Tip';
 import { focusOnceShown } from '../focus/focusOnceShown';
+import { rememberPlace } from '../focus/rememberPlace';
 import {
   type ResponsePanelPosition,
   setResponsePanelPosition,
@@ -40,7 +41,9 @@ function MainPanel(): ReactNode {
           <IconButton
             label="New Pelmor File"
             className="mx-1"
-            onClick={() => void openPanelTab({ panelId: 'main', tab: nextUntitledTab() })}
+            onClick={() =>
+              void openPanelTab({ panelId: 'main', tab: nextUntitledTab(), place: rememberPlace() })
+            }
           >
             <Plus size={15} />
           </IconButton>
@@ -101,7 +104,7 @@ function MoveResponses({ to }: { to: ResponsePanelPosition }): ReactNode {
   const move = () => {
     setResponsePanelPosition(to);
     // The panel is drawn anew there, and the keyboard goes with it.
-    focusOnceShown(() => document.querySelector<HTMLElement>(`[data-moves-from=${to}]`));
+    focusOnceShown(rememberPlace(), () => document.querySelector<HTMLElement>(`[data-moves-from=${to}]`));
   };
   return (
     <Tip label={label} align="end">

@@ -2,6 +2,7 @@ import { runNamed } from '../commands/commands';
 import type { CoreEventName } from '../events/coreEvents';
 import { onCoreEvent } from '../events/relayCoreEvents';
 import { runInOrder } from '../focus/holdKeys';
+import { noteAct } from '../focus/rememberPlace';
 
 /** What the application's own menu sends, and the command that it stands for. */
 const COMMANDS: { [Name in CoreEventName]?: string } = {
@@ -22,7 +23,10 @@ const COMMANDS: { [Name in CoreEventName]?: string } = {
 
 export function answerMenu(): void {
   for (const [event, name] of Object.entries(COMMANDS)) {
-    onCoreEvent(event as CoreEventName, () => runInOrder(() => runNamed(name)));
+    onCoreEvent(event as CoreEventName, () => {
+      noteAct();
+      runInOrder(() => runNamed(name));
+    });
   }
   onCoreEvent('file-menu-command', ({ command }) => {
     if (command === 'save-file') runInOrder(() => runNamed('save'));

@@ -9,6 +9,7 @@ import { startSettings } from '../settings/settingsStore';
 import { answerUnsavedTabs } from '../tabs/answerUnsavedTabs';
 import { CustomTab } from '../tabs/CustomTab';
 import { focusNewDocuments } from '../tabs/openNewDocument';
+import { keepEditedPreviews } from '../tabs/panelTabs';
 import { tabCommands } from '../tabs/tabCommands';
 import { answerMenu } from './answerMenu';
 import { closeLogsWhenOff } from './closeLogsWhenOff';
@@ -24,6 +25,7 @@ function start(): Promise<unknown> {
   showTextMenus();
   followChangedFiles();
   focusNewDocuments();
+  keepEditedPreviews();
   onCoreEvent('directory:close-project', () => void closeProject());
   return Promise.all([startSettings(), keepDrafts()]);
 }

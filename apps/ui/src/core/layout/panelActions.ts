@@ -1,6 +1,7 @@
 import { cachedPanelTabs, type PanelTabList } from '../cache/cachedTabs';
 import { cacheKeys } from '../cache/cacheKeys';
 import { getQueryClient } from '../cache/queryClient';
+import { rememberPlace } from '../focus/rememberPlace';
 import { focusTabContent } from '../focus/useTabFocusStore';
 import {
   getResponsePanelPosition,
@@ -18,7 +19,7 @@ export async function showBottomPanel(): Promise<void> {
   const isEmpty =
     getQueryClient().getQueryData<PanelTabList>(cacheKeys.panelTabs('bottom'))?.tabs?.length === 0;
   const hasOnlyTerminals = getResponsePanelPosition() === 'right';
-  if (hasOnlyTerminals && isEmpty) await newTerminalTab('bottom');
+  if (hasOnlyTerminals && isEmpty) await newTerminalTab(rememberPlace());
   else if (hasOnlyTerminals || usePanelStore.getState().bottomActiveView === 'terminal')
     focusTabContent(cachedPanelTabs('bottom').activeTabId);
 }
@@ -46,7 +47,7 @@ export async function showTerminalView(): Promise<void> {
   const { tabs, activeTabId } = cachedPanelTabs('bottom');
   const shown = tabs.find(({ id }) => id === activeTabId) ?? tabs[0];
   if (shown) await showTabOf('bottom', shown);
-  else await newTerminalTab('bottom');
+  else await newTerminalTab(rememberPlace());
 }
 
 export const toggleResponsePanel = (): void => setResponsePanelOpen(!isResponsePanelOpen());

@@ -1,5 +1,6 @@
 import { useEffect, useRef } from 'react';
 import { cachedActiveTab, cachedPanelTabs } from '../cache/cachedTabs';
+import { onceTypingPauses } from '../focus/rememberPlace';
 import { focusTabContent } from '../focus/useTabFocusStore';
 import { restorePanelStateOfTab } from '../panels/panelStates';
 import { isTerminalPanelOpen, useIsTerminalPanelOpen } from '../panels/responsePanelPosition';
@@ -31,7 +32,8 @@ export function useBottomPanelPerProject(): void {
       restorePanelStateOfTab(cachedActiveTab('main') ?? {});
     }
     // Unasked, it leaves the keyboard to a document.
-    if (wanted && !cachedPanelTabs('main').activeTabId) focusTabContent(tabs.activeTabId);
+    if (wanted && !cachedPanelTabs('main').activeTabId)
+      onceTypingPauses(() => focusTabContent(tabs.activeTabId));
   }, [project, tabs, isFetching]);
 
   useEffect(() => {

@@ -31,6 +31,7 @@ import { cachedActiveTab } from '../cache/cachedTabs';
 import type { Command } from '../commands/command';
 import { pressOf } from '../commands/keyboardShortcuts';
 import { useFindReplaceStore } from '../find-bar/useFindReplaceStore';
+import { rememberPlace } from '../focus/rememberPlace';
 import { toggleLeftPanel } from '../panels/leftPanel';
 import { cachedProject } from '../project/useAppState';
 import { useSettingsStore } from '../settings/settingsStore';
@@ -42,7 +43,7 @@ import { tabTypes } from '../tabs/tabTypes';
 import { openTerminalPanel, toggleResponsePanel, toggleTerminal } from './panelActions';
 import { useAboutStore } from './useAboutStore';
 
-const showOnce = (type: PanelTabType) => showTab(type, tabTypes[type].title);
+const showOnce = (type: PanelTabType) => showTab(type, tabTypes[type].title, rememberPlace());
 
 function canSave(): boolean {
   const tab = cachedActiveTab('main');
@@ -195,7 +196,7 @@ export const windowCommands: Command[] = [
     icon: SquareTerminal,
     action: () => {
       openTerminalPanel();
-      return newTerminalTab('bottom');
+      return newTerminalTab(rememberPlace());
     },
   },
   {

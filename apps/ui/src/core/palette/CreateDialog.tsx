@@ -71,10 +71,7 @@ export function CreateDialog({ kind, project }: { kind: CreatedKind; project: st
     event.stopPropagation();
     if (event.key === 'Tab') setText(suggestion ?? text);
     else if (text.trim() && !isPending) {
-      const created = create().then(
-        () => true,
-        () => false,
-      );
+      const created = create().catch(() => false);
       if (kind === 'folder') void created.then((isCreated) => isCreated && closeOverlay());
       else void leavePaletteFor(() => created);
     }

@@ -8,6 +8,7 @@ import { OverlayProblem, overlayFieldClasses } from '../elements/Overlay';
 import { Picker, PickerRow } from '../elements/Picker';
 import { showFailure } from '../elements/showFailure';
 import { type ListedFile, useFileList } from '../file-system/useFileList';
+import { rememberPlace } from '../focus/rememberPlace';
 import { parentFolder } from '../helpers/paths';
 import { useRevealStore } from '../sidebar/useRevealStore';
 import { openFileInMainTab } from '../tabs/openFileInMainTab';
@@ -69,16 +70,17 @@ export function QuickOpen({ project }: { project: string | null }): ReactNode {
       isOpen.current = false;
     };
   }, []);
-  const open = useCallback(async (file: ListedFile | undefined) => {
+  const open = useCallback(async (file: ListedFile | undefined, place = rememberPlace()) => {
     if (!file || !isOpen.current) return false;
     useRevealStore.getState().requestReveal(file.path);
-    return (await openFileInMainTab(file.path)) && isOpen.current;
+    return (await openFileInMainTab(file.path, { place })) && isOpen.current;
   }, []);
   const openPressed = useCallback((file: ListedFile) => void leavePaletteFor(() => open(file)), [open]);
   const openHighlighted = async () => {
+    const place = rememberPlace();
     // The rows that show may still be those of the text before.
     const rows = isLoading ? await listNow(query, fileMask.trim()) : files;
-    return open(rows[indexIn(rows)]);
+    return open(rows[indexIn(rows)], place);
   };
 
   const nothingFound = project ? 'No files found' : 'Open a project to search its files.';

@@ -1,8 +1,9 @@
 import { messageOf } from '@pelmor/contract';
 import { toast } from 'sonner';
 import { bridge } from '../bridge';
+import { rememberPlace } from '../focus/rememberPlace';
 import { writeImportedVariables } from '../import/writeImportedVariables';
-import { openFileWhereItLies } from '../tabs/openFileWhereItLies';
+import { openFileWhereItLies } from '../tabs/openFileInMainTab';
 import { closeTab } from '../tabs/panelTabs';
 import { type EnvTemplate, parseDotEnvFile } from './parseDotEnvFile';
 import type { SpecSummary } from './summarizeOpenApiSpec';
@@ -58,9 +59,10 @@ function variablesOf(envs: EnvTemplate[]) {
 }
 
 export async function applyProjectSetup(tabId: string, { specs, envs }: Selection): Promise<void> {
+  const place = rememberPlace();
   try {
     if (envs.length > 0) await writeImportedVariables(() => variablesOf(envs));
-    for (const { path } of specs) await openFileWhereItLies(path);
+    for (const { path } of specs) await openFileWhereItLies(path, place);
     await closeTab({ panelId: 'main', tabId });
     const sentences = [
       envs.length > 0 && 'Variables added to .pelmor/env-public.yaml and env-private.yaml.',

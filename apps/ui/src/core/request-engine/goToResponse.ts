@@ -1,6 +1,7 @@
 import { cachedActiveTab } from '../cache/cachedTabs';
 import { focusMainPanel } from '../focus/focusMainPanel';
 import { focusOnceShown } from '../focus/focusOnceShown';
+import { rememberPlace } from '../focus/rememberPlace';
 import { openResponsePanel } from './run/openResponsePanel';
 
 const PANEL = '[data-response-panel]';
@@ -13,7 +14,7 @@ export function goToResponse(): void {
     return;
   }
   openResponsePanel(tab.id);
-  focusOnceShown(() => {
+  focusOnceShown(rememberPlace(), () => {
     const panel = document.querySelector<HTMLElement>(PANEL);
     const texts = panel?.querySelectorAll<HTMLElement>('.cm-content') ?? [];
     return [...texts].find((one) => one.checkVisibility({ visibilityProperty: true })) ?? panel;

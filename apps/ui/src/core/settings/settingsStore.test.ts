@@ -1,4 +1,4 @@
-import { createBridge, type PageConnection } from '@pelmor/contract';
+import type { PageConnection } from '@pelmor/contract';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { provideBridge } from '../bridge';
 import { saveSettings, saveSettingsNow, useSettingsStore } from './settingsStore';
@@ -14,7 +14,7 @@ beforeAll(() => {
     sent.push(args[0]);
     return {};
   };
-  provideBridge(createBridge({ invoke } as unknown as PageConnection));
+  provideBridge({ invoke } as unknown as PageConnection);
 });
 afterAll(() => {
   vi.useRealTimers();

@@ -4,6 +4,7 @@ import { bridge } from '../bridge';
 import { getQueryClient } from '../cache/queryClient';
 import { showFailure } from '../elements/showFailure';
 import type { Feature } from '../feature/Feature';
+import { rememberPlace } from '../focus/rememberPlace';
 import { useGettingStartedStore } from '../getting-started/useGettingStartedStore';
 import { usePanelStore } from '../panels/usePanelStore';
 import { showTab } from '../tabs/panelTabs';
@@ -18,7 +19,7 @@ async function startFirstRun(): Promise<void> {
   usePanelStore.getState().closeLeftPanel();
   useGettingStartedStore.getState().begin();
   await Promise.all([screen.preload(), getQueryClient().fetchQuery(panelTabsQuery('main'))]);
-  await showTab('welcome', 'Start');
+  await showTab('welcome', 'Start', rememberPlace());
   await bridge.state.updateOnboarding(true);
 }
 

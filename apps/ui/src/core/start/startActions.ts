@@ -3,6 +3,8 @@ import { startsWithCurl } from '@pelmor/engine';
 import { toast } from 'sonner';
 import { create } from 'zustand';
 import { bridge } from '../bridge';
+import { rememberPlace } from '../focus/rememberPlace';
+import { useCloneFormStore } from '../git/clone/useCloneFormStore';
 import { fileName } from '../helpers/paths';
 import { ensureProject, projectNameFromSource } from '../import/importProject';
 import { openImportDialog } from '../import/useImportDialogStore';
@@ -10,7 +12,7 @@ import { showLeftPanel } from '../panels/leftPanel';
 import { showLeftView } from '../panels/showLeftView';
 import { openProject } from '../project/useProjects';
 import { openProjectSetupTab } from '../project-setup/openProjectSetupTab';
-import { openFileWhereItLies } from '../tabs/openFileWhereItLies';
+import { openFileWhereItLies } from '../tabs/openFileInMainTab';
 import { sendFirstRequest } from '../tour/tourActions';
 
 type Action = 'sample' | 'import';
@@ -73,7 +75,7 @@ export const pickSpec = () =>
     const [path] = await bridge.dialog.openFile({ properties: ['openFile'], filters });
     if (!path) return;
     await ensureProject(projectNameFromSource(fileName(path)));
-    await openFileWhereItLies(path);
+    await openFileWhereItLies(path, rememberPlace());
   });
 
 export async function showCloneForm(): Promise<void> {
@@ -83,6 +85,7 @@ export async function showCloneForm(): Promise<void> {
     toast.info('This project is a repository already', {
       description: 'To clone another one, choose File → Close Project first.',
     });
+  else useCloneFormStore.setState({ isOpen: true });
 }
 
 export const openFolder = () =>

@@ -8,10 +8,25 @@ import { useEditorStore } from '../drafts/useEditorStore';
 import { rootLogger } from '../log/Logger';
 import { tabTypes } from './tabTypes';
 
-async function unsavedTabs(): Promise<PanelTab[]> {
+/** A save that takes longer may hang, and the user decides about its tab. */
+const LONGEST_SAVE_MS = 10_000;
+/** Well below the time after which the core gives up a silent page. */
+const SIGN_EVERY_MS = 1000;
+
+async function flushedTabs(): Promise<PanelTab[]> {
   const tabs = await allTabs();
   await Promise.all(tabs.map((tab) => tabTypes[tab.type].drafts?.flush?.(tab)));
-  return tabs.filter((tab) => tabTypes[tab.type].drafts?.has(tab));
+  return tabs;
+}
+
+const isUnsaved = (tab: PanelTab): boolean => tabTypes[tab.type].drafts?.has(tab) ?? false;
+
+/** Without those whose save is just ending. */
+async function titlesToAskAbout(): Promise<string[]> {
+  const tabs = await flushedTabs();
+  const settled = Promise.all([copyWaitingDrafts(), closingWorkSettled()]);
+  await Promise.race([settled, new Promise((resolve) => setTimeout(resolve, LONGEST_SAVE_MS))]);
+  return tabs.filter(isUnsaved).map(({ title }) => title);
 }
 
 async function save(tab: PanelTab, background: boolean): Promise<SaveOutcome> {
@@ -25,7 +40,7 @@ async function save(tab: PanelTab, background: boolean): Promise<SaveOutcome> {
 
 /** Saves for the core, before files change or a window closes. Whatever isn't saved is named. */
 async function saveFor(paths: string[], includeUntitled: boolean): Promise<UnsavedSaveAck> {
-  const unsaved = await unsavedTabs();
+  const unsaved = (await flushedTabs()).filter(isUnsaved);
   const named = unsaved.filter(({ source }) =>
     paths.length > 0 ? source !== null && paths.includes(source) : source !== null,
   );
@@ -54,12 +69,9 @@ async function saveClosing({ tab, text, loadedHash }: ClosingDraft): Promise<Uns
 /** Answers the core's questions about unsaved tabs. Without an answer the core takes it that there may be some. */
 export function answerUnsavedTabs(): void {
   bridge.ipc.on('files:queryUnsavedTabs', async (_event, requestId) => {
-    const tabs = await unsavedTabs();
-    await Promise.all([copyWaitingDrafts(), closingWorkSettled()]);
-    bridge.files.replyUnsavedTabs(
-      requestId,
-      tabs.map(({ title }) => title),
-    );
+    const sign = setInterval(() => bridge.files.replyUnsavedTabs(requestId, null), SIGN_EVERY_MS);
+    const titles = await titlesToAskAbout().finally(() => clearInterval(sign));
+    bridge.files.replyUnsavedTabs(requestId, titles);
   });
   bridge.files.onSaveUnsavedForPaths(async (requestId, paths, { includeUntitled = false, closing }) => {
     const saving = closing ? saveClosing(closing) : saveFor(paths, includeUntitled);

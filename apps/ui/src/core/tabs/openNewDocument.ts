@@ -1,5 +1,6 @@
 import { bridge } from '../bridge';
 import { onCoreEvent } from '../events/relayCoreEvents';
+import { noteAct, onceTypingPauses, rememberPlace } from '../focus/rememberPlace';
 import { focusTabContent } from '../focus/useTabFocusStore';
 
 let isAsking = false;
@@ -21,5 +22,14 @@ export async function openNewDocument(): Promise<void> {
 
 /** Whoever opens a document from the system's menu or a terminal goes on by typing. */
 export function focusNewDocuments(): void {
-  onCoreEvent('file:newTab', ({ tab }) => isAsking || focusTabContent(tab.id));
+  onCoreEvent('file:newTab', ({ tab }) => {
+    // The core shows it already, and what was asked for before must not cover it.
+    noteAct();
+    const place = rememberPlace();
+    place.claimPanel('main');
+    if (isAsking) return;
+    onceTypingPauses(() => {
+      if (place.isUnchanged() || document.activeElement === document.body) focusTabContent(tab.id);
+    });
+  });
 }

@@ -14,7 +14,9 @@ import {
 } from '../drafts/openTexts';
 import { useEditorStore } from '../drafts/useEditorStore';
 import { commitFocusedField } from '../focus/commitFocusedField';
+import { type Place, rememberPlaceOfMenu } from '../focus/rememberPlace';
 import { focusTabContent } from '../focus/useTabFocusStore';
+import { tabContentQuery } from './useActiveTabContent';
 
 const changeCachedTabs = (panelId: string, change: (list: PanelTabList) => PanelTabList): void => {
   getQueryClient().setQueryData<PanelTabList>(cacheKeys.panelTabs(panelId), (list) => list && change(list));
@@ -45,7 +47,9 @@ interface TabAddress {
   tabId: string;
 }
 
-export async function activateTab({ panelId, tabId }: TabAddress): Promise<void> {
+/** Brings a tab to the front, unless the user has gone on in its panel. */
+export async function activateTab({ panelId, tabId, place }: TabAddress & { place: Place }): Promise<void> {
+  if (!place.claimPanel(panelId)) return;
   await changeFirst(
     panelId,
     (list) => ({ ...list, activeTabId: tabId }),
@@ -64,37 +68,79 @@ export async function promotePendingTab({ panelId, tabId }: TabAddress): Promise
   await refresh(cacheKeys.panelTabs(panelId));
 }
 
+async function keepPreviews(panelId: string, hasDraft: (tabId: string) => boolean): Promise<void> {
+  for (const { id, pending } of cachedPanelTabs(panelId).tabs)
+    if (pending && hasDraft(id)) await promotePendingTab({ panelId, tabId: id });
+}
+
+/** What has a draft is no preview any more: the next one would take its place, and the text would go with it. */
+export const keepEditedPreviews = (): unknown =>
+  useEditorStore.subscribe(({ unsaved }, before) => {
+    if (unsaved !== before.unsaved) void keepPreviews('main', (id) => unsaved[id] !== undefined);
+  });
+
 interface AddedTo {
   panelId: string;
   tab: PanelTab;
-  /** The one that the user sees, where that may just be changing. */
-  project?: string;
+  /** Where the user was when they asked for the tab: `rememberPlace()`, called before anything was waited for. */
+  place: Place;
 }
 
-/** Adds a tab, or finds the one that already shows the same file or extension, and activates it. */
-export async function addPanelTab({ panelId, tab, project }: AddedTo): Promise<string> {
-  const { tabId } = await bridge.state.addPanelTab(panelId, tab, project);
-  await bridge.state.activatePanelTab(panelId, tabId);
+export interface AddedTab {
+  tabId: string;
+  /** False when the user had gone on in the panel: the tab then waits in the background. */
+  isShown: boolean;
+}
+
+/** As the core does it: the preview that shows takes the place of the last one. */
+function withShown({ tabs: before }: PanelTabList, added: PanelTab): PanelTabList {
+  const tabs = before ?? [];
+  const shown = tabs.find(({ id }) => id === added.id) ?? added;
+  const staying = tabs.filter((tab) => tab === shown || !(shown.pending && tab.pending));
+  return { tabs: staying.includes(shown) ? staying : [...staying, shown], activeTabId: shown.id };
+}
+
+/**
+ * Adds a tab, or finds the one that already shows the same file or extension. Once it has something to show, it comes to
+ * the front, unless the user has gone on in the panel.
+ */
+export async function addPanelTab({ panelId, tab, place }: AddedTo): Promise<AddedTab> {
+  const { tabId } = await bridge.state.addPanelTab(panelId, tab, place.project ?? undefined);
+  const added = { ...tab, id: tabId };
+  const content = tabContentQuery(panelId, added);
   // Its text may have been read long ago. The tab shows without waiting for the new one.
-  void refresh(cacheKeys.tabContent(panelId, tabId));
-  await refresh(cacheKeys.panelTabs());
-  return tabId;
+  if (getQueryClient().getQueryData(content.queryKey)) void refresh(content.queryKey);
+  // Until then the last text stays in sight, and what is typed there belongs to it.
+  else await getQueryClient().prefetchQuery(content);
+  // What was typed last may only now become a draft.
+  await keepPreviews(panelId, (id) => draftOf(id) !== undefined);
+  const isShown = place.claimPanel(panelId);
+  if (isShown) {
+    await changeFirst(
+      panelId,
+      (list) => withShown(list, added),
+      () => bridge.state.activatePanelTab(panelId, tabId),
+    );
+  }
+  const refreshed = refresh(cacheKeys.panelTabs());
+  if (!isShown) await refreshed;
+  return { tabId, isShown };
 }
 
 /** As `addPanelTab`, for a tab that the user goes on in. */
-export async function openPanelTab(added: AddedTo): Promise<string> {
+export async function openPanelTab(added: AddedTo): Promise<AddedTab> {
   const opened = addPanelTab(added);
-  focusTabContent(opened);
+  if (added.place.isUnchanged()) focusTabContent(opened.then(({ tabId }) => tabId));
   return opened;
 }
 
 /** Shows the main panel's tab of a type that exists once, adding it when there is none. */
-export async function showTab(type: PanelTabType, title: string): Promise<string> {
+export async function showTab(type: PanelTabType, title: string, place: Place): Promise<string> {
   const open = cachedPanelTabs('main').tabs.find((tab) => tab.type === type);
   const tab = open ?? { id: crypto.randomUUID(), type, title, source: null };
-  focusTabContent(tab.id);
-  if (!open) return addPanelTab({ panelId: 'main', tab });
-  await activateTab({ panelId: 'main', tabId: open.id });
+  if (!open) return (await openPanelTab({ panelId: 'main', tab, place })).tabId;
+  if (place.isUnchanged()) focusTabContent(open.id);
+  await activateTab({ panelId: 'main', tabId: open.id, place });
   return open.id;
 }
 
@@ -142,6 +188,7 @@ export async function closeTabs({ panelId, tabs }: { panelId: string; tabs: Omit
 }
 
 export async function duplicateTab({ panelId, tabId }: TabAddress): Promise<void> {
+  rememberPlaceOfMenu();
   const copy = await bridge.state.duplicatePanelTab(panelId, tabId);
   const draft = draftOf(tabId);
   if (draft !== undefined) {
@@ -166,11 +213,11 @@ export async function reloadTabContent({ panelId, tabId, source }: TabAddress & 
   await refresh(cacheKeys.tabContent(panelId, tabId, source));
 }
 
-/** Opens a terminal in a panel; `shell` is one of the shells that the core lists. */
-export async function newTerminalTab(request: string | { panelId: string; shell?: string }) {
-  const { panelId, shell } = typeof request === 'string' ? { panelId: request } : request;
+/** Opens a terminal in the bottom panel; `shell` is one of the shells that the core lists. */
+export async function newTerminalTab(place: Place, shell?: string) {
+  const panelId = 'bottom';
   const creating = bridge.terminal.new(panelId, shell);
-  focusTabContent(creating.then(({ tabId }) => tabId));
+  if (place.isUnchanged()) focusTabContent(creating.then(({ tabId }) => tabId));
   const created = await creating;
   await refresh(cacheKeys.panelTabs(panelId), cacheKeys.tabContent(panelId, created.tabId));
   return created;

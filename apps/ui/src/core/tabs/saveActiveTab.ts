@@ -1,4 +1,5 @@
 import { cachedActiveTab } from '../cache/cachedTabs';
+import { finishBeforeClosing } from '../drafts/finishBeforeClosing';
 import { commitFocusedField } from '../focus/commitFocusedField';
 import { tabTypes } from './tabTypes';
 
@@ -6,5 +7,7 @@ import { tabTypes } from './tabTypes';
 export async function saveActiveTab(): Promise<void> {
   commitFocusedField();
   const tab = cachedActiveTab('main');
-  if (tab) await tabTypes[tab.type].drafts?.save(tab, { background: false });
+  const saving = tab && tabTypes[tab.type].drafts?.save(tab, { background: false });
+  // One without a file waits for the user, who is asked about it again.
+  await (tab?.source && saving ? finishBeforeClosing(saving) : saving);
 }

@@ -3,6 +3,7 @@ import { emitPluginEvent } from '../../plugins/pluginEvents';
 import { cachedActiveTab, cachedPanelTabs, type PanelId } from '../cache/cachedTabs';
 import { focusedPanel } from '../focus/focusedPanel';
 import { focusMainPanel } from '../focus/focusMainPanel';
+import { onceTypingPauses, type Place, rememberPlace } from '../focus/rememberPlace';
 import { focusTabContent } from '../focus/useTabFocusStore';
 import { forgetPanelStateOfTab } from '../panels/panelStates';
 import { usePanelStore } from '../panels/usePanelStore';
@@ -12,8 +13,9 @@ import { activateTab, closeTab, closeTabs, reorderTabs } from './panelTabs';
 // What the tab bars and their keys do. The keyboard always goes where the tab went.
 
 export async function showTabOf(panelId: PanelId, tab: PanelTab): Promise<void> {
+  const place = rememberPlace();
   focusTabContent(tab.id);
-  await activateTab({ panelId, tabId: tab.id });
+  await activateTab({ panelId, tabId: tab.id, place });
 }
 
 /** As `showTabOf`, for a click on the tab, which plugins are told of. */
@@ -39,13 +41,18 @@ function isFocusFree(closedIds: string[]): boolean {
   return !focused || isInClosed || focused.matches('body, #main-editor, [role=tabpanel]');
 }
 
-function followClosedTabs(panelId: PanelId, tabIds: string[]): void {
+function followClosedTabs(panelId: PanelId, tabIds: string[], place: Place): void {
   tabIds.forEach(forgetPanelStateOfTab);
-  const { tabs, activeTabId } = cachedPanelTabs(panelId);
-  if (panelId === 'bottom' && tabs.length === 0) usePanelStore.getState().closeBottomPanel();
-  if (!isFocusFree(tabIds)) return;
-  if (activeTabId) focusTabContent(activeTabId);
-  else focusMainPanel();
+  if (panelId === 'bottom' && cachedPanelTabs(panelId).tabs.length === 0)
+    usePanelStore.getState().closeBottomPanel();
+  const goOn = () => {
+    if (!isFocusFree(tabIds)) return;
+    const { activeTabId } = cachedPanelTabs(panelId);
+    if (activeTabId) focusTabContent(activeTabId);
+    else focusMainPanel();
+  };
+  if (place.isUnchanged()) goOn();
+  else onceTypingPauses(goOn);
 }
 
 /** The core asks about documents, since it may know a draft that the page doesn't. */
@@ -54,11 +61,13 @@ const mayClose = async (tab: PanelTab | undefined): Promise<boolean> =>
 
 /** Closes a tab, unless the user keeps it when asked about unsaved text. An empty bottom panel shuts. */
 export async function closePanelTab(panelId: PanelId, tabId: string): Promise<void> {
+  const place = rememberPlace();
   if (!(await mayClose(cachedPanelTabs(panelId).tabs.find(({ id }) => id === tabId)))) return;
-  if (await closeTab({ panelId, tabId })) followClosedTabs(panelId, [tabId]);
+  if (await closeTab({ panelId, tabId })) followClosedTabs(panelId, [tabId], place);
 }
 
 export async function closePanelTabs(panelId: PanelId, tabs: PanelTab[]): Promise<void> {
+  const place = rememberPlace();
   const closing: { tabId: string }[] = [];
   for (const tab of tabs) if (await mayClose(tab)) closing.push({ tabId: tab.id });
   const { closedTabs } = await closeTabs({ panelId, tabs: closing });
@@ -66,6 +75,7 @@ export async function closePanelTabs(panelId: PanelId, tabs: PanelTab[]): Promis
     followClosedTabs(
       panelId,
       closedTabs.map(({ tabId }) => tabId),
+      place,
     );
 }
 

@@ -1,5 +1,6 @@
 import { useEffect, useRef } from 'react';
 import { focusMainPanel } from '../focus/focusMainPanel';
+import { onceTypingPauses } from '../focus/rememberPlace';
 import { useActiveProject } from '../project/useAppState';
 import { usePanelTabs } from './usePanelTabs';
 
@@ -14,12 +15,17 @@ export function useFocusInProject(): void {
     if (!tabs || isFetching || shown.current === project) return;
     const isStart = shown.current === undefined;
     shown.current = project;
-    // Without a document, the first look has nothing to type into.
-    if (document.activeElement === document.body && !(isStart && !activeTabId)) focusMainPanel();
+    // The rest of a sentence for the last project's text must not go into this one.
+    onceTypingPauses(() => {
+      // Without a document, the first look has nothing to type into.
+      if (document.activeElement === document.body && !(isStart && !activeTabId)) focusMainPanel();
+    });
   }, [project, tabs, activeTabId, isFetching]);
 
   // The project's tabs may come later than the project, to a panel that was empty.
   useEffect(() => {
-    if (activeTabId && document.activeElement?.id === 'main-editor') focusMainPanel();
+    onceTypingPauses(() => {
+      if (activeTabId && document.activeElement?.id === 'main-editor') focusMainPanel();
+    });
   }, [activeTabId]);
 }

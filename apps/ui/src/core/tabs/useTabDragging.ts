@@ -1,6 +1,7 @@
 import type { PanelTab } from '@pelmor/contract';
 import { type DragEvent, useState } from 'react';
 import type { PanelId } from '../cache/cachedTabs';
+import { rememberPlace } from '../focus/rememberPlace';
 import { activateTab, reorderTabs } from './panelTabs';
 
 export type DropSide = 'left' | 'right';
@@ -71,8 +72,9 @@ export function useTabDragging(panelId: PanelId, tabs: PanelTab[]) {
       reset();
       if (!draggedId || draggedId === tab.id) return;
       event.preventDefault();
+      const place = rememberPlace();
       await reorderTabs({ panelId, tabs: moveBeside(tabs, draggedId, tab.id, sideOf(event)) });
-      await activateTab({ panelId, tabId: draggedId });
+      await activateTab({ panelId, tabId: draggedId, place });
     },
     onDragEnd: reset,
   });

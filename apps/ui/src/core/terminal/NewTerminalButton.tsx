@@ -6,6 +6,7 @@ import { bridge } from '../bridge';
 import { cacheKeys } from '../cache/cacheKeys';
 import { refresh } from '../cache/refresh';
 import { Tip } from '../elements/Tip';
+import { rememberPlace } from '../focus/rememberPlace';
 import { fileName } from '../helpers/paths';
 import { usePanelStore } from '../panels/usePanelStore';
 import { newTerminalTab } from '../tabs/panelTabs';
@@ -33,7 +34,7 @@ export function NewTerminalButton({ variant }: { variant: 'icon' | 'row' }): Rea
   const defaultName = shellShortName(list?.defaultId);
   const chooserTip = active ? "Switch this terminal's shell" : 'Choose a shell';
   const pick = (shell: string) => {
-    if (!active) void newTerminalTab({ panelId: 'bottom', shell });
+    if (!active) void newTerminalTab(rememberPlace(), shell);
     else if (shell !== current) void switchShell(active.id, shell);
   };
   return (
@@ -43,7 +44,7 @@ export function NewTerminalButton({ variant }: { variant: 'icon' | 'row' }): Rea
           type="button"
           aria-label="New terminal"
           className={BUTTON}
-          onClick={() => void newTerminalTab('bottom')}
+          onClick={() => void newTerminalTab(rememberPlace())}
         >
           <Plus size={14} />
           {variant === 'row' && 'New terminal'}

@@ -10,6 +10,7 @@ import { getQueryClient } from '../cache/queryClient';
 import { classes } from '../elements/classes';
 import { menuClasses } from '../elements/menuClasses';
 import { focusOnceShown } from '../focus/focusOnceShown';
+import { rememberPlace } from '../focus/rememberPlace';
 import { setDefaultShell } from './useTerminalShells';
 
 interface ShellMenuProps {
@@ -29,7 +30,7 @@ const shownTerminal = () => document.querySelector<HTMLElement>('.xterm textarea
 /** The keyboard goes on in the terminal. One whose shell did not start is drawn only for another shell. */
 function focusTerminal(event: Event): void {
   event.preventDefault();
-  focusOnceShown(shownTerminal);
+  focusOnceShown(rememberPlace(), shownTerminal);
 }
 
 export function ShellMenu({ list, current, isSwitching, onPick }: ShellMenuProps): ReactNode {

@@ -1,6 +1,7 @@
 import type { PanelTab } from '@pelmor/contract';
 import { toast } from 'sonner';
 import { bridge } from '../bridge';
+import { rememberPlace } from '../focus/rememberPlace';
 import {
   allStepsDone,
   GETTING_STARTED_STEPS,
@@ -12,7 +13,7 @@ import {
 import { finishTour, useGettingStartedStore } from '../getting-started/useGettingStartedStore';
 import { showLeftPanel } from '../panels/leftPanel';
 import { cachedProject } from '../project/useAppState';
-import { openFileWhereItLies } from '../tabs/openFileWhereItLies';
+import { openFileWhereItLies } from '../tabs/openFileInMainTab';
 import { ensurePlaygroundOpen, openPlaygroundProject } from './playground';
 import { saveTourFiles } from './saveTourFiles';
 import { isPelmTab, isStartScreen } from './tourTabs';
@@ -25,6 +26,7 @@ async function getActiveMainTab(): Promise<PanelTab | null> {
 }
 
 async function openTourStepFile(id: StepId): Promise<void> {
+  const place = rememberPlace();
   await saveTourFiles();
   const tab = await getActiveMainTab();
   // No tip shows on the Start tab, so a step without a document leaves it for the last one that had one.
@@ -33,7 +35,7 @@ async function openTourStepFile(id: StepId): Promise<void> {
     : stepById(id);
   const project = cachedProject();
   if (!file || !project || tab?.title === file || !(await bridge.files.getFileExist(project, file))) return;
-  await openFileWhereItLies(await bridge.utils.pathJoin(project, file));
+  await openFileWhereItLies(await bridge.utils.pathJoin(project, file), place);
 }
 
 export async function requestTip(id: StepId): Promise<void> {
@@ -85,8 +87,10 @@ export async function showTips(): Promise<void> {
   if (await ensurePlaygroundOpen()) await resumeTour();
 }
 
-const openFirstDocument = async (playground: string) =>
-  openFileWhereItLies(await bridge.utils.pathJoin(playground, PLAYGROUND_MARKER_FILE));
+async function openFirstDocument(playground: string): Promise<void> {
+  const place = rememberPlace();
+  await openFileWhereItLies(await bridge.utils.pathJoin(playground, PLAYGROUND_MARKER_FILE), place);
+}
 
 export async function showGettingStartedChecklist(): Promise<void> {
   if (!(await ensurePlaygroundOpen())) return;

@@ -14,6 +14,7 @@ import {
   lookUp,
   nestedRows,
   noteIf,
+  parameterLists,
   proseOf,
   readItems,
   recordsOf,
@@ -67,6 +68,13 @@ function readOwnAuth(auth: unknown, notes: string[]) {
   return readAuth(type, values, notes);
 }
 
+/** The body that is chosen, the kind of which is its `mode`. */
+function chosenBody(given: unknown): Fields {
+  const body = fieldsOf(at(chosen(given), 'body') ?? given);
+  const mode = textOf(body.mode ?? body.type);
+  return { ...body, mode, data: body.data ?? at(body, mode) };
+}
+
 function readItem(item: Fields, own: Fields): Item & { notes: string[] } {
   const notes = noteIf(
     listOf(at(own.vars, 'res') ?? own.actions).length,
@@ -76,6 +84,13 @@ function readItem(item: Fields, own: Fields): Item & { notes: string[] } {
     name: textOf(infoOf(item, 'name')),
     description: proseOf(own.docs ?? item.docs ?? at(item.root, 'docs')),
     headers: rowsOf(own.headers ?? own.metadata),
+    lists: parameterLists({
+      path: recordsOf(own.params).filter(({ type }) => type === 'path'),
+      query: recordsOf(own.params).filter(({ type }) => type !== 'path'),
+      header: own.headers ?? own.metadata,
+      form: chosenBody(own.body).data,
+      variable: at(own.vars, 'req') ?? own.variables,
+    }),
     auth: readOwnAuth(own.auth, notes),
     variables: readVariables(at(own.vars, 'req') ?? own.variables),
     scripts: Array.isArray(own.scripts)
@@ -90,9 +105,8 @@ function readItem(item: Fields, own: Fields): Item & { notes: string[] } {
 }
 
 function readBody(given: unknown, notes: string[]): Body | undefined {
-  const body = fieldsOf(at(chosen(given), 'body') ?? given);
-  const mode = textOf(body.mode ?? body.type);
-  const data = body.data ?? at(body, mode);
+  const { data, ...body } = chosenBody(given);
+  const mode = textOf(body.mode);
   const contentType = lookUp(textTypes, mode);
   if (contentType) return { kind: 'text', text: textOf(data), contentType };
   if (/^form/.test(mode)) return { kind: 'form', rows: rowsOf(data) };

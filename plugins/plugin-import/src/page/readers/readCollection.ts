@@ -1,4 +1,4 @@
-import type { Collection } from '../Collection';
+import type { Collection, Environment, Folder } from '../Collection';
 import { readOpenApi } from './openapi/readOpenApi';
 import { type ReadFile, resolveReferences } from './openapi/resolveReferences';
 import { parseSource } from './parseSource';
@@ -6,7 +6,7 @@ import { readBruno } from './readBruno';
 import { readHar } from './readHar';
 import { readInsomnia4, readInsomnia5 } from './readInsomnia';
 import { readPostman, readPostmanEnvironment } from './readPostman';
-import { at, fieldsOf, textOf } from './values';
+import { at, fieldsOf, listOf, textOf } from './values';
 
 export interface Source {
   text: string;
@@ -49,6 +49,11 @@ async function read({ text, path }: Source, name: string, readFile: ReadFile): P
     requireVersion('HAR', at(source.log, 'version') || '1.1', /^1\./, '1.x');
     return readHar(source, name);
   }
+  const isFolderOfFiles = source.bundled === false || source.type === 'collection';
+  if (isFolderOfFiles && listOf(source.items).length === 0)
+    throw new Error(
+      'It holds no requests: they lie beside it, in files of their own. Export the collection into one file, and import that.',
+    );
   if (source.opencollection !== undefined || Array.isArray(source.items)) {
     requireVersion('Bruno', source.opencollection ?? source.version ?? 1, /^1(\.|$)/, '1');
     return readBruno(source);
@@ -56,9 +61,18 @@ async function read({ text, path }: Source, name: string, readFile: ReadFile): P
   throw new Error('It is no Postman, Insomnia or Bruno export, no OpenAPI description and no HAR file.');
 }
 
+const holdsRequest = ({ items }: Folder): boolean =>
+  items.some((item) => !('items' in item) || holdsRequest(item));
+
+const holdsVariable = ({ variables = [], children = [] }: Partial<Environment>): boolean =>
+  variables.length > 0 || children.some(holdsVariable);
+
 /** Finds the format and its reader. `readFile` serves the `$ref`s of a description. */
 export async function readCollection(source: Source, readFile: ReadFile): Promise<Collection> {
   const name = source.path.replace(/^.*[/\\]/, '').replace(/\.\w+$/, '');
   const collection = await read(source, name, readFile);
+  const { variables, environments: children, notes = [] } = collection;
+  if (!holdsRequest(collection) && !holdsVariable({ variables, children }))
+    throw new Error(['It holds no requests and no variables.', ...notes.slice(0, 3)].join(' '));
   return { ...collection, name: collection.name.trim() || name };
 }

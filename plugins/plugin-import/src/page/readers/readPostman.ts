@@ -12,6 +12,7 @@ import {
   listOf,
   lookUp,
   noteIf,
+  parameterLists,
   proseOf,
   readItems,
   recordsOf,
@@ -30,8 +31,8 @@ const rawTypes: Record<string, string> = {
 };
 
 /** In version 2.0 a variable may have its name as `id`. */
-const variablesOf = (list: unknown) =>
-  rowsOf(recordsOf(list).map((variable) => ({ key: variable.id, ...variable })));
+const withKeys = (list: unknown) => recordsOf(list).map((variable) => ({ key: variable.id, ...variable }));
+const variablesOf = (list: unknown) => rowsOf(withKeys(list));
 
 function readItem(item: Fields, own: Fields): Item & { notes: string[] } {
   const notes: string[] = [];
@@ -46,6 +47,7 @@ function readItem(item: Fields, own: Fields): Item & { notes: string[] } {
     description: proseOf(own.description ?? item.description),
     auth: readAuth(type, values, notes),
     variables: variablesOf(item.variable),
+    lists: parameterLists({ variable: withKeys(item.variable) }),
     followsRedirects: typeof follows === 'boolean' ? follows : undefined,
     scripts: recordsOf(item.event).map(({ listen, script }) => ({
       when: listen === 'prerequest' ? 'Before the request' : 'After the response',
@@ -129,6 +131,13 @@ function readRequest(item: Fields): SourceRequest {
     ...readUrl(request.url),
     method: textOf(request.method),
     headers: readHeaders(request.header),
+    lists: parameterLists({
+      path: withKeys(at(request.url, 'variable')),
+      query: at(request.url, 'query'),
+      header: request.header,
+      form: at(request.body, textOf(at(request.body, 'mode'))),
+      variable: withKeys(item.variable),
+    }),
     body: readBody(fieldsOf(request.body), shared.notes),
   };
 }
@@ -147,6 +156,10 @@ export function readPostman(source: Fields): Collection {
 
 export const readPostmanEnvironment = ({ name, values }: Fields): Collection => ({
   name: textOf(name),
+  notes: noteIf(
+    recordsOf(values).some(({ description }) => proseOf(description)),
+    'The descriptions of its variables were left out.',
+  ),
   variables: rowsOf(values),
   isEnvironment: true,
   items: [],

@@ -1,7 +1,8 @@
 // A source is a stranger's data: anything may stand anywhere.
 import { aroundReferences, isRecord, messageOf } from '@pelmor/sdk';
-import type { Body, Folder, Row, SourceRequest } from '../Collection';
+import type { Body, Folder, Item, Row, SourceRequest } from '../Collection';
 import { withIntegers } from './parseSource';
+import { withoutHtml } from './withoutHtml';
 
 export type Fields = Record<string, unknown>;
 
@@ -29,6 +30,30 @@ export const rowOf = (entry: Fields): Row => ({
   isOff: entry.disabled === true || entry.enabled === false,
   isSecret: entry.secret === true || entry.type === 'secret',
 });
+
+/** One line of markdown. */
+export const described = (label: string, description: string): string =>
+  [
+    label,
+    withoutHtml(description)
+      .replace(/\\\n|\s+/g, ' ')
+      .trim(),
+  ]
+    .filter(Boolean)
+    .join(': ');
+
+/** What the source says of its rows, by their place. A table has no room for it. */
+export const parameterLists = (rows: Fields): Item['lists'] => [
+  {
+    title: 'Parameters',
+    entries: Object.entries(rows).flatMap(([place, list]) =>
+      recordsOf(list).flatMap((entry) => {
+        const description = proseOf(entry.description);
+        return description.trim() ? described(`${rowOf(entry).key} (${place})`, description) : [];
+      }),
+    ),
+  },
+];
 
 export const rowsOf = (value: unknown): Row[] => recordsOf(value).map(rowOf);
 

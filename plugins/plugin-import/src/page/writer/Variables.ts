@@ -141,14 +141,20 @@ export class Variables {
     return fitsCell(text) ? text : this.reference(`${name}_text`, text, false);
   }
 
-  /** The names that a text refers to, also through the collection's variables, and that no environment has. */
-  withoutValue(text: string): string[] {
+  /** The names that a text refers to, also through the variables of the collection and its environments. */
+  private namesBehind(text: string): Set<string> {
     const names = new Set(referenceNames(text));
+    for (const name of names)
+      for (const value of [this.own.get(name)?.value, this.environmentValues.get(name)])
+        for (const inner of referenceNames(value ?? '')) names.add(inner);
+    return names;
+  }
+
+  /** Those of them that nothing gives a value. */
+  withoutValue(text: string): string[] {
     // An environment alone has no request whose script could set them.
     const clockNames = new Set(this.collection.isEnvironment ? [] : this.clocks.values());
-    for (const name of names)
-      for (const inner of referenceNames(this.own.get(name)?.value ?? '')) names.add(inner);
-    return [...names].filter(
+    return [...this.namesBehind(text)].filter(
       (name) =>
         !this.own.has(name) &&
         !this.inEnvironments.has(name) &&
@@ -160,10 +166,7 @@ export class Variables {
   /** The script that sets the times which a text refers to, also through variables. */
   clockScript(text: string): string {
     if (this.clocks.size === 0) return '';
-    const names = new Set(referenceNames(text));
-    for (const name of names)
-      for (const value of [this.own.get(name)?.value, this.environmentValues.get(name)])
-        for (const inner of referenceNames(value ?? '')) names.add(inner);
+    const names = this.namesBehind(text);
     return [...this.clocks]
       .filter(([, name]) => names.has(name))
       .map(([code, name]) => `pelmor.env.set("${name}", ${code});`)

@@ -1,5 +1,6 @@
 import type { BlockNode, DocumentFormat } from '@pelmor/sdk';
 import { NO_VALUE, type Point } from '../ImportPlan';
+import { withoutHtml } from '../readers/withoutHtml';
 import { heading, list, PROSE, paragraph } from './nodes';
 
 /** Text with the mark `source` is written as it stands, and could open a fence or hide the blocks after it. */
@@ -15,7 +16,7 @@ function defuse(node: BlockNode): BlockNode {
 
 /** A description is a stranger's markdown: a `pelm` fence in it stays text, and it has no front matter. */
 function readProse(text: string, format: DocumentFormat): BlockNode[] {
-  const plain = text.trim();
+  const plain = withoutHtml(text).trim();
   if (/^\p{L}[\p{L}\p{N} ,;'"?()/-]*\.?$/u.test(plain)) return [paragraph(plain)];
   return format
     .read(`\n${plain.replace(/(?<=```|~~~)\s*?pelm(?=\s|$)/g, (word) => word.replace('pelm', 'text'))}`)

@@ -22,7 +22,12 @@ export function plainName(name: string): string {
   const words = titleOf(name)
     .replace(/[<>:"/\\|?*\s]+/g, ' ')
     .replace(/^[. ]+/, '');
-  const short = [...words].slice(0, LONGEST).join('');
+  const letters = [...words];
+  // Names of one collection often begin alike, and what tells them apart stands at their end.
+  const short =
+    letters.length > LONGEST
+      ? [...letters.slice(0, LONGEST / 2), '…', ...letters.slice(1 - LONGEST / 2)].join('')
+      : words;
   return filenamify(short || 'Untitled', { replacement: '_', maxLength: 2 * LONGEST });
 }
 

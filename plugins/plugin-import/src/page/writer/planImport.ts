@@ -42,12 +42,12 @@ function messageNodes({ messages = [] }: SourceRequest, { note, noteSecret }: Sc
 }
 
 /** Reading markdown is the slowest step of an import, so only entries with its signs go through it. */
-const listNodes = ({ lists = [] }: SourceRequest): BlockNode[] =>
+const listNodes = ({ lists = [] }: Item): BlockNode[] =>
   lists
     .filter(({ entries }) => entries.length > 0)
     .flatMap(({ title, entries }) => [
       heading(2, title),
-      list(entries.flatMap((entry) => (/[`*]|\]\(/.test(entry) ? prose(entry) : paragraph(entry)))),
+      list(entries.flatMap((entry) => (/[`*<&]|\]\(/.test(entry) ? prose(entry) : paragraph(entry)))),
     ]);
 
 /** Requests that share a name are told apart by their methods. */
@@ -59,7 +59,7 @@ function fileNames(items: Folder['items']): string[] {
     const item = items[index];
     if (counts.get(name) === 1 || !item || 'items' in item || item.protocol) return name;
     const method = item.method.toUpperCase() || 'GET';
-    return name.startsWith(`${method} `) ? name : plainName(`${method} ${name}`);
+    return name.startsWith(`${method} `) ? name : plainName(`${method} ${item.name}`);
   });
 }
 
@@ -99,9 +99,9 @@ class Planner {
       if (body) nodes.splice(end, 0, block('pre_request_block', { language: 'javascript', body }));
     }
     this.plan.documents = this.documents.map(({ path, nodes }) => ({ path, nodes: JSON.stringify(nodes) }));
-    const ofEnvironments = collection.isEnvironment ? environment : environment?.children;
-    for (const variable of this.variables.withoutValue(JSON.stringify(ofEnvironments ?? [])))
-      points.push({ place: '', variable, text: noValue(variable) });
+    if (collection.isEnvironment)
+      for (const variable of this.variables.withoutValue(JSON.stringify(environment)))
+        points.push({ place: '', variable, text: noValue(variable) });
   }
 
   private addProtoFiles(): void {
@@ -139,7 +139,8 @@ class Planner {
     const scope = this.enter(folder, place, renames);
     const inherited = inherit(folder, outer);
     const scripts = scriptNodes(folder, scope);
-    if (folder.description?.trim() || scripts.length > 0) this.addDocument(place + README, folder, scripts);
+    const own = [...listNodes(folder), ...scripts];
+    if (folder.description?.trim() || own.length > 0) this.addDocument(place + README, folder, own);
 
     const name = createNamer([README, REPORT_NAME]);
     const digits = Math.max(2, String(folder.items.length).length);

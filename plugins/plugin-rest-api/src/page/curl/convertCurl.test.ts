@@ -24,6 +24,7 @@ test.each<[string, string[]]>([
   // A table would encode, order or fill these in another way.
   ['curl a.test?a=1+2', ['GET a.test?a=1+2']],
   ['curl a.test?a=1&b=2&a=3', ['GET a.test?a=1&b=2&a=3']],
+  ['curl "a.test?\\[a\\]=1"', ['GET a.test?[a]=1']],
   ['curl a.test?a=%7B%7Bx%7D%7D', ['GET a.test?a=%7B%7Bx%7D%7D']],
   ['curl a.test -d a=%5', ['POST a.test', formHeader, 'text_body a=%5 text/plain']],
   ['curl a.test -b "a=1;b=2 "', ['GET a.test', 'headers-table Cookie=a=1;b=2']],

@@ -7,13 +7,14 @@ import {
   validatePelmFile,
 } from '@pelmor/document';
 import { toast } from 'sonner';
-import { bridge } from '../../bridge';
 import { cacheKeys } from '../../cache/cacheKeys';
 import { refresh } from '../../cache/refresh';
 import { focusMainPanel } from '../../focus/focusMainPanel';
+import { type Place, rememberPlace } from '../../focus/rememberPlace';
 import { attemptGit } from '../../git/data/friendlyGitError';
 import { counted } from '../../helpers/counted';
 import { fileName } from '../../helpers/paths';
+import { boundBridge } from '../../project/boundBridge';
 import { closeTab } from '../../tabs/panelTabs';
 import {
   type ConflictFile,
@@ -55,14 +56,15 @@ export const chooseOnAllCards = (tabId: string, choice: ConflictChoice): void =>
       : applyChoiceToAll(content, choice),
   );
 
-async function finish(tabId: string, description: string): Promise<void> {
+async function finish(tabId: string, description: string, place: Place): Promise<void> {
   toast.success('File resolved & staged', { description });
   await closeTab({ panelId: 'main', tabId });
-  focusMainPanel();
+  if (place.isUnchanged()) focusMainPanel();
   await refresh(cacheKeys.gitStatus(), cacheKeys.gitFileBlob());
 }
 
 export async function markResolved(conflict: ConflictFile, content: string): Promise<void> {
+  const place = rememberPlace();
   const { tabId, file, repoPath } = conflict;
   // The cards leave out conflicts that say the same on both sides.
   if (content !== useConflictTexts.getState()[tabId]?.content) changeConflict(tabId, { content });
@@ -74,12 +76,13 @@ export async function markResolved(conflict: ConflictFile, content: string): Pro
     });
     return;
   }
+  const { git } = boundBridge();
   const outcome = await writeConflict(conflict, (text, loadedHash) =>
-    bridge.git.saveResolvedFile(file, text.content, repoPath, loadedHash),
+    git.saveResolvedFile(file, text.content, repoPath, loadedHash),
   );
   // What was typed during the save would go with the tab.
   if (outcome === 'saved' && useConflictTexts.getState()[tabId]?.content === content)
-    await finish(tabId, fileName(file));
+    await finish(tabId, fileName(file), place);
 }
 
 export const keepVersion = (
@@ -87,6 +90,7 @@ export const keepVersion = (
   side: 'current' | 'incoming',
 ): Promise<void> =>
   attemptGit('Could not resolve the conflict', async () => {
-    await bridge.git.resolveBinaryConflict(file, side, repoPath);
-    await finish(tabId, `${fileName(file)}: kept the ${side} version`);
+    const place = rememberPlace();
+    await boundBridge().git.resolveBinaryConflict(file, side, repoPath);
+    await finish(tabId, `${fileName(file)}: kept the ${side} version`, place);
   });

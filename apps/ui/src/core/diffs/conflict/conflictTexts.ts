@@ -9,6 +9,7 @@ import { hashOf, keepText, loadedHash, setLoadedText } from '../../drafts/openTe
 import type { SaveOutcome, TabDrafts } from '../../drafts/tabDrafts';
 import { useEditorStore } from '../../drafts/useEditorStore';
 import { friendlyGitError } from '../../git/data/friendlyGitError';
+import { boundBridge } from '../../project/boundBridge';
 import type { FileView } from '../elements/FileViewToggle';
 
 export interface ConflictFile {
@@ -129,10 +130,11 @@ export const conflictDrafts: TabDrafts = {
   discard: ({ id }) => forgetConflict(id),
   save: async (tab) => {
     if (!hasEdits(tab.id)) return 'saved';
+    const { files } = boundBridge();
     return writeConflict(conflictOf(tab), async ({ path, content }, loadedHash) => {
       if (await bridge.project.isPathInsideLocked(path))
         throw new Error('Project is locked — changes not saved.');
-      await bridge.files.write(path, content, undefined, loadedHash);
+      await files.write(path, content, undefined, loadedHash);
     });
   },
 };

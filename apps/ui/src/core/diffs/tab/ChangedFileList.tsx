@@ -56,6 +56,7 @@ export function ChangedFileList({ files, selected, onSelect }: ChangedFileListPr
               role="option"
               aria-selected={row === index}
               title={path}
+              aria-label={path}
               className="absolute inset-x-0 flex items-center gap-2 border-l-2 border-transparent px-2.5 hover:bg-hover aria-selected:border-accent aria-selected:bg-active"
               style={{ top: start, height: ROW_HEIGHT }}
               onClick={() => onSelect(path)}

@@ -2,7 +2,7 @@ import { ArrowRight, File, GitBranch } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
 import { ResizableHandle, ResizablePanel, ResizablePanelGroup } from '../../elements/Resizable';
 import type { DiffTabMeta } from '../../git/data/gitTabs';
-import { GitRepoPathContext, useGitBranchDiff } from '../../git/data/queries';
+import { GitRepoPathContext, useGitBranchDiff, useGitFileBlob } from '../../git/data/queries';
 import { counted } from '../../helpers/counted';
 import type { TabScreenProps } from '../../tabs/tabTypes';
 import { type DiffMode, DiffModeToggle, type FileView, FileViewToggle } from '../elements/FileViewToggle';
@@ -33,6 +33,8 @@ function SingleFile({
   viewOnly,
 }: DiffTabMeta & { filePath: string }): ReactNode {
   const { switches, mode, pelmView } = useViewSwitches(filePath, !viewOnly);
+  // Once its commit is made, the base has a renamed file by its new path.
+  const { data: renamed } = useGitFileBlob(basePath ? baseBranch : undefined, filePath);
   const header = (
     <>
       <File size={14} className="shrink-0 text-text-muted" />
@@ -51,7 +53,7 @@ function SingleFile({
           baseBranch={baseBranch}
           compareBranch={null}
           filePath={filePath}
-          basePath={basePath}
+          basePath={renamed?.exists ? undefined : basePath}
           mode={mode}
           pelmView={pelmView}
         />

@@ -14,6 +14,7 @@ import {
   setLoadedText,
 } from '../../drafts/openTexts';
 import { useEditorStore } from '../../drafts/useEditorStore';
+import { onceTypingPauses } from '../../focus/rememberPlace';
 import { editorPlaces } from '../editorPlaces';
 import { useActiveEditorStore } from '../useActiveEditorStore';
 import { basicEditing } from './basicEditing';
@@ -116,9 +117,11 @@ export class FileEditor {
     const text = useEditorStore.getState().unsaved[tabId] ?? loadedText(tabId) ?? '';
     setActiveEditor(tabId, text, this.source, panelId);
     setEditor(this.view);
-    // Whoever works with the keyboard elsewhere keeps it.
-    if (document.activeElement === document.body) this.view.focus();
     this.leaveFindBar ??= this.joinFindBar();
+    // Whoever works with the keyboard elsewhere keeps it, or still types into the text that showed here before.
+    onceTypingPauses(() => {
+      if (this.leaveFindBar && document.activeElement === document.body) this.view.focus();
+    }, tabId);
   }
 
   private joinFindBar(): () => void {

@@ -16,22 +16,29 @@ function bracketsAddedBy({ changes, newDoc }: Transaction): number[] {
 const addedBrackets = StateField.define<readonly number[]>({
   create: () => [],
   update(places, transaction) {
-    if (!transaction.docChanged) return transaction.selection ? [] : places;
+    const isTyped = transaction.isUserEvent('input.type');
+    if (!transaction.docChanged) return transaction.selection && !isTyped ? [] : places;
     const kept = places.flatMap((at) => transaction.changes.mapPos(at, 1, MapMode.TrackAfter) ?? []);
-    return transaction.isUserEvent('input.type') ? [...bracketsAddedBy(transaction), ...kept] : kept;
+    return isTyped ? [...bracketsAddedBy(transaction), ...kept] : kept;
   },
 });
 
-/** Enter between two brackets moves the closing one to another line, where `closeBrackets` doesn't look for it. */
+/** Enter between two brackets moves the closing ones to another line, where `closeBrackets` doesn't look for them. */
 const typeOverBracket = EditorView.inputHandler.of((view, from, to, letter) => {
   const { doc, selection } = view.state;
   const at = view.state.field(addedBrackets).find((place) => place >= to);
   if (at === undefined || from !== to || selection.ranges.length > 1) return false;
-  const start = doc.lineAt(from).from;
-  if (doc.sliceString(start, at + 1).trim() !== letter) return false;
-  const changes = { from: start, to: doc.lineAt(at).from };
-  const anchor = at + 1 - (changes.to - start);
-  view.dispatch({ changes, selection: { anchor }, scrollIntoView: true, userEvent: 'input.type' });
+  if (doc.sliceString(from, at + 1).trim() !== letter) return false;
+  const [line, bracketLine] = [doc.lineAt(from), doc.lineAt(at)];
+  const isBlank = doc.sliceString(line.from, from).trim() === '';
+  const changes = isBlank ? { from: line.from, to: bracketLine.from } : { from, to: at };
+  const isSameLine = line.from === bracketLine.from;
+  view.dispatch({
+    ...(!isSameLine && { changes }),
+    selection: { anchor: isSameLine ? at + 1 : at + 1 - (changes.to - changes.from) },
+    scrollIntoView: true,
+    userEvent: 'input.type',
+  });
   return true;
 });
 

@@ -40,7 +40,9 @@ import {
   rectangularSelection,
   scrollPastEnd,
 } from '@codemirror/view';
+import { markedCharacters } from '@pelmor/engine';
 import { asTyped } from './asTyped';
+import { breakSlowLines } from './breakSlowLines';
 import { ignoreDroppedFiles } from './ignoreDroppedFiles';
 
 /** Indents what is selected; else the cursor goes on to the next stop. */
@@ -82,7 +84,8 @@ const forSmallFiles: Extension = [
 
 export const basicEditing = ({ isSmall }: { isSmall: boolean }): Extension => [
   lineNumbers(),
-  highlightSpecialChars(),
+  highlightSpecialChars({ specialChars: markedCharacters }),
+  breakSlowLines,
   history(),
   drawSelection(),
   dropCursor(),
@@ -96,7 +99,8 @@ export const basicEditing = ({ isSmall }: { isSmall: boolean }): Extension => [
   autocompletion({ selectOnOpen: false }),
   rectangularSelection(),
   crosshairCursor(),
-  EditorView.lineWrapping,
+  // The settings turn wrapping on. From a plain value, the first drawing would take ten times the letters of a long line.
+  EditorView.contentAttributes.of(() => ({ class: 'cm-lineWrapping' })),
   isSmall ? forSmallFiles : [],
   Prec.highest(keymap.of([{ key: 'Tab', run: complete }])),
   keymap.of([

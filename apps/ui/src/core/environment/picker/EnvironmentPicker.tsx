@@ -10,6 +10,7 @@ import { closeOverlay } from '../../elements/lateOverlay';
 import { OverlayProblem } from '../../elements/Overlay';
 import { Picker, PickerAction, PickerGroup, PickerRow, ToggleHint } from '../../elements/Picker';
 import { showFailure } from '../../elements/showFailure';
+import { rememberPlace } from '../../focus/rememberPlace';
 import { useActiveProject } from '../../project/useAppState';
 import { showTab } from '../../tabs/panelTabs';
 import { useSetActiveEnvironment, useSetActiveProfile } from '../environmentMutations';
@@ -35,7 +36,9 @@ const usePickerStore = create(() => ({ text: '', nestedKey: '' }));
 
 function editEnvironments(): void {
   closeOverlay();
-  showTab('environmentEditor', 'Environments').catch(showFailure("Couldn't open the environments"));
+  showTab('environmentEditor', 'Environments', rememberPlace()).catch(
+    showFailure("Couldn't open the environments"),
+  );
 }
 
 function useChoose(): (choice: Choice) => void {

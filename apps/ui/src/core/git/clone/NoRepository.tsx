@@ -1,17 +1,19 @@
 import { GitBranch } from 'lucide-react';
-import { type ReactNode, useState } from 'react';
+import type { ReactNode } from 'react';
 import { Button } from '../../elements/Button';
+import { rememberPlace } from '../../focus/rememberPlace';
 import { attemptGit } from '../data/friendlyGitError';
 import { useInitializeRepo } from '../data/mutations';
 import { focusSourceControl } from '../showSourceControl';
 import { CloneForm } from './CloneForm';
+import { useCloneFormStore } from './useCloneFormStore';
 
 export function NoRepository({ onCloned }: { onCloned: (path: string) => void }): ReactNode {
-  const [showsForm, setShowsForm] = useState(false);
+  const { isOpen: showsForm } = useCloneFormStore();
   const { mutateAsync: initialize, isPending } = useInitializeRepo();
   const closeForm = () => {
-    setShowsForm(false);
-    focusSourceControl();
+    useCloneFormStore.setState({ isOpen: false });
+    focusSourceControl(rememberPlace());
   };
   if (showsForm) return <CloneForm onClose={closeForm} onCloned={onCloned} />;
   return (
@@ -25,19 +27,20 @@ export function NoRepository({ onCloned }: { onCloned: (path: string) => void })
         look="primary"
         data-source-control-start
         disabled={isPending}
-        onClick={() =>
-          attemptGit("Couldn't initialize the repository", async () => {
+        onClick={() => {
+          const place = rememberPlace();
+          void attemptGit("Couldn't initialize the repository", async () => {
             await initialize();
-            focusSourceControl();
-          })
-        }
+            focusSourceControl(place);
+          });
+        }}
       >
         Initialize Repository
       </Button>
       <p className="flex items-center gap-2 text-xs text-text-muted before:h-px before:flex-1 before:bg-border after:h-px after:flex-1 after:bg-border">
         or
       </p>
-      <Button onClick={() => setShowsForm(true)}>Clone Repository</Button>
+      <Button onClick={() => useCloneFormStore.setState({ isOpen: true })}>Clone Repository</Button>
     </div>
   );
 }

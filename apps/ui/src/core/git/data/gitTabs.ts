@@ -1,6 +1,7 @@
 import type { GitLogEntry, GitRepoList, PanelTab } from '@pelmor/contract';
 import { cacheKeys } from '../../cache/cacheKeys';
 import { getQueryClient } from '../../cache/queryClient';
+import { rememberPlace } from '../../focus/rememberPlace';
 import { fileName } from '../../helpers/paths';
 import { cachedProject } from '../../project/useAppState';
 import { addPanelTab } from '../../tabs/panelTabs';
@@ -24,10 +25,10 @@ const selectedRepository = (): string | null =>
   getQueryClient().getQueryData<GitRepoList>(cacheKeys.gitRepos(cachedProject()))?.selected ?? null;
 
 /** The core finds the tab that already shows the same; an id made of a hash would recur in a second clone. */
-const openTab = (tab: Omit<PanelTab, 'id'>): Promise<void> =>
-  attemptGit("Couldn't open the tab", () =>
-    addPanelTab({ panelId: 'main', tab: { id: crypto.randomUUID(), ...tab } }),
-  );
+function openTab(tab: Omit<PanelTab, 'id'>): Promise<void> {
+  const added = { panelId: 'main', tab: { id: crypto.randomUUID(), ...tab }, place: rememberPlace() };
+  return attemptGit("Couldn't open the tab", () => addPanelTab(added));
+}
 
 const openDiff = (title: string, source: string, meta: Omit<DiffTabMeta, 'repoPath'>): Promise<void> =>
   openTab({ type: 'diff', title, source, meta: { ...meta, repoPath: selectedRepository() } });

@@ -1,4 +1,4 @@
-import type { GitCloneOptions, GitRepoList } from '@pelmor/contract';
+import type { Bridge, GitCloneOptions, GitRepoList } from '@pelmor/contract';
 import { type Query, type QueryKey, useMutation } from '@tanstack/react-query';
 import { useEffect } from 'react';
 import { bridge } from '../../bridge';
@@ -6,7 +6,9 @@ import { cacheKeys } from '../../cache/cacheKeys';
 import { getQueryClient } from '../../cache/queryClient';
 import { refresh } from '../../cache/refresh';
 import { markGettingStartedStep } from '../../getting-started/useGettingStartedStore';
+import { boundBridge } from '../../project/boundBridge';
 import { cachedProject } from '../../project/useAppState';
+import { useBoundMutation } from '../../project/useBoundMutation';
 import { useIsGitRepo, useSelectedGitRepo } from './queries';
 
 const FETCH_EVERY = 120_000;
@@ -19,43 +21,43 @@ const switched = [...history, remoteUrl, cacheKeys.fileTree()];
 
 /** Reads again after a failure too: a pull that ends in conflicts has changed a lot. */
 const useGitMutation = <Answer, Input = void>(
-  mutationFn: (input: Input) => Promise<Answer>,
+  change: (core: Bridge, input: Input) => Promise<Answer>,
   stale: QueryKey[],
 ) =>
   // Not kept afterwards: the input of a clone holds secrets.
-  useMutation({ mutationFn, gcTime: 0, onSettled: () => refresh(...stale) });
+  useBoundMutation(change, { gcTime: 0, onSettled: () => refresh(...stale) });
 
 /** One after the other, or the second of two quick clicks would find the index locked. */
 const useIndexMutation = <Answer, Input>(
-  mutationFn: (input: Input) => Promise<Answer>,
+  change: (core: Bridge, input: Input) => Promise<Answer>,
   stale = [status] as QueryKey[],
-) => useMutation({ mutationFn, scope: { id: 'git:index' }, onSettled: () => void refresh(...stale) });
+) => useBoundMutation(change, { scope: { id: 'git:index' }, onSettled: () => void refresh(...stale) });
 
-export const useStageFiles = () => useIndexMutation((paths: string[]) => bridge.git.stage(paths));
-export const useUnstageFiles = () => useIndexMutation((paths: string[]) => bridge.git.unstage(paths));
-export const useDiscardChanges = () => useIndexMutation((paths: string[]) => bridge.git.discard(paths));
+export const useStageFiles = () => useIndexMutation(({ git }, paths: string[]) => git.stage(paths));
+export const useUnstageFiles = () => useIndexMutation(({ git }, paths: string[]) => git.unstage(paths));
+export const useDiscardChanges = () => useIndexMutation(({ git }, paths: string[]) => git.discard(paths));
 export const useCommit = () =>
-  useIndexMutation(async (message: string) => {
-    await bridge.git.commit(message);
+  useIndexMutation(async ({ git }, message: string) => {
+    await git.commit(message);
     markGettingStartedStep('commit');
   }, history);
 
-export const useUncommit = () => useGitMutation(() => bridge.git.uncommit(), history);
-export const usePushBranch = () => useGitMutation(() => bridge.git.push(), history);
-export const usePullBranch = () => useGitMutation(() => bridge.git.pull(), history);
+export const useUncommit = () => useGitMutation(({ git }) => git.uncommit(), history);
+export const usePushBranch = () => useGitMutation(({ git }) => git.push(), history);
+export const usePullBranch = () => useGitMutation(({ git }) => git.pull(), history);
 export const useSetRemoteUrl = () =>
-  useGitMutation((url: string) => bridge.git.setRemoteUrl(url), [remoteUrl, status]);
+  useGitMutation(({ git }, url: string) => git.setRemoteUrl(url), [remoteUrl, status]);
 export const useStash = () =>
-  useGitMutation((message: string | undefined) => bridge.git.stash(message), stashes);
-export const useStashPop = () => useGitMutation((index: number) => bridge.git.stashPop(index), stashes);
+  useGitMutation(({ git }, message: string | undefined) => git.stash(message), stashes);
+export const useStashPop = () => useGitMutation(({ git }, index: number) => git.stashPop(index), stashes);
 
 export const useInitializeRepo = () =>
-  useGitMutation(() => bridge.git.initialize(), [cacheKeys.gitRepos(), cacheKeys.gitIsRepo(), ...history]);
+  useGitMutation(({ git }) => git.initialize(), [cacheKeys.gitRepos(), cacheKeys.gitIsRepo(), ...history]);
 
 export type CloneRequest = GitCloneOptions & { repoUrl: string };
 export const useCloneRepository = () =>
   useGitMutation(
-    ({ repoUrl, ...options }: CloneRequest) => bridge.git.clone(repoUrl, options),
+    ({ git }, { repoUrl, ...options }: CloneRequest) => git.clone(repoUrl, options),
     [cacheKeys.gitRepos(), remoteUrl],
   );
 
@@ -65,18 +67,18 @@ interface BranchChoice {
 }
 export const useCheckoutBranch = () =>
   useGitMutation(
-    ({ projectPath, branch }: BranchChoice) => bridge.git.checkout(projectPath, branch),
+    ({ git }, { projectPath, branch }: BranchChoice) => git.checkout(projectPath, branch),
     switched,
   );
 export const useCreateBranch = () =>
   useGitMutation(
-    ({ projectPath, branch }: BranchChoice) => bridge.git.createBranch(projectPath, branch),
+    ({ git }, { projectPath, branch }: BranchChoice) => git.createBranch(projectPath, branch),
     switched,
   );
 export const useCreateBranchFrom = () =>
   useGitMutation(
-    ({ projectPath, branch, fromBranch }: BranchChoice & { fromBranch: string }) =>
-      bridge.git.createBranchFrom(projectPath, branch, fromBranch),
+    ({ git }, { projectPath, branch, fromBranch }: BranchChoice & { fromBranch: string }) =>
+      git.createBranchFrom(projectPath, branch, fromBranch),
     switched,
   );
 
@@ -88,11 +90,13 @@ const isRepoScopedGitQuery = ({ queryKey: [name] }: Query): boolean =>
 
 /** A reset also drops the answers that are still under way. */
 async function showRepositories(
+  project: string | null,
   change: (list: GitRepoList | undefined) => GitRepoList | undefined,
 ): Promise<void> {
   const cache = getQueryClient();
   const scoped = { predicate: isRepoScopedGitQuery };
-  cache.setQueryData<GitRepoList>(cacheKeys.gitRepos(cachedProject()), change);
+  cache.setQueryData<GitRepoList>(cacheKeys.gitRepos(project), change);
+  if (project !== cachedProject()) return;
   for (const query of cache.getQueryCache().findAll(scoped)) query.reset();
   // Once the views have seen the gate close: asked now, git would run for views that are about to go.
   await new Promise((resolve) => setTimeout(resolve));
@@ -101,20 +105,26 @@ async function showRepositories(
 
 export const useSelectRepo = () =>
   useMutation({
-    mutationFn: (path: string) => bridge.git.selectRepo(path),
-    onSuccess: (selected) => showRepositories((list) => list && { ...list, selected }),
+    mutationFn: async (path: string) => {
+      const project = cachedProject();
+      const selected = await boundBridge().git.selectRepo(path);
+      await showRepositories(project, (list) => list && { ...list, selected });
+    },
   });
 
 export const useRescanGitRepos = () =>
   useMutation({
-    mutationFn: () => bridge.git.listRepos(true),
-    onSuccess: (list) => showRepositories(() => list),
+    mutationFn: async () => {
+      const project = cachedProject();
+      const list = await bridge.git.listRepos(true);
+      await showRepositories(project, () => list);
+    },
   });
 
 export const refreshRepository = (): Promise<void> => refresh(...history, remoteUrl);
 
 export async function triggerFetch(options?: { automatic: boolean }): Promise<void> {
-  if (await bridge.git.fetchRemote(options)) await refreshRepository();
+  if (await boundBridge().git.fetchRemote(options)) await refreshRepository();
 }
 
 /** Fetches on entering a repository and every two minutes, in silence. */

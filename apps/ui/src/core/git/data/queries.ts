@@ -1,6 +1,6 @@
 import { keepPreviousData, type QueryKey, type UseQueryOptions, useQuery } from '@tanstack/react-query';
 import { createContext, useContext } from 'react';
-import { bridge } from '../../bridge';
+import { bridge, bridgeTo } from '../../bridge';
 import { cacheKeys } from '../../cache/cacheKeys';
 import { useActiveProject } from '../../project/useAppState';
 
@@ -16,7 +16,7 @@ const useGitQuery = <Data>(
 
 export function useGitRepos() {
   const project = useActiveProject();
-  return useGitQuery(cacheKeys.gitRepos(project), () => bridge.git.listRepos(), {
+  return useGitQuery(cacheKeys.gitRepos(project), () => bridgeTo({ project }).git.listRepos(), {
     enabled: project !== null,
     staleTime: 30_000,
   });
@@ -30,7 +30,7 @@ export function useIsGitRepo() {
   const list = useGitRepos().data;
   return useGitQuery(
     cacheKeys.gitIsRepo(project, list?.selected ?? null),
-    async () => Boolean(await bridge.git.getRepoRoot()),
+    async () => Boolean(await bridgeTo({ project }).git.getRepoRoot()),
     { enabled: project !== null && list !== undefined, staleTime: FOREVER, gcTime: FOREVER },
   );
 }

@@ -41,6 +41,7 @@ const CommitFileRow = memo(function CommitFileRow({
       <button
         type="button"
         title={`${oldPath ? `${oldPath} → ` : ''}${path} • ${kind.label}`}
+        aria-label={path}
         className="flex h-full min-w-0 flex-auto items-center gap-1.5 pl-1"
         onClick={openChanges}
       >

@@ -48,6 +48,7 @@ function FileRow({ path, letter, onOpen, children }: FileRowProps): ReactNode {
       <button
         type="button"
         title={path}
+        aria-label={path}
         className="flex h-full min-w-0 flex-1 items-center gap-1.5 pl-4"
         onClick={onOpen}
       >

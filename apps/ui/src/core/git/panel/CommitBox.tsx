@@ -2,27 +2,16 @@ import type { GitStatusSummary } from '@pelmor/contract';
 import { ArrowUp, Check } from 'lucide-react';
 import { type KeyboardEvent, type ReactNode, useRef, useState } from 'react';
 import { toast } from 'sonner';
-import { create } from 'zustand';
 import { Button } from '../../elements/Button';
 import { classes } from '../../elements/classes';
 import { counted } from '../../helpers/counted';
-import { readStored, writeStored } from '../../storage';
 import { attemptGit } from '../data/friendlyGitError';
 import { useCommit } from '../data/mutations';
-import { useSelectedGitRepo } from '../data/queries';
 import { Spinner } from '../elements/Spinner';
 import { fieldClasses } from '../elements/TextField';
 import { LinkRemote } from './LinkRemote';
+import { useCommitMessage } from './useCommitMessage';
 import type { RemoteActions } from './useRemoteActions';
-
-/**
- * By repository, and outside the box: neither another repository, a failed status nor the end may lose a message. A
- * commit that git has prepared has its own, and the one that was begun before comes back after it.
- */
-const useCommitMessages = create<Record<string, string>>()(() => ({}));
-const keyOf = (draft: string): string => `pelmor:commit-message:${draft}`;
-const messageFor = (draft: string): string | null =>
-  useCommitMessages.getState()[draft] ?? readStored(keyOf(draft));
 
 export function CommitBox({
   status,
@@ -31,15 +20,8 @@ export function CommitBox({
   status: GitStatusSummary;
   remote: RemoteActions;
 }): ReactNode {
-  const { staged, conflicted, files, merging, prepared, published, tracking, outgoing, ahead } = status;
-  const repository = useSelectedGitRepo() ?? '';
-  const draft = prepared ? `${repository}:${prepared.id}` : repository;
-  const messageNow = () => messageFor(draft) ?? prepared?.message ?? '';
-  const message = useCommitMessages(messageNow);
-  const setMessage = (text: string) => {
-    useCommitMessages.setState({ [draft]: text });
-    writeStored(keyOf(draft), text || null);
-  };
+  const { staged, conflicted, files, merging, published, tracking, outgoing, ahead } = status;
+  const { message, setMessage, commitMessage } = useCommitMessage(status);
   const commit = useCommit();
   const field = useRef<HTMLTextAreaElement>(null);
   // Its address may be wrong: the form stays until the branch is published there.
@@ -56,9 +38,7 @@ export function CommitBox({
       toast.error('No staged changes', { description: 'Stage files before committing' });
     } else if (!commit.isPending) {
       void attemptGit('Failed to commit', async () => {
-        await commit.mutateAsync(message);
-        // The next message may have been begun while a hook ran.
-        if (messageNow() === message) setMessage('');
+        await commitMessage(commit.mutateAsync);
         toast.success('Changes committed', { description: `Committed ${staged.length} file(s)` });
       });
     }

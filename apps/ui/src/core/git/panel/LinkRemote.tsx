@@ -2,6 +2,8 @@ import { Link } from 'lucide-react';
 import { type FormEvent, type ReactNode, useState } from 'react';
 import { toast } from 'sonner';
 import { Button } from '../../elements/Button';
+import { rememberPlace } from '../../focus/rememberPlace';
+import { boundBridge } from '../../project/boundBridge';
 import { EXAMPLE_URL, URL_PLACEHOLDER } from '../clone/cloneFields';
 import { attemptGit } from '../data/friendlyGitError';
 import { useSetRemoteUrl } from '../data/mutations';
@@ -19,7 +21,7 @@ export function LinkRemote({ remote, onLink }: { remote: RemoteActions; onLink: 
 
   function close(): void {
     setIsOpen(false);
-    focusSourceControl();
+    focusSourceControl(rememberPlace());
   }
 
   function linkRemoteAndPublish(event: FormEvent): void {
@@ -31,9 +33,10 @@ export function LinkRemote({ remote, onLink }: { remote: RemoteActions; onLink: 
       return;
     }
     onLink();
+    const core = boundBridge();
     void attemptGit("Couldn't link the repository", async () => {
-      await linking.mutateAsync(url);
-      await remote.push();
+      await linking.mutateAsync(url, core);
+      await remote.pushWith(core);
     });
   }
 

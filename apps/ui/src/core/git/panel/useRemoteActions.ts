@@ -1,4 +1,4 @@
-import type { GitStatusSummary } from '@pelmor/contract';
+import type { Bridge, GitStatusSummary } from '@pelmor/contract';
 import { useMutation } from '@tanstack/react-query';
 import { toast } from 'sonner';
 import { attemptGit } from '../data/friendlyGitError';
@@ -13,6 +13,14 @@ export function useRemoteActions({ published, current }: GitStatusSummary) {
   const refreshing = useMutation({ mutationFn: () => Promise.all([triggerFetch(), refreshRepository()]) });
   const pulling = usePullBranch();
   const pushing = usePushBranch();
+  const pushWith = (core?: Bridge) =>
+    attemptGit('Push failed', async () => {
+      const { branch } = await pushing.mutateAsync(undefined, core);
+      toast.success(published ? 'Pushed to remote' : 'Branch published', {
+        // A rebase that is just ending has no branch of its own yet.
+        description: `Branch ${current ?? branch} pushed successfully`,
+      });
+    });
   return {
     url: useGitRemoteUrl().data ?? null,
     isFetching: fetching.isPending,
@@ -26,13 +34,8 @@ export function useRemoteActions({ published, current }: GitStatusSummary) {
         await pulling.mutateAsync();
         toast.success('Pulled from remote');
       }),
-    push: () =>
-      attemptGit('Push failed', async () => {
-        const { branch } = await pushing.mutateAsync();
-        toast.success(published ? 'Pushed to remote' : 'Branch published', {
-          // A rebase that is just ending has no branch of its own yet.
-          description: `Branch ${current ?? branch} pushed successfully`,
-        });
-      }),
+    push: () => pushWith(),
+    /** For an action that began with something else. */
+    pushWith,
   };
 }

@@ -4,6 +4,7 @@ import { toast } from 'sonner';
 import { bridge } from '../../bridge';
 import { useEditorStore } from '../../drafts/useEditorStore';
 import { showFailure } from '../../elements/showFailure';
+import { rememberPlace } from '../../focus/rememberPlace';
 import { nextTask } from '../../helpers/nextTask';
 import { fileName } from '../../helpers/paths';
 import { openPanelTab } from '../../tabs/panelTabs';
@@ -62,6 +63,7 @@ const secretDocumentOf = ({ requestState }: HistoryEntry): unknown =>
 
 /** Opens the request as a new document, and sends nothing. */
 export async function replayHistoryEntry(listed: HistoryEntry, project: string | null): Promise<void> {
+  const place = rememberPlace();
   try {
     const entry = await wholeEntry(listed);
     if (!(await confirmEntry(entry))) return;
@@ -73,8 +75,8 @@ export async function replayHistoryEntry(listed: HistoryEntry, project: string |
       const id = crypto.randomUUID();
       useEditorStore.getState().setUnsaved(id, text);
       const tab = withVariablesOf({ id, type: 'document', title, source: null }, entry.filePath);
-      await openPanelTab({ panelId: 'main', tab });
-    } else await historyContext.importCurlFn?.(title, buildCurlForEntry(entry, project));
+      await openPanelTab({ panelId: 'main', tab, place });
+    } else await historyContext.importCurlFn?.(title, buildCurlForEntry(entry, project), place);
     if (!text || !entry.requestState) warnOfCurlGaps(entry);
   } catch (failure) {
     showFailure('The request could not be replayed')(failure);

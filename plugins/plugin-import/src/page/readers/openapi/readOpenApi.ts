@@ -2,6 +2,7 @@ import { messageOf, referenceNames } from '@pelmor/sdk';
 import type { Auth, Collection, Folder, Row, SourceRequest } from '../../Collection';
 import {
   at,
+  described,
   entriesOf,
   type Fields,
   fieldsOf,
@@ -27,16 +28,13 @@ const serverUrl = ({ url, variables }: Fields): string =>
     .replace(/\{([^{}]+)\}/g, (whole, name: string) => words(at(variables, name, 'default') ?? `{${whole}}`))
     .replace(/\/$/, '');
 
-const described = (label: string, description: unknown): string =>
-  [label, words(description).replace(/\s+/g, ' ').trim()].filter(Boolean).join(': ');
-
 function describeParameter({ name, in: place, required, schema, description }: Fields): string {
   const facts = [
     words(place),
     [at(schema, 'type')].flat().map(words).join(' or '),
     required === true ? 'required' : 'optional',
   ];
-  return described(`${words(name)} (${facts.filter(Boolean).join(', ')})`, description);
+  return described(`${words(name)} (${facts.filter(Boolean).join(', ')})`, words(description));
 }
 
 /** Where a description lists these headers, a made-up value would take the place of the body's type or the login. */
@@ -125,7 +123,7 @@ function readOperation(
       {
         title: 'Responses',
         entries: responses.map(([status, response]) =>
-          described(`Status ${status}`, at(response, 'description')),
+          described(`Status ${status}`, words(at(response, 'description'))),
         ),
       },
     ],
@@ -167,7 +165,8 @@ export function readOpenApi(api: Fields, referenceNotes: string[]): Collection {
     const security = readSecurity(at(operation.operation, 'security') ?? api.security, schemes);
     const request = readOperation(api, security, operation);
     const texts = [...Object.values(security.auth?.fields ?? {}), ...security.rows.map(({ value }) => value)];
-    for (const name of referenceNames(texts.join(' '))) if (name !== 'baseUrl') credentials.add(name);
+    for (const name of referenceNames(texts.join(' '))) credentials.add(name);
+    if (request.url.startsWith('{{baseUrl}}')) credentials.add('baseUrl');
     const tag = words(listOf(at(operation.operation, 'tags'))[0]);
     if (tag && !folders.has(tag)) {
       const description = words(recordsOf(api.tags).find(({ name }) => name === tag)?.description);
@@ -181,7 +180,9 @@ export function readOpenApi(api: Fields, referenceNotes: string[]): Collection {
   readItems(operationsOf(api, notes), notes, add);
 
   const listed = api.swagger ? swaggerServers(api) : recordsOf(api.servers);
-  const environments = (listed.length ? listed : [{}]).map((server: Fields) => ({
+  // Every operation may have a server of its own.
+  const servers = credentials.delete('baseUrl') ? (listed.length ? listed : [{}]) : [];
+  const environments = servers.map((server: Fields) => ({
     name: words(server.name ?? server.description) || serverUrl(server) || 'Server',
     variables: [{ key: 'baseUrl', value: serverUrl(server) }],
   }));

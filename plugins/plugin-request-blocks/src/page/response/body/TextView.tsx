@@ -1,6 +1,7 @@
 import { standardKeymap } from '@codemirror/commands';
 import { EditorState, Text } from '@codemirror/state';
 import { EditorView, highlightSpecialChars, keymap, lineNumbers } from '@codemirror/view';
+import { markedCharacters } from '@pelmor/sdk';
 import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { colorLines, type Language } from './colorLines';
 import { foldLines } from './foldLines';
@@ -69,13 +70,29 @@ const wrappingBySettings = EditorView.theme({
   '.cm-content.cm-lineWrapping': { whiteSpace: 'var(--cm-whitespace, pre)' },
 });
 
+/** Where a text is broken for display only. */
+const breaksOf = new WeakMap<Text, number[]>();
+
+const copyUnbroken = EditorView.clipboardOutputFilter.of((copied, { doc, selection: { main } }) => {
+  let start = 0;
+  const parts = (breaksOf.get(doc) ?? [])
+    .filter((at) => at >= main.from && at < main.to)
+    .map((at) => {
+      const part = copied.slice(start, at - main.from);
+      start = at - main.from + 1;
+      return part;
+    });
+  return parts.join('') + copied.slice(start);
+});
+
 const reading = [
   theme,
   EditorState.readOnly.of(true),
   EditorView.lineWrapping,
   lineNumbers(),
-  highlightSpecialChars(),
+  highlightSpecialChars({ specialChars: markedCharacters }),
   keymap.of(standardKeymap),
+  copyUnbroken,
 ];
 
 interface TextViewProps {
@@ -108,10 +125,12 @@ function showText(parent: Element, text: TextViewProps, onNote: (note: string) =
   let stopRawView: (() => void) | undefined;
   let isStopped = false;
   let rest = Text.empty;
+  const breaks: number[] = [];
 
   const step = (): boolean => {
     const { value: piece } = pieces.next();
-    if (piece.isCut) onNote('Very long lines are broken for display.');
+    if (piece.breaks.length > 0) onNote('Very long lines are broken for display.');
+    for (const place of piece.breaks) breaks.push(place);
     if (opened) rest = rest.append(piece.text);
     opened ??= openView({ parent, doc: piece.text, extensions, kind });
     if (piece.isLast) addRest();
@@ -121,6 +140,7 @@ function showText(parent: Element, text: TextViewProps, onNote: (note: string) =
     const view = opened?.view;
     if (rest.length > 0) view?.dispatch({ changes: { from: view.state.doc.length, insert: rest } });
     rest = Text.empty;
+    if (view) breaksOf.set(view.state.doc, breaks);
   };
   const giveUp = (failure: unknown): boolean => {
     if (!indented) {

@@ -8,7 +8,7 @@ import {
   Transaction,
 } from '@codemirror/state';
 import { EditorView, type ViewUpdate } from '@codemirror/view';
-import { valueToText } from '@pelmor/engine';
+import { isSlowToDraw, LONGEST_LINE, valueToText } from '@pelmor/engine';
 import type { CodeEditorProps } from '@pelmor/sdk/ui';
 import { getNodeDisplayName } from '../../../../plugins/blockRegistries';
 import { useEditorEnhancementStore } from '../../../../plugins/useEditorEnhancementStore';
@@ -32,8 +32,6 @@ import './blockCode.css';
 
 /** How many edits a `value` may lag behind. */
 const MOST_UNANSWERED = 20;
-/** An editor draws only the lines that show, so for a long text it is the cheaper one. */
-const LONGEST_STAND_IN = 20_000;
 const fromOutside = Annotation.define<true>();
 
 /**
@@ -79,7 +77,8 @@ export class BlockCode {
   }
 
   private showStandIn(): void {
-    if (this.given.length > LONGEST_STAND_IN) {
+    // An editor draws only the lines that show, so for a long text it is the cheaper one.
+    if (this.given.length > LONGEST_LINE || isSlowToDraw(this.given)) {
       this.ensure();
       return;
     }

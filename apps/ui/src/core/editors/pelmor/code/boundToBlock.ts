@@ -3,6 +3,7 @@ import { type EditorView as CodeView, EditorView, keymap } from '@codemirror/vie
 import type { CodeEditorProps } from '@pelmor/sdk/ui';
 import { NodeSelection } from '@tiptap/pm/state';
 import { useFindReplaceStore } from '../../../find-bar/useFindReplaceStore';
+import { renameSection } from '../sections/SectionTitle';
 import { moveToNextStop } from '../selection/moveToNextStop';
 
 export type Block = NonNullable<CodeEditorProps['tiptapProps']>;
@@ -117,6 +118,7 @@ export function boundToBlock(block: () => Block, hasOwnHistory: () => boolean): 
         inDocument('Mod-z', 'undo'),
         inDocument('Mod-y', 'redo'),
         inDocument('Mod-Shift-z', 'redo'),
+        { key: 'F2', run: () => renameSection(block().editor.view) },
       ]),
     ),
     Prec.low(keymap.of([{ key: 'Escape', run: () => pressEscape(block()) }])),

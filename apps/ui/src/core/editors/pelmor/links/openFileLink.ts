@@ -1,7 +1,8 @@
 import { bridge } from '../../../bridge';
+import { rememberPlace } from '../../../focus/rememberPlace';
 import { fileName } from '../../../helpers/paths';
 import { cachedProject } from '../../../project/useAppState';
-import { openFileWhereItLies } from '../../../tabs/openFileWhereItLies';
+import { openFileWhereItLies } from '../../../tabs/openFileInMainTab';
 
 export interface FileLinkAttrs {
   /** Relative to the project, or absolute for an external file. */
@@ -27,6 +28,7 @@ export async function resolveFileLinkPath({
 
 /** Shows the file of a link in a tab. */
 export async function openFileLink(link: FileLinkAttrs, name: string): Promise<void> {
+  const place = rememberPlace();
   const path = await resolveFileLinkPath(link);
-  if (path) await openFileWhereItLies(path, name);
+  if (path) await openFileWhereItLies(path, place, name);
 }

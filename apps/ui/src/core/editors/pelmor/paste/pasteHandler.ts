@@ -42,6 +42,14 @@ function readPlainText(text: string, $context: ResolvedPos): Slice {
   return Slice.maxOpen(Fragment.from(paragraphs));
 }
 
+/** Behind a text, the first item of a list would become a part of that text. */
+function keepFirstItem(slice: Slice, { state }: EditorView): Slice {
+  const { $from } = state.selection;
+  const isBehindText = $from.depth === 1 && $from.parent.isTextblock && $from.parent.content.size > 0;
+  const isList = /List$/.test(slice.content.firstChild?.type.name ?? '');
+  return isBehindText && isList ? new Slice(slice.content, 0, 0) : slice;
+}
+
 const endUndoStep = (view: EditorView) => view.isDestroyed || view.dispatch(closeHistory(view.state.tr));
 
 /** While a first block without text is selected, the browser sends these events to the page's body. */
@@ -71,6 +79,7 @@ export const pasteHandler = Extension.create({
       props: {
         transformPastedHTML: (html) => collapseWhiteSpace(keepTasks(html)),
         clipboardTextParser: readPlainText,
+        transformPasted: keepFirstItem,
         clipboardTextSerializer: copiedText,
         handlePaste(view, { clipboardData }) {
           // A paste is an undo step of its own, whoever makes it.

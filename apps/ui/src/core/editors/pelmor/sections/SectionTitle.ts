@@ -1,8 +1,10 @@
 import { NodeSelection } from '@tiptap/pm/state';
 import type { EditorView } from '@tiptap/pm/view';
 import { getSeparatorColor } from './sectionColors';
-import { isSeparator } from './sections';
+import { isSeparator, sectionAt } from './sections';
 import './sections.css';
+
+const titles = new WeakMap<Node, SectionTitle>();
 
 /** The row that names a section: a rule, the label, and a rule. The label is renamed in place. */
 export class SectionTitle {
@@ -25,6 +27,7 @@ export class SectionTitle {
       this.edit();
     });
     this.dom.append(this.label);
+    titles.set(this.dom, this);
   }
 
   show(label: string, colorIndex: number): void {
@@ -32,7 +35,8 @@ export class SectionTitle {
     this.dom.style.setProperty('--section-color', getSeparatorColor(colorIndex));
   }
 
-  edit(): void {
+  /** Afterwards the title is selected, or whoever typed in `returnTo` goes on there. */
+  edit(returnTo?: HTMLElement): void {
     if (!this.view.editable || !this.label.isConnected) return;
     const current = this.label.textContent;
     const input = document.createElement('input');
@@ -54,12 +58,12 @@ export class SectionTitle {
       event.preventDefault();
       event.stopPropagation();
       end(event.key === 'Enter');
-      this.view.focus();
-      this.select();
+      (returnTo ?? this.view).focus();
+      if (!returnTo) this.select();
     };
     const onBlur = ({ relatedTarget }: FocusEvent) => {
       end(true);
-      if (!relatedTarget) this.select();
+      if (!relatedTarget && !returnTo) this.select();
       // The user has gone to another window, and comes back to go on typing.
       if (!document.hasFocus()) this.view.focus();
     };
@@ -77,4 +81,15 @@ export class SectionTitle {
     if (pos !== undefined && isSeparator(doc.nodeAt(pos)))
       this.view.dispatch(tr.setSelection(NodeSelection.create(doc, pos)));
   }
+}
+
+/** Renames the section that the cursor is in. False while the document has only one, whose name isn't shown. */
+export function renameSection(view: EditorView): boolean {
+  const { doc, selection } = view.state;
+  const { separator, from } = sectionAt(doc, selection.from);
+  const dom = separator ? view.nodeDOM(from) : view.dom.querySelector(':scope > .section-title');
+  const title = dom && titles.get(dom);
+  const isSelected = selection instanceof NodeSelection && isSeparator(selection.node);
+  title?.edit(isSelected ? undefined : (document.activeElement as HTMLElement));
+  return Boolean(title);
 }

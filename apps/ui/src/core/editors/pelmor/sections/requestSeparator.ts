@@ -1,12 +1,9 @@
 import { Node, type NodeViewRendererProps } from '@tiptap/core';
 import type { Node as DocumentNode } from '@tiptap/pm/model';
-import { NodeSelection } from '@tiptap/pm/state';
 import type { NodeView } from '@tiptap/pm/view';
 import { coreAttributes } from '../schema/coreAttributes';
-import { SectionTitle } from './SectionTitle';
+import { renameSection, SectionTitle } from './SectionTitle';
 import { DEFAULT_SECTION_LABEL, separatorLabel } from './sections';
-
-const views = new WeakMap<object, RequestSeparatorView>();
 
 class RequestSeparatorView extends SectionTitle implements NodeView {
   constructor({ view, node, getPos }: NodeViewRendererProps) {
@@ -16,7 +13,6 @@ class RequestSeparatorView extends SectionTitle implements NodeView {
     });
     this.dom.dataset.type = node.type.name;
     this.update(node);
-    views.set(this.dom, this);
   }
 
   update(node: DocumentNode): boolean {
@@ -47,12 +43,6 @@ export const requestSeparator = Node.create({
   renderHTML: ({ HTMLAttributes }) => ['div', { ...HTMLAttributes, 'data-type': 'request-separator' }],
   addNodeView: () => (properties) => new RequestSeparatorView(properties),
   addKeyboardShortcuts: () => ({
-    F2: ({ editor: { view } }) => {
-      const { selection } = view.state;
-      const dom = selection instanceof NodeSelection && view.nodeDOM(selection.from);
-      const separator = dom && views.get(dom);
-      if (separator) separator.edit();
-      return Boolean(separator);
-    },
+    F2: ({ editor: { view } }) => renameSection(view),
   }),
 });

@@ -70,10 +70,16 @@ function moveHorizontally(view: EditorView, direction: Direction): boolean {
   return selectEmptyBlock(view, direction) || enterCode(view, beyond($from, direction), direction);
 }
 
-/** The browser finds neither end where a block without text stands there. */
+/**
+ * The browser finds neither end where a block without text stands there. The last text may be a request's address: the
+ * end of the document is below its last block.
+ */
 function jump(view: EditorView, direction: Direction): boolean {
   const { doc, tr } = view.state;
-  const text = Selection.findFrom(doc.resolve(direction < 0 ? 0 : doc.content.size), -direction, true);
+  const end = direction < 0 ? 0 : doc.content.size;
+  const text = Selection.findFrom(doc.resolve(end), -direction, true);
+  const isLast = text?.$from.index(0) === doc.childCount - 1 && !isInLiteralBlock(text.$from);
+  if (direction > 0 && !isLast) return moveToNextStop(view, end, direction);
   if (!text) return false;
   view.dispatch(tr.setSelection(text));
   scrollToCursor(view);

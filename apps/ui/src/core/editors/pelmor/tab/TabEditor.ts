@@ -14,6 +14,7 @@ import {
   type ShownText,
 } from '../../../drafts/openTexts';
 import { useEditorStore } from '../../../drafts/useEditorStore';
+import { onceTypingPauses } from '../../../focus/rememberPlace';
 import { TAKE_FOCUS } from '../../../focus/useTabFocusStore';
 import { createEditor, loadDocument } from '../createEditor';
 import { dropBrokenExtensions } from '../dropBrokenExtensions';
@@ -173,8 +174,11 @@ export class TabEditor {
     this.active = new AbortController();
     usePelmorEditorStore.setState({ editor, filePath: editor.storage.source ?? null });
     listenForJumps(editor.view, this.active.signal);
-    // Whoever works with the keyboard elsewhere keeps it.
-    if (document.activeElement?.contains(editor.view.dom)) this.takeFocus();
+    const { signal } = this.active;
+    // Whoever works with the keyboard elsewhere keeps it, or still types into the text that showed here before.
+    onceTypingPauses(() => {
+      if (!signal.aborted && document.activeElement?.contains(editor.view.dom)) this.takeFocus();
+    }, this.options.tabId);
     const place = useEditorStore.getState().scrollPositions[this.options.tabId];
     if (place === undefined) scrollToCursor(editor.view);
     else scrollToPlace(editor.view, place);

@@ -6,7 +6,7 @@ import {
   parseMarkdown,
   withoutFences,
 } from '@pelmor/document';
-import { holdsSlowWord } from '@pelmor/engine';
+import { isSlowToDraw } from '@pelmor/engine';
 import type { Schema } from '@tiptap/pm/model';
 
 /** Drawing the blocks of such a document would freeze the window for seconds. */
@@ -38,10 +38,19 @@ const weightOf = ({ text = '', attrs, content = [] }: BlockNode): number =>
     1 + (text.length + String(attrs?.label ?? '').length) / LETTERS_OF_NODE,
   );
 
+/** What the browser lays out in one piece each. A `body` is shown by a code editor, which draws only a part of it. */
+const paragraphsOf = ({ attrs: { body: _, ...shown } = {}, content = [] }: BlockNode): string[] => [
+  JSON.stringify(shown),
+  content.map(({ text = ' ' }) => text).join(''),
+  ...content.flatMap(paragraphsOf),
+];
+const isHeavy = (node: BlockNode, mostNodes: number): boolean =>
+  weightOf(node) > mostNodes || paragraphsOf(node).some(isSlowToDraw);
+
 /** A document may show fifty links at once, each with its blocks: 250 of them, or 300 rows of a table. */
 const MOST_NODES_OF_LINK = 2000;
 export const isLongForLink = (content: BlockNode[] = []): boolean =>
-  weightOf({ type: 'doc', content }) > MOST_NODES_OF_LINK || holdsSlowWord(JSON.stringify(content));
+  isHeavy({ type: 'doc', content }, MOST_NODES_OF_LINK);
 
 /** Without any text, the browser looks through all blocks for a place for the cursor, again and again. */
 const MOST_BLOCKS_WITHOUT_TEXT = 1000;
@@ -56,9 +65,8 @@ export function parseForEditor(text: string, schema: Schema, allowsLong: boolean
   if (!allowsLong && isLongText(text)) throw new LongDocument();
   const json = parseMarkdown(text, schema);
   const isLong = () =>
-    weightOf(json) > MOST_NODES ||
+    isHeavy(json, MOST_NODES) ||
     holdsLongPassage(json) ||
-    holdsSlowWord(JSON.stringify(json)) ||
     (json.content.length > MOST_BLOCKS_WITHOUT_TEXT && !holdsText(json));
   if (!allowsLong && isLong()) throw new LongDocument();
   return json;

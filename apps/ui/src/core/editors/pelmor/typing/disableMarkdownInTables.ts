@@ -19,11 +19,21 @@ const deleteBack =
     return true;
   };
 
+/** They make headings, lists and quotes, which a cell doesn't keep. */
+const BLOCK_KEYS = [
+  ...[0, 1, 2, 3, 4, 5, 6].map((level) => `Mod-Alt-${level}`),
+  ...['7', '8', '9', 'b'].map((key) => `Mod-Shift-${key}`),
+  'Mod-Alt-c',
+];
+
+const isInField = ({ editor }: { editor: Editor }): boolean => isInLiteralBlock(editor.state.selection.$from);
+
 /** In cells and in the blocks of plugins, what is typed stays as it is: no markdown shortcut fires. */
 export const disableMarkdownInTables = Extension.create({
   name: 'disableMarkdownInTables',
   priority: 10000,
   addKeyboardShortcuts: () => ({
+    ...Object.fromEntries(BLOCK_KEYS.map((key) => [key, isInField])),
     'Mod-Backspace': deleteBack(isMac ? (before) => before.length : lastWordLength),
     'Alt-Backspace': deleteBack(isMac ? lastWordLength : () => 0),
   }),

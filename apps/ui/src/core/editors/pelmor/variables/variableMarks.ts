@@ -44,7 +44,7 @@ function classify(
 }
 
 /** One without its end is matched too, or every brace of a long row of them would search the rest of the line. */
-const REFERENCE = /\{\{(.*?)(\}\}|$)/gm;
+const REFERENCE = /\{\{(?!\{)(.*?)(\}\}|$)/gm;
 
 /** The marks of all `{{name}}` in a text, for prose and code alike. */
 export function variableMarks(text: string, { values, customHighlighters }: VariableSources): VariableMark[] {

@@ -1,3 +1,4 @@
+import { stringifyExactJson } from '@pelmor/engine';
 import type { CustomVariableHighlighter } from '@pelmor/sdk/ui';
 import { createStore } from 'zustand';
 
@@ -20,7 +21,7 @@ export const variableSources = createStore<VariableSources>()(() => ({
 
 export function setVariableValues(values: VariableValues): void {
   // Every open document draws its marks again, and most changes of tab bring the same values.
-  if (JSON.stringify(values) !== JSON.stringify(variableSources.getState().values)) {
+  if (stringifyExactJson(values) !== stringifyExactJson(variableSources.getState().values)) {
     variableSources.setState({ values });
   }
 }

@@ -5,7 +5,7 @@ import { registerCustomVariableHighlighter, setVariableValues, variableSources }
 
 const values = {
   environment: { host: 'h', apiUrl: '', API: 1, processId: 'p' },
-  runtime: { user: { id: 7 }, gone: null },
+  runtime: { user: { id: 7 }, record: 9007199254740993n, gone: null },
 };
 setVariableValues(values);
 registerCustomVariableHighlighter({ prefix: 'vault', color: '#000000', label: 'Old' });
@@ -19,6 +19,7 @@ test.each([
   ['{{processId}}', 'env', 'valid', 'p'],
   ['{{process.user}}', 'process', 'valid', '{"id":7}'],
   ['{{process.user.id}}', 'process', 'valid', '7'],
+  ['{{process.record}}', 'process', 'valid', '9007199254740993'],
   ['{{process.gone}}', 'process', 'invalid', undefined],
   ['{{$res.id}}', 'capture', 'faker', undefined],
   ['{{$faker.person.firstName}}', 'faker', 'faker', undefined],
