@@ -33,23 +33,22 @@ export function keepLongNumbers(response: Response): Response {
 }
 
 function markEvents(body: ReadableStream<Uint8Array>): ReadableStream<Uint8Array> {
-  let marked: TransformStreamDefaultController<string>;
+  let marked: TransformStreamDefaultController<Uint8Array>;
+  // Node's stream for it takes each letter alone, half a second for a megabyte.
+  const encoder = new TextEncoder();
+  const write = (text: string) => marked.enqueue(encoder.encode(text));
   const events = new EventSourceParserStream({
-    onRetry: (milliseconds) => marked.enqueue(`retry: ${milliseconds}\n`),
+    onRetry: (milliseconds) => write(`retry: ${milliseconds}\n`),
   });
-  const texts = new TransformStream<EventSourceMessage, string>({
+  const texts = new TransformStream<EventSourceMessage, Uint8Array>({
     start(controller) {
       marked = controller;
     },
     transform({ id, event, data }) {
-      if (id !== undefined) marked.enqueue(`id: ${id}\n`);
-      if (event) marked.enqueue(`event: ${event}\n`);
-      marked.enqueue(`data: ${markLongNumbers(data).replaceAll('\n', '\ndata: ')}\n\n`);
+      if (id !== undefined) write(`id: ${id}\n`);
+      if (event) write(`event: ${event}\n`);
+      write(`data: ${markLongNumbers(data).replaceAll('\n', '\ndata: ')}\n\n`);
     },
   });
-  return body
-    .pipeThrough(new TextDecoderStream())
-    .pipeThrough(events)
-    .pipeThrough(texts)
-    .pipeThrough(new TextEncoderStream());
+  return body.pipeThrough(new TextDecoderStream()).pipeThrough(events).pipeThrough(texts);
 }
