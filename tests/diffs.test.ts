@@ -116,7 +116,7 @@ test('requests that two people added at one place are both kept, each in one pie
   expect(repository.read('shop.pelm')).toBe(`${base}${ours}\n${theirs}`);
 });
 
-test('rows that two people added to one table are both kept, on the cards and in the source', async () => {
+test('rows that two people added to one table need no choice, on the cards and in the source', async () => {
   const table = (...names: string[]) =>
     `\`\`\`pelm\n---\ntype: headers-table\nattrs:\n  uid: t\ncontent:\n  - type: table\n    rows:\n${names.map((name) => `      - row:\n          - ${name}\n          - "1"\n`).join('')}---\n\`\`\`\n`;
   const versions: [string, string, string] = [
@@ -126,11 +126,9 @@ test('rows that two people added to one table are both kept, on the cards and in
   ];
   await start(() => repository.merge({ 'cards.pelm': versions, 'source.pelm': versions }));
   await openConflict('cards.pelm');
-  await button('Keep Both').click();
   await finish('cards.pelm');
   await openConflict('source.pelm');
   await button('Source').click();
-  await button('Accept Both Changes').click();
   await finish('source.pelm');
   for (const name of ['cards.pelm', 'source.pelm'])
     expect(repository.read(name)).toBe(table('Accept', 'X-Ours', 'X-Theirs'));

@@ -64,10 +64,12 @@ test('up and down pass every kind of block; left and right select one that has n
   );
 });
 
-test('a document ends below its last block, not in the text before it', async () => {
+test('a document ends below its last block, and undo elsewhere leaves it alone', async () => {
   const document = await open('body.pelm');
   await document.press('Control+End');
   await document.type('Last');
+  await application.page.getByRole('tree', { name: 'Files' }).focus();
+  await document.press('Control+z');
   expect(await document.evaluate('doc.lastChild.toString()')).toBe('paragraph("Last")');
 });
 

@@ -154,6 +154,7 @@ test('plugins that throw, hang or lack a permission are named and leave nothing,
     sleeper: withTab('sleeper', `window.late = context; return new Promise(() => {});`),
     nosy: withTab('nosy', `context.events.on('file:saved', () => {});`),
     sound: withTab('sound', ''),
+    painter: withTab('painter', '').page.replace('<p>painter view</p>', 'null.colour'),
   });
   for (const [id, reason] of [
     ['thrower', 'Out of order'],
@@ -168,7 +169,12 @@ test('plugins that throw, hang or lack a permission are named and leave nothing,
   await page.evaluate(`late.registerSidebarTab('left', { id: 'late' })`);
   await page.getByRole('tab', { name: 'sound tab' }).click();
   await page.getByText('sound view').waitFor();
-  expect(await page.evaluate(`${STORE}.getState().sidebar.left.map(({ id }) => id)`)).toEqual(['sound']);
+  await page.getByRole('tab', { name: 'painter tab' }).click();
+  await page.getByText('A part of the plugin "painter" failed to render').waitFor();
+  expect(await page.evaluate(`${STORE}.getState().sidebar.left.map(({ id }) => id)`)).toEqual([
+    'sound',
+    'painter',
+  ]);
 });
 
 test("the menus of a document outlive a plugin's broken functions", async () => {

@@ -153,3 +153,35 @@ test('what a plugin shows late, after Stop or in a closed tab, lands in no other
     expect(await shown(/299/).count()).toBe(0);
   }
 });
+
+test('a plugin that loses, fails or holds up the requests that it builds is named', async () => {
+  const server = await recordingServer();
+  const builder = `export default (context) => ({ onload() {
+    context.onBuildRequest((request) => {
+      if (request.url.endsWith('/hung')) return new Promise(() => {});
+      if (request.url.endsWith('/failed')) throw new Error('Out of ink');
+      if (request.url.endsWith('/good')) return request;
+    });
+  } });`;
+  const get = (name: string) => separator(name) + request('GET', `${server.host}/${name}`);
+  application = await Application.start({
+    plugins: { builder },
+    files: { 'a.pelm': ['good', 'failed', 'lost', 'hung'].map(get).join('') },
+  });
+  const { page } = application;
+  await application.open('a.pelm');
+  await page.getByRole('button', { name: 'Run All' }).click();
+  await shown('Waiting for the plugin "builder"...').waitFor();
+  const reason = 'The plugin "builder" failed while it was building the request:';
+  for (const [name, message] of [
+    ['failed', 'Out of ink'],
+    ['lost', 'Its onBuildRequest handler returned no request.'],
+  ]) {
+    const card = panel().getByRole('button', { name: new RegExp(`Error.*${name}`) });
+    if ((await card.getAttribute('aria-expanded')) === 'false') await card.click();
+    await shown(`${reason} ${message}`).waitFor();
+  }
+  await page.getByRole('button', { name: 'Stop' }).first().click();
+  await shown('Stopped').waitFor();
+  expect(targets(server)).toEqual(['/good']);
+});

@@ -33,7 +33,7 @@ export async function build(output = here('dist')) {
   removeOldParts(join(output, 'chunks'));
   // Git starts it for single documents.
   await bundle({
-    entryPoints: { mergeChecker: here('src/git/mergeChecker.ts') },
+    entryPoints: { mergeProgram: here('src/git/mergeProgram.ts') },
     outdir: output,
     outExtension: { '.js': '.cjs' },
     bundle: true,

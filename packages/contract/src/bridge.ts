@@ -28,7 +28,7 @@ export const withScope = (
 export type Member<Value> = (connection: PageConnection) => Value;
 
 /** Marks the members that `Reading` leaves out; only the compiler sees it. */
-interface Changing {
+export interface Changing {
   readonly changes: true;
 }
 

@@ -17,11 +17,10 @@ export {
   tableToYamlRows,
 } from './blocks/tableRows';
 export { collapseTextContent, writeBlock } from './blocks/writeBlock';
-export { alignConflicts } from './conflicts/alignConflicts';
-export { checkMerge } from './conflicts/checkMerge';
 export { findConflicts } from './conflicts/findConflicts';
 export { type ConflictGroup, groupConflictsByBlock } from './conflicts/groupConflictsByBlock';
-export type { MergedVersions } from './conflicts/pairPieces';
+export { meaningOf } from './conflicts/meaningOf';
+export { type MergedVersions, mergeDocuments, shownConflicts } from './conflicts/mergeDocuments';
 export {
   type ConflictSegment,
   conflictSideLabels,
@@ -31,7 +30,7 @@ export {
   parseConflictMarkers,
   type SideLabels,
 } from './conflicts/parseConflictMarkers';
-export { type KeepBothOptions, keepBothWhereSafe, resolveAllKeepBoth } from './conflicts/resolveAllKeepBoth';
+export { keepBothWhereSafe, resolveAllKeepBoth } from './conflicts/resolveAllKeepBoth';
 export {
   applyChoicesByIndex,
   applyChoiceToAll,

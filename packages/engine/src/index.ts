@@ -62,7 +62,9 @@ export { isPlainName, readRegistryEntries, repositoryPath } from './plugins/regi
 export { PluginTimeoutError, withPluginTimeout } from './plugins/withPluginTimeout';
 export { applyEnvToRequest } from './request/applyEnvToRequest';
 export { buildHeadersWithCookies } from './request/buildHeadersWithCookies';
+export { unknownEncoding } from './request/contentEncodings';
 export { createNewRequestObject } from './request/createNewRequestObject';
+export { getHeader } from './request/getHeader';
 export { getRequest, type RunPreRequestScript } from './request/getRequest';
 export { getTable, rowsToRecord, type Variables } from './request/getTable';
 export { hasJsonBody } from './request/hasJsonBody';

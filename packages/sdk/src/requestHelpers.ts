@@ -12,7 +12,7 @@ export {
   cookieFields,
   /** What is shown in a credential's place. */
   credentialMask,
-  /** The `TextDecoder` for the charset that a content type names, else for UTF-8. */
+  /** The `TextDecoder` for the charset that a text's type names or, where it is given, the text itself; else for UTF-8. */
   decoderFor,
   /** A key and its value. */
   type Field,
@@ -92,6 +92,8 @@ export {
   splitAtFirst,
   /** Whether a text begins like a curl command. */
   startsWithCurl,
+  /** JSON of a value that may hold long whole numbers as BigInt, as `readLeniently` gives them. */
+  stringifyExactJson,
   /** A node's attribute as text, empty when it is absent. */
   textAttribute,
   /** The block for a text of a content type, and the type that this block sends. */

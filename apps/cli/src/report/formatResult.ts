@@ -1,5 +1,5 @@
 import { basename } from 'node:path';
-import { stringifyExactJson } from '@pelmor/engine';
+import { getHeader, stringifyExactJson, unknownEncoding } from '@pelmor/engine';
 import type { ReportEntry } from '@pelmor/sdk';
 import type { RunResult } from '../document/RunResult';
 import { formatDuration, formatSize } from './formatMeasures';
@@ -34,7 +34,7 @@ export function formatResult(
       ? [
           paint.dim('       ↳ response:'),
           ...formatHeaders(responseHeaders, paint),
-          ...formatBody(body, paint),
+          ...formatBody(body, paint, unknownEncoding(getHeader(responseHeaders ?? {}, 'Content-Encoding'))),
         ]
       : []),
   ];
@@ -73,8 +73,10 @@ function formatHeaders(headers: Record<string, string> | undefined, paint: Paint
   return ['         headers:', ...rows].map(paint.dim);
 }
 
-function formatBody(body: string | undefined, paint: Paint): string[] {
-  return body ? ['         body:', ...indent(body, 11)].map(paint.dim) : [];
+function formatBody(body: string | undefined, paint: Paint, packedWith?: string): string[] {
+  if (!body) return [];
+  const title = packedWith ? `body, packed with "${packedWith}":` : 'body:';
+  return [...indent(title, 9), ...indent(body, 11)].map(paint.dim);
 }
 
 function indent(text: string, blanks: number): string[] {

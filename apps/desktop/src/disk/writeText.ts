@@ -1,7 +1,6 @@
 import { mkdir, stat } from 'node:fs/promises';
 import { basename, dirname } from 'node:path';
-import { leadsOutOf, queueForFile, writeFileAtomic } from '@pelmor/engine/node';
-import { reasonOf } from '../log/reasonOf';
+import { leadsOutOf, queueForFile, rethrowForWriter, writeFileAtomic } from '@pelmor/engine/node';
 import { moving, placeAfterMoves } from './moveBetweenWrites';
 import { writeSilently } from './ownWrites';
 import { pathExists } from './pathExists';
@@ -31,14 +30,13 @@ export async function writeText(
       if (!isThere && placeAfterMoves(path) !== path) return placeAfterMoves(path);
     }
     if (!before)
-      await restoreFolder(dirname(path), projects).catch((failure) => rethrowWithReason(path, failure));
+      await restoreFolder(dirname(path), projects).catch((failure) => rethrowForWriter(path, failure));
     // A long text takes its time, and other programs may write meanwhile.
     const beforeReplace = async () => {
       if (loadedHash !== undefined && (await fingerprintOf(path)) !== before)
         await refuseChanged(path, loadedHash);
     };
-    const write = () =>
-      writeFileAtomic(path, text, { beforeReplace }).catch((failure) => rethrowWithReason(path, failure));
+    const write = () => writeFileAtomic(path, text, { beforeReplace });
     await (path.endsWith('.pelm') ? writeSilently(path, text, write) : write());
     return path;
   });
@@ -64,12 +62,6 @@ async function refuseChanged(path: string, loadedHash: string): Promise<boolean>
   const { exists, hash } = await hashFile(path);
   if (exists && hash !== loadedHash) throw new FileChangedError(path);
   return exists;
-}
-
-function rethrowWithReason(path: string, failure: NodeJS.ErrnoException): never {
-  const reason = failure.code === 'ENOENT' ? 'Its folder does not exist any more.' : reasonOf(failure);
-  if (reason !== failure.message) failure.message = `${path} could not be written. ${reason}`;
-  throw failure;
 }
 
 class FileChangedError extends Error {

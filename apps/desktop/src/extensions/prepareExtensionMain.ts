@@ -4,6 +4,7 @@ import { SHIM_FILE_NAMES } from '@pelmor/contract';
 import * as sdk from '@pelmor/sdk';
 import sharedLibraries from '@pelmor/sdk/sharedLibraries.json';
 import { init, parse } from 'es-module-lexer';
+import { messageOf } from '../log/appLogger';
 
 await init;
 
@@ -39,9 +40,21 @@ const SHIMS: Record<SharedModule, string> = {
   '@pelmor/sdk': shim('@pelmor/sdk', Object.keys(sdk).join(', ')) + WITH_DEFAULT,
 };
 
+function parseImports(bundle: string): ReturnType<typeof parse>[0] {
+  try {
+    return parse(bundle)[0];
+  } catch (failure) {
+    // The library gives the place alone.
+    const [, line, column] = /(\d+):(\d+)$/.exec(messageOf(failure)) ?? [];
+    throw new Error(`Its page part has a syntax error in line ${line}, column ${column}.`, {
+      cause: failure,
+    });
+  }
+}
+
 /** Every import whose name stands in the text, with the place of the name between its quotes. */
 function importsOf(bundle: string): { name: string; start: number; end: number }[] {
-  return parse(bundle)[0].flatMap(({ n: name, s: start, e: end, d: dynamicAt }) => {
+  return parseImports(bundle).flatMap(({ n: name, s: start, e: end, d: dynamicAt }) => {
     const quote = dynamicAt >= 0 ? 1 : 0;
     return name === undefined ? [] : { name, start: start + quote, end: end - quote };
   });

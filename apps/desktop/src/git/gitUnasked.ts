@@ -1,3 +1,5 @@
+import { stat } from 'node:fs/promises';
+import { resolve } from 'node:path';
 import { GitError, type GitOptions, git, gitBytes } from './runGit';
 
 /** The time limit of runs that nobody asked for: while one hangs, all that need its answer wait. */
@@ -62,6 +64,17 @@ const USES_NO_FILTER = new Set([
   'log',
 ]);
 
+const NAMES_A_FILE = 'core\\.(attributes|excludes)file';
+
+/** Git waits for somebody to write to a pipe. */
+export async function refusePipes(folder: string, settings?: Setting[]): Promise<void> {
+  for (const { key, value } of settings ?? (await readSettings(folder, NAMES_A_FILE))) {
+    const path = resolve(folder, value.replace(/^~(?=\/)/, process.env.HOME ?? '~'));
+    if (new RegExp(NAMES_A_FILE).test(key) && (await stat(path).catch(() => null))?.isFIFO())
+      throw new Error(`${path} is a pipe, which git can't read.`);
+  }
+}
+
 /** Settings of a single run. As variables, not as `-c`: a filter's name may hold "=". */
 export function settingsForRun(settings: ReadonlyMap<string, string>): NodeJS.ProcessEnv {
   const inherited = Number(process.env.GIT_CONFIG_COUNT) || 0;
@@ -75,7 +88,8 @@ export function settingsForRun(settings: ReadonlyMap<string, string>): NodeJS.Pr
 async function safeSettings(folder: string, command: string): Promise<NodeJS.ProcessEnv> {
   const found = USES_NO_FILTER.has(command)
     ? []
-    : await readSettings(folder, '^(filter\\.|core\\.fsmonitor$)');
+    : await readSettings(folder, `^(filter\\.|core\\.fsmonitor$|${NAMES_A_FILE}$)`);
+  await refusePipes(folder, found);
   const monitor = found.findLast(({ key }) => key === 'core.fsmonitor')?.value ?? '';
   const settings = new Map([
     // "true" is git's own monitor, which is no program of the repository.

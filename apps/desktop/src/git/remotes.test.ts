@@ -1,5 +1,5 @@
 import { once } from 'node:events';
-import { existsSync } from 'node:fs';
+import { existsSync, readFileSync } from 'node:fs';
 import { type AddressInfo, createServer, type Socket } from 'node:net';
 import { join } from 'node:path';
 import { withPelmorRules } from '@pelmor/engine/node';
@@ -57,6 +57,39 @@ test('a refused push is followed by a pull, a merge that keeps our side, and a p
   await git.commit('Merge');
   await git.push();
   expect(await git.getStatus()).toMatchObject({ published: true, ahead: 0, behind: 0, outgoing: false });
+});
+
+test('a pull merges documents by their blocks, and other texts by their lines', async () => {
+  const request = (uid: string, method: string) =>
+    `\`\`\`pelm\n---\ntype: request\nattrs:\n  uid: ${uid}\ncontent:\n  - type: method\n    content: ${method}\n---\n\`\`\`\n`;
+  const texts = (...lines: string[]) => ({
+    'clean.pelm': lines.join('\n'),
+    "it's 50%.pelm": lines[0] ?? '',
+    'latin.pelm': Buffer.from(`\u00e9\n${lines[0]}`, 'latin1'),
+  });
+  const push = (repository: TestRepository, files: ReturnType<typeof texts>) => {
+    repository.write(files);
+    repository.commit('documents');
+  };
+  push(mine, texts(request('a', 'GET'), request('b', 'GET')));
+  await git.push();
+  colleague.git('pull');
+  push(colleague, texts(request('a', 'PUT'), request('b', 'GET')));
+  colleague.git('push');
+  push(mine, texts(request('b', 'GET'), request('a', 'GET')));
+  mine.write(texts(request('a', 'POST')));
+  mine.write({ 'clean.pelm': `${request('b', 'GET')}\n${request('a', 'GET')}` });
+  mine.commit('ours');
+  await expect(git.pull()).rejects.toThrow('CONFLICT (');
+  expect((await git.getStatus())?.conflicted).toEqual(["it's 50%.pelm", 'latin.pelm']);
+  expect(mine.read('clean.pelm')).toBe(`${request('b', 'GET')}\n${request('a', 'PUT')}`);
+  const theirs = mine.git('rev-parse', 'MERGE_HEAD');
+  expect(mine.read("it's 50%.pelm")).toBe(
+    `<<<<<<< HEAD\n${request('a', 'POST')}=======\n${request('a', 'PUT')}>>>>>>> ${theirs}\n`,
+  );
+  expect(readFileSync(join(mine.folder, 'latin.pelm'), 'latin1')).toContain(
+    `<<<<<<< HEAD\n    content: POST\n=======\n    content: PUT\n>>>>>>> ${theirs}\n`,
+  );
 });
 
 test('a pull that rebases ends with the commits that resolve its conflicts', async () => {

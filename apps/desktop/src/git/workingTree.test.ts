@@ -236,6 +236,19 @@ test('a pipe in the place of a HEAD further down holds up nothing', async () => 
   await expect(git.getStatus()).rejects.toThrow('.gitattributes is a pipe');
 });
 
+test.each(['attributesFile', 'excludesFile'])(
+  'a pipe as core.%s holds up neither a status nor a pull',
+  async (name) => {
+    const repository = await open({ a: '1' });
+    execFileSync('mkfifo', [join(repository.folder, '.git/pipe')]);
+    repository.git('remote', 'add', 'origin', repository.folder);
+    repository.git('config', `core.${name}`, '.git/pipe');
+    repository.write({ a: '2' });
+    await expect(git.getStatus()).rejects.toThrow('pipe is a pipe');
+    await expect(git.pull()).rejects.toThrow('pipe is a pipe');
+  },
+);
+
 test('those who ask during a run share the next one', async () => {
   let runs = 0;
   const read = dedupeNextRun(async () => ++runs);

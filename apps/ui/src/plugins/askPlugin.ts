@@ -1,4 +1,5 @@
-import { findPluginRecord, findThrower, showPluginFailure } from './showPluginFailure';
+import { findPluginRecord, findThrower } from '../core/cache/findPlugin';
+import { showPluginFailure } from './showPluginFailure';
 
 /** What a function of a plugin answers; undefined when it throws, which must not take the window's own parts along. */
 export function askPlugin<Answer>(what: string, ask: () => Answer): Answer | undefined {

@@ -1,4 +1,5 @@
-import { findPluginRecord, showPluginFailure } from './showPluginFailure';
+import { findPluginRecord } from '../core/cache/findPlugin';
+import { showPluginFailure } from './showPluginFailure';
 import { usePluginStore } from './usePluginStore';
 
 /** For the `kind` of editors that a plugin's extensions were taken out of, since they failed there. */

@@ -1,7 +1,5 @@
 import type { ExtensionRecord } from '@pelmor/contract';
 import { toast } from 'sonner';
-import { cacheKeys } from '../core/cache/cacheKeys';
-import { getQueryClient } from '../core/cache/queryClient';
 
 const shown = new Set<string>();
 
@@ -24,13 +22,3 @@ export function showPluginFailure(
     closeButton: true,
   });
 }
-
-/** For code that knows no more of a plugin than its id. */
-export const findPluginRecord = (id: string): ExtensionRecord | undefined =>
-  getQueryClient()
-    .getQueryData<ExtensionRecord[]>(cacheKeys.extensions())
-    ?.find((record) => record.id === id);
-
-/** The plugin whose code threw this, if any: the loader names each bundle by its plugin. */
-export const findThrower = (failure: unknown): string | undefined =>
-  failure instanceof Error ? /plugins\/([\w.-]+)\.js/.exec(failure.stack ?? '')?.[1] : undefined;

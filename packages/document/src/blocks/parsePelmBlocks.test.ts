@@ -23,6 +23,8 @@ describe('the headless reader', () => {
     const shown = `\`\`\`\`md\n${fence('type: "x')}\`\`\`\`\n`;
     const text = `${shown}${fence('type: url')}${fence('type: "x')}${fence('type: a\nattrs: {b: {{c}}}')}`;
     expect(checkPelmBlocks(text)).toEqual({ valid: false, totalFences: 3, parsedBlocks: 1 });
+    const conflict = `<<<<<<< a\n${text}=======\n>>>>>>> b\n`;
+    expect(checkPelmBlocks(conflict)).toEqual({ valid: true, totalFences: 0, parsedBlocks: 0 });
   });
 
   test.each([

@@ -22,9 +22,9 @@ export interface BlockCheck {
   parsedBlocks: number;
 }
 
-/** Counts the blocks of a document and those that can be read. */
+/** Counts the blocks of a document and those that can be read. A merge conflict is no broken block. */
 export function checkPelmBlocks(text: string): BlockCheck {
-  const fences = findPelmFences(text);
+  const fences = findPelmFences(text).filter(({ isConflict }) => !isConflict);
   const totalFences = fences.length;
   const parsedBlocks = fences.filter((fence) => parsePelmBlockYaml(fence.body)).length;
   return { valid: totalFences === parsedBlocks, totalFences, parsedBlocks };

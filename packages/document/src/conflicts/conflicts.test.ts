@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
 import { parseMarkdown } from '../parseMarkdown';
 import { diffFrontMatter } from '../text/diffFrontMatter';
-import { alignConflicts } from './alignConflicts';
 import { groupConflictsByBlock } from './groupConflictsByBlock';
+import { shownConflicts } from './mergeDocuments';
 import { conflictSideLabels, findOpenMarkers, parseConflictMarkers } from './parseConflictMarkers';
 import { keepBothWhereSafe, resolveAllKeepBoth } from './resolveAllKeepBoth';
 import { applyChoicesByIndex, applyChoiceToAll } from './resolveConflicts';
@@ -91,19 +91,25 @@ test('keeping both sides of one conflict leaves another alone that repeats a blo
 });
 
 test('blocks that two people added become one hunk; two versions of a block stay as they are', () => {
-  const edited = `${block(`  uid: same\n${A}`)}\n`;
-  const woven = (uid: string) => block(`${hunk(`  uid: ${uid}1\n`, `  uid: ${uid}2\n`)}x: y\n${A}`);
   const side = (n: number) => [
+    block(`  uid: same\na: ${n}\n`),
     `# ${n}\n`,
     ...['a', 'b'].map((uid) => block(`  uid: ${uid}${n}\nx: y\na: ${n}\n`)),
+    'End\n',
   ];
-  const text = `${edited}${hunk('# 1\n', '# 2\n')}\n${woven('a')}\n${woven('b')}\nEnd\n\n${A}\n${B}`;
-  const joined = `${edited}${hunk(side(1).join('\n'), side(2).join('\n'))}\nEnd\n\n${A}\n${B}`;
-  expect([text, crlf(text), joined].map((version) => alignConflicts(version))).toEqual([
-    joined,
-    crlf(joined),
-    joined,
-  ]);
+  const [ours, theirs] = [side(1), side(2)];
+  const base = [block('  uid: same\na: 0\n'), 'End\n'].join('\n');
+  const woven = (uid: string) => block(`${hunk(`  uid: ${uid}1\n`, `  uid: ${uid}2\n`)}x: y\n${A}`);
+  const left = [block(`  uid: same\n${A}`), hunk('# 1\n', '# 2\n'), woven('a'), woven('b'), 'End\n'].join(
+    '\n',
+  );
+  const versions = { base, ours: ours.join('\n'), theirs: theirs.join('\n'), left };
+  const shown = [
+    hunk(ours[0] ?? '', theirs[0] ?? ''),
+    hunk(ours.slice(1, 4).join('\n'), theirs.slice(1, 4).join('\n')),
+    'End\n',
+  ];
+  expect(shownConflicts(left, versions)).toBe(shown.join('\n'));
 });
 
 test('front matter is compared key by key, as text', () => {

@@ -10,7 +10,7 @@ export interface Conflict {
   changesBlock: boolean[];
 }
 
-const hasOddFences = (lines: string[]): boolean =>
+export const hasOddFences = (lines: string[]): boolean =>
   lines.filter((line) => line.startsWith('```')).length % 2 === 1;
 
 export function findConflicts(text: string): Conflict[] {

@@ -1,271 +1,223 @@
-import { parsePelmBlockYaml } from '../blocks/parsePelmBlocks';
-import { splitBlock } from '../blocks/readBlock';
-import { typesWithTopLevelUid } from '../schema/coreSchema';
-import { readYaml } from '../yaml/readYaml';
-import { writeYaml } from '../yaml/writeYaml';
+import { ownKeys } from '../text/addFrontMatter';
+import { addTo } from './addTo';
+import { divideDocument, type Piece } from './documentPieces';
+import { mapVersions, mergeChange, type Versions, type Winner } from './mergeChange';
+import { findCommon } from './mergeLines';
+import { mergeKeyed } from './mergeValues';
+import { PieceReader } from './PieceReader';
+import { pairPieces } from './pairPieces';
 import {
-  type DividedDocument,
-  divideDocument,
-  gapBehind,
-  meaningOf,
-  type Piece,
-  textOf,
-} from './documentPieces';
-import { mergeLines } from './mergeLines';
-import { mergeMoves } from './mergeMoves';
-import { mergeOrder } from './mergeOrder';
-import { mergeValues, type OnConflict, settle, TrueConflict } from './mergeValues';
-import { COPY, type MergedVersions, pairPieces } from './pairPieces';
-import {
-  type ConflictHunk,
-  type ConflictSegment,
-  hunksOf,
+  conflictSideLabels,
+  findOpenMarkers,
+  linesOfHunk,
   parseConflictMarkers,
+  type SideLabels,
 } from './parseConflictMarkers';
-import { rebuildConflictText } from './resolveConflicts';
+import { joinSections, piecesOf, resolveDocument } from './resolveDocument';
 
-export interface MergeOptions {
-  /** Without them, nothing tells a removed block from one that the other side has added. */
-  versions?: MergedVersions | undefined;
-  /** What pieces say, for many variants of one document. */
-  cache?: Map<string, string> | undefined;
-  /** Keeps both versions of a table's row too. */
-  keepsVersions?: boolean;
+/** What git keeps of a merge until its file is staged. */
+export interface MergedVersions {
+  base: string;
+  ours: string;
+  theirs: string;
+  /** The text that git has left in the file. */
+  left?: string | undefined;
 }
 
-export interface DocumentSides {
-  current: DividedDocument;
-  incoming: DividedDocument;
-  /** By key, in their order. */
-  old: Map<string, Piece>;
-  ours: Map<string, Piece>;
-  theirs: Map<string, Piece>;
-  saysSame: (one: Piece | undefined, other: Piece | undefined) => boolean;
+const isSameText = (one: readonly string[] = [], other: readonly string[] = []) =>
+  one.join('\n') === other.join('\n');
+
+/** The lines of a front matter by the key that they belong to. */
+function entriesOf(frontMatter: string[]): Map<string, string[]> {
+  const entries = new Map<string, string[]>();
+  let key = '';
+  for (const line of frontMatter.slice(1, -1)) {
+    key = /^[^\s#-][^:]*(?=:)/.exec(line)?.[0] ?? key;
+    addTo(entries, key, line);
+  }
+  return entries;
 }
 
-/** With the conflict style "diff3", a text holds what was there before the merge. */
-function versionsIn(segments: ConflictSegment[]): MergedVersions | undefined {
-  const hunks = hunksOf(segments);
-  if (!hunks.every(({ base }) => base)) return undefined;
-  const textOfSide = (side: (hunk: ConflictHunk) => string[]) =>
-    segments.flatMap((segment) => (segment.kind === 'text' ? segment.lines : side(segment.hunk))).join('\n');
-  return {
-    base: textOfSide(({ base }) => base?.lines ?? []),
-    ours: textOfSide(({ current }) => current),
-    theirs: textOfSide(({ incoming }) => incoming),
-  };
-}
-
-/** The two texts that result where some conflicts take one side or the other. */
-export function readSides(
-  segments: ConflictSegment[],
-  isChosen: (index: number) => boolean,
-  { versions = versionsIn(segments), cache = new Map() }: MergeOptions,
-): DocumentSides {
-  const textOfSide = (side: 'current' | 'incoming') =>
-    rebuildConflictText(segments, (index) => (isChosen(index) ? side : undefined));
-  return pairSides([textOfSide('current'), textOfSide('incoming')], versions, cache);
-}
-
-function pairSides(
-  texts: [current: string, incoming: string],
-  versions: MergedVersions | undefined,
-  cache: Map<string, string>,
-): DocumentSides {
-  const [base, current, incoming] = [versions?.base ?? '', ...texts].map(divideDocument) as [
-    DividedDocument,
-    DividedDocument,
-    DividedDocument,
-  ];
-  const pieces = { base: base.pieces, current: current.pieces, incoming: incoming.pieces };
-  const keys = pairPieces(pieces, (piece) => meaningOf(piece, cache), versions);
-  const byKey = (side: keyof typeof pieces) =>
-    new Map(keys[side].map((key, place) => [key, pieces[side][place] as Piece]));
-  return {
-    current,
-    incoming,
-    old: byKey('base'),
-    ours: byKey('current'),
-    theirs: byKey('incoming'),
-    saysSame: (one, other) =>
-      Boolean(one && other) &&
-      (textOf(one as Piece) === textOf(other as Piece) ||
-        meaningOf(one as Piece, cache) === meaningOf(other as Piece, cache)),
-  };
-}
-
-/** The two versions that were merged, with the line ends of the text that they led to. */
-export function pairVersions(
-  text: string,
-  versions: MergedVersions,
-  cache: Map<string, string>,
-): DocumentSides {
-  const lineEnd = text.includes('\r\n') ? '\r\n' : '\n';
-  const withLineEnd = (version: string) => version.replace(/\r?\n/g, lineEnd);
-  return pairSides([withLineEnd(versions.ours), withLineEnd(versions.theirs)], versions, cache);
-}
-
-/** Whether a side has changed the order of what all versions have. */
-export function hasMovedPieces({ old, ours, theirs }: DocumentSides): boolean {
-  const [before, ...after] = [old, ours, theirs].map((side) =>
-    [...side.keys()].filter((key) => old.has(key) && ours.has(key) && theirs.has(key)).join('\n'),
+function mergeFrontMatter(versions: Versions<string[]>, winner: Winner): string[] {
+  const merged = mergeKeyed(mapVersions(versions, entriesOf), 'ours', (values, name) =>
+    mergeChange(values, ownKeys.includes(name) ? 'ours' : winner, isSameText),
   );
-  return after.some((order) => order !== before);
+  return merged.size > 0 ? ['---', ...[...merged.values()].flat(), '---'] : [];
 }
 
-function yamlOf({ lines }: Piece): unknown {
-  const body = lines.slice(1, -1).join('\n');
-  if (!parsePelmBlockYaml(body)) throw new TrueConflict();
-  const { yaml } = splitBlock(body);
-  const value = readYaml(yaml);
-  // Comments can't be merged, and would be lost.
-  const written = writeYaml(value);
-  if (yaml.match(/^ *#.*/gm)?.some((comment) => !written.includes(comment.trim()))) throw new TrueConflict();
-  return value;
+/** A piece with the blank lines before it. */
+interface Chunk {
+  key: string;
+  gap: string[];
+  lines: string[];
 }
 
-function mergeInside(
-  base: Piece | undefined,
-  current: Piece,
-  incoming: Piece,
-  onConflict: OnConflict,
-): Piece {
-  if (current.kind !== 'block' || incoming.kind !== 'block') {
-    const lines = base && mergeLines([base.lines, current.lines, incoming.lines]);
-    return lines ? { ...current, lines } : settle(onConflict, current, incoming);
+function chunksOf(pieces: Map<string, Piece>, frontMatter: string[]): Chunk[] {
+  const chunks: Chunk[] = frontMatter.length > 0 ? [{ key: '', gap: [], lines: frontMatter }] : [];
+  for (const [key, { before, gap, lines }] of pieces) {
+    const last = chunks.at(-1)?.lines.at(-1);
+    // What touched its neighbour may touch no other: two paragraphs would become one.
+    const isApart = gap.length > 0 || last === before;
+    const isStart = last === undefined && before !== undefined;
+    chunks.push({ key, gap: isStart ? [] : isApart ? gap : [''], lines });
   }
-  try {
-    const old = base?.kind === 'block' ? yamlOf(base) : undefined;
-    const yaml = writeYaml(mergeValues([old, yamlOf(current), yamlOf(incoming)], onConflict));
-    const lineEnd = current.lines[0]?.endsWith('\r') ? '\r' : '';
-    const lines = `\`\`\`pelm\n---\n${yaml}---\n\`\`\``.split('\n').map((line) => line + lineEnd);
-    return { ...current, lines };
-  } catch (error) {
-    if (error instanceof TrueConflict) return settle(onConflict, current, incoming);
-    throw error;
-  }
+  return chunks;
 }
 
-/** A side's own version of a block that it has twice, as it does after the other side has moved it. */
-function copiesIn(side: Map<string, Piece>): Map<string, Piece> {
-  const copies = [...side].filter(([key]) => key.startsWith(COPY));
-  return new Map(copies.map(([key, piece]) => [key.slice(key.indexOf('#')), piece]));
+/** What stands at one place of both results. */
+interface Stretch {
+  current: Chunk[];
+  incoming: Chunk[];
+  isConflict: boolean;
+}
+
+function alignResults(current: Chunk[], incoming: Chunk[]): Stretch[] {
+  const keysOf = (chunks: Chunk[]) => chunks.map(({ key }) => key);
+  const places = new Map(incoming.map(({ key }, place) => [key, place]));
+  const common = findCommon(keysOf(current), keysOf(incoming));
+  const stretches: Stretch[] = [];
+  let own: Chunk[] = [];
+  let next = 0;
+  const endStretch = (end: number) => {
+    if (own.length > 0 || end > next)
+      stretches.push({ current: own, incoming: incoming.slice(next, end), isConflict: true });
+    own = [];
+    next = end + 1;
+  };
+  for (const chunk of current) {
+    if (!common.has(chunk.key)) {
+      own.push(chunk);
+      continue;
+    }
+    const place = places.get(chunk.key) ?? 0;
+    endStretch(place);
+    const other = incoming[place] as Chunk;
+    stretches.push({
+      current: [chunk],
+      incoming: [other],
+      isConflict: !isSameText(chunk.lines, other.lines),
+    });
+  }
+  endStretch(incoming.length);
+  return stretches;
+}
+
+/** What has moved from one conflict to another is decided once: else it could vanish, or stand twice. */
+function joinConflicts(stretches: Stretch[]): Stretch[] {
+  const joined: Stretch[] = [];
+  const places = new Map<string, number>();
+  for (const stretch of stretches) {
+    const keys = stretch.isConflict ? [...stretch.current, ...stretch.incoming].map(({ key }) => key) : [];
+    const into = Math.min(joined.length, ...keys.map((key) => places.get(key) ?? joined.length));
+    const together = [...joined.splice(into), stretch];
+    const current = together.flatMap((each) => each.current);
+    const incoming = together.flatMap((each) => each.incoming);
+    joined.push({ current, incoming, isConflict: stretch.isConflict });
+    if (stretch.isConflict) for (const { key } of [...current, ...incoming]) places.set(key, into);
+  }
+  return joined;
+}
+
+function writeStretches(stretches: Stretch[], { current, incoming }: SideLabels): string[] {
+  const lines: string[] = [];
+  const write = (added: readonly string[]) => {
+    for (const line of added) lines.push(line);
+  };
+  let open: [current: string[], incoming: string[]] | undefined;
+  const endConflict = () => {
+    if (!open) return;
+    const [mine, others] = open;
+    open = undefined;
+    while (mine[0] === '' && others[0] === '') {
+      write(mine.splice(0, 1));
+      others.shift();
+    }
+    const [opening, closing] = [`<<<<<<< ${current}`, `>>>>>>> ${incoming}`];
+    const sides = { current: mine, incoming: others };
+    write(
+      linesOfHunk({ ...sides, index: 0, open: opening, base: null, separator: '=======', close: closing }),
+    );
+  };
+  const linesOf = (chunks: Chunk[]) => chunks.flatMap((chunk) => [...chunk.gap, ...chunk.lines]);
+  for (const stretch of stretches) {
+    const [mine, others] = [stretch.current[0], stretch.incoming[0]];
+    let isParted = false;
+    if (open && mine && others && !stretch.isConflict && mine.gap.length !== others.gap.length) {
+      // Without what stands before, this would be the start of the document.
+      open[0].push(...mine.gap);
+      open[1].push(...others.gap);
+      isParted = true;
+    }
+    endConflict();
+    if (stretch.isConflict) open = [linesOf(stretch.current), linesOf(stretch.incoming)];
+    else write(isParted ? (mine?.lines ?? []) : linesOf(stretch.current));
+  }
+  endConflict();
+  return lines;
+}
+
+export interface MergedDocument {
+  text: string;
+  conflicts: number;
 }
 
 /**
- * A section's blocks that one side has removed, where the other has edited one of them or added another: they stay or go
- * together.
+ * Merges two versions of a document by its blocks: it is resolved for either side, and where the results differ, that is a
+ * conflict. With `asks`, what both sides have added at one place is one, too. Conflicts that a version holds already would
+ * become one with those of the merge.
  */
-export function findContested({ old, ours, theirs, saysSame }: DocumentSides): Set<string> {
-  const contested = new Set<string>();
-  for (const [side, other] of [
-    [ours, theirs],
-    [theirs, ours],
-  ] as const) {
-    let run: string[] = [];
-    const endRun = () => {
-      const isGone = side.get(run[0] ?? '')?.type === 'request-separator';
-      const isEdited = (key: string) => (old.has(key) ? !saysSame(side.get(key), old.get(key)) : isGone);
-      if (run.some(isEdited)) for (const key of run) if (isGone || old.has(key)) contested.add(key);
-      run = [];
-    };
-    for (const [key, { type }] of side) {
-      if (other.has(key) || type === 'request-separator') endRun();
-      if (!other.has(key) && (old.has(key) || run.length > 0)) run.push(key);
-    }
-    endRun();
-  }
-  return contested;
-}
-
-function mergePieces(
-  sides: DocumentSides,
-  contested: Set<string>,
-  onConflict: OnConflict,
-): Map<string, Piece> {
-  const { old, ours, theirs, saysSame } = sides;
-  const [ourCopies, theirCopies] = [copiesIn(ours), copiesIn(theirs)];
-  const merged = new Map<string, Piece>();
-  for (const key of new Set([...ours.keys(), ...theirs.keys()])) {
-    if (key.startsWith(COPY)) continue;
-    const base = old.get(key);
-    const current = ourCopies.get(key) ?? ours.get(key);
-    const incoming = theirCopies.get(key) ?? theirs.get(key);
-    if (current && incoming) {
-      const isOurs = saysSame(current, incoming) || saysSame(base, incoming);
-      const other = saysSame(base, current) ? incoming : undefined;
-      merged.set(key, isOurs ? current : (other ?? mergeInside(base, current, incoming, onConflict)));
-    } else {
-      const added = base ? undefined : (current ?? incoming);
-      const kept = contested.has(key) ? settle(onConflict, current, incoming) : added;
-      if (kept) merged.set(key, kept);
-    }
-  }
-  return merged;
-}
-
-function joinPieces(pieces: readonly Piece[], rest: string[]): string {
-  const lines: string[] = [];
-  for (const piece of pieces) {
-    const last = lines.at(-1);
-    // Two paragraphs would become one.
-    const isTouching =
-      last !== undefined && piece.kind === 'prose' && piece.gap.length === 0 && !piece.isFirst;
-    if (isTouching && !last.startsWith('```')) lines.push(last.endsWith('\r') ? '\r' : '');
-    for (const line of [...gapBehind(lines, piece), ...piece.lines]) lines.push(line);
-  }
-  return [...lines, ...rest].join('\n');
-}
-
-const isProse = (piece: Piece | undefined): boolean =>
-  piece?.kind === 'prose' || typesWithTopLevelUid.has(piece?.type ?? '');
-
-export interface MergedDocument {
-  pieces: Map<string, Piece>;
-  /** The keys of the pieces, and of those that only the other side still has. */
-  order: string[];
-}
-
-export function mergeSides(sides: DocumentSides, onConflict: OnConflict): MergedDocument {
-  const contested = findContested(sides);
-  const pieces = mergePieces(sides, contested, onConflict);
-  const { old, ours, theirs } = sides;
-  const keysOf = (side: Map<string, Piece>) => [...side.keys()].filter((key) => !key.startsWith(COPY));
-  // What may stay keeps its place.
-  const settled = keysOf(old).filter((key) => !contested.has(key));
-  // A new table belongs to the section that it was added to, not to a new section of the other side.
-  const startOfSection = (added: string[]) => {
-    const separator = added.findIndex((key) => pieces.get(key)?.type === 'request-separator');
-    const before = added.slice(0, Math.max(separator, 0));
-    return separator < 0 ? added.length : before.findLastIndex((key) => !isProse(pieces.get(key))) + 1;
-  };
-  const versions = [settled, keysOf(ours), keysOf(theirs)] as const;
-  const order = mergeOrder(...versions, startOfSection);
-  const isSeparator = (key: string) => (ours.get(key) ?? theirs.get(key))?.type === 'request-separator';
-  return { pieces, order: mergeMoves(order, versions, isSeparator) };
-}
-
-/** Both sides in one text; nothing where they exclude each other. */
-export function joinSides(sides: DocumentSides, onConflict: OnConflict = 'refuse'): string | undefined {
-  try {
-    const { pieces, order } = mergeSides(sides, onConflict);
-    return joinPieces(
-      order.flatMap((key) => pieces.get(key) ?? []),
-      sides.current.rest,
+export function mergeDocuments(
+  { base, ours, theirs }: MergedVersions,
+  labels: SideLabels,
+  asks = false,
+): MergedDocument | undefined {
+  const texts: Versions<string> = [base, ours, theirs];
+  if (texts.some((text) => findOpenMarkers(text).length > 0)) return undefined;
+  // With line ends of both kinds, each line keeps its own.
+  const isWindows =
+    texts.some((text) => text.includes('\r\n')) && !texts.some((text) => /(?<!\r)\n/.test(text));
+  const hasMark = mapVersions(texts, (text) => text.startsWith('\uFEFF'));
+  const documents = mapVersions(texts, (text) => {
+    const plain = text.replace(/^\uFEFF/, '');
+    return divideDocument(isWindows ? plain.replaceAll('\r\n', '\n') : plain);
+  });
+  const reader = new PieceReader();
+  const [old, mine, others] = mapVersions(documents, ({ sections }) => sections);
+  const paired = pairPieces([base ? old : mine, mine, others], reader);
+  if (base) joinSections(paired.versions, reader);
+  const resultOf = (winner: Winner) =>
+    chunksOf(
+      // Without an ancestor, nothing tells what is new: each side stays as it is.
+      base
+        ? resolveDocument(paired, winner, reader, asks)
+        : piecesOf(paired.versions[winner === 'ours' ? 1 : 2]),
+      mergeFrontMatter(
+        mapVersions(documents, ({ frontMatter }) => frontMatter),
+        winner,
+      ),
     );
-  } catch (error) {
-    if (error instanceof TrueConflict) return undefined;
-    throw error;
-  }
+  const stretches = joinConflicts(alignResults(resultOf('ours'), resultOf('theirs')));
+  const rest = mergeChange(
+    mapVersions(documents, (document) => document.rest),
+    'ours',
+    isSameText,
+  );
+  const lines = [...writeStretches(stretches, labels), ...rest];
+  return {
+    text: (mergeChange(hasMark, 'ours') ? '\uFEFF' : '') + lines.join(isWindows ? '\r\n' : '\n'),
+    conflicts: stretches.filter(({ isConflict }) => isConflict).length,
+  };
 }
 
-/** Both sides of some conflicts in one text, and all others as they stand. */
-export const keepBothSides = (
-  text: string,
-  indices: readonly number[],
-  options: MergeOptions = {},
-): string | undefined =>
-  joinSides(
-    readSides(parseConflictMarkers(text), (index) => indices.includes(index), options),
-    options.keepsVersions ? 'keepRows' : 'refuse',
-  );
+/**
+ * The conflicts of a text as they are shown. After a merge in a terminal, it holds git's merge of lines, which may cut through
+ * blocks or put one's lines into another. For as long as nobody has begun to settle it, the merge by blocks stands in for it.
+ */
+export function shownConflicts(text: string, versions: MergedVersions | undefined): string {
+  const plain = text.replaceAll('\r', '');
+  if (versions?.left?.replaceAll('\r', '') !== plain || findOpenMarkers(text).length === 0) return text;
+  const labels = conflictSideLabels(parseConflictMarkers(plain));
+  const isDone = mergeDocuments(versions, labels)?.text.replaceAll('\r', '') === plain;
+  const merged = isDone ? undefined : mergeDocuments(versions, labels, true);
+  return merged ? merged.text.replace(/\r?\n/g, text.includes('\r\n') ? '\r\n' : '\n') : text;
+}

@@ -1,49 +1,74 @@
+import { addTo } from './addTo';
+import { mapVersions, mergeChange, type Versions, type Winner } from './mergeChange';
+
+/** Each two are compared. */
+const MOST_COMPARED = 1000;
+
 /**
- * The order of a merged list of keys. What one side has removed is gone, what a side has moved stands where it went, and
- * what a side has added follows what it followed there; `cut` parts the additions at one place into those that go first
- * and those that go last.
+ * Of each two keys, the side that has changed their order counts. Where that leads round in a circle, the winner's order
+ * holds.
+ */
+function orderShared(versions: Versions<string[]>, winner: Winner): string[] {
+  const [base, ours, theirs] = mapVersions(versions, (keys) => keys.join('\n'));
+  if (base === theirs || ours === theirs) return versions[1];
+  if (base === ours) return versions[2];
+  const winning = versions[winner === 'ours' ? 1 : 2];
+  if (winning.length > MOST_COMPARED) return winning;
+  const places = mapVersions(versions, (keys) => new Map(keys.map((key, place) => [key, place])));
+  const isBefore = (one: string, other: string) =>
+    mergeChange(
+      mapVersions(places, (place) => {
+        const [first, second] = [place.get(one), place.get(other)];
+        return first === undefined || second === undefined ? undefined : first < second;
+      }),
+      winner,
+    );
+  const wins = new Map(winning.map((key) => [key, winning.filter((other) => isBefore(key, other)).length]));
+  const winsOf = (key: string) => wins.get(key) ?? 0;
+  const groups: Set<string>[] = [new Set()];
+  let [count, missing] = [0, 0];
+  for (const key of winning.toSorted((one, other) => winsOf(other) - winsOf(one))) {
+    groups.at(-1)?.add(key);
+    count += 1;
+    missing += winning.length - count - winsOf(key);
+    // All so far stand before all that follow.
+    if (missing === 0) groups.push(new Set());
+  }
+  return groups.flatMap((group) => winning.filter((key) => group.has(key)));
+}
+
+/**
+ * The order of what is left after a merge. What only one side has here follows what it follows there, ours first. Where both
+ * sides have something at one place that `isAsked` names, only the winner's stays.
  */
 export function mergeOrder(
-  base: string[],
-  current: string[],
-  incoming: string[],
-  cut: (added: string[]) => number = (added) => added.length,
+  versions: Versions<string[]>,
+  winner: Winner,
+  isAsked: (key: string) => boolean = () => false,
 ): string[] {
-  const [old, ours, theirs] = [base, current, incoming].map((keys) => new Set(keys)) as [
-    Set<string>,
-    Set<string>,
-    Set<string>,
-  ];
-  const common = (keys: string[]) => keys.filter((key) => ours.has(key) && theirs.has(key));
-  const known = (keys: string[]) =>
-    common(keys)
-      .filter((key) => old.has(key))
-      .join('\n');
-  const hasMoved = known(current) !== known(base);
-  const backbone = common(hasMoved ? current : incoming);
-
-  /** By the kept key that each follows, and then by the removed one behind that. */
-  const additions = new Map<string, Map<number, [string[], string[]]>>();
-  const places = new Map(base.map((key, index) => [key, index]));
-  for (const [side, keys] of [current, incoming].entries()) {
-    let [place, removed] = ['', -1];
+  const [, ours, theirs] = mapVersions(versions, (keys) => new Set(keys));
+  const isShared = (key: string) => ours.has(key) && theirs.has(key);
+  const followersIn = (keys: string[]) => {
+    const followers = new Map<string, string[]>();
+    let last = '';
     for (const key of keys) {
-      if (ours.has(key) && theirs.has(key)) [place, removed] = [key, -1];
-      else if (old.has(key)) removed = places.get(key) ?? -1;
-      else {
-        const runs = additions.get(place) ?? new Map<number, [string[], string[]]>();
-        const run = runs.get(removed) ?? [[], []];
-        run[side]?.push(key);
-        additions.set(place, runs.set(removed, run));
-      }
+      if (isShared(key)) last = key;
+      else addTo(followers, last, key);
     }
-  }
-  const addedAfter = (place: string) =>
-    [...(additions.get(place) ?? [])]
-      .sort(([one], [other]) => one - other)
-      .flatMap(([, run]) => [
-        ...run.flatMap((keys) => keys.slice(0, cut(keys))),
-        ...run.flatMap((keys) => keys.slice(cut(keys))),
-      ]);
-  return ['', ...backbone].flatMap((place) => [...(place ? [place] : []), ...addedAfter(place)]);
+    return followers;
+  };
+  const [mine, others] = [followersIn(versions[1]), followersIn(versions[2])];
+  const shared = orderShared(
+    mapVersions(versions, (keys) => keys.filter(isShared)),
+    winner,
+  );
+  return ['', ...shared].flatMap((key) => {
+    const runs = [mine.get(key) ?? [], others.get(key) ?? []];
+    const isExclusive = runs.every((run) => run.some(isAsked));
+    const loser = winner === 'ours' ? runs[1] : runs[0];
+    const kept = runs.flatMap((run) =>
+      isExclusive && run === loser ? run.filter((one) => !isAsked(one)) : run,
+    );
+    return key ? [key, ...kept] : kept;
+  });
 }

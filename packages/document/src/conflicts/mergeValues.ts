@@ -1,122 +1,103 @@
 import { isMapping } from '../blocks/isMapping';
+import { meaningOf, savedNames } from './meaningOf';
+import { mapVersions, mergeChange, type Versions, type Winner } from './mergeChange';
 import { mergeLines } from './mergeLines';
 import { mergeOrder } from './mergeOrder';
+import { Pairs } from './Pairs';
 
-/** Two sides have changed one thing in two ways. */
-export class TrueConflict extends Error {}
+const isSame = (one: unknown, other: unknown): boolean =>
+  one === other || meaningOf(one) === meaningOf(other);
 
-/** What becomes of such a thing: nothing can be merged, one side holds, or a table keeps both versions of a row. */
-export type OnConflict = 'refuse' | 'current' | 'incoming' | 'keepRows';
+type Keyed<Value = unknown> = ReadonlyMap<string, Value>;
 
-export function settle<Value>(onConflict: OnConflict, current: Value, incoming: Value): Value {
-  if (onConflict === 'current') return current;
-  if (onConflict === 'incoming') return incoming;
-  throw new TrueConflict();
+/** Merges things that have names: each by itself, and their order. */
+export function mergeKeyed<Value>(
+  versions: Versions<Keyed<Value>>,
+  winner: Winner,
+  merge: (values: Versions<Value | undefined>, name: string) => Value | undefined,
+): Map<string, Value> {
+  const merged = new Map<string, Value>();
+  for (const name of new Set(versions.flatMap((version) => [...version.keys()]))) {
+    const value = merge(
+      mapVersions(versions, (version) => version.get(name)),
+      name,
+    );
+    if (value !== undefined) merged.set(name, value);
+  }
+  const names = mapVersions(versions, (version) => [...version.keys()].filter((name) => merged.has(name)));
+  return new Map(mergeOrder(names, winner).map((name) => [name, merged.get(name) as Value]));
 }
 
-/** What the editor gives a block by itself: it colours all sections anew when two neighbours share a colour. */
-export const OWN_NAMES: ReadonlySet<string> = new Set(['uid', 'pluginId', 'pluginVersion', 'colorIndex']);
-const QUIET_NAMES = new Set(['importedFrom', 'disabled', 'omitIfUnresolved']);
-
-/** What a value of a block's YAML says, without ids and empty attributes. */
-function sayingOf(value: unknown): unknown {
-  if (Array.isArray(value)) return value.map(sayingOf);
-  if (!isMapping(value)) return value;
-  const entries = Object.entries(value)
-    .filter(([name, item]) => !OWN_NAMES.has(name) && (item || !QUIET_NAMES.has(name)))
-    .map(([name, item]) => [name, sayingOf(item)] as const)
-    .filter(([name, item]) => name !== 'attrs' || (isMapping(item) && Object.keys(item).length > 0));
-  return Object.fromEntries(entries.sort(([one], [other]) => (one < other ? -1 : 1)));
+function mergeMappings(versions: Versions<unknown>, winner: Winner): Record<string, unknown> | undefined {
+  const entries = mapVersions(versions, (version) => new Map(Object.entries(version ?? {})));
+  const merged = mergeKeyed(entries, 'ours', (values, name) =>
+    savedNames.includes(name) ? mergeChange(values, 'ours') : mergeValues(values, winner),
+  );
+  return merged.size > 0 || (versions[1] && versions[2]) ? Object.fromEntries(merged) : undefined;
 }
-
-const keyOf = (value: unknown): string => JSON.stringify(sayingOf(value)) ?? '';
-const isSame = (one: unknown, other: unknown): boolean => one === other || keyOf(one) === keyOf(other);
-
-type Versions = [base: unknown, current: unknown, incoming: unknown];
-type Lists = [base: unknown[], current: unknown[], incoming: unknown[]];
-
-function mergeMappings(versions: Versions, onConflict: OnConflict): Record<string, unknown> {
-  const [base, current, incoming] = versions.map((version) => (isMapping(version) ? version : {}));
-  const names = new Set([...Object.keys(current ?? {}), ...Object.keys(incoming ?? {})]);
-  const merged = [...names].map((name) => {
-    const values: Versions = [base?.[name], current?.[name], incoming?.[name]];
-    return [name, OWN_NAMES.has(name) ? (values[1] ?? values[2]) : mergeValues(values, onConflict)];
-  });
-  return Object.fromEntries(merged.filter(([, value]) => value !== undefined));
-}
-
-const typeOf = (item: unknown) => (isMapping(item) && typeof item.type === 'string' ? item.type : undefined);
 
 /** Parts of a block that each have a type of their own, such as a request's method and address. */
-function byType(list: unknown[]): Map<string, unknown> | undefined {
-  const types = new Map(list.map((item) => [typeOf(item) ?? '', item]));
-  return types.size === list.length && !types.has('') && !types.has('text') ? types : undefined;
+function byType(list: unknown): Keyed | undefined {
+  if (!Array.isArray(list)) return undefined;
+  const types = new Map(list.map((item) => [isMapping(item) ? String(item.type) : 'text', item]));
+  return types.size === list.length && !types.has('text') ? types : undefined;
 }
 
-function mergeParts(versions: Lists, onConflict: OnConflict): unknown[] | undefined {
-  const [base, current, incoming] = versions.map(byType);
-  if (!base || !current || !incoming) return undefined;
-  const types = new Set([...current.keys(), ...incoming.keys()]);
-  return [...types]
-    .map((type) => mergeValues([base.get(type), current.get(type), incoming.get(type)], onConflict))
-    .filter((part) => part !== undefined);
+interface Row {
+  cells: unknown[];
+  value: unknown;
 }
 
-const isRow = (item: unknown): boolean => isMapping(item) && Array.isArray(item.row);
-const nameOf = (row: unknown): string => keyOf((row as { row: unknown[] }).row[0]);
-
-function rowsByKey(rows: unknown[]): Map<string, unknown> {
-  const seen = new Map<string, number>();
-  return new Map(
-    rows.map((row) => {
-      const key = keyOf(row);
-      seen.set(key, (seen.get(key) ?? 0) + 1);
-      return [`${seen.get(key)} ${key}`, row];
-    }),
+function rowsOf(list: unknown): Row[] | undefined {
+  if (!Array.isArray(list)) return undefined;
+  const rows = list.flatMap((value) =>
+    isMapping(value) && Array.isArray(value.row) ? { value, cells: value.row } : [],
   );
+  return rows.length === list.length ? rows : undefined;
 }
 
-/** Rows have no ids: a changed row is one that has gone and one that is new. */
-function mergeRows(lists: Lists, onConflict: OnConflict): unknown[] {
-  const [old, ours, theirs] = lists.map(rowsByKey) as [
-    Map<string, unknown>,
-    Map<string, unknown>,
-    Map<string, unknown>,
-  ];
-  const namesOfNew = (rows: Map<string, unknown>, others: Map<string, unknown>) =>
-    new Set([...rows].flatMap(([key, row]) => (old.has(key) || others.has(key) ? [] : nameOf(row))));
-  const [ourNames, theirNames] = [namesOfNew(ours, theirs), namesOfNew(theirs, ours)];
-  const withTwoVersions = new Set(
-    [...old]
-      .filter(([key]) => !ours.has(key) && !theirs.has(key))
-      .map(([, row]) => nameOf(row))
-      .filter((name) => ourNames.has(name) && theirNames.has(name)),
-  );
-  const loser =
-    onConflict !== 'keepRows' && withTwoVersions.size > 0 ? settle(onConflict, theirs, ours) : undefined;
-  return mergeOrder([...old.keys()], [...ours.keys()], [...theirs.keys()])
-    .filter((key) => {
-      const isShared = ours.has(key) && theirs.has(key);
-      return isShared || !loser?.has(key) || !withTwoVersions.has(nameOf(loser.get(key)));
-    })
-    .map((key) => ours.get(key) ?? theirs.get(key));
+/** Rows have no ids. A row is one thing, whatever cell of it has changed. */
+function nameRows(versions: Versions<Row[]>): Versions<Keyed> {
+  const cell = (place: number) => (row: Row) => meaningOf(row.cells[place]);
+  const [base, ...sides] = versions;
+  const names = new Map(base.map((row, place) => [row, `${place}`]));
+  for (const side of sides) {
+    const pairs = new Pairs<Row>();
+    pairs.addByKey('same', [base, side], ({ value }) => meaningOf(value));
+    pairs.addByKey('same', [base, side], cell(0));
+    pairs.addByKey('same', [base, side], cell(1));
+    pairs.addByPlace([base, side]);
+    for (const [after, before] of pairs.oldOf) names.set(after, names.get(before) ?? '');
+  }
+  const [mine, others] = sides.map((side) => side.filter((row) => !names.has(row))) as [Row[], Row[]];
+  const twins = new Pairs<Row>();
+  twins.addByKey('same', [mine, others], cell(0), false);
+  for (const row of [...mine, ...others])
+    names.set(row, names.get(twins.oldOf.get(row) as Row) ?? `${names.size}`);
+  return mapVersions(versions, (rows) => new Map(rows.map((row) => [names.get(row) ?? '', row.value])));
 }
 
-/**
- * Merges what stands in a block's YAML. Throws a `TrueConflict` where both sides can't be kept.
- */
-export function mergeValues(versions: Versions, onConflict: OnConflict = 'refuse'): unknown {
-  const [base, current, incoming] = versions;
-  if (isSame(current, incoming) || isSame(base, incoming)) return current;
-  if (isSame(base, current)) return incoming;
-  const lists = versions.map((version) => version ?? []) as Lists;
-  if (lists.every(Array.isArray)) {
-    if (lists.every((list) => list.every(isRow))) return mergeRows(lists, onConflict);
-    const parts = mergeParts(lists, onConflict);
-    if (parts) return parts;
-  } else if (isMapping(current) && isMapping(incoming)) return mergeMappings(versions, onConflict);
-  const texts = versions.filter((version) => typeof version === 'string').map((text) => text.split('\n'));
-  const merged = texts.length === 3 && mergeLines(texts as Parameters<typeof mergeLines>[0]);
-  if (merged) return merged.join('\n');
-  return settle(onConflict, current, incoming);
+/** Merges what stands in a block's YAML. */
+export function mergeValues(versions: Versions<unknown>, winner: Winner): unknown {
+  const present = versions.filter((version) => version !== undefined);
+  if (present.every(isMapping)) return mergeMappings(versions, winner);
+  if (!isSame(versions[1], versions[2]) && present.length === 3) {
+    const rows = mapVersions(versions, rowsOf);
+    if (rows.every(Boolean)) {
+      const named = nameRows(rows as Versions<Row[]>);
+      return [...mergeKeyed(named, winner, (values) => mergeChange(values, winner, isSame)).values()];
+    }
+    const parts = mapVersions(versions, byType);
+    if (parts.every(Boolean))
+      return [
+        ...mergeKeyed(parts as Versions<Keyed>, winner, (values) => mergeValues(values, winner)).values(),
+      ];
+    const isSettled = isSame(versions[0], versions[1]) || isSame(versions[0], versions[2]);
+    const merged =
+      !isSettled &&
+      present.every((version) => typeof version === 'string') &&
+      mergeLines(mapVersions(versions as Versions<string>, (text) => text.split('\n')));
+    if (merged) return merged.join('\n');
+  }
+  return mergeChange(versions, winner, isSame);
 }

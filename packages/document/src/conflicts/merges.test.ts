@@ -3,11 +3,244 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { alignConflicts } from './alignConflicts';
-import { checkMerge } from './checkMerge';
 import { findConflicts } from './findConflicts';
+import { mergeDocuments, shownConflicts } from './mergeDocuments';
 import { resolveAllKeepBoth } from './resolveAllKeepBoth';
 import { applyChoiceToAll } from './resolveConflicts';
+
+const block = (type: string, uid: string, rest = '') =>
+  `\`\`\`pelm\n---\ntype: ${type}\n${uid && `attrs:\n  uid: ${uid}\n`}${rest}---\n\`\`\`\n`;
+const section = (uid: string) => block('request-separator', uid);
+const request = (uid: string, url = uid, method = 'GET') =>
+  block(
+    'request',
+    uid,
+    `content:\n  - type: method\n    content: ${method}\n  - type: url\n    content: ${url}\n`,
+  );
+const label = (color: number, name: string) =>
+  block('request-separator', 's', `  colorIndex: ${color}\n  label: ${name}\n`);
+const heading = (level: number, text: string) =>
+  block('heading', 'h', `  level: ${level}\ncontent: ${text}\n`);
+const table = (uid: string, ...rows: string[]) =>
+  block(
+    'headers-table',
+    uid,
+    `content:\n  - type: table\n    rows:\n${rows.map((row) => `      - row:\n          - ${row.replace('=', '\n          - ')}\n`).join('')}`,
+  );
+const written = (...blocks: string[]) => blocks.join('\n');
+const words = (uid: string, text: string) => block('paragraph', uid, `content: ${text}\n`);
+const group = (id: string, url = id) => written(section(`s${id}`), request(`r${id}`, url));
+const groups = (...ids: string[]) => written(...ids.map((id) => group(id)));
+const saved = (time: number, ...blocks: string[]) =>
+  `---\ngeneratedAt: ${time}\n---\n\n${written(...blocks)}`;
+
+const first = group('1');
+const accept = table('', 'Accept=json');
+const login = (method: string, ...more: string[]) =>
+  written(
+    block('request-separator', '', 'attrs:\n  label: Login\n'),
+    request('', '/login', method),
+    'A note.\n',
+    ...more,
+  );
+const labels = { current: 'HEAD', incoming: 'theirs' };
+
+test.each<[name: string, base: string, ours: string, theirs: string, merged: string]>([
+  [
+    'new sections with the same table',
+    first,
+    written(first, group('2'), accept),
+    written(first, group('3'), accept),
+    written(first, group('2'), accept, group('3'), accept),
+  ],
+  [
+    'a new row each',
+    table('t', 'a=b'),
+    table('t', 'a=b', 'c=d'),
+    table('t', 'a=b', 'e=d'),
+    table('t', 'a=b', 'c=d', 'e=d'),
+  ],
+  ['a level and a text', heading(1, 'Old'), heading(2, 'Old'), heading(1, 'New'), heading(2, 'New')],
+  [
+    'a new section, and a table for the last one',
+    first,
+    written(first, group('2')),
+    written(first, accept),
+    written(first, accept, group('2')),
+  ],
+  ['a section behind one that has gone', groups('1', '2'), first, groups('1', '2', '3'), groups('1', '3')],
+  [
+    'a new table that says the same as one that has gone',
+    written(first, group('2'), table('t2', 'a=b')),
+    written(first, group('3'), table('t3', 'a=b')),
+    written(first, group('4')),
+    written(first, group('3'), table('t3', 'a=b'), group('4')),
+  ],
+  ['paragraphs', 'a\n\nb\n', 'a\n\nours\n\nb\n', 'a\n\ntheirs\n\nb\n', 'a\n\nours\n\ntheirs\n\nb\n'],
+  ['two changed lines', 'a\nb\nc\n', 'A\nb\nc\n', 'a\nb\nC\n', 'A\nb\nC\n'],
+  [
+    'a paragraph that was edited and one that was added behind it, each in its first save',
+    written('Words\n', request('r1')),
+    saved(1, words('a', 'Edited words'), request('r1')),
+    saved(2, words('b', 'Words'), words('c', 'More'), request('r1')),
+    saved(1, words('a', 'Edited words'), words('c', 'More'), request('r1')),
+  ],
+  [
+    'what only a save adds',
+    'Words\n',
+    saved(1, words('a', 'Words'), table('t', 'a=b'), label(1, 'Users')),
+    saved(
+      2,
+      words('b', 'Words'),
+      table('t', 'a=b').replace('t\n', 't\n  importedFrom: ""\n'),
+      label(2, 'Users'),
+    ),
+    saved(1, words('a', 'Words'), table('t', 'a=b'), label(1, 'Users')),
+  ],
+  [
+    'a section that both have moved',
+    groups('1', '2', '3', '4'),
+    groups('2', '3', '4', '1'),
+    groups('2', '1', '3', '4'),
+    groups('2', '3', '4', '1'),
+  ],
+  [
+    'a moved section that the other has changed',
+    groups('1', '2', '3'),
+    groups('3', '1', '2'),
+    written(groups('1', '2'), group('3', 'new')),
+    written(group('3', 'new'), groups('1', '2')),
+  ],
+  [
+    'a moved paragraph that the other has changed',
+    written(words('a', 'Old'), 'Pears\n'),
+    written('Pears\n', words('a', 'Old')),
+    written(words('a', 'Edited'), 'Pears\n'),
+    written('Pears\n', words('a', 'Edited')),
+  ],
+  ['a paragraph behind one that has gone', 'Old\n', '', 'Old\n\nNew\n', 'New\n'],
+  [
+    'the same table without an id in several sections',
+    written(first, group('2'), accept, group('3')),
+    written(group('3'), first, group('2'), accept),
+    written(first, accept, group('2', 'new'), accept, group('3')),
+    written(group('3'), first, accept, group('2', 'new'), accept),
+  ],
+  [
+    'tables that one has swapped, and a section that the other has added',
+    written(first, table('a', 'a=b'), table('b', 'c=d')),
+    written(first, table('b', 'c=d'), table('a', 'a=b')),
+    written(first, table('a', 'a=b'), table('b', 'c=d'), group('2')),
+    written(first, table('b', 'c=d'), table('a', 'a=b'), group('2')),
+  ],
+  [
+    'a note that moves to a section with a new table',
+    written(first, 'A note.\n', group('2')),
+    written(first, 'A note.\n', group('2'), table('t', 'a=b')),
+    written(first, group('2'), 'A note.\n'),
+    written(first, group('2'), table('t', 'a=b'), 'A note.\n'),
+  ],
+  [
+    'a section that gets a table, and a copy below it',
+    first,
+    written(first, table('t', 'a=b')),
+    written(group('1', 'new'), written(section('s2'), request('r2', '1'))),
+    written(group('1', 'new'), table('t', 'a=b'), section('s2'), request('r2', '1')),
+  ],
+])('a merge keeps %s', (_name, ...texts) => {
+  for (const lineEnd of ['\n', '\r\n']) {
+    const [base, ours, theirs, merged] = texts.map((text) => text.replaceAll('\n', lineEnd)) as typeof texts;
+    expect(mergeDocuments({ base, ours, theirs }, labels)).toEqual({ text: merged, conflicts: 0 });
+  }
+});
+
+const [orders, users] = [request('', '/orders'), request('', '/users')];
+
+test.each<[name: string, base: string, ours: string, theirs: string, current?: string, incoming?: string]>([
+  ['two versions of a row', table('t', 'a=b'), table('t', 'a=c'), table('t', 'a=d')],
+  [
+    'a renamed row that gets another value',
+    table('t', 'page=1', 'limit=10'),
+    table('t', 'page=1', 'size=10'),
+    table('t', 'page=2', 'limit=50'),
+    table('t', 'page=2', 'size=10'),
+  ],
+  [
+    'two versions of a paragraph that one has moved',
+    written(words('a', 'Old'), 'Pears\n'),
+    written('Pears\n', words('a', 'Other')),
+    written(words('a', 'Edited'), 'Pears\n'),
+    undefined,
+    written('Pears\n', words('a', 'Edited')),
+  ],
+  ['a changed block that has gone', first, section('s1'), group('1', 'b')],
+  ['a new table in a section that has gone', groups('1', '2'), first, written(groups('1', '2'), accept)],
+  [
+    'a paragraph that was edited in its first save, in a section that has gone',
+    written(section('s1'), 'Words\n', request('r1'), group('2'), section('s3')),
+    written(section('s3'), group('2')),
+    written(section('s1'), words('p', 'Edited words'), request('r1'), group('2'), section('s3')),
+    undefined,
+    written(section('s1'), words('p', 'Edited words'), request('r1'), section('s3'), group('2')),
+  ],
+  [
+    'two addresses of a section that both have moved',
+    groups('1', '2', '3', '4'),
+    written(groups('2', '3', '4'), group('1', 'a')),
+    written(group('2'), group('1', 'b'), groups('3', '4')),
+    undefined,
+    written(groups('2', '3', '4'), group('1', 'b')),
+  ],
+  [
+    'a changed section that has gone, beside one that has been replaced',
+    groups('1', '2', '3'),
+    groups('2', '3'),
+    written(group('1', 'new'), groups('4', '3')),
+    groups('4', '3'),
+  ],
+  [
+    'two new documents with a section in common',
+    '',
+    written('Ours\n', first, group('2'), accept),
+    written('Theirs\n', group('1', 'new'), group('2')),
+  ],
+  [
+    'a changed request without an id, whose section has gone',
+    written(orders, section(''), users),
+    written(request('', '/orders', 'DELETE'), section(''), users),
+    users,
+  ],
+  [
+    'a changed request without an id, which has been replaced',
+    request('', '/customers/7'),
+    request('', '/customers/7', 'DELETE'),
+    orders,
+  ],
+  [
+    'a section that gets a table, and a copy that may as well be the section itself',
+    login('GET'),
+    login('GET', accept),
+    written(login('PUT'), login('GET')),
+    written(login('GET', accept), login('PUT'), login('GET')),
+  ],
+  [
+    'a heading that moves in a section that has gone',
+    written(section('s'), '# Title\n', request('r')),
+    written(section('s'), request('r'), '# Title\n'),
+    '',
+  ],
+])('users decide about %s', (_name, base, ours, theirs, current = ours, incoming = theirs) => {
+  const { text = '', conflicts = 0 } = mergeDocuments({ base, ours, theirs }, labels) ?? {};
+  expect(conflicts).toBeGreaterThan(0);
+  expect(findConflicts(text)).toHaveLength(conflicts);
+  const choices = (['current', 'incoming'] as const).map((choice) => applyChoiceToAll(text, choice));
+  expect(choices.map((choice) => choice.trim())).toEqual([current.trim(), incoming.trim()]);
+});
+
+test('line ends stay as they are in what both versions keep', () => {
+  const [base, ours, theirs] = ['a\r\n', 'a\r\n\r\nours', 'a\r\n\r\ntheirs'];
+  expect(mergeDocuments({ base, ours, theirs }, labels)?.text).toBe('a\r\n\r\nours\r\n\r\ntheirs');
+});
 
 let folder = '';
 beforeAll(() => {
@@ -23,213 +256,21 @@ function mergeByGit(base: string, ours: string, theirs: string, ...options: stri
   return spawnSync('git', ['merge-file', '-p', ...options, ...paths], { encoding: 'utf8' }).stdout;
 }
 
-const block = (type: string, uid: string, rest = '') =>
-  `\`\`\`pelm\n---\ntype: ${type}\n${uid && `attrs:\n  uid: ${uid}\n`}${rest}---\n\`\`\`\n`;
-const section = (uid: string) => block('request-separator', uid);
-const request = (uid: string, url = uid) =>
-  block('request', uid, `content:\n  - type: method\n    content: GET\n  - type: url\n    content: ${url}\n`);
-const label = (color: number, name: string) =>
-  block('request-separator', 's', `  colorIndex: ${color}\n  label: ${name}\n`);
-const heading = (level: number, text: string) =>
-  block('heading', 'h', `  level: ${level}\ncontent: ${text}\n`);
-const table = (uid: string, ...rows: string[]) =>
-  block(
-    'headers-table',
-    uid,
-    `content:\n  - type: table\n    rows:\n${rows.map((row) => `      - row:\n          - ${row.replace('=', '\n          - ')}\n`).join('')}`,
-  );
-const written = (...blocks: string[]) => blocks.join('\n');
-
-const first = [section('s1'), request('r1')];
-const accept = table('', 'Accept=json');
-
-test.each<[name: string, base: string, ours: string, theirs: string, both: string | null]>([
-  [
-    'sections with the same table',
-    written(...first),
-    written(...first, section('s2'), request('r2'), accept),
-    written(...first, section('s3'), request('r3'), accept),
-    written(...first, section('s2'), request('r2'), accept, section('s3'), request('r3'), accept),
-  ],
-  [
-    'a row each',
-    table('t', 'a=b'),
-    table('t', 'a=b', 'c=d'),
-    table('t', 'a=b', 'e=d'),
-    table('t', 'a=b', 'c=d', 'e=d'),
-  ],
-  ['two versions of a row', table('t', 'a=b'), table('t', 'a=c'), table('t', 'a=d'), null],
-  ['a level and a text', heading(1, 'Old'), heading(2, 'Old'), heading(1, 'New'), heading(2, 'New')],
-  [
-    'a new section, and a table for the last one',
-    written(...first),
-    written(...first, section('s2'), request('r2')),
-    written(...first, accept),
-    written(...first, accept, section('s2'), request('r2')),
-  ],
-  [
-    'a section behind one that has gone',
-    written(...first, section('s2'), request('r2')),
-    written(...first),
-    written(...first, section('s2'), request('r2'), section('s3'), request('r3')),
-    written(...first, section('s3'), request('r3')),
-  ],
-  [
-    'a block that one has edited and the other deleted',
-    written(...first),
-    first[0] ?? '',
-    written(first[0] ?? '', request('r1', 'b')),
-    null,
-  ],
-  [
-    'a new table in a section that has gone',
-    written(...first, section('s2'), request('r2')),
-    written(...first),
-    written(...first, section('s2'), request('r2'), accept),
-    null,
-  ],
-  [
-    'a new table that says the same as one that has gone',
-    written(...first, section('s2'), request('r2'), table('t2', 'a=b')),
-    written(...first, section('s3'), request('r3'), table('t3', 'a=b')),
-    written(...first, section('s4'), request('r4')),
-    written(...first, section('s3'), request('r3'), table('t3', 'a=b'), section('s4'), request('r4')),
-  ],
-  ['paragraphs', 'a\n\nb\n', 'a\n\nours\n\nb\n', 'a\n\ntheirs\n\nb\n', 'a\n\nours\n\ntheirs\n\nb\n'],
-])('both sides are kept of %s', (_name, base, ours, theirs, both) => {
-  for (const [lineEnd, ...options] of [['\n'], ['\n', '--diff3'], ['\r\n']] as const) {
-    const withEnds = (text: string) => text.replaceAll('\n', lineEnd);
-    const versions = { base: withEnds(base), ours: withEnds(ours), theirs: withEnds(theirs) };
-    const text = mergeByGit(versions.base, versions.ours, versions.theirs, ...options);
-    const aligned = alignConflicts(text, { versions });
-    expect(findConflicts(aligned)).toHaveLength(1);
-    for (const version of [text, aligned]) {
-      const { content, skipped } = resolveAllKeepBoth(version, { versions });
-      expect(skipped > 0 ? null : content).toBe(both && withEnds(both));
-    }
+test("git's merge of lines is shown as a merge by blocks, until somebody settles it", () => {
+  const [base, ours, theirs] = [
+    first,
+    written(first, group('2'), accept),
+    written(first, group('3'), accept),
+  ];
+  const both = written(first, group('2'), accept, group('3'), accept);
+  for (const options of [[], ['--diff3']]) {
+    const left = mergeByGit(base, ours, theirs, ...options);
+    const versions = { base, ours, theirs, left };
+    const shown = shownConflicts(left, versions);
+    expect(findConflicts(shown)).toHaveLength(1);
+    expect(resolveAllKeepBoth(shown)).toEqual({ content: both, skipped: 0 });
+    expect(shownConflicts(left.replaceAll('\n', '\r\n'), versions)).toBe(shown.replaceAll('\n', '\r\n'));
+    const begun = left.replace('GET', 'PUT');
+    expect(shownConflicts(begun, versions)).toBe(begun);
   }
-});
-
-test('where git takes lines of a moved section for those of another, the blocks are merged anew', () => {
-  const both = (id: string, url?: string) => written(section(`s${id}`), request(`r${id}`, url));
-  const [base, ours, theirs] = [
-    written(both('1'), both('2'), both('3')),
-    written(both('3'), both('1'), both('2')),
-    written(both('1'), both('2'), both('3', 'new')),
-  ];
-  const left = mergeByGit(base, ours, theirs);
-  const wrong = alignConflicts(left, { versions: { base, ours, theirs } });
-  const merged = written(both('3', 'new'), both('1'), both('2'));
-  expect(resolveAllKeepBoth(wrong, { versions: { base, ours, theirs } }).content).not.toBe(merged);
-  expect(alignConflicts(left, { versions: { base, ours, theirs, left } })).toBe(merged);
-});
-
-test('what was the last line keeps to the line ends of its document', () => {
-  const [base, ours, theirs] = ['a\r\n', 'a\r\n\r\nours', 'a\r\n\r\ntheirs'];
-  const text = mergeByGit(base, ours, theirs);
-  const merged = 'a\r\n\r\nours\r\n\r\ntheirs\r\n';
-  expect(resolveAllKeepBoth(text, { versions: { base, ours, theirs } }).content).toBe(merged);
-});
-
-test('a paragraph that was edited in its first save belongs to its section, which the other side has deleted', () => {
-  const words = (text: string) => block('paragraph', 'p', `content: ${text}\n`);
-  const [base, ours, theirs] = [
-    written(section('s1'), 'Words\n', request('r1'), section('s2'), request('r2'), section('s3')),
-    written(section('s3'), section('s2'), request('r2')),
-    written(section('s1'), words('Edited words'), request('r1'), section('s2'), request('r2'), section('s3')),
-  ];
-  const left = mergeByGit(base, ours, theirs);
-  const aligned = alignConflicts(left, { versions: { base, ours, theirs, left } });
-  expect(applyChoiceToAll(aligned, 'current').trimStart()).toBe(ours);
-});
-
-test('an edited paragraph and one that was added behind it are both kept, each in its first save', () => {
-  const words = (uid: string, text: string) => block('paragraph', uid, `content: ${text}\n`);
-  const saved = (time: number, ...blocks: string[]) =>
-    `---\ngeneratedAt: ${time}\n---\n\n${written(...blocks, request('r1'))}`;
-  const [base, ours, theirs] = [
-    written('Words\n', request('r1')),
-    saved(1, words('a', 'Edited words')),
-    saved(2, words('b', 'Words'), words('c', 'More')),
-  ];
-  const left = mergeByGit(base, ours, theirs);
-  const versions = { base, ours, theirs, left };
-  const { content } = resolveAllKeepBoth(alignConflicts(left, { versions }), { versions });
-  expect(content).toBe(saved(1, words('a', 'Edited words'), words('c', 'More')));
-});
-
-test('conflicts in nothing but what a save adds settle themselves', () => {
-  const save = (time: string, uid: string, more = '') =>
-    `---\nversion: 1.0.0\ngeneratedAt: ${time}\n---\n\n${written(
-      block('paragraph', uid, 'content: Words\n'),
-      block('headers-table', 't', `  importedFrom: ${more}\n`).replace(/ {2}importedFrom: \n/, ''),
-      label(Number(time), 'Users'),
-    )}`;
-  const [base, ours, theirs] = ['Words\n', save('1', 'a'), save('2', 'b', '""')];
-  const text = mergeByGit(base, ours, theirs);
-  expect(findConflicts(text).length).toBeGreaterThan(0);
-  expect(alignConflicts(text, { versions: { base, ours, theirs } })).toBe(ours);
-});
-
-const group = (id: string, url = id) => written(section(`s${id}`), request(`r${id}`, url));
-const labels = { current: 'HEAD', incoming: 'theirs' };
-
-test.each<[name: string, base: string, ours: string, theirs: string, merged: string]>([
-  [
-    'a section that both have moved stands once',
-    written(...['1', '2', '3', '4'].map((id) => group(id))),
-    written(...['2', '3', '4', '1'].map((id) => group(id))),
-    written(...['2', '1', '3', '4'].map((id) => group(id))),
-    written(...['2', '3', '4', '1'].map((id) => group(id))),
-  ],
-  [
-    'a conflict in a moved section that only one has edited is none',
-    written(group('1'), group('2'), group('3')),
-    written(group('3'), group('1'), group('2')),
-    written(group('1'), group('2'), group('3', 'new')),
-    written(group('3', 'new'), group('1'), group('2')),
-  ],
-  [
-    'the same table without an id stays in each section',
-    written(group('1'), accept, group('2'), accept, group('3')),
-    written(group('3'), group('1'), accept, group('2'), accept),
-    written(group('1'), accept, accept, group('2', 'new'), accept, group('3')),
-    written(group('3'), group('1'), accept, accept, group('2', 'new'), accept),
-  ],
-  [
-    'an edit of a section that the other has deleted stays a conflict',
-    written(group('1'), group('2')),
-    written(group('1')),
-    written(group('1'), written(group('2'), accept)),
-    'conflict',
-  ],
-  ['texts without sections stay as git leaves them', 'a\nb\nc\n', 'A\nb\nc\n', 'a\nb\nC\n', 'A\nb\nC\n'],
-])('%s', (_name, base, ours, theirs, merged) => {
-  const left = mergeByGit(base, ours, theirs);
-  const text = checkMerge(left, { base, ours, theirs }, labels);
-  expect(text).toBe(merged === 'conflict' ? left : merged);
-  expect(findConflicts(text)).toHaveLength(merged === 'conflict' ? 1 : 0);
-});
-
-test('where git sees no conflict but the sides exclude each other, the user decides', () => {
-  const base = written(...['1', '2', '3', '4'].map((id) => group(id)));
-  const ours = written(group('2'), group('3'), group('4'), group('1', 'a'));
-  const theirs = written(group('2'), group('1', 'b'), group('3'), group('4'));
-  const left = written(group('2'), group('1', 'b'), group('3'), group('4'), group('1', 'a'));
-  const text = checkMerge(left, { base, ours, theirs }, labels);
-  expect(applyChoiceToAll(text, 'current')).toBe(ours);
-  expect(applyChoiceToAll(text, 'incoming')).toBe(ours.replace('content: a', 'content: b'));
-});
-
-test('a conflict about one section leaves the sections beside it whole', () => {
-  const [base, ours, theirs] = [
-    written(group('1'), group('2'), group('3')),
-    written(group('2'), group('3')),
-    written(group('1', 'new'), group('4'), group('3')),
-  ];
-  const left = mergeByGit(base, ours, theirs);
-  const aligned = alignConflicts(left, { versions: { base, ours, theirs, left } });
-  expect(findConflicts(aligned)).toHaveLength(1);
-  expect(applyChoiceToAll(aligned, 'current').trimStart()).toBe(written(group('4'), group('3')));
-  expect(applyChoiceToAll(aligned, 'incoming')).toBe(theirs);
 });

@@ -1,179 +1,257 @@
-import { typesWithTopLevelUid } from '../schema/coreSchema';
-import { type Piece, textOf } from './documentPieces';
+import type { Piece, Section } from './documentPieces';
+import type { Versions } from './mergeChange';
+import { type How, Pairs } from './Pairs';
+import { PieceReader } from './PieceReader';
 
-/** What git keeps of a merge until its file is staged. */
-export interface MergedVersions {
-  base: string;
-  ours: string;
-  theirs: string;
-  /** The text that git has left in the file. */
-  left?: string | undefined;
+interface Pairing {
+  sections: Pairs<Section>;
+  pieces: Pairs<Piece>;
 }
 
-export type Sides<Value> = { base: Value; current: Value; incoming: Value };
-const SIDES = ['base', 'current', 'incoming'] as const;
+/** For two sections, it is asked about their separators. */
+type MayPair = (before: Piece | undefined, after: Piece | undefined, how: How) => boolean;
 
-/** Marks the other copy of a block that stands twice on one side: git takes a move for a deletion and an addition. */
-export const COPY = 'copy ';
+const LEAST_ALIKE = 0.5;
 
-function placesBy<Key>(places: Iterable<number>, keyOf: (place: number) => Key): Map<Key, number[]> {
-  const found = new Map<Key, number[]>();
-  for (const place of places) found.set(keyOf(place), [...(found.get(keyOf(place)) ?? []), place]);
-  return found;
-}
+const allOf = ({ head, pieces }: Section): Piece[] => (head ? [head, ...pieces] : pieces);
+const piecesIn = (sections: Section[]): Piece[] => sections.flatMap(({ pieces }) => pieces);
 
-/** Without an id, a piece is known by its text and its section: many requests have the same table. */
-function keysOf(pieces: readonly Piece[]): string[] {
-  const seen = new Map<string, number>();
-  let section = '';
-  return pieces.map((piece) => {
-    if (piece.type === 'request-separator') section = piece.uid ?? '';
-    if (piece.uid) return `#${piece.uid}`;
-    const key = `${section} ${piece.kind === 'frontMatter' ? piece.kind : textOf(piece)}`;
-    const count = seen.get(key) ?? 0;
-    seen.set(key, count + 1);
-    return `${count}/${key}`;
-  });
-}
-
-/**
- * Of two blocks with one id, the one that the other side has too keeps it. Where both sides have two, as in a conflict that
- * isn't settled yet, neither is a copy.
- */
-function setCopiesApart(
-  [keys, pieces]: [string[], readonly Piece[]],
-  [otherKeys, others]: [string[], readonly Piece[]],
-): string[] {
-  const places = placesBy(keys.keys(), (place) => keys[place]);
-  if (places.size === keys.length) return keys;
-  const shared = new Set(others.map(textOf));
-  const kept = new Set(
-    [...places.values()].map(
-      (same) => same.find((place) => shared.has(textOf(pieces[place] as Piece))) ?? same[0],
+/** The highest score first: for each block in common, for the same name, and for an introduction. */
+function pairSections(
+  base: Section[],
+  side: Section[],
+  { sections, pieces }: Pairing,
+  { alike }: PieceReader,
+): void {
+  sections.addByKey('id', [base, side], ({ head }) => head?.uid);
+  const scores = new Map<Section, Map<Section, number>>();
+  const add = (before: Section, after: Section, score: number) => {
+    if (sections.newOf.has(before) || sections.oldOf.has(after)) return;
+    const found = scores.get(before) ?? new Map<Section, number>();
+    scores.set(before, found.set(after, (found.get(after) ?? 0) + score));
+  };
+  for (const [piece, old] of pieces.oldOf) add(old.section, piece.section, piece.type === 'prose' ? 1 : 2);
+  const [olds, news] = sections.free([base, side]);
+  for (const before of olds)
+    for (const after of news) if (before.name && before.name === after.name) add(before, after, 3);
+  const [first, other] = [base[0], side[0]];
+  const isIntroduction = first?.pieces.every(({ type }) => type === 'prose');
+  if (first && other) add(first, other, isIntroduction ? 9 : 0);
+  sections.addByScore(
+    [...scores].flatMap(([before, others]) =>
+      [...others].map(([after, score]) => {
+        const isSameKind = Boolean(before.head) === Boolean(after.head);
+        // Of several copies, the most alike.
+        const likeness = others.size > 1 ? alike(allOf(before), allOf(after)) / 3 : 0;
+        return { before, after, score: score + (isSameKind ? 1.5 : 0) + likeness, how: 'alike' as const };
+      }),
     ),
   );
-  const isTwiceThere = (key: string) => otherKeys.indexOf(key) !== otherKeys.lastIndexOf(key);
-  return keys.map((key, place) => {
-    if (kept.has(place)) return key;
-    return isTwiceThere(key) ? `${places.get(key)?.indexOf(place)} ${key}` : `${COPY}${place} ${key}`;
-  });
+  sections.addByPlace([base, side]);
 }
 
-/** Two people who save a document for the first time give the same block two ids. What they say leads to one. */
-function joinByMeaning(keys: Sides<string[]>, pieces: Sides<Piece[]>, meaningOf: (piece: Piece) => string) {
-  const known = new Set([...keys.current, ...keys.incoming]);
-  const lost = keys.base.flatMap((key, place) => (known.has(key) || key.startsWith('#') ? [] : place));
-  if (lost.length === 0) return;
-  const old = new Set(keys.base);
-  const aliases = new Map<string, string>();
-  for (const side of ['current', 'incoming'] as const) {
-    const free = placesBy(lost, (place) => meaningOf(pieces.base[place] as Piece));
-    for (const [place, key] of keys[side].entries()) {
-      if (old.has(key)) continue;
-      const same = free.get(meaningOf(pieces[side][place] as Piece))?.shift();
-      if (same !== undefined) aliases.set(key, keys.base[same] ?? key);
-    }
-  }
-  for (const side of ['current', 'incoming'] as const)
-    keys[side] = keys[side].map((key) => aliases.get(key) ?? key);
-}
-
-/** Without an id, a block is known by its type and by what stands around it; prose gets its id with the first save. */
-function joinByPlace(keys: Sides<string[]>, pieces: Sides<Piece[]>) {
-  const old = new Map(keys.base.map((key, place) => [key, place]));
-  const kindOf = (piece: Piece | undefined) => `${piece?.kind} ${piece?.type} ${piece?.uid}`;
-  for (const side of ['current', 'incoming'] as const) {
-    const own = keys[side];
-    const known = new Set(own);
-    let place = 0;
-    for (const [index, key] of own.entries()) {
-      const same = old.get(key);
-      if (same !== undefined) place = same + 1;
-      const piece = pieces[side][index];
-      const isProse = typesWithTopLevelUid.has(piece?.type ?? '');
-      if (same !== undefined || (key.startsWith('#') && !isProse)) continue;
-      const isLost = (lost: number) => lost < keys.base.length && !known.has(keys.base[lost] ?? '');
-      for (let lost = place; isLost(lost); lost += 1) {
-        const isBesideSame = own[index - 1] === keys.base[lost - 1] || own[index + 1] === keys.base[lost + 1];
-        const before = pieces.base[lost];
-        const isSameKind = kindOf(before) === kindOf(piece) || (isProse && before?.kind === 'prose');
-        if (!isBesideSame || !isSameKind) continue;
-        own[index] = keys.base[lost] ?? key;
-        place = lost + 1;
-        break;
-      }
-    }
-  }
-}
-
-/** As `joinByPlace`, where the ancestor isn't known. */
-function joinTornBlocks(keys: Sides<string[]>, pieces: Sides<Piece[]>) {
-  const [ours, theirs] = [new Set(keys.current), new Set(keys.incoming)];
-  const free = keys.current.filter(
-    (key, index) => !theirs.has(key) && pieces.current[index]?.kind === 'block' && !key.startsWith('#'),
+/** Finds the earlier version of each section and block of a side. */
+function pairSides(base: Section[], side: Section[], reader: PieceReader, mayPair: MayPair): Pairing {
+  const sections = new Pairs<Section>((before, after, how) => mayPair(before.head, after.head, how));
+  const pieces = new Pairs<Piece>(
+    (before, after, how) => before.type === after.type && mayPair(before, after, how),
   );
-  keys.incoming = keys.incoming.map((key, index) => {
-    const piece = pieces.incoming[index];
-    if (ours.has(key) || piece?.kind !== 'block' || key.startsWith('#')) return key;
-    const isSameBlock = pieces.current[keys.current.indexOf(free[0] ?? '')]?.type === piece.type;
-    return (isSameBlock && free.shift()) || key;
-  });
-}
-
-/** The new pieces beside each new piece. */
-function runsOf(keys: string[], old: ReadonlySet<string>): Map<string, string[]> {
-  const runs = new Map<string, string[]>();
-  let run: string[] = [];
-  for (const key of keys) {
-    if (old.has(key)) run = [];
-    else {
-      run.push(key);
-      runs.set(key, run);
-    }
-  }
-  return runs;
-}
-
-/** Two people may both add the same table, each to a section of their own. */
-function partTwins(keys: Sides<string[]>, isFromBoth: (key: string) => boolean) {
-  // Without an ancestor, all that the sides share would be new.
-  if (keys.base.length === 0) return;
-  const old = new Set(keys.base);
-  const [ours, theirs] = [runsOf(keys.current, old), runsOf(keys.incoming, old)];
-  const twins = new Set(
-    [...ours].flatMap(([key, run]) => {
-      const other = theirs.get(key);
-      const isApart =
-        !key.startsWith('#') &&
-        other?.some((beside) => !ours.has(beside)) &&
-        run.some((beside) => !theirs.has(beside)) &&
-        isFromBoth(key);
-      return isApart ? [key] : [];
-    }),
-  );
-  keys.incoming = keys.incoming.map((key) => (twins.has(key) ? `twin ${key}` : key));
-}
-
-/** Gives each piece a key; pieces with one key are versions of each other. */
-export function pairPieces(
-  pieces: Sides<Piece[]>,
-  meaningOf: (piece: Piece) => string,
-  versions?: MergedVersions,
-): Sides<string[]> {
-  const [base, current, incoming] = SIDES.map((side) => keysOf(pieces[side])) as [
-    string[],
-    string[],
-    string[],
-  ];
-  const keys = {
-    base: setCopiesApart([base, pieces.base], [[], []]),
-    current: setCopiesApart([current, pieces.current], [incoming, pieces.incoming]),
-    incoming: setCopiesApart([incoming, pieces.incoming], [current, pieces.current]),
+  const all: [Piece[], Piece[]] = [piecesIn(base), piecesIn(side)];
+  const addAlike = (lists: typeof all, howOf: (score: number) => How) => {
+    const [olds, news] = pieces.free(lists);
+    const scores = olds.flatMap((before) =>
+      (reader.isTired ? [] : news).flatMap((after) => {
+        const score = pieces.mayPair(before, after, 'alike') ? reader.alike([before], [after]) : 0;
+        return score < LEAST_ALIKE ? [] : { before, after, score, how: howOf(score) };
+      }),
+    );
+    pieces.addByScore(scores);
   };
-  if (pieces.base.length === 0) joinTornBlocks(keys, pieces);
-  joinByMeaning(keys, pieces, meaningOf);
-  joinByPlace(keys, pieces);
-  const sides = versions && [versions.ours, versions.theirs].map((text) => text.replaceAll('\r', ''));
-  partTwins(keys, (key) => !sides || sides.every((text) => text.includes(key.slice(key.indexOf(' ') + 1))));
-  return keys;
+
+  pieces.addByKey('id', all, ({ uid }) => uid);
+  pieces.addByKey('same', all, ({ text }) => text);
+  pieces.addByKey('same', all, reader.meaningOf);
+  pairSections(base, side, { sections, pieces }, reader);
+  for (const [after, before] of sections.oldOf) {
+    const lists: typeof all = [before.pieces, after.pieces];
+    pieces.addBeside('same', lists, reader.isSame);
+    pieces.addBeside('same', [before.pieces.toReversed(), after.pieces.toReversed()], reader.isSame);
+    pieces.addByKey('same', lists, reader.meaningOf, false);
+    addAlike(lists, (score) => (score > LEAST_ALIKE ? 'alike' : 'guess'));
+    pieces.addByPlace(lists);
+    // The only two of their type that are left.
+    pieces.addByKey('guess', lists, ({ type }) => (type === 'prose' ? undefined : type));
+  }
+  pieces.addByKey('guess', all, reader.meaningOf, false);
+  addAlike(all, () => 'guess');
+  return { sections, pieces };
+}
+
+const mayBeOne: MayPair = (before, after) => !before?.uid || !after?.uid || before.uid === after.uid;
+
+function pairWithAncestor(base: Section[], side: Section[], reader: PieceReader): Pairing {
+  const ids = new Set(side.flatMap(allOf).map(({ uid }) => uid));
+  const keepsIds = base.flatMap(allOf).some(({ uid }) => uid !== undefined && ids.has(uid));
+  return pairSides(base, side, reader, (before, after, how) => {
+    const hasLostId = before?.uid !== undefined && after?.uid === undefined;
+    return mayBeOne(before, after, how) && !(hasLostId && (keepsIds || how === 'place'));
+  });
+}
+
+/** Whether a block of one side of a conflict is a version of one of the other. */
+export function haveSameBlocks(current: Section[], incoming: Section[]): boolean {
+  const { sections, pieces } = pairSides(current, incoming, new PieceReader(), (one, other, how) => {
+    // Two paragraphs at one place are two texts; two stretches of code may be versions of one.
+    const isMarkdown = [one, other].some((piece) => piece && !piece.text.startsWith('```'));
+    return mayBeOne(one, other, how) && !(isMarkdown && how === 'place');
+  });
+  const isOneSection = (one: Section, other: Section) => sections.oldOf.get(one) === other;
+  const isSameName = [...sections.oldOf].some(([one, other]) => one.name && one.name === other.name);
+  // Two new sections may have the same table.
+  const areApart = (one: Section, other: Section) => one.head && other.head && !isOneSection(one, other);
+  return isSameName || [...pieces.oldOf].some(([one, other]) => !areApart(one.section, other.section));
+}
+
+/** Takes back pairs that may be wrong, where that would put a change of the other side into the wrong block. */
+function findDoubtful(
+  { sections, pieces }: Pairing,
+  other: Pairing,
+  side: Section[],
+  { alike, isSame }: PieceReader,
+): { sections: Section[]; pieces: Piece[] } {
+  const newSections = side.filter((section) => !sections.oldOf.has(section)).map(allOf);
+  const newPieces = piecesIn(side).filter((piece) => !pieces.oldOf.has(piece));
+  const areSame = (one: Piece[], others: Piece[]) =>
+    one.length === others.length && one.every((piece, place) => isSame(piece, others[place]));
+  /** Whether something new may as well be the later version. */
+  const hasRival = (before: Piece[], after: Piece[], rivals: Piece[][], least: number) =>
+    rivals.some(
+      (rival) => alike(before, rival) > least && !(areSame(before, after) && areSame(before, rival)),
+    );
+  const doubtful = [...sections.oldOf].filter(([after, before]) => {
+    const others = other.sections.newOf.get(before);
+    if (!before.head || sections.how.get(after) === 'id' || !others) return false;
+    if (areSame(allOf(before), allOf(others))) return false;
+    const isOther =
+      sections.how.get(after) === 'place' &&
+      after.pieces.length > 0 &&
+      alike(allOf(before), allOf(after)) === 0;
+    return isOther || hasRival(allOf(before), allOf(after), newSections, 0.6);
+  });
+  const doubtfulPieces = [...pieces.oldOf].filter(([after, before]) => {
+    const others = other.pieces.newOf.get(before);
+    if (pieces.how.get(after) === 'id' || !others || isSame(before, others)) return false;
+    // A copy elsewhere takes nothing from a block that is still in its section.
+    const isAtHome =
+      sections.how.get(after.section) === 'id' && sections.oldOf.get(after.section) === before.section;
+    const rivals = newPieces.filter(
+      ({ type, section }) => type === after.type && (!isAtHome || section === after.section),
+    );
+    return hasRival(
+      [before],
+      [after],
+      rivals.map((piece) => [piece]),
+      0.8,
+    );
+  });
+  return { sections: doubtful.map(([after]) => after), pieces: doubtfulPieces.map(([after]) => after) };
+}
+
+/** One version of a document. Sections and pieces with one key are versions of each other, and each version has its order. */
+export interface Version {
+  /** The separators of the sections. */
+  heads: Map<string, Piece | undefined>;
+  pieces: Map<string, Piece>;
+  /** The section of each piece. */
+  homes: Map<string, string>;
+}
+
+/** The signature tells what is the same on both sides; a copy behind its original has none, since each side has its own. */
+type KeyOf = (item: Piece | Section, signature: () => string | undefined) => string;
+
+function nameVersion(side: Section[], keyOf: KeyOf, { meaningOf }: PieceReader): Version {
+  const version: Version = { heads: new Map(), pieces: new Map(), homes: new Map() };
+  const signatureOf = (last: string, pieces: Piece[], before: Piece[] = []) => {
+    const [saying, sayingBefore] = [pieces, before].map((all) => all.map(meaningOf).join());
+    return saying === sayingBefore ? undefined : `${last} ${saying}`;
+  };
+  let lastSection: Section | undefined;
+  let lastHome = '';
+  for (const section of side) {
+    const before = lastSection && allOf(lastSection);
+    const home = keyOf(section, () => section.head?.uid ?? signatureOf(lastHome, allOf(section), before));
+    version.heads.set(home, section.head);
+    let last = home;
+    for (const [place, piece] of section.pieces.entries()) {
+      const beside = section.pieces.slice(Math.max(0, place - 1), place);
+      last = keyOf(piece, () => piece.uid ?? signatureOf(last, [piece], beside));
+      version.pieces.set(last, piece);
+      version.homes.set(last, home);
+    }
+    [lastSection, lastHome] = [section, home];
+  }
+  return version;
+}
+
+export interface PairedVersions {
+  versions: Versions<Version>;
+  /** The keys of blocks that can be merged inside. */
+  sure: Set<string>;
+}
+
+export function pairPieces([base, ours, theirs]: Versions<Section[]>, reader: PieceReader): PairedVersions {
+  const pairings = [ours, theirs].map((side) => pairWithAncestor(base, side, reader)) as [Pairing, Pairing];
+  const doubtful = [
+    findDoubtful(pairings[0], pairings[1], ours, reader),
+    findDoubtful(pairings[1], pairings[0], theirs, reader),
+  ];
+  // If both sides were in doubt about one section, each would have it as a new one.
+  const isOnlyMine = (section: Section, place: number) => {
+    const others = pairings[1 - place]?.sections.newOf.get(
+      pairings[place]?.sections.oldOf.get(section) as Section,
+    );
+    return !doubtful[1 - place]?.sections.includes(others as Section);
+  };
+  const doubts = doubtful.map(({ sections, pieces }, place) => {
+    const own = sections.filter((section) => isOnlyMine(section, place));
+    const inside = piecesIn(own).filter((piece) => pairings[place]?.pieces.how.get(piece) !== 'id');
+    return { sections: own, pieces: [...inside, ...pieces] };
+  });
+  for (const [place, { sections, pieces }] of pairings.entries()) {
+    doubts[place]?.sections.forEach((section) => {
+      sections.remove(section);
+    });
+    doubts[place]?.pieces.forEach((piece) => {
+      pieces.remove(piece);
+    });
+  }
+  const keys = new Map<Piece | Section, string>();
+  const newKey = (item: Piece | Section) => {
+    const key = `${keys.size}`;
+    keys.set(item, key);
+    return key;
+  };
+  const old = nameVersion(base, newKey, reader);
+  // What both sides have added is one thing if it has one id, or says the same behind the same block.
+  const added = new Map<string, string>();
+  const [mine, others] = pairings.map(({ sections, pieces }, place) => {
+    const taken = new Set<string>();
+    const keyOf: KeyOf = (item, signature) => {
+      const before = sections.oldOf.get(item as Section) ?? pieces.oldOf.get(item as Piece);
+      if (before) return keys.get(before) ?? '';
+      const sign = signature();
+      if (!sign || taken.has(sign)) return newKey(item);
+      taken.add(sign);
+      const key = added.get(sign) ?? newKey(item);
+      added.set(sign, key);
+      return key;
+    };
+    return nameVersion(place === 0 ? ours : theirs, keyOf, reader);
+  }) as [Version, Version];
+  const isSure = (key: string) =>
+    [mine, others].every(({ pieces }, place) => {
+      const piece = pieces.get(key);
+      return piece && pairings[place]?.pieces.isSure(piece);
+    });
+  return { versions: [old, mine, others], sure: new Set([...old.pieces.keys()].filter(isSure)) };
 }

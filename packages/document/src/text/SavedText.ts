@@ -1,6 +1,8 @@
 import type { BlockNode } from '@pelmor/contract';
 import { readBlock, splitBlock } from '../blocks/readBlock';
 import { completeNode } from '../blocks/writeBlock';
+import { addTo } from '../conflicts/addTo';
+import { meaningOf, stampNames } from '../conflicts/meaningOf';
 import { comparableContent } from '../markdown/haveSameContent';
 import { holdsDefinitions, parseBetween } from '../parseMarkdown';
 import type { DocumentSchema } from '../schema/DocumentSchema';
@@ -22,9 +24,6 @@ export interface SavedBlock {
 
 const writtenEmpty = /^ +(?:importedFrom: ""|disabled: false\n +omitIfUnresolved: false)$/m;
 
-/** Attributes that a save adds to a block that its user left as it was. */
-const stampNames = ['uid', 'pluginId', 'pluginVersion'] as const;
-
 const bodyOf = (block: string) => block.slice('```pelm\n'.length, -'\n```'.length);
 
 function readBody(body: string): BlockNode | undefined {
@@ -35,24 +34,15 @@ function readBody(body: string): BlockNode | undefined {
   }
 }
 
-/** What a block says, as one text; the ids that a save adds are no part of it. */
-function contentOf(node: BlockNode, schema: DocumentSchema): string {
-  const complete = completeNode(node, schema);
-  const { pluginId, pluginVersion, ...attrs } = complete.attrs ?? {};
-  return JSON.stringify(comparableContent({ ...complete, attrs }));
-}
+/** A colour that the user has chosen must be saved. */
+const contentOf = (node: BlockNode, schema: DocumentSchema): string =>
+  meaningOf(comparableContent(completeNode(node, schema)), stampNames);
 
 const contentOfAll = (nodes: readonly BlockNode[]): string => JSON.stringify(nodes.map(comparableContent));
 
 interface ReadBlock {
   index: number;
   node: BlockNode;
-}
-
-function addTo<Value>(map: Map<string, Value[]>, key: string, value: Value) {
-  const values = map.get(key);
-  if (values) values.push(value);
-  else map.set(key, [value]);
 }
 
 const ownLine = (name: string) => new RegExp(`^  ${name}:.*\n`, 'm');

@@ -2,7 +2,7 @@ import { stringify } from 'yaml';
 import { readFrontMatter } from './frontMatter';
 
 // These lines are the application's; every other one belongs to the user.
-const ownKeys = ['version', 'generatedBy', 'note', 'generatedAt'];
+export const ownKeys = ['version', 'generatedBy', 'note', 'generatedAt'];
 
 /** What is left of a conflict in which only the application's lines differed. */
 const settledConflict = /^<{7}.*\n(?:\|{7}.*\n)?={7}.*\n>{7}.*\n/gm;

@@ -1,5 +1,6 @@
 import { isMapping } from '../blocks/isMapping';
 import { readYaml } from '../yaml/readYaml';
+import { ownKeys } from './addFrontMatter';
 import { readFrontMatter } from './frontMatter';
 
 /** A value is absent where a version lacks the key. */
@@ -21,9 +22,10 @@ function readValues(text: string): Map<string, string> {
   }
 }
 
+/** Without the lines that a save writes by itself. */
 export function diffFrontMatter(first: string, second: string): FrontMatterChange[] {
   const [before, after] = [readValues(first), readValues(second)];
   return [...new Set([...before.keys(), ...after.keys()])]
     .map((key) => ({ key, before: before.get(key), after: after.get(key) }))
-    .filter((change) => change.before !== change.after);
+    .filter((change) => change.before !== change.after && !ownKeys.includes(change.key));
 }

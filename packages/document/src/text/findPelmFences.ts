@@ -109,6 +109,8 @@ export interface DocumentLayout {
   fences: PelmFence[];
   /** Starts of paragraphs and headings that belong to nothing before them. */
   cuts: number[];
+  /** Those, and all other lines that begin a part of the text which could stand elsewhere, such as a list's next item. */
+  starts: number[];
 }
 
 /**
@@ -118,6 +120,7 @@ export interface DocumentLayout {
 export function scanDocument(text: string): DocumentLayout {
   const fences: PelmFence[] = [];
   const cuts: number[] = [];
+  const starts: number[] = [];
   // Taken from the end, since taking the first of thousands moves all others.
   const conflicts = findConflicts(text).reverse();
   // Kinds of HTML that are opened and never closed: looking for their end again and again would take too long.
@@ -132,7 +135,10 @@ export function scanDocument(text: string): DocumentLayout {
     const [, lead = '', fence, info = '', html] = opener.exec(line.text) ?? [];
     if (!/^\s/.test(line.text) && isAfterBlank && line.text !== '') isInList = false;
     if (listItem.test(line.text)) isInList = true;
-    if (isAfterBlank && unclosed.size === 0 && freshStart.test(line.text)) cuts.push(at);
+    if (isAfterBlank && unclosed.size === 0 && /^\S/.test(line.text)) {
+      starts.push(at);
+      if (freshStart.test(line.text)) cuts.push(at);
+    }
     const isNested = /[^ ]/.test(lead) || lead.length > 3 || (isInList && lead !== '');
     while ((conflicts.at(-1)?.start ?? at) < at) conflicts.pop();
     if (conflicts.at(-1)?.start === at) {
@@ -165,7 +171,7 @@ export function scanDocument(text: string): DocumentLayout {
     isAfterBlank = isBlankText(line.text) || (Boolean(fence) && !isInHtml);
     at = Math.max(next, line.end + 1);
   }
-  return { fences, cuts };
+  return { fences, cuts, starts };
 }
 
 export function findPelmFences(text: string): PelmFence[] {

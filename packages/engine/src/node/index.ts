@@ -11,6 +11,7 @@ export {
   readTextSync,
   requireRegularFile,
 } from './files/readFileBytes';
+export { reasonOf, rethrowForWriter } from './files/reasonOf';
 export { leadsOutOf, refuseInheritedLinkOut, refuseLinkOut } from './files/refuseLinkOut';
 export {
   isTemporaryFileName,

@@ -4,6 +4,7 @@ import { PipelineStage } from './pipelineStage';
 import { describePluginFailure } from './reportPluginFailure';
 
 type HookHandler<Stage> = (context: HookContext<Stage>) => unknown;
+export type WaitForHook = (extensionId: string, work: unknown) => unknown;
 
 export interface RegisteredHook {
   extensionId: string;
@@ -65,11 +66,12 @@ export class HookRegistry {
   async executeHooks<Stage extends PipelineStage>(
     stage: Stage,
     context: HookContext<Stage>,
+    waitForHook: WaitForHook = (_, work) => work,
   ): Promise<HookFailure[]> {
     const failures: HookFailure[] = [];
     for (const { extensionId, handler } of [...this.getHooks(stage)]) {
       try {
-        await handler(context as never);
+        await waitForHook(extensionId, handler(context as never));
       } catch (error) {
         // It may change the request at any time, or have been about to cancel it.
         if (error instanceof PluginTimeoutError && stage !== PipelineStage.PostProcessing)

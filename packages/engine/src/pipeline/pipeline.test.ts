@@ -128,12 +128,18 @@ test('a window sees JSON as it came, and gets unresolved variables thrown', asyn
 });
 
 test.each([
-  ['text/html; charset=ISO-8859-1', [0xfc, 0x80], 'ü€'],
-  ['application/json;Charset="shift_jis"', [0x93, 0xfa], '日'],
-  ['text/plain; charset=unheard-of', [0xc3, 0xbc], 'ü'],
-])('%s is read in its own encoding', async (type, bytes, text) => {
-  const { run } = answering({ headers: [['content-type', type]], body: new Uint8Array(bytes) });
-  expect((await run()).body).toBe(text);
+  ['text/html; charset=ISO-8859-1', '\xfc\x80', 'ü€'],
+  ['application/json;Charset="shift_jis"', '\x93\xfa', '日'],
+  ['text/plain; charset=unheard-of', '\xc3\xbc', 'ü'],
+  ['text/plain; charset=utf-16', '\xfe\xff\0\xfc', 'ü'],
+  ['text/plain', '\xff\xfe\xfc\0', 'ü'],
+  ['text/xml', '<?xml version="1.0" encoding="ISO-8859-1"?>\xfc', /ü$/],
+  ['text/xml', '<?xml version="1.0" encoding="UTF-16"?>\xc3\xbc', /ü$/],
+  ['text/html', '<html><META http-equiv=a content="text/html; charset=latin1">\xfc', /ü$/],
+  ['text/html', "<meta charset='windows-1252'>\xfc", /ü$/],
+])('%s is read in its own encoding: %s', async (type, bytes, text) => {
+  const { run } = answering({ headers: [['content-type', type]], body: Buffer.from(bytes, 'latin1') });
+  expect((await run()).body).toEqual(typeof text === 'string' ? text : expect.stringMatching(text));
 });
 
 test('a failed reply is told with its reason, and nothing is captured from it', async () => {

@@ -7,11 +7,12 @@ import {
   type ResponseState,
   type SecureRequestReply,
 } from '@pelmor/contract';
+import { unknownEncoding } from '../request/contentEncodings';
 import { toResponseObject } from '../request/toResponseObject';
 import { UnresolvedVariablesError, unresolvedMessagePrefix } from '../variables/unresolvedVariables';
 import { captureRuntimeVariables } from './captureRuntimeVariables';
-import { contentTypeOf, decodeBody, setLazyBody } from './decodeBody';
-import { type HookFailure, HookRegistry } from './HookRegistry';
+import { contentTypeOf, decodeBody, headerValueOf, setLazyBody } from './decodeBody';
+import { type HookFailure, HookRegistry, type WaitForHook } from './HookRegistry';
 import type { SectionDocument } from './hookContexts';
 import { PipelineStage } from './pipelineStage';
 import { reportPluginFailure } from './reportPluginFailure';
@@ -26,6 +27,8 @@ export interface PipelineOptions {
   /** The document that holds the request; its folder decides which variables apply. */
   requestFilePath?: string;
   hooks?: HookRegistry;
+  /** Awaits a hook's work, to tell which plugin the request waits for. */
+  waitForHook?: WaitForHook;
   /** The response is only for the caller: nothing is captured from it, and no hook sees it. */
   isQuiet?: boolean;
 }
@@ -68,12 +71,11 @@ export async function runRequestPipeline(
       await captureRuntimeVariables(context, section, request, response).catch((error) =>
         context.runtime?.onCaptureFailed?.(error),
       );
-    const failuresAfter = await hooks.executeHooks(PipelineStage.PostProcessing, {
-      editor: section,
-      requestState: request,
-      responseState: response,
-      metadata,
-    });
+    const failuresAfter = await hooks.executeHooks(
+      PipelineStage.PostProcessing,
+      { editor: section, requestState: request, responseState: response, metadata },
+      options.waitForHook,
+    );
     for (const { extensionId, error } of failures)
       reportPluginFailure(response, extensionId, 'preparing the request', error);
     for (const { extensionId, error } of failuresAfter)
@@ -118,11 +120,11 @@ async function prepare(
   const cancel = () => {
     cancelled = true;
   };
-  const failures = await hooks.executeHooks(PipelineStage.PreProcessing, {
-    editor: section,
-    requestState: request,
-    cancel,
-  });
+  const failures = await hooks.executeHooks(
+    PipelineStage.PreProcessing,
+    { editor: section, requestState: request, cancel },
+    options.waitForHook,
+  );
   if (cancelled) throw new Error('Request cancelled during pre-processing');
 
   const add = (field: 'headers' | 'queryParams') => (key: string, value: string) => {
@@ -135,7 +137,9 @@ async function prepare(
     addHeader: add('headers'),
     addQueryParam: add('queryParams'),
   };
-  failures.push(...(await hooks.executeHooks(PipelineStage.RequestCompilation, compilation)));
+  failures.push(
+    ...(await hooks.executeHooks(PipelineStage.RequestCompilation, compilation, options.waitForHook)),
+  );
 
   request = (await context.runtime?.preSendProcess?.(request)) ?? request;
   let reason: string | undefined;
@@ -147,7 +151,7 @@ async function prepare(
       reason ??= text;
     },
   };
-  failures.push(...(await hooks.executeHooks(PipelineStage.PreSend, sending)));
+  failures.push(...(await hooks.executeHooks(PipelineStage.PreSend, sending, options.waitForHook)));
   if (reason !== undefined) throw new Error(reason);
   const { scriptCancelled, preScriptError } = Object.assign({}, metadata, request.metadata);
   if (scriptCancelled)
@@ -168,6 +172,7 @@ function readReply(
   const headers = (reply.headers ?? []).map(([key, value]) => ({ key, value }));
   const contentType = contentTypeOf(headers);
   const bytesContent = reply.body?.length ?? 0;
+  const packedWith = unknownEncoding(headerValueOf(headers, 'content-encoding'));
   const body = isApp ? null : decodeBody(reply.body, contentType);
   // A large body must not be held twice, as bytes and as text.
   if (typeof body === 'string' && reply.body) reply.body = null;
@@ -186,7 +191,7 @@ function readReply(
     url: reply.requestMeta?.url ?? request.url,
     error: reply.error ?? null,
     requestMeta: reply.requestMeta,
-    metadata: {},
+    metadata: packedWith && bytesContent > 0 ? { bodyProblem: `Packed with "${packedWith}"` } : {},
   };
   const bytes = reply.body;
   // A window shows and saves the bytes as they came.

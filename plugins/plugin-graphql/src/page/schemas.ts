@@ -67,6 +67,6 @@ export const loadFromServer = (editor: Editor, pos: number, place: string): Prom
     };
     const response = await context.sendQuietly(editor, pos, (blocks) => blocks.flatMap(replaceQuery));
     if (response.statusCode === 0) throw new Error(response.error);
-    const text = decoderFor(response.contentType).decode(response.bodyBytes);
+    const text = decoderFor(response.contentType, response.bodyBytes).decode(response.bodyBytes);
     return schemaFromAnswer(text, response);
   });

@@ -1,4 +1,4 @@
-import { findNodes, isRecord } from '@pelmor/sdk';
+import { findNodes, isRecord, stringifyExactJson } from '@pelmor/sdk';
 import type { BlockViewProps, PluginContext } from '@pelmor/sdk/ui';
 import type { Subject } from '../shared/operations';
 import { describeMcpFailure, readMcpAnswer } from '../shared/readMcpAnswer';
@@ -41,7 +41,7 @@ function toListed({
   return {
     label: String(uri ?? name),
     hint: typeof description === 'string' ? description : undefined,
-    example: JSON.stringify(exampleOf(inputSchema) || Object.fromEntries(ofPrompt), null, 2),
+    example: stringifyExactJson(exampleOf(inputSchema) || Object.fromEntries(ofPrompt), 2),
   };
 }
 

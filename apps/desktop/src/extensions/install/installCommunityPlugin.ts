@@ -1,5 +1,6 @@
 import type { ExtensionRecord } from '@pelmor/contract';
 import { isPlainName } from '@pelmor/engine';
+import { messageOf } from '../../log/appLogger';
 import { shell } from '../../shell';
 import { withManifest } from '../communityPlugins';
 import { extensionManager } from '../extensionManager';
@@ -22,11 +23,21 @@ function folderFor(id: string): string {
   return communityFolder(id);
 }
 
+function prepareMain({ id, name }: Listed, { main }: PluginPackage) {
+  try {
+    return prepareExtensionMain(main.toString());
+  } catch (failure) {
+    throw new Error(`The plugin "${name || id}" can't be installed. ${messageOf(failure)}`, {
+      cause: failure,
+    });
+  }
+}
+
 async function install(listed: Listed, published: PluginPackage, stage?: string): Promise<ExtensionRecord> {
   const { manifest, manifestFile, mainProcess, runner, skill, changelog } = published;
   const installedPath = folderFor(listed.id);
   if (!isPlainName(listed.version)) throw new Error(`"${listed.version}" is no version of a plugin`);
-  const { main, extraFiles } = prepareExtensionMain(published.main.toString());
+  const { main, extraFiles } = prepareMain(listed, published);
   const record = withManifest(
     { ...listed, type: 'community', enabled: true, installedPath, mainProcess: Boolean(mainProcess) },
     manifest,

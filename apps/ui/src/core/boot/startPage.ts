@@ -4,6 +4,7 @@ import { getQueryClient } from '../cache/queryClient';
 import { registerFeatures } from '../feature/registerFeatures';
 import { ignoreCapsLock } from '../focus/ignoreCapsLock';
 import { keepMiddleClicksOut } from '../focus/keepMiddleClicksOut';
+import { keepUndoAtFocus } from '../focus/keepUndoAtFocus';
 import { followActs } from '../focus/rememberPlace';
 import { followUserPresence } from '../helpers/userPresence';
 import { versionQuery } from '../layout/AppLayout';
@@ -18,6 +19,7 @@ export async function startPage(connection: PageConnection): Promise<void> {
   followUserPresence();
   followActs();
   keepMiddleClicksOut();
+  keepUndoAtFocus();
   ignoreCapsLock();
   provideBridge(connection, shownProject);
   reportUnhandledRejections();

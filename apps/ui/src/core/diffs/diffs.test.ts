@@ -6,7 +6,6 @@ import { classifyBlobs } from '../blobs/classifyBlobs';
 import { computeBlockDiff } from './blocks/computeBlockDiff';
 import { findOwnWords } from './blocks/createWordDiffExtension';
 import { parseDiffBlocks } from './blocks/parseDiffBlocks';
-import { carryEdit } from './conflict/carryEdit';
 import { conflictCards, conflictCardTitle, nameOfBlock } from './conflict/conflictCards';
 import { diffSequences } from './diffSequences';
 import { diffRows } from './lines/diffRows';
@@ -36,10 +35,10 @@ test('after the time limit, the differing stretch is removed and added whole', (
   ]);
 });
 
-/** "words#id" */
+/** "words#id/color" */
 function paragraph(written: string): BlockNode {
-  const [text, uid] = written.split('#');
-  return { type: 'paragraph', attrs: { uid }, content: [{ type: 'text', text }] };
+  const [text, uid, colorIndex] = written.split(/[#/]/);
+  return { type: 'paragraph', attrs: { uid, colorIndex }, content: [{ type: 'text', text }] };
 }
 const words = (...blocks: BlockNode[]) => blocks.map((block) => block.content?.[0]?.text).join();
 
@@ -49,6 +48,8 @@ test.each([
   ['other ids', ['alpha beta#1'], ['alpha beta c#2'], ['-alpha beta +alpha beta c']],
   ['similar words', ['x', 'alpha beta'], ['x', 'alpha beta gamma'], ['= x', 'alpha beta ~ alpha beta gamma']],
   ['equally similar blocks', ['alpha a', 'alpha b'], ['alpha c'], ['-alpha a +', 'alpha b ~ alpha c']],
+  ['a new colour', ['a#1/2'], ['a#1/3'], ['a ~ a']],
+  ['a first colour', ['a#1'], ['a#1/3'], ['= a']],
   ['pairs that would cross', ['a#1', 'b#2'], ['d#2', 'c#1'], ['-a +', 'b ~ d', '- +c']],
 ])('blocks with %s', (_name, first, second, expected) => {
   const sections = computeBlockDiff(first.map(paragraph), second.map(paragraph)).map((section) => {
@@ -80,9 +81,7 @@ const identified = (text: string) => quote(`attrs:\n  uid: a\ncontent: ${text}\n
 const cardsOf = (text: string) => conflictCards(text, (version) => parseDiffBlocks(version, coreSchema));
 
 test.each([
-  [hunk('Apples', 'Pears'), { title: 'Text', canKeepBoth: true, incomingValid: true, isMoved: false }],
-  [`${hunk('', identified('Edited'))}\nPears\n\n${identified('Old')}`, { isMoved: true }],
-  [`${hunk(identified('Edited'), '')}\nPears\n\n${identified('Old')}`, { isMoved: true }],
+  [hunk('Apples', 'Pears'), { title: 'Text', canKeepBoth: true, incomingValid: true }],
   [hunk('# Green apples', '# Red apples'), { title: 'Heading', canKeepBoth: false }],
   [hunk('```\nApples\n```', 'Pears'), { title: 'CodeBlock', canKeepBoth: true }],
   [quote(hunk('content: Apples', 'content: Pears')), { canKeepBoth: false, incomingValid: true }],
@@ -99,30 +98,14 @@ test.each([
   ]);
 });
 
-test('a card names the blocks that a side has deleted, and keeps what is new', () => {
-  const [old, added] = [identified('Old'), quote('attrs:\n  uid: b\ncontent: New\n')];
-  const versions = { base: old, ours: '', theirs: `${old}\n${added}` };
-  const text = hunk('', versions.theirs);
-  const [card] = conflictCards(text, (version) => parseDiffBlocks(version, coreSchema), { versions }) ?? [];
-  expect(card?.readView().deleted.current.map(nameOfBlock)).toEqual(['Text "Old"']);
-  expect(card?.keepBoth()?.trim()).toBe(added.trim());
-});
-
-const crlf = (text: string) => text.replaceAll('\n', '\r\n');
-const added = (lines: string) => `<<<<<<<\n=======\n${lines}>>>>>>>\n`;
-const head = '```pelm\n---\n';
-const [old, edited, next] = [identified('Old'), identified('Edited'), quote('content: Pears\n')];
-const moved = `${added(`${edited}\n`)}${next}\n${old}`;
-const amid = `${head}${added(`${edited}\n${head}`.slice(head.length))}${next.slice(head.length)}\n${old}`;
-
-test.each([
-  ['a whole block', moved, `${next}\n${edited}`],
-  ['a hunk that git has cut amid two blocks', amid, `${next}\n${edited}`],
-  ['CR LF', crlf(moved), crlf(`${next}\n${edited}`)],
-  ['a block that has changed where it went', moved.replace('Old', 'Other'), undefined],
-  ['a block that is there twice', `${moved}\n${old}`, undefined],
-])('an edit is carried to where its block was moved: %s', (_name, text, expected) => {
-  expect(carryEdit(text, 0, `${old}\n${next}`, `${edited}\n${next}`)).toBe(expected);
+test('a card names the blocks that a side has deleted, and none that it has elsewhere', () => {
+  const [old, edited] = [identified('Old'), identified('Edited')];
+  const deletedIn = (text: string) =>
+    conflictCards(text, (version) => parseDiffBlocks(version, coreSchema), old)?.map((card) =>
+      card.readView().deleted.current.map(nameOfBlock),
+    );
+  expect(deletedIn(hunk('', edited))).toEqual([['Text "Edited"']]);
+  expect(deletedIn(`${hunk('', edited)}\nPears\n\n${old}`)).toEqual([[]]);
 });
 
 test('a broken current side has no cards', () => {

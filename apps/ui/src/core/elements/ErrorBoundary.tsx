@@ -1,4 +1,5 @@
 import { Component, type ErrorInfo, type ReactNode } from 'react';
+import { findPluginIn, findPluginRecord, findThrower } from '../cache/findPlugin';
 import { ApplicationErrorScreen, ComponentErrorCard, PluginErrorScreen } from './ErrorFallbacks';
 import { errorReport } from './errorReport';
 
@@ -72,9 +73,11 @@ export class ErrorBoundary extends Component<ErrorBoundaryProps, ErrorBoundarySt
     if (fallback !== undefined) return fallback;
     if (fallbackRender) return fallbackRender({ error, errorInfo, reset: this.handleReset });
     const Fallback = FALLBACKS[level];
+    const culprit = findThrower(error) ?? findPluginIn(errorInfo?.componentStack);
     return (
       <Fallback
         error={error}
+        plugin={culprit && (findPluginRecord(culprit)?.name || culprit)}
         copied={copied}
         onCopy={this.copyErrorDetails}
         onReset={this.handleReset}

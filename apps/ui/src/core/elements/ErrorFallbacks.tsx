@@ -5,6 +5,8 @@ import { Button } from './Button';
 
 interface FallbackProps {
   error: Error | null;
+  /** The name of the plugin whose code failed. */
+  plugin: string | undefined;
   copied: boolean;
   onCopy: () => Promise<void>;
   onReset: () => void;
@@ -70,12 +72,14 @@ export function ApplicationErrorScreen({ error, copied, onCopy, onReload }: Fall
   );
 }
 
-export function PluginErrorScreen({ error, copied, onCopy, onReset }: FallbackProps): ReactNode {
+export function PluginErrorScreen({ error, plugin, copied, onCopy, onReset }: FallbackProps): ReactNode {
   return (
     <div className="flex h-full flex-col items-center justify-center gap-3 p-6 text-center" role="alert">
       <TriangleAlert className="text-icon-warning" size={22} />
       <h2 className="font-semibold">Plugin Error</h2>
-      <p className="text-text-muted">A plugin caused an error</p>
+      <p className="text-text-muted">
+        {plugin ? `The plugin "${plugin}" caused an error` : 'A plugin caused an error'}
+      </p>
       <p className="max-w-md font-mono text-sm break-words text-status-error select-text">
         {error?.message || 'Unknown plugin error'}
       </p>
@@ -92,13 +96,15 @@ export function PluginErrorScreen({ error, copied, onCopy, onReset }: FallbackPr
   );
 }
 
-export function ComponentErrorCard({ error, onReset }: FallbackProps): ReactNode {
+export function ComponentErrorCard({ error, plugin, onReset }: FallbackProps): ReactNode {
   return (
     <div className="m-3 flex gap-3 rounded border border-border bg-panel p-3" role="alert">
       <TriangleAlert className="mt-0.5 shrink-0 text-icon-warning" size={16} />
       <div className="min-w-0">
         <h2 className="font-medium">Component Error</h2>
-        <p className="text-text-muted">This component failed to render</p>
+        <p className="text-text-muted">
+          {plugin ? `A part of the plugin "${plugin}" failed to render` : 'This component failed to render'}
+        </p>
         <p className="mt-1 font-mono text-sm break-words text-status-error select-text">
           {error?.message || 'Unknown error'}
         </p>

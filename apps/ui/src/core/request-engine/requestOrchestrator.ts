@@ -10,20 +10,27 @@ export interface RequestExecutionOptions {
   filePath?: string;
 }
 
+/** Those that a bundle registers past its context carry no id. */
+export interface OfPlugin<Handler> {
+  handler: Handler;
+  extensionId?: string;
+}
+
 type Lists = Pick<RequestOrchestrator, 'requestHandlers' | 'responseHandlers' | 'responseSections'>;
 
 /** The plugins' handlers, which build the requests of this page and show their responses. */
 class RequestOrchestrator {
   // A change makes a new list, so that a run under way keeps the handlers that it began with.
-  requestHandlers: readonly PageRequestHandler[] = [];
-  responseHandlers: readonly PageResponseHandler[] = [];
+  requestHandlers: readonly OfPlugin<PageRequestHandler>[] = [];
+  responseHandlers: readonly OfPlugin<PageResponseHandler>[] = [];
   responseSections: readonly ResponseSection[] = [];
   /** Of the latest request, for plugins to read. */
   currentRequestOptions: RequestExecutionOptions = {};
 
-  registerRequestHandler = (handler: PageRequestHandler): Unregister => this.add('requestHandlers', handler);
-  registerResponseHandler = (handler: PageResponseHandler): Unregister =>
-    this.add('responseHandlers', handler);
+  registerRequestHandler = (handler: PageRequestHandler, extensionId?: string): Unregister =>
+    this.add('requestHandlers', { handler, extensionId });
+  registerResponseHandler = (handler: PageResponseHandler, extensionId?: string): Unregister =>
+    this.add('responseHandlers', { handler, extensionId });
   registerResponseSection = (section: ResponseSection): Unregister => this.add('responseSections', section);
 
   private add<Name extends keyof Lists>(name: Name, entry: Lists[Name][number]): Unregister {

@@ -58,7 +58,12 @@ export function stopRun(tabId: string | undefined): void {
   if (!run) return;
   const section = useRunStore.getState()[run.tabId]?.section;
   run.stop();
-  updateRun(run, { run: null, section: undefined, error: new Error('Request was cancelled') });
+  updateRun(run, {
+    run: null,
+    section: undefined,
+    awaitedPlugin: undefined,
+    error: new Error('Request was cancelled'),
+  });
   if (section)
     useResponseStore
       .getState()

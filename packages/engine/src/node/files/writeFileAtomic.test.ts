@@ -49,7 +49,7 @@ test('a group of files is replaced as a whole or not at all', async () => {
     { path: join(folder, 'missing/b'), data: 'new' },
   ]);
   await expect(write).rejects.toThrow(
-    `ENOENT: no such file or directory, open '${join(folder, 'missing/b')}'`,
+    `${join(folder, 'missing/b')} could not be written. Its folder does not exist any more.`,
   );
   expect(await readFile(join(folder, 'a'), 'utf8')).toBe('old');
   expect(await readdir(folder)).toEqual(['a']);

@@ -2,6 +2,7 @@ import { constants } from 'node:fs';
 import { access, type FileHandle, open, readdir, rename, rm, stat } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { isMissing, realTarget, runQueued } from './fileQueue';
+import { rethrowForWriter } from './reasonOf';
 
 export interface FileToWrite {
   path: string;
@@ -29,7 +30,9 @@ export function writeFilesAtomic(files: readonly FileToWrite[]): Promise<void> {
   const targets = files.map((file) => ({ ...file, path: realTarget(file.path) }));
   const paths = targets.map((file) => file.path);
   return runQueued('write', paths, async () => {
-    const staged = await Promise.allSettled(targets.map(stage));
+    const staged = await Promise.allSettled(
+      targets.map((file) => stage(file).catch((failure) => rethrowForWriter(file.path, failure))),
+    );
     try {
       for (const file of staged) if (file.status === 'rejected') throw file.reason;
       for (const file of targets) await file.beforeReplace?.();
@@ -75,11 +78,7 @@ async function stage({ path, data, mode: modeOfNew = 0o666 }: FileToWrite): Prom
 
   const temporary = join(dirname(path), `.pelmor-${crypto.randomUUID()}.tmp`);
   const mode = existing ? existing.mode & 0o777 : modeOfNew;
-  const handle = await open(temporary, 'wx', mode).catch((error) => {
-    // People know their file, not the one beside it.
-    error.message = error.message.replace(temporary, path);
-    throw error;
-  });
+  const handle = await open(temporary, 'wx', mode);
   try {
     await handle.writeFile(data);
     if (existing) await keepOwnerAndMode(handle, existing);

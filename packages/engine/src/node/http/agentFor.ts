@@ -3,10 +3,15 @@ import type { Dispatcher } from './buildDispatcher';
 
 const agents = new Map<string, Promise<Agent>>();
 
-/** The connections to use. They are shared, so that TLS sessions and open connections are used again. */
-export function agentFor(secure: boolean, { proxy, verifyCertificates }: Dispatcher): Promise<Agent> {
+/** The connections to use. Shared ones let TLS sessions and open connections be used again. */
+export function agentFor(
+  secure: boolean,
+  { proxy, verifyCertificates }: Dispatcher,
+  isShared = true,
+): Promise<Agent> {
   // A plain request is handed to the proxy itself, which needs no tunnel.
   const tunnel = secure ? proxy : undefined;
+  if (!isShared) return createAgent(secure, verifyCertificates, tunnel);
   const key = secure ? JSON.stringify([verifyCertificates, tunnel]) : 'plain';
   let agent = agents.get(key);
   if (!agent) {

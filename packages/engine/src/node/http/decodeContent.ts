@@ -1,5 +1,6 @@
 import type { IncomingMessage } from 'node:http';
 import { pipeline, type Readable, Transform } from 'node:stream';
+import { readContentEncodings, unknownEncoding } from '../../request/contentEncodings';
 
 /** Nobody packs a body more often, and each layer takes memory. */
 const MOST_ENCODINGS = 5;
@@ -7,12 +8,8 @@ const MOST_ENCODINGS = 5;
 /** The body as the server meant it, unpacked from the encodings that it named. */
 export async function decodeContent(response: IncomingMessage): Promise<Readable> {
   const named = response.headers['content-encoding'];
-  if (!named) return response;
-  const encodings = named
-    .split(',')
-    .map((name) => name.trim().toLowerCase())
-    .filter((name) => name !== '' && name !== 'identity');
-  if (encodings.length > MOST_ENCODINGS) return response;
+  const encodings = readContentEncodings(named);
+  if (encodings.length === 0 || encodings.length > MOST_ENCODINGS || unknownEncoding(named)) return response;
   const zlib = await import('node:zlib');
   // Servers end a stream early, or mark an empty body as packed; what has arrived still counts.
   const { Z_SYNC_FLUSH, BROTLI_OPERATION_FLUSH } = zlib.constants;
@@ -24,14 +21,9 @@ export async function decodeContent(response: IncomingMessage): Promise<Readable
     deflate: () =>
       inflateEither((isBare) => (isBare ? zlib.createInflateRaw(flush) : zlib.createInflate(flush))),
     br: () => zlib.createBrotliDecompress(brotliFlush),
+    ...(encodings.includes('zstd') && { zstd: (await import('./createZstdDecoder')).createZstdDecoder }),
   };
-  const stages: Transform[] = [];
-  for (const name of encodings.reverse()) {
-    const create = Object.hasOwn(decoders, name) && decoders[name];
-    // An encoding that nobody here can read is shown as it came.
-    if (!create) return response;
-    stages.push(create());
-  }
+  const stages = encodings.reverse().flatMap((name) => decoders[name]?.() ?? []);
   const last = stages.at(-1);
   if (!last) return response;
   pipeline([response, ...stages], () => {});

@@ -45,9 +45,12 @@ test('the answer hands back what the server gave', () => {
   );
 });
 
-test.each(['', 'Basic realm="Digest nonce=1"', offer('MD5', 'auth-int')])(
-  '%j gets no answer',
-  (challenges) => {
-    expect(answer(challenges)).toBeUndefined();
-  },
-);
+test.each(['', 'Basic realm="Digest nonce=1"'])('%j gets no answer', (challenges) => {
+  expect(answer(challenges)).toBeUndefined();
+});
+
+test('a challenge that nobody here can answer is told', () => {
+  expect(() => answer(`${offer('SHA-512-256')}, ${offer('MD5', 'auth-int')}`)).toThrow(
+    'with the algorithm SHA-512-256 or qop="auth-int", which',
+  );
+});

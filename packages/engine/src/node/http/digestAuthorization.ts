@@ -12,8 +12,8 @@ const hashes = new Map([
 ]);
 
 /**
- * The `Authorization` header (RFC 7616) that answers a `WWW-Authenticate` header; nothing when that holds no
- * challenge that we can answer. The credentials' realm and algorithm choose among several.
+ * The `Authorization` header (RFC 7616) that answers a `WWW-Authenticate` header; nothing when that holds no digest
+ * challenge. The credentials' realm and algorithm choose among several.
  */
 export function digestAuthorization(
   credentials: Credentials,
@@ -21,8 +21,10 @@ export function digestAuthorization(
   { method, url }: { method: string; url: URL },
   clientNonce = randomBytes(16).toString('hex'),
 ): string | undefined {
-  const challenge = chooseChallenge(readDigestChallenges(challenges), credentials);
-  if (!challenge) return undefined;
+  const offered = readDigestChallenges(challenges).filter((challenge) => challenge.has('nonce'));
+  if (offered.length === 0) return undefined;
+  const challenge = chooseChallenge(offered, credentials);
+  if (!challenge) throw new Error(describeUnknown(offered));
   const algorithm = algorithmOf(challenge);
   const hash = (...parts: string[]) =>
     createHash(hashes.get(algorithm) ?? '')
@@ -58,12 +60,20 @@ export function digestAuthorization(
 
 const algorithmOf = (challenge: Challenge) => (challenge.get('algorithm') ?? 'MD5').toUpperCase();
 
+const hasPlainQop = (challenge: Challenge) => /(^|,)\s*auth\s*(,|$)/i.test(challenge.get('qop') ?? 'auth');
+
+function describeUnknown(offered: Challenge[]): string {
+  const wishes = offered.map((challenge) =>
+    hasPlainQop(challenge) ? `the algorithm ${algorithmOf(challenge)}` : `qop="${challenge.get('qop')}"`,
+  );
+  return `The server wants digest authentication with ${wishes.join(' or ')}, which can't be answered.`;
+}
+
 function chooseChallenge(challenges: Challenge[], { realm, algorithm }: Credentials): Challenge | undefined {
   const fit = (challenge: Challenge) =>
     2 * Number(challenge.get('realm') === realm) + Number(algorithmOf(challenge) === algorithm.toUpperCase());
   return challenges
-    .filter((challenge) => challenge.has('nonce') && hashes.has(algorithmOf(challenge)))
-    .filter((challenge) => /(^|,)\s*auth\s*(,|$)/i.test(challenge.get('qop') ?? 'auth'))
+    .filter((challenge) => hashes.has(algorithmOf(challenge)) && hasPlainQop(challenge))
     .sort((left, right) => fit(right) - fit(left))[0];
 }
 

@@ -7,6 +7,7 @@ import { agentFor, basicCredentials } from './agentFor';
 import type { Dispatcher } from './buildDispatcher';
 import { collectBytes } from './collectBytes';
 import { decodeContent } from './decodeContent';
+import { keepsConnections, noteLostConnection, tryPromise } from './keepingHosts';
 import { RequestFailure } from './requestFailure';
 import { SilenceLimit } from './silenceLimit';
 
@@ -45,8 +46,9 @@ const withoutBody = new Set([101, 204, 205, 304]);
 export async function exchange(sent: Exchange, dispatcher: Dispatcher, patient = false): Promise<Answer> {
   const { url, method } = sent;
   const secure = url.protocol === 'https:';
-  const mayReuse = repeatable.has(method) || lasting.has(url.host) || dispatcher.proxy;
-  const agent = mayReuse ? await agentFor(secure, dispatcher) : false;
+  const peer = !secure && dispatcher.proxy ? `${dispatcher.proxy.host}:${dispatcher.proxy.port}` : url.host;
+  const mayReuse = repeatable.has(method) || keepsConnections(peer);
+  const agent = await agentFor(secure, dispatcher, mayReuse);
   const start = secure ? (await import('node:https')).request : httpRequest;
   const options = requestOptions(sent, dispatcher, agent);
   if (secure && dispatcher.proxy) options.checkServerIdentity = await identityCheck(url);
@@ -69,7 +71,7 @@ export async function exchange(sent: Exchange, dispatcher: Dispatcher, patient =
     const answer = (response: IncomingMessage, switched = false) => {
       answered = response;
       silence.refresh();
-      if (/keep-alive/i.test(response.headers.connection ?? '')) lasting.add(url.host);
+      tryPromise(peer, response, mayReuse ? undefined : agent);
       const hasBody = !switched && method !== 'HEAD' && !withoutBody.has(response.statusCode ?? 0);
       const discard = () => {
         silence.end();
@@ -114,6 +116,7 @@ export async function exchange(sent: Exchange, dispatcher: Dispatcher, patient =
     request.on('error', (error) => {
       if (answered) return;
       silence.end();
+      if (request.reusedSocket) noteLostConnection(peer);
       // Most likely the server had closed a connection that nobody used, and never saw the request.
       if (request.reusedSocket && isBroken(error) && repeatable.has(method))
         resolve(exchange(sent, dispatcher));
@@ -162,9 +165,6 @@ function serverOf({ hostname }: URL, { proxy }: Dispatcher): { host: string; ser
   if (hostname.endsWith('.localhost') && !proxy) return { host: 'localhost', servername: hostname };
   return { host: withoutBrackets(hostname) };
 }
-
-/** The hosts that say that they keep connections open. Many others close them after each answer without a word. */
-const lasting = new Set<string>();
 
 /** Sending these twice does no more than sending them once. */
 const repeatable = new Set(['GET', 'HEAD', 'OPTIONS', 'TRACE', 'PUT', 'DELETE']);

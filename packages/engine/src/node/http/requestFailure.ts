@@ -22,9 +22,16 @@ function reasonOf(error: unknown): string {
   if (message === 'aborted') message = 'the connection ended inside the response';
   if (/^(Z_|ERR__ERROR_)/.test(codeOf(error) ?? ''))
     message = "the response isn't packed as its Content-Encoding header says";
+  if (isHttp2(error)) return 'the server answered in HTTP/2, and only HTTP/1.1 is spoken here';
   const text = withoutTlsSource(message);
   const code = codeOf(error);
   return code && !text.includes(code) ? `${text} (${code})` : text;
+}
+
+/** Each HTTP/2 connection begins with a frame of settings, whoever it is that speaks. */
+function isHttp2(error: unknown): boolean {
+  const answer = error instanceof Error && 'rawPacket' in error ? error.rawPacket : undefined;
+  return answer instanceof Uint8Array && answer[0] === 0 && answer.subarray(3, 9).join() === '4,0,0,0,0,0';
 }
 
 /** The TLS library's texts name its own source files; only their last words help. */

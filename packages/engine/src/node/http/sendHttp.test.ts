@@ -68,6 +68,7 @@ test.each([
   ['deflate', deflateRawSync],
   ['deflate', (text: string) => Buffer.concat([deflateSync(text), Buffer.from('more')])],
   ['br', brotliCompressSync],
+  ['zstd', () => Buffer.from('KLUv/QRYUQAAcGxhaW4gdGV4dMjrS1c=', 'base64')],
 ])('a body packed with %s is unpacked', async (encoding, pack) => {
   const server = await recordingServer((_request, response) => {
     response.writeHead(200, { 'content-encoding': encoding }).end(pack('plain text'));
@@ -88,13 +89,21 @@ test('an empty body is no broken one, whatever it says it is packed with', async
   const server = await recordingServer(({ target }, response) => {
     response.writeHead(200, { 'content-encoding': target.slice(1) }).end();
   });
-  for (const encoding of ['gzip', 'deflate', 'br'])
+  for (const encoding of ['gzip', 'deflate', 'br', 'zstd'])
     expect((await send(`http://${server.host}/${encoding}`)).body).toHaveLength(0);
 });
 
-test('a body that is not packed as it says is told', async () => {
+test('a zstd body whose window is larger than HTTP allows is given up at once', async () => {
   const server = await recordingServer((_request, response) => {
-    response.writeHead(200, { 'content-encoding': 'gzip' }).end('plain text');
+    const hugeWindow = [0x28, 0xb5, 0x2f, 0xfd, 0, 20 << 3, 10, 0, 0, 65, 11, 0, 0, 66, 0, 0, 0, 0];
+    response.writeHead(200, { 'content-encoding': 'zstd' }).end(Buffer.from(hugeWindow));
+  });
+  await expect(send(`http://${server.host}/`)).rejects.toThrow("isn't packed as its Content-Encoding");
+});
+
+test.each(['gzip', 'zstd'])('a body that is not packed as it says is told: %s', async (encoding) => {
+  const server = await recordingServer((_request, response) => {
+    response.writeHead(200, { 'content-encoding': encoding }).end('plain text');
   });
   await expect(send(`http://${server.host}/`)).rejects.toThrow("isn't packed as its Content-Encoding");
 });
@@ -170,8 +179,10 @@ test("a proxy's refusal of a tunnel is a failure, and that of a plain request a 
 
 test('a connection that the server gave up is replaced, unless the request might then arrive twice', async () => {
   const used = new Set<unknown>();
+  let isShared = false;
   const server = await recordingServer(({ target }, response) => {
-    if (target !== '/' && used.has(response.socket)) response.destroy();
+    isShared = used.has(response.socket);
+    if (target === '/again' && isShared) response.destroy();
     used.add(response.socket);
     response.end();
   });
@@ -179,20 +190,25 @@ test('a connection that the server gave up is replaced, unless the request might
   await send(`http://${server.host}/`, { headers });
   expect((await send(`http://${server.host}/again`, { headers })).status).toBe(200);
   expect(server.requests).toHaveLength(3);
+  // Once the server has kept a connection for a while, such requests share it, too.
+  const post = () => send(`http://${server.host}/post`, { method: 'POST', headers });
+  await expect.poll(() => post().then(() => isShared), { interval: 100, timeout: 5000 }).toBe(true);
   await expect(send(`http://${server.host}/again`, { method: 'POST', headers })).rejects.toThrow('failed');
 });
 
 test('a connection that may be closed already gets no request that must not arrive twice', async () => {
-  const server = createServer((socket) => {
-    socket.once('data', () => {
-      socket.write('HTTP/1.1 200 OK\r\nContent-Length: 2\r\n\r\nok');
-      socket.once('data', () => socket.destroy());
+  // Whatever it promises.
+  for (const promise of ['', 'Connection: keep-alive\r\n']) {
+    const server = createServer((socket) => {
+      socket.once('data', () => {
+        socket.write(`HTTP/1.1 200 OK\r\n${promise}Content-Length: 2\r\n\r\nok`);
+        socket.once('data', () => socket.destroy());
+      });
     });
-  });
-  const url = `http://127.0.0.1:${await listenLocally(server)}/`;
-  // Asked to keep it, too, a server may close it without a word.
-  for (const connection of ['close', 'close', 'keep-alive', 'keep-alive'])
-    expect((await send(url, { method: 'POST', headers: { Connection: connection } })).status).toBe(200);
+    const url = `http://127.0.0.1:${await listenLocally(server)}/`;
+    for (const connection of ['close', 'close', 'keep-alive', 'keep-alive'])
+      expect((await send(url, { method: 'POST', headers: { Connection: connection } })).status).toBe(200);
+  }
 });
 
 test.each([
@@ -232,6 +248,12 @@ test('silence ends a request before and inside the answer, and a broken answer i
 
   const throughProxy = { ...settings, ...through(Number(new URL(url).port)) };
   await expect(send('https://a.test/', {}, throughProxy)).rejects.toThrow(/no answer within 0.05 seconds/);
+});
+
+test('a server that speaks HTTP/2 alone is told from a broken one', async () => {
+  const server = createServer((socket) => socket.end(Buffer.from([0, 0, 0, 4, 0, 0, 0, 0, 0])));
+  const url = `http://127.0.0.1:${await listenLocally(server)}/`;
+  await expect(send(url)).rejects.toThrow('answered in HTTP/2');
 });
 
 test('names below localhost lead to this machine', async () => {

@@ -46,8 +46,14 @@ export async function sendHttp(sent: Exchange, options: SendHttpOptions): Promis
     // Also on the way back: another server must not choose what is asked for in the user's name.
     if (count > 0 && current.url.origin !== sent.url.origin) answerChallenge = undefined;
     const { statusCode, headers } = answer.response;
-    const answered =
-      statusCode === 401 && answerChallenge?.(readHeaderBytes(headers['www-authenticate'] ?? ''), current);
+    let answered: string | undefined;
+    try {
+      if (statusCode === 401)
+        answered = answerChallenge?.(readHeaderBytes(headers['www-authenticate'] ?? ''), current);
+    } catch (failure) {
+      answer.discard();
+      throw failure;
+    }
     if (answered) {
       answer.discard();
       authorization = answered;

@@ -8,7 +8,8 @@ export class SilenceLimit {
     if (milliseconds <= 0) return;
     this.timer = setTimeout(
       () => {
-        const error = new Error(`no answer within ${milliseconds / 1000} seconds`);
+        const seconds = milliseconds / 1000;
+        const error = new Error(`no answer within ${seconds} ${seconds === 1 ? 'second' : 'seconds'}`);
         onSilence(Object.assign(error, { code: 'ETIMEDOUT' }));
       },
       Math.min(milliseconds, longestTimer),

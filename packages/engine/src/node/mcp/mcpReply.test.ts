@@ -9,7 +9,8 @@ async function run(url: string, mcp: McpRequest, token = 'right', body = '') {
   const state = { url, headers, protocolType: 'mcp', mcp, body } as const;
   const result = await sendSecureRequest(state, { replaceVar: (text) => text.replace('{{who}}', 'Ada') });
   if (result.kind !== 'http') throw new Error('handed off');
-  return { status: result.status, body: JSON.parse(Buffer.from(result.body ?? []).toString()) };
+  const text = Buffer.from(result.body ?? []).toString();
+  return { status: result.status, text, body: JSON.parse(text) };
 }
 
 test('operations share a session, and open a new one when the server has forgotten it', async () => {
@@ -33,6 +34,26 @@ test('long numbers in the arguments keep their digits', async () => {
   expect(sent.mock.calls.map(([, init]) => init?.body)).toContainEqual(
     expect.stringContaining('"arguments":{"name":9007199254740993}'),
   );
+});
+
+test.each([
+  ['application/json', (text: string) => text],
+  ['text/event-stream', (text: string) => `retry: 9\nid: 1234567890123456789\n\ndata: ${text}\n\n`],
+])('long numbers in an answer of the type %s keep their digits', async (type, pack) => {
+  const answers: Record<string, string> = {
+    initialize: '"protocolVersion":"2025-03-26","capabilities":{},"serverInfo":{"name":"a","version":"1"}',
+    'tools/call':
+      '"content":[{"type":"text","text":"of 9007199254740995"}],"structuredContent":{"id":9007199254740993}',
+  };
+  const server = await recordingServer(({ body }, response) => {
+    const { id, method } = JSON.parse(body.toString() || '{}');
+    if (id === undefined) return response.writeHead(method ? 202 : 405).end();
+    response.writeHead(200, { 'Content-Type': type });
+    response.end(pack(`{"jsonrpc":"2.0","id":${id},"result":{${answers[method]}}}`));
+  });
+  const { text } = await run(`http://${server.host}/`, { operation: 'call_tool', toolName: 'find' });
+  expect(text).toContain('"id": 9007199254740993');
+  expect(text).toContain('of 9007199254740995');
 });
 
 test('a list is read to its last page when that is asked for', async () => {

@@ -11,6 +11,7 @@ import type { HeaderRecord } from '../http/headers';
 import { limitedFetch } from '../http/limitSize';
 import { RequestFailure } from '../http/requestFailure';
 import { discoverMcpAuthorizeUrl } from './discoverMcpAuthorizeUrl';
+import { keepLongNumbers, restoreLongNumbers } from './longNumbers';
 import { getMcpOAuthToken } from './mcpOAuthTokens';
 
 export interface McpOperationInput extends Omit<McpRequest, 'operation'> {
@@ -75,7 +76,7 @@ export async function runMcpOperation(input: McpOperationInput, start: number): 
   try {
     const transport = new StreamableHTTPClientTransport(new URL(input.url), {
       requestInit: { headers },
-      fetch: (address, init) => fetch(address, withArguments(init, input)),
+      fetch: async (address, init) => keepLongNumbers(await fetch(address, withArguments(init, input))),
       ...(session && { sessionId: session.id }),
     });
     if (session?.protocolVersion) transport.setProtocolVersion(session.protocolVersion);
@@ -89,7 +90,7 @@ export async function runMcpOperation(input: McpOperationInput, start: number): 
         MCP_STEP_TIMEOUT_MS,
         input.operation,
       );
-    const result = await (input.allPages ? readAllPages(ask) : ask());
+    const result = restoreLongNumbers(await (input.allPages ? readAllPages(ask) : ask()));
     return { success: true, result, durationMs: durationMs() };
   } catch (failure) {
     input.signal?.throwIfAborted();

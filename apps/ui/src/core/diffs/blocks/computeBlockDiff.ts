@@ -1,4 +1,5 @@
 import type { BlockNode } from '@pelmor/contract';
+import { meaningOf } from '@pelmor/document';
 import { isRecord } from '@pelmor/engine';
 import { diffSequences } from '../diffSequences';
 import { diffWords } from './diffWords';
@@ -13,13 +14,6 @@ export type ChangedSection = Exclude<BlockDiffSection, { kind: 'unchanged' }>;
 const LEAST_SIMILARITY = 0.5;
 /** Every added block is held against every removed one. After this time, only ids pair blocks. */
 const TIME_LIMIT_MS = 500;
-
-function withoutIds(value: unknown): unknown {
-  if (Array.isArray(value)) return value.map(withoutIds);
-  if (!isRecord(value)) return value;
-  const keys = Object.keys(value).filter((key) => key !== 'uid');
-  return Object.fromEntries(keys.sort().map((key) => [key, withoutIds(value[key])]));
-}
 
 export function stringsOf(value: unknown): string[] {
   if (Array.isArray(value)) return value.flatMap(stringsOf);
@@ -39,8 +33,7 @@ function oncePerBlock(make: (block: BlockNode) => string): (block: BlockNode) =>
   };
 }
 
-/** What a block says, without its ids. */
-export const canonicalString = oncePerBlock((block) => JSON.stringify(withoutIds(block)));
+const sayingOf = oncePerBlock((block) => meaningOf(block));
 const wordsOf = oncePerBlock((block) => stringsOf(block).join(' '));
 
 export const uidOf = ({ attrs }: BlockNode): string | undefined =>
@@ -91,16 +84,30 @@ function pairBlocks(removed: BlockNode[], added: BlockNode[], deadline: number):
   return sections;
 }
 
-/** Blocks that differ only in their ids, or in the order of their keys, are unchanged. */
+const colorOf = ({ attrs }: BlockNode) => attrs?.colorIndex ?? undefined;
+/** The first save of a section gives it a colour. */
+const isRecolored = (before: BlockNode, after: BlockNode) =>
+  colorOf(before) !== undefined && colorOf(after) !== undefined && colorOf(before) !== colorOf(after);
+
+/** Blocks that differ only in what a save adds, or in the order of their keys, are unchanged. */
 export function computeBlockDiff(first: BlockNode[], second: BlockNode[]): BlockDiffSection[] {
-  const stretches = diffSequences(first.map(canonicalString), second.map(canonicalString), TIME_LIMIT_MS);
+  const stretches = diffSequences(first.map(sayingOf), second.map(sayingOf), TIME_LIMIT_MS);
   const deadline = performance.now() + TIME_LIMIT_MS;
-  return stretches.flatMap(({ isChanged, base, baseCount, compare, compareCount }): BlockDiffSection[] => {
-    const blocks = second.slice(compare, compare + compareCount);
-    return isChanged
-      ? pairBlocks(first.slice(base, base + baseCount), blocks, deadline)
-      : [{ kind: 'unchanged', blocks }];
-  });
+  const sections: BlockDiffSection[] = [];
+  for (const { isChanged, base, baseCount, compare, compareCount } of stretches) {
+    const [olds, news] = [first.slice(base, base + baseCount), second.slice(compare, compare + compareCount)];
+    if (isChanged) {
+      sections.push(...pairBlocks(olds, news, deadline));
+      continue;
+    }
+    for (const [place, after] of news.entries()) {
+      const [before, last] = [olds[place] as BlockNode, sections.at(-1)];
+      if (isRecolored(before, after)) sections.push({ kind: 'modified', before, after });
+      else if (last?.kind === 'unchanged') last.blocks.push(after);
+      else sections.push({ kind: 'unchanged', blocks: [after] });
+    }
+  }
+  return sections;
 }
 
 export const isChangedSection = (section: BlockDiffSection): section is ChangedSection =>

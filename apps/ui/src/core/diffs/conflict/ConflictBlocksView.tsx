@@ -1,4 +1,4 @@
-import { findOpenMarkers, type MergedVersions, validatePelmFile } from '@pelmor/document';
+import { findOpenMarkers, validatePelmFile } from '@pelmor/document';
 import { Check } from 'lucide-react';
 import { type ReactNode, useMemo, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
@@ -50,18 +50,18 @@ function ResolvedFilePreview({
 
 interface ConflictBlocksViewProps {
   tabId: string;
-  file: string;
   content: string;
-  versions?: MergedVersions | undefined;
+  /** The document before the merge. */
+  base?: string | undefined;
 }
 
 /** A card for every block of a document that holds conflicts. */
-export function ConflictBlocksView({ tabId, file, content, versions }: ConflictBlocksViewProps): ReactNode {
+export function ConflictBlocksView({ tabId, content, base }: ConflictBlocksViewProps): ReactNode {
   const parse = useBlockParser();
-  const [caches] = useState(() => ({ cache: new Map<string, string>(), validityCache: new Map() }));
+  const [validityCache] = useState(() => new Map<string, boolean>());
   const cards = useMemo(
-    () => conflictCards(content, parse, { ...caches, versions }),
-    [content, parse, caches, versions],
+    () => conflictCards(content, parse, base, validityCache),
+    [content, parse, base, validityCache],
   );
   const list = useRef<HTMLDivElement>(null);
   const showSource = () => changeConflict(tabId, { view: 'source' });
@@ -90,7 +90,6 @@ export function ConflictBlocksView({ tabId, file, content, versions }: ConflictB
         <NearViewport key={card.key} height={CARD_HEIGHT} isNear={place < 2}>
           <ConflictCard
             card={card}
-            file={file}
             content={content}
             onChange={(resolved) => resolve(place, resolved)}
             onShowSource={showSource}

@@ -5,7 +5,6 @@ import { Button } from '../../elements/Button';
 import { BlocksPreview } from '../blocks/BlocksPreview';
 import type { ChangedSection } from '../blocks/computeBlockDiff';
 import { type ConflictCardModel, conflictCardTitle, nameOfBlock } from './conflictCards';
-import { useCarriedEdit } from './useCarriedEdit';
 
 const SIDES = {
   current: { name: 'Current', tint: 'border-vcs-added bg-vcs-added/8', color: 'text-vcs-added' },
@@ -68,18 +67,15 @@ export const SourceAdvice = ({
 
 interface ConflictCardProps {
   card: ConflictCardModel;
-  file: string;
   /** The whole text with all conflicts. */
   content: string;
   onChange: (content: string) => void;
   onShowSource: () => void;
 }
 
-export function ConflictCard({ card, file, content, onChange, onShowSource }: ConflictCardProps): ReactNode {
+export function ConflictCard({ card, content, onChange, onShowSource }: ConflictCardProps): ReactNode {
   const { group, labels, readView, keepBoth } = card;
-  const { sections, metadata, incomingValid, canKeepBoth, deleted, isMoved } = useMemo(readView, [readView]);
-  const [index, ...others] = group.indices;
-  const carried = useCarriedEdit(file, content, isMoved && others.length === 0 ? index : undefined);
+  const { sections, metadata, incomingValid, canKeepBoth, deleted } = useMemo(readView, [readView]);
   const choose = (choice: ConflictChoice) =>
     applyChoicesByIndex(content, new Map(group.indices.map((place) => [place, choice])));
   const title = group.metadata ? 'File metadata' : conflictCardTitle(sections);
@@ -94,18 +90,8 @@ export function ConflictCard({ card, file, content, onChange, onShowSource }: Co
         <h3 className="mr-auto font-medium">{title}</h3>
         {keep('Keep Current', () => choose('current'))}
         {keep('Keep Incoming', () => choose('incoming'))}
-        {carried !== undefined && keep('Keep Both', () => carried)}
-        {canKeepBoth && carried === undefined && keep('Keep Both', () => keepBoth() ?? content)}
+        {canKeepBoth && keep('Keep Both', () => keepBoth() ?? content)}
       </header>
-      {isMoved && (
-        <SourceAdvice onShowSource={onShowSource}>
-          One side has moved blocks that the other has edited. Keeping them here leaves two copies, and
-          dropping them loses the edit:{' '}
-          {canKeepBoth || carried !== undefined
-            ? 'Keep Both carries it over to their new place.'
-            : 'carry it over to their new place.'}
-        </SourceAdvice>
-      )}
       {SIDE_NAMES.map(
         (side) =>
           deleted[side].length > 0 && (

@@ -1,10 +1,10 @@
 import { EditorView } from '@codemirror/view';
-import { keepBothWhereSafe } from '@pelmor/document';
+import { shownConflicts } from '@pelmor/document';
 import { type ReactNode, type RefObject, useLayoutEffect, useRef } from 'react';
 import { basicEditing } from '../../editors/code/basicEditing';
 import { codeEditorTheme } from '../../editors/code/codeEditorTheme';
 import { fileFormat, fileTextOf, readFormat, shownText } from '../../editors/code/fileFormat';
-import { conflictEditing, jumpToConflict, type KeepBoth } from './conflictEditing';
+import { conflictEditing, jumpToConflict } from './conflictEditing';
 import { changeConflict, useConflictTexts } from './conflictTexts';
 
 interface ConflictSourceEditorProps {
@@ -13,19 +13,12 @@ interface ConflictSourceEditorProps {
   viewRef: RefObject<EditorView | null>;
 }
 
-const keepBothIn =
-  (tabId: string): KeepBoth =>
-  (text, index) =>
-    keepBothWhereSafe(text, [index], {
-      versions: useConflictTexts.getState()[tabId]?.versions,
-      keepsVersions: true,
-    });
-
 /** Begins with the tab's content, and copies every edit there. */
 export function ConflictSourceEditor({ tabId, isPelm, viewRef }: ConflictSourceEditorProps): ReactNode {
   const host = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => {
-    const text = useConflictTexts.getState()[tabId]?.content ?? '';
+    const { content = '', versions } = useConflictTexts.getState()[tabId] ?? {};
+    const text = shownConflicts(content, versions);
     const view = new EditorView({
       parent: host.current ?? undefined,
       doc: shownText(text),
@@ -33,7 +26,7 @@ export function ConflictSourceEditor({ tabId, isPelm, viewRef }: ConflictSourceE
         basicEditing({ isSmall: true }),
         codeEditorTheme,
         fileFormat(readFormat(text)),
-        conflictEditing(isPelm ? keepBothIn(tabId) : undefined),
+        conflictEditing(isPelm),
         EditorView.contentAttributes.of({ 'aria-label': 'Text with conflicts' }),
         EditorView.updateListener.of(({ docChanged, state }) => {
           if (docChanged) changeConflict(tabId, { content: fileTextOf(state) });

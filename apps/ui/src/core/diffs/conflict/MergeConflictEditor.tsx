@@ -1,9 +1,9 @@
 import type { EditorView } from '@codemirror/view';
 import {
-  alignConflicts,
   type ConflictChoice,
   findOpenMarkers,
   groupConflictsByBlock,
+  shownConflicts,
   validatePelmFile,
 } from '@pelmor/document';
 import { useMutation } from '@tanstack/react-query';
@@ -88,10 +88,7 @@ function LoadedConflict({ conflict, text, reloadButton, onReload }: LoadedConfli
   const editor = useRef<EditorView>(null);
   const isPelm = isDocument(file);
   const isRendered = isPelm && view === 'rendered';
-  const shown = useMemo(
-    () => (isRendered ? alignConflicts(content, { versions }) : content),
-    [content, versions, isRendered],
-  );
+  const shown = useMemo(() => shownConflicts(content, versions), [content, versions]);
   const { markers, left, badge, color } = useMemo(
     () => progressOf(shown, isPelm, isRendered),
     [shown, isPelm, isRendered],
@@ -100,7 +97,7 @@ function LoadedConflict({ conflict, text, reloadButton, onReload }: LoadedConfli
   const acceptAll = (choice: ConflictChoice) => {
     const view = editor.current;
     if (!view) chooseOnAllCards(tabId, choice);
-    else if (isPelm && choice === 'both') replaceText(view, keepAllBoth(view.state.doc.toString(), versions));
+    else if (isPelm && choice === 'both') replaceText(view, keepAllBoth(view.state.doc.toString()));
     else applySourceChoice(view, choice);
   };
   const jump = (which: 'next' | 'previous') => editor.current && jumpToConflict(editor.current, which);
@@ -153,7 +150,7 @@ function LoadedConflict({ conflict, text, reloadButton, onReload }: LoadedConfli
           </Notice>
         )}
         {isRendered ? (
-          <ConflictBlocksView tabId={tabId} file={file} content={shown} versions={versions} />
+          <ConflictBlocksView tabId={tabId} content={shown} base={versions?.base} />
         ) : (
           <ConflictSourceEditor key={reloads} tabId={tabId} isPelm={isPelm} viewRef={editor} />
         )}

@@ -1,9 +1,8 @@
 import {
-  alignConflicts,
   applyChoiceToAll,
   type ConflictChoice,
-  type MergedVersions,
   resolveAllKeepBoth,
+  shownConflicts,
   validatePelmFile,
 } from '@pelmor/document';
 import { toast } from 'sonner';
@@ -28,7 +27,7 @@ import {
 export function choose(tabId: string, change: (content: string) => string): void {
   const text = useConflictTexts.getState()[tabId];
   if (!text) return;
-  const shown = alignConflicts(text.content, text);
+  const shown = shownConflicts(text.content, text.versions);
   const content = change(shown);
   if (content !== shown) changeConflict(tabId, { content, undo: [...text.undo, text.content] });
 }
@@ -39,8 +38,8 @@ export function undoChoice(tabId: string): void {
   if (content !== undefined) changeConflict(tabId, { content, undo: undo.slice(0, -1) });
 }
 
-export function keepAllBoth(text: string, versions: MergedVersions | undefined): string {
-  const { content, skipped } = resolveAllKeepBoth(text, { versions });
+export function keepAllBoth(text: string): string {
+  const { content, skipped } = resolveAllKeepBoth(text);
   if (skipped > 0) {
     toast.info(`${counted(skipped, 'conflict')} still need${skipped === 1 ? 's' : ''} a choice`, {
       description: 'Keeping both sides there would break the file, so pick Current or Incoming for them.',
@@ -50,11 +49,7 @@ export function keepAllBoth(text: string, versions: MergedVersions | undefined):
 }
 
 export const chooseOnAllCards = (tabId: string, choice: ConflictChoice): void =>
-  choose(tabId, (content) =>
-    choice === 'both'
-      ? keepAllBoth(content, useConflictTexts.getState()[tabId]?.versions)
-      : applyChoiceToAll(content, choice),
-  );
+  choose(tabId, (content) => (choice === 'both' ? keepAllBoth(content) : applyChoiceToAll(content, choice)));
 
 async function finish(tabId: string, description: string, place: Place): Promise<void> {
   toast.success('File resolved & staged', { description });
@@ -66,7 +61,7 @@ async function finish(tabId: string, description: string, place: Place): Promise
 export async function markResolved(conflict: ConflictFile, content: string): Promise<void> {
   const place = rememberPlace();
   const { tabId, file, repoPath } = conflict;
-  // The cards leave out conflicts that say the same on both sides.
+  // A merge by blocks may have left no conflict.
   if (content !== useConflictTexts.getState()[tabId]?.content) changeConflict(tabId, { content });
   const broken = isDocument(file) ? validatePelmFile(content).invalidBlocks : 0;
   if (broken > 0) {

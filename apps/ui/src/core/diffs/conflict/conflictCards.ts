@@ -6,17 +6,15 @@ import {
   type FrontMatterChange,
   groupConflictsByBlock,
   hunksOf,
-  type KeepBothOptions,
   keepBothWhereSafe,
+  meaningOf,
   parseConflictMarkers,
   type SideLabels,
   textWithChoice,
   validatePelmFile,
 } from '@pelmor/document';
 import {
-  type BlockDiffSection,
   type ChangedSection,
-  canonicalString,
   computeBlockDiff,
   isChangedSection,
   stringsOf,
@@ -30,10 +28,8 @@ export interface ConflictCardView {
   metadata: FrontMatterChange[];
   incomingValid: boolean;
   canKeepBoth: boolean;
-  /** Blocks from before the merge that only the other side still has here. */
+  /** Blocks from before the merge that only the other side still has. */
   deleted: Record<'current' | 'incoming', BlockNode[]>;
-  /** Blocks that only one side has here also stand elsewhere: git takes a move for a deletion and an addition. */
-  isMoved: boolean;
 }
 
 export interface ConflictCardModel {
@@ -47,38 +43,21 @@ export interface ConflictCardModel {
   keepBoth: () => string | undefined;
 }
 
-function hasMovedBlocks(sections: BlockDiffSection[]): boolean {
-  const elsewhere = new Set(
-    sections
-      .flatMap((section) => (section.kind === 'unchanged' ? section.blocks : []))
-      .flatMap((block) => uidOf(block) ?? []),
-  );
-  return sections
-    .flatMap((section) => (section.kind === 'changed' ? [...section.removed, ...section.added] : []))
-    .some((block) => elsewhere.has(uidOf(block) ?? ''));
-}
-
-/** Says which blocks were there before the merge; nobody misses an empty line. */
-function findOld(blocks: BlockNode[]): (block: BlockNode) => boolean {
-  const known = new Set(blocks.flatMap((block) => [uidOf(block) ?? '', canonicalString(block)]));
+/** Tells which blocks a document has; nobody misses an empty line. */
+function findKnown(blocks: BlockNode[]): (block: BlockNode) => boolean {
+  const known = new Set(blocks.flatMap((block) => [uidOf(block) ?? '', meaningOf(block)]));
   const isEmptyLine = ({ type, content }: BlockNode) => type === 'paragraph' && !stringsOf(content).length;
-  return (block) => !isEmptyLine(block) && known.has(uidOf(block) || canonicalString(block));
+  return (block) => !isEmptyLine(block) && known.has(uidOf(block) || meaningOf(block));
 }
-
-const PROSE = new Set(['paragraph', 'heading', 'blockquote']);
-/** Two wordings of one text would stand below each other. */
-const isReworded = (section: ChangedSection) =>
-  section.kind === 'modified' &&
-  PROSE.has(section.before.type) &&
-  !(uidOf(section.before) && uidOf(section.before) === uidOf(section.after));
 
 /** Null when the document's current side is broken, so that there is nothing to compare with. */
 export function conflictCards(
   content: string,
   parse: BlockParser,
-  options: KeepBothOptions = {},
+  base = '',
+  validityCache?: Map<string, boolean>,
 ): ConflictCardModel[] | null {
-  const isValid = (text: string) => validatePelmFile(text, options.validityCache).valid;
+  const isValid = (text: string) => validatePelmFile(text, validityCache).valid;
   const segments = parseConflictMarkers(content);
   const hunks = hunksOf(segments);
   if (hunks.length === 0) return [];
@@ -86,32 +65,32 @@ export function conflictCards(
   if (!isValid(current)) return null;
   const blocks = parse(current);
   const labels = conflictSideLabels(segments);
-  let known: ReturnType<typeof findOld> | undefined;
+  let isOld: ReturnType<typeof findKnown> | undefined;
   const seen = new Map<string, number>();
   return groupConflictsByBlock(content).map((group) => {
     const sides = JSON.stringify(
       group.indices.map((index) => [hunks[index]?.current, hunks[index]?.incoming]),
     );
     seen.set(sides, (seen.get(sides) ?? 0) + 1);
-    const keepBoth = () => (group.metadata ? undefined : keepBothWhereSafe(content, group.indices, options));
+    const keepBoth = () =>
+      group.metadata ? undefined : keepBothWhereSafe(content, group.indices, validityCache);
     const readView = () => {
-      const incoming = textWithChoice(segments, group.indices, 'incoming');
-      const all = computeBlockDiff(blocks, parse(incoming));
-      const sections = all.filter(isChangedSection);
-      const isMoved = hasMovedBlocks(all);
-      known ??= findOld(parse(options.versions?.base ?? ''));
-      const isOld = known;
-      const oldOf = (side: 'removed' | 'added') =>
-        sections
-          .flatMap((section) => (section.kind === 'changed' && !isMoved ? section[side] : []))
-          .filter(isOld);
+      const text = textWithChoice(segments, group.indices, 'incoming');
+      const incoming = parse(text);
+      const sections = computeBlockDiff(blocks, incoming).filter(isChangedSection);
+      const onlyIn = (side: 'removed' | 'added') =>
+        sections.flatMap((section) => (section.kind === 'changed' ? section[side] : []));
+      isOld ??= findKnown(parse(base));
+      const deletedFrom = (others: BlockNode[], side: 'removed' | 'added') => {
+        const isLeft = findKnown(others);
+        return onlyIn(side).filter((block) => isOld?.(block) && !isLeft(block));
+      };
       return {
         sections,
-        metadata: group.metadata ? diffFrontMatter(current, incoming) : [],
-        incomingValid: isValid(incoming),
-        canKeepBoth: sections.length > 0 && !sections.every(isReworded) && keepBoth() !== undefined,
-        deleted: { current: oldOf('added'), incoming: oldOf('removed') },
-        isMoved,
+        metadata: group.metadata ? diffFrontMatter(current, text) : [],
+        incomingValid: isValid(text),
+        canKeepBoth: onlyIn('removed').length > 0 && onlyIn('added').length > 0 && keepBoth() !== undefined,
+        deleted: { current: deletedFrom(blocks, 'added'), incoming: deletedFrom(incoming, 'removed') },
       };
     };
     return { key: `${seen.get(sides)} ${sides}`, group, labels, readView, keepBoth };

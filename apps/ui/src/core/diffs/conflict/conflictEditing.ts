@@ -8,9 +8,6 @@ import {
   resolveConflictHunk,
 } from '@pelmor/document';
 
-/** Makes the text in which a document keeps both sides of a conflict; nothing where its blocks don't allow that. */
-export type KeepBoth = (text: string, index: number) => string | undefined;
-
 /** Replaces only what differs: the view keeps its place, and other lines their ends. */
 export function replaceText(view: EditorView, text: string): void {
   const before = view.state.doc.toString();
@@ -26,18 +23,13 @@ export function replaceText(view: EditorView, text: string): void {
 export function applySourceChoice(
   view: EditorView,
   choice: ConflictChoice,
-  keepBoth?: KeepBoth,
+  separateBoth = false,
   index?: number,
 ): void {
   const { doc } = view.state;
-  const both = choice === 'both' && index !== undefined && keepBoth?.(doc.toString(), index);
-  if (typeof both === 'string') {
-    replaceText(view, both);
-    return;
-  }
   const conflicts = findConflicts(doc.toString()).filter(({ hunk }) => (index ?? hunk.index) === hunk.index);
   const changes = conflicts.map(({ hunk, start, end }) => {
-    const lines = resolveConflictHunk(hunk, choice, { separateBoth: Boolean(keepBoth) });
+    const lines = resolveConflictHunk(hunk, choice, { separateBoth });
     return {
       from: start,
       to: lines.length > 0 ? end : Math.min(end + 1, doc.length),
@@ -68,7 +60,7 @@ const ACTIONS = [
 class ConflictActionsWidget extends WidgetType {
   constructor(
     private readonly index: number,
-    private readonly keepBoth: KeepBoth | undefined,
+    private readonly separateBoth: boolean,
   ) {
     super();
   }
@@ -87,7 +79,7 @@ class ConflictActionsWidget extends WidgetType {
       button.onclick = () => {
         // The button goes with its conflict.
         if (document.activeElement === button) view.focus();
-        applySourceChoice(view, choice, this.keepBoth, this.index);
+        applySourceChoice(view, choice, this.separateBoth, this.index);
       };
       if (strip.firstChild) strip.append('|');
       strip.append(button);
@@ -107,10 +99,10 @@ const TINTS = {
 };
 
 /** A conflict that has lost a marker keeps its tints, but gets no buttons. */
-function buildConflictDecorations({ doc }: EditorState, keepBoth?: KeepBoth): DecorationSet {
+function buildConflictDecorations({ doc }: EditorState, separateBoth: boolean): DecorationSet {
   const ranges: Range<Decoration>[] = findConflicts(doc.toString()).map(({ hunk, start }) =>
     Decoration.widget({
-      widget: new ConflictActionsWidget(hunk.index, keepBoth),
+      widget: new ConflictActionsWidget(hunk.index, separateBoth),
       block: true,
       side: -1,
     }).range(start),
@@ -128,10 +120,10 @@ function buildConflictDecorations({ doc }: EditorState, keepBoth?: KeepBoth): De
   return Decoration.set(ranges, true);
 }
 
-export const conflictEditing = (keepBoth?: KeepBoth): Extension =>
+export const conflictEditing = (separateBoth: boolean): Extension =>
   StateField.define<DecorationSet>({
-    create: (state) => buildConflictDecorations(state, keepBoth),
+    create: (state) => buildConflictDecorations(state, separateBoth),
     update: (before, change) =>
-      change.docChanged ? buildConflictDecorations(change.state, keepBoth) : before,
+      change.docChanged ? buildConflictDecorations(change.state, separateBoth) : before,
     provide: (field) => EditorView.decorations.from(field),
   });

@@ -61,13 +61,13 @@ export const useHasEdits = (tabId: string): boolean =>
 
 export const isDocument = (file: string): boolean => file.endsWith('.pelm');
 
-/** A file that both sides have added has no ancestor. */
 async function loadVersions({ file, repoPath }: ConflictFile): Promise<MergedVersions | undefined> {
   if (!isDocument(file)) return undefined;
   const read = (stage: string) => bridge.git.getFileAtBranch(stage, file, repoPath);
   const [base, ours, theirs, left] = await Promise.all([':1', ':2', ':3', 'AUTO_MERGE'].map(read));
-  return base != null && ours != null && theirs != null
-    ? { base, ours, theirs, left: left ?? undefined }
+  // A file that both sides have added has no ancestor.
+  return ours != null && theirs != null
+    ? { base: base ?? '', ours, theirs, left: left ?? undefined }
     : undefined;
 }
 

@@ -97,7 +97,8 @@ export function summarizeRequest(request: RequestState): HistoryRequest {
 
 function leadingText(body: unknown, contentType: string | null): string | null {
   if (!(body instanceof Uint8Array)) return body === null || body === undefined ? null : valueToText(body);
-  const text = decoderFor(contentType).decode(body.subarray(0, (LONGEST_BODY + 1) * BYTES_PER_CHARACTER));
+  const start = body.subarray(0, (LONGEST_BODY + 1) * BYTES_PER_CHARACTER);
+  const text = decoderFor(contentType, start).decode(start);
   const isText = contentType ? TEXT_TYPE.test(contentType) : !/[\0\uFFFD]/.test(text.slice(0, LONGEST_BODY));
   return isText ? text : null;
 }

@@ -5,23 +5,35 @@ import { shortcutLabel } from '../../commands/keyboardShortcuts';
 import { Button } from '../../elements/Button';
 import { environmentPicker } from '../../environment/picker/EnvironmentButton';
 import { CANCELLED } from '../run/errors';
+import { useRunStore } from '../stores/useRunStore';
 
 export const Dot = ({ color }: { color: string }): ReactNode => (
   <span className={`size-2 shrink-0 rounded-full ${color}`} />
 );
 
-export const Executing = (): ReactNode => (
+interface OfTab {
+  tabId: string | undefined;
+}
+
+function AwaitedText({ tabId = '' }: OfTab): ReactNode {
+  const plugin = useRunStore((runs) => runs[tabId]?.awaitedPlugin);
+  return plugin ? `Waiting for the plugin "${plugin}"...` : 'Executing request...';
+}
+
+export const Executing = (tab: OfTab): ReactNode => (
   <div className="m-auto flex flex-col items-center gap-3 text-text-muted">
     <LoaderCircle size={20} className="animate-spin text-accent" />
-    Executing request...
+    <AwaitedText {...tab} />
   </div>
 );
 
 /** On a card, in place of the last response's status, which no longer holds. */
-export const ExecutingAnew = (): ReactNode => (
+export const ExecutingAnew = (tab: OfTab): ReactNode => (
   <span className="flex min-w-0 items-center gap-2 text-text-muted">
     <LoaderCircle size={14} className="shrink-0 animate-spin text-accent" />
-    <span className="truncate">Executing request...</span>
+    <span className="truncate">
+      <AwaitedText {...tab} />
+    </span>
   </span>
 );
 

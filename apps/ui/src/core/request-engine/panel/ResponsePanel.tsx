@@ -103,7 +103,7 @@ export default function ResponsePanel(): ReactNode {
           {!showsContent && (
             <div className="absolute inset-0 flex overflow-y-auto p-6">
               {isLoading ? (
-                <Executing />
+                <Executing tabId={tabId} />
               ) : failure ? (
                 <ErrorScreen error={failure} protocol={protocol} />
               ) : (

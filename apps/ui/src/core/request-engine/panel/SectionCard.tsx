@@ -139,7 +139,7 @@ export function SingleResponse({
       summary={
         isRunning ? (
           <div role="status">
-            <ExecutingAnew />
+            <ExecutingAnew tabId={tabId} />
           </div>
         ) : (
           <StatusLine summary={summary} label={summary.sectionLabel} colorIndex={colorIndex} />
@@ -197,7 +197,7 @@ export function SectionCard(card: CardProps & Entry & { fold: Fold; showJump: bo
         ) : (
           <>
             {isRunning ? (
-              <ExecutingAnew />
+              <ExecutingAnew tabId={tabId} />
             ) : (
               <>
                 <Dot color={failed.color} />

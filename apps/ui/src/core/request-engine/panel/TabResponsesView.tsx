@@ -86,7 +86,7 @@ export default function TabResponsesView({
           {(entries.length > 1 || isNewRunning) && (
             <div className="flex h-7 shrink-0 items-center border-b border-border bg-panel px-1.5">
               <div role="status" className="min-w-0 flex-1 px-1">
-                {isNewRunning && <ExecutingAnew />}
+                {isNewRunning && <ExecutingAnew tabId={tabId} />}
               </div>
               <CardButton label={FIND_LABEL} icon={Search} onClick={openFind} />
               <CardButton

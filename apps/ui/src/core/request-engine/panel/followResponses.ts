@@ -6,7 +6,7 @@ const DRAWN_EVERY_MS = 400;
 
 interface ShownResponses {
   responses?: TabResponses;
-  /** Whether the tab waits for the first response of a run. */
+  /** Whether the tab waits for the first response of a run, or for a plugin. */
   isLoading: boolean;
   /** The section that it waits for. */
   runningIndex?: number;
@@ -17,9 +17,14 @@ export function followResponses(tabId: string) {
   /** The store empties the tab when it begins to wait, but the old response stays readable. */
   const read = (old?: TabResponses): ShownResponses => {
     const { responses, loadingTabs } = useResponseStore.getState();
-    if (!loadingTabs.includes(tabId)) return { responses: responses[tabId], isLoading: false };
-    const { run, section } = useRunStore.getState()[tabId] ?? {};
-    return { responses: old, isLoading: true, runningIndex: section && run?.currentIndex(section.index) };
+    const { run, section, awaitedPlugin } = useRunStore.getState()[tabId] ?? {};
+    const isFirst = loadingTabs.includes(tabId);
+    if (!isFirst && !awaitedPlugin) return { responses: responses[tabId], isLoading: false };
+    return {
+      responses: isFirst ? old : responses[tabId],
+      isLoading: true,
+      runningIndex: section && run?.currentIndex(section.index),
+    };
   };
   let shown = read();
   const update = () => {
@@ -49,7 +54,10 @@ export function followResponses(tabId: string) {
             loadingTabs.includes(tabId) !== before.loadingTabs.includes(tabId)) &&
           follow(),
       ),
-      useRunStore.subscribe((runs, before) => runs[tabId]?.run !== before[tabId]?.run && follow()),
+      useRunStore.subscribe(
+        ({ [tabId]: now }, { [tabId]: before }) =>
+          (now?.run !== before?.run || now?.awaitedPlugin !== before?.awaitedPlugin) && follow(),
+      ),
     ];
     update();
     return () => {

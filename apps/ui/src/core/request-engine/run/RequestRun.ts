@@ -17,6 +17,7 @@ import { RequestProblem } from './errors';
 /** No section has such a number: "Send again" on the answer to a deleted request must not send its neighbour. */
 const DELETED = 1_000_000;
 const USER_ACTIONS = ['keydown', 'pointerdown'];
+const PLUGIN_NAMED_AFTER_MS = 10_000;
 
 /**
  * One press of Send or Run All. Tab, text, project and environment are fixed when it is made, so that whatever the user
@@ -37,6 +38,8 @@ export class RequestRun {
   readonly stopped: Promise<unknown>;
   /** One of several requests mustn't take the cursor along. */
   isSingle = true;
+  /** Hears the id of a plugin that has kept the run waiting for long, and nothing once it is done. */
+  onPluginWait: (extensionId?: string) => void = () => {};
   private focused = document.activeElement;
   private hasUserActed = false;
   private readonly controller = new AbortController();
@@ -84,6 +87,24 @@ export class RequestRun {
   private readonly noteUserAction = () => {
     this.hasUserActed = true;
   };
+
+  /** A plugin may take its time, as somebody may be logging in, but not in silence. */
+  async waitFor<Answer>(
+    extensionId: () => string | undefined,
+    work: Answer | Promise<Answer>,
+  ): Promise<Answer> {
+    let isNamed = false;
+    const timer = setInterval(() => {
+      isNamed = true;
+      this.onPluginWait(extensionId());
+    }, PLUGIN_NAMED_AFTER_MS);
+    try {
+      return await work;
+    } finally {
+      clearInterval(timer);
+      if (isNamed) this.onPluginWait();
+    }
+  }
 
   stop(): void {
     this.controller.abort();

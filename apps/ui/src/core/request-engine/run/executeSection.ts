@@ -1,5 +1,5 @@
 import { enqueue, messageOf, type PelmBlock, type RequestObject, type RequestScope } from '@pelmor/contract';
-import { createNewRequestObject, severalRequests, valueToText } from '@pelmor/engine';
+import { createNewRequestObject, describePluginFailure, severalRequests, valueToText } from '@pelmor/engine';
 import type {
   PageRequest,
   PageRequestHandler,
@@ -11,6 +11,7 @@ import { toast } from 'sonner';
 import { emitPluginEvent } from '../../../plugins/pluginEvents';
 import { requestLogger } from '../../log/Logger';
 import { delivering } from '../pluginResponses';
+import type { OfPlugin } from '../requestOrchestrator';
 import { keepBody } from '../stores/responseBodies';
 import { useResponseStore } from '../stores/responseStore';
 import { focusEmptyAddress, requestsOf } from './addressFields';
@@ -22,9 +23,12 @@ import { sendRequestHybrid } from './sendRequestHybrid';
 /** How long a plugin that is still at work for a stopped run holds back the responses of others. */
 const LATE_HANDLER_MS = 10_000;
 
+/** The plugin whose response handler is under way; the handlers of other runs wait for it. */
+let showing: string | undefined;
+
 export interface PluginHandlers {
-  requestHandlers: readonly PageRequestHandler[];
-  responseHandlers: readonly PageResponseHandler[];
+  requestHandlers: readonly OfPlugin<PageRequestHandler>[];
+  responseHandlers: readonly OfPlugin<PageResponseHandler>[];
 }
 
 /** Has the plugins build a section's request, sends it, and has them show the response. */
@@ -46,7 +50,7 @@ export async function executeSection(
   });
   // `openPelmorTab` names no tab, so the handlers of two runs must not overlap, nor one that goes on after Stop.
   const shown = enqueue('response handlers', () => showResponse(run, section, response, responseHandlers));
-  await Promise.race([shown, run.stopped]);
+  await run.waitFor(() => showing, Promise.race([shown, run.stopped]));
   run.signal.throwIfAborted();
   emitPluginEvent('response:received', { response });
   return response;
@@ -55,7 +59,7 @@ export async function executeSection(
 export async function buildRequest(
   run: RequestRun,
   section: RequestSection,
-  requestHandlers: readonly PageRequestHandler[],
+  requestHandlers: readonly OfPlugin<PageRequestHandler>[],
   { sectionPos, change }: { sectionPos?: number; change?: (blocks: PelmBlock[]) => PelmBlock[] },
 ): Promise<{ request: RequestObject; view: SectionView; scope: RequestScope }> {
   const [whole, { scope, environment, runtimeVariables }] = await Promise.all([
@@ -76,8 +80,8 @@ export async function buildRequest(
   if (requestsOf(view).length > 1) throw new RequestProblem(severalRequests);
   let built: PageRequest = {};
   try {
-    for (const handler of requestHandlers)
-      built = await handler({ ...built, __sectionPos: sectionPos }, view);
+    for (const { handler, extensionId } of requestHandlers)
+      built = await run.waitFor(() => extensionId, handler({ ...built, __sectionPos: sectionPos }, view));
   } catch (failure) {
     requestLogger.error('Error in plugin request handler:', failure);
     throw failure;
@@ -94,7 +98,7 @@ async function showResponse(
   run: RequestRun,
   { index, meta }: RequestSection,
   response: PageResponse,
-  handlers: readonly PageResponseHandler[],
+  handlers: readonly OfPlugin<PageResponseHandler>[],
 ): Promise<void> {
   run.signal.throwIfAborted();
   const { tabId, variablesFile: filePath } = run;
@@ -110,15 +114,19 @@ async function showResponse(
   const before = useResponseStore.getState().responses[tabId];
   const givenUp = run.stopped.then(() => new Promise((resolve) => setTimeout(resolve, LATE_HANDLER_MS)));
   let problem: string | undefined;
-  for (const handler of handlers) {
+  for (const { handler, extensionId } of handlers) {
+    showing = extensionId;
     try {
       await delivering({ tabId, sectionIndex, meta, filePath, signal: run.signal }, () =>
         Promise.race([handler(response), givenUp]),
       );
     } catch (failure) {
       requestLogger.error('Error in plugin response handler:', failure);
-      problem = messageOf(failure);
+      problem = extensionId
+        ? describePluginFailure(extensionId, 'handling the response', failure)
+        : messageOf(failure);
     }
+    showing = undefined;
     run.signal.throwIfAborted();
   }
   const { responses, setError } = useResponseStore.getState();

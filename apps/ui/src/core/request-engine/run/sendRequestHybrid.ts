@@ -62,6 +62,7 @@ export async function sendRequestHybrid(
     signal,
     {
       hooks: hookRegistry,
+      waitForHook: (extensionId, work) => run.waitFor(() => extensionId, work),
       isQuiet,
       requestFilePath: variablesFile,
       auth: request.auth,

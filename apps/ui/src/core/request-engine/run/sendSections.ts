@@ -58,6 +58,10 @@ async function sendSection(run: RequestRun, section: RequestSection, begin: () =
   const { tabId, filePath } = run;
   requestOrchestrator.currentRequestOptions = { sectionIndex: section.index, filePath };
   let timer: ReturnType<typeof setTimeout> | undefined;
+  run.onPluginWait = (awaitedPlugin) => {
+    if (awaitedPlugin) openResponsePanel(tabId);
+    updateRun(run, { awaitedPlugin, section });
+  };
   try {
     const data = await executeSection(run, section, requestOrchestrator, () => {
       begin();
@@ -67,6 +71,7 @@ async function sendSection(run: RequestRun, section: RequestSection, begin: () =
     updateRun(run, { data, error: undefined });
     showScriptToast(data.error);
   } catch (failure) {
+    if (failure instanceof NotARequestError) updateRun(run, { section: undefined });
     if (failure instanceof NotARequestError || run.signal.aborted) return clearTimeout(timer);
     const error = failure instanceof Error ? failure : new Error(String(failure));
     const isOfDocument = error instanceof UnresolvedVariablesError || error instanceof RequestProblem;

@@ -15,6 +15,8 @@ export interface TabRun {
   section?: { index: number; meta: SectionMeta };
   /** That request, too, has lasted for a while. */
   isSectionShown?: boolean;
+  /** The plugin that keeps it waiting for long. */
+  awaitedPlugin?: string;
   data?: PageResponse;
   error?: Error;
 }

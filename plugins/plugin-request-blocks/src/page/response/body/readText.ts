@@ -26,7 +26,7 @@ export function* readText(
   contentType: string | null,
   indenter?: Indenter,
 ): Generator<TextPiece> {
-  const decoder = decoderFor(contentType);
+  const decoder = decoderFor(contentType, bytes);
   let [position, lineLength, partLength, lineCount, endedWithReturn] = [0, 0, 0, 0, false];
   for (let start = 0; start === 0 || start < bytes.length; start += PIECE_SIZE) {
     const isLast = start + PIECE_SIZE >= bytes.length;

@@ -48,7 +48,7 @@ export function useBodyView(
   const save = () => attempt("Couldn't save the body", () => context.response.saveBody(fileName, saved));
   const copy = () =>
     attempt("Couldn't copy the body", async () => {
-      await navigator.clipboard.writeText(decoderFor(contentType).decode(bytes));
+      await navigator.clipboard.writeText(decoderFor(contentType, bytes).decode(bytes));
       context.ui.showToast('Copied the body', 'success');
     });
   const controls = (
@@ -93,7 +93,7 @@ export function useBodyView(
 function HtmlPreview({ bytes, contentType }: { bytes: Uint8Array; contentType: string | null }): ReactNode {
   const { ForeignHtml } = context.ui.components;
   const html = useMemo(
-    () => (bytes.length > LARGEST_PREVIEW ? null : decoderFor(contentType).decode(bytes)),
+    () => (bytes.length > LARGEST_PREVIEW ? null : decoderFor(contentType, bytes).decode(bytes)),
     [bytes, contentType],
   );
   if (html === null) return <Note>This page is too large for a preview.</Note>;

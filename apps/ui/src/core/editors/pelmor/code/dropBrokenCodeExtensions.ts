@@ -1,7 +1,7 @@
 import { EditorState, type Extension } from '@codemirror/state';
 import { reportDroppedExtensions } from '../../../../plugins/reportDroppedExtensions';
-import { findThrower } from '../../../../plugins/showPluginFailure';
 import { extensionOwners, useEditorEnhancementStore } from '../../../../plugins/useEditorEnhancementStore';
+import { findThrower } from '../../../cache/findPlugin';
 
 /** Most often a plugin brings its own copy of the editor's library, whose objects ours doesn't know. */
 function findProblem(extension: Extension): string | undefined {

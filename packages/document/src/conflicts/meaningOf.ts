@@ -1,0 +1,22 @@
+import { isMapping } from '../blocks/isMapping';
+
+/** Attributes that a save gives a block by itself. */
+export const stampNames: readonly string[] = ['uid', 'pluginId', 'pluginVersion'];
+/** Those, and the colour: a save colours all sections anew when two neighbours share one. */
+export const savedNames: readonly string[] = [...stampNames, 'colorIndex'];
+/** Older saves write them out where they are empty. */
+const quietNames = ['importedFrom', 'disabled', 'omitIfUnresolved'];
+
+function without(value: unknown, names: readonly string[]): unknown {
+  if (Array.isArray(value)) return value.map((item) => without(item, names));
+  if (!isMapping(value)) return value;
+  const entries = Object.entries(value)
+    .filter(([name, item]) => !names.includes(name) && (item || !quietNames.includes(name)))
+    .map(([name, item]) => [name, without(item, names)] as const)
+    .filter(([name, item]) => name !== 'attrs' || (isMapping(item) && Object.keys(item).length > 0));
+  return Object.fromEntries(entries.sort(([one], [other]) => (one < other ? -1 : 1)));
+}
+
+/** What a block, or a value of its YAML, says: without what a save adds, whatever the order of its keys. */
+export const meaningOf = (value: unknown, saved = savedNames): string =>
+  JSON.stringify(without(value, saved)) ?? '';

@@ -1,0 +1,194 @@
+import { parsePelmBlockYaml } from '../blocks/parsePelmBlocks';
+import { splitBlock } from '../blocks/readBlock';
+import { readYaml } from '../yaml/readYaml';
+import { writeYaml } from '../yaml/writeYaml';
+import { addTo } from './addTo';
+import type { Piece } from './documentPieces';
+import { mapVersions, mergeChange, type Versions, type Winner } from './mergeChange';
+import { mergeLines } from './mergeLines';
+import { mergeOrder } from './mergeOrder';
+import { mergeValues } from './mergeValues';
+import type { PieceReader } from './PieceReader';
+import type { PairedVersions, Version } from './pairPieces';
+
+/** Nothing where the block can't be read, or holds comments, which would be lost. */
+function yamlOf({ isBlock, lines }: Piece): unknown {
+  const body = lines.slice(1, -1).join('\n');
+  if (!isBlock || !parsePelmBlockYaml(body)) return undefined;
+  const { yaml } = splitBlock(body);
+  const value = readYaml(yaml);
+  const written = writeYaml(value);
+  return yaml.match(/^ *#.*/gm)?.some((comment) => !written.includes(comment.trim())) ? undefined : value;
+}
+
+function mergeInside(versions: Versions<Piece>, winner: Winner): string[] | undefined {
+  if (!versions.some(({ isBlock }) => isBlock))
+    return mergeLines(mapVersions(versions, ({ lines }) => lines));
+  const values = mapVersions(versions, yamlOf);
+  if (!values.every(Boolean)) return undefined;
+  return `\`\`\`pelm\n---\n${writeYaml(mergeValues(values, winner))}---\n\`\`\``.split('\n');
+}
+
+/** A piece as its side wrote it; it is written anew only if both have changed it, or one has given it an id. */
+function mergePiece(
+  versions: Versions<Piece | undefined>,
+  winner: Winner,
+  isSure: boolean,
+  { isSame }: PieceReader,
+): Piece | undefined {
+  const [old, ours, theirs] = versions;
+  if (!ours || !theirs) return ours ?? theirs;
+  const isSettled = isSame(ours, theirs) || isSame(old, ours) || isSame(old, theirs);
+  // Where both say the same, one of them may have changed how it is written.
+  const chosen =
+    isSame(ours, theirs) && ours.text === old?.text ? theirs : mergeChange(versions, winner, isSame);
+  const { before, gap } =
+    mergeChange(versions, 'ours', (one, other) => one?.gap.length === other?.gap.length) ?? ours;
+  const lacksId = !chosen?.uid && (ours.uid ?? theirs.uid);
+  const merged = old && (isSettled ? lacksId : isSure) && mergeInside([old, ours, theirs], winner);
+  return chosen && { ...chosen, before, gap, lines: merged || chosen.lines };
+}
+
+function keysBySection({ homes }: Version): Map<string, string[]> {
+  const keys = new Map<string, string[]>();
+  for (const [key, home] of homes) addTo(keys, home, key);
+  return keys;
+}
+
+/** All pieces of a version, in their order. */
+export function piecesOf(version: Version): Map<string, Piece> {
+  const keys = keysBySection(version);
+  const pieces = [...version.heads].flatMap(([section, head]) => [
+    [section, head] as const,
+    ...(keys.get(section) ?? []).map((key) => [key, version.pieces.get(key)] as const),
+  ]);
+  return new Map(pieces.filter((entry): entry is [string, Piece] => entry[1] !== undefined));
+}
+
+/** Where a side has deleted only a separator, its blocks, and what was added to them, belong to the section above. */
+export function joinSections([base, ours, theirs]: Versions<Version>, { isSame }: PieceReader): void {
+  for (const [side, other] of [
+    [ours, theirs],
+    [theirs, ours],
+  ] as const) {
+    const old = keysBySection(base);
+    const versions = [base, other].map((version) => ({ version, keys: keysBySection(version) }));
+    for (const section of [...base.heads.keys()]) {
+      const keys = old.get(section) ?? [];
+      const isJoined =
+        !side.heads.has(section) &&
+        other.heads.has(section) &&
+        isSame(base.heads.get(section), other.heads.get(section)) &&
+        keys.every((key) => side.pieces.has(key));
+      if (!isJoined) continue;
+      const here = new Set(keys);
+      for (const { version, keys: own } of versions) {
+        const sections = [...version.heads.keys()];
+        const place = sections.indexOf(section);
+        let home = sections[place - 1] ?? sections[place + 1] ?? '';
+        for (const key of own.get(section) ?? []) {
+          if (here.has(key)) home = side.homes.get(key) ?? home;
+          version.homes.set(key, home);
+        }
+        version.heads.delete(section);
+      }
+    }
+  }
+  // Each side may have put blocks into a section that the other has joined.
+  const isThere = (home: string | undefined) =>
+    home !== undefined && (ours.heads.has(home) || theirs.heads.has(home));
+  for (const { heads, homes } of [ours, theirs])
+    for (const [key, home] of homes) {
+      const others = [ours.homes.get(key), theirs.homes.get(key), ...heads.keys()];
+      if (!isThere(home)) homes.set(key, others.find(isThere) ?? '');
+    }
+}
+
+/**
+ * A whole document: what one side has changed holds, and of what both have changed differently, the winner's version. With
+ * `asks`, what both have added at one place counts as that, too.
+ */
+export function resolveDocument(
+  { versions, sure }: PairedVersions,
+  winner: Winner,
+  reader: PieceReader,
+  asks: boolean,
+): Map<string, Piece> {
+  const [base, ours, theirs] = versions;
+  const [winning, losing] = winner === 'ours' ? [ours, theirs] : [theirs, ours];
+  const [oldKeys, winningKeys] = [keysBySection(base), keysBySection(winning)];
+  const hasOther = (side: Version, key: string) => !reader.isSame(side.pieces.get(key), base.pieces.get(key));
+  const hasChanged = (side: Version, key: string) =>
+    side.homes.get(key) !== base.homes.get(key) || hasOther(side, key);
+  /** A block that may be another one is taken whole, with its place, if both sides have changed it. */
+  const isTakenWhole = (key: string) =>
+    !sure.has(key) &&
+    versions.every(({ pieces }) => pieces.has(key)) &&
+    hasChanged(ours, key) &&
+    hasChanged(theirs, key);
+
+  /** A deleted section stays or goes as a whole. */
+  const isChanged = (section: string) => {
+    const keys = winningKeys.get(section) ?? [];
+    const here = new Set(keys);
+    const before = oldKeys.get(section)?.filter((key) => here.has(key)) ?? [];
+    const isSameName = reader.isSame(winning.heads.get(section), base.heads.get(section));
+    return !isSameName || !keys.every((key, place) => key === before[place] && !hasOther(winning, key));
+  };
+  const held = new Set(
+    [...winning.heads.keys()].filter(
+      (section) => base.heads.has(section) && !losing.heads.has(section) && isChanged(section),
+    ),
+  );
+  const isLeft = (section: string) =>
+    held.has(section) || !base.heads.has(section) || (ours.heads.has(section) && theirs.heads.has(section));
+
+  const homeOf = (key: string, sections: ReadonlySet<string>): string | undefined => {
+    const homes = mapVersions(versions, (version) => version.homes.get(key));
+    const won = winning.homes.get(key);
+    if (won && (held.has(won) || isTakenWhole(key))) return won;
+    if (homes[1] && homes[2]) {
+      const home = mergeChange(homes, winner);
+      return home && sections.has(home) ? home : won;
+    }
+    const isKept = !homes[0] || (won && hasChanged(winning, key));
+    return isKept ? (homes[1] ?? homes[2]) : undefined;
+  };
+  const place = (): { sections: Set<string>; homes: Map<string, string | undefined> } => {
+    const left = mapVersions(versions, ({ heads }) => [...heads.keys()].filter(isLeft));
+    const sections = new Set(mergeOrder(left, winner, (key) => asks && !base.heads.has(key)));
+    const keys = new Set([...ours.pieces.keys(), ...theirs.pieces.keys()]);
+    const homes = new Map([...keys].map((key) => [key, homeOf(key, sections)]));
+    // Each side has deleted the section where the other has a block.
+    const lost = [...homes].flatMap(([key, home]) =>
+      home && !sections.has(home) && !held.has(home) && home === winning.homes.get(key) ? home : [],
+    );
+    if (lost.length === 0) return { sections, homes };
+    for (const section of lost) held.add(section);
+    return place();
+  };
+  const { sections, homes } = place();
+
+  const merged = new Map<string, Piece>();
+  const keep = (key: string, piece: Piece | undefined) => piece && merged.set(key, piece);
+  const keys = versions.map(keysBySection);
+  for (const section of sections) {
+    const heads = mapVersions(versions, (version) => version.heads.get(section));
+    const isInBoth = ours.heads.has(section) && theirs.heads.has(section);
+    // Only the first section can do without a separator.
+    const hasHead = merged.size > 0 || !isInBoth || mergeChange(mapVersions(heads, Boolean), winner);
+    if (hasHead) keep(section, mergePiece(heads, winner, true, reader) ?? heads[0]);
+    const inside = keys.map((each) => (each.get(section) ?? []).filter((key) => homes.get(key) === section));
+    const order = mergeOrder(
+      inside as unknown as Versions<string[]>,
+      winner,
+      (key) => asks && !base.pieces.has(key),
+    );
+    for (const key of order) {
+      const pieces = mapVersions(versions, (version) => version.pieces.get(key));
+      const isSure = sure.has(key);
+      keep(key, isTakenWhole(key) ? winning.pieces.get(key) : mergePiece(pieces, winner, isSure, reader));
+    }
+  }
+  return merged;
+}
