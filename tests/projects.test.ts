@@ -110,6 +110,21 @@ test.each(['notes.txt', 'words.pelm'])('a sentence in %s never goes on in the ne
   await inPage(page, `bridge.state.setActiveProject(${JSON.stringify(project)})`);
   await expect.poll(() => text.innerText()).toContain('It goes');
 });
+  await writeFile(join(project ?? '', 'late.txt'), '');
+  await page.keyboard.press('Control+p');
+  await page.keyboard.type('late.txt');
+  await page.getByRole('option', { name: 'late.txt' }).first().waitFor();
+  await page.keyboard.press('Enter');
+  await page.keyboard.type('behind');
+  await inPage(page, `bridge.state.setActiveProject(${JSON.stringify(other)})`);
+  await expect.poll(() => text.innerText()).toContain('of other');
+  await application.hold({});
+  await page.getByRole('combobox').waitFor({ state: 'hidden' });
+  await text.click();
+  await page.keyboard.type('last ');
+  await expect.poll(() => text.innerText()).toContain('last ');
+  expect(await text.innerText()).not.toContain('behind');
+});
 
 test('two windows come back with their projects, where they were', async () => {
   await application.startAgain(other, '.');
