@@ -114,20 +114,32 @@ test.each(['notes.txt', 'words.pelm'])('a sentence in %s never goes on in the ne
   await inPage(page, `bridge.state.setActiveProject(${JSON.stringify(project)})`);
   await expect.poll(() => text.innerText()).toContain('It');
 });
+
+test('what waits behind quick open for a file is never typed into the next project', async () => {
+  const { page, project } = application;
   await writeFile(join(project ?? '', 'late.txt'), '');
+  await writeFile(join(other, 'next.txt'), '');
+  await inPage(page, `bridge.state.setActiveProject(${JSON.stringify(other)})`);
+  await page.getByRole('treeitem', { name: 'next.txt' }).dblclick();
+  const text = page.getByRole('tabpanel', { name: 'next.txt', exact: true }).getByRole('textbox');
+  await text.waitFor();
+  await inPage(page, `bridge.state.setActiveProject(${JSON.stringify(project)})`);
+  await page.getByRole('treeitem', { name: 'late.txt' }).waitFor();
+
+  await application.hold({ 'state:addPanelTab': 60_000 });
   await page.keyboard.press('Control+p');
   await page.keyboard.type('late.txt');
   await page.getByRole('option', { name: 'late.txt' }).first().waitFor();
   await page.keyboard.press('Enter');
   await page.keyboard.type('behind');
   await inPage(page, `bridge.state.setActiveProject(${JSON.stringify(other)})`);
-  await expect.poll(() => text.innerText()).toContain('of other');
+  await text.waitFor();
   await application.hold({});
-  await page.getByRole('combobox').waitFor({ state: 'hidden' });
+  await page.waitForTimeout(1000);
+  await page.keyboard.press('Escape');
   await text.click();
-  await page.keyboard.type('last ');
-  await expect.poll(() => text.innerText()).toContain('last ');
-  expect(await text.innerText()).not.toContain('behind');
+  await page.keyboard.type('last');
+  await expect.poll(() => text.innerText()).toBe('last');
 });
 
 test('two windows come back with their projects, where they were', async () => {
