@@ -132,12 +132,12 @@ test('what waits behind quick open for a file is never typed into the next proje
   await page.getByRole('option', { name: 'late.txt' }).first().waitFor();
   await page.keyboard.press('Enter');
   await page.keyboard.type('behind');
+  // Beside the dialog, which closes it.
+  await page.mouse.click(5, 500);
   await inPage(page, `bridge.state.setActiveProject(${JSON.stringify(other)})`);
-  await text.waitFor();
+  await text.click();
   await application.hold({});
   await page.waitForTimeout(1000);
-  await page.keyboard.press('Escape');
-  await text.click();
   await page.keyboard.type('last');
   await expect.poll(() => text.innerText()).toBe('last');
 });
