@@ -115,6 +115,33 @@ test.each(['notes.txt', 'words.pelm'])('a sentence in %s never goes on in the ne
   await expect.poll(() => text.innerText()).toContain('It');
 });
 
+test('what waits behind quick open for a file is never typed into the next project', async () => {
+  const { page, project } = application;
+  await writeFile(join(project ?? '', 'late.txt'), '');
+  await writeFile(join(other, 'next.txt'), '');
+  await inPage(page, `bridge.state.setActiveProject(${JSON.stringify(other)})`);
+  await page.getByRole('treeitem', { name: 'next.txt' }).dblclick();
+  const text = page.getByRole('tabpanel', { name: 'next.txt', exact: true }).getByRole('textbox');
+  await text.waitFor();
+  await inPage(page, `bridge.state.setActiveProject(${JSON.stringify(project)})`);
+  await page.getByRole('treeitem', { name: 'late.txt' }).waitFor();
+
+  await application.hold({ 'state:addPanelTab': 60_000 });
+  await page.keyboard.press('Control+p');
+  await page.keyboard.type('late.txt');
+  await page.getByRole('option', { name: 'late.txt' }).first().waitFor();
+  await page.keyboard.press('Enter');
+  await page.keyboard.type('behind');
+  // Beside the dialog, which closes it.
+  await page.mouse.click(5, 500);
+  await inPage(page, `bridge.state.setActiveProject(${JSON.stringify(other)})`);
+  await text.click();
+  await application.hold({});
+  await page.waitForTimeout(1000);
+  await page.keyboard.type('last');
+  await expect.poll(() => text.innerText()).toBe('last');
+});
+
 test('two windows come back with their projects, where they were', async () => {
   await application.startAgain(other, '.');
   await expect.poll(() => application.pages, { timeout: 10_000 }).toHaveLength(2);

@@ -183,6 +183,18 @@ test('a file that opens late leaves alone the text that is typed meanwhile', asy
   expect(await textOf('three.txt').innerText()).toMatch(/^\n?$/);
   await page.keyboard.type('typed');
   await expect.poll(() => textOf('three.txt').innerText()).toBe('typed');
+
+  // What is typed behind Mod+W is for the tab that shows in the end.
+  await application.hold({ 'state:closePanelTab': 2000 });
+  for (const [answer, shown] of [
+    ['Cancel', 'three.txt'],
+    ["Don't Save", 'one.txt'],
+  ] as const) {
+    await page.keyboard.press('Control+w');
+    await page.keyboard.type('after');
+    await application.answer(answer);
+    await expect.poll(() => textOf(shown).innerText()).toContain('after');
+  }
 });
 
 test('a new terminal leaves the keyboard to a document that was clicked before it was drawn', async () => {

@@ -1,5 +1,6 @@
 import { meaningOf } from '@pelmor/shell/accelerators';
 import { flushSync } from 'react-dom';
+import { cachedProject } from '../cache/cachedProject';
 
 type Input = KeyboardEvent | ClipboardEvent | (() => void);
 
@@ -150,12 +151,14 @@ export function runInOrder(action: () => void): void {
   else action();
 }
 
-/** Keeps what is typed during `work` from the page, and then types it where the focus is. */
+/** Keeps what is typed during `work` from the page, and then types it where the focus is, unless that is another project. */
 export async function holdKeys(work: () => Promise<void>): Promise<void> {
   const input = new HeldInput();
+  const project = cachedProject();
   try {
     await work();
   } finally {
-    await input.release();
+    if (project && cachedProject() !== project) input.end();
+    else await input.release();
   }
 }

@@ -55,6 +55,21 @@ function followClosedTabs(panelId: PanelId, tabIds: string[], place: Place): voi
   else onceTypingPauses(goOn);
 }
 
+/**
+ * What is typed from now on is meant for the tab that shows next, or for the closing one if the user keeps it. There it
+ * would be lost with the tab.
+ */
+function typeIntoNext(panelId: PanelId, closingIds: string[], closed: Promise<unknown>): void {
+  if (!isFocusFree(closingIds)) return;
+  const { tabs } = cachedPanelTabs(panelId);
+  const next = closed.then(() => {
+    const { activeTabId } = cachedPanelTabs(panelId);
+    // Another project's tabs may show by now.
+    return tabs.find(({ id }) => id === activeTabId)?.id;
+  });
+  focusTabContent(next);
+}
+
 /** The core asks about documents, since it may know a draft that the page doesn't. */
 const mayClose = async (tab: PanelTab | undefined): Promise<boolean> =>
   !tab || tab.type === 'document' || confirmCloseWithUnsavedChanges(tab);
@@ -63,14 +78,19 @@ const mayClose = async (tab: PanelTab | undefined): Promise<boolean> =>
 export async function closePanelTab(panelId: PanelId, tabId: string): Promise<void> {
   const place = rememberPlace();
   if (!(await mayClose(cachedPanelTabs(panelId).tabs.find(({ id }) => id === tabId)))) return;
-  if (await closeTab({ panelId, tabId })) followClosedTabs(panelId, [tabId], place);
+  const closing = closeTab({ panelId, tabId });
+  typeIntoNext(panelId, [tabId], closing);
+  if (await closing) followClosedTabs(panelId, [tabId], place);
 }
 
 export async function closePanelTabs(panelId: PanelId, tabs: PanelTab[]): Promise<void> {
   const place = rememberPlace();
   const closing: { tabId: string }[] = [];
   for (const tab of tabs) if (await mayClose(tab)) closing.push({ tabId: tab.id });
-  const { closedTabs } = await closeTabs({ panelId, tabs: closing });
+  const answer = closeTabs({ panelId, tabs: closing });
+  const closingIds = closing.map(({ tabId }) => tabId);
+  typeIntoNext(panelId, closingIds, answer);
+  const { closedTabs } = await answer;
   if (closedTabs.length > 0)
     followClosedTabs(
       panelId,
