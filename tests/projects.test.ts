@@ -143,6 +143,7 @@ test('what waits behind quick open for a file is never typed into the next proje
 });
 
 test('two windows come back with their projects, where they were', async () => {
+  await inPage(application.page, `bridge.state.setActiveProject(${JSON.stringify(application.project)})`);
   await application.startAgain(other, '.');
   await expect.poll(() => application.pages, { timeout: 10_000 }).toHaveLength(2);
   const shows = async () => {

@@ -197,6 +197,24 @@ test('a file that opens late leaves alone the text that is typed meanwhile', asy
   }
 });
 
+test("a plugin's tab that comes late does not cover the text that is typed meanwhile", async () => {
+  const report = `export default (context) => ({ onload() {
+    window.report = () => context.addTab('main', { id: 'report', title: 'Report', component: () => 'All well' });
+  } });`;
+  application = await Application.start({ files: { 'a.txt': '' }, plugins: { report } });
+  page = application.page;
+  const text = await application.open('a.txt');
+  await application.hold({ 'tab:add': 1500 });
+  await page.evaluate('void window.report()');
+  await text.click();
+  await page.keyboard.type('typed until after the tab has come', { delay: 70 });
+  await tabsAre('a.txt* Report');
+  expect(await text.innerText()).toBe('typed until after the tab has come');
+  await application.hold({});
+  await page.evaluate('window.report()');
+  await tabsAre('a.txt Report*');
+});
+
 test('a new terminal leaves the keyboard to a document that was clicked before it was drawn', async () => {
   await start({ 'a.txt': '' });
   const text = await application.open('a.txt');

@@ -1,5 +1,6 @@
 import { enqueue, type PanelTab, type PanelTabType } from '@pelmor/contract';
 import { bridge } from '../bridge';
+import { cachedProject } from '../cache/cachedProject';
 import { cachedPanelTabs, type PanelTabList } from '../cache/cachedTabs';
 import { cacheKeys } from '../cache/cacheKeys';
 import { getQueryClient } from '../cache/queryClient';
@@ -213,12 +214,29 @@ export async function reloadTabContent({ panelId, tabId, source }: TabAddress & 
   await refresh(cacheKeys.tabContent(panelId, tabId, source));
 }
 
+/**
+ * For tabs that the core brings to the front as it makes them: the one that shows stays, if the user has gone on in its
+ * panel.
+ */
+export async function keepingShownTab<Made>(
+  panelId: string,
+  place: Place,
+  make: Promise<Made>,
+): Promise<Made> {
+  const made = await make;
+  const { activeTabId } = cachedPanelTabs(panelId);
+  const isSameProject = cachedProject() === place.project;
+  if (!place.claimPanel(panelId) && isSameProject && activeTabId)
+    await bridge.tab.activate(panelId, activeTabId);
+  return made;
+}
+
 /** Opens a terminal in the bottom panel; `shell` is one of the shells that the core lists. */
 export async function newTerminalTab(place: Place, shell?: string) {
   const panelId = 'bottom';
   const creating = bridge.terminal.new(panelId, shell);
   if (place.isUnchanged()) focusTabContent(creating.then(({ tabId }) => tabId));
-  const created = await creating;
+  const created = await keepingShownTab(panelId, place, creating);
   await refresh(cacheKeys.panelTabs(panelId), cacheKeys.tabContent(panelId, created.tabId));
   return created;
 }

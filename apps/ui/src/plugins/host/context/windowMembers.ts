@@ -5,11 +5,13 @@ import { cacheKeys } from '../../../core/cache/cacheKeys';
 import { refresh } from '../../../core/cache/refresh';
 import { draftOf } from '../../../core/drafts/openTexts';
 import { Tip } from '../../../core/elements/Tip';
+import { rememberPlace } from '../../../core/focus/rememberPlace';
 import { nextTask } from '../../../core/helpers/nextTask';
 import { extensionLogger } from '../../../core/log/Logger';
 import { getResponsePanelPosition, setResponsePanelOpen } from '../../../core/panels/responsePanelPosition';
 import { usePanelStore } from '../../../core/panels/usePanelStore';
 import { activateSidebarTab, fetchSidebarTabs } from '../../../core/sidebar/useSidebarTabs';
+import { keepingShownTab } from '../../../core/tabs/panelTabs';
 import { themeClassTokens } from '../../../core/theme/themeClassTokens';
 import { subscribePluginEvent } from '../../pluginEvents';
 import { pluginHelpers } from '../../pluginHelpers';
@@ -67,7 +69,8 @@ export function windowMembers(scope: PluginScope): WindowMembers {
     registerPanel,
     async addTab(panelId, tab) {
       if (tab.component) registerPanel(panelId, { id: tab.id, title: tab.title, component: tab.component });
-      const added = await bridge.tab.add(panelId, { extensionId: id, id: tab.id, title: tab.title });
+      const adding = bridge.tab.add(panelId, { extensionId: id, id: tab.id, title: tab.title });
+      const added = await keepingShownTab(panelId, rememberPlace(), adding);
       await refresh(cacheKeys.panelTabs(added.panelId));
     },
     registerEditorAction(action) {
