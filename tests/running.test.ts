@@ -1,4 +1,4 @@
-import { mkdir, writeFile } from 'node:fs/promises';
+import { mkdir, readdir, readFile, writeFile } from 'node:fs/promises';
 import type { ServerResponse } from 'node:http';
 import { join } from 'node:path';
 import { afterEach, expect, test } from 'vitest';
@@ -89,6 +89,7 @@ test('a run goes on without its editor, and in another project', async () => {
   const get = (name: string) => separator(name) + request('GET', `${server.host}/${name}`);
   const link = { originalFile: 'shared.pelm', blockUid: 'shared' };
   application = await Application.start({
+    settings: { history: { enabled: true } },
     files: {
       '.pelmor-inherited.pelm': table('headers-table', { 'X-Team': 'all' }),
       'shared.pelm': table('auth', { token: 't' }, { authType: 'bearer', uid: 'shared' }),
@@ -113,6 +114,13 @@ test('a run goes on without its editor, and in another project', async () => {
   const card = (name: RegExp) => panel().getByRole('button', { name });
   await card(/200 OK.*three/).waitFor();
   expect(await card(/200 OK/).count()).toBe(3);
+  const history = join(application.project ?? '', '.pelmor/history');
+  const recorded = async () => {
+    const names = await readdir(history).catch(() => []);
+    const texts = await Promise.all(names.map((name) => readFile(join(history, name), 'utf8')));
+    return texts.flatMap((text) => JSON.parse(text).entries).length;
+  };
+  await expect.poll(recorded, { timeout: 10_000 }).toBe(3);
   await panel().getByRole('button', { name: 'Retry request' }).nth(1).click();
   await card(/Executing request.*two/).waitFor();
   expect(await card(/200 OK/).count()).toBe(2);

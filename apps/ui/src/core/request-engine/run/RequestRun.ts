@@ -28,6 +28,7 @@ export class RequestRun {
   readonly doc: Node;
   /** The editor loses its own when its document is unloaded. */
   readonly schema: Schema;
+  readonly storage: Editor['storage'];
   readonly projectFolder = cachedProject();
   /** Its folders decide which variables apply. */
   readonly variablesFile: string | undefined;
@@ -55,6 +56,7 @@ export class RequestRun {
     this.tabId = editor.storage.tabId ?? '';
     this.doc = editor.state.doc;
     this.schema = editor.schema;
+    this.storage = editor.storage;
     // On the window, so that the key or click that began the run isn't heard.
     for (const event of USER_ACTIONS) window.addEventListener(event, this.noteUserAction, true);
     this.signal = signal ? AbortSignal.any([signal, this.controller.signal]) : this.controller.signal;

@@ -67,7 +67,7 @@ export async function buildRequest(
     run.nextVariables(),
   ]);
   const json = change ? { ...whole, content: change(whole.content) } : whole;
-  const view: SectionView = Object.assign(Object.create(run.editor), {
+  const view: SectionView = Object.assign(Object.create(run.editor, { storage: { value: run.storage } }), {
     schema: run.schema,
     getJSON: () => json,
     __scope: scope,
