@@ -164,6 +164,13 @@ test.each<[name: string, base: string, ours: string, theirs: string, merged: str
     written(code(...steps), code(...steps, 'new')),
     written(code('ours', ...steps), code(...steps, 'new')),
   ],
+  [
+    'a row of a table that was copied with its section in the first save of both',
+    written(section(''), request('', '/a'), table('', 'a=b')),
+    written(group('1', '/a'), table('t', 'a=b', 'c=d')),
+    written(group('1', 'new'), table('t', 'a=b'), group('2', '/a'), table('t2', 'a=b')),
+    written(group('1', 'new'), table('t', 'a=b', 'c=d'), group('2', '/a'), table('t2', 'a=b')),
+  ],
 ])('a merge keeps %s', (_name, ...texts) => {
   for (const lineEnd of ['\n', '\r\n']) {
     const [base, ours, theirs, merged] = texts.map((text) => text.replaceAll('\n', lineEnd)) as typeof texts;

@@ -97,6 +97,36 @@ function pairWithAncestor(base: Section[], side: Section[], reader: PieceReader)
   });
 }
 
+const HOW_SURE: readonly How[] = ['id', 'same', 'alike', 'place', 'guess'];
+
+/**
+ * A first save gives a block an id that follows from the text before it, so both sides have the same. The ancestor's block
+ * gets it, too: else a copy that still says what it said would pass for it.
+ */
+function giveSavedIds([base, ...sides]: Versions<Section[]>, reader: PieceReader): void {
+  const idsOf = (sections: Section[]) => new Set(sections.flatMap(allOf).flatMap(({ uid }) => uid ?? []));
+  const [old, mine, others] = [base, ...sides].map(idsOf) as [Set<string>, Set<string>, Set<string>];
+  const saved = new Set([...mine].filter((uid) => others.has(uid) && !old.has(uid)));
+  if (saved.size === 0) return;
+  const isOld = (piece?: Piece) => !piece?.uid || saved.has(piece.uid) || old.has(piece.uid);
+  const found = sides.flatMap((side) => {
+    const known = side.map(({ head, name, pieces }) => {
+      const section: Section = { head: isOld(head) ? head : undefined, name, pieces: [] };
+      section.pieces = pieces.filter(isOld).map((piece) => ({ ...piece, section }));
+      return section;
+    });
+    const { sections, pieces } = pairSides(base, known, reader, mayBeOne);
+    return [
+      ...[...sections.oldOf].map(([after, { head }]) => [sections.how.get(after), head, after.head] as const),
+      ...[...pieces.oldOf].map(([after, before]) => [pieces.how.get(after), before, after] as const),
+    ];
+  });
+  for (const sure of HOW_SURE)
+    for (const [how, before, after] of found)
+      if (how === sure && before && !before.uid && after?.uid && saved.delete(after.uid))
+        before.uid = after.uid;
+}
+
 /** Whether a block of one side of a conflict is a version of one of the other. */
 export function haveSameBlocks(current: Section[], incoming: Section[]): boolean {
   const { sections, pieces } = pairSides(current, incoming, new PieceReader(), (one, other, how) => {
@@ -203,7 +233,9 @@ export interface PairedVersions {
   disputed: Set<string>;
 }
 
-export function pairPieces([base, ours, theirs]: Versions<Section[]>, reader: PieceReader): PairedVersions {
+export function pairPieces(versions: Versions<Section[]>, reader: PieceReader): PairedVersions {
+  giveSavedIds(versions, reader);
+  const [base, ours, theirs] = versions;
   const pairings = [ours, theirs].map((side) => pairWithAncestor(base, side, reader)) as [Pairing, Pairing];
   const doubtful = [
     findDoubtful(pairings[0], pairings[1], ours, reader),
