@@ -44,6 +44,13 @@ const login = (method: string, ...more: string[]) =>
     ...more,
   );
 const code = (...lines: string[]) => `\`\`\`js\n${lines.join('\n')}\n\`\`\`\n`;
+/** A section with ids of a version: 8 from a first save, 4 for a copy. */
+const part = (version: string, url: string, ...rows: string[]) => {
+  const [s = '', r, t = ''] = ['s', 'r', 't'].map(
+    (id) => version && `00000000-0000-${version}000-8000-${id}`,
+  );
+  return written(section(s), request(r ?? '', url), table(t, ...rows));
+};
 const answers = 'Words about the answers that are to be expected.\n';
 const steps = ['connect();', 'subscribe();', 'publish();', 'disconnect();'];
 const labels = { current: 'HEAD', incoming: 'theirs' };
@@ -165,11 +172,18 @@ test.each<[name: string, base: string, ours: string, theirs: string, merged: str
     written(code('ours', ...steps), code(...steps, 'new')),
   ],
   [
-    'a row of a table that was copied with its section in the first save of both',
-    written(section(''), request('', '/a'), table('', 'a=b')),
-    written(group('1', '/a'), table('t', 'a=b', 'c=d')),
-    written(group('1', 'new'), table('t', 'a=b'), group('2', '/a'), table('t2', 'a=b')),
-    written(group('1', 'new'), table('t', 'a=b', 'c=d'), group('2', '/a'), table('t2', 'a=b')),
+    'a row for a section that the other has copied and changed, both in their first save',
+    part('', '/a', 'a=b'),
+    part('8', '/a', 'a=b', 'c=d'),
+    written(part('8', '/new', 'a=b'), part('4', '/a', 'a=b')),
+    written(part('8', '/new', 'a=b', 'c=d'), part('4', '/a', 'a=b')),
+  ],
+  [
+    'a row without a save for a section that the other has copied and changed in its first',
+    written(part('', '/a', 'a=b'), answers),
+    written(part('', '/a', 'a=b', 'c=d'), answers),
+    written(part('8', '/new', 'a=b'), answers, part('4', '/a', 'a=b'), answers),
+    written(part('8', '/new', 'a=b', 'c=d'), answers, part('4', '/a', 'a=b'), answers),
   ],
 ])('a merge keeps %s', (_name, ...texts) => {
   for (const lineEnd of ['\n', '\r\n']) {
