@@ -185,6 +185,13 @@ test.each<[name: string, base: string, ours: string, theirs: string, merged: str
     written(part('8', '/new', 'a=b'), answers, part('4', '/a', 'a=b'), answers),
     written(part('8', '/new', 'a=b', 'c=d'), answers, part('4', '/a', 'a=b'), answers),
   ],
+  [
+    'a new name for a row whose value a save has put in quotes',
+    table('t', 'page=1', 'limit=10'),
+    table('t', 'start=1', 'limit=10'),
+    table('t', 'page="1"', 'limit="20"'),
+    table('t', 'start=1', 'limit="20"'),
+  ],
 ])('a merge keeps %s', (_name, ...texts) => {
   for (const lineEnd of ['\n', '\r\n']) {
     const [base, ours, theirs, merged] = texts.map((text) => text.replaceAll('\n', lineEnd)) as typeof texts;
