@@ -1,4 +1,4 @@
-import { typesWithTopLevelUid } from '../schema/coreSchema';
+import { hasUid, typesWithTopLevelUid } from '../schema/coreSchema';
 import { scanDocument } from '../text/findPelmFences';
 import { readFrontMatter } from '../text/frontMatter';
 import { isBlankText } from '../text/isBlankText';
@@ -40,7 +40,7 @@ function ownValue(lines: string[], name: string): string | undefined {
 function describe(lines: string[], isBlock: boolean): Pick<Piece, 'type' | 'uid'> {
   const type = isBlock ? (ownValue(lines, 'type') ?? '') : 'prose';
   return {
-    type: typesWithTopLevelUid.has(type) ? 'prose' : type,
+    type: typesWithTopLevelUid.has(type) || !hasUid(type) ? 'prose' : type,
     uid: isBlock ? ownValue(lines, 'uid') : undefined,
   };
 }

@@ -51,6 +51,11 @@ const part = (version: string, url: string, ...rows: string[]) => {
   );
   return written(section(s), request(r ?? '', url), table(t, ...rows));
 };
+const columns = block(
+  'table',
+  '',
+  'content: [{ type: tableRow, content: [{ type: tableCell, content: [{ type: paragraph, content: a }] }] }]\n',
+);
 const answers = 'Words about the answers that are to be expected.\n';
 const steps = ['connect();', 'subscribe();', 'publish();', 'disconnect();'];
 const labels = { current: 'HEAD', incoming: 'theirs' };
@@ -184,6 +189,13 @@ test.each<[name: string, base: string, ours: string, theirs: string, merged: str
     written(part('', '/a', 'a=b', 'c=d'), answers),
     written(part('8', '/new', 'a=b'), answers, part('4', '/a', 'a=b'), answers),
     written(part('8', '/new', 'a=b', 'c=d'), answers, part('4', '/a', 'a=b'), answers),
+  ],
+  [
+    'a table of which a save made a block',
+    written('Words\n', '| a |\n| - |\n'),
+    columns,
+    written('Words\n', columns),
+    columns,
   ],
   [
     'a new name for a row whose value a save has put in quotes',
