@@ -51,11 +51,29 @@ const part = (version: string, url: string, ...rows: string[]) => {
   );
   return written(section(s), request(r ?? '', url), table(t, ...rows));
 };
-const columns = block(
-  'table',
-  '',
-  'content: [{ type: tableRow, content: [{ type: tableCell, content: [{ type: paragraph, content: a }] }] }]\n',
-);
+/** A table of markdown as a save writes it. */
+const cells = (...texts: string[]) =>
+  block(
+    'table',
+    '',
+    `content:\n${texts
+      .map(
+        (text) => `  - type: tableRow
+    content:
+      - type: tableCell
+        attrs:
+          colspan: 1
+          rowspan: 1
+          colwidth: null
+        content:
+          - type: paragraph
+            attrs:
+              uid: null
+            content: ${text}
+`,
+      )
+      .join('')}`,
+  );
 const answers = 'Words about the answers that are to be expected.\n';
 const steps = ['connect();', 'subscribe();', 'publish();', 'disconnect();'];
 const labels = { current: 'HEAD', incoming: 'theirs' };
@@ -193,9 +211,23 @@ test.each<[name: string, base: string, ours: string, theirs: string, merged: str
   [
     'a table of which a save made a block',
     written('Words\n', '| a |\n| - |\n'),
-    columns,
-    written('Words\n', columns),
-    columns,
+    cells('a'),
+    written('Words\n', cells('a')),
+    cells('a'),
+  ],
+  [
+    'rows of a table of which both saves made a block',
+    '| Name |\n| - |\n| left |\n| right |\n',
+    cells('Name', 'left', 'r'),
+    cells('Name', 'l', 'right'),
+    cells('Name', 'l', 'r'),
+  ],
+  [
+    'points of a list that a save has written anew',
+    '- a\n- b\n- c\n',
+    '* A\n* b\n* c\n',
+    '- a\n- b\n- C\n',
+    '* A\n* b\n* C\n',
   ],
   [
     'a new name for a row whose value a save has put in quotes',
