@@ -386,3 +386,13 @@ test("git's merge of lines is shown as a merge by blocks, until somebody settles
     expect(shownConflicts(begun, versions)).toBe(begun);
   }
 });
+
+test('a merge of lines asks for no choice between two copies that both have added', () => {
+  const copy = (name: string) => login('GET').replace('Login', name);
+  const base = login('GET');
+  const [ours, theirs] = [written(base, copy('Mine')), written(base, copy('Theirs'))];
+  const left = mergeByGit(base, ours, theirs);
+  expect(left).toContain('<<<<<<<');
+  const shown = shownConflicts(left, { base, ours, theirs, left });
+  expect(shown).toBe(written(ours, copy('Theirs')));
+});
