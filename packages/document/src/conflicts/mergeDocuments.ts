@@ -220,8 +220,8 @@ export function shownConflicts(text: string, versions: MergedVersions | undefine
   const labels = conflictSideLabels(parseConflictMarkers(plain));
   const settled = mergeDocuments(versions, labels);
   if (!settled || settled.text.replaceAll('\r', '') === plain) return text;
-  const asking = mergeDocuments(versions, labels, true) ?? settled;
-  // Of two things that were added and look alike, a choice would drop one.
-  const { text: merged } = resolveAllKeepBoth(asking.text).skipped > settled.conflicts ? settled : asking;
+  const asking = mergeDocuments(versions, labels, true)?.text ?? '';
+  // Otherwise a choice would drop something that one side has added, and that nobody disagrees about.
+  const merged = resolveAllKeepBoth(asking).content === settled.text ? asking : settled.text;
   return merged.replace(/\r?\n/g, text.includes('\r\n') ? '\r\n' : '\n');
 }
