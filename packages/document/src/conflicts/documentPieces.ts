@@ -57,6 +57,7 @@ export function divideDocument(text: string): DividedDocument {
     cuts.set(text.lastIndexOf('\n', start - 1) + 1, true);
   }
   const sections: Section[] = [{ head: undefined, name: undefined, pieces: [] }];
+  const uids = new Set<string | undefined>();
   let gap: string[] = [];
   let at = bodyStart;
   let before = frontMatter.at(-1);
@@ -65,6 +66,9 @@ export function divideDocument(text: string): DividedDocument {
     if (!open) return;
     const { lines, isBlock } = open;
     const described = { ...open, ...describe(lines, isBlock), text: lines.join('\n') };
+    // A copy made in another editor: the first keeps the id, as in ours.
+    if (uids.has(described.uid)) described.uid = undefined;
+    uids.add(described.uid);
     const isHead = described.type === 'request-separator';
     const name = isHead ? lines.find((line) => /^ +label: *\S/.test(line)) : undefined;
     if (isHead) sections.push({ head: undefined, name, pieces: [] });

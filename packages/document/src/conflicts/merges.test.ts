@@ -230,6 +230,13 @@ test.each<[name: string, base: string, ours: string, theirs: string, merged: str
     '* A\n* b\n* C\n',
   ],
   [
+    'an address, where a copy made in another editor has the same ids',
+    written(first, table('t', 'a=b')),
+    written(group('1', 'new'), table('t', 'a=b')),
+    written(first, table('t', 'a=c'), first, table('t', 'a=b')),
+    written(group('1', 'new'), table('t', 'a=c'), first, table('t', 'a=b')),
+  ],
+  [
     'a new name for a row whose value a save has put in quotes',
     table('t', 'page=1', 'limit=10'),
     table('t', 'start=1', 'limit=10'),
