@@ -48,5 +48,11 @@ export const hasSlowLine = (text: string): boolean =>
 
 const CONTROL =
   '[^\\P{Cc}\\t]|[\\xad\\u061c\\u200b\\u200e\\u200f\\u2028-\\u202e\\u2066-\\u2069\\ufeff\\ufff9-\\ufffc]';
-/** The invisible characters that a code editor marks. Each mark is an element, so of many in a row the first ten. */
-export const markedCharacters = new RegExp(`(?<!(?:(?:${CONTROL}).{0,4}){10})(?:${CONTROL})`, 'gu');
+/**
+ * What a code editor marks: the invisible characters, and the accents beyond the twentieth of a letter, which take long to
+ * draw. Each mark is an element, so of many in a row the first ten.
+ */
+export const markedCharacters = new RegExp(
+  `(?<!(?:(?:${CONTROL}).{0,4}){10})(?:${CONTROL})|(?<=\\p{M}{20})\\p{M}+`,
+  'gu',
+);
