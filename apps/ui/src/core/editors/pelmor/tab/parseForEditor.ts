@@ -61,9 +61,24 @@ const holdsLongPassage = ({ text = '', marks = [], content = [] }: BlockNode): b
   (countLines(text) > mostLinesOfPassage && !marks.some(({ attrs }) => attrs?.isBlock || attrs?.isPassage)) ||
   content.some(holdsLongPassage);
 
+/** What was read for the next editor, by the types that it may hold. */
+let ahead: { text: string; types: string; json: DocumentJson } | undefined;
+const typesOf = ({ nodes, marks }: Schema): string => Object.keys({ ...nodes, ...marks }).join();
+
+/** Reading a long text takes as long as drawing it. As two tasks, they hold up the window half as long. */
+export function parseAhead(text: string, schema: Schema): void {
+  if (!isLongText(text)) ahead = { text, types: typesOf(schema), json: parseMarkdown(text, schema) };
+}
+
+function parse(text: string, schema: Schema): DocumentJson {
+  const found = ahead?.text === text && ahead.types === typesOf(schema) ? ahead.json : undefined;
+  ahead = undefined;
+  return found ?? parseMarkdown(text, schema);
+}
+
 export function parseForEditor(text: string, schema: Schema, allowsLong: boolean): DocumentJson {
   if (!allowsLong && isLongText(text)) throw new LongDocument();
-  const json = parseMarkdown(text, schema);
+  const json = parse(text, schema);
   const isLong = () =>
     isHeavy(json, MOST_NODES) ||
     holdsLongPassage(json) ||
