@@ -26,7 +26,9 @@ test.each([
   expect(isSlowToDraw(sentence.repeat(30_000 / sentence.length))).toBe(false),
 );
 
-test('code editors mark a few invisible characters, and of a row the first ones', () => {
+test('code editors mark a few invisible characters, of a row the first ones, and what a letter has too much of', () => {
   expect('a\u202eb\tc\u200d\0'.match(markedCharacters)).toEqual(['\u202e', '\0']);
   expect('\u202ea'.repeat(1000).match(markedCharacters)).toHaveLength(10);
+  expect('\u2067of words'.repeat(1000).match(markedCharacters)).toHaveLength(10);
+  expect(`a${'\u0301'.repeat(2000)}b\u0301`.match(markedCharacters)).toEqual(['\u0301'.repeat(1980)]);
 });

@@ -53,6 +53,6 @@ const CONTROL =
  * draw. Each mark is an element, so of many in a row the first ten.
  */
 export const markedCharacters = new RegExp(
-  `(?<!(?:(?:${CONTROL}).{0,4}){10})(?:${CONTROL})|(?<=\\p{M}{20})\\p{M}+`,
+  `(?<!(?:(?:${CONTROL}).{0,40}?){10})(?:${CONTROL})|(?<=\\p{M}{20})\\p{M}+`,
   'gu',
 );
