@@ -343,6 +343,12 @@ test.each<[name: string, base: string, ours: string, theirs: string, current?: s
     written(request('r'), accept, table('t', 'Accept=json', 'a=b')),
   ],
   [
+    'a row for a table that has moved to another section, with another name in its only row',
+    written(groups('1', '2'), accept),
+    written(groups('1', '2'), table('', 'Accept=json', 'a=b')),
+    written(first, table('', 'Content=json'), group('2')),
+  ],
+  [
     'a heading that moves in a section that has gone',
     written(section('s'), '# Title\n', request('r')),
     written(section('s'), request('r'), '# Title\n'),

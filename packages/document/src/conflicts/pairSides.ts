@@ -51,6 +51,9 @@ function pairSections(
   sections.addByPlace([base, side]);
 }
 
+/** Pairs the only two of their type that are left. */
+const typeOfBlock = ({ type }: Piece): string | undefined => (type === 'prose' ? undefined : type);
+
 /** Finds the earlier version of each section and block of a side, but for what is known to be new. */
 export function pairSides(
   base: Section[],
@@ -93,11 +96,11 @@ export function pairSides(
     pieces.addByKey('same', lists, reader.meaningOf, false);
     addAlike(lists, (score) => (score > LEAST_ALIKE ? 'alike' : 'guess'));
     pieces.addByPlace(lists);
-    // The only two of their type that are left.
-    pieces.addByKey('guess', lists, ({ type }) => (type === 'prose' ? undefined : type));
+    pieces.addByKey('guess', lists, typeOfBlock);
   }
   pieces.addByKey('guess', all, reader.meaningOf, false);
   addAlike(all, () => 'guess');
+  pieces.addByKey('guess', all, typeOfBlock);
   return { sections, pieces };
 }
 
