@@ -349,6 +349,12 @@ test.each<[name: string, base: string, ours: string, theirs: string, current?: s
     written(first, table('', 'Content=json'), group('2')),
   ],
   [
+    'a paragraph whose section has joined one that has gone',
+    written(section('a'), accept, section('b'), 'Words\n'),
+    written(section('b'), 'Words\n'),
+    written(section('a'), 'Words\n', accept),
+  ],
+  [
     'a heading that moves in a section that has gone',
     written(section('s'), '# Title\n', request('r')),
     written(section('s'), request('r'), '# Title\n'),

@@ -84,6 +84,7 @@ export function piecesOf(version: Version): Map<string, Piece> {
 
 /** Where a side has deleted only a separator, its blocks, and what was added to them, belong to the section above. */
 export function joinSections([base, ours, theirs]: Versions<Version>, { isSame }: PieceReader): void {
+  const hasDeleted = ({ heads }: Version, home = '') => base.heads.has(home) && !heads.has(home);
   for (const [side, other] of [
     [ours, theirs],
     [theirs, ours],
@@ -96,7 +97,7 @@ export function joinSections([base, ours, theirs]: Versions<Version>, { isSame }
         !side.heads.has(section) &&
         other.heads.has(section) &&
         isSame(base.heads.get(section), other.heads.get(section)) &&
-        keys.every((key) => side.pieces.has(key));
+        keys.every((key) => side.pieces.has(key) && !hasDeleted(other, side.homes.get(key)));
       if (!isJoined) continue;
       const here = new Set(keys);
       for (const { version, keys: own } of versions) {
