@@ -81,7 +81,8 @@ beforeEach(async () => {
 });
 
 test('a commit that waits for staging', async () => {
-  await application.hold({ 'git:stage': SLOWLY });
+  left.write({ '.git/info/attributes': 'one.txt filter=slow\n' });
+  left.git('config', 'filter.slow.clean', `sleep ${SLOWLY / 1000}; cat`);
   await button('Stage all').click();
   await page.getByRole('textbox', { name: 'Commit message' }).fill('Mine');
   await page.keyboard.press('Control+Enter');
