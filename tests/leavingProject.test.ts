@@ -137,6 +137,25 @@ test.each(['deleted', 'renamed'])('a profile that is %s right after an edit', as
   expect(await contentsOf(next)).toEqual(untouched);
 });
 
+test('a new variable that is not added yet', async () => {
+  const newKey = page.getByRole('textbox', { name: 'New key' });
+  const editEnvironments = async () => {
+    await button('No environment').click();
+    await button('Edit Environments').click();
+    await newKey.waitFor();
+  };
+  await editEnvironments();
+  await newKey.fill('mine');
+  await openNext();
+  await newKey.waitFor({ state: 'detached' });
+  await editEnvironments();
+  expect(await newKey.inputValue()).toBe('');
+  await page.keyboard.press('Control+w');
+  await application.answer('Save');
+  await poll(() => left.read('.pelmor/env-public.yaml')).toContain('mine');
+  expect(await contentsOf(next)).toEqual(untouched);
+});
+
 test('the secrets of a pasted curl command', async () => {
   const document = await DocumentDriver.open(application, join(left.folder, 'a.pelm'));
   await document.paste(`curl http://localhost:1/a -u ada:password`);
