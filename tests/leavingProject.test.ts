@@ -147,7 +147,8 @@ test('a new variable that is not added yet', async () => {
   await editEnvironments();
   await newKey.fill('mine');
   await openNext();
-  await newKey.waitFor({ state: 'detached' });
+  // The next project has no tabs, and shows that once they have been read.
+  await page.getByText('Quick open file').waitFor();
   await editEnvironments();
   expect(await newKey.inputValue()).toBe('');
   await page.keyboard.press('Control+w');
