@@ -101,6 +101,18 @@ test('the question before a discard', async () => {
   expect(await contentsOf(next)).toEqual(untouched);
 });
 
+test('the question before a discard comes when the next message is written', async () => {
+  await application.hold({ 'git:discard': 500 });
+  await button('Discard all changes').click();
+  const message = page.getByRole('textbox', { name: 'Commit message' });
+  await message.click();
+  const words = 'Each space would press a button';
+  await page.keyboard.type(words, { delay: 50 });
+  expect(await message.inputValue()).toBe(words);
+  await application.answer('Discard');
+  await poll(() => left.read('one.txt')).toBe('committed\n');
+});
+
 test('a branch that is published once its remote is linked', async () => {
   const url = 'https://git.example/left.git';
   left.git('config', `url.${remoteOf(left).folder}.insteadOf`, url);
