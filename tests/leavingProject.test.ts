@@ -81,7 +81,8 @@ beforeEach(async () => {
 });
 
 test('a commit that waits for staging', async () => {
-  await application.hold({ 'git:stage': SLOWLY });
+  left.write({ '.git/info/attributes': 'one.txt filter=slow\n' });
+  left.git('config', 'filter.slow.clean', `sleep ${SLOWLY / 1000}; cat`);
   await button('Stage all').click();
   await page.getByRole('textbox', { name: 'Commit message' }).fill('Mine');
   await page.keyboard.press('Control+Enter');
@@ -98,6 +99,18 @@ test('the question before a discard', async () => {
   await application.answer('Discard');
   await poll(() => left.read('one.txt')).toBe('committed\n');
   expect(await contentsOf(next)).toEqual(untouched);
+});
+
+test('the question before a discard comes when the next message is written', async () => {
+  await application.hold({ 'git:discard': 500 });
+  await button('Discard all changes').click();
+  const message = page.getByRole('textbox', { name: 'Commit message' });
+  await message.click();
+  const words = 'Each space would press a button';
+  await page.keyboard.type(words, { delay: 50 });
+  expect(await message.inputValue()).toBe(words);
+  await application.answer('Discard');
+  await poll(() => left.read('one.txt')).toBe('committed\n');
 });
 
 test('a branch that is published once its remote is linked', async () => {
@@ -133,6 +146,26 @@ test.each(['deleted', 'renamed'])('a profile that is %s right after an edit', as
   const isThere = (name: string) => existsSync(join(left.folder, `.pelmor/env-${name}-private.yaml`));
   await poll(() => isThere('staging')).toBe(false);
   expect(isThere('renamed')).toBe(what === 'renamed');
+  expect(await contentsOf(next)).toEqual(untouched);
+});
+
+test('a new variable that is not added yet', async () => {
+  const newKey = page.getByRole('textbox', { name: 'New key' });
+  const editEnvironments = async () => {
+    await button('No environment').click();
+    await button('Edit Environments').click();
+    await newKey.waitFor();
+  };
+  await editEnvironments();
+  await newKey.fill('mine');
+  await openNext();
+  // The next project has no tabs, and shows that once they have been read.
+  await page.getByText('Quick open file').waitFor();
+  await editEnvironments();
+  expect(await newKey.inputValue()).toBe('');
+  await page.keyboard.press('Control+w');
+  await application.answer('Save');
+  await poll(() => left.read('.pelmor/env-public.yaml')).toContain('mine');
   expect(await contentsOf(next)).toEqual(untouched);
 });
 

@@ -3,11 +3,13 @@ import { withoutPelmorRules } from './gitignore';
 import { resolveRef } from './gitUnasked';
 import { listRemotes } from './remotes';
 import { checkedArgument, git } from './runGit';
+import { pullEnded } from './transfer';
 
 const LEFT_BEHIND = /leaving (\d+ commits?) behind[\s\S]*?\n\n +(\w+)/;
 
 /** Ends with "--": git would take the name of a file or folder as a wish to overwrite its edits. */
 async function checkout(repository: string, args: string[]): Promise<void> {
+  await pullEnded(repository);
   let told = '';
   const onError = (text: string) => {
     told += text;

@@ -9,6 +9,7 @@ import { writeProjectMarker } from '../project/projectMarker';
 import { getUserSettings } from '../settings/userSettings';
 import { suppressWatcherPrefix } from '../watcher/suppressions';
 import { projectOf } from '../windows/projectOf';
+import { finishBeforeQuitting } from '../windows/unfinishedWork';
 import { withCloneLogin } from './cloneCredentials';
 import { describeCloneFailure } from './describeCloneFailure';
 import { resolveRef } from './gitUnasked';
@@ -56,7 +57,7 @@ export async function cloneRepository(
   let lfsWarning = false;
   suppressWatcherPrefix(clonedPath, true);
   try {
-    await withCloneLogin(url, options, ({ url: address, settings, env }) =>
+    const cloning = withCloneLogin(url, options, ({ url: address, settings, env }) =>
       git(parent, [...settings, 'clone', '--no-local', '--progress', '--', checkedArgument(address), name], {
         env,
         isRemote: true,
@@ -64,6 +65,7 @@ export async function cloneRepository(
         onError: (text) => reportProgress(event, text),
       }),
     );
+    await finishBeforeQuitting(`cloning ${name}`, cloning);
   } catch (failure) {
     const lines = maskUrlSecrets(messageOf(failure)).split(/[\r\n]+/);
     const error = lines.filter((line) => !PROGRESS_LINE.test(line)).join('\n');

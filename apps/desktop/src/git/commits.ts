@@ -12,7 +12,8 @@ import { gitUnasked } from './gitUnasked';
 import { withMergeDriver } from './mergeDriver';
 import { readStatus } from './readStatus';
 import { isRebaseWaiting, readWaitingAuthor } from './rebase';
-import { finishTogether, git, linesOf } from './runGit';
+import { git, linesOf } from './runGit';
+import { pullEnded } from './transfer';
 
 const hasStaged = async (repository: string): Promise<boolean> =>
   (await readStatus(repository)).files.some(({ index }) => index !== ' ' && index !== '??');
@@ -34,7 +35,7 @@ async function continueRebase(repository: string): Promise<void> {
   );
 }
 
-async function commitAndGoOn(repository: string, message: string): Promise<void> {
+export async function commitStaged(repository: string, message: string): Promise<void> {
   const isRebasing = await isRebaseWaiting(repository);
   // A rebase doesn't go on over changes that aren't staged.
   await (isRebasing ? untrackPelmorIgnoredFiles(repository) : tryEnsurePelmorGitignore(repository));
@@ -48,11 +49,10 @@ async function commitAndGoOn(repository: string, message: string): Promise<void>
   await ensurePelmorGitignoreAfterRebase(repository);
 }
 
-export const commitStaged = (repository: string, message: string): Promise<void> =>
-  finishTogether(repository, 'commit', commitAndGoOn(repository, message));
-
-export const undoLastCommit = (repository: string): Promise<string> =>
-  git(repository, ['reset', '--soft', 'HEAD~1'], { pathPatterns: true });
+export async function undoLastCommit(repository: string): Promise<void> {
+  await pullEnded(repository);
+  await git(repository, ['reset', '--soft', 'HEAD~1'], { pathPatterns: true });
+}
 
 export async function stashChanges(repository: string, message?: string): Promise<void> {
   const output = await git(repository, ['stash', 'push', ...(message ? ['-m', message] : [])], {

@@ -23,7 +23,14 @@ import { tryEnsurePelmorGitignore, updateGitignore } from './gitignore';
 import { invalidateRepoCache } from './gitStatusCache';
 import { gitUnasked } from './gitUnasked';
 import { getCommitDetails, getLog } from './history';
-import { changeRepository, findRepository, logged, readRepository, requireRepository } from './inRepository';
+import {
+  changeInTurn,
+  changeRepository,
+  findRepository,
+  logged,
+  readRepository,
+  requireRepository,
+} from './inRepository';
 import { addOrigin, getOriginUrl, getRemoteUrl, removeOrigin, setOriginUrl } from './remotes';
 import {
   clearGitRepoListCache,
@@ -38,7 +45,7 @@ import { getStatusSummary } from './statusSummary';
 import { readWorkingTreeEntry } from './submodules';
 import { fetchAutomatically, fetchRemotes, pullBranch, pushBranch } from './transfer';
 
-type Change = (repository: string) => Promise<unknown>;
+type Change = (repository: string, passOn: () => void) => Promise<unknown>;
 
 const change = (event: IpcEvent, doing: string, action: Change): Promise<true> =>
   changeRepository(event, doing, action).then(() => true);
@@ -116,7 +123,7 @@ export function registerGitHandlers(): void {
     'git:unstage': (event, paths) =>
       change(event, 'unstaging files', (repository) => unstagePaths(repository, paths)),
     'git:discard': (event, paths) =>
-      changeRepository(event, 'discarding changes', (repository) =>
+      changeInTurn(event, 'discarding changes', (repository) =>
         discardPaths(askerOf(event), repository, paths),
       ),
     'git:commit': (event, message) =>

@@ -280,6 +280,40 @@ test('servers that never answer hold up neither status nor commit, and their pas
   await hanging;
 });
 
+test('what is begun on one branch ends there, and keeps the files, whatever the user does next', async () => {
+  const later = (command: string) => `sleep 0.7; ${command}`;
+  mine.write({ '.git/info/attributes': 'slow filter=slow\n', slow: 'mine\n' });
+  mine.git('config', 'filter.slow.clean', later('cat'));
+  mine.git('config', 'remote.origin.uploadpack', later('git-upload-pack'));
+  mine.git('config', 'remote.origin.receivepack', later('git-receive-pack'));
+  mine.git('branch', 'other');
+  const subjects = (repository: TestRepository, branch: string) =>
+    repository.git('log', '--format=%s', branch).split('\n');
+
+  await Promise.all([git.stage(['slow']), git.commit('For main'), git.checkout(mine.folder, 'other')]);
+  expect(subjects(mine, 'main')).toEqual(['For main', 'first']);
+  expect(subjects(mine, 'other')).toEqual(['first']);
+
+  mine.git('config', '--unset', 'filter.slow.clean');
+  mine.commit('For other', { b: '' });
+  await git.checkout(mine.folder, 'main');
+  await Promise.all([git.push(), git.checkout(mine.folder, 'other')]);
+  expect(subjects(remote, 'main')).toEqual(['For main', 'first']);
+
+  colleague.git('pull');
+  colleague.commit('Theirs', { 'docs/a': 'theirs\n' });
+  colleague.git('push');
+  await git.checkout(mine.folder, 'main');
+  await Promise.all([git.pull(), git.checkout(mine.folder, 'other')]);
+  expect(subjects(mine, 'main')).toEqual(['Theirs', 'For main', 'first']);
+  expect(subjects(mine, 'other')).toEqual(['For other', 'first']);
+
+  await git.checkout(mine.folder, 'main');
+  mine.commit('Undone', { c: 'kept' });
+  await Promise.all([git.pull(), git.uncommit()]);
+  expect(mine.read('c')).toBe('kept');
+});
+
 test('pulled documents hold a section that both have moved once, and no conflict about two first saves', async () => {
   const block = (type: string, uid: string) =>
     `\`\`\`pelm\n---\ntype: ${type}\nattrs:\n  uid: ${uid}\n---\n\`\`\`\n`;

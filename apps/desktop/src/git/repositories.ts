@@ -7,8 +7,8 @@ import { appLogger } from '../log/appLogger';
 import { projectOf } from '../windows/projectOf';
 import { getAppState, windowManager } from '../windows/windowManager';
 import { getCachedIsRepo } from './gitStatusCache';
+import { gitUnasked } from './gitUnasked';
 import { blockingRepositories } from './readStatus';
-import { git } from './runGit';
 
 const DEEPEST = 3;
 const MOST_FOLDERS = 2000;
@@ -210,7 +210,7 @@ export const getRepoRoot = async (event: IpcEvent, explicit?: string): Promise<s
     const repository = await resolveGitRepoPath(event, explicit);
     // A folder inside somebody else's repository is none of its own.
     if (!repository || !(await getCachedIsRepo(repository))) return null;
-    return (await git(repository, ['rev-parse', '--show-toplevel'])).trim();
+    return (await gitUnasked(repository, ['rev-parse', '--show-toplevel'])).trim();
   } catch {
     return null;
   }

@@ -1,8 +1,6 @@
 import { type ChildProcess, type SpawnOptions, spawn } from 'node:child_process';
-import { basename } from 'node:path';
 import { StringDecoder } from 'node:string_decoder';
 import { setTimeout as wait } from 'node:timers/promises';
-import { finishBeforeQuitting } from '../windows/unfinishedWork';
 import { maskUrlSecrets } from './maskUrlSecrets';
 import { createNamelessFile, type NamelessFile } from './namelessFile';
 
@@ -65,7 +63,7 @@ export interface GitOptions {
   atMost?: number;
   /**
    * Git may be stopped halfway: the end of the core stops it too, as does a signal. Any other run finishes what it does,
-   * whatever becomes of the core, and quitting waits for it.
+   * whatever becomes of the core.
    */
   mayStop?: boolean;
   signal?: AbortSignal;
@@ -102,19 +100,12 @@ async function inTurn<Result>(folder: string, run: () => Promise<Result>): Promi
   }
 }
 
-/** For a command of several runs: quitting waits for all of it. */
-export const finishTogether = <Result>(
-  folder: string,
-  command: string | undefined,
-  work: Promise<Result>,
-): Promise<Result> => finishBeforeQuitting(`git ${command} in ${basename(folder)}`, work);
-
 /** What git prints, as bytes; a failing run rejects with git's own words. */
 export function gitBytes(folder: string, args: readonly string[], options: GitOptions = {}): Promise<Buffer> {
   const run = () =>
     options.mayStop || options.signal
       ? runWhileNeeded(folder, args, options)
-      : finishTogether(folder, commandOf(args), runToEnd(folder, args, options));
+      : runToEnd(folder, args, options);
   return options.isRemote || options.isUnqueued ? run() : inTurn(folder, run);
 }
 

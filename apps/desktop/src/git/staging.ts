@@ -4,6 +4,7 @@ import { isNameTaken } from '../disk/pathExists';
 import { messageOf } from '../log/appLogger';
 import { reasonOf } from '../log/reasonOf';
 import { type Asker, askAbout } from '../windows/askAbout';
+import { finishBeforeQuitting } from '../windows/unfinishedWork';
 import { gitUnasked } from './gitUnasked';
 import { readStatus } from './readStatus';
 import { git } from './runGit';
@@ -158,7 +159,8 @@ export async function discardPaths(
   if (refusals.length < paths.length) {
     const question = { type: 'warning' as const, defaultId: 1, cancelId: 0, ...questionOf(discarding) };
     if ((await askAbout(asker, question)) !== 1) return { canceled: true };
-    refusals.unshift(...(await discard(repository, discarding)));
+    const work = discard(repository, discarding);
+    refusals.unshift(...(await finishBeforeQuitting(`discarding changes in ${basename(repository)}`, work)));
   }
   failNaming('discard', refusals);
   return true;

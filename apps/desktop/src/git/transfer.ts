@@ -1,3 +1,4 @@
+import { setTimeout as wait } from 'node:timers/promises';
 import { appLogger } from '../log/appLogger';
 import { dedupeInFlight } from './dedupeInFlight';
 import { withoutPelmorRules } from './gitignore';
@@ -5,7 +6,7 @@ import { invalidateGitCache } from './gitStatusCache';
 import { gitUnasked, mayAskServers, readSettings, resolveRef, UNATTENDED } from './gitUnasked';
 import { withMergeDriver } from './mergeDriver';
 import { listRemotes, mainRemoteOf, readHead } from './remotes';
-import { checkedArgument, finishTogether, type GitOptions, git } from './runGit';
+import { checkedArgument, type GitOptions, git } from './runGit';
 
 /** Below the two minutes between automatic fetches. */
 const AUTOMATIC_FETCH_LIMIT = 100_000;
@@ -75,6 +76,19 @@ export const fetchAutomatically = dedupeInFlight(async (repository): Promise<tru
   }
 });
 
+const pulls = new Map<string, Promise<void>>();
+const PULL_LIMIT = 30_000;
+
+/**
+ * For what moves HEAD to another commit: when its server has answered, a pull merges into the branch that it finds, and
+ * takes the changes of a commit that was undone meanwhile out of the files.
+ */
+export async function pullEnded(repository: string): Promise<void> {
+  const ended = Promise.allSettled([pulls.get(repository)]);
+  if (await Promise.race([ended, wait(PULL_LIMIT, null, { ref: false })])) return;
+  throw new Error('A pull is still waiting for its server. Try again when it has ended.');
+}
+
 async function pull(repository: string): Promise<void> {
   const { branch, isFollowing, remote } = await readHead(repository);
   const pullFrom = (...source: string[]) =>
@@ -87,26 +101,31 @@ async function pull(repository: string): Promise<void> {
   await pullFrom(checkedArgument(remote), `refs/heads/${branch}`);
 }
 
-async function push(repository: string): Promise<{ branch: string }> {
+export function pullBranch(repository: string, passOn: () => void): Promise<void> {
+  const running = pulls.get(repository) ?? pull(repository).finally(() => pulls.delete(repository));
+  pulls.set(repository, running);
+  passOn();
+  return running;
+}
+
+export async function pushBranch(repository: string, passOn: () => void): Promise<{ branch: string }> {
   const { branch, upstream, remote } = await readHead(repository);
   if (!remote) throw new Error('No remote configured for push');
+  if (!branch) throw new Error('Cannot push from detached HEAD without a target branch');
   const target = upstream?.branch ?? branch;
-  if (!target) throw new Error('Cannot push from detached HEAD without a target branch');
+  // Git looks it up when the server has answered: HEAD may be another branch by then.
+  const source = `refs/heads/${branch}`;
   // Read before: a commit made during a slow push isn't on the remote.
-  const pushed = await resolveRef(repository, 'HEAD');
+  const pushed = await resolveRef(repository, source);
+  passOn();
   await gitRemote(repository, [
     'push',
     '--set-upstream',
     checkedArgument(remote),
-    `HEAD:refs/heads/${target}`,
+    `${source}:refs/heads/${target}`,
   ]);
   // Git does this only for the branches that the remote's refspec covers.
   if (pushed)
     await git(repository, ['update-ref', `refs/remotes/${remote}/${target}`, pushed]).catch(() => {});
   return { branch: target };
 }
-
-export const pullBranch = (repository: string): Promise<void> =>
-  finishTogether(repository, 'pull', pull(repository));
-export const pushBranch = (repository: string): Promise<{ branch: string }> =>
-  finishTogether(repository, 'push', push(repository));

@@ -17,7 +17,8 @@ export const askerOf = (event: IpcEvent): Asker => ({ window: event.window, proj
  */
 export function askAbout({ window, project }: Asker, options: MessageOptions): Promise<number> {
   const shown = windowManager.getAllWindows().find((open) => open.window === window)?.state?.activeDirectory;
-  if (!project || !window || shown === project) return shell.dialogs.message(window, options);
+  if (!project || !window || shown === project)
+    return shell.dialogs.message(window, { ...options, mayBeLate: true });
   const detail = [`This is about the project ${project}.`, options.detail].filter(Boolean).join('\n\n');
   return shell.dialogs.message(window, { ...options, detail, defaultId: options.cancelId, isUnasked: true });
 }

@@ -35,7 +35,7 @@ export async function waitForUnfinishedWork(parent: ShellWindow | null): Promise
     cancelId: 1,
     title: 'Not Finished Yet',
     message: `Still running: ${names}`,
-    detail: 'Pelmor quits as soon as this is done. If you quit now, it goes on by itself.',
+    detail: 'Pelmor quits as soon as this is done. If you quit now, what has begun goes on by itself.',
     isUnasked: true,
   };
   const choice = await shell.dialogs.message(parent?.isDestroyed() ? null : parent, question, settled.signal);

@@ -9,20 +9,35 @@ const WORK_PAUSE_MS = 2000;
 /** Read late: a window's start waits for everything else here. */
 const loadFileChooser = () => import('./files/FileChooser');
 
+const isText = (target: EventTarget | null): boolean =>
+  target instanceof Element && target.matches(':read-write');
+
 /** Draws the dialogs and menus that the core asks for, and tells it what was chosen. */
 export function answerQuestions(connection: CoreConnection): void {
   const asked = new Map<number, AbortController>();
   let pointer = { x: innerWidth / 2, y: innerHeight / 3 };
   let activeAt = Number.NEGATIVE_INFINITY;
+  /** The last click or key was meant for a text, and asked for nothing. */
+  let isWriting = false;
   addEventListener(
     'pointerdown',
-    ({ clientX, clientY, timeStamp }) => {
+    ({ clientX, clientY, timeStamp, target }) => {
       pointer = { x: clientX, y: clientY };
       activeAt = timeStamp;
+      isWriting = isText(target);
     },
     true,
   );
-  addEventListener('keydown', ({ timeStamp }) => (activeAt = timeStamp), true);
+  addEventListener(
+    'keydown',
+    ({ timeStamp, target, key, ctrlKey, metaKey, altKey }) => {
+      activeAt = timeStamp;
+      const isCommand =
+        ctrlKey || metaKey || altKey || (key === 'Enter' && target instanceof HTMLInputElement);
+      isWriting = isText(target) && !isCommand;
+    },
+    true,
+  );
   const pauseInWork = async () => {
     for (;;) {
       const left = activeAt + WORK_PAUSE_MS - performance.now();
@@ -36,9 +51,11 @@ export function answerQuestions(connection: CoreConnection): void {
 
   const answer = async (id: number, question: Question, signal: AbortSignal): Promise<unknown> => {
     if (question.kind === 'message') {
-      if (question.options.isUnasked) await pauseInWork();
+      const { options } = question;
+      const isLate = options.mayBeLate === true && isWriting;
+      if (options.isUnasked || isLate) await pauseInWork();
       if (signal.aborted) return null;
-      return showMessage(question.options, signal);
+      return showMessage(isLate ? { ...options, defaultId: options.cancelId } : options, signal);
     }
     if (question.kind === 'menu') return showMenu(question.entries, question.position ?? pointer, signal);
     const { chooseFiles } = await loadFileChooser();

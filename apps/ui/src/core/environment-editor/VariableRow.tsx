@@ -12,9 +12,10 @@ import {
 import { Button, IconButton } from '../elements/Button';
 import { ConfirmDeleteDialog } from '../elements/ConfirmDialog';
 import { classes } from '../elements/classes';
+import { useActiveProject } from '../project/useAppState';
 import { type EditorVariable, type InheritedVariable, valueText } from './editorTree';
 import { Checkbox, CopyButton, FIELD, ON_HOVER } from './parts';
-import { EMPTY_ENTRY, useEnvEditorStore } from './useEnvEditorStore';
+import { changeAddRow, EMPTY_ENTRY, useEnvEditorStore } from './useEnvEditorStore';
 
 const MASK = '••••••••••••';
 export const ROW_HEIGHT = 30;
@@ -199,15 +200,16 @@ export function AddVariableRow({
   onAdd(entry: typeof EMPTY_ENTRY): void;
   highlight: { varKey: string } | null;
 }): ReactNode {
-  const entry = useEnvEditorStore((store) => store.addEntry);
+  const project = useActiveProject() ?? '';
+  const entry = useEnvEditorStore(({ addRows }) => addRows[project]?.entry) ?? EMPTY_ENTRY;
   const keyField = useRef<HTMLInputElement>(null);
   const valueField = useRef<HTMLTextAreaElement>(null);
   useEffect(() => {
-    const { addEntry, offered } = useEnvEditorStore.getState();
-    if (addEntry === offered && addEntry.key === highlight?.varKey) valueField.current?.focus();
-  }, [highlight]);
+    const row = useEnvEditorStore.getState().addRows[project];
+    if (row?.isOffered && row.entry.key === highlight?.varKey) valueField.current?.focus();
+  }, [project, highlight]);
   const change = (changed: Partial<typeof EMPTY_ENTRY>) =>
-    useEnvEditorStore.setState({ addEntry: { ...entry, ...changed } });
+    changeAddRow(project, { entry: { ...entry, ...changed }, isOffered: false });
   const add = () => {
     keyField.current?.focus();
     if (!entry.key.trim()) return;

@@ -11,6 +11,7 @@ import {
 import { matchesShortcut } from '../commands/keyboardShortcuts';
 import { classes } from '../elements/classes';
 import { focusedPanel } from '../focus/focusedPanel';
+import { useActiveProject } from '../project/useAppState';
 import {
   buildEnvTreeRows,
   type EditorVariable,
@@ -23,7 +24,7 @@ import {
 import { commitTree } from './environmentDrafts';
 import { SearchField, SelectAll, SelectionBar, toggledIn } from './parts';
 import { heldVariables } from './treeChanges';
-import { EMPTY_ENTRY, useEnvEditorStore } from './useEnvEditorStore';
+import { changeAddRow, EMPTY_ENTRY } from './useEnvEditorStore';
 import type { SourceRow } from './useEnvSources';
 import {
   AddVariableRow,
@@ -64,9 +65,10 @@ export function VariablesTable({ row, highlight, selected, onSelect }: Variables
   const [target, setTarget] = useState<{ id: string; field?: string } | null>(null);
   const [editedId, setEditedId] = useState<string>();
   useFindKey(() => searchField.current?.focus());
+  const project = useActiveProject() ?? '';
   useEffect(
-    () => useEnvEditorStore.setState({ shown: { draftKey: source.key, id: node.id } }),
-    [source.key, node.id],
+    () => changeAddRow(project, { above: { draftKey: source.key, id: node.id } }),
+    [project, source.key, node.id],
   );
 
   const actions = useMemo(() => {

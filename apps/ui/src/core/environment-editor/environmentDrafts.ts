@@ -22,7 +22,7 @@ import {
   type TreeAndBase,
   unfinishedEnvironments,
 } from './treeChanges';
-import { EMPTY_ENTRY, isAdding, useEnvEditorStore } from './useEnvEditorStore';
+import { changeAddRow, EMPTY_ENTRY, projectsAdding, useEnvEditorStore } from './useEnvEditorStore';
 
 const ENV_SAVE_DEBOUNCE_MS = 800;
 const CHOOSE = 'The files changed too. Choose in the Environments tab which stays.';
@@ -149,25 +149,27 @@ const unfinishedIn = (key: string): string[] => {
 const unfinishedKeys = (): string[] =>
   Object.keys(useEnvDrafts.getState()).filter((key) => unfinishedIn(key).length > 0);
 
-/** Adds what stands in the row for a new variable to the environment below it. */
-function addWaitingEntry(): void {
-  const { addEntry, shown } = useEnvEditorStore.getState();
-  const key = addEntry.key.trim();
-  if (!isAdding() || !key || !shown) return;
-  const isAdded = commitTree(shown.draftKey, (tree) =>
-    replaceEnvNode(tree, shown.id, (node) => ({
-      ...node,
-      variables: [...node.variables, { ...addEntry, id: newId(), key }],
-    })),
-  );
-  if (isAdded) useEnvEditorStore.setState({ addEntry: EMPTY_ENTRY });
+/** Adds what stands in a row for a new variable to the environment below it. */
+function addWaitingEntries(): void {
+  for (const project of projectsAdding()) {
+    const { entry = EMPTY_ENTRY, above } = useEnvEditorStore.getState().addRows[project] ?? {};
+    const key = entry.key.trim();
+    if (!key || !above) continue;
+    const isAdded = commitTree(above.draftKey, (tree) =>
+      replaceEnvNode(tree, above.id, (node) => ({
+        ...node,
+        variables: [...node.variables, { ...entry, id: newId(), key }],
+      })),
+    );
+    if (isAdded) changeAddRow(project, { entry: EMPTY_ENTRY });
+  }
 }
 
 async function save(): Promise<SaveOutcome> {
-  addWaitingEntry();
+  addWaitingEntries();
   if (!(await saveEnvironments())) return 'failed';
   const names = unfinishedKeys().flatMap(unfinishedIn);
-  if (names.length === 0 && !isAdding()) return 'saved';
+  if (names.length === 0 && projectsAdding().length === 0) return 'saved';
   toast.warning("Couldn't save all variables", {
     description: `Each needs a key of its own${names.length > 0 ? `. Look in ${names.join(', ')}` : ''}.`,
   });
@@ -175,7 +177,7 @@ async function save(): Promise<SaveOutcome> {
 }
 
 export const environmentDrafts: TabDrafts = {
-  has: () => editedKeys().length + unfinishedKeys().length > 0 || isAdding(),
+  has: () => editedKeys().length + unfinishedKeys().length + projectsAdding().length > 0,
   flush: () => {
     commitFocusedField();
     return saveEnvironments();
@@ -183,6 +185,6 @@ export const environmentDrafts: TabDrafts = {
   save,
   discard: () => {
     for (const key of [...editedKeys(), ...unfinishedKeys()]) void dropDraft(key);
-    useEnvEditorStore.setState({ addEntry: EMPTY_ENTRY });
+    for (const project of projectsAdding()) changeAddRow(project, { entry: EMPTY_ENTRY });
   },
 };

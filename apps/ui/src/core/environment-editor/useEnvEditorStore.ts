@@ -1,4 +1,5 @@
 import { create } from 'zustand';
+import { cachedProject } from '../project/useAppState';
 
 export interface EnvEditorFocusRequest {
   /** The key of an environment; empty for the one that is selected. */
@@ -11,6 +12,14 @@ export interface EnvEditorFocusRequest {
 
 export const EMPTY_ENTRY = { key: '', value: '', isPrivate: false };
 
+interface AddRow {
+  entry: typeof EMPTY_ENTRY;
+  /** For a name that was clicked, as long as nobody has typed into it. */
+  isOffered?: boolean;
+  /** The environment that it stands above. */
+  above?: { draftKey: string; id: string };
+}
+
 /** What the Environments tab keeps while another tab shows. */
 interface EnvEditorStore {
   /** By project: the profile that the tab showed last. */
@@ -18,11 +27,8 @@ interface EnvEditorStore {
   /** The id of an environment, or `GLOBAL_RUNTIME`. */
   selectedId: string | null;
   pendingEnvEditorFocus: EnvEditorFocusRequest | null;
-  addEntry: typeof EMPTY_ENTRY;
-  /** The entry for a name that was clicked, as long as nobody has typed into it. */
-  offered: typeof EMPTY_ENTRY;
-  /** The environment that `addEntry` stands above. */
-  shown: { draftKey: string; id: string } | null;
+  /** By project: the row for a new variable, which may hold a secret. */
+  addRows: Record<string, AddRow | undefined>;
   treeScrollTop: number;
 }
 
@@ -32,9 +38,7 @@ export const useEnvEditorStore = create<EnvEditorStore>()(() => ({
   lastEnvEditorProfile: {},
   selectedId: null,
   pendingEnvEditorFocus: null,
-  addEntry: EMPTY_ENTRY,
-  offered: EMPTY_ENTRY,
-  shown: null,
+  addRows: {},
   treeScrollTop: 0,
 }));
 
@@ -48,15 +52,20 @@ export function requestEnvEditorFocus(project: string, request: EnvEditorFocusRe
   useEnvEditorStore.setState({ pendingEnvEditorFocus: request });
 }
 
-/** Whether the row for a new variable holds something of the user's. */
-export function isAdding(): boolean {
-  const { addEntry, offered } = useEnvEditorStore.getState();
-  return addEntry !== offered && addEntry.key.trim() + addEntry.value !== '';
-}
+export const changeAddRow = (project: string, changed: Partial<AddRow>): void =>
+  useEnvEditorStore.setState(({ addRows }) => ({
+    addRows: { ...addRows, [project]: { entry: EMPTY_ENTRY, ...addRows[project], ...changed } },
+  }));
+
+/** The projects whose row for a new variable holds something of the user's. */
+export const projectsAdding = (): string[] =>
+  Object.entries(useEnvEditorStore.getState().addRows).flatMap(([project, row]) =>
+    row && !row.isOffered && row.entry.key.trim() + row.entry.value !== '' ? project : [],
+  );
 
 /** Puts a name without a value into the row for a new variable, where it waits for one. */
 export function offerVariable(key: string): void {
-  if (isAdding()) return;
-  const offered = { ...EMPTY_ENTRY, key };
-  useEnvEditorStore.setState({ addEntry: offered, offered });
+  const project = cachedProject() ?? '';
+  if (!projectsAdding().includes(project))
+    changeAddRow(project, { entry: { ...EMPTY_ENTRY, key }, isOffered: true });
 }

@@ -6,12 +6,11 @@ import { boundBridge } from './boundBridge';
 type Options<Answer> = Omit<UseMutationOptions<Answer>, 'mutationFn'>;
 
 /**
- * A change of what the window shows when it is asked for, also when it has to wait its turn. A later step of an action
- * gives the bridge of the first.
+ * A change of what the window shows when it is asked for. A later step of an action gives the bridge of the first.
  */
 export function useBoundMutation<Answer, Input = void>(
   change: (core: Bridge, input: Input) => Promise<Answer>,
-  options?: Pick<Options<unknown>, 'scope' | 'gcTime'> & { onSettled?: () => unknown },
+  options?: Pick<Options<unknown>, 'gcTime'> & { onSettled?: () => unknown },
 ) {
   const { mutateAsync, isPending } = useMutation({
     ...options,

@@ -27,11 +27,11 @@ const useGitMutation = <Answer, Input = void>(
   // Not kept afterwards: the input of a clone holds secrets.
   useBoundMutation(change, { gcTime: 0, onSettled: () => refresh(...stale) });
 
-/** One after the other, or the second of two quick clicks would find the index locked. */
+/** Ends before the lists are read again: a commit's message goes at once. */
 const useIndexMutation = <Answer, Input>(
   change: (core: Bridge, input: Input) => Promise<Answer>,
   stale = [status] as QueryKey[],
-) => useBoundMutation(change, { scope: { id: 'git:index' }, onSettled: () => void refresh(...stale) });
+) => useBoundMutation(change, { onSettled: () => void refresh(...stale) });
 
 export const useStageFiles = () => useIndexMutation(({ git }, paths: string[]) => git.stage(paths));
 export const useUnstageFiles = () => useIndexMutation(({ git }, paths: string[]) => git.unstage(paths));
