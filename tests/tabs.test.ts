@@ -197,6 +197,20 @@ test('a file that opens late leaves alone the text that is typed meanwhile', asy
   }
 });
 
+test("a tab's copy has the text of the moment that it was asked for", async () => {
+  await start({ 'a.txt': 'a' });
+  const text = await application.open('a.txt');
+  await page.keyboard.type('before ');
+  await application.hold({ 'state:duplicatePanelTab': 1000 });
+  await tab('a.txt').click({ button: 'right' });
+  await page.getByRole('menuitem', { name: 'Duplicate Tab' }).click();
+  await text.click();
+  await page.keyboard.type('after');
+  await tab('a-copy.txt').click();
+  const copy = page.getByRole('tabpanel', { name: 'a-copy.txt' }).getByRole('textbox');
+  await expect.poll(() => copy.innerText()).toBe('before a');
+});
+
 test("a plugin's tab that comes late does not cover the text that is typed meanwhile", async () => {
   const report = `export default (context) => ({ onload() {
     window.report = () => context.addTab('main', { id: 'report', title: 'Report', component: () => 'All well' });

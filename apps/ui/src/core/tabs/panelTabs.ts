@@ -94,11 +94,11 @@ export interface AddedTab {
 }
 
 /** As the core does it: the preview that shows takes the place of the last one. */
-function withShown({ tabs: before }: PanelTabList, added: PanelTab): PanelTabList {
-  const tabs = before ?? [];
+function withShown(list: PanelTabList, added: PanelTab): PanelTabList {
+  const tabs = list.tabs ?? [];
   const shown = tabs.find(({ id }) => id === added.id) ?? added;
   const staying = tabs.filter((tab) => tab === shown || !(shown.pending && tab.pending));
-  return { tabs: staying.includes(shown) ? staying : [...staying, shown], activeTabId: shown.id };
+  return { ...list, tabs: staying.includes(shown) ? staying : [...staying, shown], activeTabId: shown.id };
 }
 
 /**
@@ -190,11 +190,16 @@ export async function closeTabs({ panelId, tabs }: { panelId: string; tabs: Omit
 
 export async function duplicateTab({ panelId, tabId }: TabAddress): Promise<void> {
   rememberPlaceOfMenu();
-  const copy = await bridge.state.duplicatePanelTab(panelId, tabId);
+  // What is typed until the copy has come belongs to the original alone.
   const draft = draftOf(tabId);
-  if (draft !== undefined) {
+  // A draft that is just being saved will be in the file that is copied.
+  await enqueue(tabId, async () => {});
+  const isKnown = hasLoadedText(tabId);
+  const [text, hash] = [loadedText(tabId), await loadedHash(tabId)];
+  const copy = await bridge.state.duplicatePanelTab(panelId, tabId);
+  if (draft !== undefined && draft !== text) {
     // The copy's draft rests on the same text.
-    if (hasLoadedText(tabId)) setLoadedText(copy.tabId, loadedText(tabId) ?? null, await loadedHash(tabId));
+    if (isKnown) setLoadedText(copy.tabId, text ?? null, hash);
     useEditorStore.getState().setUnsaved(copy.tabId, draft);
   }
   await refresh(cacheKeys.panelTabs(panelId));
