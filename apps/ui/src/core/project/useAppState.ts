@@ -2,6 +2,7 @@ import type { WindowAppState } from '@pelmor/contract';
 import { useQuery } from '@tanstack/react-query';
 import { bridge } from '../bridge';
 import { cachedProject } from '../cache/cachedProject';
+import { markTabsOutgoing } from '../cache/cachedTabs';
 import { cacheKeys } from '../cache/cacheKeys';
 import { getQueryClient } from '../cache/queryClient';
 
@@ -21,6 +22,7 @@ export const shownProject = (): { project: string | null } | undefined =>
 
 /** Before anything of the next project is read, since each call says which project shows. */
 export const setShownProject = (project: string | null): void => {
+  if (project !== cachedProject()) markTabsOutgoing();
   getQueryClient().setQueryData<WindowAppState>(
     cacheKeys.appState(),
     (state) => state && { ...state, activeDirectory: project },
