@@ -176,6 +176,21 @@ test('a file that opens late leaves alone the text that is typed meanwhile', asy
   await tabsAre('one.txt* three.txt~');
   expect(await textOf('one.txt').innerText()).toBe(sentence + sentence);
 
+  // Nor is what was meant for a file typed where its reader went instead.
+  await application.hold({ 'state:addPanelTab': 1500 });
+  await page.keyboard.press('Control+p');
+  await page.keyboard.type('two.txt');
+  await page.getByRole('option', { name: 'two.txt' }).waitFor();
+  await page.keyboard.press('Enter');
+  await page.keyboard.type('meant for two');
+  await page.mouse.click(5, 500);
+  await textOf('one.txt').click();
+  await tab('two.txt').waitFor();
+  await page.waitForTimeout(300);
+  expect(await textOf('one.txt').innerText()).toBe(sentence + sentence);
+  await tab('two.txt').click({ button: 'middle' });
+  await tabsAre('one.txt* three.txt~');
+
   // Whoever merely waits has the file in front.
   await row('three.txt').dblclick();
   await tabsAre('one.txt three.txt*');
