@@ -212,6 +212,24 @@ test('a file that opens late leaves alone the text that is typed meanwhile', asy
   }
 });
 
+test('a new document that comes late stays behind, with what was typed for it', async () => {
+  await start({ 'a.txt': '', 'b.txt': '' });
+  await application.open('a.txt');
+  const text = await application.open('b.txt');
+  await application.hold({ '': 500 });
+  await page.keyboard.press('Control+n');
+  await page.keyboard.type('for the new one');
+  await tab('b.txt').click();
+  await page.keyboard.type('for b');
+  await tabsAre('a.txt b.txt* untitled.pelm');
+  await expect.poll(() => text.innerText()).toBe('for b');
+  await tab('untitled.pelm').click();
+  await page
+    .getByRole('tabpanel', { name: 'untitled.pelm' })
+    .getByText(/^for the new one$/)
+    .waitFor();
+});
+
 test("a tab's copy has the text of the moment that it was asked for", async () => {
   await start({ 'a.txt': 'a' });
   const text = await application.open('a.txt');
