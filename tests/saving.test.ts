@@ -254,7 +254,11 @@ test('closing saves a draft as typed, also JSON that looks like a document, and 
   await page.keyboard.press('End');
   await page.keyboard.type(' ');
   await page.keyboard.press('Control+w');
+  // The core waits longer for a slow save than for a page that has gone silent.
+  await application.hold({ 'files:write': 4000 });
   await application.answer('Save');
+  await page.getByRole('tab', { name: 'comment.json' }).waitFor({ state: 'detached' });
+  await application.hold({});
   await holds('comment.json', `${json} `);
 
   await type(await application.open('b.txt'), 'typed ');

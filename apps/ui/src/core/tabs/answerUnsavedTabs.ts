@@ -75,6 +75,10 @@ export function answerUnsavedTabs(): void {
   });
   bridge.files.onSaveUnsavedForPaths(async (requestId, paths, { includeUntitled = false, closing }) => {
     const saving = closing ? saveClosing(closing) : saveFor(paths, includeUntitled);
-    bridge.files.acknowledgeUnsavedSaved(requestId, await saving);
+    const sign = setInterval(() => bridge.files.acknowledgeUnsavedSaved(requestId, null), SIGN_EVERY_MS);
+    // Silent from then on, it counts as not saved.
+    setTimeout(() => clearInterval(sign), LONGEST_SAVE_MS);
+    const result = await saving.finally(() => clearInterval(sign));
+    bridge.files.acknowledgeUnsavedSaved(requestId, result);
   });
 }
