@@ -10,6 +10,8 @@ import { tabTypes } from './tabTypes';
 
 /** A save that takes longer may hang, and the user decides about its tab. */
 const LONGEST_SAVE_MS = 10_000;
+/** A save is several calls, each of which may be slow. Silent from then on, what the core asked for counts as not saved. */
+const SILENT_AFTER_MS = 20_000;
 /** Well below the time after which the core gives up a silent page. */
 const SIGN_EVERY_MS = 1000;
 
@@ -76,8 +78,7 @@ export function answerUnsavedTabs(): void {
   bridge.files.onSaveUnsavedForPaths(async (requestId, paths, { includeUntitled = false, closing }) => {
     const saving = closing ? saveClosing(closing) : saveFor(paths, includeUntitled);
     const sign = setInterval(() => bridge.files.acknowledgeUnsavedSaved(requestId, null), SIGN_EVERY_MS);
-    // Silent from then on, it counts as not saved.
-    setTimeout(() => clearInterval(sign), LONGEST_SAVE_MS);
+    setTimeout(() => clearInterval(sign), SILENT_AFTER_MS);
     const result = await saving.finally(() => clearInterval(sign));
     bridge.files.acknowledgeUnsavedSaved(requestId, result);
   });
