@@ -65,7 +65,9 @@ async function saveClosing({ tab, text, loadedHash }: ClosingDraft): Promise<Uns
     useEditorStore.getState().setUnsaved(tab.id, text);
   }
   const outcome = await save(tab, false);
-  return { cancelled: outcome === 'cancelled', failed: outcome === 'saved' ? [] : [tab.title] };
+  // What was typed while the save ran would go with the tab.
+  const isSaved = outcome === 'saved' && draftOf(tab.id) === undefined;
+  return { cancelled: outcome === 'cancelled', failed: isSaved ? [] : [tab.title] };
 }
 
 /** Answers the core's questions about unsaved tabs. Without an answer the core takes it that there may be some. */
