@@ -5,6 +5,7 @@ import { cachedProject } from '../cache/cachedProject';
 import { markTabsOutgoing } from '../cache/cachedTabs';
 import { cacheKeys } from '../cache/cacheKeys';
 import { getQueryClient } from '../cache/queryClient';
+import { focusTabContent } from '../focus/useTabFocusStore';
 
 export const appStateQuery = { queryKey: cacheKeys.appState(), queryFn: () => bridge.state.get() };
 
@@ -22,7 +23,11 @@ export const shownProject = (): { project: string | null } | undefined =>
 
 /** Before anything of the next project is read, since each call says which project shows. */
 export const setShownProject = (project: string | null): void => {
-  if (project !== cachedProject()) markTabsOutgoing();
+  if (project !== cachedProject()) {
+    markTabsOutgoing();
+    // What is typed from now on isn't for a tab that opens in the last project.
+    focusTabContent(null);
+  }
   getQueryClient().setQueryData<WindowAppState>(
     cacheKeys.appState(),
     (state) => state && { ...state, activeDirectory: project },
