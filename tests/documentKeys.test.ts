@@ -29,6 +29,7 @@ beforeAll(async () => {
       'cuts.pelm': `${separator('One')}First\n\n\`\`\`\na\n\`\`\`\n\n\`\`\`\nb\n\`\`\`\n\nLast\n\n${separator('Two')}End\n`,
       'lines.pelm': '',
       'names.pelm': '',
+      'mixed.pelm': 'Text\n\n| a | b |\n|---|---|\n| c | d |\n',
       'lists.pelm': '',
       'steps.pelm': 'Steps:\n',
       'twins.pelm': `${headers}Last\n\n${separator('Two')}${headers}`,
@@ -263,6 +264,24 @@ test('code below a bold line stays plain', async () => {
   expect(await document.evaluate('doc.toString()')).toBe(
     'doc(paragraph(bold("a")), paragraph("if (b)\\n  c"))',
   );
+});
+
+test('letters that take a browser seconds at each key are pasted as code, and part no table', async () => {
+  const document = await open('mixed.pelm');
+  const text = 'لاa'.repeat(3000);
+  for (const place of ['Text', 'd']) {
+    await document.text.getByText(place, { exact: true }).click();
+    await document.press('End');
+    await document.paste(text);
+  }
+  const blocks =
+    'doc.children.map(({ type, attrs, textContent }) => [type.name, attrs.body?.length ?? textContent])';
+  expect(await document.evaluate(blocks)).toEqual([
+    ['paragraph', 'Text'],
+    ['codeBlock', text.length],
+    ['table', 'abcd'],
+    ['codeBlock', text.length],
+  ]);
 });
 
 test('code keeps its lines from a web page, and lists, tables and bodies keep theirs for other programs', async () => {

@@ -153,6 +153,7 @@ test('plugins that throw, hang or lack a permission are named and leave nothing,
     thrower: withTab('thrower', `throw new Error('Out of order');`),
     sleeper: withTab('sleeper', `window.late = context; return new Promise(() => {});`),
     nosy: withTab('nosy', `context.events.on('file:saved', () => {});`),
+    mistyped: withTab('mistyped', 'window.sign = /(/;'),
     sound: withTab('sound', ''),
     painter: withTab('painter', '').page.replace('<p>painter view</p>', 'null.colour'),
   });
@@ -160,6 +161,7 @@ test('plugins that throw, hang or lack a permission are named and leave nothing,
     ['thrower', 'Out of order'],
     ['sleeper', 'did not load within 10 seconds'],
     ['nosy', 'requires the "events" permission'],
+    ['mistyped', 'syntax error in line 1, column'],
   ])
     await page
       .getByRole('listitem')

@@ -171,6 +171,7 @@ test('what a plugin shows late, after Stop or in a closed tab, lands in no other
     files: {
       'slow.pelm': request('GET', `${server.host}/slow`),
       'next.pelm': request('GET', `${server.host}/next`),
+      'last.pelm': request('GET', `${server.host}/last`),
     },
   });
   const { page } = application;
@@ -190,6 +191,21 @@ test('what a plugin shows late, after Stop or in a closed tab, lands in no other
     await shown('200 OK').waitFor();
     expect(await shown(/299/).count()).toBe(0);
   }
+
+  // Other responses don't wait longer than ten seconds for it.
+  await send('slow');
+  await server.answer('/slow');
+  await expect.poll(() => page.evaluate('Boolean(window.finish)')).toBe(true);
+  await page.keyboard.press('Control+Enter');
+  await send('next');
+  await server.answer('/next');
+  await shown('200 OK').waitFor();
+  await page.getByText('It is still at work for a request that was stopped.').waitFor();
+  await send('last');
+  await page.evaluate('finish()');
+  await server.answer('/last');
+  await shown('200 OK').waitFor();
+  expect(await shown(/299/).count()).toBe(0);
 });
 
 test('a plugin that loses, fails or holds up the requests that it builds is named', async () => {

@@ -1,10 +1,10 @@
 // A page imports a community bundle from memory, where no module name resolves. So the few names that a bundle may
 // import are rewritten to small shim files, which hand on the page's own copies from its module map.
+import { spawnSync } from 'node:child_process';
 import { SHIM_FILE_NAMES } from '@pelmor/contract';
 import * as sdk from '@pelmor/sdk';
 import sharedLibraries from '@pelmor/sdk/sharedLibraries.json';
 import { init, parse } from 'es-module-lexer';
-import { messageOf } from '../log/appLogger';
 
 await init;
 
@@ -40,15 +40,21 @@ const SHIMS: Record<SharedModule, string> = {
   '@pelmor/sdk': shim('@pelmor/sdk', Object.keys(sdk).join(', ')) + WITH_DEFAULT,
 };
 
+/** The reading library finds that something isn't closed, but not where. */
+function describeSyntaxError(bundle: string): string {
+  const options = { input: bundle, encoding: 'utf8', maxBuffer: Number.POSITIVE_INFINITY } as const;
+  const { stderr } = spawnSync(process.execPath, ['--input-type=module', '--check'], options);
+  const [, line, before, reason] =
+    /^\[stdin\]:(\d+)\n(?:[^\n]*\n([ \t]*)\^)?.*?^SyntaxError: ([^\n]*)/ms.exec(stderr) ?? [];
+  const column = before === undefined ? '' : `, column ${before.length + 1}`;
+  return line ? ` in line ${line}${column}: ${reason}.` : '.';
+}
+
 function parseImports(bundle: string): ReturnType<typeof parse>[0] {
   try {
     return parse(bundle)[0];
   } catch (failure) {
-    // The library gives the place alone.
-    const [, line, column] = /(\d+):(\d+)$/.exec(messageOf(failure)) ?? [];
-    throw new Error(`Its page part has a syntax error in line ${line}, column ${column}.`, {
-      cause: failure,
-    });
+    throw new Error(`Its page part has a syntax error${describeSyntaxError(bundle)}`, { cause: failure });
   }
 }
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { isSlowToDraw, markedCharacters } from './slowLines';
+import { hasMoreWork, isSlowToDraw, markedCharacters } from './slowLines';
 
 test.each([
   ['changes of direction', 'لاa'.repeat(3000)],
@@ -22,11 +22,15 @@ test.each([
   ['Japanese', 'サーバーは注文とその状態をクライアントに返します。GETリクエストを送信してください。'],
   ['emoji', 'Order sent 🚀 and done ✅, thanks 👩‍💻! '],
   ['base64', 'QWxhZGRpbjpvcGVuIHNlc2FtZQ'],
-])('a paragraph of 30,000 letters of %s is not', (_name, sentence) =>
-  expect(isSlowToDraw(sentence.repeat(30_000 / sentence.length))).toBe(false),
-);
+])('a paragraph of 30,000 letters of %s is not, and its letters are not mixed', (_name, sentence) => {
+  const text = sentence.repeat(30_000 / sentence.length);
+  expect(isSlowToDraw(text)).toBe(false);
+  expect(hasMoreWork(text, text.length / 5)).toBe(false);
+});
 
-test('code editors mark a few invisible characters, and of a row the first ones', () => {
+test('code editors mark a few invisible characters, of a row the first ones, and what a letter has too much of', () => {
   expect('a\u202eb\tc\u200d\0'.match(markedCharacters)).toEqual(['\u202e', '\0']);
   expect('\u202ea'.repeat(1000).match(markedCharacters)).toHaveLength(10);
+  expect('\u2067of words'.repeat(1000).match(markedCharacters)).toHaveLength(10);
+  expect(`a${'\u0301'.repeat(2000)}b\u0301`.match(markedCharacters)).toEqual(['\u0301'.repeat(1980)]);
 });

@@ -22,15 +22,15 @@ const isMark = (code: number): boolean =>
   (code >= 0x300 && code < 0x370) || code === 0x200c || code === 0x200d || code >> 4 === 0xfe0;
 
 /**
- * Whether the window would stand still while the browser lays out this paragraph, as it does again for every letter
- * typed. That time grows with the square of the changes of direction and of the length of words, and with the changes
- * of alphabet. Latin letters alone take hardly any.
+ * Whether laying out a text takes the browser longer than `most` changes of the alphabet. That time grows with the square
+ * of the changes of direction and of the length of words, and with the changes of alphabet. Latin letters alone take hardly
+ * any.
  */
-export function isSlowToDraw(paragraph: string): boolean {
-  if (paragraph.length <= MOST_WORK / WORK_FAR_FROM_BLANK) return false;
+export function hasMoreWork(text: string, most: number): boolean {
+  if (text.length <= most / WORK_FAR_FROM_BLANK) return false;
   let [last, phraseLength, work] = [LATIN, 0, 0];
-  for (let index = 0; index < paragraph.length && work <= MOST_WORK; index += 1) {
-    const code = paragraph.charCodeAt(index);
+  for (let index = 0; index < text.length && work <= most; index += 1) {
+    const code = text.charCodeAt(index);
     const alphabet = alphabetOf(code);
     const isBlank = code <= 0x20;
     if (isBlank || alphabet === EAST_ASIAN) phraseLength = 0;
@@ -40,13 +40,22 @@ export function isSlowToDraw(paragraph: string): boolean {
     if (alphabet !== last) work += 1;
     last = alphabet;
   }
-  return work > MOST_WORK;
+  return work > most;
 }
+
+/** Whether the window would stand still while this paragraph is laid out, as it is again for every letter typed. */
+export const isSlowToDraw = (paragraph: string): boolean => hasMoreWork(paragraph, MOST_WORK);
 
 export const hasSlowLine = (text: string): boolean =>
   text.split('\n').some((line) => line.length > LONGEST_LINE || isSlowToDraw(line));
 
 const CONTROL =
   '[^\\P{Cc}\\t]|[\\xad\\u061c\\u200b\\u200e\\u200f\\u2028-\\u202e\\u2066-\\u2069\\ufeff\\ufff9-\\ufffc]';
-/** The invisible characters that a code editor marks. Each mark is an element, so of many in a row the first ten. */
-export const markedCharacters = new RegExp(`(?<!(?:(?:${CONTROL}).{0,4}){10})(?:${CONTROL})`, 'gu');
+/**
+ * What a code editor marks: the invisible characters, and the accents beyond the twentieth of a letter, which take long to
+ * draw. Each mark is an element, so of many in a row the first ten.
+ */
+export const markedCharacters = new RegExp(
+  `(?<!(?:(?:${CONTROL}).{0,40}?){10})(?:${CONTROL})|(?<=\\p{M}{20})\\p{M}+`,
+  'gu',
+);

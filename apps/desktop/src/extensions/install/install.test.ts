@@ -174,8 +174,8 @@ it('installs from a zip file, and says what is wrong with one', async () => {
     ['must contain id, name, and version', { 'manifest.json': '{"id":"soap"}' }],
     ['soap.js (or main.js) not found in zip', { 'manifest.json': manifest('soap') }],
     [
-      'The plugin "Soap" can\'t be installed. Its page part has a syntax error in line 2,',
-      { ...good, 'p/main.js': 'one\nimport {' },
+      "The plugin \"Soap\" can't be installed. Its page part has a syntax error in line 3, column 9: Unexpected token ';'.",
+      { ...good, 'p/main.js': 'export default () => {\n  one({\n    two ;\n};' },
     ],
     ['"../x" is no id', { ...good, 'p/manifest.json': manifest('../x') }],
     ['conflicts with a core extension', { ...good, 'p/manifest.json': manifest('pelmor-rest-api') }],

@@ -43,7 +43,7 @@ export function DocumentsLayer({ panelId, documents, active, isOutgoing }: Docum
             {inFixedOrder.map((document) => {
               const isActive = document.tabId === active?.tabId;
               const isShown = isActive && preview?.mode !== 'preview';
-              const Editor = editorFor(document);
+              const Editor = editorFor(document)?.Editor;
               return (
                 <div
                   key={document.tabId}

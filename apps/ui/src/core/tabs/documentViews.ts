@@ -11,6 +11,8 @@ export interface DocumentEditorType {
   /** Without it, the editor takes every document that no other accepts. */
   accepts?: (document: TabContent) => boolean;
   Editor: ComponentType<DocumentEditorProps>;
+  /** Long work on a text that was read anew, before the editor gets it. The tab before stays until then. */
+  prepare?: (document: TabContent) => Promise<void> | undefined;
 }
 
 /** A hook: the preview of the document that shows, beside its text or in its place; null for none. */
@@ -24,8 +26,7 @@ export const documentViews: { editors: DocumentEditorType[]; usePreview: Documen
   usePreview: () => null,
 };
 
-export function editorFor(document: TabContent): DocumentEditorType['Editor'] | undefined {
+export function editorFor(document: TabContent): DocumentEditorType | undefined {
   const { editors } = documentViews;
-  return (editors.find(({ accepts }) => accepts?.(document)) ?? editors.find(({ accepts }) => !accepts))
-    ?.Editor;
+  return editors.find(({ accepts }) => accepts?.(document)) ?? editors.find(({ accepts }) => !accepts);
 }

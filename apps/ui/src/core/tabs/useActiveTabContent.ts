@@ -4,6 +4,7 @@ import { bridge } from '../bridge';
 import { cacheKeys } from '../cache/cacheKeys';
 import { getQueryClient } from '../cache/queryClient';
 import { useEditorStore } from '../drafts/useEditorStore';
+import { editorFor } from './documentViews';
 import { useActiveTab } from './usePanelTabs';
 
 export const TAB_LOAD_TIMEOUT = 'TAB_LOAD_TIMEOUT';
@@ -32,6 +33,7 @@ async function loadContent(panelId: string, tab: PanelTab): Promise<TabContent> 
     // A draft typed since then is newer than the copy on disk.
     if (unsaved[tab.id] === undefined) setUnsaved(tab.id, content.content);
   }
+  if (content.type === 'document') await editorFor(content)?.prepare?.(content);
   return content;
 }
 

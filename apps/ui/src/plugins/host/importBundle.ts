@@ -18,6 +18,26 @@ export interface ImportedBundle {
   manifest?: ExtensionManifest;
 }
 
+/** Where the text is no JavaScript. `import()` keeps that to itself, but a script element tells the window. */
+async function locateSyntaxError(address: string): Promise<string> {
+  const script = Object.assign(document.createElement('script'), { type: 'module', src: address });
+  let place = '';
+  const listen = (event: ErrorEvent) => {
+    if (event.filename !== address) return;
+    place = `in line ${event.lineno}, column ${event.colno}`;
+    event.preventDefault();
+  };
+  window.addEventListener('error', listen);
+  await new Promise((resolve) => {
+    script.onload = resolve;
+    script.onerror = resolve;
+    document.head.append(script);
+  });
+  window.removeEventListener('error', listen);
+  script.remove();
+  return place;
+}
+
 /** `shims` are the texts of the files that the bundle imports, by file name. Our own bundles have none. */
 async function importText(id: string, bundle: string, shims?: Map<string, string>): Promise<BundleExports> {
   if (shims) await loadModulesNamedIn(bundle);
@@ -32,6 +52,10 @@ async function importText(id: string, bundle: string, shims?: Map<string, string
   try {
     // The name shows in the stack of an error, for its reader and for `findCulpritPlugins`.
     return await import(/* @vite-ignore */ addressOf(`${linked}\n//# sourceURL=plugins/${id}.js`));
+  } catch (failure) {
+    const place = failure instanceof SyntaxError && (await locateSyntaxError(addressOf(bundle)));
+    if (!place) throw failure;
+    throw new Error(`Its page part has a syntax error ${place}: ${failure.message}.`, { cause: failure });
   } finally {
     for (const address of addresses) URL.revokeObjectURL(address);
   }

@@ -82,6 +82,13 @@ const forSmallFiles: Extension = [
   scrollPastEnd(),
 ];
 
+/** With a plain value, the editor takes lines for wrapped before it has measured any. A wrong guess draws far too much. */
+function wrappingBySettings(): Extension {
+  const attributes = { class: 'cm-lineWrapping' };
+  const isOn = document.documentElement.style.getPropertyValue('--cm-whitespace') !== '';
+  return EditorView.contentAttributes.of(isOn ? attributes : () => attributes);
+}
+
 export const basicEditing = ({ isSmall }: { isSmall: boolean }): Extension => [
   lineNumbers(),
   highlightSpecialChars({ specialChars: markedCharacters }),
@@ -99,8 +106,7 @@ export const basicEditing = ({ isSmall }: { isSmall: boolean }): Extension => [
   autocompletion({ selectOnOpen: false }),
   rectangularSelection(),
   crosshairCursor(),
-  // The settings turn wrapping on. From a plain value, the first drawing would take ten times the letters of a long line.
-  EditorView.contentAttributes.of(() => ({ class: 'cm-lineWrapping' })),
+  wrappingBySettings(),
   isSmall ? forSmallFiles : [],
   Prec.highest(keymap.of([{ key: 'Tab', run: complete }])),
   keymap.of([

@@ -7,6 +7,8 @@ import { usePelmorEditorStore } from './usePelmorEditorStore';
 
 const loadEditor = () => import('./PelmorEditor').then(({ PelmorEditor }) => ({ default: PelmorEditor }));
 
+const LONG_TEXT = 100_000;
+
 export const blockEditorFeature = {
   commands: [
     {
@@ -33,6 +35,13 @@ export const blockEditorFeature = {
       accepts: ({ title, source, streamable, unsupported }) =>
         (source ?? title).endsWith('.pelm') && !streamable && !unsupported,
       Editor: lazy(loadEditor),
+      prepare: ({ tabId, content }) =>
+        content && content.length > LONG_TEXT
+          ? import('./tab/readAhead')
+              .then(({ readAhead }) => readAhead(tabId, content))
+              // It fails again in the editor, which says so.
+              .catch(() => {})
+          : undefined,
     },
   ],
   whenIdle: loadEditor,

@@ -117,9 +117,8 @@ async function showResponse(
   for (const { handler, extensionId } of handlers) {
     showing = extensionId;
     try {
-      await delivering({ tabId, sectionIndex, meta, filePath, signal: run.signal }, () =>
-        Promise.race([handler(response), givenUp]),
-      );
+      const recipient = { tabId, sectionIndex, meta, filePath, signal: run.signal };
+      await delivering(recipient, extensionId, async () => handler(response), givenUp);
     } catch (failure) {
       requestLogger.error('Error in plugin response handler:', failure);
       problem = extensionId

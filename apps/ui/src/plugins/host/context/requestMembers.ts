@@ -12,7 +12,7 @@ import { bridge } from '../../../core/bridge';
 import { ForeignHtml } from '../../../core/elements/ForeignHtml';
 import { useActiveEnvironment, useEnvironments, usePelmVariableData } from '../../../core/environment/hooks';
 import { hookRegistry } from '../../../core/request-engine/pipeline';
-import { openPelmorTab, responseMembers } from '../../../core/request-engine/pluginResponses';
+import { responseMembersOf } from '../../../core/request-engine/pluginResponses';
 import { requestOrchestrator } from '../../../core/request-engine/requestOrchestrator';
 import { useParentResponseDoc, useResponseBodyHeight } from '../../../core/request-engine/responseHooks';
 import { RequestProblem } from '../../../core/request-engine/run/errors';
@@ -61,10 +61,9 @@ export function requestMembers(scope: PluginScope): RequestMembers {
       ),
     registerResponseSection: (section) =>
       void scope.register('a response section', () => requestOrchestrator.registerResponseSection(section)),
-    openPelmorTab,
+    ...responseMembersOf(id),
     sendQuietly: async (...given) =>
       (await import('../../../core/request-engine/run/sendQuietly')).sendQuietly(...given),
-    response: { ...responseMembers },
     transport: bridge.request,
     pipeline: {
       async registerHook(stage, handler, priority) {

@@ -1,5 +1,6 @@
 import type { BlockNode } from '@pelmor/contract';
 import { parseMarkdown, writeBlock } from '@pelmor/document';
+import { isSlowToDraw } from '@pelmor/engine';
 import { closeHistory } from '@tiptap/pm/history';
 import type { Node, Schema, Slice } from '@tiptap/pm/model';
 import type { EditorView } from '@tiptap/pm/view';
@@ -29,9 +30,14 @@ import {
 } from './pastedTexts';
 import { pasteOrchestrator } from './pasteOrchestrator';
 
-function insertText(view: EditorView, text: string): true {
+const holdsSlowLine = (text: string): boolean => text.split('\n').some(isSlowToDraw);
+
+function insertText(view: EditorView, text: string): boolean {
   leaveSelectedBlock(view);
   const { schema, tr } = view.state;
+  // In prose, it would hold up the window at each key. A code editor draws it in parts.
+  if (holdsSlowLine(text))
+    return replaceWithBlocks(view, [schema.node('codeBlock', { language: 'plaintext', body: text })]);
   // A word takes the emphasis around it. Code below a bold line must not.
   const inheritsMarks = !text.includes('\n');
   if (text) view.dispatch(tr.replaceSelectionWith(schema.text(text), inheritsMarks).scrollIntoView());
@@ -118,6 +124,7 @@ export function handlePaste(view: EditorView, clipboard: DataTransfer): boolean 
   if (pasteOrchestrator.handlePatternText(view, text, html || undefined)) return true;
   if (copied) return replaceAddress(view, text) || pasteSlice(view, copied);
   if (isDocument(text)) return pasteMarkdown(view, text);
+  if (holdsSlowLine(text)) return insertText(view, text);
   // Comments and names in a program may look like markdown.
   if (isCodeEditorHtml(html)) return insertText(view, text);
   if (!isCodeOfPage(html) && isValidMarkdown(text)) return pasteMarkdown(view, text);

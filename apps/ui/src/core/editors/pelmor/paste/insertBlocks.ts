@@ -7,7 +7,7 @@ import { pasteLogger } from '../../../log/Logger';
 import { buildNode } from '../schema/buildDocument';
 import { generateSectionName } from '../sections/sectionNames';
 import { isSeparator, sectionAt } from '../sections/sections';
-import { findAncestor, isOwned } from '../selection/findAncestor';
+import { findAncestor, isCell, isOwned } from '../selection/findAncestor';
 import { leaveSelectedBlock } from '../typing/typeBelowSelectedBlock';
 
 /** Asked while a pasted block would be the second of its kind in a section. */
@@ -60,11 +60,11 @@ export function replaceWithBlocks(view: EditorView, blocks: readonly Node[]): bo
   const { $from, from, to, empty } = selection;
   const end = $from.depth > 0 ? $from.after(1) : to;
   const isBlock = selection instanceof NodeSelection;
-  const isInField = findAncestor($from, isOwned) !== undefined;
+  const isInField = Boolean(findAncestor($from, isOwned) ?? findAncestor($from, isCell));
   const isAmongBlocks = (empty || isBlock || isInField) && end < sectionAt(doc, from).to;
   // The last of several sections would take what follows the cursor from its request.
   if (isAmongBlocks && blocks.length > 1 && blocks.some(isSeparator)) return insertSection(view, blocks);
-  // Inside a field, blocks would tear the request in two.
+  // Inside a field or a cell, blocks would tear the request or the table in two.
   const place = (isBlock ? placesOfCuts.get(selection) : undefined) ?? (isInField ? end : undefined);
   if (place === undefined) return replaceSelection(view, new Slice(Fragment.from(blocks), 0, 0));
   tr.insert(place, blocks);

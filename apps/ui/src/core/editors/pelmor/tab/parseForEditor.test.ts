@@ -1,6 +1,8 @@
+import { parseMarkdown } from '@pelmor/document';
+import { getSchema } from '@tiptap/core';
 import { expect, test } from 'vitest';
 import { getExtensionsAndSchema } from '../usePelmorExtensionsAndSchema';
-import { LongDocument, parseForEditor } from './parseForEditor';
+import { LongDocument, parseAhead, parseForEditor } from './parseForEditor';
 
 test.each([
   ['a letter with thousands of accents', `a${'\u0301'.repeat(3000)}`, true],
@@ -15,4 +17,18 @@ test.each([
   const parse = () => parseForEditor(text, memoizedSchema, false);
   if (isLong) expect(parse).toThrow(LongDocument);
   else expect(parse().content).toHaveLength(1);
+});
+
+test('what was read ahead is taken only for the same text and the same types', () => {
+  const { finalExtensions, memoizedSchema } = getExtensionsAndSchema();
+  const withoutPictures = getSchema(finalExtensions.filter(({ name }) => name !== 'image'));
+  const text = '![A picture](a.png)';
+  for (const [aheadText, schema] of [
+    [text, withoutPictures],
+    ['Other text', memoizedSchema],
+    [text, memoizedSchema],
+  ] as const) {
+    parseAhead(aheadText, schema);
+    expect(parseForEditor(text, memoizedSchema, false)).toEqual(parseMarkdown(text, memoizedSchema));
+  }
 });

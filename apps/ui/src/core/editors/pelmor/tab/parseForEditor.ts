@@ -6,7 +6,7 @@ import {
   parseMarkdown,
   withoutFences,
 } from '@pelmor/document';
-import { isSlowToDraw } from '@pelmor/engine';
+import { hasMoreWork, isSlowToDraw } from '@pelmor/engine';
 import type { Schema } from '@tiptap/pm/model';
 
 /** Drawing the blocks of such a document would freeze the window for seconds. */
@@ -38,6 +38,9 @@ const weightOf = ({ text = '', attrs, content = [] }: BlockNode): number =>
     1 + (text.length + String(attrs?.label ?? '').length) / LETTERS_OF_NODE,
   );
 
+/** The items of a list and the cells of a table are drawn together. */
+const MOST_WORK_OF_BLOCK = 40_000;
+
 /** What the browser lays out in one piece each. A `body` is shown by a code editor, which draws only a part of it. */
 const paragraphsOf = ({ attrs: { body: _, ...shown } = {}, content = [] }: BlockNode): string[] => [
   JSON.stringify(shown),
@@ -45,7 +48,11 @@ const paragraphsOf = ({ attrs: { body: _, ...shown } = {}, content = [] }: Block
   ...content.flatMap(paragraphsOf),
 ];
 const isHeavy = (node: BlockNode, mostNodes: number): boolean =>
-  weightOf(node) > mostNodes || paragraphsOf(node).some(isSlowToDraw);
+  weightOf(node) > mostNodes ||
+  (node.content ?? []).some((block) => {
+    const paragraphs = paragraphsOf(block);
+    return paragraphs.some(isSlowToDraw) || hasMoreWork(paragraphs.join('\n'), MOST_WORK_OF_BLOCK);
+  });
 
 /** A document may show fifty links at once, each with its blocks: 250 of them, or 300 rows of a table. */
 const MOST_NODES_OF_LINK = 2000;
@@ -61,9 +68,24 @@ const holdsLongPassage = ({ text = '', marks = [], content = [] }: BlockNode): b
   (countLines(text) > mostLinesOfPassage && !marks.some(({ attrs }) => attrs?.isBlock || attrs?.isPassage)) ||
   content.some(holdsLongPassage);
 
+/** What was read for the next editor, by the types that it may hold. */
+let ahead: { text: string; types: string; json: DocumentJson } | undefined;
+const typesOf = ({ nodes, marks }: Schema): string => Object.keys({ ...nodes, ...marks }).join();
+
+/** Reading a long text takes as long as drawing it. As two tasks, they hold up the window half as long. */
+export function parseAhead(text: string, schema: Schema): void {
+  if (!isLongText(text)) ahead = { text, types: typesOf(schema), json: parseMarkdown(text, schema) };
+}
+
+function parse(text: string, schema: Schema): DocumentJson {
+  const found = ahead?.text === text && ahead.types === typesOf(schema) ? ahead.json : undefined;
+  ahead = undefined;
+  return found ?? parseMarkdown(text, schema);
+}
+
 export function parseForEditor(text: string, schema: Schema, allowsLong: boolean): DocumentJson {
   if (!allowsLong && isLongText(text)) throw new LongDocument();
-  const json = parseMarkdown(text, schema);
+  const json = parse(text, schema);
   const isLong = () =>
     isHeavy(json, MOST_NODES) ||
     holdsLongPassage(json) ||
