@@ -92,17 +92,26 @@ test('keeping both sides of one conflict leaves another alone that repeats a blo
 
 test('blocks that two people added become one hunk; two versions of a block stay as they are', () => {
   const side = (n: number) => [
-    block(`  uid: same\na: ${n}\n`),
+    block(`type: note\nattrs:\n  uid: same\n  a: ${n}\n`),
     `# ${n}\n`,
-    ...['a', 'b'].map((uid) => block(`  uid: ${uid}${n}\nx: y\na: ${n}\n`)),
+    ...['a', 'b'].map((uid) =>
+      block(`type: note\nattrs:\n  uid: ${uid}${n}\n  name: ${n === 1 ? 'apples' : 'pears'}\n`),
+    ),
     'End\n',
   ];
   const [ours, theirs] = [side(1), side(2)];
-  const base = [block('  uid: same\na: 0\n'), 'End\n'].join('\n');
-  const woven = (uid: string) => block(`${hunk(`  uid: ${uid}1\n`, `  uid: ${uid}2\n`)}x: y\n${A}`);
-  const left = [block(`  uid: same\n${A}`), hunk('# 1\n', '# 2\n'), woven('a'), woven('b'), 'End\n'].join(
-    '\n',
-  );
+  const base = [block('type: note\nattrs:\n  uid: same\n  a: 0\n'), 'End\n'].join('\n');
+  const woven = (uid: string) =>
+    block(
+      `type: note\nattrs:\n${hunk(`  uid: ${uid}1\n`, `  uid: ${uid}2\n`)}${hunk('  name: apples\n', '  name: pears\n')}`,
+    );
+  const left = [
+    block(`type: note\nattrs:\n  uid: same\n${hunk('  a: 1\n', '  a: 2\n')}`),
+    hunk('# 1\n', '# 2\n'),
+    woven('a'),
+    woven('b'),
+    'End\n',
+  ].join('\n');
   const versions = { base, ours: ours.join('\n'), theirs: theirs.join('\n'), left };
   const shown = [
     hunk(ours[0] ?? '', theirs[0] ?? ''),

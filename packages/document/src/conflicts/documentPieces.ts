@@ -1,4 +1,4 @@
-import { typesWithTopLevelUid } from '../schema/coreSchema';
+import { hasUid, typesWithTopLevelUid } from '../schema/coreSchema';
 import { scanDocument } from '../text/findPelmFences';
 import { readFrontMatter } from '../text/frontMatter';
 import { isBlankText } from '../text/isBlankText';
@@ -40,7 +40,7 @@ function ownValue(lines: string[], name: string): string | undefined {
 function describe(lines: string[], isBlock: boolean): Pick<Piece, 'type' | 'uid'> {
   const type = isBlock ? (ownValue(lines, 'type') ?? '') : 'prose';
   return {
-    type: typesWithTopLevelUid.has(type) ? 'prose' : type,
+    type: typesWithTopLevelUid.has(type) || !hasUid(type) ? 'prose' : type,
     uid: isBlock ? ownValue(lines, 'uid') : undefined,
   };
 }
@@ -57,6 +57,7 @@ export function divideDocument(text: string): DividedDocument {
     cuts.set(text.lastIndexOf('\n', start - 1) + 1, true);
   }
   const sections: Section[] = [{ head: undefined, name: undefined, pieces: [] }];
+  const uids = new Set<string | undefined>();
   let gap: string[] = [];
   let at = bodyStart;
   let before = frontMatter.at(-1);
@@ -65,6 +66,9 @@ export function divideDocument(text: string): DividedDocument {
     if (!open) return;
     const { lines, isBlock } = open;
     const described = { ...open, ...describe(lines, isBlock), text: lines.join('\n') };
+    // A copy made in another editor: the first keeps the id, as in ours.
+    if (uids.has(described.uid)) described.uid = undefined;
+    uids.add(described.uid);
     const isHead = described.type === 'request-separator';
     const name = isHead ? lines.find((line) => /^ +label: *\S/.test(line)) : undefined;
     if (isHead) sections.push({ head: undefined, name, pieces: [] });

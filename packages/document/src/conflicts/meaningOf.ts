@@ -9,6 +9,8 @@ const quietNames = ['importedFrom', 'disabled', 'omitIfUnresolved'];
 
 function without(value: unknown, names: readonly string[]): unknown {
   if (Array.isArray(value)) return value.map((item) => without(item, names));
+  // A save puts a number in quotes that was written by hand where a text belongs.
+  if (typeof value === 'number' || typeof value === 'boolean') return String(value);
   if (!isMapping(value)) return value;
   const entries = Object.entries(value)
     .filter(([name, item]) => !names.includes(name) && (item || !quietNames.includes(name)))

@@ -13,6 +13,7 @@ import {
   parseConflictMarkers,
   type SideLabels,
 } from './parseConflictMarkers';
+import { resolveAllKeepBoth } from './resolveAllKeepBoth';
 import { joinSections, piecesOf, resolveDocument } from './resolveDocument';
 
 /** What git keeps of a merge until its file is staged. */
@@ -217,7 +218,10 @@ export function shownConflicts(text: string, versions: MergedVersions | undefine
   const plain = text.replaceAll('\r', '');
   if (versions?.left?.replaceAll('\r', '') !== plain || findOpenMarkers(text).length === 0) return text;
   const labels = conflictSideLabels(parseConflictMarkers(plain));
-  const isDone = mergeDocuments(versions, labels)?.text.replaceAll('\r', '') === plain;
-  const merged = isDone ? undefined : mergeDocuments(versions, labels, true);
-  return merged ? merged.text.replace(/\r?\n/g, text.includes('\r\n') ? '\r\n' : '\n') : text;
+  const settled = mergeDocuments(versions, labels);
+  if (!settled || settled.text.replaceAll('\r', '') === plain) return text;
+  const asking = mergeDocuments(versions, labels, true)?.text ?? '';
+  // Otherwise a choice would drop something that one side has added, and that nobody disagrees about.
+  const merged = resolveAllKeepBoth(asking).content === settled.text ? asking : settled.text;
+  return merged.replace(/\r?\n/g, text.includes('\r\n') ? '\r\n' : '\n');
 }

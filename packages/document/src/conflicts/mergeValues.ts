@@ -50,9 +50,10 @@ interface Row {
 
 function rowsOf(list: unknown): Row[] | undefined {
   if (!Array.isArray(list)) return undefined;
-  const rows = list.flatMap((value) =>
-    isMapping(value) && Array.isArray(value.row) ? { value, cells: value.row } : [],
-  );
+  const rows = list.flatMap((value) => {
+    const cells = isMapping(value) && (value.type === 'tableRow' ? value.content : value.row);
+    return Array.isArray(cells) ? { value, cells } : [];
+  });
   return rows.length === list.length ? rows : undefined;
 }
 

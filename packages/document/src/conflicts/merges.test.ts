@@ -44,6 +44,36 @@ const login = (method: string, ...more: string[]) =>
     ...more,
   );
 const code = (...lines: string[]) => `\`\`\`js\n${lines.join('\n')}\n\`\`\`\n`;
+/** A section with ids of a version: 8 from a first save, 4 for a copy. */
+const part = (version: string, url: string, ...rows: string[]) => {
+  const [s = '', r, t = ''] = ['s', 'r', 't'].map(
+    (id) => version && `00000000-0000-${version}000-8000-${id}`,
+  );
+  return written(section(s), request(r ?? '', url), table(t, ...rows));
+};
+/** A table of markdown as a save writes it. */
+const cells = (...texts: string[]) =>
+  block(
+    'table',
+    '',
+    `content:\n${texts
+      .map(
+        (text) => `  - type: tableRow
+    content:
+      - type: tableCell
+        attrs:
+          colspan: 1
+          rowspan: 1
+          colwidth: null
+        content:
+          - type: paragraph
+            attrs:
+              uid: null
+            content: ${text}
+`,
+      )
+      .join('')}`,
+  );
 const answers = 'Words about the answers that are to be expected.\n';
 const steps = ['connect();', 'subscribe();', 'publish();', 'disconnect();'];
 const labels = { current: 'HEAD', incoming: 'theirs' };
@@ -164,6 +194,55 @@ test.each<[name: string, base: string, ours: string, theirs: string, merged: str
     written(code(...steps), code(...steps, 'new')),
     written(code('ours', ...steps), code(...steps, 'new')),
   ],
+  [
+    'a row for a section that the other has copied and changed, both in their first save',
+    part('', '/a', 'a=b'),
+    part('8', '/a', 'a=b', 'c=d'),
+    written(part('8', '/new', 'a=b'), part('4', '/a', 'a=b')),
+    written(part('8', '/new', 'a=b', 'c=d'), part('4', '/a', 'a=b')),
+  ],
+  [
+    'a row without a save for a section that the other has copied and changed in its first',
+    written(part('', '/a', 'a=b'), answers),
+    written(part('', '/a', 'a=b', 'c=d'), answers),
+    written(part('8', '/new', 'a=b'), answers, part('4', '/a', 'a=b'), answers),
+    written(part('8', '/new', 'a=b', 'c=d'), answers, part('4', '/a', 'a=b'), answers),
+  ],
+  [
+    'a table of which a save made a block',
+    written('Words\n', '| a |\n| - |\n'),
+    cells('a'),
+    written('Words\n', cells('a')),
+    cells('a'),
+  ],
+  [
+    'rows of a table of which both saves made a block',
+    '| Name |\n| - |\n| left |\n| right |\n',
+    cells('Name', 'left', 'r'),
+    cells('Name', 'l', 'right'),
+    cells('Name', 'l', 'r'),
+  ],
+  [
+    'points of a list that a save has written anew',
+    '- a\n- b\n- c\n',
+    '* A\n* b\n* c\n',
+    '- a\n- b\n- C\n',
+    '* A\n* b\n* C\n',
+  ],
+  [
+    'an address, where a copy made in another editor has the same ids',
+    written(first, table('t', 'a=b')),
+    written(group('1', 'new'), table('t', 'a=b')),
+    written(first, table('t', 'a=c'), first, table('t', 'a=b')),
+    written(group('1', 'new'), table('t', 'a=c'), first, table('t', 'a=b')),
+  ],
+  [
+    'a new name for a row whose value a save has put in quotes',
+    table('t', 'page=1', 'limit=10'),
+    table('t', 'start=1', 'limit=10'),
+    table('t', 'page="1"', 'limit="20"'),
+    table('t', 'start=1', 'limit="20"'),
+  ],
 ])('a merge keeps %s', (_name, ...texts) => {
   for (const lineEnd of ['\n', '\r\n']) {
     const [base, ours, theirs, merged] = texts.map((text) => text.replaceAll('\n', lineEnd)) as typeof texts;
@@ -264,6 +343,12 @@ test.each<[name: string, base: string, ours: string, theirs: string, current?: s
     written(request('r'), accept, table('t', 'Accept=json', 'a=b')),
   ],
   [
+    'a row for a table that has moved to another section, with another name in its only row',
+    written(groups('1', '2'), accept),
+    written(groups('1', '2'), table('', 'Accept=json', 'a=b')),
+    written(first, table('', 'Content=json'), group('2')),
+  ],
+  [
     'a heading that moves in a section that has gone',
     written(section('s'), '# Title\n', request('r')),
     written(section('s'), request('r'), '# Title\n'),
@@ -313,4 +398,14 @@ test("git's merge of lines is shown as a merge by blocks, until somebody settles
     const begun = left.replace('GET', 'PUT');
     expect(shownConflicts(begun, versions)).toBe(begun);
   }
+});
+
+test('a merge of lines asks for no choice between two copies that both have added', () => {
+  const copy = (name: string) => login('GET').replace('Login', name);
+  const base = login('GET');
+  const [ours, theirs] = [written(base, copy('Mine')), written(base, copy('Theirs'))];
+  const left = mergeByGit(base, ours, theirs);
+  expect(left).toContain('<<<<<<<');
+  const shown = shownConflicts(left, { base, ours, theirs, left });
+  expect(shown).toBe(written(ours, copy('Theirs')));
 });

@@ -1,100 +1,17 @@
 import type { Piece, Section } from './documentPieces';
 import type { Versions } from './mergeChange';
-import { type How, Pairs } from './Pairs';
 import { PieceReader } from './PieceReader';
+import { allOf, type IsNew, type MayPair, mayBeOne, type Pairing, pairSides, piecesIn } from './pairSides';
+import { findNew, giveSavedIds } from './savedIds';
 
-interface Pairing {
-  sections: Pairs<Section>;
-  pieces: Pairs<Piece>;
-}
-
-/** For two sections, it is asked about their separators. */
-type MayPair = (before: Piece | undefined, after: Piece | undefined, how: How) => boolean;
-
-const LEAST_ALIKE = 0.5;
-
-const allOf = ({ head, pieces }: Section): Piece[] => (head ? [head, ...pieces] : pieces);
-const piecesIn = (sections: Section[]): Piece[] => sections.flatMap(({ pieces }) => pieces);
-
-/** The highest score first: for each block in common, for the same name, for how much is alike, and for an introduction. */
-function pairSections(
-  base: Section[],
-  side: Section[],
-  { sections, pieces }: Pairing,
-  { alike }: PieceReader,
-): void {
-  sections.addByKey('id', [base, side], ({ head }) => head?.uid);
-  const scores = new Map<Section, Map<Section, number>>();
-  const add = (before: Section, after: Section, score: number) => {
-    if (sections.newOf.has(before) || sections.oldOf.has(after)) return;
-    const found = scores.get(before) ?? new Map<Section, number>();
-    scores.set(before, found.set(after, (found.get(after) ?? 0) + score));
-  };
-  for (const [piece, old] of pieces.oldOf) add(old.section, piece.section, piece.type === 'prose' ? 1 : 2);
-  const [olds, news] = sections.free([base, side]);
-  for (const before of olds)
-    for (const after of news) if (before.name && before.name === after.name) add(before, after, 3);
-  const [first, other] = [base[0], side[0]];
-  const isIntroduction = first?.pieces.every(({ type }) => type === 'prose');
-  if (first && other) add(first, other, isIntroduction ? 9 : 0);
-  sections.addByScore(
-    [...scores].flatMap(([before, others]) =>
-      [...others].map(([after, score]) => {
-        const isSameKind = Boolean(before.head) === Boolean(after.head);
-        const likeness = alike(allOf(before), allOf(after)) * 4;
-        return { before, after, score: score + (isSameKind ? 3 : 0) + likeness, how: 'alike' as const };
-      }),
-    ),
-  );
-  sections.addByPlace([base, side]);
-}
-
-/** Finds the earlier version of each section and block of a side. */
-function pairSides(base: Section[], side: Section[], reader: PieceReader, mayPair: MayPair): Pairing {
-  const sections = new Pairs<Section>((before, after, how) => mayPair(before.head, after.head, how));
-  const pieces = new Pairs<Piece>(
-    (before, after, how) => before.type === after.type && mayPair(before, after, how),
-  );
-  const all: [Piece[], Piece[]] = [piecesIn(base), piecesIn(side)];
-  const addAlike = (lists: typeof all, howOf: (score: number) => How) => {
-    const [olds, news] = pieces.free(lists);
-    const scores = olds.flatMap((before) =>
-      (reader.isTired ? [] : news).flatMap((after) => {
-        const score = pieces.mayPair(before, after, 'alike') ? reader.alike([before], [after]) : 0;
-        return score < LEAST_ALIKE ? [] : { before, after, score, how: howOf(score) };
-      }),
-    );
-    pieces.addByScore(scores);
-  };
-
-  pieces.addByKey('id', all, ({ uid }) => uid);
-  pieces.addByKey('same', all, ({ text }) => text);
-  pieces.addByKey('same', all, reader.meaningOf);
-  pairSections(base, side, { sections, pieces }, reader);
-  for (const [after, before] of sections.oldOf) {
-    const lists: typeof all = [before.pieces, after.pieces];
-    pieces.addBeside('same', lists, reader.isSame);
-    pieces.addBeside('same', [before.pieces.toReversed(), after.pieces.toReversed()], reader.isSame);
-    pieces.addByKey('same', lists, reader.meaningOf, false);
-    addAlike(lists, (score) => (score > LEAST_ALIKE ? 'alike' : 'guess'));
-    pieces.addByPlace(lists);
-    // The only two of their type that are left.
-    pieces.addByKey('guess', lists, ({ type }) => (type === 'prose' ? undefined : type));
-  }
-  pieces.addByKey('guess', all, reader.meaningOf, false);
-  addAlike(all, () => 'guess');
-  return { sections, pieces };
-}
-
-const mayBeOne: MayPair = (before, after) => !before?.uid || !after?.uid || before.uid === after.uid;
-
-function pairWithAncestor(base: Section[], side: Section[], reader: PieceReader): Pairing {
+function pairWithAncestor(base: Section[], side: Section[], isNew: IsNew, reader: PieceReader): Pairing {
   // Where other blocks have ids, a block has not lost its own: it is another one.
   const hasIds = side.flatMap(allOf).some(({ uid }) => uid !== undefined);
-  return pairSides(base, side, reader, (before, after, how) => {
+  const mayPair: MayPair = (before, after, how) => {
     const hasLostId = before?.uid !== undefined && after?.uid === undefined;
     return mayBeOne(before, after, how) && !(hasLostId && (hasIds || how === 'place'));
-  });
+  };
+  return pairSides(base, side, reader, mayPair, isNew);
 }
 
 /** Whether a block of one side of a conflict is a version of one of the other. */
@@ -116,10 +33,13 @@ function findDoubtful(
   { sections, pieces }: Pairing,
   other: Pairing,
   side: Section[],
+  isNew: IsNew,
   { alike, isSame }: PieceReader,
 ): { sections: Section[]; pieces: Piece[] } {
-  const newSections = side.filter((section) => !sections.oldOf.has(section)).map(allOf);
-  const newPieces = piecesIn(side).filter((piece) => !pieces.oldOf.has(piece));
+  const newSections = side
+    .filter((section) => !sections.oldOf.has(section) && !(section.head && isNew(section.head)))
+    .map(allOf);
+  const newPieces = piecesIn(side).filter((piece) => !pieces.oldOf.has(piece) && !isNew(piece));
   const places = new Map(side.flatMap(allOf).map((piece, place) => [piece, place]));
   const placeOf = ([first]: Piece[]) => places.get(first as Piece) ?? 0;
   const areSame = (one: Piece[], others: Piece[]) =>
@@ -204,10 +124,22 @@ export interface PairedVersions {
 }
 
 export function pairPieces([base, ours, theirs]: Versions<Section[]>, reader: PieceReader): PairedVersions {
-  const pairings = [ours, theirs].map((side) => pairWithAncestor(base, side, reader)) as [Pairing, Pairing];
+  const areNew = [findNew(base, ours), findNew(base, theirs)] as const;
+  giveSavedIds(
+    base,
+    [
+      [ours, areNew[0]],
+      [theirs, areNew[1]],
+    ],
+    reader,
+  );
+  const pairings = [
+    pairWithAncestor(base, ours, areNew[0], reader),
+    pairWithAncestor(base, theirs, areNew[1], reader),
+  ] as const;
   const doubtful = [
-    findDoubtful(pairings[0], pairings[1], ours, reader),
-    findDoubtful(pairings[1], pairings[0], theirs, reader),
+    findDoubtful(pairings[0], pairings[1], ours, areNew[0], reader),
+    findDoubtful(pairings[1], pairings[0], theirs, areNew[1], reader),
   ];
   // If both sides were in doubt about one section, each would have it as a new one.
   const isOnlyMine = (section: Section, place: number) => {

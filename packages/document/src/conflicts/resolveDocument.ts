@@ -1,5 +1,8 @@
 import { parsePelmBlockYaml } from '../blocks/parsePelmBlocks';
 import { splitBlock } from '../blocks/readBlock';
+import { writeBlock } from '../blocks/writeBlock';
+import { parseMarkdown } from '../parseMarkdown';
+import { coreSchema } from '../schema/coreSchema';
 import { readYaml } from '../yaml/readYaml';
 import { writeYaml } from '../yaml/writeYaml';
 import { addTo } from './addTo';
@@ -11,19 +14,33 @@ import { mergeValues } from './mergeValues';
 import type { PieceReader } from './PieceReader';
 import type { PairedVersions, Version } from './pairPieces';
 
+/** A passage of markdown as a save writes it, if it makes a block of it. */
+function blockOf({ text }: Piece): string {
+  const [node, ...others] = parseMarkdown(text).content;
+  return node && others.length === 0 ? writeBlock(node, coreSchema) : '';
+}
+
 /** Nothing where the block can't be read, or holds comments, which would be lost. */
-function yamlOf({ isBlock, lines }: Piece): unknown {
+function yamlOf(piece: Piece): unknown {
+  const lines = piece.isBlock ? piece.lines : blockOf(piece).trimEnd().split('\n');
   const body = lines.slice(1, -1).join('\n');
-  if (!isBlock || !parsePelmBlockYaml(body)) return undefined;
+  if (!parsePelmBlockYaml(body)) return undefined;
   const { yaml } = splitBlock(body);
   const value = readYaml(yaml);
   const written = writeYaml(value);
   return yaml.match(/^ *#.*/gm)?.some((comment) => !written.includes(comment.trim())) ? undefined : value;
 }
 
+/** A save writes all points of a list with the same mark. */
+const withSavedMarks = ({ lines }: Piece): string[] =>
+  /^[-+*] /.test(lines[0] ?? '') ? lines.map((line) => line.replace(/^( *)[-+] /, '$1* ')) : lines;
+
 function mergeInside(versions: Versions<Piece>, winner: Winner): string[] | undefined {
   if (!versions.some(({ isBlock }) => isBlock))
-    return mergeLines(mapVersions(versions, ({ lines }) => lines));
+    return (
+      mergeLines(mapVersions(versions, ({ lines }) => lines)) ??
+      mergeLines(mapVersions(versions, withSavedMarks))
+    );
   const values = mapVersions(versions, yamlOf);
   if (!values.every(Boolean)) return undefined;
   return `\`\`\`pelm\n---\n${writeYaml(mergeValues(values, winner))}---\n\`\`\``.split('\n');

@@ -13,7 +13,7 @@ function collectIds(node: BlockNode, ids: Set<unknown>): Set<unknown> {
   return ids;
 }
 
-/** An id that follows from a text. */
+/** An id that follows from a text. Merges tell it from a random one by its version, 8. */
 function idOf(text: string): string {
   const lanes = [0x811c9dc5, 0x9e3779b9, 0x85ebca6b, 0xc2b2ae35];
   for (let at = 0; at < text.length; at += 1) {

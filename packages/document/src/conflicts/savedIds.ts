@@ -1,0 +1,38 @@
+import type { Section } from './documentPieces';
+import type { PieceReader } from './PieceReader';
+import { allOf, type IsNew, mayBeOne, pairSides } from './pairSides';
+
+const idsOf = (sections: Section[]) => new Set(sections.flatMap(allOf).flatMap(({ uid }) => uid ?? []));
+
+/**
+ * The first save of a document without ids gives it ids that follow from its text (`stampIds`), of version 8: two people get
+ * the same. What was added or copied in the editor has random ones: a copy that still says what it said is not the original.
+ */
+export function findNew(base: Section[], side: Section[]): IsNew {
+  const old = idsOf(base);
+  const added = [...idsOf(side)].filter((uid) => !old.has(uid));
+  const random = new Set(added.filter((uid) => uid[14] !== '8'));
+  return ({ uid = '' }) => random.size < added.length && random.has(uid);
+}
+
+/** Gives the ancestor's blocks the ids that both sides have given them, so that they are found by these. */
+export function giveSavedIds(
+  base: Section[],
+  sides: [side: Section[], isNew: IsNew][],
+  reader: PieceReader,
+): void {
+  const [old, mine, others] = [base, ...sides.map(([side]) => side)].map(idsOf);
+  const shared = new Set([...(mine ?? [])].filter((uid) => others?.has(uid) && !old?.has(uid)));
+  if (shared.size === 0) return;
+  const found = sides.flatMap(([side, isNew]) => {
+    const { sections, pieces } = pairSides(base, side, reader, mayBeOne, isNew);
+    return [
+      ...[...sections.oldOf].map(([after, { head }]) => [sections.how.get(after), head, after.head] as const),
+      ...[...pieces.oldOf].map(([after, before]) => [pieces.how.get(after), before, after] as const),
+    ];
+  });
+  for (const surest of ['same', 'alike', 'place', 'guess'])
+    for (const [how, before, after] of found)
+      if (how === surest && before && !before.uid && after?.uid && shared.delete(after.uid))
+        before.uid = after.uid;
+}
