@@ -155,8 +155,10 @@ test('a new document keeps its field until its name is free, and opens', async (
   await page.getByRole('alert').getByText('Name already exists').waitFor();
   await press('Control+a');
   await page.keyboard.type('orders');
+  await application.hold({ 'files:': 500 });
   await press('Enter');
-  await page.getByRole('tab', { name: 'orders.pelm', exact: true }).waitFor();
+  await page.keyboard.type('Its text');
+  await page.getByRole('tabpanel', { name: 'orders.pelm' }).getByText('Its text').waitFor();
   await shows('api', '.orders.pelm', '.users.pelm');
   expect(await readdir(at('api'))).toEqual(['orders.pelm', 'users.pelm']);
 });

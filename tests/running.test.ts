@@ -1,6 +1,6 @@
 import { mkdir, readdir, readFile, writeFile } from 'node:fs/promises';
 import type { ServerResponse } from 'node:http';
-import { join } from 'node:path';
+import { basename, join } from 'node:path';
 import { afterEach, expect, test } from 'vitest';
 import {
   headerValues,
@@ -124,6 +124,36 @@ test('a run goes on without its editor, and in another project', async () => {
   await panel().getByRole('button', { name: 'Retry request' }).nth(1).click();
   await card(/Executing request.*two/).waitFor();
   expect(await card(/200 OK/).count()).toBe(2);
+});
+
+test("the last project's document, while it still shows, is not sent with the next one's variables", async () => {
+  const server = await recordingServer();
+  const env = (place: string) => `dev: { variables: { place: ${place} } }`;
+  application = await Application.start({
+    files: { '.pelmor/env-public.yaml': env('here'), 'a.pelm': request('GET', `${server.host}/{{place}}`) },
+  });
+  const { page } = application;
+  const other = join(application.folder, 'other');
+  await mkdir(join(other, '.pelmor'), { recursive: true });
+  await writeFile(join(other, '.pelmor/env-public.yaml'), env('there'));
+  const show = async (project: string | null) => {
+    await page.evaluate(`bridge.state.setActiveProject(${JSON.stringify(project)})`);
+    await page.evaluate("bridge.env.setActive('dev')");
+    await page
+      .getByRole('button', { name: basename(project ?? ''), exact: true })
+      .first()
+      .waitFor();
+  };
+  await show(other);
+  await show(application.project);
+  await application.open('a.pelm');
+  await application.hold({ 'state:getPanelTabs': 60_000 });
+  await show(other);
+  await page.keyboard.press('Control+Shift+Enter');
+  await page.waitForTimeout(500);
+  await application.hold({});
+  await page.getByRole('tab', { name: 'a.pelm' }).waitFor({ state: 'detached' });
+  expect(targets(server)).toEqual([]);
 });
 
 test('what a plugin shows late, after Stop or in a closed tab, lands in no other document', async () => {

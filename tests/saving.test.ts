@@ -249,13 +249,31 @@ test('the first of nine files comes back with its place, and with what was typed
 
 test('closing saves a draft as typed, also JSON that looks like a document, and fails as a save by key does', async () => {
   const json = '{"type":"doc","content":[{"type":"paragraph"}]}';
-  await start({ 'comment.json': json, 'b.txt': 'b' });
+  await start({ 'comment.json': json, 'b.txt': 'b', 'c.txt': 'c' });
   await type(await application.open('comment.json'), '');
   await page.keyboard.press('End');
   await page.keyboard.type(' ');
   await page.keyboard.press('Control+w');
+  // The core waits longer for a slow save than for a page that has gone silent.
+  await application.hold({ 'files:write': 4000 });
   await application.answer('Save');
+  await page.getByRole('tab', { name: 'comment.json' }).waitFor({ state: 'detached' });
+  await application.hold({});
   await holds('comment.json', `${json} `);
+
+  // Whoever goes on in the text while it is saved keeps its tab.
+  const text = await application.open('c.txt');
+  await type(text, 'first ');
+  await page.keyboard.press('Control+w');
+  await application.hold({ 'files:write': 1500 });
+  await application.answer('Save');
+  await text.click();
+  await page.keyboard.press('Control+Home');
+  await page.keyboard.type('second ');
+  await holds('c.txt', 'first c');
+  await application.hold({});
+  await page.waitForTimeout(500);
+  await shows(page.getByRole('textbox', { name: 'Text' }), 'second first c');
 
   await type(await application.open('b.txt'), 'typed ');
   await page.keyboard.press('Control+w');

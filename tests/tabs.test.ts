@@ -176,6 +176,21 @@ test('a file that opens late leaves alone the text that is typed meanwhile', asy
   await tabsAre('one.txt* three.txt~');
   expect(await textOf('one.txt').innerText()).toBe(sentence + sentence);
 
+  // Nor is what was meant for a file typed where its reader went instead.
+  await application.hold({ 'state:addPanelTab': 1500 });
+  await page.keyboard.press('Control+p');
+  await page.keyboard.type('two.txt');
+  await page.getByRole('option', { name: 'two.txt' }).waitFor();
+  await page.keyboard.press('Enter');
+  await page.keyboard.type('meant for two');
+  await page.mouse.click(5, 500);
+  await textOf('one.txt').click();
+  await tab('two.txt').waitFor();
+  await page.waitForTimeout(300);
+  expect(await textOf('one.txt').innerText()).toBe(sentence + sentence);
+  await tab('two.txt').click({ button: 'middle' });
+  await tabsAre('one.txt* three.txt~');
+
   // Whoever merely waits has the file in front.
   await row('three.txt').dblclick();
   await tabsAre('one.txt three.txt*');
@@ -195,6 +210,38 @@ test('a file that opens late leaves alone the text that is typed meanwhile', asy
     await application.answer(answer);
     await expect.poll(() => textOf(shown).innerText()).toContain('after');
   }
+});
+
+test('a new document that comes late stays behind, with what was typed for it', async () => {
+  await start({ 'a.txt': '', 'b.txt': '' });
+  await application.open('a.txt');
+  const text = await application.open('b.txt');
+  await application.hold({ '': 500 });
+  await page.keyboard.press('Control+n');
+  await page.keyboard.type('for the new one');
+  await tab('b.txt').click();
+  await page.keyboard.type('for b');
+  await tabsAre('a.txt b.txt* untitled.pelm');
+  await expect.poll(() => text.innerText()).toBe('for b');
+  await tab('untitled.pelm').click();
+  await page
+    .getByRole('tabpanel', { name: 'untitled.pelm' })
+    .getByText(/^for the new one$/)
+    .waitFor();
+});
+
+test("a tab's copy has the text of the moment that it was asked for", async () => {
+  await start({ 'a.txt': 'a' });
+  const text = await application.open('a.txt');
+  await page.keyboard.type('before ');
+  await application.hold({ 'state:duplicatePanelTab': 1000 });
+  await tab('a.txt').click({ button: 'right' });
+  await page.getByRole('menuitem', { name: 'Duplicate Tab' }).click();
+  await text.click();
+  await page.keyboard.type('after');
+  await tab('a-copy.txt').click();
+  const copy = page.getByRole('tabpanel', { name: 'a-copy.txt' }).getByRole('textbox');
+  await expect.poll(() => copy.innerText()).toBe('before a');
 });
 
 test("a plugin's tab that comes late does not cover the text that is typed meanwhile", async () => {

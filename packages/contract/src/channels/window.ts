@@ -21,7 +21,7 @@ export const unsavedChannels = {
     >(),
 };
 export const unsavedReplyPrefixes = {
-  /** Null from a page that still waits for its saves. */
+  /** Null in either is a sign of life from a page that still waits for its saves. */
   'files:unsavedTabsReply:': message<[titles: string[] | null]>(),
-  'files:unsavedSavedAck:': message<[result: UnsavedSaveAck]>(),
+  'files:unsavedSavedAck:': message<[result: UnsavedSaveAck | null]>(),
 };

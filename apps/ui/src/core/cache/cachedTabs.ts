@@ -5,12 +5,22 @@ import { cacheKeys } from './cacheKeys';
 import { getQueryClient } from './queryClient';
 
 export type PanelId = 'main' | 'bottom';
-export type PanelTabList = ResultOf<Channels['state:getPanelTabs']>;
+export type PanelTabList = ResultOf<Channels['state:getPanelTabs']> & {
+  /** The window shows another project by now, whose own list is on its way. */
+  isOutgoing?: boolean;
+};
 
-/** The tab list as the page last had it; empty before that. */
+/** A request that is sent from one of these tabs now would get the next project's environment. */
+export const markTabsOutgoing = (): unknown =>
+  getQueryClient().setQueriesData<PanelTabList>(
+    { queryKey: cacheKeys.panelTabs() },
+    (list) => list && { ...list, isOutgoing: true },
+  );
+
+/** The tab list as the page last had it; empty before that. No tab of the last project is active any more. */
 export function cachedPanelTabs(panelId: string): { tabs: PanelTab[]; activeTabId: string | null } {
   const list = getQueryClient().getQueryData<PanelTabList>(cacheKeys.panelTabs(panelId));
-  return { tabs: list?.tabs ?? [], activeTabId: list?.activeTabId ?? null };
+  return { tabs: list?.tabs ?? [], activeTabId: (!list?.isOutgoing && list?.activeTabId) || null };
 }
 
 export function cachedActiveTab(panelId: string): PanelTab | null {

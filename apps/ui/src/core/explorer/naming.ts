@@ -1,8 +1,10 @@
 import { messageOf } from '@pelmor/contract';
 import { toast } from 'sonner';
+import { cachedPanelTabs } from '../cache/cachedTabs';
 import { cacheKeys } from '../cache/cacheKeys';
 import { refresh } from '../cache/refresh';
 import { type Place, rememberPlace } from '../focus/rememberPlace';
+import { focusTabContent } from '../focus/useTabFocusStore';
 import { isInside, parentFolder } from '../helpers/paths';
 import { boundBridge } from '../project/boundBridge';
 import { openFolder, openFoldersAbove, refreshFolders, removeEntry } from './folders';
@@ -107,21 +109,30 @@ export async function submitName(text: string, { isLeaving = false } = {}): Prom
   if (isTaken(folder, creates === 'document' ? `${text}.pelm` : text)) return fail('Name already exists');
 
   setNaming({ ...naming, error: null, isSubmitting: true });
-  try {
-    const named = creates ? await create(creates, folder, text) : await rename(path, text);
-    const isExpanded = useExplorerStore.getState().expanded.includes(named);
-    await refreshFolders(folder, ...(isExpanded ? [named] : []));
-    // By now the user may be naming something else, or have gone to other files.
-    const isSelected = selectResult([named], selected);
-    const isLast = isOpen();
-    if (isLast) setNaming(null);
-    if (!creates && named !== path) removeEntry(path);
-    if (!creates || creates === 'folder') return;
-    void refresh(cacheKeys.env());
-    if (isSelected && isLast) await openRow(named, { place });
-  } catch (failure) {
-    void refreshFolders(folder);
-    const what = creates === 'folder' ? 'creating directory' : creates ? 'creating file' : 'renaming file';
-    fail(messageOf(failure) || `Error ${what}`);
-  }
+  /** Gives back the tab of a new file. */
+  const submit = async () => {
+    try {
+      const named = creates ? await create(creates, folder, text) : await rename(path, text);
+      const isExpanded = useExplorerStore.getState().expanded.includes(named);
+      await refreshFolders(folder, ...(isExpanded ? [named] : []));
+      // By now the user may be naming something else, or have gone to other files.
+      const isSelected = selectResult([named], selected);
+      const isLast = isOpen();
+      if (isLast) setNaming(null);
+      if (!creates && named !== path) removeEntry(path);
+      if (!creates || creates === 'folder') return;
+      void refresh(cacheKeys.env());
+      if (!isSelected || !isLast) return;
+      await openRow(named, { place, takesFocus: false });
+      return cachedPanelTabs('main').tabs.find(({ source }) => source === named)?.id;
+    } catch (failure) {
+      void refreshFolders(folder);
+      const what = creates === 'folder' ? 'creating directory' : creates ? 'creating file' : 'renaming file';
+      fail(messageOf(failure) || `Error ${what}`);
+    }
+  };
+  const submitted = submit();
+  // What is typed behind the name of a new file is its text.
+  if (creates && creates !== 'folder' && !isLeaving) focusTabContent(submitted);
+  await submitted;
 }

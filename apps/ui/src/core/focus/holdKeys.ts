@@ -4,8 +4,11 @@ import { cachedProject } from '../cache/cachedProject';
 
 type Input = KeyboardEvent | ClipboardEvent | (() => void);
 
-/** A screen that never comes must not keep the keyboard for good. */
-const LONGEST_HOLD_MS = 5000;
+/**
+ * A screen that never comes must not keep the keyboard for good. Whoever has stopped typing for so long sees that it
+ * isn't there, and goes on where they are.
+ */
+const LONGEST_PAUSE_MS = 5000;
 
 /** Those that hold input back now, the oldest first. */
 const holding = new Set<HeldInput>();
@@ -89,11 +92,12 @@ export class HeldInput {
   private readonly inputs: Input[] = [];
   private readonly ended = new AbortController();
   private endComposing: (() => void) | undefined;
-  private readonly timer = setTimeout(() => this.end(), LONGEST_HOLD_MS);
+  private timer: ReturnType<typeof setTimeout> | undefined;
   private readonly askedIn = dialogOf(document.activeElement);
 
   constructor() {
     holding.add(this);
+    this.waitForPause();
     const options = { capture: true, signal: this.ended.signal };
     window.addEventListener('keydown', (event) => this.take(event, () => event), options);
     window.addEventListener('paste', (event) => this.take(event, () => copyPaste(event)), options);
@@ -115,6 +119,12 @@ export class HeldInput {
     this.ended.abort();
   }
 
+  /** As `end`, and nothing is typed any more. */
+  drop(): void {
+    this.end();
+    this.inputs.length = 0;
+  }
+
   /** Types it where the focus is. */
   async release(): Promise<void> {
     this.end();
@@ -125,6 +135,11 @@ export class HeldInput {
     }
   }
 
+  private waitForPause(): void {
+    clearTimeout(this.timer);
+    this.timer = setTimeout(() => this.end(), LONGEST_PAUSE_MS);
+  }
+
   private take(event: Event, read: () => Input): void {
     const dialog = dialogOf(document.activeElement);
     // A dialog that has opened since keeps its keys.
@@ -132,6 +147,7 @@ export class HeldInput {
     // Ctrl alone is nothing that a shortcut would have to wait behind.
     if (event instanceof KeyboardEvent && event.getModifierState(event.key)) return;
     event.stopImmediatePropagation();
+    this.waitForPause();
     if (event instanceof KeyboardEvent && event.keyCode === 229)
       this.endComposing ??= composeApart((text) => this.add(() => edit('insertText', text)));
     else this.add(read());
@@ -151,14 +167,20 @@ export function runInOrder(action: () => void): void {
   else action();
 }
 
-/** Keeps what is typed during `work` from the page, and then types it where the focus is, unless that is another project. */
+/**
+ * Keeps what is typed during `work` from the page, and then types it where the focus is, unless the user has gone there
+ * since, by a click or to another project.
+ */
 export async function holdKeys(work: () => Promise<void>): Promise<void> {
   const input = new HeldInput();
   const project = cachedProject();
+  const drop = () => input.drop();
+  window.addEventListener('pointerdown', drop, { capture: true, once: true });
   try {
     await work();
   } finally {
-    if (project && cachedProject() !== project) input.end();
-    else await input.release();
+    window.removeEventListener('pointerdown', drop, { capture: true });
+    if (project && cachedProject() !== project) input.drop();
+    await input.release();
   }
 }

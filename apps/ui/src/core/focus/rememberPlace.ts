@@ -27,6 +27,8 @@ export function noteAct(): void {
 }
 
 function follow(event: Event): void {
+  // What was typed for a tab before it showed comes from a script now, and leads away from no later one.
+  if (!event.isTrusted) return;
   // Ctrl alone is nothing yet.
   if (event instanceof KeyboardEvent && event.getModifierState(event.key)) return;
   const target = event.target instanceof Element ? event.target : null;

@@ -18,8 +18,7 @@ import { usePanelStore } from '../panels/usePanelStore';
 import { SidebarTabBar } from '../sidebar/SidebarTabBar';
 import { SidebarViews } from '../sidebar/SidebarViews';
 import { Slot } from '../slots/Slot';
-import { nextUntitledTab } from '../tabs/nextUntitledTab';
-import { openPanelTab } from '../tabs/panelTabs';
+import { openNewDocument } from '../tabs/openNewDocument';
 import { TabsBar } from '../tabs/TabsBar';
 import { closePanelTab, showTabOf } from '../tabs/tabActions';
 import { usePanelTabs } from '../tabs/usePanelTabs';
@@ -38,13 +37,7 @@ function MainPanel(): ReactNode {
         <TabsBar panel="main" />
         <Slot name="mainPanelActions" />
         <Tip label={tip} side="bottom" align="end">
-          <IconButton
-            label="New Pelmor File"
-            className="mx-1"
-            onClick={() =>
-              void openPanelTab({ panelId: 'main', tab: nextUntitledTab(), place: rememberPlace() })
-            }
-          >
+          <IconButton label="New Pelmor File" className="mx-1" onClick={() => void openNewDocument()}>
             <Plus size={15} />
           </IconButton>
         </Tip>

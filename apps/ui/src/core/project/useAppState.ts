@@ -2,8 +2,10 @@ import type { WindowAppState } from '@pelmor/contract';
 import { useQuery } from '@tanstack/react-query';
 import { bridge } from '../bridge';
 import { cachedProject } from '../cache/cachedProject';
+import { markTabsOutgoing } from '../cache/cachedTabs';
 import { cacheKeys } from '../cache/cacheKeys';
 import { getQueryClient } from '../cache/queryClient';
+import { focusTabContent } from '../focus/useTabFocusStore';
 
 export const appStateQuery = { queryKey: cacheKeys.appState(), queryFn: () => bridge.state.get() };
 
@@ -21,6 +23,11 @@ export const shownProject = (): { project: string | null } | undefined =>
 
 /** Before anything of the next project is read, since each call says which project shows. */
 export const setShownProject = (project: string | null): void => {
+  if (project !== cachedProject()) {
+    markTabsOutgoing();
+    // What is typed from now on isn't for a tab that opens in the last project.
+    focusTabContent(null);
+  }
   getQueryClient().setQueryData<WindowAppState>(
     cacheKeys.appState(),
     (state) => state && { ...state, activeDirectory: project },

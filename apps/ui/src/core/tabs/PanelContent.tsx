@@ -91,7 +91,8 @@ export const PanelContent = memo(function PanelContent({ panelId }: { panelId: P
   );
   if (documents !== kept) setKept(documents);
   const isShared = tab !== undefined && content?.type === tab.type && tabTypes[tab.type].sharesScreen;
-  const current = content?.tabId === tab?.id || isShared ? (content ?? null) : null;
+  const isCurrent = !list?.isOutgoing && (content?.tabId === tab?.id || isShared);
+  const current = isCurrent ? (content ?? null) : null;
   useActionsWithoutDocument(current);
 
   if (!tab) return panelId === 'main' && list && tabs.length === 0 ? <EmptyPanel /> : null;

@@ -10,6 +10,8 @@ import { tabTypes } from './tabTypes';
 
 /** A save that takes longer may hang, and the user decides about its tab. */
 const LONGEST_SAVE_MS = 10_000;
+/** A save is several calls, each of which may be slow. Silent from then on, what the core asked for counts as not saved. */
+const SILENT_AFTER_MS = 20_000;
 /** Well below the time after which the core gives up a silent page. */
 const SIGN_EVERY_MS = 1000;
 
@@ -63,7 +65,9 @@ async function saveClosing({ tab, text, loadedHash }: ClosingDraft): Promise<Uns
     useEditorStore.getState().setUnsaved(tab.id, text);
   }
   const outcome = await save(tab, false);
-  return { cancelled: outcome === 'cancelled', failed: outcome === 'saved' ? [] : [tab.title] };
+  // What was typed while the save ran would go with the tab.
+  const isSaved = outcome === 'saved' && draftOf(tab.id) === undefined;
+  return { cancelled: outcome === 'cancelled', failed: isSaved ? [] : [tab.title] };
 }
 
 /** Answers the core's questions about unsaved tabs. Without an answer the core takes it that there may be some. */
@@ -75,6 +79,9 @@ export function answerUnsavedTabs(): void {
   });
   bridge.files.onSaveUnsavedForPaths(async (requestId, paths, { includeUntitled = false, closing }) => {
     const saving = closing ? saveClosing(closing) : saveFor(paths, includeUntitled);
-    bridge.files.acknowledgeUnsavedSaved(requestId, await saving);
+    const sign = setInterval(() => bridge.files.acknowledgeUnsavedSaved(requestId, null), SIGN_EVERY_MS);
+    setTimeout(() => clearInterval(sign), SILENT_AFTER_MS);
+    const result = await saving.finally(() => clearInterval(sign));
+    bridge.files.acknowledgeUnsavedSaved(requestId, result);
   });
 }

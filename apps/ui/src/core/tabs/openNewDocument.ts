@@ -1,24 +1,12 @@
-import { bridge } from '../bridge';
 import { onCoreEvent } from '../events/relayCoreEvents';
 import { noteAct, onceTypingPauses, rememberPlace } from '../focus/rememberPlace';
 import { focusTabContent } from '../focus/useTabFocusStore';
+import { nextUntitledTab } from './nextUntitledTab';
+import { openPanelTab } from './panelTabs';
 
-let isAsking = false;
-
-async function askForDocument(): Promise<string | undefined> {
-  isAsking = true;
-  await bridge.menuNewFile().finally(() => {
-    isAsking = false;
-  });
-  return (await bridge.tab.getActiveTab())?.id;
-}
-
-/** What is typed right behind the key goes into the new document; it would change the one that still shows. */
-export async function openNewDocument(): Promise<void> {
-  const opened = askForDocument();
-  focusTabContent(opened);
-  await opened;
-}
+/** What is typed right behind the key goes into the new document, also when the user is elsewhere by the time it shows. */
+export const openNewDocument = () =>
+  openPanelTab({ panelId: 'main', tab: nextUntitledTab(), place: rememberPlace() });
 
 /** Whoever opens a document from the system's menu or a terminal goes on by typing. */
 export function focusNewDocuments(): void {
@@ -27,7 +15,6 @@ export function focusNewDocuments(): void {
     noteAct();
     const place = rememberPlace();
     place.claimPanel('main');
-    if (isAsking) return;
     onceTypingPauses(() => {
       if (place.isUnchanged() || document.activeElement === document.body) focusTabContent(tab.id);
     });

@@ -94,21 +94,25 @@ export interface AddedTab {
 }
 
 /** As the core does it: the preview that shows takes the place of the last one. */
-function withShown({ tabs: before }: PanelTabList, added: PanelTab): PanelTabList {
-  const tabs = before ?? [];
+function withShown(list: PanelTabList, added: PanelTab): PanelTabList {
+  const tabs = list.tabs ?? [];
   const shown = tabs.find(({ id }) => id === added.id) ?? added;
   const staying = tabs.filter((tab) => tab === shown || !(shown.pending && tab.pending));
-  return { tabs: staying.includes(shown) ? staying : [...staying, shown], activeTabId: shown.id };
+  return { ...list, tabs: staying.includes(shown) ? staying : [...staying, shown], activeTabId: shown.id };
 }
+
+const askForTab = ({ panelId, tab, place }: AddedTo) =>
+  bridge.state.addPanelTab(panelId, tab, place.project ?? undefined);
 
 /**
  * Adds a tab, or finds the one that already shows the same file or extension. Once it has something to show, it comes to
  * the front, unless the user has gone on in the panel.
  */
-export async function addPanelTab({ panelId, tab, place }: AddedTo): Promise<AddedTab> {
-  const { tabId } = await bridge.state.addPanelTab(panelId, tab, place.project ?? undefined);
-  const added = { ...tab, id: tabId };
-  const content = tabContentQuery(panelId, added);
+export async function addPanelTab(added: AddedTo, asked = askForTab(added)): Promise<AddedTab> {
+  const { panelId, tab, place } = added;
+  const { tabId } = await asked;
+  const addedTab = { ...tab, id: tabId };
+  const content = tabContentQuery(panelId, addedTab);
   // Its text may have been read long ago. The tab shows without waiting for the new one.
   if (getQueryClient().getQueryData(content.queryKey)) void refresh(content.queryKey);
   // Until then the last text stays in sight, and what is typed there belongs to it.
@@ -119,7 +123,7 @@ export async function addPanelTab({ panelId, tab, place }: AddedTo): Promise<Add
   if (isShown) {
     await changeFirst(
       panelId,
-      (list) => withShown(list, added),
+      (list) => withShown(list, addedTab),
       () => bridge.state.activatePanelTab(panelId, tabId),
     );
   }
@@ -130,9 +134,10 @@ export async function addPanelTab({ panelId, tab, place }: AddedTo): Promise<Add
 
 /** As `addPanelTab`, for a tab that the user goes on in. */
 export async function openPanelTab(added: AddedTo): Promise<AddedTab> {
-  const opened = addPanelTab(added);
-  if (added.place.isUnchanged()) focusTabContent(opened.then(({ tabId }) => tabId));
-  return opened;
+  const asked = askForTab(added);
+  // The keyboard is there as soon as the tab shows.
+  if (added.place.isUnchanged()) focusTabContent(asked.then(({ tabId }) => tabId));
+  return addPanelTab(added, asked);
 }
 
 /** Shows the main panel's tab of a type that exists once, adding it when there is none. */
@@ -190,11 +195,16 @@ export async function closeTabs({ panelId, tabs }: { panelId: string; tabs: Omit
 
 export async function duplicateTab({ panelId, tabId }: TabAddress): Promise<void> {
   rememberPlaceOfMenu();
-  const copy = await bridge.state.duplicatePanelTab(panelId, tabId);
+  // What is typed until the copy has come belongs to the original alone.
   const draft = draftOf(tabId);
-  if (draft !== undefined) {
+  // A draft that is just being saved will be in the file that is copied.
+  await enqueue(tabId, async () => {});
+  const isKnown = hasLoadedText(tabId);
+  const [text, hash] = [loadedText(tabId), await loadedHash(tabId)];
+  const copy = await bridge.state.duplicatePanelTab(panelId, tabId);
+  if (draft !== undefined && draft !== text) {
     // The copy's draft rests on the same text.
-    if (hasLoadedText(tabId)) setLoadedText(copy.tabId, loadedText(tabId) ?? null, await loadedHash(tabId));
+    if (isKnown) setLoadedText(copy.tabId, text ?? null, hash);
     useEditorStore.getState().setUnsaved(copy.tabId, draft);
   }
   await refresh(cacheKeys.panelTabs(panelId));

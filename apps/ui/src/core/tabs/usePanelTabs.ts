@@ -1,12 +1,13 @@
 import type { PanelTab } from '@pelmor/contract';
 import { useQuery } from '@tanstack/react-query';
 import { bridge } from '../bridge';
+import type { PanelTabList } from '../cache/cachedTabs';
 import { cacheKeys } from '../cache/cacheKeys';
 import { useAppState } from '../project/useAppState';
 
 export const panelTabsQuery = (panelId: string) => ({
   queryKey: cacheKeys.panelTabs(panelId),
-  queryFn: () => bridge.state.getPanelTabs(panelId),
+  queryFn: (): Promise<PanelTabList> => bridge.state.getPanelTabs(panelId),
 });
 
 export function usePanelTabs(panelId: string) {
