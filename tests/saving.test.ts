@@ -187,6 +187,18 @@ test('new documents outlive the application before they have files, also those t
   await shows(page.getByRole('textbox').first(), 'one idea');
 });
 
+test('the Save dialog of a new document that comes late takes no letters of its text', async () => {
+  await start({ 'a.txt': '' });
+  await page.keyboard.press('Control+n');
+  const text = page.getByRole('textbox').first();
+  await type(text, 'One half, ');
+  await application.hold({ '': 300 });
+  await page.keyboard.press('Control+s');
+  await page.keyboard.type('and another that takes a second', { delay: 30 });
+  await page.getByRole('dialog', { name: 'Save File' }).waitFor();
+  await shows(text, 'One half, and another that takes a second');
+});
+
 test('what is typed into files outlives a crash, until it is decided about', async () => {
   await start({ 'a.txt': 'a', 'b.txt': 'b', 'c.txt': 'c' });
   const folder = () => join(application.userData, 'autosave');

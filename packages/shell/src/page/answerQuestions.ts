@@ -59,6 +59,9 @@ export function answerQuestions(connection: CoreConnection): void {
     }
     if (question.kind === 'menu') return showMenu(question.entries, question.position ?? pointer, signal);
     const { chooseFiles } = await loadFileChooser();
+    // Its field for a name would take the rest of a sentence, and Enter would save under it.
+    if (isWriting) await pauseInWork();
+    if (signal.aborted) return null;
     return chooseFiles(question, connection.invoke, id, signal);
   };
 
