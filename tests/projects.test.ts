@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { mkdir, writeFile } from 'node:fs/promises';
+import { mkdir, readFile, writeFile } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
@@ -139,7 +139,9 @@ test('what waits behind quick open for a file is never typed into the next proje
   await application.hold({});
   await page.waitForTimeout(1000);
   await page.keyboard.type('last');
-  await expect.poll(() => text.innerText()).toBe('last');
+  // Saved, or quitting would ask about it.
+  await expect.poll(() => readFile(join(other, 'next.txt'), 'utf8'), { timeout: 10_000 }).toBe('last');
+  expect(await text.innerText()).toBe('last');
 });
 
 test('two windows come back with their projects, where they were', async () => {

@@ -1,5 +1,5 @@
 import { useEffect, useRef } from 'react';
-import { cachedActiveTab, cachedPanelTabs } from '../cache/cachedTabs';
+import { cachedActiveTab } from '../cache/cachedTabs';
 import { onceTypingPauses } from '../focus/rememberPlace';
 import { focusTabContent } from '../focus/useTabFocusStore';
 import { restorePanelStateOfTab } from '../panels/panelStates';
@@ -15,13 +15,15 @@ const storageKey = (project: string) => `pelmor:bottom-panel-open:${project}`;
 export function useBottomPanelPerProject(): void {
   const { data: appState } = useAppState();
   const { data: tabs, isFetching } = usePanelTabs('bottom');
+  const { data: documents } = usePanelTabs('main');
+  const areKnown = !isFetching && tabs && !tabs.isOutgoing && documents && !documents.isOutgoing;
   const isOpen = useIsTerminalPanelOpen();
   const project = appState?.activeDirectory ?? null;
   /** The project whose state the panel shows; until then, its present state isn't the project's. */
   const restored = useRef<string | null | undefined>(undefined);
 
   useEffect(() => {
-    if (!tabs || isFetching || restored.current === project) return;
+    if (!areKnown || restored.current === project) return;
     restored.current = project;
     const wasClosed = project !== null && readStoredJson(storageKey(project)) === false;
     const wanted = tabs.activeTabId !== null && !wasClosed;
@@ -32,9 +34,8 @@ export function useBottomPanelPerProject(): void {
       restorePanelStateOfTab(cachedActiveTab('main') ?? {});
     }
     // Unasked, it leaves the keyboard to a document.
-    if (wanted && !cachedPanelTabs('main').activeTabId)
-      onceTypingPauses(() => focusTabContent(tabs.activeTabId));
-  }, [project, tabs, isFetching]);
+    if (wanted && !documents.activeTabId) onceTypingPauses(() => focusTabContent(tabs.activeTabId));
+  }, [project, tabs, documents, areKnown]);
 
   useEffect(() => {
     if (project && restored.current === project) writeStored(storageKey(project), String(isOpen));

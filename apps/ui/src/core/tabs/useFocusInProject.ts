@@ -12,7 +12,7 @@ export function useFocusInProject(): void {
   const shown = useRef<string | null | undefined>(undefined);
 
   useEffect(() => {
-    if (!tabs || isFetching || shown.current === project) return;
+    if (!tabs || tabs.isOutgoing || isFetching || shown.current === project) return;
     const isStart = shown.current === undefined;
     shown.current = project;
     // The rest of a sentence for the last project's text must not go into this one.
