@@ -1,7 +1,7 @@
 import type { Agent, IncomingMessage } from 'node:http';
 
 /** A connection that is still open so long after its answer was no empty promise. */
-const PROOF_MS = 1000;
+const PROOF_MS = 100;
 
 /**
  * The hosts that keep connections open. Many close them after each answer, some of those that promise to keep them, too,
