@@ -2,7 +2,7 @@ import { addTo } from './addTo';
 
 /** How two items were found to be versions of each other. */
 export type How = 'id' | 'same' | 'alike' | 'place' | 'guess';
-type Lists<Item> = readonly [before: readonly Item[], after: readonly Item[]];
+export type Lists<Item> = readonly [before: readonly Item[], after: readonly Item[]];
 
 interface Score<Item> {
   before: Item;

@@ -17,13 +17,11 @@ export interface Piece {
   section: Section;
 }
 
-/** A separator and what follows it; the first section has none. */
-export interface Section {
-  head: Piece | undefined;
-  /** The line with its name. */
-  name: string | undefined;
-  pieces: Piece[];
-}
+/** A separator and what follows it. That of the first section has no lines. */
+export type Section = [separator: Piece, ...pieces: Piece[]];
+
+const SEPARATOR = 'request-separator';
+export const isSeparator = ({ type }: Piece): boolean => type === SEPARATOR;
 
 export interface DividedDocument {
   frontMatter: string[];
@@ -37,12 +35,13 @@ function ownValue(lines: string[], name: string): string | undefined {
   return lines.map((line) => pattern.exec(line)?.[1]).find(Boolean);
 }
 
-function describe(lines: string[], isBlock: boolean): Pick<Piece, 'type' | 'uid'> {
-  const type = isBlock ? (ownValue(lines, 'type') ?? '') : 'prose';
-  return {
-    type: typesWithTopLevelUid.has(type) || !hasUid(type) ? 'prose' : type,
-    uid: isBlock ? ownValue(lines, 'uid') : undefined,
-  };
+type Cut = Pick<Piece, 'before' | 'gap' | 'lines' | 'isBlock'>;
+
+function describe({ lines, isBlock }: Cut): Pick<Piece, 'type' | 'uid'> {
+  if (!isBlock) return { type: lines.length > 0 ? 'prose' : SEPARATOR, uid: undefined };
+  const type = ownValue(lines, 'type') ?? '';
+  const isProse = typesWithTopLevelUid.has(type) || !hasUid(type);
+  return { type: isProse ? 'prose' : type, uid: ownValue(lines, 'uid') };
 }
 
 /** Cuts a text into pieces that can change places; joined again, they are the same text. */
@@ -56,28 +55,23 @@ export function divideDocument(text: string): DividedDocument {
     if (next > 0 && !cuts.get(next)) cuts.set(next, false);
     cuts.set(text.lastIndexOf('\n', start - 1) + 1, true);
   }
-  const sections: Section[] = [{ head: undefined, name: undefined, pieces: [] }];
+  const sections: Section[] = [];
   const uids = new Set<string | undefined>();
+  const start: Cut = { before: undefined, gap: [], lines: [], isBlock: false };
+  let open = start;
+  const close = () => {
+    const { type, uid } = describe(open);
+    const piece = { ...open, type, uid, text: open.lines.join('\n') } as Piece;
+    // A copy made in another editor: the first keeps the id, as in ours.
+    if (uids.has(uid)) piece.uid = undefined;
+    uids.add(uid);
+    if (isSeparator(piece)) sections.push([piece]);
+    else sections.at(-1)?.push(piece);
+    piece.section = sections.at(-1) as Section;
+  };
   let gap: string[] = [];
   let at = bodyStart;
   let before = frontMatter.at(-1);
-  let open: { lines: string[]; isBlock: boolean; gap: string[]; before: string | undefined } | undefined;
-  const close = () => {
-    if (!open) return;
-    const { lines, isBlock } = open;
-    const described = { ...open, ...describe(lines, isBlock), text: lines.join('\n') };
-    // A copy made in another editor: the first keeps the id, as in ours.
-    if (uids.has(described.uid)) described.uid = undefined;
-    uids.add(described.uid);
-    const isHead = described.type === 'request-separator';
-    const name = isHead ? lines.find((line) => /^ +label: *\S/.test(line)) : undefined;
-    if (isHead) sections.push({ head: undefined, name, pieces: [] });
-    const section = sections.at(-1) as Section;
-    const piece = { ...described, section };
-    if (isHead) section.head = piece;
-    else section.pieces.push(piece);
-    open = undefined;
-  };
   for (const line of text.slice(bodyStart).split('\n')) {
     const isBlock = cuts.get(at);
     at += line.length + 1;
@@ -85,9 +79,10 @@ export function divideDocument(text: string): DividedDocument {
       gap.push(line);
       continue;
     }
-    if (isBlock !== undefined) close();
-    if (open) open.lines.push(...gap, line);
-    else open = { before, gap, lines: [line], isBlock: isBlock ?? false };
+    if (isBlock !== undefined || open === start) {
+      close();
+      open = { before, gap, lines: [line], isBlock: isBlock ?? false };
+    } else open.lines.push(...gap, line);
     gap = [];
     before = line;
   }

@@ -14,7 +14,7 @@ import {
   type SideLabels,
 } from './parseConflictMarkers';
 import { resolveAllKeepBoth } from './resolveAllKeepBoth';
-import { joinSections, piecesOf, resolveDocument } from './resolveDocument';
+import { joinSections, resolveDocument } from './resolveDocument';
 
 /** What git keeps of a merge until its file is staged. */
 export interface MergedVersions {
@@ -56,6 +56,7 @@ interface Chunk {
 function chunksOf(pieces: Map<string, Piece>, frontMatter: string[]): Chunk[] {
   const chunks: Chunk[] = frontMatter.length > 0 ? [{ key: '', gap: [], lines: frontMatter }] : [];
   for (const [key, { before, gap, lines }] of pieces) {
+    if (lines.length === 0) continue;
     const last = chunks.at(-1)?.lines.at(-1);
     // What touched its neighbour may touch no other: two paragraphs would become one.
     const isApart = gap.length > 0 || last === before;
@@ -191,7 +192,7 @@ export function mergeDocuments(
       // Without an ancestor, nothing tells what is new: each side stays as it is.
       base
         ? resolveDocument(paired, winner, reader, asks)
-        : piecesOf(paired.versions[winner === 'ours' ? 1 : 2]),
+        : paired.versions[winner === 'ours' ? 1 : 2].pieces,
       mergeFrontMatter(
         mapVersions(documents, ({ frontMatter }) => frontMatter),
         winner,

@@ -1,54 +1,47 @@
-import type { Piece, Section } from './documentPieces';
-import { type How, Pairs } from './Pairs';
+import { isSeparator, type Piece, type Section } from './documentPieces';
+import { type How, type Lists, Pairs } from './Pairs';
 import type { PieceReader } from './PieceReader';
-
-export interface Pairing {
-  sections: Pairs<Section>;
-  pieces: Pairs<Piece>;
-}
 
 /** Tells what a side has surely added. */
 export type IsNew = (piece: Piece) => boolean;
-
-/** For two sections, it is asked about their separators. */
-export type MayPair = (before: Piece | undefined, after: Piece | undefined, how: How) => boolean;
+export type MayPair = (before: Piece, after: Piece, how: How) => boolean;
 
 const LEAST_ALIKE = 0.5;
 
-export const allOf = ({ head, pieces }: Section): Piece[] => (head ? [head, ...pieces] : pieces);
-export const piecesIn = (sections: Section[]): Piece[] => sections.flatMap(({ pieces }) => pieces);
+export const nameOf = ([{ lines }]: Section): string | undefined =>
+  lines.find((line) => /^ +label: *\S/.test(line));
 
 /** The highest score first: for each block in common, for the same name, for how much is alike, and for an introduction. */
-function pairSections(
-  base: Section[],
-  side: Section[],
-  { sections, pieces }: Pairing,
-  { alike }: PieceReader,
-): void {
-  sections.addByKey('id', [base, side], ({ head }) => head?.uid);
+function pairSections([base, side]: Lists<Section>, pairs: Pairs<Piece>, { alike }: PieceReader): void {
   const scores = new Map<Section, Map<Section, number>>();
   const add = (before: Section, after: Section, score: number) => {
-    if (sections.newOf.has(before) || sections.oldOf.has(after)) return;
+    if (pairs.newOf.has(before[0]) || pairs.oldOf.has(after[0])) return;
     const found = scores.get(before) ?? new Map<Section, number>();
     scores.set(before, found.set(after, (found.get(after) ?? 0) + score));
   };
-  for (const [piece, old] of pieces.oldOf) add(old.section, piece.section, piece.type === 'prose' ? 1 : 2);
-  const [olds, news] = sections.free([base, side]);
-  for (const before of olds)
-    for (const after of news) if (before.name && before.name === after.name) add(before, after, 3);
+  for (const [piece, old] of pairs.oldOf) add(old.section, piece.section, piece.type === 'prose' ? 1 : 2);
+  const names = new Map(side.map((section) => [section, nameOf(section)]));
+  for (const before of base) {
+    const name = nameOf(before);
+    for (const after of side) if (name && name === names.get(after)) add(before, after, 3);
+  }
   const [first, other] = [base[0], side[0]];
-  const isIntroduction = first?.pieces.every(({ type }) => type === 'prose');
+  const isIntroduction = first?.every((piece) => piece.type === 'prose' || isSeparator(piece));
   if (first && other) add(first, other, isIntroduction ? 9 : 0);
-  sections.addByScore(
+  pairs.addByScore(
     [...scores].flatMap(([before, others]) =>
       [...others].map(([after, score]) => {
-        const isSameKind = Boolean(before.head) === Boolean(after.head);
-        const likeness = alike(allOf(before), allOf(after)) * 4;
-        return { before, after, score: score + (isSameKind ? 3 : 0) + likeness, how: 'alike' as const };
+        const isSameKind = Boolean(before[0].text) === Boolean(after[0].text);
+        const likeness = alike(before, after) * 4;
+        return {
+          before: before[0],
+          after: after[0],
+          score: score + (isSameKind ? 3 : 0) + likeness,
+          how: 'alike' as const,
+        };
       }),
     ),
   );
-  sections.addByPlace([base, side]);
 }
 
 /** Pairs the only two of their type that are left. */
@@ -61,47 +54,49 @@ export function pairSides(
   reader: PieceReader,
   mayPair: MayPair,
   isNew: IsNew = () => false,
-): Pairing {
-  const withoutNew = (all: Piece[]) => all.filter((piece) => !isNew(piece));
-  const sections = new Pairs<Section>((before, after, how) => mayPair(before.head, after.head, how));
-  const pieces = new Pairs<Piece>(
+): Pairs<Piece> {
+  const pairs = new Pairs<Piece>(
     (before, after, how) => before.type === after.type && mayPair(before, after, how),
   );
-  const all: [Piece[], Piece[]] = [piecesIn(base), withoutNew(piecesIn(side))];
-  const addAlike = (lists: typeof all, howOf: (score: number) => How) => {
-    const [olds, news] = pieces.free(lists);
+  const listsOf = (before: Piece[], after: Piece[]): Lists<Piece> => [
+    before.filter((piece) => !isSeparator(piece)),
+    after.filter((piece) => !isSeparator(piece) && !isNew(piece)),
+  ];
+  const addAlike = (lists: Lists<Piece>, howOf: (score: number) => How) => {
+    const [olds, news] = pairs.free(lists);
     const scores = olds.flatMap((before) =>
       (reader.isTired ? [] : news).flatMap((after) => {
-        const score = pieces.mayPair(before, after, 'alike') ? reader.alike([before], [after]) : 0;
+        const score = pairs.mayPair(before, after, 'alike') ? reader.alike([before], [after]) : 0;
         return score < LEAST_ALIKE ? [] : { before, after, score, how: howOf(score) };
       }),
     );
-    pieces.addByScore(scores);
+    pairs.addByScore(scores);
   };
 
-  pieces.addByKey('id', all, ({ uid }) => uid);
-  pieces.addByKey('same', all, ({ text }) => text);
-  pieces.addByKey('same', all, reader.meaningOf);
-  pairSections(
-    base,
-    side.filter(({ head }) => !head || !isNew(head)),
-    { sections, pieces },
-    reader,
-  );
-  for (const [after, before] of sections.oldOf) {
-    const lists: typeof all = [before.pieces, withoutNew(after.pieces)];
-    pieces.addBeside('same', lists, reader.isSame);
+  const sections = [base, side.filter(([separator]) => !isNew(separator))] as const;
+  const separators = sections.map((all) => all.map(([separator]) => separator)) as [Piece[], Piece[]];
+  const all = listsOf(base.flat(), side.flat());
+  for (const lists of [separators, all]) pairs.addByKey('id', lists, ({ uid }) => uid);
+  pairs.addByKey('same', all, ({ text }) => text);
+  pairs.addByKey('same', all, reader.meaningOf);
+  pairSections(sections, pairs, reader);
+  pairs.addByPlace(separators);
+  for (const after of side) {
+    const before = pairs.oldOf.get(after[0])?.section;
+    if (!before) continue;
+    const lists = listsOf(before, after);
+    pairs.addBeside('same', lists, reader.isSame);
     const [olds, news] = lists;
-    pieces.addBeside('same', [olds.toReversed(), news.toReversed()], reader.isSame);
-    pieces.addByKey('same', lists, reader.meaningOf, false);
+    pairs.addBeside('same', [olds.toReversed(), news.toReversed()], reader.isSame);
+    pairs.addByKey('same', lists, reader.meaningOf, false);
     addAlike(lists, (score) => (score > LEAST_ALIKE ? 'alike' : 'guess'));
-    pieces.addByPlace(lists);
-    pieces.addByKey('guess', lists, typeOfBlock);
+    pairs.addByPlace(lists);
+    pairs.addByKey('guess', lists, typeOfBlock);
   }
-  pieces.addByKey('guess', all, reader.meaningOf, false);
+  pairs.addByKey('guess', all, reader.meaningOf, false);
   addAlike(all, () => 'guess');
-  pieces.addByKey('guess', all, typeOfBlock);
-  return { sections, pieces };
+  pairs.addByKey('guess', all, typeOfBlock);
+  return pairs;
 }
 
-export const mayBeOne: MayPair = (before, after) => !before?.uid || !after?.uid || before.uid === after.uid;
+export const mayBeOne: MayPair = (before, after) => !before.uid || !after.uid || before.uid === after.uid;

@@ -66,59 +66,51 @@ function mergePiece(
   return chosen && { ...chosen, before, gap, lines: merged || chosen.lines };
 }
 
-function keysBySection({ homes }: Version): Map<string, string[]> {
-  const keys = new Map<string, string[]>();
-  for (const [key, home] of homes) addTo(keys, home, key);
-  return keys;
-}
+const sectionsOf = ({ homes }: Version): string[] =>
+  [...homes].flatMap(([key, home]) => (key === home ? key : []));
 
-/** All pieces of a version, in their order. */
-export function piecesOf(version: Version): Map<string, Piece> {
-  const keys = keysBySection(version);
-  const pieces = [...version.heads].flatMap(([section, head]) => [
-    [section, head] as const,
-    ...(keys.get(section) ?? []).map((key) => [key, version.pieces.get(key)] as const),
-  ]);
-  return new Map(pieces.filter((entry): entry is [string, Piece] => entry[1] !== undefined));
+/** The keys of each section, its own first. */
+function keysBySection(version: Version): Map<string, string[]> {
+  const keys = new Map(sectionsOf(version).map((key) => [key, [key]]));
+  for (const [key, home] of version.homes) if (key !== home) addTo(keys, home, key);
+  return keys;
 }
 
 /** Where a side has deleted only a separator, its blocks, and what was added to them, belong to the section above. */
 export function joinSections([base, ours, theirs]: Versions<Version>, { isSame }: PieceReader): void {
-  const hasDeleted = ({ heads }: Version, home = '') => base.heads.has(home) && !heads.has(home);
+  const hasDeleted = ({ pieces }: Version, home = '') => base.pieces.has(home) && !pieces.has(home);
   for (const [side, other] of [
     [ours, theirs],
     [theirs, ours],
   ] as const) {
-    const old = keysBySection(base);
     const versions = [base, other].map((version) => ({ version, keys: keysBySection(version) }));
-    for (const section of [...base.heads.keys()]) {
-      const keys = old.get(section) ?? [];
+    for (const [section, [, ...keys]] of keysBySection(base)) {
       const isJoined =
-        !side.heads.has(section) &&
-        other.heads.has(section) &&
-        isSame(base.heads.get(section), other.heads.get(section)) &&
+        !side.pieces.has(section) &&
+        other.pieces.has(section) &&
+        isSame(base.pieces.get(section), other.pieces.get(section)) &&
         keys.every((key) => side.pieces.has(key) && !hasDeleted(other, side.homes.get(key)));
       if (!isJoined) continue;
       const here = new Set(keys);
       for (const { version, keys: own } of versions) {
-        const sections = [...version.heads.keys()];
+        const sections = sectionsOf(version);
         const place = sections.indexOf(section);
         let home = sections[place - 1] ?? sections[place + 1] ?? '';
         for (const key of own.get(section) ?? []) {
           if (here.has(key)) home = side.homes.get(key) ?? home;
           version.homes.set(key, home);
         }
-        version.heads.delete(section);
+        version.pieces.delete(section);
+        version.homes.delete(section);
       }
     }
   }
   // Each side may have put blocks into a section that the other has joined.
-  const isThere = (home: string | undefined) =>
-    home !== undefined && (ours.heads.has(home) || theirs.heads.has(home));
-  for (const { heads, homes } of [ours, theirs])
-    for (const [key, home] of homes) {
-      const others = [ours.homes.get(key), theirs.homes.get(key), ...heads.keys()];
-      if (!isThere(home)) homes.set(key, others.find(isThere) ?? '');
+  const isThere = (home = '') => ours.pieces.has(home) || theirs.pieces.has(home);
+  for (const version of [ours, theirs])
+    for (const [key, home] of version.homes) {
+      const others = [ours.homes.get(key), theirs.homes.get(key), ...version.homes.values()];
+      if (!isThere(home)) version.homes.set(key, others.find(isThere) ?? '');
     }
 }
 
@@ -134,7 +126,8 @@ export function resolveDocument(
 ): Map<string, Piece> {
   const [base, ours, theirs] = versions;
   const [winning, losing] = winner === 'ours' ? [ours, theirs] : [theirs, ours];
-  const [oldKeys, winningKeys] = [keysBySection(base), keysBySection(winning)];
+  const keys = mapVersions(versions, keysBySection);
+  const winningKeys = winner === 'ours' ? keys[1] : keys[2];
   const hasOther = (side: Version, key: string) => !reader.isSame(side.pieces.get(key), base.pieces.get(key));
   const hasChanged = (side: Version, key: string) =>
     side.homes.get(key) !== base.homes.get(key) || hasOther(side, key);
@@ -146,23 +139,24 @@ export function resolveDocument(
     hasChanged(theirs, key);
 
   /** A deleted section stays or goes as a whole. */
-  const isChanged = (section: string) => {
-    const keys = winningKeys.get(section) ?? [];
-    const here = new Set(keys);
-    const before = oldKeys.get(section)?.filter((key) => here.has(key)) ?? [];
-    const isSameName = reader.isSame(winning.heads.get(section), base.heads.get(section));
-    return !isSameName || !keys.every((key, place) => key === before[place] && !hasOther(winning, key));
+  const isChanged = (section: string, inside: string[]) => {
+    const here = new Set(inside);
+    const before = keys[0].get(section)?.filter((key) => here.has(key)) ?? [];
+    return !inside.every((key, place) => key === before[place] && !hasOther(winning, key));
   };
   const held = new Set(
-    [...winning.heads.keys()].filter(
-      (section) =>
-        base.heads.has(section) &&
-        !losing.heads.has(section) &&
-        (disputed.has(section) || isChanged(section)),
+    [...winningKeys].flatMap(([section, inside]) =>
+      base.pieces.has(section) &&
+      !losing.pieces.has(section) &&
+      (disputed.has(section) || isChanged(section, inside))
+        ? section
+        : [],
     ),
   );
   const isLeft = (section: string) =>
-    held.has(section) || !base.heads.has(section) || (ours.heads.has(section) && theirs.heads.has(section));
+    held.has(section) ||
+    !base.pieces.has(section) ||
+    (ours.pieces.has(section) && theirs.pieces.has(section));
 
   const homeOf = (key: string, sections: ReadonlySet<string>): string | undefined => {
     const homes = mapVersions(versions, (version) => version.homes.get(key));
@@ -176,10 +170,10 @@ export function resolveDocument(
     return isKept ? (homes[1] ?? homes[2]) : undefined;
   };
   const place = (): { sections: Set<string>; homes: Map<string, string | undefined> } => {
-    const left = mapVersions(versions, ({ heads }) => [...heads.keys()].filter(isLeft));
-    const sections = new Set(mergeOrder(left, winner, (key) => asks && !base.heads.has(key)));
-    const keys = new Set([...ours.pieces.keys(), ...theirs.pieces.keys()]);
-    const homes = new Map([...keys].map((key) => [key, homeOf(key, sections)]));
+    const left = mapVersions(versions, (version) => sectionsOf(version).filter(isLeft));
+    const sections = new Set(mergeOrder(left, winner, (key) => asks && !base.pieces.has(key)));
+    const all = new Set([...ours.pieces.keys(), ...theirs.pieces.keys()]);
+    const homes = new Map([...all].map((key) => [key, homeOf(key, sections)]));
     // Each side has deleted the section where the other has a block.
     const lost = [...homes].flatMap(([key, home]) =>
       home && !sections.has(home) && !held.has(home) && home === winning.homes.get(key) ? home : [],
@@ -191,24 +185,18 @@ export function resolveDocument(
   const { sections, homes } = place();
 
   const merged = new Map<string, Piece>();
-  const keep = (key: string, piece: Piece | undefined) => piece && merged.set(key, piece);
-  const keys = versions.map(keysBySection);
   for (const section of sections) {
-    const heads = mapVersions(versions, (version) => version.heads.get(section));
-    const isInBoth = ours.heads.has(section) && theirs.heads.has(section);
-    // Only the first section can do without a separator.
-    const hasHead = merged.size > 0 || !isInBoth || mergeChange(mapVersions(heads, Boolean), winner);
-    if (hasHead) keep(section, mergePiece(heads, winner, true, reader) ?? heads[0]);
-    const inside = keys.map((each) => (each.get(section) ?? []).filter((key) => homes.get(key) === section));
-    const order = mergeOrder(
-      inside as unknown as Versions<string[]>,
-      winner,
-      (key) => asks && !base.pieces.has(key),
+    const inside = mapVersions(keys, (each) =>
+      (each.get(section) ?? []).filter((key) => homes.get(key) === section),
     );
-    for (const key of order) {
+    for (const key of mergeOrder(inside, winner, (key) => asks && !base.pieces.has(key))) {
       const pieces = mapVersions(versions, (version) => version.pieces.get(key));
-      const isSure = sure.has(key);
-      keep(key, isTakenWhole(key) ? winning.pieces.get(key) : mergePiece(pieces, winner, isSure, reader));
+      const piece = isTakenWhole(key)
+        ? winning.pieces.get(key)
+        : mergePiece(pieces, winner, sure.has(key), reader);
+      // Only the first section can do without a separator.
+      const left = piece?.text || merged.size === 0 ? piece : pieces.find((version) => version?.text);
+      if (left?.text) merged.set(key, left);
     }
   }
   return merged;

@@ -1,8 +1,8 @@
 import type { Section } from './documentPieces';
 import type { PieceReader } from './PieceReader';
-import { allOf, type IsNew, mayBeOne, pairSides } from './pairSides';
+import { type IsNew, mayBeOne, pairSides } from './pairSides';
 
-const idsOf = (sections: Section[]) => new Set(sections.flatMap(allOf).flatMap(({ uid }) => uid ?? []));
+const idsOf = (sections: Section[]) => new Set(sections.flat().flatMap(({ uid }) => uid ?? []));
 
 /**
  * The first save of a document without ids gives it ids that follow from its text (`stampIds`), of version 8: two people get
@@ -24,15 +24,10 @@ export function giveSavedIds(
   const [old, mine, others] = [base, ...sides.map(([side]) => side)].map(idsOf);
   const shared = new Set([...(mine ?? [])].filter((uid) => others?.has(uid) && !old?.has(uid)));
   if (shared.size === 0) return;
-  const found = sides.flatMap(([side, isNew]) => {
-    const { sections, pieces } = pairSides(base, side, reader, mayBeOne, isNew);
-    return [
-      ...[...sections.oldOf].map(([after, { head }]) => [sections.how.get(after), head, after.head] as const),
-      ...[...pieces.oldOf].map(([after, before]) => [pieces.how.get(after), before, after] as const),
-    ];
-  });
+  const found = sides.map(([side, isNew]) => pairSides(base, side, reader, mayBeOne, isNew));
   for (const surest of ['same', 'alike', 'place', 'guess'])
-    for (const [how, before, after] of found)
-      if (how === surest && before && !before.uid && after?.uid && shared.delete(after.uid))
-        before.uid = after.uid;
+    for (const { oldOf, how } of found)
+      for (const [after, before] of oldOf)
+        if (how.get(after) === surest && before.text && !before.uid && after.uid && shared.delete(after.uid))
+          before.uid = after.uid;
 }
