@@ -1,5 +1,4 @@
 import { EditorView } from '@codemirror/view';
-import { shownConflicts } from '@pelmor/document';
 import { type ReactNode, type RefObject, useLayoutEffect, useRef } from 'react';
 import { basicEditing } from '../../editors/code/basicEditing';
 import { codeEditorTheme } from '../../editors/code/codeEditorTheme';
@@ -17,8 +16,7 @@ interface ConflictSourceEditorProps {
 export function ConflictSourceEditor({ tabId, isPelm, viewRef }: ConflictSourceEditorProps): ReactNode {
   const host = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => {
-    const { content = '', versions } = useConflictTexts.getState()[tabId] ?? {};
-    const text = shownConflicts(content, versions);
+    const text = useConflictTexts.getState()[tabId]?.content ?? '';
     const view = new EditorView({
       parent: host.current ?? undefined,
       doc: shownText(text),

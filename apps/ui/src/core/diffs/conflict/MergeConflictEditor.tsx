@@ -3,7 +3,6 @@ import {
   type ConflictChoice,
   findOpenMarkers,
   groupConflictsByBlock,
-  shownConflicts,
   validatePelmFile,
 } from '@pelmor/document';
 import { useMutation } from '@tanstack/react-query';
@@ -84,16 +83,15 @@ interface LoadedConflictProps {
 
 function LoadedConflict({ conflict, text, reloadButton, onReload }: LoadedConflictProps): ReactNode {
   const { tabId, file } = conflict;
-  const { content, versions, view, undo, reloads, isOutdated } = text;
+  const { content, base, view, undo, reloads, isOutdated } = text;
   const editor = useRef<EditorView>(null);
   const isPelm = isDocument(file);
   const isRendered = isPelm && view === 'rendered';
-  const shown = useMemo(() => shownConflicts(content, versions), [content, versions]);
   const { markers, left, badge, color } = useMemo(
-    () => progressOf(shown, isPelm, isRendered),
-    [shown, isPelm, isRendered],
+    () => progressOf(content, isPelm, isRendered),
+    [content, isPelm, isRendered],
   );
-  const save = useMutation({ mutationFn: () => markResolved(conflict, shown), gcTime: 0 });
+  const save = useMutation({ mutationFn: () => markResolved(conflict, content), gcTime: 0 });
   const acceptAll = (choice: ConflictChoice) => {
     const view = editor.current;
     if (!view) chooseOnAllCards(tabId, choice);
@@ -150,7 +148,7 @@ function LoadedConflict({ conflict, text, reloadButton, onReload }: LoadedConfli
           </Notice>
         )}
         {isRendered ? (
-          <ConflictBlocksView tabId={tabId} content={shown} base={versions?.base} />
+          <ConflictBlocksView tabId={tabId} content={content} base={base} />
         ) : (
           <ConflictSourceEditor key={reloads} tabId={tabId} isPelm={isPelm} viewRef={editor} />
         )}

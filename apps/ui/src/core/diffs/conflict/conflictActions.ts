@@ -2,7 +2,6 @@ import {
   applyChoiceToAll,
   type ConflictChoice,
   resolveAllKeepBoth,
-  shownConflicts,
   validatePelmFile,
 } from '@pelmor/document';
 import { toast } from 'sonner';
@@ -27,9 +26,8 @@ import {
 export function choose(tabId: string, change: (content: string) => string): void {
   const text = useConflictTexts.getState()[tabId];
   if (!text) return;
-  const shown = shownConflicts(text.content, text.versions);
-  const content = change(shown);
-  if (content !== shown) changeConflict(tabId, { content, undo: [...text.undo, text.content] });
+  const content = change(text.content);
+  if (content !== text.content) changeConflict(tabId, { content, undo: [...text.undo, text.content] });
 }
 
 export function undoChoice(tabId: string): void {
@@ -61,8 +59,6 @@ async function finish(tabId: string, description: string, place: Place): Promise
 export async function markResolved(conflict: ConflictFile, content: string): Promise<void> {
   const place = rememberPlace();
   const { tabId, file, repoPath } = conflict;
-  // A merge by blocks may have left no conflict.
-  if (content !== useConflictTexts.getState()[tabId]?.content) changeConflict(tabId, { content });
   const broken = isDocument(file) ? validatePelmFile(content).invalidBlocks : 0;
   if (broken > 0) {
     const [verb, pronoun] = broken === 1 ? ['does', 'it'] : ['do', 'them'];

@@ -1,5 +1,5 @@
 import { enqueue, type PanelTab } from '@pelmor/contract';
-import type { MergedVersions } from '@pelmor/document';
+import { type MergedVersions, shownConflicts } from '@pelmor/document';
 import { toast } from 'sonner';
 import { create } from 'zustand';
 import { bridge } from '../../bridge';
@@ -28,10 +28,10 @@ export function conflictOf({ id, source, meta }: PanelTab): ConflictFile {
 export interface ConflictText {
   /** The whole path. */
   path: string;
-  /** While it differs from the file, it is the tab's draft too, which outlives a crash. */
+  /** While it differs from what was loaded, it is the tab's draft too, which outlives a crash. */
   content: string;
-  /** What git keeps of a document's merge. */
-  versions?: MergedVersions | undefined;
+  /** The document before the merge. */
+  base?: string | undefined;
   /** The texts before the choices on the cards. */
   undo: string[];
   view: FileView;
@@ -79,17 +79,20 @@ export async function loadConflict(conflict: ConflictFile): Promise<void> {
     bridge.git.getRepoRoot(repoPath),
     loadVersions(conflict),
   ]);
+  const hash = await hashOf(loaded);
   // After a crash, the draft is there before its file has been read.
-  const isOutdated = !asked && hasEdits(tabId) && (await loadedHash(tabId)) !== (await hashOf(loaded));
+  const isOutdated = !asked && hasEdits(tabId) && (await loadedHash(tabId)) !== hash;
   const now = useConflictTexts.getState()[tabId];
   // What was chosen meanwhile stays.
   if (now?.content !== asked?.content) return;
-  const content = (now ? undefined : draftOf(tabId)) ?? loaded;
-  if (!isOutdated) setLoadedText(tabId, loaded);
-  if (now?.content === content) return changeConflict(tabId, { content, isOutdated, versions });
+  const shown = shownConflicts(loaded, versions);
+  const content = (now ? undefined : draftOf(tabId)) ?? shown;
+  const base = versions?.base;
+  if (!isOutdated) setLoadedText(tabId, shown, hash);
+  if (now?.content === content) return changeConflict(tabId, { content, isOutdated, base });
   const { view = 'rendered', reloads = 0 } = now ?? {};
   useConflictTexts.setState({
-    [tabId]: { path: `${root}/${file}`, content, versions, undo: [], view, reloads: reloads + 1, isOutdated },
+    [tabId]: { path: `${root}/${file}`, content, base, undo: [], view, reloads: reloads + 1, isOutdated },
   });
   keepText(tabId, content);
 }
