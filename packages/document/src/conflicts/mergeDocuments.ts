@@ -75,33 +75,26 @@ interface Stretch {
 
 function alignResults(current: Chunk[], incoming: Chunk[]): Stretch[] {
   const keysOf = (chunks: Chunk[]) => chunks.map(({ key }) => key);
-  const places = new Map(incoming.map(({ key }, place) => [key, place]));
-  const common = findCommon(keysOf(current), keysOf(incoming));
+  const common = new Set(findCommon(keysOf(current), keysOf(incoming)));
   const stretches: Stretch[] = [];
+  const rest = [...incoming];
   let own: Chunk[] = [];
-  let next = 0;
   const endStretch = (end: number) => {
-    if (own.length > 0 || end > next)
-      stretches.push({ current: own, incoming: incoming.slice(next, end), isConflict: true });
+    stretches.push({ current: own, incoming: rest.splice(0, end), isConflict: true });
     own = [];
-    next = end + 1;
   };
   for (const chunk of current) {
     if (!common.has(chunk.key)) {
       own.push(chunk);
       continue;
     }
-    const place = places.get(chunk.key) ?? 0;
-    endStretch(place);
-    const other = incoming[place] as Chunk;
-    stretches.push({
-      current: [chunk],
-      incoming: [other],
-      isConflict: !isSameText(chunk.lines, other.lines),
-    });
+    endStretch(rest.findIndex(({ key }) => key === chunk.key));
+    const other = rest.shift() as Chunk;
+    const isConflict = !isSameText(chunk.lines, other.lines);
+    stretches.push({ current: [chunk], incoming: [other], isConflict });
   }
-  endStretch(incoming.length);
-  return stretches;
+  endStretch(rest.length);
+  return stretches.filter((stretch) => stretch.current.length + stretch.incoming.length > 0);
 }
 
 /** What has moved from one conflict to another is decided once: else it could vanish, or stand twice. */
@@ -120,42 +113,32 @@ function joinConflicts(stretches: Stretch[]): Stretch[] {
   return joined;
 }
 
-function writeStretches(stretches: Stretch[], { current, incoming }: SideLabels): string[] {
-  const lines: string[] = [];
-  const write = (added: readonly string[]) => {
-    for (const line of added) lines.push(line);
-  };
-  let open: [current: string[], incoming: string[]] | undefined;
-  const endConflict = () => {
-    if (!open) return;
-    const [mine, others] = open;
-    open = undefined;
-    while (mine[0] === '' && others[0] === '') {
-      write(mine.splice(0, 1));
-      others.shift();
-    }
-    const [opening, closing] = [`<<<<<<< ${current}`, `>>>>>>> ${incoming}`];
-    const sides = { current: mine, incoming: others };
-    write(
-      linesOfHunk({ ...sides, index: 0, open: opening, base: null, separator: '=======', close: closing }),
-    );
-  };
-  const linesOf = (chunks: Chunk[]) => chunks.flatMap((chunk) => [...chunk.gap, ...chunk.lines]);
-  for (const stretch of stretches) {
-    const [mine, others] = [stretch.current[0], stretch.incoming[0]];
-    let isParted = false;
-    if (open && mine && others && !stretch.isConflict && mine.gap.length !== others.gap.length) {
+function writeStretches(stretches: Stretch[], labels: SideLabels): string[] {
+  const linesOf = (chunks: Chunk[]) => chunks.flatMap(({ gap, lines }) => [...gap, ...lines]);
+  return stretches.flatMap(({ current, incoming, isConflict }, place) => {
+    if (!isConflict) return linesOf(current);
+    const sides = [linesOf(current), linesOf(incoming)] as const;
+    const next = stretches[place + 1];
+    const [mine, others] = [next?.current[0], next?.incoming[0]];
+    if (mine && others && !next?.isConflict && mine.gap.length !== others.gap.length) {
       // Without what stands before, this would be the start of the document.
-      open[0].push(...mine.gap);
-      open[1].push(...others.gap);
-      isParted = true;
+      sides[0].push(...mine.gap);
+      sides[1].push(...others.gap);
+      mine.gap = [];
     }
-    endConflict();
-    if (stretch.isConflict) open = [linesOf(stretch.current), linesOf(stretch.incoming)];
-    else write(isParted ? (mine?.lines ?? []) : linesOf(stretch.current));
-  }
-  endConflict();
-  return lines;
+    let gap = 0;
+    while (sides.every((lines) => lines[gap] === '')) gap += 1;
+    const hunk = {
+      index: 0,
+      open: `<<<<<<< ${labels.current}`,
+      current: sides[0].slice(gap),
+      base: null,
+      separator: '=======',
+      incoming: sides[1].slice(gap),
+      close: `>>>>>>> ${labels.incoming}`,
+    };
+    return [...sides[0].slice(0, gap), ...linesOfHunk(hunk)];
+  });
 }
 
 export interface MergedDocument {

@@ -1,7 +1,7 @@
 import { mapVersions, type Versions } from './mergeChange';
 
 /** The longest list of keys that stand on both sides in the same order. */
-export function findCommon(current: readonly string[], incoming: readonly string[]): Set<string> {
+export function findCommon(current: readonly string[], incoming: readonly string[]): string[] {
   const places = new Map(incoming.map((key, place) => [key, place]));
   const ends: { key: string; place: number; before?: (typeof ends)[number] | undefined }[] = [];
   for (const key of current) {
@@ -15,9 +15,9 @@ export function findCommon(current: readonly string[], incoming: readonly string
     }
     ends[low] = { key, place, before: ends[low - 1] };
   }
-  const common = new Set<string>();
-  for (let end = ends.at(-1); end; end = end.before) common.add(end.key);
-  return common;
+  const common: string[] = [];
+  for (let end = ends.at(-1); end; end = end.before) common.push(end.key);
+  return common.reverse();
 }
 
 function countAll(items: readonly string[]): Map<string, number> {
@@ -57,10 +57,10 @@ function isJson(lines: string[]): boolean {
 /** Merges what both sides have changed in different places; nothing where they have changed the same one. */
 export function mergeLines(versions: Versions<string[]>): string[] | undefined {
   const [base, current, incoming] = mapVersions(versions, onlyOnce);
-  const shared = findCommon([...findCommon(base, current)].reverse(), incoming);
+  const shared = findCommon(findCommon(base, current), incoming);
   const merged: string[] = [];
   const from = [0, 0, 0];
-  for (const anchor of [...[...shared].reverse(), undefined]) {
+  for (const anchor of [...shared, undefined]) {
     const [old, ours, theirs] = versions.map((lines, side) => {
       const start = from[side];
       const end = anchor === undefined ? lines.length : lines.indexOf(anchor, start);
