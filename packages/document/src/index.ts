@@ -35,9 +35,8 @@ export {
   applyChoicesByIndex,
   applyChoiceToAll,
   type ConflictChoice,
-  rebuildConflictText,
   resolveConflictHunk,
-  textWithChoice,
+  resolveConflicts,
 } from './conflicts/resolveConflicts';
 export { validatePelmFile } from './conflicts/validatePelmFile';
 export {

@@ -1,12 +1,12 @@
 import { basename, resolve } from 'node:path';
 import type { GitConflictFile } from '@pelmor/contract';
 import {
+  applyChoicesByIndex,
   type ConflictChoice,
   findOpenMarkers,
   hunksOf,
   keepBothWhereSafe,
   parseConflictMarkers,
-  rebuildConflictText,
 } from '@pelmor/document';
 import { digestOf, pathInside, readForChange, refuseLinkOut } from '@pelmor/engine/node';
 import { readWorkingTreeBlob } from '../disk/blobInfo';
@@ -56,13 +56,11 @@ export async function resolveConflict(
 ): Promise<{ resolved: boolean }> {
   const loaded = await readConflictedText(repository, file);
   const side = choice === 'current' || choice === 'incoming' ? choice : 'both';
-  const isChosen = (place: number) => (index ?? place) === place;
-  const segments = parseConflictMarkers(loaded);
-  const indices = hunksOf(segments).flatMap((hunk) => (isChosen(hunk.index) ? hunk.index : []));
+  const indices = hunksOf(parseConflictMarkers(loaded))
+    .map((hunk) => hunk.index)
+    .filter((place) => (index ?? place) === place);
   const both = side === 'both' && file.endsWith('.pelm') && keepBothWhereSafe(loaded, indices);
-  const text =
-    both ||
-    rebuildConflictText(segments, (place) => (isChosen(place) ? side : undefined), { separateBoth: false });
+  const text = both || applyChoicesByIndex(loaded, new Map(indices.map((place) => [place, side])), false);
   await writeText(resolve(repository, file), text, await digestOf(loaded));
   const resolved = findOpenMarkers(text).length === 0;
   if (resolved) await git(repository, ['add', '--', file]);

@@ -30,7 +30,7 @@ test.each([
 test('a hunk without a choice keeps every byte', () => {
   const kept = crlf(hunk('a\n||||||| base\nold\n', 'b\n'));
   const text = `${kept}x\n${hunk('c\n', 'd\n')}`;
-  expect(applyChoicesByIndex(text, new Map([[1, 'both']]), { separateBoth: false })).toBe(`${kept}x\nc\nd\n`);
+  expect(applyChoicesByIndex(text, new Map([[1, 'both']]), false)).toBe(`${kept}x\nc\nd\n`);
   expect(conflictSideLabels(parseConflictMarkers(text))).toEqual({ current: 'ours', incoming: 'theirs' });
 });
 

@@ -1,23 +1,16 @@
 import { isBlankText } from '../text/isBlankText';
-import {
-  type ConflictHunk,
-  type ConflictSegment,
-  linesOfHunk,
-  parseConflictMarkers,
-} from './parseConflictMarkers';
+import { type ConflictHunk, linesOfHunk, parseConflictMarkers } from './parseConflictMarkers';
 
 export type ConflictChoice = 'current' | 'incoming' | 'both';
 
-export interface RebuildOptions {
-  /** Whether keeping both sides parts them by a blank line, so that two paragraphs don't become one. */
-  separateBoth?: boolean;
-}
-
-/** The lines that replace a hunk; without a choice it keeps its markers. */
+/**
+ * The lines that replace a hunk; without a choice it keeps its markers. With `separateBoth`, a blank line parts its sides, so
+ * that two paragraphs don't become one.
+ */
 export function resolveConflictHunk(
   hunk: ConflictHunk,
   choice: ConflictChoice | undefined,
-  { separateBoth = true }: RebuildOptions = {},
+  separateBoth = true,
 ): string[] {
   if (!choice) return linesOfHunk(hunk);
   if (choice !== 'both') return hunk[choice];
@@ -30,16 +23,17 @@ export function resolveConflictHunk(
   return [...hunk.current, ...gap, first.replace(/^\uFEFF/, ''), ...rest];
 }
 
-export const rebuildConflictText = (
-  segments: ConflictSegment[],
+/** The text with its hunks resolved; those without a choice keep their markers. */
+export const resolveConflicts = (
+  text: string,
   choiceOf: (index: number) => ConflictChoice | undefined,
-  options?: RebuildOptions,
+  separateBoth?: boolean,
 ): string =>
-  segments
+  parseConflictMarkers(text)
     .map((segment) =>
       segment.kind === 'text'
         ? segment.lines
-        : resolveConflictHunk(segment.hunk, choiceOf(segment.hunk.index), options),
+        : resolveConflictHunk(segment.hunk, choiceOf(segment.hunk.index), separateBoth),
     )
     .filter((lines) => lines.length > 0)
     .map((lines) => lines.join('\n'))
@@ -48,15 +42,8 @@ export const rebuildConflictText = (
 export const applyChoicesByIndex = (
   text: string,
   choices: ReadonlyMap<number, ConflictChoice>,
-  options?: RebuildOptions,
-): string => rebuildConflictText(parseConflictMarkers(text), (index) => choices.get(index), options);
+  separateBoth?: boolean,
+): string => resolveConflicts(text, (index) => choices.get(index), separateBoth);
 
-export const applyChoiceToAll = (text: string, choice: ConflictChoice, options?: RebuildOptions): string =>
-  rebuildConflictText(parseConflictMarkers(text), () => choice, options);
-
-/** The text in which some hunks take a choice and all others their current side. */
-export const textWithChoice = (
-  segments: ConflictSegment[],
-  indices: number[],
-  choice: ConflictChoice,
-): string => rebuildConflictText(segments, (index) => (indices.includes(index) ? choice : 'current'));
+export const applyChoiceToAll = (text: string, choice: ConflictChoice): string =>
+  resolveConflicts(text, () => choice);

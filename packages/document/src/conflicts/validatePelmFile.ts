@@ -6,7 +6,6 @@ import { findConflicts } from './findConflicts';
 export interface PelmValidity {
   valid: boolean;
   invalidBlocks: number;
-  hasMarkers: boolean;
 }
 
 /** A key, a value and a description. */
@@ -39,6 +38,5 @@ export function validatePelmFile(text: string, cache = new Map<string, boolean>(
     cache.set(body, isReadable);
     return !isReadable || !CLOSING_FENCE.test(text.slice(text.lastIndexOf('\n', end - 1) + 1, end));
   });
-  const hasMarkers = findConflicts(text).length > 0;
-  return { valid: broken.length === 0 && !hasMarkers, invalidBlocks: broken.length, hasMarkers };
+  return { valid: broken.length === 0 && findConflicts(text).length === 0, invalidBlocks: broken.length };
 }

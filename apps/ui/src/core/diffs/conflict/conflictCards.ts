@@ -1,5 +1,6 @@
 import type { BlockNode } from '@pelmor/contract';
 import {
+  applyChoiceToAll,
   type ConflictGroup,
   conflictSideLabels,
   diffFrontMatter,
@@ -9,8 +10,8 @@ import {
   keepBothWhereSafe,
   meaningOf,
   parseConflictMarkers,
+  resolveConflicts,
   type SideLabels,
-  textWithChoice,
   validatePelmFile,
 } from '@pelmor/document';
 import {
@@ -61,7 +62,7 @@ export function conflictCards(
   const segments = parseConflictMarkers(content);
   const hunks = hunksOf(segments);
   if (hunks.length === 0) return [];
-  const current = textWithChoice(segments, [], 'current');
+  const current = applyChoiceToAll(content, 'current');
   if (!isValid(current)) return null;
   const blocks = parse(current);
   const labels = conflictSideLabels(segments);
@@ -75,7 +76,9 @@ export function conflictCards(
     const keepBoth = () =>
       group.metadata ? undefined : keepBothWhereSafe(content, group.indices, validityCache);
     const readView = () => {
-      const text = textWithChoice(segments, group.indices, 'incoming');
+      const text = resolveConflicts(content, (index) =>
+        group.indices.includes(index) ? 'incoming' : 'current',
+      );
       const incoming = parse(text);
       const sections = computeBlockDiff(blocks, incoming).filter(isChangedSection);
       const onlyIn = (side: 'removed' | 'added') =>

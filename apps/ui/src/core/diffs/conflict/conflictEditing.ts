@@ -29,7 +29,7 @@ export function applySourceChoice(
   const { doc } = view.state;
   const conflicts = findConflicts(doc.toString()).filter(({ hunk }) => (index ?? hunk.index) === hunk.index);
   const changes = conflicts.map(({ hunk, start, end }) => {
-    const lines = resolveConflictHunk(hunk, choice, { separateBoth });
+    const lines = resolveConflictHunk(hunk, choice, separateBoth);
     return {
       from: start,
       to: lines.length > 0 ? end : Math.min(end + 1, doc.length),
