@@ -146,13 +146,11 @@ export function pairPieces([base, ours, theirs]: Versions<Section[]>, reader: Pi
   // What both sides have added is one thing if it has one id, or says the same behind the same block.
   const signed = new Map<string, string>();
   const versions = sides.map(({ sections, pairs }) => {
-    const taken = new Set<string>();
     const keyOf: KeyOf = (piece, signature) => {
       const before = pairs.oldOf.get(piece);
       if (before) return keys.get(before) ?? '';
       const sign = signature();
-      if (!sign || taken.has(sign)) return newKey(piece);
-      taken.add(sign);
+      if (!sign) return newKey(piece);
       const key = signed.get(sign) ?? newKey(piece);
       signed.set(sign, key);
       return key;

@@ -19,7 +19,7 @@ function pairSections([base, side]: Lists<Section>, pairs: Pairs<Piece>, { alike
     const found = scores.get(before) ?? new Map<Section, number>();
     scores.set(before, found.set(after, (found.get(after) ?? 0) + score));
   };
-  for (const [piece, old] of pairs.oldOf) add(old.section, piece.section, piece.type === 'prose' ? 1 : 2);
+  for (const [piece, old] of pairs.oldOf) add(old.section, piece.section, 2);
   const names = new Map(side.map((section) => [section, nameOf(section)]));
   for (const before of base) {
     const name = nameOf(before);
@@ -31,14 +31,8 @@ function pairSections([base, side]: Lists<Section>, pairs: Pairs<Piece>, { alike
   pairs.addByScore(
     [...scores].flatMap(([before, others]) =>
       [...others].map(([after, score]) => {
-        const isSameKind = Boolean(before[0].text) === Boolean(after[0].text);
-        const likeness = alike(before, after) * 4;
-        return {
-          before: before[0],
-          after: after[0],
-          score: score + (isSameKind ? 3 : 0) + likeness,
-          how: 'alike' as const,
-        };
+        const likeness = 4 * alike(before, after);
+        return { before: before[0], after: after[0], score: score + likeness, how: 'alike' as const };
       }),
     ),
   );
@@ -62,12 +56,12 @@ export function pairSides(
     before.filter((piece) => !isSeparator(piece)),
     after.filter((piece) => !isSeparator(piece) && !isNew(piece)),
   ];
-  const addAlike = (lists: Lists<Piece>, howOf: (score: number) => How) => {
+  const addAlike = (how: How, lists: Lists<Piece>) => {
     const [olds, news] = pairs.free(lists);
     const scores = olds.flatMap((before) =>
       (reader.isTired ? [] : news).flatMap((after) => {
         const score = pairs.mayPair(before, after, 'alike') ? reader.alike([before], [after]) : 0;
-        return score < LEAST_ALIKE ? [] : { before, after, score, how: howOf(score) };
+        return score <= LEAST_ALIKE ? [] : { before, after, score, how };
       }),
     );
     pairs.addByScore(scores);
@@ -88,13 +82,11 @@ export function pairSides(
     pairs.addBeside('same', lists, reader.isSame);
     const [olds, news] = lists;
     pairs.addBeside('same', [olds.toReversed(), news.toReversed()], reader.isSame);
-    pairs.addByKey('same', lists, reader.meaningOf, false);
-    addAlike(lists, (score) => (score > LEAST_ALIKE ? 'alike' : 'guess'));
+    addAlike('alike', lists);
     pairs.addByPlace(lists);
     pairs.addByKey('guess', lists, typeOfBlock);
   }
-  pairs.addByKey('guess', all, reader.meaningOf, false);
-  addAlike(all, () => 'guess');
+  addAlike('guess', all);
   pairs.addByKey('guess', all, typeOfBlock);
   return pairs;
 }
