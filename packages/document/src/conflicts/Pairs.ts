@@ -13,11 +13,8 @@ interface Score<Item> {
 
 const placesOf = <Item>(items: readonly Item[]) => new Map(items.map((item, place) => [item, place]));
 
-function groupBy<Item>(
-  items: readonly Item[],
-  keyOf: (item: Item) => string | undefined,
-): Map<string, Item[]> {
-  const groups = new Map<string, Item[]>();
+function groupBy<Item>(items: readonly Item[], keyOf: (item: Item) => unknown): Map<unknown, Item[]> {
+  const groups = new Map<unknown, Item[]>();
   for (const item of items) {
     const key = keyOf(item);
     if (key !== undefined) addTo(groups, key, item);
@@ -55,7 +52,7 @@ export class Pairs<Item> {
   }
 
   /** Pairs what has the same key; with `isUnique`, only what alone has it on either side. */
-  addByKey(how: How, lists: Lists<Item>, keyOf: (item: Item) => string | undefined, isUnique = true): void {
+  addByKey(how: How, lists: Lists<Item>, keyOf: (item: Item) => unknown, isUnique = true): void {
     const [before, after] = this.free(lists);
     const news = groupBy(after, keyOf);
     for (const [key, olds] of groupBy(before, keyOf)) {
@@ -65,13 +62,22 @@ export class Pairs<Item> {
     }
   }
 
-  /** Pairs what is the same behind a pair. */
-  addBeside(how: How, [before, after]: Lists<Item>, isSame: (before: Item, after: Item) => boolean): void {
+  /** Pairs what is the same behind a pair; `last` is the later item of that. */
+  addBeside(
+    how: How,
+    [before, after]: Lists<Item>,
+    isSame: (before: Item, after: Item, last: Item | undefined) => boolean,
+  ): void {
     const places = placesOf(before);
     for (const [place, item] of after.entries()) {
       const last = place === 0 ? -1 : places.get(this.oldOf.get(after[place - 1] as Item) as Item);
       const old = last === undefined ? undefined : before[last + 1];
-      if (old !== undefined && !this.newOf.has(old) && !this.oldOf.has(item) && isSame(old, item))
+      if (
+        old !== undefined &&
+        !this.newOf.has(old) &&
+        !this.oldOf.has(item) &&
+        isSame(old, item, after[place - 1])
+      )
         this.add(how, old, item);
     }
   }

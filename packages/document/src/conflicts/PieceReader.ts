@@ -61,6 +61,9 @@ export class PieceReader {
     one === other ||
     Boolean(one && other && (one.text === other.text || this.meaningOf(one) === this.meaningOf(other)));
 
+  readonly areSame = (one: readonly Piece[], others: readonly Piece[]): boolean =>
+    one.length === others.length && one.every((piece, place) => this.isSame(piece, others[place]));
+
   /** The share of their text that two lists of pieces have in common, from 0 to 1. */
   readonly alike = (one: readonly Piece[], other: readonly Piece[]): number => {
     const isSameText = one.every(({ text }, place) => text === other[place]?.text);

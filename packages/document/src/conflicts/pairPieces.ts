@@ -1,6 +1,6 @@
 import { isSeparator, type Piece, type Section } from './documentPieces';
-import type { Versions } from './mergeChange';
-import type { Pairs } from './Pairs';
+import { mapVersions, type Versions } from './mergeChange';
+import { Pairs } from './Pairs';
 import { PieceReader } from './PieceReader';
 import { type IsNew, type MayPair, mayBeOne, nameOf, pairSides } from './pairSides';
 import { findNew, giveSavedIds } from './savedIds';
@@ -43,14 +43,12 @@ const extentOf = (piece: Piece): Piece[] => (isSeparator(piece) ? piece.section 
 function findDoubtful(
   { sections, isNew, pairs }: Side,
   other: Side,
-  { alike, isSame }: PieceReader,
+  { alike, areSame }: PieceReader,
 ): Piece[] {
   const all = sections.flat();
   const added = all.filter((piece) => !pairs.oldOf.has(piece) && !isNew(piece));
   const places = new Map(all.map((piece, place) => [piece, place]));
   const placeOf = (piece: Piece) => places.get(piece) ?? 0;
-  const areSame = (one: Piece[], others: Piece[]) =>
-    one.length === others.length && one.every((piece, place) => isSame(piece, others[place]));
   return [...pairs.oldOf].flatMap(([after, before]) => {
     const others = other.pairs.newOf.get(before);
     const [old, now] = [before, after].map(extentOf) as [Piece[], Piece[]];
@@ -76,29 +74,6 @@ export interface Version {
   pieces: Map<string, Piece>;
   /** The key of the separator above each piece; for a separator, its own. */
   homes: Map<string, string>;
-}
-
-/** The signature tells what is the same on both sides; a copy behind its original has none, since each side has its own. */
-type KeyOf = (piece: Piece, signature: () => string | undefined) => string;
-
-function nameVersion(side: Section[], keyOf: KeyOf, { meaningOf }: PieceReader): Version {
-  const version: Version = { pieces: new Map(), homes: new Map() };
-  const signatureOf = (last: string, pieces: Piece[], before: Piece[] = []) => {
-    const [saying, sayingBefore] = [pieces, before].map((all) => all.map(meaningOf).join());
-    return saying === sayingBefore ? undefined : `${last} ${saying}`;
-  };
-  let home = '';
-  for (const [place, section] of side.entries()) {
-    let last = home;
-    for (const [step, piece] of section.entries()) {
-      const before = step > 0 ? section.slice(step - 1, step) : side[place - 1];
-      last = keyOf(piece, () => piece.uid ?? signatureOf(last, extentOf(piece), before));
-      if (step === 0) home = last;
-      version.pieces.set(last, piece);
-      version.homes.set(last, home);
-    }
-  }
-  return version;
 }
 
 export interface PairedVersions {
@@ -136,35 +111,36 @@ export function pairPieces([base, ours, theirs]: Versions<Section[]>, reader: Pi
   });
   for (const [place, pieces] of doubts.entries())
     for (const piece of pieces) sides[place]?.pairs.remove(piece);
-  const keys = new Map<Piece, string>();
-  const newKey = (piece: Piece) => {
-    const key = `${keys.size}`;
-    keys.set(piece, key);
-    return key;
-  };
-  const old = nameVersion(base, newKey, reader);
+  const earlier = (piece: Piece) => mine.pairs.oldOf.get(piece) ?? others.pairs.oldOf.get(piece);
   // What both sides have added is one thing if it has one id, or says the same behind the same block.
-  const signed = new Map<string, string>();
-  const versions = sides.map(({ sections, pairs }) => {
-    const keyOf: KeyOf = (piece, signature) => {
-      const before = pairs.oldOf.get(piece);
-      if (before) return keys.get(before) ?? '';
-      const sign = signature();
-      if (!sign) return newKey(piece);
-      const key = signed.get(sign) ?? newKey(piece);
-      signed.set(sign, key);
-      return key;
-    };
-    return nameVersion(sections, keyOf, reader);
-  }) as [Version, Version];
+  const twins = new Pairs<Piece>(
+    (one, other, how) => earlier(one) === earlier(other) && (how === 'id' || !(one.uid ?? other.uid)),
+  );
+  const all = [ours.flat(), theirs.flat()] as const;
+  twins.addByKey('id', all, (piece) => earlier(piece) ?? piece.uid);
+  const areSame = (one: Piece, other: Piece) => reader.areSame(extentOf(one), extentOf(other));
+  // Of what both have copied, each has its own.
+  const isCopy = (piece: Piece, last: Piece) => areSame(isSeparator(piece) ? last.section[0] : last, piece);
+  twins.addBeside('same', all, (one, other, last) => areSame(one, other) && !(last && isCopy(other, last)));
+  const keys = new Map<Piece | undefined, string>();
+  const versions = mapVersions([base, ours, theirs], (side) => {
+    const version: Version = { pieces: new Map(), homes: new Map() };
+    for (const piece of side.flat()) {
+      const key = keys.get(earlier(piece) ?? twins.oldOf.get(piece)) ?? `${keys.size}`;
+      keys.set(piece, key);
+      version.pieces.set(key, piece);
+      version.homes.set(key, keys.get(piece.section[0]) ?? '');
+    }
+    return version;
+  });
   const isSure = (key: string) =>
-    versions.every(({ pieces }, place) => {
-      const piece = pieces.get(key);
-      return piece && (isSeparator(piece) || sides[place]?.pairs.isSure(piece));
+    sides.every(({ pairs }, place) => {
+      const piece = versions[place + 1]?.pieces.get(key);
+      return piece && (isSeparator(piece) || pairs.isSure(piece));
     });
   return {
-    versions: [old, ...versions],
-    sure: new Set([...old.pieces.keys()].filter(isSure)),
+    versions,
+    sure: new Set([...versions[0].pieces.keys()].filter(isSure)),
     disputed: new Set(disputed.map((piece) => keys.get(piece) ?? '')),
   };
 }
