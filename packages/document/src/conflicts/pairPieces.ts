@@ -39,7 +39,7 @@ export function haveSameBlocks(current: Section[], incoming: Section[]): boolean
 /** What belongs to a piece: for a separator, its section. */
 const extentOf = (piece: Piece): Piece[] => (isSeparator(piece) ? piece.section : [piece]);
 
-/** Finds pairs that may be wrong, where that would put a change of the other side into the wrong block. */
+/** Finds what may be paired wrongly, where that would put a change of the other side into the wrong block. */
 function findDoubtful(
   { sections, isNew, pairs }: Side,
   other: Side,
@@ -54,7 +54,7 @@ function findDoubtful(
     const [old, now] = [before, after].map(extentOf) as [Piece[], Piece[]];
     const how = pairs.how.get(after);
     if (!before.text || !others || how === 'id' || areSame(old, extentOf(others))) return [];
-    if (isSeparator(after) && how === 'place' && now.length > 1 && alike(old, now) === 0) return after;
+    if (isSeparator(after) && how === 'place' && now.length > 1 && alike(old, now) === 0) return before;
     // A copy elsewhere takes nothing from a block that is still in its section.
     const [separator] = after.section;
     const isAtHome = pairs.how.get(separator) === 'id' && pairs.oldOf.get(separator) === before.section[0];
@@ -65,7 +65,7 @@ function findDoubtful(
       const isCopy = isUnchanged && (placeOf(rival) > placeOf(after) || areSame(old, extentOf(rival)));
       return !isCopy && alike(old, extentOf(rival)) > (isSeparator(after) ? 0.6 : 0.8);
     });
-    return hasRival ? after : [];
+    return hasRival ? before : [];
   });
 }
 
@@ -80,7 +80,7 @@ export interface PairedVersions {
   versions: Versions<Version>;
   /** The keys of blocks that can be merged inside. */
   sure: Set<string>;
-  /** The keys of sections that one side has changed, and of which the other may have only a copy. */
+  /** The keys of what one side has changed, and of which the other may have only a copy. */
   disputed: Set<string>;
 }
 
@@ -89,28 +89,23 @@ export function pairPieces([base, ours, theirs]: Versions<Section[]>, reader: Pi
   giveSavedIds(base, added, reader);
   const sides = added.map(([side, isNew]) => pairWithAncestor(base, side, isNew, reader)) as [Side, Side];
   const [mine, others] = sides;
-  const doubtful = [findDoubtful(mine, others, reader), findDoubtful(others, mine, reader)].map(
-    (pieces) => new Set(pieces),
-  );
-  const disputed: Piece[] = [];
-  const doubts = sides.map(({ pairs }, place) => {
-    const other = sides[1 - place] as Side;
-    return [...(doubtful[place] ?? [])].flatMap((piece) => {
-      if (!isSeparator(piece)) return piece;
-      const before = pairs.oldOf.get(piece) as Piece;
-      // If both sides were in doubt about one section, each would have it as a new one.
-      if (doubtful[1 - place]?.has(other.pairs.newOf.get(before) as Piece)) return [];
-      disputed.push(before);
-      // What has come from another section is in no doubt.
-      return piece.section.filter(
-        (inside) =>
-          inside === piece ||
-          (pairs.how.get(inside) !== 'id' && pairs.oldOf.get(inside)?.section === before.section),
-      );
-    });
+  const doubtful = [findDoubtful(mine, others, reader), findDoubtful(others, mine, reader)];
+  // If both sides were in doubt about one section, each would have it as a new one.
+  const isSettled = (piece: Piece) =>
+    isSeparator(piece) && doubtful.every((pieces) => pieces.includes(piece));
+  const disputed = doubtful.flatMap((pieces, place) => {
+    const { pairs } = sides[place] as Side;
+    const left = pieces.filter((piece) => !isSettled(piece));
+    for (const piece of left) {
+      const section = pairs.newOf.get(piece)?.section;
+      for (const before of extentOf(piece)) {
+        const after = pairs.newOf.get(before);
+        // What has come from another section is in no doubt.
+        if (after && after.section === section && pairs.how.get(after) !== 'id') pairs.remove(after);
+      }
+    }
+    return left;
   });
-  for (const [place, pieces] of doubts.entries())
-    for (const piece of pieces) sides[place]?.pairs.remove(piece);
   const earlier = (piece: Piece) => mine.pairs.oldOf.get(piece) ?? others.pairs.oldOf.get(piece);
   // What both sides have added is one thing if it has one id, or says the same behind the same block.
   const twins = new Pairs<Piece>(
@@ -133,14 +128,11 @@ export function pairPieces([base, ours, theirs]: Versions<Section[]>, reader: Pi
     }
     return version;
   });
-  const isSure = (key: string) =>
-    sides.every(({ pairs }, place) => {
-      const piece = versions[place + 1]?.pieces.get(key);
-      return piece && (isSeparator(piece) || pairs.isSure(piece));
+  const isSure = (piece: Piece) =>
+    sides.every(({ pairs }) => {
+      const after = pairs.newOf.get(piece);
+      return after && (isSeparator(after) || pairs.isSure(after));
     });
-  return {
-    versions,
-    sure: new Set([...versions[0].pieces.keys()].filter(isSure)),
-    disputed: new Set(disputed.map((piece) => keys.get(piece) ?? '')),
-  };
+  const keysOf = (pieces: Piece[]) => new Set(pieces.map((piece) => keys.get(piece) ?? ''));
+  return { versions, sure: keysOf(base.flat().filter(isSure)), disputed: keysOf(disputed) };
 }
