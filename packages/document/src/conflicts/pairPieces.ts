@@ -114,9 +114,13 @@ export function pairPieces([base, ours, theirs]: Versions<Section[]>, reader: Pi
   const all = [ours.flat(), theirs.flat()] as const;
   twins.addByKey('id', all, (piece) => earlier(piece) ?? piece.uid);
   const areSame = (one: Piece, other: Piece) => reader.areSame(extentOf(one), extentOf(other));
+  const lasts = new Map(all.flatMap((pieces) => pieces.map((piece, place) => [piece, pieces[place - 1]])));
   // Of what both have copied, each has its own.
-  const isCopy = (piece: Piece, last: Piece) => areSame(isSeparator(piece) ? last.section[0] : last, piece);
-  twins.addBeside('same', all, (one, other, last) => areSame(one, other) && !(last && isCopy(other, last)));
+  const isCopy = (piece: Piece) => {
+    const last = lasts.get(piece);
+    return last !== undefined && areSame(isSeparator(piece) ? last.section[0] : last, piece);
+  };
+  twins.addBeside('same', all, (one, other) => areSame(one, other) && !isCopy(one) && !isCopy(other));
   const keys = new Map<Piece | undefined, string>();
   const versions = mapVersions([base, ours, theirs], (side) => {
     const version: Version = { pieces: new Map(), homes: new Map() };
