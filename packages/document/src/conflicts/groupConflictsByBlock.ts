@@ -1,6 +1,4 @@
-import { findPelmFences } from '../text/findPelmFences';
-import { readFrontMatter } from '../text/frontMatter';
-import { isBlankText } from '../text/isBlankText';
+import { divideDocument } from './documentPieces';
 import { parseConflictMarkers } from './parseConflictMarkers';
 
 /** The hunks of one block of a document: they are decided together, or the block would be half of each side. */
@@ -15,30 +13,13 @@ type Block = Omit<ConflictGroup, 'indices'>;
 
 /** The block of each line; the lines of one block share the object, and blank lines between blocks have none. */
 function blocksOfLines(lines: string[]): (Block | undefined)[] {
-  const text = lines.join('\n');
-  const frontMatterEnd = readFrontMatter(text)?.end ?? (lines[0]?.trim() === '---' ? 1 : 0);
-  const spans = [
-    { start: 0, end: frontMatterEnd, block: { metadata: true, fenced: false } },
-    ...findPelmFences(text).map((fence) => ({ ...fence, block: { metadata: false, fenced: true } })),
-  ].reverse();
-  let open: Block | undefined;
-  let next = 0;
-  return lines.map((line) => {
-    const start = next;
-    next += line.length + 1;
-    while ((spans.at(-1)?.end ?? Number.POSITIVE_INFINITY) <= start) spans.pop();
-    const span = spans.at(-1);
-    if (span && span.start < next) {
-      open = undefined;
-      return span.block;
-    }
-    const isFence = line.trim().startsWith('```');
-    const code = open?.fenced ? open : undefined;
-    if (code) open = isFence ? undefined : code;
-    else if (isFence) open = { metadata: false, fenced: true };
-    else open = isBlankText(line) ? undefined : (open ?? { metadata: false, fenced: false });
-    return code ?? open;
+  const { frontMatter, sections } = divideDocument(lines.join('\n'));
+  const header = { metadata: true, fenced: false };
+  const blocks = sections.flat().flatMap(({ gap, lines, text }) => {
+    const block = { metadata: false, fenced: text.startsWith('```') };
+    return [...gap.map(() => undefined), ...lines.map(() => block)];
   });
+  return [...frontMatter.map(() => header), ...blocks];
 }
 
 /** By the blocks of the text in which every hunk takes its current side. */

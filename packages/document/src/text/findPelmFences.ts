@@ -135,9 +135,10 @@ export function scanDocument(text: string): DocumentLayout {
     const [, lead = '', fence, info = '', html] = opener.exec(line.text) ?? [];
     if (!/^\s/.test(line.text) && isAfterBlank && line.text !== '') isInList = false;
     if (listItem.test(line.text)) isInList = true;
-    if (isAfterBlank && unclosed.size === 0 && /^\S/.test(line.text)) {
+    const isStart = isAfterBlank || (Boolean(fence) && !isInHtml);
+    if (isStart && unclosed.size === 0 && /^\S/.test(line.text)) {
       starts.push(at);
-      if (freshStart.test(line.text)) cuts.push(at);
+      if (isAfterBlank && freshStart.test(line.text)) cuts.push(at);
     }
     const isNested = /[^ ]/.test(lead) || lead.length > 3 || (isInList && lead !== '');
     while ((conflicts.at(-1)?.start ?? at) < at) conflicts.pop();

@@ -7,17 +7,11 @@ import {
   markerOf,
   resolveConflictHunk,
 } from '@pelmor/document';
+import { changesBetween } from '../../editors/code/changesBetween';
 
 /** Replaces only what differs: the view keeps its place, and other lines their ends. */
-export function replaceText(view: EditorView, text: string): void {
-  const before = view.state.doc.toString();
-  const shorter = Math.min(before.length, text.length);
-  let [from, end] = [0, 0];
-  while (from < shorter && before[from] === text[from]) from += 1;
-  while (end < shorter - from && before.at(-1 - end) === text.at(-1 - end)) end += 1;
-  const insert = text.slice(from, text.length - end);
-  view.dispatch({ changes: { from, to: before.length - end, insert }, userEvent: 'resolve' });
-}
+export const replaceText = (view: EditorView, text: string): void =>
+  view.dispatch({ changes: changesBetween(view.state.doc.toString(), text), userEvent: 'resolve' });
 
 /** Without an index, every conflict. */
 export function applySourceChoice(
