@@ -93,9 +93,7 @@ export function mergeValues(versions: Versions<unknown>, winner: Winner): unknow
       return [
         ...mergeKeyed(parts as Versions<Keyed>, winner, (values) => mergeValues(values, winner)).values(),
       ];
-    const isSettled = isSame(versions[0], versions[1]) || isSame(versions[0], versions[2]);
     const merged =
-      !isSettled &&
       present.every((version) => typeof version === 'string') &&
       mergeLines(mapVersions(versions as Versions<string>, (text) => text.split('\n')));
     if (merged) return merged.join('\n');

@@ -84,10 +84,14 @@ export interface PairedVersions {
   disputed: Set<string>;
 }
 
-export function pairPieces([base, ours, theirs]: Versions<Section[]>, reader: PieceReader): PairedVersions {
-  const added = [ours, theirs].map((side): [Section[], IsNew] => [side, findNew(base, side)]);
-  giveSavedIds(base, added, reader);
-  const sides = added.map(([side, isNew]) => pairWithAncestor(base, side, isNew, reader)) as [Side, Side];
+export function pairPieces(documents: Versions<Section[]>, reader: PieceReader): PairedVersions {
+  const [base, ours, theirs] = documents;
+  const areNew = [findNew(base, ours), findNew(base, theirs)] as const;
+  giveSavedIds(documents, reader);
+  const sides = [
+    pairWithAncestor(base, ours, areNew[0], reader),
+    pairWithAncestor(base, theirs, areNew[1], reader),
+  ] as const;
   const [mine, others] = sides;
   const doubtful = [findDoubtful(mine, others, reader), findDoubtful(others, mine, reader)];
   // If both sides were in doubt about one section, each would have it as a new one.
@@ -122,7 +126,7 @@ export function pairPieces([base, ours, theirs]: Versions<Section[]>, reader: Pi
   };
   twins.addBeside('same', all, (one, other) => areSame(one, other) && !isCopy(one) && !isCopy(other));
   const keys = new Map<Piece | undefined, string>();
-  const versions = mapVersions([base, ours, theirs], (side) => {
+  const versions = mapVersions(documents, (side) => {
     const version: Version = { pieces: new Map(), homes: new Map() };
     for (const piece of side.flat()) {
       const key = keys.get(earlier(piece) ?? twins.oldOf.get(piece)) ?? `${keys.size}`;

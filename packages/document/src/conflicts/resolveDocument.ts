@@ -83,7 +83,6 @@ export function joinSections([base, ours, theirs]: Versions<Version>, { isSame }
     [ours, theirs],
     [theirs, ours],
   ] as const) {
-    const versions = [base, other].map((version) => ({ version, keys: keysBySection(version) }));
     for (const [section, [, ...keys]] of keysBySection(base)) {
       const isJoined =
         !side.pieces.has(section) &&
@@ -92,8 +91,9 @@ export function joinSections([base, ours, theirs]: Versions<Version>, { isSame }
         keys.every((key) => side.pieces.has(key) && !hasDeleted(other, side.homes.get(key)));
       if (!isJoined) continue;
       const here = new Set(keys);
-      for (const { version, keys: own } of versions) {
-        const sections = sectionsOf(version);
+      for (const version of [base, other]) {
+        const own = keysBySection(version);
+        const sections = [...own.keys()];
         const place = sections.indexOf(section);
         let home = sections[place - 1] ?? sections[place + 1] ?? '';
         for (const key of own.get(section) ?? []) {
@@ -105,13 +105,6 @@ export function joinSections([base, ours, theirs]: Versions<Version>, { isSame }
       }
     }
   }
-  // Each side may have put blocks into a section that the other has joined.
-  const isThere = (home = '') => ours.pieces.has(home) || theirs.pieces.has(home);
-  for (const version of [ours, theirs])
-    for (const [key, home] of version.homes) {
-      const others = [ours.homes.get(key), theirs.homes.get(key), ...version.homes.values()];
-      if (!isThere(home)) version.homes.set(key, others.find(isThere) ?? '');
-    }
 }
 
 /**
@@ -125,6 +118,7 @@ export function resolveDocument(
   asks: boolean,
 ): Map<string, Piece> {
   const [base, ours, theirs] = versions;
+  const isAsked = (key: string) => asks && !base.pieces.has(key);
   const [winning, losing] = winner === 'ours' ? [ours, theirs] : [theirs, ours];
   const keys = mapVersions(versions, keysBySection);
   const winningKeys = winner === 'ours' ? keys[1] : keys[2];
@@ -171,7 +165,7 @@ export function resolveDocument(
   };
   const place = (): { sections: Set<string>; homes: Map<string, string | undefined> } => {
     const left = mapVersions(versions, (version) => sectionsOf(version).filter(isLeft));
-    const sections = new Set(mergeOrder(left, winner, (key) => asks && !base.pieces.has(key)));
+    const sections = new Set(mergeOrder(left, winner, isAsked));
     const all = new Set([...ours.pieces.keys(), ...theirs.pieces.keys()]);
     const homes = new Map([...all].map((key) => [key, homeOf(key, sections)]));
     // Each side has deleted the section where the other has a block.
@@ -189,7 +183,7 @@ export function resolveDocument(
     const inside = mapVersions(keys, (each) =>
       (each.get(section) ?? []).filter((key) => homes.get(key) === section),
     );
-    for (const key of mergeOrder(inside, winner, (key) => asks && !base.pieces.has(key))) {
+    for (const key of mergeOrder(inside, winner, isAsked)) {
       const pieces = mapVersions(versions, (version) => version.pieces.get(key));
       const piece = isTakenWhole(key)
         ? winning.pieces.get(key)

@@ -1,4 +1,5 @@
 import type { Section } from './documentPieces';
+import { mapVersions, type Versions } from './mergeChange';
 import type { PieceReader } from './PieceReader';
 import { type IsNew, mayBeOne, pairSides } from './pairSides';
 
@@ -16,15 +17,12 @@ export function findNew(base: Section[], side: Section[]): IsNew {
 }
 
 /** Gives the ancestor's blocks the ids that both sides have given them, so that they are found by these. */
-export function giveSavedIds(
-  base: Section[],
-  sides: [side: Section[], isNew: IsNew][],
-  reader: PieceReader,
-): void {
-  const [old, mine, others] = [base, ...sides.map(([side]) => side)].map(idsOf);
-  const shared = new Set([...(mine ?? [])].filter((uid) => others?.has(uid) && !old?.has(uid)));
+export function giveSavedIds(versions: Versions<Section[]>, reader: PieceReader): void {
+  const [base, ...sides] = versions;
+  const [old, mine, others] = mapVersions(versions, idsOf);
+  const shared = new Set([...mine].filter((uid) => others.has(uid) && !old.has(uid)));
   if (shared.size === 0) return;
-  const found = sides.map(([side, isNew]) => pairSides(base, side, reader, mayBeOne, isNew));
+  const found = sides.map((side) => pairSides(base, side, reader, mayBeOne));
   for (const surest of ['same', 'alike', 'place', 'guess'])
     for (const { oldOf, how } of found)
       for (const [after, before] of oldOf)
