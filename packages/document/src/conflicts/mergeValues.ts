@@ -84,15 +84,11 @@ export function mergeValues(versions: Versions<unknown>, winner: Winner): unknow
   if (present.every(isMapping)) return mergeMappings(versions, winner);
   if (!isSame(versions[1], versions[2]) && present.length === 3) {
     const rows = mapVersions(versions, rowsOf);
-    if (rows.every(Boolean)) {
-      const named = nameRows(rows as Versions<Row[]>);
-      return [...mergeKeyed(named, winner, (values) => mergeChange(values, winner, isSame)).values()];
-    }
-    const parts = mapVersions(versions, byType);
-    if (parts.every(Boolean))
-      return [
-        ...mergeKeyed(parts as Versions<Keyed>, winner, (values) => mergeValues(values, winner)).values(),
-      ];
+    const areRows = rows.every(Boolean);
+    const parts = areRows ? nameRows(rows as Versions<Row[]>) : mapVersions(versions, byType);
+    const merge = (values: Versions<unknown>) =>
+      areRows ? mergeChange(values, winner, isSame) : mergeValues(values, winner);
+    if (parts.every(Boolean)) return [...mergeKeyed(parts as Versions<Keyed>, winner, merge).values()];
     const merged =
       present.every((version) => typeof version === 'string') &&
       mergeLines(mapVersions(versions as Versions<string>, (text) => text.split('\n')));

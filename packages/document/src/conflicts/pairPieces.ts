@@ -1,9 +1,9 @@
 import { isSeparator, type Piece, type Section } from './documentPieces';
 import { mapVersions, type Versions } from './mergeChange';
-import { Pairs } from './Pairs';
+import { type Lists, Pairs } from './Pairs';
 import { PieceReader } from './PieceReader';
 import { type IsNew, type MayPair, mayBeOne, nameOf, pairSides } from './pairSides';
-import { findNew, giveSavedIds } from './savedIds';
+import { findNew, giveSavedIds, idsOf } from './savedIds';
 
 interface Side {
   sections: Section[];
@@ -69,6 +69,49 @@ function findDoubtful(
   });
 }
 
+/** Takes back the pairs in doubt, and tells what was paired. */
+function removeDoubtful(sides: [Side, Side], reader: PieceReader): Piece[] {
+  const [mine, others] = sides;
+  const doubtful = [findDoubtful(mine, others, reader), findDoubtful(others, mine, reader)];
+  // If both sides were in doubt about one section, each would have it as a new one.
+  const isSettled = (piece: Piece) =>
+    isSeparator(piece) && doubtful.every((pieces) => pieces.includes(piece));
+  return doubtful.flatMap((pieces, place) => {
+    const { pairs } = sides[place] as Side;
+    const left = pieces.filter((piece) => !isSettled(piece));
+    for (const piece of left) {
+      const section = pairs.newOf.get(piece)?.section;
+      for (const before of extentOf(piece)) {
+        const after = pairs.newOf.get(before);
+        // What has come from another section is in no doubt.
+        if (after && after.section === section && pairs.how.get(after) !== 'id') pairs.remove(after);
+      }
+    }
+    return left;
+  });
+}
+
+/** What both sides have added is one thing if it has one id, or says the same behind the same block. */
+function pairAdded(
+  all: Lists<Piece>,
+  earlier: (piece: Piece) => Piece | undefined,
+  reader: PieceReader,
+): Pairs<Piece> {
+  const twins = new Pairs<Piece>(
+    (one, other, how) => earlier(one) === earlier(other) && (how === 'id' || !(one.uid ?? other.uid)),
+  );
+  twins.addByKey('id', all, (piece) => earlier(piece) ?? piece.uid);
+  const areSame = (one: Piece, other: Piece) => reader.areSame(extentOf(one), extentOf(other));
+  const lasts = new Map(all.flatMap((pieces) => pieces.map((piece, place) => [piece, pieces[place - 1]])));
+  // Of what both have copied, each has its own.
+  const isCopy = (piece: Piece) => {
+    const last = lasts.get(piece);
+    return last !== undefined && areSame(isSeparator(piece) ? last.section[0] : last, piece);
+  };
+  twins.addBeside('same', all, (one, other) => areSame(one, other) && !isCopy(one) && !isCopy(other));
+  return twins;
+}
+
 /** One version of a document. Pieces with one key are versions of each other, and each version has its order. */
 export interface Version {
   pieces: Map<string, Piece>;
@@ -86,45 +129,15 @@ export interface PairedVersions {
 
 export function pairPieces(documents: Versions<Section[]>, reader: PieceReader): PairedVersions {
   const [base, ours, theirs] = documents;
-  const areNew = [findNew(base, ours), findNew(base, theirs)] as const;
+  const old = idsOf(base);
   giveSavedIds(documents, reader);
-  const sides = [
-    pairWithAncestor(base, ours, areNew[0], reader),
-    pairWithAncestor(base, theirs, areNew[1], reader),
-  ] as const;
-  const [mine, others] = sides;
-  const doubtful = [findDoubtful(mine, others, reader), findDoubtful(others, mine, reader)];
-  // If both sides were in doubt about one section, each would have it as a new one.
-  const isSettled = (piece: Piece) =>
-    isSeparator(piece) && doubtful.every((pieces) => pieces.includes(piece));
-  const disputed = doubtful.flatMap((pieces, place) => {
-    const { pairs } = sides[place] as Side;
-    const left = pieces.filter((piece) => !isSettled(piece));
-    for (const piece of left) {
-      const section = pairs.newOf.get(piece)?.section;
-      for (const before of extentOf(piece)) {
-        const after = pairs.newOf.get(before);
-        // What has come from another section is in no doubt.
-        if (after && after.section === section && pairs.how.get(after) !== 'id') pairs.remove(after);
-      }
-    }
-    return left;
-  });
-  const earlier = (piece: Piece) => mine.pairs.oldOf.get(piece) ?? others.pairs.oldOf.get(piece);
-  // What both sides have added is one thing if it has one id, or says the same behind the same block.
-  const twins = new Pairs<Piece>(
-    (one, other, how) => earlier(one) === earlier(other) && (how === 'id' || !(one.uid ?? other.uid)),
-  );
-  const all = [ours.flat(), theirs.flat()] as const;
-  twins.addByKey('id', all, (piece) => earlier(piece) ?? piece.uid);
-  const areSame = (one: Piece, other: Piece) => reader.areSame(extentOf(one), extentOf(other));
-  const lasts = new Map(all.flatMap((pieces) => pieces.map((piece, place) => [piece, pieces[place - 1]])));
-  // Of what both have copied, each has its own.
-  const isCopy = (piece: Piece) => {
-    const last = lasts.get(piece);
-    return last !== undefined && areSame(isSeparator(piece) ? last.section[0] : last, piece);
-  };
-  twins.addBeside('same', all, (one, other) => areSame(one, other) && !isCopy(one) && !isCopy(other));
+  const sides = [ours, theirs].map((side) => pairWithAncestor(base, side, findNew(old, side), reader)) as [
+    Side,
+    Side,
+  ];
+  const disputed = removeDoubtful(sides, reader);
+  const earlier = (piece: Piece) => sides[0].pairs.oldOf.get(piece) ?? sides[1].pairs.oldOf.get(piece);
+  const twins = pairAdded([ours.flat(), theirs.flat()], earlier, reader);
   const keys = new Map<Piece | undefined, string>();
   const versions = mapVersions(documents, (side) => {
     const version: Version = { pieces: new Map(), homes: new Map() };

@@ -3,14 +3,14 @@ import { mapVersions, type Versions } from './mergeChange';
 import type { PieceReader } from './PieceReader';
 import { type IsNew, mayBeOne, pairSides } from './pairSides';
 
-const idsOf = (sections: Section[]) => new Set(sections.flat().flatMap(({ uid }) => uid ?? []));
+export const idsOf = (sections: Section[]): Set<string> =>
+  new Set(sections.flat().flatMap(({ uid }) => uid ?? []));
 
 /**
  * The first save of a document without ids gives it ids that follow from its text (`stampIds`), of version 8: two people get
  * the same. What was added or copied in the editor has random ones: a copy that still says what it said is not the original.
  */
-export function findNew(base: Section[], side: Section[]): IsNew {
-  const old = idsOf(base);
+export function findNew(old: ReadonlySet<string>, side: Section[]): IsNew {
   const added = [...idsOf(side)].filter((uid) => !old.has(uid));
   const random = new Set(added.filter((uid) => uid[14] !== '8'));
   return ({ uid = '' }) => random.size < added.length && random.has(uid);
