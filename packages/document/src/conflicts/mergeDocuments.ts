@@ -141,11 +141,6 @@ function writeStretches(stretches: Stretch[], labels: SideLabels): string[] {
   });
 }
 
-export interface MergedDocument {
-  text: string;
-  conflicts: number;
-}
-
 /**
  * Merges two versions of a document by its blocks: it is resolved for either side, and where the results differ, that is a
  * conflict. With `asks`, what both sides have added at one place is one, too. Conflicts that a version holds already would
@@ -155,7 +150,7 @@ export function mergeDocuments(
   { base, ours, theirs }: MergedVersions,
   labels: SideLabels,
   asks = false,
-): MergedDocument | undefined {
+): { text: string; conflicts: number } | undefined {
   const texts: Versions<string> = [base, ours, theirs];
   if (texts.some((text) => findOpenMarkers(text).length > 0)) return undefined;
   // With line ends of both kinds, each line keeps its own.

@@ -133,19 +133,15 @@ export function resolveDocument(
     hasChanged(theirs, key);
 
   /** A deleted section stays or goes as a whole. */
-  const isChanged = (section: string, inside: string[]) => {
+  const isChanged = (section: string) => {
+    const inside = winningKeys.get(section) ?? [];
     const here = new Set(inside);
     const before = keys[0].get(section)?.filter((key) => here.has(key)) ?? [];
     return !inside.every((key, place) => key === before[place] && !hasOther(winning, key));
   };
+  const hasLost = (section: string) => base.pieces.has(section) && !losing.pieces.has(section);
   const held = new Set(
-    [...winningKeys].flatMap(([section, inside]) =>
-      base.pieces.has(section) &&
-      !losing.pieces.has(section) &&
-      (disputed.has(section) || isChanged(section, inside))
-        ? section
-        : [],
-    ),
+    sectionsOf(winning).filter((key) => hasLost(key) && (disputed.has(key) || isChanged(key))),
   );
   const isLeft = (section: string) =>
     held.has(section) ||

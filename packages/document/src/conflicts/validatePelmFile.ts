@@ -3,11 +3,6 @@ import { parsePelmBlockYaml } from '../blocks/parsePelmBlocks';
 import { findPelmFences } from '../text/findPelmFences';
 import { findConflicts } from './findConflicts';
 
-export interface PelmValidity {
-  valid: boolean;
-  invalidBlocks: number;
-}
-
 /** A key, a value and a description. */
 const MOST_COLUMNS = 3;
 
@@ -31,7 +26,10 @@ const CLOSING_FENCE = /^\s*(?:`{3,}|~{3,})\s*$/;
  * Whether a merge's result may be saved. It is stricter than the readers, which let a lost closing fence pass. Hand
  * in the same `cache` for many variants of one text.
  */
-export function validatePelmFile(text: string, cache = new Map<string, boolean>()): PelmValidity {
+export function validatePelmFile(
+  text: string,
+  cache = new Map<string, boolean>(),
+): { valid: boolean; invalidBlocks: number } {
   const broken = findPelmFences(text).filter(({ body, end, isConflict }) => {
     if (isConflict) return false;
     const isReadable = cache.get(body) ?? isSound(body);
