@@ -1,3 +1,4 @@
+import { addTo } from './addTo';
 import { isSeparator, type Piece, type Section } from './documentPieces';
 import { type How, type Lists, Pairs } from './Pairs';
 import type { PieceReader } from './PieceReader';
@@ -20,11 +21,10 @@ function pairSections([base, side]: Lists<Section>, pairs: Pairs<Piece>, { alike
     scores.set(before, found.set(after, (found.get(after) ?? 0) + score));
   };
   for (const [piece, old] of pairs.oldOf) add(old.section, piece.section, 2);
-  const names = new Map(side.map((section) => [section, nameOf(section)]));
-  for (const before of base) {
-    const name = nameOf(before);
-    for (const after of side) if (name && name === names.get(after)) add(before, after, 3);
-  }
+  const named = new Map<string | undefined, Section[]>();
+  for (const after of side) addTo(named, nameOf(after), after);
+  for (const before of base)
+    for (const after of (nameOf(before) && named.get(nameOf(before))) || []) add(before, after, 3);
   const [first, other] = [base[0], side[0]];
   const isIntroduction = first?.every((piece) => piece.type === 'prose' || isSeparator(piece));
   if (first && other) add(first, other, isIntroduction ? 9 : 0);
