@@ -30,18 +30,16 @@ export interface DividedDocument {
   rest: string[];
 }
 
-function ownValue(lines: string[], name: string): string | undefined {
-  const pattern = new RegExp(`^(?: {2})?${name}: *["']?([^\\s"']+)`);
-  return lines.map((line) => pattern.exec(line)?.[1]).find(Boolean);
-}
+const typePattern = /^(?: {2})?type: *["']?([^\s"']+)/m;
+const uidPattern = /^(?: {2})?uid: *["']?([^\s"']+)/m;
 
 type Cut = Pick<Piece, 'before' | 'gap' | 'lines' | 'isBlock'>;
 
-function describe({ lines, isBlock }: Cut): Pick<Piece, 'type' | 'uid'> {
-  if (!isBlock) return { type: lines.length > 0 ? 'prose' : SEPARATOR, uid: undefined };
-  const type = ownValue(lines, 'type') ?? '';
+function describe(text: string, isBlock: boolean): Pick<Piece, 'type' | 'uid'> {
+  if (!isBlock) return { type: text ? 'prose' : SEPARATOR, uid: undefined };
+  const type = typePattern.exec(text)?.[1] ?? '';
   const isProse = typesWithTopLevelUid.has(type) || !hasUid(type);
-  return { type: isProse ? 'prose' : type, uid: ownValue(lines, 'uid') };
+  return { type: isProse ? 'prose' : type, uid: uidPattern.exec(text)?.[1] };
 }
 
 /** Cuts a text into pieces that can change places; joined again, they are the same text. */
@@ -60,14 +58,13 @@ export function divideDocument(text: string): DividedDocument {
   const start: Cut = { before: undefined, gap: [], lines: [], isBlock: false };
   let open = start;
   const close = () => {
-    const { type, uid } = describe(open);
-    const piece = { ...open, type, uid, text: open.lines.join('\n') } as Piece;
+    const text = open.lines.join('\n');
+    const { type, uid } = describe(text, open.isBlock);
+    if (type === SEPARATOR) sections.push([] as unknown as Section);
+    const section = sections.at(-1) as Section;
     // A copy made in another editor: the first keeps the id, as in ours.
-    if (uids.has(uid)) piece.uid = undefined;
+    section.push({ ...open, type, uid: uids.has(uid) ? undefined : uid, text, section });
     uids.add(uid);
-    if (isSeparator(piece)) sections.push([piece]);
-    else sections.at(-1)?.push(piece);
-    piece.section = sections.at(-1) as Section;
   };
   let gap: string[] = [];
   let at = bodyStart;

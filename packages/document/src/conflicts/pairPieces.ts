@@ -51,9 +51,10 @@ function findDoubtful(
   const placeOf = (piece: Piece) => places.get(piece) ?? 0;
   return [...pairs.oldOf].flatMap(([after, before]) => {
     const others = other.pairs.newOf.get(before);
-    const [old, now] = [before, after].map(extentOf) as [Piece[], Piece[]];
     const how = pairs.how.get(after);
-    if (!before.text || !others || how === 'id' || areSame(old, extentOf(others))) return [];
+    if (!before.text || !others || how === 'id') return [];
+    const [old, now] = [extentOf(before), extentOf(after)];
+    if (areSame(old, extentOf(others))) return [];
     if (isSeparator(after) && how === 'place' && now.length > 1 && alike(old, now) === 0) return before;
     // A copy elsewhere takes nothing from a block that is still in its section.
     const [separator] = after.section;
