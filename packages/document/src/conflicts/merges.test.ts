@@ -230,6 +230,17 @@ test.each<[name: string, base: string, ours: string, theirs: string, merged: str
     '* A\n* b\n* C\n',
   ],
   [
+    'the copies that both have made of a section which one has changed',
+    written(section(''), request('r1', '/a')),
+    written(section(''), request('r1', '/a'), section(''), request('r2', '/a')),
+    written(section(''), request('r1', '/new'), section(''), request('r3', '/a')),
+    written(
+      ...[section(''), request('r1', '/new')],
+      ...[section(''), request('r2', '/a')],
+      ...[section(''), request('r3', '/a')],
+    ),
+  ],
+  [
     'an address, where a copy made in another editor has the same ids',
     written(first, table('t', 'a=b')),
     written(group('1', 'new'), table('t', 'a=b')),
