@@ -46,10 +46,13 @@ test('a variable that was just typed is sent, and nothing while it cannot be sav
     .locator('[data-variable]')
     .first()
     .click({ modifiers: ['Control'] });
-  await application.hold({ 'env:saveEdits': 1000 });
+  await application.hold({ 'env:saveEdits': 60_000 });
   await page.getByRole('textbox', { name: 'Value of place' }).fill('new');
   await page.getByRole('tab', { name: 'a.pelm' }).click();
   await page.keyboard.press('Control+Enter');
+  // Whoever pressed the key again, since nothing seems to happen, would stop the request.
+  await page.getByRole('button', { name: 'Stop', exact: true }).waitFor();
+  await application.hold({});
   await expect.poll(() => targets(server)).toEqual(['/new']);
   await shown('200 OK').waitFor();
 

@@ -7,7 +7,7 @@ import { agentFor, basicCredentials } from './agentFor';
 import type { Dispatcher } from './buildDispatcher';
 import { collectBytes } from './collectBytes';
 import { decodeContent } from './decodeContent';
-import { keepsConnections, noteLostConnection, tryPromise } from './keepingHosts';
+import { closeDoubtful, keepsConnections, noteLostConnection, watchConnection } from './keepingHosts';
 import { RequestFailure } from './requestFailure';
 import { SilenceLimit } from './silenceLimit';
 
@@ -52,6 +52,8 @@ export async function exchange(sent: Exchange, dispatcher: Dispatcher, patient =
   const start = secure ? (await import('node:https')).request : httpRequest;
   const options = requestOptions(sent, dispatcher, agent);
   if (secure && dispatcher.proxy) options.checkServerIdentity = await identityCheck(url);
+  if (!repeatable.has(method)) closeDoubtful(agent, peer);
+  const startTime = performance.now();
   const request = start(
     patient ? Object.assign(options, { autoSelectFamilyAttemptTimeout: 10_000 }) : options,
   );
@@ -71,7 +73,7 @@ export async function exchange(sent: Exchange, dispatcher: Dispatcher, patient =
     const answer = (response: IncomingMessage, switched = false) => {
       answered = response;
       silence.refresh();
-      tryPromise(peer, response, mayReuse ? undefined : agent);
+      watchConnection(peer, response, performance.now() - startTime, mayReuse ? undefined : agent);
       const hasBody = !switched && method !== 'HEAD' && !withoutBody.has(response.statusCode ?? 0);
       const discard = () => {
         silence.end();

@@ -1,31 +1,59 @@
 import type { Agent, IncomingMessage } from 'node:http';
+import type { Socket } from 'node:net';
 
-/** A connection that is still open so long after its answer was no empty promise. */
-const PROOF_MS = 100;
+/** Whoever keeps an unused connection for so long keeps it until somebody needs it. */
+const longEnough = 1000;
 
 /**
- * The hosts that keep connections open. Many close them after each answer, some of those that promise to keep them, too,
- * and a request on its way through a connection that closes is lost.
+ * For how many milliseconds each host was seen to keep a connection after its answer. Many close them at once or soon,
+ * some of those that promise to keep them, too, and a request on its way through a connection that closes is lost.
  */
-const keeping = new Set<string>();
-/** Those whose promise is being tried, each on one connection. */
-const tried = new Set<string>();
+const keptFor = new Map<string, number>();
+/** The hosts that are being watched, each on one connection. */
+const watched = new Set<string>();
+const firstAnswers = new WeakMap<Socket, { host: string; time: number }>();
 
-export const keepsConnections = (host: string): boolean => keeping.has(host);
+export const keepsConnections = (host: string): boolean => keptFor.has(host);
 
-export const noteLostConnection = (host: string): boolean => keeping.delete(host);
+export const noteLostConnection = (host: string): boolean => keptFor.delete(host);
 
-/** `own` is the agent that has only this answer's connection, which is closed once it is no longer needed. */
-export function tryPromise(host: string, response: IncomingMessage, own: Agent | undefined): void {
+/** Closes the agent's unused connections to a host when one of them is so old that the host may be closing it. */
+export function closeDoubtful({ freeSockets }: Agent, host: string): void {
+  const kept = keptFor.get(host) ?? 0;
+  if (kept >= longEnough) return;
+  const sockets = Object.values(freeSockets).flatMap((list) => list ?? []);
+  const unused = sockets.filter((socket) => firstAnswers.get(socket)?.host === host);
+  // The other half of the time is for the request's way.
+  const oldest = performance.now() - kept / 2;
+  if (unused.some((socket) => (firstAnswers.get(socket)?.time ?? 0) < oldest))
+    for (const socket of unused) socket.destroy();
+}
+
+/**
+ * Learns how a host treats its connections from an answer that came after `delay` milliseconds. `own` is the agent that
+ * has only this answer's connection, which is closed once it is no longer needed.
+ */
+export function watchConnection(
+  host: string,
+  response: IncomingMessage,
+  delay: number,
+  own: Agent | undefined,
+): void {
   const { socket, headers } = response;
-  const isTried = /keep-alive/i.test(headers.connection ?? '') && !keeping.has(host) && !tried.has(host);
-  if (isTried) tried.add(host);
-  response.once('close', () => {
-    if (!isTried) return own?.destroy();
-    setTimeout(() => {
-      tried.delete(host);
-      if (!socket.destroyed) keeping.add(host);
-      own?.destroy();
-    }, PROOF_MS).unref();
-  });
+  if (!firstAnswers.has(socket)) firstAnswers.set(socket, { host, time: performance.now() });
+  if (!own) return;
+  const isWatched = /keep-alive/i.test(headers.connection ?? '') && !watched.has(host);
+  if (isWatched) watched.add(host);
+
+  const watch = (time: number) => {
+    // Not before what has arrived meanwhile was read.
+    const look = () => {
+      if (socket.readable) keptFor.set(host, time);
+      if (socket.readable && time < longEnough) return watch(2 * time);
+      watched.delete(host);
+      own.destroy();
+    };
+    setTimeout(() => setImmediate(look), time).unref();
+  };
+  response.once('close', () => (isWatched ? watch(50 + 2 * delay) : own.destroy()));
 }

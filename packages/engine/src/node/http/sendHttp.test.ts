@@ -191,9 +191,12 @@ test('a connection that the server gave up is replaced, unless the request might
   expect((await send(`http://${server.host}/again`, { headers })).status).toBe(200);
   expect(server.requests).toHaveLength(3);
   // Once the server has kept a connection for a while, such requests share it, too.
-  const post = () => send(`http://${server.host}/post`, { method: 'POST', headers });
-  await expect.poll(() => post().then(() => isShared), { interval: 100, timeout: 5000 }).toBe(true);
-  await expect(send(`http://${server.host}/again`, { method: 'POST', headers })).rejects.toThrow('failed');
+  const post = () =>
+    send(`http://${server.host}/again`, { method: 'POST', headers }).then(
+      () => 'answered',
+      () => 'failed',
+    );
+  await expect.poll(post, { interval: 10, timeout: 5000 }).toBe('failed');
 });
 
 test('a connection that may be closed already gets no request that must not arrive twice', async () => {
@@ -209,6 +212,21 @@ test('a connection that may be closed already gets no request that must not arri
     for (const connection of ['close', 'close', 'keep-alive', 'keep-alive'])
       expect((await send(url, { method: 'POST', headers: { Connection: connection } })).status).toBe(200);
   }
+});
+
+test('requests that must not arrive twice share connections only while these are surely open', async () => {
+  const connections = new Set<unknown>();
+  let sent = 0;
+  const server = await recordingServer((_, response) => {
+    const { socket } = response;
+    if (!connections.has(socket)) response.once('finish', () => setTimeout(() => socket?.destroy(), 150));
+    connections.add(socket);
+    response.end();
+  });
+  const end = performance.now() + 600;
+  for (; performance.now() < end; sent++)
+    await send(`http://${server.host}/`, { method: 'POST', headers: { Connection: 'keep-alive' } });
+  expect(connections.size).toBeLessThan(sent / 2);
 });
 
 test.each([

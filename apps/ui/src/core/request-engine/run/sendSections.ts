@@ -57,21 +57,18 @@ async function sectionsFor(run: RequestRun, target: RunTarget): Promise<RequestS
 async function sendSection(run: RequestRun, section: RequestSection, begin: () => void): Promise<void> {
   const { tabId, filePath } = run;
   requestOrchestrator.currentRequestOptions = { sectionIndex: section.index, filePath };
-  let timer: ReturnType<typeof setTimeout> | undefined;
+  updateRun(run, { section });
+  const timer = setTimeout(() => updateRun(run, { isSectionShown: true }), WAITING_SHOWN_AFTER_MS);
   run.onPluginWait = (awaitedPlugin) => {
     if (awaitedPlugin) openResponsePanel(tabId);
-    updateRun(run, { awaitedPlugin, section });
+    updateRun(run, { awaitedPlugin });
   };
   try {
-    const data = await executeSection(run, section, requestOrchestrator, () => {
-      begin();
-      updateRun(run, { section });
-      timer = setTimeout(() => updateRun(run, { isSectionShown: true }), WAITING_SHOWN_AFTER_MS);
-    });
+    const data = await executeSection(run, section, requestOrchestrator, begin);
     updateRun(run, { data, error: undefined });
     showScriptToast(data.error);
   } catch (failure) {
-    if (failure instanceof NotARequestError) updateRun(run, { section: undefined });
+    if (failure instanceof NotARequestError) updateRun(run, { section: undefined, isSectionShown: false });
     if (failure instanceof NotARequestError || run.signal.aborted) return clearTimeout(timer);
     const error = failure instanceof Error ? failure : new Error(String(failure));
     const isOfDocument = error instanceof UnresolvedVariablesError || error instanceof RequestProblem;
