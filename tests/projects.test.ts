@@ -98,12 +98,15 @@ test.each(['notes.txt', 'words.pelm'])('a sentence in %s never goes on in the ne
   await open(project ?? '', 'of main');
 
   await text.click();
-  await application.hold({ 'state:': 700, 'tab:': 700 });
+  await application.hold({ 'state:': 60_000 });
   await page.keyboard.press('Control+Alt+o');
   await page.keyboard.type('other');
   await page.getByRole('option', { name: 'other' }).first().waitFor();
   await page.keyboard.press('Enter');
-  await page.keyboard.type('It goes on until after the other project has come.', { delay: 120 });
+  await page.keyboard.type('It goes on ');
+  await expect.poll(() => text.innerText()).toContain('It goes on');
+  await application.hold({ 'state:': 700, 'tab:': 700 });
+  await page.keyboard.type('until after the other project has come.', { delay: 120 });
   await application.hold({});
   await expect.poll(() => projectOf(page)).toBe(other);
   await expect.poll(() => text.innerText()).toBe('of other');
@@ -112,7 +115,7 @@ test.each(['notes.txt', 'words.pelm'])('a sentence in %s never goes on in the ne
   await page.keyboard.type('new ');
   await expect.poll(() => text.innerText()).toContain('new ');
   await inPage(page, `bridge.state.setActiveProject(${JSON.stringify(project)})`);
-  await expect.poll(() => text.innerText()).toContain('It');
+  await expect.poll(() => text.innerText()).toContain('It goes on');
 });
 
 test('what waits behind quick open for a file is never typed into the next project', async () => {

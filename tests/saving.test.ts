@@ -44,6 +44,18 @@ test('what is typed while a save runs stays unsaved, and is asked about', async 
   expect(await onDisk('a.txt')).toBe('first second');
 });
 
+test('no letter answers a question that comes while the user types', async () => {
+  await start({ 'a.txt': '' });
+  const editor = await application.open('a.txt');
+  await type(editor, 'first');
+  await application.hold({ 'state:closePanelTab': 500 });
+  await page.keyboard.press('Control+w');
+  await page.keyboard.type(' and the next words', { delay: 60 });
+  await application.answer('Cancel');
+  await shows(editor, 'first and the next words');
+  expect(await onDisk('a.txt')).toBe('');
+});
+
 test('quitting waits for a slow save, and asks about nothing', async () => {
   await start({ 'a.txt': '' });
   await type(await application.open('a.txt'), 'typed');

@@ -157,6 +157,16 @@ test('what is typed and pasted before a tab shows is written into it, and nowher
   }
 });
 
+test('a tab stays in sight while the core still brings it to the front', async () => {
+  await start({ 'a.txt': 'a' });
+  await application.hold({ 'state:activatePanelTab': 1000 });
+  await page.getByRole('treeitem', { name: 'a.txt' }).dblclick();
+  const text = page.getByRole('tabpanel', { name: 'a.txt', exact: true }).getByRole('textbox');
+  await text.and(page.locator(':focus')).waitFor();
+  await page.keyboard.type('typed ', { delay: 100 });
+  expect(await text.innerText()).toBe('typed a');
+});
+
 test('a file that opens late leaves alone the text that is typed meanwhile', async () => {
   await start({ 'one.txt': '', 'two.txt': '', 'three.txt': '' });
   const row = (name: string) => page.getByRole('treeitem', { name, exact: true });

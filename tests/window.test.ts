@@ -113,17 +113,24 @@ test('a small window has room for each panel; what closes gives the keyboard bac
   await button('Toggle left panel').click();
 });
 
-test('a draft in a project that no longer shows is asked about, and saved', async () => {
+test('drafts of one name in two projects are asked about by their folders, and saved', async () => {
   const text = await application.open('orders.md');
   await text.focus();
   await page.keyboard.type('Draft ');
   const other = join(application.folder, 'other');
   await mkdir(other);
+  await writeFile(join(other, 'orders.md'), 'Other');
   await inPage(`bridge.state.setActiveProject(${JSON.stringify(other)})`);
+  await button('other').nth(1).waitFor();
+  await page.getByRole('treeitem', { name: 'orders.md' }).dblclick();
+  await text.filter({ hasText: 'Other' }).and(page.locator(':focus')).waitFor();
+  await page.keyboard.type('New ');
   const quitting = application.quit();
+  await page.getByText('• orders.md (project)\n• orders.md (other)').waitFor();
   await application.answer('Save All & Quit');
   await quitting;
   expect(await readFile(join(application.project ?? '', 'orders.md'), 'utf8')).toBe('Draft # Orders\n');
+  expect(await readFile(join(other, 'orders.md'), 'utf8')).toBe('New Other');
 });
 
 test('windows go on where nothing can be kept, and an action that fails ends none', async () => {

@@ -258,7 +258,7 @@ export interface MessageOptions {
   detail?: string;
   /** The user didn't cause it: it waits for a pause in their work, or a key meant for a text would answer it. */
   isUnasked?: boolean;
-  /** For what can't be undone: it is handled as unasked where it comes so late that the user is writing again. */
+  /** For what can't be undone: where it comes so late that the user is writing again, Enter cancels it. */
   mayBeLate?: boolean;
 }
 

@@ -60,6 +60,7 @@ async function confirmDiscard({ title }: PanelTab, parent: ShellWindow | null): 
     title: 'Project Locked',
     message: `Discard unsaved changes to ${title}?`,
     detail: "The project is locked, so these changes can't be saved. Closing the tab will discard them.",
+    mayBeLate: true,
   });
   return choice === 0;
 }
@@ -73,6 +74,7 @@ async function offerSave(tab: PanelTab, unsaved: UnsavedText, parent: ShellWindo
     title: 'Unsaved Changes',
     message: `Do you want to save changes made to ${tab.title}?`,
     detail: "Your changes will be lost if you don't save them.",
+    mayBeLate: true,
   });
   if (choice !== 0) return choice === 1;
   return parent !== null && saveClosingDraft(parent, { tab, ...unsaved });

@@ -15,10 +15,12 @@ import {
   findPanelTabs,
   findTabById,
   findTabInPanel,
+  layoutOf,
   panelsOf,
   removePendingTab,
   reorderTabs,
 } from '../windows/layout';
+import { projectOf } from '../windows/projectOf';
 import { getAppState, windowManager } from '../windows/windowManager';
 import { closeTab, type UnsavedText } from './closeTab';
 import { duplicateTab } from './duplicateTab';
@@ -27,7 +29,7 @@ import { tabLayout } from './tabLayout';
 export function registerPanelTabHandlers(): void {
   registerChannels(panelTabChannels, {
     'state:getPanelTabs': (event, panelId) => {
-      const layout = currentLayout(getAppState(event));
+      const layout = layoutOf(getAppState(event), projectOf(event));
       return { tabs: findPanelTabs(layout, panelId), activeTabId: findPanelActiveTabId(layout, panelId) };
     },
     'state:addPanelTab': addPanelTab,

@@ -140,12 +140,12 @@ export function visibleSidebarTabs(state: WindowAppState, sidebarId: SidebarId):
   );
 }
 
+export const layoutOf = (state: WindowAppState, project: string | null): PanelLayout | null =>
+  project ? (state.directories[project]?.layout ?? null) : state.unsaved.layout;
+
 /** The layout that tabs open in: the active project's, or the one for no project. */
-export function currentLayout(state: WindowAppState): PanelLayout | null {
-  return state.activeDirectory
-    ? (state.directories[state.activeDirectory]?.layout ?? null)
-    : state.unsaved.layout;
-}
+export const currentLayout = (state: WindowAppState): PanelLayout | null =>
+  layoutOf(state, state.activeDirectory);
 
 /** Those of every project that the window has shown, and the one without a project. */
 export const layoutsOf = (state: WindowAppState): PanelLayout[] => [

@@ -52,10 +52,12 @@ export function answerQuestions(connection: CoreConnection): void {
   const answer = async (id: number, question: Question, signal: AbortSignal): Promise<unknown> => {
     if (question.kind === 'message') {
       const { options } = question;
-      const isLate = options.mayBeLate === true && isWriting;
+      // The next letter would answer it, before the user has seen it.
+      const isLate = isWriting;
       if (options.isUnasked || isLate) await pauseInWork();
       if (signal.aborted) return null;
-      return showMessage(isLate ? { ...options, defaultId: options.cancelId } : options, signal);
+      const agreesToNothing = isLate && options.mayBeLate;
+      return showMessage(agreesToNothing ? { ...options, defaultId: options.cancelId } : options, signal);
     }
     if (question.kind === 'menu') return showMenu(question.entries, question.position ?? pointer, signal);
     const { chooseFiles } = await loadFileChooser();

@@ -21,8 +21,9 @@ export function Toaster(): ReactNode {
       visibleToasts={4}
       toastOptions={{
         classNames: {
+          // One that slid in or out would take the clicks on what lies along the lower edge.
           toast:
-            '!rounded !border !border-border !bg-overlay !text-text !text-ui !shadow-lg !shadow-ui-shadow !font-sans',
+            '!rounded !border !border-border !bg-overlay !text-text !text-ui !shadow-lg !shadow-ui-shadow !font-sans data-[mounted=false]:![--y:translateY(0)] data-[removed=true]:!pointer-events-none',
           title: 'select-text !font-medium',
           description: 'select-text whitespace-pre-line wrap-anywhere !text-text-muted',
           actionButton: '!bg-button-primary !text-bg',

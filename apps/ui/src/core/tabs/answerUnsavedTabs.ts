@@ -6,6 +6,7 @@ import { draftOf, hasLoadedText, setLoadedText } from '../drafts/openTexts';
 import { allTabs, type SaveOutcome } from '../drafts/tabDrafts';
 import { useEditorStore } from '../drafts/useEditorStore';
 import { rootLogger } from '../log/Logger';
+import { getTabFolders } from './getTabFolders';
 import { tabTypes } from './tabTypes';
 
 /** A save that takes longer may hang, and the user decides about its tab. */
@@ -23,12 +24,18 @@ async function flushedTabs(): Promise<PanelTab[]> {
 
 const isUnsaved = (tab: PanelTab): boolean => tabTypes[tab.type].drafts?.has(tab) ?? false;
 
+/** As the user is asked about them: those of one name, perhaps of two projects, with their folders. */
+function namesOf(tabs: PanelTab[]): string[] {
+  const folders = getTabFolders(tabs);
+  return tabs.map(({ id, title }) => (folders.has(id) ? `${title} (${folders.get(id)})` : title));
+}
+
 /** Without those whose save is just ending. */
 async function titlesToAskAbout(): Promise<string[]> {
   const tabs = await flushedTabs();
   const settled = Promise.all([copyWaitingDrafts(), closingWorkSettled()]);
   await Promise.race([settled, new Promise((resolve) => setTimeout(resolve, LONGEST_SAVE_MS))]);
-  return tabs.filter(isUnsaved).map(({ title }) => title);
+  return namesOf(tabs.filter(isUnsaved));
 }
 
 async function save(tab: PanelTab, background: boolean): Promise<SaveOutcome> {
@@ -47,7 +54,7 @@ async function saveFor(paths: string[], includeUntitled: boolean): Promise<Unsav
     paths.length > 0 ? source !== null && paths.includes(source) : source !== null,
   );
   const outcomes = await Promise.all(named.map((tab) => save(tab, true)));
-  const failed = named.filter((_, index) => outcomes[index] !== 'saved').map(({ title }) => title);
+  const failed = namesOf(named.filter((_, index) => outcomes[index] !== 'saved'));
   if (!includeUntitled || paths.length > 0) return { cancelled: false, failed };
   // One after the other: each may ask for a path.
   for (const tab of unsaved.filter(({ source }) => source === null)) {

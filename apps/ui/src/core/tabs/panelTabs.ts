@@ -18,6 +18,7 @@ import { commitFocusedField } from '../focus/commitFocusedField';
 import { type Place, rememberPlaceOfMenu } from '../focus/rememberPlace';
 import { focusTabContent } from '../focus/useTabFocusStore';
 import { tabContentQuery } from './useActiveTabContent';
+import { changesUnderWay } from './usePanelTabs';
 
 const changeCachedTabs = (panelId: string, change: (list: PanelTabList) => PanelTabList): void => {
   getQueryClient().setQueryData<PanelTabList>(cacheKeys.panelTabs(panelId), (list) => list && change(list));
@@ -26,13 +27,14 @@ const changeCachedTabs = (panelId: string, change: (list: PanelTabList) => Panel
 /** Shows a change at once, and takes it back when the core refuses it. */
 async function changeFirst<Result>(
   panelId: string,
-  change: (list: PanelTabList) => PanelTabList,
+  apply: (list: PanelTabList) => PanelTabList,
   ask: () => Promise<Result>,
 ): Promise<Result> {
   const queryKey = cacheKeys.panelTabs(panelId);
-  await getQueryClient().cancelQueries({ queryKey });
   const before = getQueryClient().getQueryData<PanelTabList>(queryKey);
-  changeCachedTabs(panelId, change);
+  const change = { panelId, project: cachedProject(), apply };
+  changesUnderWay.add(change);
+  changeCachedTabs(panelId, apply);
   try {
     return await ask();
   } catch (failure) {
@@ -40,6 +42,8 @@ async function changeFirst<Result>(
     // What was remembered may be older than what the core knows by now.
     void refresh(queryKey);
     throw failure;
+  } finally {
+    changesUnderWay.delete(change);
   }
 }
 

@@ -1,13 +1,31 @@
 import type { PanelTab } from '@pelmor/contract';
 import { useQuery } from '@tanstack/react-query';
 import { bridge } from '../bridge';
+import { cachedProject } from '../cache/cachedProject';
 import type { PanelTabList } from '../cache/cachedTabs';
 import { cacheKeys } from '../cache/cacheKeys';
 import { useAppState } from '../project/useAppState';
 
+export interface TabListChange {
+  panelId: string;
+  project: string | null;
+  apply: (list: PanelTabList) => PanelTabList;
+}
+
+/** Shown already, while the core may still give out the list from before: a tab would go, with what is typed there. */
+export const changesUnderWay = new Set<TabListChange>();
+
+async function readTabs(panelId: string): Promise<PanelTabList> {
+  const project = cachedProject();
+  const list = await bridge.state.getPanelTabs(panelId);
+  return [...changesUnderWay]
+    .filter((change) => change.panelId === panelId && change.project === project)
+    .reduce((changed, { apply }) => apply(changed), list as PanelTabList);
+}
+
 export const panelTabsQuery = (panelId: string) => ({
   queryKey: cacheKeys.panelTabs(panelId),
-  queryFn: (): Promise<PanelTabList> => bridge.state.getPanelTabs(panelId),
+  queryFn: () => readTabs(panelId),
 });
 
 export function usePanelTabs(panelId: string) {
