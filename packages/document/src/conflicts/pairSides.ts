@@ -20,7 +20,7 @@ function pairSections([base, side]: Lists<Section>, pairs: Pairs<Piece>, { alike
     const found = scores.get(before) ?? new Map<Section, number>();
     scores.set(before, found.set(after, (found.get(after) ?? 0) + score));
   };
-  for (const [piece, old] of pairs.oldOf) add(old.section, piece.section, 2);
+  for (const [piece, old] of pairs.oldOf) add(old.section, piece.section, piece.type === 'prose' ? 1 : 2);
   const named = new Map<string | undefined, Section[]>();
   for (const after of side) addTo(named, nameOf(after), after);
   for (const before of base)
@@ -31,8 +31,9 @@ function pairSections([base, side]: Lists<Section>, pairs: Pairs<Piece>, { alike
   pairs.addByScore(
     [...scores].flatMap(([before, others]) =>
       [...others].map(([after, score]) => {
-        const likeness = 4 * alike(before, after);
-        return { before: before[0], after: after[0], score: score + likeness, how: 'alike' as const };
+        const isSameKind = Boolean(before[0].text) === Boolean(after[0].text);
+        const sum = score + (isSameKind ? 3 : 0) + 4 * alike(before, after);
+        return { before: before[0], after: after[0], score: sum, how: 'alike' as const };
       }),
     ),
   );
