@@ -241,6 +241,19 @@ test.each<[name: string, base: string, ours: string, theirs: string, merged: str
     ),
   ],
   [
+    'a heading that moves into a section, and a new note in that, whose copy has the old one',
+    written('# Orders\n', section(''), 'All of them.\n', request('r1', '/a'), table('t1', 'a=b')),
+    written(section(''), '# Orders\n', 'All of them.\n', request('r1', '/a'), table('t1', 'a=b')),
+    written(
+      ...['# Orders\n', section(''), 'Only the new.\n', request('r1', '/a'), table('t1', 'a=b')],
+      ...[section(''), 'All of them.\n', request('r2', '/a'), table('t2', 'a=b')],
+    ),
+    written(
+      ...[section(''), '# Orders\n', 'Only the new.\n', request('r1', '/a'), table('t1', 'a=b')],
+      ...[section(''), 'All of them.\n', request('r2', '/a'), table('t2', 'a=b')],
+    ),
+  ],
+  [
     'an address, where a copy made in another editor has the same ids',
     written(first, table('t', 'a=b')),
     written(group('1', 'new'), table('t', 'a=b')),

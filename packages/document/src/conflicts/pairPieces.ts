@@ -55,6 +55,12 @@ function findDoubtful(
     if (!before.text || !others || how === 'id') return [];
     const [old, now] = [extentOf(before), extentOf(after)];
     if (areSame(old, extentOf(others))) return [];
+    // A copy of a section has none of its blocks' ids.
+    if (
+      isSeparator(after) &&
+      now.some((piece) => pairs.how.get(piece) === 'id' && pairs.oldOf.get(piece)?.section === old)
+    )
+      return [];
     if (isSeparator(after) && how === 'place' && now.length > 1 && alike(old, now) === 0) return before;
     // A copy elsewhere takes nothing from a block that is still in its section.
     const [separator] = after.section;
