@@ -118,6 +118,20 @@ test.each(['notes.txt', 'words.pelm'])('a sentence in %s never goes on in the ne
   await expect.poll(() => text.innerText()).toContain('It goes on');
 });
 
+test('whoever comes back before the next project has come goes on at once', async () => {
+  const { page, project } = application;
+  const text = await application.open('notes.txt');
+  await application.hold({ 'state:getPanelTabs': 60_000 });
+  for (const folder of [other, project ?? '']) {
+    await inPage(page, `bridge.state.setActiveProject(${JSON.stringify(folder)})`);
+    await expect.poll(() => page.title()).toContain(basename(folder));
+  }
+  await text.click({ timeout: 5000 });
+  await page.keyboard.type('back ');
+  await expect.poll(() => text.innerText()).toContain('back ');
+  await application.hold({});
+});
+
 test('what waits behind quick open for a file is never typed into the next project', async () => {
   const { page, project } = application;
   await writeFile(join(project ?? '', 'late.txt'), '');

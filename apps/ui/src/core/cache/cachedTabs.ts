@@ -6,15 +6,18 @@ import { getQueryClient } from './queryClient';
 
 export type PanelId = 'main' | 'bottom';
 export type PanelTabList = ResultOf<Channels['state:getPanelTabs']> & {
+  /** Whose tabs these are. */
+  project?: string | null;
   /** The window shows another project by now, whose own list is on its way. */
   isOutgoing?: boolean;
 };
 
 /** A request that is sent from one of these tabs now would get the next project's environment. */
-export const markTabsOutgoing = (): unknown =>
+export const markTabsOutgoing = (nextProject: string | null): unknown =>
   getQueryClient().setQueriesData<PanelTabList>(
     { queryKey: cacheKeys.panelTabs() },
-    (list) => list && { ...list, isOutgoing: true },
+    // Whoever comes back before the next project's list has come goes on in the text that still shows.
+    (list) => list && { ...list, isOutgoing: list.project !== nextProject },
   );
 
 /** The tab list as the page last had it; empty before that. No tab of the last project is active any more. */

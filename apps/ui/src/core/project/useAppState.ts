@@ -24,7 +24,7 @@ export const shownProject = (): { project: string | null } | undefined =>
 /** Before anything of the next project is read, since each call says which project shows. */
 export const setShownProject = (project: string | null): void => {
   if (project !== cachedProject()) {
-    markTabsOutgoing();
+    markTabsOutgoing(project);
     // What is typed from now on isn't for a tab that opens in the last project.
     focusTabContent(null);
   }

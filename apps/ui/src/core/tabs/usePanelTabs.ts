@@ -1,10 +1,9 @@
 import type { PanelTab } from '@pelmor/contract';
 import { useQuery } from '@tanstack/react-query';
 import { bridge } from '../bridge';
-import { cachedProject } from '../cache/cachedProject';
 import type { PanelTabList } from '../cache/cachedTabs';
 import { cacheKeys } from '../cache/cacheKeys';
-import { useAppState } from '../project/useAppState';
+import { shownProject, useAppState } from '../project/useAppState';
 
 export interface TabListChange {
   panelId: string;
@@ -16,11 +15,11 @@ export interface TabListChange {
 export const changesUnderWay = new Set<TabListChange>();
 
 async function readTabs(panelId: string): Promise<PanelTabList> {
-  const project = cachedProject();
-  const list = await bridge.state.getPanelTabs(panelId);
+  const project = shownProject()?.project;
+  const list: PanelTabList = { ...(await bridge.state.getPanelTabs(panelId)), project };
   return [...changesUnderWay]
     .filter((change) => change.panelId === panelId && change.project === project)
-    .reduce((changed, { apply }) => apply(changed), list as PanelTabList);
+    .reduce((changed, { apply }) => apply(changed), list);
 }
 
 export const panelTabsQuery = (panelId: string) => ({
