@@ -36,13 +36,13 @@ const saved = (time: number, ...blocks: string[]) =>
 
 const first = group('1');
 const accept = table('', 'Accept=json');
+const named = (name: string) => block('request-separator', '', `attrs:\n  label: ${name}\n`);
 const login = (method: string, ...more: string[]) =>
-  written(
-    block('request-separator', '', 'attrs:\n  label: Login\n'),
-    request('', '/login', method),
-    'A note.\n',
-    ...more,
-  );
+  written(named('Login'), request('', '/login', method), 'A note.\n', ...more);
+const orders = written(
+  request('', '/orders'),
+  table('', 'since=the beginning of last year', 'order=newest first'),
+);
 const code = (...lines: string[]) => `\`\`\`js\n${lines.join('\n')}\n\`\`\`\n`;
 /** A section with ids of a version: 8 from a first save, 4 for a copy. */
 const part = (version: string, url: string, ...rows: string[]) => {
@@ -239,6 +239,13 @@ test.each<[name: string, base: string, ours: string, theirs: string, merged: str
       ...[section(''), request('r2', '/a')],
       ...[section(''), request('r3', '/a')],
     ),
+  ],
+  [
+    'a new method in a section, most of which the other side has made one of its own',
+    written(login('GET'), orders),
+    written(login('GET'), named('More'), orders),
+    written(login('PATCH'), orders),
+    written(login('PATCH'), named('More'), orders),
   ],
   [
     'a heading that moves into a section, and a new note in that, whose copy has the old one',
