@@ -151,14 +151,17 @@ test('cells take what is typed literally, and prose takes shortcuts, braces and 
     );
   await application.page.getByRole('treeitem', { name: 'typing.pelm' }).waitFor();
 
-  // Links lead to the text, not to the empty line that Enter leaves above it.
-  const uid = await document.evaluate('doc.lastChild.attrs.uid');
+  // Links lead to the text, not to the empty line that Enter leaves above it, nor to a copy there.
+  const [uid, json] = await document.evaluate<string[]>(
+    '[doc.lastChild.attrs.uid, JSON.stringify(doc.lastChild)]',
+  );
+  const holdsId = () => document.evaluate(`doc.children.map(({ attrs }) => attrs.uid === '${uid}')`);
   await document.press('Home', 'Enter');
-  expect(await document.evaluate(`doc.children.map(({ attrs }) => attrs.uid === '${uid}')`)).toEqual([
-    false,
-    false,
-    true,
-  ]);
+  expect(await holdsId()).toEqual([false, false, true]);
+  await document.press('ArrowUp');
+  await document.paste(`block://${json}`);
+  expect(await document.evaluate('doc.child(1).textContent === doc.child(2).textContent')).toBe(true);
+  expect(await holdsId()).toEqual([false, false, true]);
 });
 
 test('underscores emphasize what stands between them, and stay in names', async () => {

@@ -338,6 +338,12 @@ test.each<[name: string, base: string, ours: string, theirs: string, current?: s
     users,
   ],
   [
+    'a changed request in the first section, which has gone with the next separator',
+    written(request('r1'), group('2')),
+    written(request('r1', '1', 'DELETE'), group('2')),
+    request('r2', '2'),
+  ],
+  [
     'a changed request without an id, which has been replaced',
     request('', '/customers/7'),
     request('', '/customers/7', 'DELETE'),

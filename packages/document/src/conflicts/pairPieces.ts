@@ -15,7 +15,8 @@ function pairWithAncestor(base: Section[], side: Section[], isNew: IsNew, reader
   // Where other blocks have ids, a block has not lost its own: it is another one.
   const hasIds = side.flat().some(({ uid }) => uid !== undefined);
   const mayPair: MayPair = (before, after, how) => {
-    const hasLostId = before.uid !== undefined && after.uid === undefined;
+    // The first section needs no separator.
+    const hasLostId = before.uid !== undefined && after.uid === undefined && after.text !== '';
     return mayBeOne(before, after, how) && !(hasLostId && (hasIds || how === 'place'));
   };
   return { sections: side, isNew, pairs: pairSides(base, side, reader, mayPair, isNew) };

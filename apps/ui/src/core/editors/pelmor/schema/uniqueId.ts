@@ -89,10 +89,28 @@ function setUids({ doc, selection, tr }: EditorState, uids: Uids): Transaction {
   return tr.setSelection(selection.getBookmark().resolve(tr.doc));
 }
 
-function mendIds(state: EditorState): Transaction | null {
+/** Where the blocks of a document have come to stand, by their ids. */
+function placesAfter(before: Node, transactions: readonly Transaction[]): Map<unknown, number> {
+  const places = new Map<unknown, number>();
+  before.descendants(({ attrs }, pos) => {
+    if (attrs.uid)
+      places.set(
+        attrs.uid,
+        transactions.reduce((at, { mapping }) => mapping.map(at), pos),
+      );
+  });
+  return places;
+}
+
+function mendIds(
+  transactions: readonly Transaction[],
+  before: EditorState,
+  state: EditorState,
+): Transaction | null {
   const { doc } = state;
   const holders = new Map<unknown, { node: Node; pos: number }>();
   const mended = new Map<number, string | null>();
+  let places: Map<unknown, number> | undefined;
   doc.descendants((node, pos, parent) => {
     if (!hasUid(node.type.name)) return;
     const { uid } = node.attrs;
@@ -104,13 +122,16 @@ function mendIds(state: EditorState): Transaction | null {
     if (uid && !holder) return void holders.set(uid, { node, pos });
     // Enter at the start of a text leaves an empty block before it; links must go on leading to the text.
     const isSplitOff = holder?.node.isTextblock && holder.node.nodeSize === 2 && holder.pos + 2 === pos;
-    if (isSplitOff) holders.set(uid, { node, pos });
-    mended.set(isSplitOff ? holder.pos : pos, crypto.randomUUID());
+    if (holder) places ??= placesAfter(before.doc, transactions);
+    // A copy may stand above its original.
+    const isOwner = holder && (isSplitOff || places?.get(uid) === pos);
+    if (isOwner) holders.set(uid, { node, pos });
+    mended.set(isOwner ? holder.pos : pos, crypto.randomUUID());
   });
   return mended.size > 0 ? setUids(state, mended).setStoredMarks(state.storedMarks) : null;
 }
 
-/** Every block has a `uid` that no other has. Of two with the same, the first keeps it. */
+/** Every block has a `uid` that no other has. Of two with the same, the one that had it before keeps it, else the first. */
 export const uniqueId = Extension.create({
   name: 'uniqueId',
   addGlobalAttributes() {
@@ -131,8 +152,8 @@ export const uniqueId = Extension.create({
   addProseMirrorPlugins: () => [
     new Plugin({
       key: new PluginKey('uniqueIdPlugin'),
-      appendTransaction: (transactions, _before, state) =>
-        transactions.some(({ docChanged }) => docChanged) ? mendIds(state) : null,
+      appendTransaction: (transactions, before, state) =>
+        transactions.some(({ docChanged }) => docChanged) ? mendIds(transactions, before, state) : null,
     }),
   ],
 });
