@@ -39,7 +39,7 @@ const accept = table('', 'Accept=json');
 const named = (name: string) => block('request-separator', '', `attrs:\n  label: ${name}\n`);
 const login = (method: string, ...more: string[]) =>
   written(named('Login'), request('', '/login', method), 'A note.\n', ...more);
-const orders = written(
+const lastYear = written(
   request('', '/orders'),
   table('', 'since=the beginning of last year', 'order=newest first'),
 );
@@ -242,10 +242,10 @@ test.each<[name: string, base: string, ours: string, theirs: string, merged: str
   ],
   [
     'a new method in a section, most of which the other side has made one of its own',
-    written(login('GET'), orders),
-    written(login('GET'), named('More'), orders),
-    written(login('PATCH'), orders),
-    written(login('PATCH'), named('More'), orders),
+    written(login('GET'), lastYear),
+    written(login('GET'), named('More'), lastYear),
+    written(login('PATCH'), lastYear),
+    written(login('PATCH'), named('More'), lastYear),
   ],
   [
     'a heading that moves into a section, and a new note in that, whose copy has the old one',
