@@ -324,6 +324,14 @@ test.each<[name: string, base: string, ours: string, theirs: string, current?: s
     request('r2', '2'),
   ],
   [
+    'a new name for the first separator, which has gone with the request above it',
+    written(request('r1'), label(1, 'Old'), request('r2')),
+    request('r2'),
+    written(request('r1'), label(1, 'New'), request('r2')),
+    undefined,
+    written(label(1, 'New'), request('r2')),
+  ],
+  [
     'a changed request without an id, which has been replaced',
     request('', '/customers/7'),
     request('', '/customers/7', 'DELETE'),
