@@ -74,6 +74,8 @@ const cells = (...texts: string[]) =>
       )
       .join('')}`,
   );
+const tables = written(...['t', 'u', 'v', 'w'].map((id) => table(id, `${id}=1`)));
+const long = written(section('s'), tables);
 const answers = 'Words about the answers that are to be expected.\n';
 const steps = ['connect();', 'subscribe();', 'publish();', 'disconnect();'];
 const labels = { current: 'HEAD', incoming: 'theirs' };
@@ -207,6 +209,13 @@ test.each<[name: string, base: string, ours: string, theirs: string, merged: str
     written(part('', '/a', 'a=b', 'c=d'), answers),
     written(part('8', '/new', 'a=b'), answers, part('4', '/a', 'a=b'), answers),
     written(part('8', '/new', 'a=b', 'c=d'), answers, part('4', '/a', 'a=b'), answers),
+  ],
+  [
+    'a long section that has joined the first, which the other has split',
+    written('Title\n', accept, long),
+    written('Title\n', accept, tables),
+    written('Title\n', section('n'), accept, long),
+    written('Title\n', tables, section('n'), accept),
   ],
   [
     'a table of which a save made a block',
