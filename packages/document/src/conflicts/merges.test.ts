@@ -74,6 +74,8 @@ const cells = (...texts: string[]) =>
       )
       .join('')}`,
   );
+const tables = written(...['t', 'u', 'v', 'w'].map((id) => table(id, `${id}=1`)));
+const long = written(section('s'), tables);
 const answers = 'Words about the answers that are to be expected.\n';
 const steps = ['connect();', 'subscribe();', 'publish();', 'disconnect();'];
 const labels = { current: 'HEAD', incoming: 'theirs' };
@@ -209,6 +211,13 @@ test.each<[name: string, base: string, ours: string, theirs: string, merged: str
     written(part('8', '/new', 'a=b', 'c=d'), answers, part('4', '/a', 'a=b'), answers),
   ],
   [
+    'a long section that has joined the first, which the other has split',
+    written('Title\n', accept, long),
+    written('Title\n', accept, tables),
+    written('Title\n', section('n'), accept, long),
+    written('Title\n', tables, section('n'), accept),
+  ],
+  [
     'a table of which a save made a block',
     written('Words\n', '| a |\n| - |\n'),
     cells('a'),
@@ -342,6 +351,14 @@ test.each<[name: string, base: string, ours: string, theirs: string, current?: s
     written(request('r1'), group('2')),
     written(request('r1', '1', 'DELETE'), group('2')),
     request('r2', '2'),
+  ],
+  [
+    'a new name for the first separator, which has gone with the request above it',
+    written(request('r1'), label(1, 'Old'), request('r2')),
+    request('r2'),
+    written(request('r1'), label(1, 'New'), request('r2')),
+    undefined,
+    written(label(1, 'New'), request('r2')),
   ],
   [
     'a changed request without an id, which has been replaced',

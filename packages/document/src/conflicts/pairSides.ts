@@ -26,11 +26,14 @@ function pairSections([base, side]: Lists<Section>, pairs: Pairs<Piece>, { alike
   for (const before of base)
     for (const after of (nameOf(before) && named.get(nameOf(before))) || []) add(before, after, 3);
   const [first, other] = [base[0], side[0]];
+  const hasFirst = other?.some((piece) => pairs.oldOf.get(piece)?.section === first);
   const isIntroduction = first?.every((piece) => piece.type === 'prose' || isSeparator(piece));
   if (first && other) add(first, other, isIntroduction ? 9 : 0);
   pairs.addByScore(
     [...scores].flatMap(([before, others]) =>
-      [...others].map(([after, score]) => {
+      [...others].flatMap(([after, score]) => {
+        // Another section becomes the first only when nothing is left of that.
+        if (hasFirst && after === other && before !== first) return [];
         const isSameKind = Boolean(before[0].text) === Boolean(after[0].text);
         const sum = score + (isSameKind ? 3 : 0) + 4 * alike(before, after);
         return { before: before[0], after: after[0], score: sum, how: 'alike' as const };

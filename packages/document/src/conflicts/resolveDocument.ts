@@ -14,10 +14,10 @@ import { mergeValues } from './mergeValues';
 import type { PieceReader } from './PieceReader';
 import type { PairedVersions, Version } from './pairPieces';
 
-/** A passage of markdown as a save writes it, if it makes a block of it. */
+/** A passage of markdown as a save writes it, if it makes a block of it. A missing separator is none. */
 function blockOf({ text }: Piece): string {
   const [node, ...others] = parseMarkdown(text).content;
-  return node && others.length === 0 ? writeBlock(node, coreSchema) : '';
+  return text && node && others.length === 0 ? writeBlock(node, coreSchema) : '';
 }
 
 /** Nothing where the block can't be read, or holds comments, which would be lost. */
