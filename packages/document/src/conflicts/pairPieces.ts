@@ -14,12 +14,9 @@ interface Side {
 function pairWithAncestor(base: Section[], side: Section[], isNew: IsNew, reader: PieceReader): Side {
   // Where other blocks have ids, a block has not lost its own: it is another one.
   const hasIds = side.flat().some(({ uid }) => uid !== undefined);
-  const left = new Set(side.flat().map(({ uid, text }) => uid ?? text));
-  // Then the next section has become the first, which needs no separator.
-  const isFirstGone = !base[0]?.some(({ uid, text }) => text && left.has(uid ?? text));
   const mayPair: MayPair = (before, after, how) => {
-    const isLeftOut = isFirstGone && after.text === '';
-    const hasLostId = before.uid !== undefined && after.uid === undefined && !isLeftOut;
+    // The first section needs no separator.
+    const hasLostId = before.uid !== undefined && after.uid === undefined && after.text !== '';
     return mayBeOne(before, after, how) && !(hasLostId && (hasIds || how === 'place'));
   };
   return { sections: side, isNew, pairs: pairSides(base, side, reader, mayPair, isNew) };
