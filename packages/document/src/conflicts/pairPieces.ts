@@ -67,12 +67,12 @@ function findDoubtful(
     const [separator] = after.section;
     const isAtHome = pairs.how.get(separator) === 'id' && pairs.oldOf.get(separator) === before.section[0];
     const isUnchanged = areSame(old, now);
-    const name = isSeparator(after) ? nameOf(old) : undefined;
+    const name = isSeparator(after) ? nameOf(before.section) : undefined;
     /** Whether something new may as well be the later version. A copy stands behind what it was made of. */
     const hasRival = added.some((rival) => {
       if (rival.type !== after.type || (isAtHome && rival.section !== after.section)) return false;
       // Whoever splits a section leaves the first part its name.
-      if (name && name === nameOf(now) && name !== nameOf(rival.section)) return false;
+      if (name && name === nameOf(after.section) && name !== nameOf(rival.section)) return false;
       const isCopy = isUnchanged && (placeOf(rival) > placeOf(after) || areSame(old, extentOf(rival)));
       return !isCopy && alike(old, extentOf(rival)) > (isSeparator(after) ? 0.6 : 0.8);
     });
