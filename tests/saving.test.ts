@@ -36,8 +36,10 @@ test('a save changes what was typed and nothing else', async () => {
 test('what is typed while a save runs stays unsaved, and is asked about', async () => {
   await start({ 'a.txt': '' });
   await type(await application.open('a.txt'), 'first');
+  await application.hold({ 'files:write': 1000 });
   await save();
-  await page.keyboard.type(' second');
+  // The save takes the text as it is when its turn comes, so the last letters have to come later than that.
+  await page.keyboard.type(' second', { delay: 50 });
   const quit = application.quit();
   await application.answer('Save All & Quit');
   await quit;
