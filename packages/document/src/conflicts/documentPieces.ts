@@ -1,3 +1,5 @@
+import type { BlockNode } from '@pelmor/contract';
+import { readBlock } from '../blocks/readBlock';
 import { hasUid, typesWithTopLevelUid } from '../schema/coreSchema';
 import { scanDocument } from '../text/findPelmFences';
 import { readFrontMatter } from '../text/frontMatter';
@@ -14,6 +16,8 @@ export interface Piece {
   type: string;
   isBlock: boolean;
   uid: string | undefined;
+  /** The name that a separator gives its section. */
+  label: string | undefined;
   section: Section;
 }
 
@@ -32,14 +36,32 @@ export interface DividedDocument {
 
 const typePattern = /^(?: {2})?type: *["']?([^\s"']+)/m;
 const uidPattern = /^(?: {2})?uid: *["']?([^\s"']+)/m;
+/** The lines before the content of a block, as a save writes them. Whoever writes by hand may write JSON, or use braces. */
+const savedHeader = /^---\ntype: [\w-]+\n(?:attrs:\n(?: {2}\w+: ?[^"'|>\n].*\n)+)?(?=content:|---)/m;
 
 type Cut = Pick<Piece, 'before' | 'gap' | 'lines' | 'isBlock'>;
+type Description = Pick<Piece, 'type' | 'uid' | 'label'>;
 
-function describe(text: string, isBlock: boolean): Pick<Piece, 'type' | 'uid'> {
-  if (!isBlock) return { type: text ? 'prose' : SEPARATOR, uid: undefined };
-  const type = typePattern.exec(text)?.[1] ?? '';
+function describeBlock(lines: string[], text: string): Description {
+  const header = savedHeader.exec(text)?.[0];
+  if (header === undefined) {
+    try {
+      const { type, attrs } = readBlock(lines.slice(1, -1).join('\n'), false) as BlockNode;
+      const [uid, label] = [attrs?.uid, attrs?.label].map((value) => (value ? String(value) : undefined));
+      return { type, uid, label };
+    } catch {
+      // What can't be read may have such lines all the same.
+    }
+  }
+  const find = (pattern: RegExp) => pattern.exec(header ?? text)?.[1];
+  return { type: find(typePattern) ?? '', uid: find(uidPattern), label: find(/^ +label: *(\S.*)/m) };
+}
+
+function describe({ isBlock, lines }: Cut, text: string): Description {
+  if (!isBlock) return { type: text ? 'prose' : SEPARATOR, uid: undefined, label: undefined };
+  const { type, ...rest } = describeBlock(lines, text);
   const isProse = typesWithTopLevelUid.has(type) || !hasUid(type);
-  return { type: isProse ? 'prose' : type, uid: uidPattern.exec(text)?.[1] };
+  return { type: isProse ? 'prose' : type, ...rest };
 }
 
 /** Cuts a text into pieces that can change places; joined again, they are the same text. */
@@ -59,11 +81,11 @@ export function divideDocument(text: string): DividedDocument {
   let open = start;
   const close = () => {
     const text = open.lines.join('\n');
-    const { type, uid } = describe(text, open.isBlock);
+    const { type, uid, label } = describe(open, text);
     if (type === SEPARATOR) sections.push([] as unknown as Section);
     const section = sections.at(-1) as Section;
     // A copy made in another editor: the first keeps the id, as in ours.
-    section.push({ ...open, type, uid: uids.has(uid) ? undefined : uid, text, section });
+    section.push({ ...open, type, uid: uids.has(uid) ? undefined : uid, label, text, section });
     uids.add(uid);
   };
   let gap: string[] = [];

@@ -291,6 +291,15 @@ test.each<[name: string, base: string, ours: string, theirs: string, merged: str
 });
 
 const [orders, users] = [request('', '/orders'), request('', '/users')];
+const inJson = (url: string) =>
+  [
+    { type: 'request-separator', attrs: { uid: `s${url}` } },
+    { type: 'request', attrs: { uid: `r${url}` }, content: [{ type: 'url', content: url }] },
+  ]
+    .map((node) => `\`\`\`pelm\n---\n${JSON.stringify(node)}\n---\n\`\`\`\n`)
+    .join('\n');
+const seePage = (name: string) =>
+  written(named(name), request('', `/${name}`), `See the page about ${name}.\n`);
 
 test.each<[name: string, base: string, ours: string, theirs: string, current?: string, incoming?: string]>([
   ['two versions of a row', table('t', 'a=b'), table('t', 'a=c'), table('t', 'a=d')],
@@ -311,6 +320,28 @@ test.each<[name: string, base: string, ours: string, theirs: string, current?: s
   ],
   ['a changed block that has gone', first, section('s1'), group('1', 'b')],
   ['a new table in a section that has gone', groups('1', '2'), first, written(groups('1', '2'), accept)],
+  [
+    'a new table in a section of JSON that has gone',
+    written(...['1', '2', '3'].map(inJson)),
+    written(...['1', '3'].map(inJson)),
+    written(inJson('1'), inJson('2'), accept, inJson('3')),
+  ],
+  [
+    'a new table in a section that has given way to one with a similar note',
+    written(seePage('login'), seePage('orders')),
+    written(seePage('login'), seePage('items')),
+    written(seePage('login'), seePage('orders'), accept),
+    undefined,
+    written(...['login', 'items', 'orders'].map(seePage), accept),
+  ],
+  [
+    'a table that was moved into a section that has given way to one at the end',
+    written(named('Orders'), orders, named('Users'), users, accept),
+    written(named('Users'), users, accept, named('Items'), request('', '/items')),
+    written(named('Orders'), orders, accept, named('Users'), users),
+    undefined,
+    written(named('Orders'), orders, accept, named('Users'), users, named('Items'), request('', '/items')),
+  ],
   [
     'a paragraph that was edited in its first save, in a section that has gone',
     written(section('s1'), 'Words\n', request('r1'), group('2'), section('s3')),

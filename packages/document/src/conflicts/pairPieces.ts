@@ -40,6 +40,15 @@ export function haveSameBlocks(current: Section[], incoming: Section[]): boolean
 /** What belongs to a piece: for a separator, its section. */
 const extentOf = (piece: Piece): Piece[] => (isSeparator(piece) ? piece.section : [piece]);
 
+/** What tells two sections apart: their blocks, or their notes if one has nothing else. */
+function coreOf(...sections: [Piece[], Piece[]]): [Piece[], Piece[]] {
+  const blocks = sections.map((pieces) => pieces.filter(({ type }) => type !== 'prose')) as [
+    Piece[],
+    Piece[],
+  ];
+  return blocks.every((pieces) => pieces.some((piece) => !isSeparator(piece))) ? blocks : sections;
+}
+
 /** Finds what may be paired wrongly, where that would put a change of the other side into the wrong block. */
 function findDoubtful(
   { sections, isNew, pairs }: Side,
@@ -62,7 +71,9 @@ function findDoubtful(
       now.some((piece) => pairs.how.get(piece) === 'id' && pairs.oldOf.get(piece)?.section === old)
     )
       return [];
-    if (isSeparator(after) && how === 'place' && now.length > 1 && alike(old, now) === 0) return before;
+    // Two sections may have notes that are alike, and another request in the same place.
+    if (isSeparator(after) && how === 'place' && now.length > 1 && alike(...coreOf(old, now)) === 0)
+      return before;
     // A copy elsewhere takes nothing from a block that is still in its section.
     const [separator] = after.section;
     const isAtHome = pairs.how.get(separator) === 'id' && pairs.oldOf.get(separator) === before.section[0];

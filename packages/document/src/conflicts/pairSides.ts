@@ -9,8 +9,7 @@ export type MayPair = (before: Piece, after: Piece, how: How) => boolean;
 
 const LEAST_ALIKE = 0.5;
 
-export const nameOf = ([{ lines }]: Section): string | undefined =>
-  lines.find((line) => /^ +label: *\S/.test(line));
+export const nameOf = ([{ label }]: Section): string | undefined => label;
 
 /** The highest score first: for each block in common, for the same name, for how much is alike, and for an introduction. */
 function pairSections([base, side]: Lists<Section>, pairs: Pairs<Piece>, { alike }: PieceReader): void {
@@ -91,7 +90,11 @@ export function pairSides(
     pairs.addByKey('guess', lists, typeOfBlock);
   }
   addAlike('guess', all);
-  pairs.addByKey('guess', all, typeOfBlock);
+  const [olds, news] = pairs.free(all);
+  // Of a block that has only moved, something is left.
+  const mayHaveMoved = (after: Piece) =>
+    olds.some((before) => before.type === after.type && reader.alike([before], [after]) > 0);
+  pairs.addByKey('guess', [olds, news.filter(mayHaveMoved)], typeOfBlock);
   return pairs;
 }
 

@@ -8,7 +8,9 @@ import { validatePelmFile } from './validatePelmFile';
 
 /** How many blocks stand in a text a second time. */
 function countRepeated(text: string): number {
-  const uids = [...text.matchAll(/^\s*uid: (\S+)/gm)].map(([, uid]) => uid);
+  const uids = [...text.matchAll(/(?:^\s*|[{,]\s*)["']?uid["']?: *["']?([^\s"',}]+)/gm)].map(
+    ([, uid]) => uid,
+  );
   return uids.length - new Set(uids).size;
 }
 

@@ -7,9 +7,9 @@ import { type EditorState, Plugin, PluginKey, type Transaction } from '@tiptap/p
 const needsUid = (type: string, isTopLevel: boolean): boolean =>
   isTopLevel || !typesWithTopLevelUid.has(type);
 
-function collectIds(node: BlockNode, ids: Set<unknown>): Set<unknown> {
+export function idsOf(node: BlockNode, ids = new Set<unknown>()): Set<unknown> {
   if (node.attrs?.uid) ids.add(node.attrs.uid);
-  for (const child of node.content ?? []) collectIds(child, ids);
+  for (const child of node.content ?? []) idsOf(child, ids);
   return ids;
 }
 
@@ -32,7 +32,7 @@ function idOf(text: string): string {
  * from what stands there, so that two people who each save a document for the first time give it the same ones.
  */
 export function stampIds(document: BlockNode): void {
-  const taken = collectIds(document, new Set());
+  const taken = idsOf(document);
   const seen = new Set<unknown>();
   /** How often a source has given an id. */
   const counts = new Map<string, number>();

@@ -20,7 +20,8 @@ import { createEditor, loadDocument } from '../createEditor';
 import { dropBrokenExtensions } from '../dropBrokenExtensions';
 import { tabExtensions } from '../extensions';
 import { proseClasses } from '../proseClasses';
-import { buildDocument, buildNode } from '../schema/buildDocument';
+import { buildDocument } from '../schema/buildDocument';
+import { idsOf } from '../schema/uniqueId';
 import { usePelmorEditorStore } from '../usePelmorEditorStore';
 import { scrollerOf } from '../views/scrollerOf';
 import { getCursorPosition, restoreSelection, saveCursorPosition } from './cursorPositions';
@@ -247,7 +248,7 @@ export class TabEditor {
     const hadFocus = view.dom.contains(document.activeElement);
     try {
       const json = parseForEditor(shown.text, editor.schema, allowsLong);
-      showFileDocument(view, buildNode(json, editor.schema));
+      showFileDocument(view, buildDocument(json, editor.schema), idsOf(json));
       // The code that had the focus may be gone, and what is typed next would be lost.
       if (hadFocus && !view.dom.contains(document.activeElement)) view.focus();
       this.settle(shown.text);

@@ -1,15 +1,19 @@
 import { parseMarkdown } from '@pelmor/document';
+import type { Node } from '@tiptap/pm/model';
 import { EditorState, TextSelection, type Transaction } from '@tiptap/pm/state';
 import type { EditorView } from '@tiptap/pm/view';
 import { expect, test } from 'vitest';
-import { buildNode } from '../schema/buildDocument';
+import { buildDocument } from '../schema/buildDocument';
+import { isSameDocument } from '../schema/isSameDocument';
 import { getExtensionsAndSchema } from '../usePelmorExtensionsAndSchema';
 import { showFileDocument } from './showFileDocument';
 
 const read = (text: string) => {
   const { memoizedSchema: schema } = getExtensionsAndSchema();
-  return buildNode(parseMarkdown(text, schema), schema);
+  return buildDocument(parseMarkdown(text, schema), schema);
 };
+
+const idsOf = ({ children }: Node) => children.map(({ attrs }) => attrs.uid);
 
 test.each([
   ['its paragraph is shorter', 'One^\n\n- Two', 'On\n\n- Two', 'On^'],
@@ -30,9 +34,12 @@ test.each([
       view.state = view.state.apply(transaction);
     },
   };
-  showFileDocument(view as EditorView, read(after));
+  showFileDocument(view as EditorView, read(after), new Set());
   const { doc: shown, selection } = view.state;
-  expect(shown.eq(read(after))).toBe(true);
+  expect(isSameDocument(shown, read(after))).toBe(true);
+  // Two people who save it have the same ids, but for the block that is being written.
+  const place = selection.$from.index(0);
+  expect(idsOf(shown)).toEqual(idsOf(read(after)).with(place, shown.child(place).attrs.uid));
   const { parent, parentOffset } = selection.$from;
   expect(parent.textContent).toBe(expected.replace('^', ''));
   expect(parentOffset).toBe(expected.indexOf('^'));

@@ -4,9 +4,9 @@ import { NodeSelection, type Selection, TextSelection } from '@tiptap/pm/state';
 import type { EditorView } from '@tiptap/pm/view';
 import { isSameNode } from '../schema/isSameDocument';
 
-/** A block that has no id in the file has one in the editor, and is the same for all that. */
-const isUnchanged = (shown: Node, read: Node): boolean =>
-  (!read.attrs.uid || read.attrs.uid === shown.attrs.uid) && isSameNode(shown, read);
+/** A block that has no id in the file keeps that of the editor, and is the same for all that. */
+const isUnchanged = (shown: Node, read: Node, fileIds: ReadonlySet<unknown>): boolean =>
+  (!fileIds.has(read.attrs.uid) || read.attrs.uid === shown.attrs.uid) && isSameNode(shown, read);
 
 /** Which of the blocks is now the one that stood at `index`; below zero when it is gone. */
 function findAgain(blocks: readonly Node[], shown: Node, index: number): number {
@@ -32,15 +32,18 @@ function selectInBlock(doc: Node, pos: number, { $anchor, $head }: Selection): S
   return TextSelection.between($anchor.index(0) === $head.index(0) ? samePlace($anchor) : $cursor, $cursor);
 }
 
-/** Brings the editor to what its file holds now, in one undo step. Blocks around the change keep their views. */
-export function showFileDocument(view: EditorView, read: Node): void {
+/**
+ * Brings the editor to what its file holds now, in one undo step. Blocks around the change keep their views. `fileIds`
+ * stand in the file; `read` has others for the rest, as when it is opened.
+ */
+export function showFileDocument(view: EditorView, read: Node, fileIds: ReadonlySet<unknown>): void {
   const { doc, tr, selection } = view.state;
   const shared = Math.min(doc.childCount, read.childCount);
   let start = 0;
-  while (start < shared && isUnchanged(doc.child(start), read.child(start))) start++;
+  while (start < shared && isUnchanged(doc.child(start), read.child(start), fileIds)) start++;
   let end = 0;
   const fromEnd = (node: Node) => node.child(node.childCount - 1 - end);
-  while (end < shared - start && isUnchanged(fromEnd(doc), fromEnd(read))) end++;
+  while (end < shared - start && isUnchanged(fromEnd(doc), fromEnd(read), fileIds)) end++;
 
   const $start = doc.resolve(0);
   const [from, to] = [$start.posAtIndex(start), $start.posAtIndex(doc.childCount - end)];
@@ -53,7 +56,7 @@ export function showFileDocument(view: EditorView, read: Node): void {
   const again = shown ? findAgain(blocks, shown, index - start) : -1;
   const block = blocks[again];
   // With another id, a code block would get a new view, and the focus would be lost.
-  if (shown && block && !block.attrs.uid)
+  if (shown && block && !fileIds.has(block.attrs.uid))
     blocks[again] = block.type.create({ ...block.attrs, uid: shown.attrs.uid }, block.content, block.marks);
   tr.replaceWith(from, to, blocks);
   if (shown) {
