@@ -40,9 +40,8 @@ const uidPattern = /^(?: {2})?uid: *["']?([^\s"']+)/m;
 const savedHeader = /^---\ntype: [\w-]+\n(?:attrs:\n(?: {2}\w+: ?[^"'|>\n].*\n)+)?(?=content:|---)/m;
 
 type Cut = Pick<Piece, 'before' | 'gap' | 'lines' | 'isBlock'>;
-type Description = Pick<Piece, 'type' | 'uid' | 'label'>;
 
-function describeBlock(lines: string[], text: string): Description {
+function describeBlock(lines: string[], text: string): Pick<Piece, 'type' | 'uid' | 'label'> {
   const header = savedHeader.exec(text)?.[0];
   if (header === undefined) {
     try {
@@ -57,7 +56,7 @@ function describeBlock(lines: string[], text: string): Description {
   return { type: find(typePattern) ?? '', uid: find(uidPattern), label: find(/^ +label: *(\S.*)/m) };
 }
 
-function describe({ isBlock, lines }: Cut, text: string): Description {
+function describe({ isBlock, lines }: Cut, text: string): ReturnType<typeof describeBlock> {
   if (!isBlock) return { type: text ? 'prose' : SEPARATOR, uid: undefined, label: undefined };
   const { type, ...rest } = describeBlock(lines, text);
   const isProse = typesWithTopLevelUid.has(type) || !hasUid(type);

@@ -41,11 +41,8 @@ export function haveSameBlocks(current: Section[], incoming: Section[]): boolean
 const extentOf = (piece: Piece): Piece[] => (isSeparator(piece) ? piece.section : [piece]);
 
 /** What tells two sections apart: their blocks, or their notes if one has nothing else. */
-function coreOf(...sections: [Piece[], Piece[]]): [Piece[], Piece[]] {
-  const blocks = sections.map((pieces) => pieces.filter(({ type }) => type !== 'prose')) as [
-    Piece[],
-    Piece[],
-  ];
+function coreOf(...sections: Lists<Piece>): Lists<Piece> {
+  const blocks = sections.map((all) => all.filter(({ type }) => type !== 'prose')) as [Piece[], Piece[]];
   return blocks.every((pieces) => pieces.some((piece) => !isSeparator(piece))) ? blocks : sections;
 }
 
