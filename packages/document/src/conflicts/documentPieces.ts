@@ -1,5 +1,4 @@
-import type { BlockNode } from '@pelmor/contract';
-import { readBlock } from '../blocks/readBlock';
+import { parsePelmBlockYaml } from '../blocks/parsePelmBlocks';
 import { hasUid, typesWithTopLevelUid } from '../schema/coreSchema';
 import { scanDocument } from '../text/findPelmFences';
 import { readFrontMatter } from '../text/frontMatter';
@@ -34,33 +33,23 @@ export interface DividedDocument {
   rest: string[];
 }
 
-const typePattern = /^(?: {2})?type: *["']?([^\s"']+)/m;
-const uidPattern = /^(?: {2})?uid: *["']?([^\s"']+)/m;
 /** The lines before the content of a block, as a save writes them. Whoever writes by hand may write JSON, or use braces. */
 const savedHeader = /^---\ntype: [\w-]+\n(?:attrs:\n(?: {2}\w+: ?[^"'|>\n].*\n)+)?(?=content:|---)/m;
+const linesOf = ['type', 'uid', 'label'].map(
+  (name) => new RegExp(`^(?: {2})?${name}: *["']?([^"'\\r\\n]+)`, 'm'),
+);
 
 type Cut = Pick<Piece, 'before' | 'gap' | 'lines' | 'isBlock'>;
 
-function describeBlock(lines: string[], text: string): Pick<Piece, 'type' | 'uid' | 'label'> {
-  const header = savedHeader.exec(text)?.[0];
-  if (header === undefined) {
-    try {
-      const { type, attrs } = readBlock(lines.slice(1, -1).join('\n'), false) as BlockNode;
-      const [uid, label] = [attrs?.uid, attrs?.label].map((value) => (value ? String(value) : undefined));
-      return { type, uid, label };
-    } catch {
-      // What can't be read may have such lines all the same.
-    }
-  }
-  const find = (pattern: RegExp) => pattern.exec(header ?? text)?.[1];
-  return { type: find(typePattern) ?? '', uid: find(uidPattern), label: find(/^ +label: *(\S.*)/m) };
-}
-
-function describe({ isBlock, lines }: Cut, text: string): ReturnType<typeof describeBlock> {
+function describe({ isBlock, lines }: Cut, text: string): Pick<Piece, 'type' | 'uid' | 'label'> {
   if (!isBlock) return { type: text ? 'prose' : SEPARATOR, uid: undefined, label: undefined };
-  const { type, ...rest } = describeBlock(lines, text);
-  const isProse = typesWithTopLevelUid.has(type) || !hasUid(type);
-  return { type: isProse ? 'prose' : type, ...rest };
+  const header = savedHeader.exec(text)?.[0];
+  const block = header === undefined && parsePelmBlockYaml(lines.slice(1, -1).join('\n'));
+  const found = block
+    ? [block.type, block.attrs?.uid, block.attrs?.label]
+    : linesOf.map((line) => line.exec(header ?? text)?.[1]);
+  const [type = '', uid, label] = found.map((value) => (value ? String(value) : undefined));
+  return { type: typesWithTopLevelUid.has(type) || !hasUid(type) ? 'prose' : type, uid, label };
 }
 
 /** Cuts a text into pieces that can change places; joined again, they are the same text. */

@@ -1,4 +1,5 @@
 import { isMapping } from '../blocks/isMapping';
+import { coreNodeTypes } from '../schema/coreSchema';
 
 /** Attributes that a save gives a block by itself. */
 export const stampNames: readonly string[] = ['uid', 'pluginId', 'pluginVersion'];
@@ -6,6 +7,11 @@ export const stampNames: readonly string[] = ['uid', 'pluginId', 'pluginVersion'
 export const savedNames: readonly string[] = [...stampNames, 'colorIndex'];
 /** Older saves write them out where they are empty. */
 const quietNames = ['importedFrom', 'disabled', 'omitIfUnresolved'];
+/** A save that colours a section without a name gives it this one. */
+const newLabel = coreNodeTypes['request-separator'].attrs.label.default;
+
+export const isQuiet = (name: string, value: unknown): boolean =>
+  name === 'label' ? value === newLabel : !value && quietNames.includes(name);
 
 function without(value: unknown, names: readonly string[]): unknown {
   if (Array.isArray(value)) return value.map((item) => without(item, names));
@@ -13,7 +19,7 @@ function without(value: unknown, names: readonly string[]): unknown {
   if (typeof value === 'number' || typeof value === 'boolean') return String(value);
   if (!isMapping(value)) return value;
   const entries = Object.entries(value)
-    .filter(([name, item]) => !names.includes(name) && (item || !quietNames.includes(name)))
+    .filter(([name, item]) => !names.includes(name) && !isQuiet(name, item))
     .map(([name, item]) => [name, without(item, names)] as const)
     .filter(([name, item]) => name !== 'attrs' || (isMapping(item) && Object.keys(item).length > 0));
   return Object.fromEntries(entries.sort(([one], [other]) => (one < other ? -1 : 1)));

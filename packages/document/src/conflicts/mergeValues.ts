@@ -1,5 +1,5 @@
 import { isMapping } from '../blocks/isMapping';
-import { meaningOf, savedNames } from './meaningOf';
+import { isQuiet, meaningOf, savedNames } from './meaningOf';
 import { mapVersions, mergeChange, type Versions, type Winner } from './mergeChange';
 import { mergeLines } from './mergeLines';
 import { mergeOrder } from './mergeOrder';
@@ -30,9 +30,11 @@ export function mergeKeyed<Value>(
 
 function mergeMappings(versions: Versions<unknown>, winner: Winner): Record<string, unknown> | undefined {
   const entries = mapVersions(versions, (version) => new Map(Object.entries(version ?? {})));
-  const merged = mergeKeyed(entries, 'ours', (values, name) =>
-    savedNames.includes(name) ? mergeChange(values, 'ours') : mergeValues(values, winner),
-  );
+  const merged = mergeKeyed(entries, 'ours', (values, name) => {
+    if (savedNames.includes(name)) return mergeChange(values, 'ours');
+    const said = mapVersions(values, (value) => (isQuiet(name, value) ? undefined : value));
+    return mergeValues(said, winner) ?? mergeChange(values, winner);
+  });
   return merged.size > 0 || (versions[1] && versions[2]) ? Object.fromEntries(merged) : undefined;
 }
 

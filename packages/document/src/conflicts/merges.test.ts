@@ -82,6 +82,13 @@ const labels = { current: 'HEAD', incoming: 'theirs' };
 
 test.each<[name: string, base: string, ours: string, theirs: string, merged: string]>([
   [
+    'a name for a section that the other side has only coloured',
+    written(first, section('')),
+    written(first, label(3, 'New Request')),
+    written(first, named('Users')),
+    written(first, label(3, 'Users')),
+  ],
+  [
     'new sections with the same table',
     first,
     written(first, group('2'), accept),
