@@ -159,6 +159,8 @@ test('cells take what is typed literally, and prose takes shortcuts, braces and 
   await document.press('Home', 'Enter');
   expect(await holdsId()).toEqual([false, false, true]);
   await document.press('ArrowUp');
+  // The browser moves the cursor, and tells the editor a moment later.
+  await expect.poll(() => document.evaluate('selection.$from.index(0)')).toBe(1);
   await document.paste(`block://${json}`);
   expect(await document.evaluate('doc.child(1).textContent === doc.child(2).textContent')).toBe(true);
   expect(await holdsId()).toEqual([false, false, true]);
