@@ -76,8 +76,8 @@ test.each([
 
 test('both sides are kept only in prose that stays valid', () => {
   const others = `---\n${A}---\n\n${block(`type: paragraph\n${hunk('# a\n', '# b\n')}`)}\n${hunk('x\n', block('['))}\n`;
-  expect(resolveAllKeepBoth(others + hunk('one\n', 'two\n'))).toEqual({
-    content: `${others}one\n\ntwo\n`,
+  expect(resolveAllKeepBoth(others + hunk('The first\n', 'The second\n'))).toEqual({
+    content: `${others}The first\n\nThe second\n`,
     skipped: 3,
   });
   const moved = block('attrs:\n  uid: a\n');

@@ -343,11 +343,11 @@ test.each<[name: string, base: string, ours: string, theirs: string, current?: s
   ],
   [
     'a table that was moved into a section that has given way to one at the end',
-    written(named('Orders'), orders, named('Users'), users, accept),
-    written(named('Users'), users, accept, named('Items'), request('', '/items')),
-    written(named('Orders'), orders, accept, named('Users'), users),
+    written(seePage('orders'), named('Users'), users, accept),
+    written(named('Users'), users, accept, seePage('items')),
+    written(seePage('orders'), accept, named('Users'), users),
     undefined,
-    written(named('Orders'), orders, accept, named('Users'), users, named('Items'), request('', '/items')),
+    written(seePage('orders'), accept, named('Users'), users, seePage('items')),
   ],
   [
     'a paragraph that was edited in its first save, in a section that has gone',

@@ -2,7 +2,7 @@ import { isSeparator, type Piece, type Section } from './documentPieces';
 import { mapVersions, type Versions } from './mergeChange';
 import { type Lists, Pairs } from './Pairs';
 import { PieceReader } from './PieceReader';
-import { type IsNew, type MayPair, mayBeOne, nameOf, pairSides } from './pairSides';
+import { extentOf, type IsNew, type MayPair, mayBeOne, nameOf, pairSides } from './pairSides';
 import { findNew, giveSavedIds, idsOf } from './savedIds';
 
 interface Side {
@@ -27,7 +27,7 @@ export function haveSameBlocks(current: Section[], incoming: Section[]): boolean
   const { oldOf } = pairSides(current, incoming, new PieceReader(), (one, other, how) => {
     // Two paragraphs at one place are two texts; two stretches of code may be versions of one.
     const isMarkdown = [one, other].some(({ text }) => text && !text.startsWith('```'));
-    return mayBeOne(one, other, how) && !(isMarkdown && how === 'place');
+    return mayBeOne(one, other, how) && !(isMarkdown && ['place', 'guess'].includes(how));
   });
   return [...oldOf].some(([after, before]) => {
     const [one, other] = [after.section, before.section];
@@ -37,14 +37,7 @@ export function haveSameBlocks(current: Section[], incoming: Section[]): boolean
   });
 }
 
-/** What belongs to a piece: for a separator, its section. */
-const extentOf = (piece: Piece): Piece[] => (isSeparator(piece) ? piece.section : [piece]);
-
-/** What tells two sections apart: their blocks, or their notes if one has nothing else. */
-function coreOf(...sections: Lists<Piece>): Lists<Piece> {
-  const blocks = sections.map((all) => all.filter(({ type }) => type !== 'prose')) as [Piece[], Piece[]];
-  return blocks.every((pieces) => pieces.some((piece) => !isSeparator(piece))) ? blocks : sections;
-}
+const withoutProse = (pieces: Piece[]): Piece[] => pieces.filter(({ type }) => type !== 'prose');
 
 /** Finds what may be paired wrongly, where that would put a change of the other side into the wrong block. */
 function findDoubtful(
@@ -69,18 +62,19 @@ function findDoubtful(
     )
       return [];
     // Two sections may have notes that are alike, and another request in the same place.
-    if (isSeparator(after) && how === 'place' && now.length > 1 && alike(...coreOf(old, now)) === 0)
+    if (
+      isSeparator(after) &&
+      how === 'place' &&
+      now.length > 1 &&
+      alike(withoutProse(old), withoutProse(now)) === 0
+    )
       return before;
-    // A copy elsewhere takes nothing from a block that is still in its section.
-    const [separator] = after.section;
-    const isAtHome = pairs.how.get(separator) === 'id' && pairs.oldOf.get(separator) === before.section[0];
     const isUnchanged = areSame(old, now);
-    const name = isSeparator(after) ? nameOf(before.section) : undefined;
     /** Whether something new may as well be the later version. A copy stands behind what it was made of. */
     const hasRival = added.some((rival) => {
-      if (rival.type !== after.type || (isAtHome && rival.section !== after.section)) return false;
+      if (rival.type !== after.type) return false;
       // Whoever splits a section leaves the first part its name.
-      if (name && name === nameOf(after.section) && name !== nameOf(rival.section)) return false;
+      if (after.label === before.label && rival.label !== before.label) return false;
       const isCopy = isUnchanged && (placeOf(rival) > placeOf(after) || areSame(old, extentOf(rival)));
       return !isCopy && alike(old, extentOf(rival)) > (isSeparator(after) ? 0.6 : 0.8);
     });

@@ -1,4 +1,3 @@
-import { addTo } from './addTo';
 import { isSeparator, type Piece, type Section } from './documentPieces';
 import { type How, type Lists, Pairs } from './Pairs';
 import type { PieceReader } from './PieceReader';
@@ -8,6 +7,7 @@ export type IsNew = (piece: Piece) => boolean;
 export type MayPair = (before: Piece, after: Piece, how: How) => boolean;
 
 const LEAST_ALIKE = 0.5;
+const BONUS = 0.2;
 
 export const nameOf = ([{ label }]: Section): string | undefined => label;
 
@@ -20,10 +20,8 @@ function pairSections([base, side]: Lists<Section>, pairs: Pairs<Piece>, { alike
     scores.set(before, found.set(after, (found.get(after) ?? 0) + score));
   };
   for (const [piece, old] of pairs.oldOf) add(old.section, piece.section, piece.type === 'prose' ? 1 : 2);
-  const named = new Map<string | undefined, Section[]>();
-  for (const after of side) addTo(named, nameOf(after), after);
   for (const before of base)
-    for (const after of (nameOf(before) && named.get(nameOf(before))) || []) add(before, after, 3);
+    for (const after of side) if (nameOf(before) && nameOf(before) === nameOf(after)) add(before, after, 3);
   const [first, other] = [base[0], side[0]];
   const hasFirst = other?.some((piece) => pairs.oldOf.get(piece)?.section === first);
   const isIntroduction = first?.every((piece) => piece.type === 'prose' || isSeparator(piece));
@@ -41,7 +39,9 @@ function pairSections([base, side]: Lists<Section>, pairs: Pairs<Piece>, { alike
   );
 }
 
-/** Pairs the only two of their type that are left. */
+/** What belongs to a piece: for a separator, its section. */
+export const extentOf = (piece: Piece): Piece[] => (isSeparator(piece) ? piece.section : [piece]);
+
 const typeOfBlock = ({ type }: Piece): string | undefined => (type === 'prose' ? undefined : type);
 
 /** Finds the earlier version of each section and block of a side, but for what is known to be new. */
@@ -52,19 +52,32 @@ export function pairSides(
   mayPair: MayPair,
   isNew: IsNew = () => false,
 ): Pairs<Piece> {
+  const isAtHome = (before: Piece, after: Piece) => pairs.oldOf.get(after.section[0]) === before.section[0];
   const pairs = new Pairs<Piece>(
-    (before, after, how) => before.type === after.type && mayPair(before, after, how),
+    (before, after, how) =>
+      before.type === after.type &&
+      mayPair(before, after, how) &&
+      // Something is left of what has moved, and nothing moves from a section that has gone into a new one.
+      (how !== 'guess' ||
+        isAtHome(before, after) ||
+        ((pairs.newOf.has(before.section[0]) || pairs.oldOf.has(after.section[0])) &&
+          reader.alike([before], [after]) > 0)),
   );
   const listsOf = (before: Piece[], after: Piece[]): Lists<Piece> => [
     before.filter((piece) => !isSeparator(piece)),
     after.filter((piece) => !isSeparator(piece) && !isNew(piece)),
   ];
-  const addAlike = (how: How, lists: Lists<Piece>) => {
+  /** A block that has moved is more alike than one that may be its next version where it was. */
+  const addAlike = (lists: Lists<Piece>, least = LEAST_ALIKE) => {
     const [olds, news] = pairs.free(lists);
     const scores = olds.flatMap((before) =>
       (reader.isTired ? [] : news).flatMap((after) => {
-        const score = pairs.mayPair(before, after, 'alike') ? reader.alike([before], [after]) : 0;
-        return score <= LEAST_ALIKE ? [] : { before, after, score, how };
+        const score = pairs.mayPair(before, after, 'alike')
+          ? reader.alike(extentOf(before), extentOf(after))
+          : 0;
+        const isHere = isSeparator(after) || isAtHome(before, after);
+        const how: How = isHere && score > LEAST_ALIKE ? 'alike' : 'guess';
+        return score <= least ? [] : { before, after, score: score + (isHere ? BONUS : 0), how };
       }),
     );
     pairs.addByScore(scores);
@@ -77,24 +90,24 @@ export function pairSides(
   pairs.addByKey('same', all, ({ text }) => text);
   pairs.addByKey('same', all, reader.meaningOf);
   pairSections(sections, pairs, reader);
+  addAlike(separators);
   pairs.addByPlace(separators);
-  for (const after of side) {
+  const homes = side.flatMap((after) => {
     const before = pairs.oldOf.get(after[0])?.section;
-    if (!before) continue;
-    const lists = listsOf(before, after);
+    return before ? [listsOf(before, after)] : [];
+  });
+  for (const lists of homes) {
     pairs.addBeside('same', lists, reader.isSame);
     const [olds, news] = lists;
     pairs.addBeside('same', [olds.toReversed(), news.toReversed()], reader.isSame);
-    addAlike('alike', lists);
+  }
+  addAlike(all);
+  for (const lists of homes) {
     pairs.addByPlace(lists);
     pairs.addByKey('guess', lists, typeOfBlock);
+    addAlike(lists, 0);
   }
-  addAlike('guess', all);
-  const [olds, news] = pairs.free(all);
-  // Of a block that has only moved, something is left.
-  const mayHaveMoved = (after: Piece) =>
-    olds.some((before) => before.type === after.type && reader.alike([before], [after]) > 0);
-  pairs.addByKey('guess', [olds, news.filter(mayHaveMoved)], typeOfBlock);
+  pairs.addByKey('guess', all, typeOfBlock);
   return pairs;
 }
 
