@@ -37,7 +37,8 @@ export function haveSameBlocks(current: Section[], incoming: Section[]): boolean
   });
 }
 
-const withoutProse = (pieces: Piece[]): Piece[] => pieces.filter(({ type }) => type !== 'prose');
+/** Blocks and code: two notes may be alike, though they are about two requests. */
+const codeOf = ([, ...pieces]: Piece[]): Piece[] => pieces.filter(({ text }) => text.startsWith('```'));
 
 /** Finds what may be paired wrongly, where that would put a change of the other side into the wrong block. */
 function findDoubtful(
@@ -62,13 +63,8 @@ function findDoubtful(
     )
       return [];
     // Two sections may have notes that are alike, and another request in the same place.
-    if (
-      isSeparator(after) &&
-      how === 'place' &&
-      now.length > 1 &&
-      alike(withoutProse(old), withoutProse(now)) === 0
-    )
-      return before;
+    const [code, newCode] = [codeOf(old), codeOf(now)];
+    if (how === 'place' && code[0] && newCode[0] && alike(code, newCode) === 0) return before;
     const isUnchanged = areSame(old, now);
     /** Whether something new may as well be the later version. A copy stands behind what it was made of. */
     const hasRival = added.some((rival) => {
@@ -87,8 +83,7 @@ function removeDoubtful(sides: [Side, Side], reader: PieceReader): Piece[] {
   const [mine, others] = sides;
   const doubtful = [findDoubtful(mine, others, reader), findDoubtful(others, mine, reader)];
   // If both sides were in doubt about one section, each would have it as a new one.
-  const isSettled = (piece: Piece) =>
-    isSeparator(piece) && doubtful.every((pieces) => pieces.includes(piece));
+  const isSettled = (piece: Piece) => doubtful.every((pieces) => pieces.includes(piece));
   return doubtful.flatMap((pieces, place) => {
     const { pairs } = sides[place] as Side;
     const left = pieces.filter((piece) => !isSettled(piece));

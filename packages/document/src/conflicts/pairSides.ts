@@ -7,6 +7,7 @@ export type IsNew = (piece: Piece) => boolean;
 export type MayPair = (before: Piece, after: Piece, how: How) => boolean;
 
 const LEAST_ALIKE = 0.5;
+/** What has moved must be so much more alike than what may be its next version where it was. */
 const BONUS = 0.2;
 
 export const nameOf = ([{ label }]: Section): string | undefined => label;
@@ -21,7 +22,7 @@ function pairSections([base, side]: Lists<Section>, pairs: Pairs<Piece>, { alike
   };
   for (const [piece, old] of pairs.oldOf) add(old.section, piece.section, piece.type === 'prose' ? 1 : 2);
   for (const before of base)
-    for (const after of side) if (nameOf(before) && nameOf(before) === nameOf(after)) add(before, after, 3);
+    for (const after of side) if (nameOf(before) && nameOf(before) === nameOf(after)) add(before, after, 5);
   const [first, other] = [base[0], side[0]];
   const hasFirst = other?.some((piece) => pairs.oldOf.get(piece)?.section === first);
   const isIntroduction = first?.every((piece) => piece.type === 'prose' || isSeparator(piece));
@@ -53,7 +54,7 @@ export function pairSides(
   isNew: IsNew = () => false,
 ): Pairs<Piece> {
   const isAtHome = (before: Piece, after: Piece) => pairs.oldOf.get(after.section[0]) === before.section[0];
-  const pairs = new Pairs<Piece>(
+  const pairs: Pairs<Piece> = new Pairs(
     (before, after, how) =>
       before.type === after.type &&
       mayPair(before, after, how) &&
@@ -67,8 +68,7 @@ export function pairSides(
     before.filter((piece) => !isSeparator(piece)),
     after.filter((piece) => !isSeparator(piece) && !isNew(piece)),
   ];
-  /** A block that has moved is more alike than one that may be its next version where it was. */
-  const addAlike = (lists: Lists<Piece>, least = LEAST_ALIKE) => {
+  const addAlike = (lists: Lists<Piece>, least: number) => {
     const [olds, news] = pairs.free(lists);
     const scores = olds.flatMap((before) =>
       (reader.isTired ? [] : news).flatMap((after) => {
@@ -90,8 +90,9 @@ export function pairSides(
   pairs.addByKey('same', all, ({ text }) => text);
   pairs.addByKey('same', all, reader.meaningOf);
   pairSections(sections, pairs, reader);
-  addAlike(separators);
+  addAlike(separators, LEAST_ALIKE);
   pairs.addByPlace(separators);
+  pairs.addByKey('place', separators, ({ label = '' }) => label);
   const homes = side.flatMap((after) => {
     const before = pairs.oldOf.get(after[0])?.section;
     return before ? [listsOf(before, after)] : [];
@@ -100,8 +101,9 @@ export function pairSides(
     pairs.addBeside('same', lists, reader.isSame);
     const [olds, news] = lists;
     pairs.addBeside('same', [olds.toReversed(), news.toReversed()], reader.isSame);
+    addAlike(lists, LEAST_ALIKE + BONUS);
   }
-  addAlike(all);
+  addAlike(all, LEAST_ALIKE);
   for (const lists of homes) {
     pairs.addByPlace(lists);
     pairs.addByKey('guess', lists, typeOfBlock);
