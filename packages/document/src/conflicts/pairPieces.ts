@@ -27,7 +27,7 @@ export function haveSameBlocks(current: Section[], incoming: Section[]): boolean
   const { oldOf } = pairSides(current, incoming, new PieceReader(), (one, other, how) => {
     // Two paragraphs at one place are two texts; two stretches of code may be versions of one.
     const isMarkdown = [one, other].some(({ text }) => text && !text.startsWith('```'));
-    return mayBeOne(one, other, how) && !(isMarkdown && ['place', 'guess'].includes(how));
+    return mayBeOne(one, other, how) && !(isMarkdown && how === 'place');
   });
   return [...oldOf].some(([after, before]) => {
     const [one, other] = [after.section, before.section];
@@ -37,8 +37,9 @@ export function haveSameBlocks(current: Section[], incoming: Section[]): boolean
   });
 }
 
-/** Blocks and code: two notes may be alike, though they are about two requests. */
-const codeOf = ([, ...pieces]: Piece[]): Piece[] => pieces.filter(({ text }) => text.startsWith('```'));
+/** What tells a section from others. If these have names, their notes may be alike, though they are about two requests. */
+const coreOf = ([separator, ...pieces]: Piece[]): Piece[] =>
+  pieces.filter(({ text }) => !separator?.label || text.startsWith('```'));
 
 /** Finds what may be paired wrongly, where that would put a change of the other side into the wrong block. */
 function findDoubtful(
@@ -63,8 +64,8 @@ function findDoubtful(
     )
       return [];
     // Two sections may have notes that are alike, and another request in the same place.
-    const [code, newCode] = [codeOf(old), codeOf(now)];
-    if (how === 'place' && code[0] && newCode[0] && alike(code, newCode) === 0) return before;
+    const [core, newCore] = [coreOf(old), coreOf(now)];
+    if (how === 'place' && core[0] && newCore[0] && alike(core, newCore) === 0) return before;
     const isUnchanged = areSame(old, now);
     /** Whether something new may as well be the later version. A copy stands behind what it was made of. */
     const hasRival = added.some((rival) => {

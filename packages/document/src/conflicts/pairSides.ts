@@ -76,7 +76,7 @@ export function pairSides(
           ? reader.alike(extentOf(before), extentOf(after))
           : 0;
         const isHere = isSeparator(after) || isAtHome(before, after);
-        const how: How = isHere && score > LEAST_ALIKE ? 'alike' : 'guess';
+        const how: How = isHere ? (score > LEAST_ALIKE ? 'alike' : 'place') : 'guess';
         return score <= least ? [] : { before, after, score: score + (isHere ? BONUS : 0), how };
       }),
     );
@@ -92,7 +92,7 @@ export function pairSides(
   pairSections(sections, pairs, reader);
   addAlike(separators, LEAST_ALIKE);
   pairs.addByPlace(separators);
-  pairs.addByKey('place', separators, ({ label = '' }) => label);
+  addAlike(separators, 0.2);
   const homes = side.flatMap((after) => {
     const before = pairs.oldOf.get(after[0])?.section;
     return before ? [listsOf(before, after)] : [];
