@@ -305,6 +305,8 @@ const inJson = (url: string) =>
   ]
     .map((node) => `\`\`\`pelm\n---\n${JSON.stringify(node)}\n---\n\`\`\`\n`)
     .join('\n');
+const garden = (uid: string, whose: string) =>
+  written(section(uid), `${whose} pears and the plums of the garden\n`);
 const seePage = (name: string) =>
   written(named(name), request('', `/${name}`), `See the page about ${name}.\n`);
 
@@ -425,6 +427,22 @@ test.each<[name: string, base: string, ours: string, theirs: string, current?: s
     written('New words\n', section(''), request('', '/orders', 'DELETE')),
     undefined,
     written('New words\n', section(''), users, accept, section(''), request('', '/orders', 'DELETE')),
+  ],
+  [
+    'the address and the method of a request, in a section without a name',
+    written(users, section(''), orders, 'See the page about orders.\n'),
+    written(users, section(''), request('', '/items'), 'See the page about items.\n'),
+    written(users, section(''), request('', '/orders', 'DELETE'), 'See the page about orders.\n'),
+    undefined,
+    written(users, section(''), request('', '/orders', 'DELETE'), 'See the page about items.\n'),
+  ],
+  [
+    'two versions of a paragraph, each with a copy of its section',
+    garden('s', 'The'),
+    written(garden('s', 'My'), garden('c', 'My')),
+    written(garden('s', 'Your'), garden('d', 'Your')),
+    written(garden('s', 'My'), garden('c', 'My'), garden('d', 'Your')),
+    written(garden('s', 'Your'), garden('c', 'My'), garden('d', 'Your')),
   ],
   [
     'a changed table that has gone, beside a new one that says what it said',
