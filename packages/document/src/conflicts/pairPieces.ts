@@ -57,12 +57,6 @@ function findDoubtful(
     if (!before.text || !others || how === 'id') return [];
     const [old, now] = [extentOf(before), extentOf(after)];
     if (areSame(old, extentOf(others))) return [];
-    // A copy of a section has none of its blocks' ids.
-    if (
-      isSeparator(after) &&
-      now.some((piece) => pairs.how.get(piece) === 'id' && pairs.oldOf.get(piece)?.section === old)
-    )
-      return [];
     // Two sections may have notes that are alike, and another request in the same place.
     const [core, newCore] = [coreOf(old), coreOf(now)];
     if (how === 'place' && core[0] && newCore[0] && alike(core, newCore) === 0) return before;
@@ -70,10 +64,10 @@ function findDoubtful(
     /** Whether something new may as well be the later version. A copy stands behind what it was made of. */
     const hasRival = added.some((rival) => {
       if (rival.type !== after.type) return false;
-      // Whoever splits a section leaves the first part its name.
-      if (after.label === before.label && rival.label !== before.label) return false;
       const isCopy = isUnchanged && (placeOf(rival) > placeOf(after) || areSame(old, extentOf(rival)));
-      return !isCopy && alike(old, extentOf(rival)) > (isSeparator(after) ? 0.6 : 0.8);
+      // What has moved into a section was not copied.
+      const own = extentOf(rival).filter((piece) => !pairs.oldOf.has(piece));
+      return !isCopy && alike(old, own) > (isSeparator(after) ? 0.6 : 0.8);
     });
     return hasRival ? before : [];
   });

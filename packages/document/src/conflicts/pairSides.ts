@@ -22,7 +22,7 @@ function pairSections([base, side]: Lists<Section>, pairs: Pairs<Piece>, { alike
   };
   for (const [piece, old] of pairs.oldOf) add(old.section, piece.section, piece.type === 'prose' ? 1 : 2);
   for (const before of base)
-    for (const after of side) if (nameOf(before) && nameOf(before) === nameOf(after)) add(before, after, 5);
+    for (const after of side) if (nameOf(before) && nameOf(before) === nameOf(after)) add(before, after, 12);
   const [first, other] = [base[0], side[0]];
   const hasFirst = other?.some((piece) => pairs.oldOf.get(piece)?.section === first);
   const isIntroduction = first?.every((piece) => piece.type === 'prose' || isSeparator(piece));

@@ -87,6 +87,7 @@ export function joinSections([base, ours, theirs]: Versions<Version>, { isSame }
       const isJoined =
         !side.pieces.has(section) &&
         other.pieces.has(section) &&
+        sectionsOf(other).length > 1 &&
         isSame(base.pieces.get(section), other.pieces.get(section)) &&
         keys.every((key) => side.pieces.has(key) && !hasDeleted(other, side.homes.get(key)));
       if (!isJoined) continue;
