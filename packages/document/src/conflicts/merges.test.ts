@@ -118,6 +118,20 @@ test.each<[name: string, base: string, ours: string, theirs: string, merged: str
     written(first, group('4')),
     written(first, group('3'), table('t3', 'a=b'), group('4')),
   ],
+  [
+    'a row of a document whose only separator both have deleted',
+    long,
+    tables,
+    tables.replace('- 1', '- 2'),
+    tables.replace('- 1', '- 2'),
+  ],
+  [
+    'a method in a section that the other side has split',
+    written(section(''), request('', '/orders'), request('', '/users')),
+    written(section(''), request('', '/orders', 'PUT'), request('', '/users')),
+    written(section(''), request('', '/orders'), section(''), request('', '/users')),
+    written(section(''), request('', '/orders', 'PUT'), section(''), request('', '/users')),
+  ],
   ['paragraphs', 'a\n\nb\n', 'a\n\nours\n\nb\n', 'a\n\ntheirs\n\nb\n', 'a\n\nours\n\ntheirs\n\nb\n'],
   ['two changed lines', 'a\nb\nc\n', 'A\nb\nc\n', 'a\nb\nC\n', 'A\nb\nC\n'],
   [
