@@ -2,7 +2,7 @@ import { execFileSync } from 'node:child_process';
 import { mkdir, readFile, writeFile } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import type { Page } from 'playwright-core';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
 import { Application } from './harness';
 
 let application: Application;
@@ -16,6 +16,8 @@ beforeAll(async () => {
   other = join(application.folder, 'other');
   await mkdir(other);
 });
+// What a test that failed held back would hold back the next, too.
+afterEach(() => application.hold({}));
 afterAll(() => application.close());
 
 const inPage = <Result>(page: Page, expression: string): Promise<Result> => page.evaluate<Result>(expression);
@@ -129,7 +131,6 @@ test('whoever comes back before the next project has come goes on at once', asyn
   await text.click({ timeout: 5000 });
   await page.keyboard.type('back ');
   await expect.poll(() => text.innerText()).toContain('back ');
-  await application.hold({});
 });
 
 test('what waits behind quick open for a file is never typed into the next project', async () => {
