@@ -132,6 +132,13 @@ test.each<[name: string, base: string, ours: string, theirs: string, merged: str
     written(section(''), request('', '/orders'), section(''), request('', '/users')),
     written(section(''), request('', '/orders', 'PUT'), section(''), request('', '/users')),
   ],
+  [
+    'an introduction whose only table the other side has moved into a new section',
+    written('Words\n', table('t', 'since=the beginning of last year'), group('1')),
+    written('New words\n', table('t', 'since=the beginning of last year'), group('1')),
+    written('Words\n', group('1'), group('2'), table('t', 'since=the beginning of last year')),
+    written('New words\n', group('1'), group('2'), table('t', 'since=the beginning of last year')),
+  ],
   ['paragraphs', 'a\n\nb\n', 'a\n\nours\n\nb\n', 'a\n\ntheirs\n\nb\n', 'a\n\nours\n\ntheirs\n\nb\n'],
   ['two changed lines', 'a\nb\nc\n', 'A\nb\nc\n', 'a\nb\nC\n', 'A\nb\nC\n'],
   [

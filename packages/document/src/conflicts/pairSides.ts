@@ -30,8 +30,8 @@ function pairSections([base, side]: Lists<Section>, pairs: Pairs<Piece>, { alike
   pairs.addByScore(
     [...scores].flatMap(([before, others]) =>
       [...others].flatMap(([after, score]) => {
-        // Another section becomes the first only when nothing is left of that.
-        if (hasFirst && after === other && before !== first) return [];
+        // The first section stays the first, if anything is left of it there.
+        if (hasFirst && (after === other) !== (before === first)) return [];
         const isSameKind = Boolean(before[0].text) === Boolean(after[0].text);
         const sum = score + (isSameKind ? 3 : 0) + 4 * alike(before, after);
         return { before: before[0], after: after[0], score: sum, how: 'alike' as const };
