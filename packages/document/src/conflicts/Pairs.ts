@@ -43,10 +43,6 @@ export class Pairs<Item> {
     this.oldOf.delete(after);
   }
 
-  isSure(after: Item): boolean {
-    return ['id', 'same', 'alike'].includes(this.how.get(after) ?? '');
-  }
-
   free([before, after]: Lists<Item>): [before: Item[], after: Item[]] {
     return [before.filter((item) => !this.newOf.has(item)), after.filter((item) => !this.oldOf.has(item))];
   }

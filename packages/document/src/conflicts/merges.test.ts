@@ -133,6 +133,13 @@ test.each<[name: string, base: string, ours: string, theirs: string, merged: str
     written(section(''), request('', '/orders', 'PUT'), section(''), request('', '/users')),
   ],
   [
+    'another place for a request that the other side has replaced by its copy',
+    written(request('r1', '/orders'), request('r2')),
+    written(request('r2'), request('r1', '/orders')),
+    written(request('r3', '/orders'), request('r2')),
+    written(request('r2'), request('r3', '/orders')),
+  ],
+  [
     'an introduction whose only table the other side has moved into a new section',
     written('Words\n', table('t', 'since=the beginning of last year'), group('1')),
     written('New words\n', table('t', 'since=the beginning of last year'), group('1')),

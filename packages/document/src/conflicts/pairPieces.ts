@@ -11,10 +11,13 @@ interface Side {
   pairs: Pairs<Piece>;
 }
 
-function pairWithAncestor(base: Section[], side: Section[], isNew: IsNew, reader: PieceReader): Side {
+function pairWithAncestor([base, side, other]: Versions<Section[]>, isNew: IsNew, reader: PieceReader): Side {
   // Where other blocks have ids, a block has not lost its own: it is another one.
   const hasIds = side.flat().some(({ uid }) => uid !== undefined);
+  const left = new Set(other.flat().map(({ text }) => text));
   const mayPair: MayPair = (before, after, how) => {
+    // Whoever copies a block and deletes the original still has it.
+    if (how === 'same' && left.has(before.text)) return true;
     // The first section needs no separator.
     const hasLostId = before.uid !== undefined && after.uid === undefined && after.text !== '';
     return mayBeOne(before, after, how) && !(hasLostId && (hasIds || how === 'place'));
@@ -139,9 +142,9 @@ export function pairPieces(documents: Versions<Section[]>, reader: PieceReader):
   const [base, ours, theirs] = documents;
   const old = idsOf(base);
   giveSavedIds(documents, reader);
-  const sides = [ours, theirs].map((side) => pairWithAncestor(base, side, findNew(old, side), reader)) as [
-    Side,
-    Side,
+  const sides: [Side, Side] = [
+    pairWithAncestor([base, ours, theirs], findNew(old, ours), reader),
+    pairWithAncestor([base, theirs, ours], findNew(old, theirs), reader),
   ];
   const disputed = removeDoubtful(sides, reader);
   const earlier = (piece: Piece) => sides[0].pairs.oldOf.get(piece) ?? sides[1].pairs.oldOf.get(piece);
@@ -160,7 +163,7 @@ export function pairPieces(documents: Versions<Section[]>, reader: PieceReader):
   const isSure = (piece: Piece) =>
     sides.every(({ pairs }) => {
       const after = pairs.newOf.get(piece);
-      return after && (isSeparator(after) || pairs.isSure(after));
+      return after && (isSeparator(after) || ['id', 'same', 'alike'].includes(pairs.how.get(after) ?? ''));
     });
   const keysOf = (pieces: Piece[]) => new Set(pieces.map((piece) => keys.get(piece) ?? ''));
   return { versions, sure: keysOf(base.flat().filter(isSure)), disputed: keysOf(disputed) };
