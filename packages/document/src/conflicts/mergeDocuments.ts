@@ -1,4 +1,5 @@
 import { ownKeys } from '../text/addFrontMatter';
+import { isPoint } from '../text/findPelmFences';
 import { addTo } from './addTo';
 import { divideDocument, type Piece } from './documentPieces';
 import { mapVersions, mergeChange, type Versions, type Winner } from './mergeChange';
@@ -57,11 +58,15 @@ function chunksOf(pieces: Map<string, Piece>, frontMatter: string[]): Chunk[] {
   const chunks: Chunk[] = frontMatter.length > 0 ? [{ key: '', gap: [], lines: frontMatter }] : [];
   for (const [key, { before, gap, lines }] of pieces) {
     if (lines.length === 0) continue;
-    const last = chunks.at(-1)?.lines.at(-1);
+    const [first = '', previous = []] = [lines[0], chunks.at(-1)?.lines];
+    const last = previous.at(-1);
     // What touched its neighbour may touch no other: two paragraphs would become one.
-    const isApart = gap.length > 0 || last === before;
+    const isApart = gap.length > 0 || last === before || isPoint(first);
+    // Where a save has given a list another mark, the other side's points get it, too.
+    const isRemarked = isPoint(first) && previous[0]?.startsWith('* ') && before?.trimStart()[0] === first[0];
+    const saved = isRemarked ? lines.with(0, `*${first.slice(1)}`) : lines;
     const isStart = last === undefined && before !== undefined;
-    chunks.push({ key, gap: isStart ? [] : isApart ? gap : [''], lines });
+    chunks.push({ key, gap: isStart ? [] : isApart ? gap : [''], lines: saved });
   }
   return chunks;
 }

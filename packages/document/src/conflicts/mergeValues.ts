@@ -66,9 +66,8 @@ function nameRows(versions: Versions<Row[]>): Versions<Keyed> {
   const names = new Map(base.map((row, place) => [row, `${place}`]));
   for (const side of sides) {
     const pairs = new Pairs<Row>();
-    pairs.addByKey('same', [base, side], ({ value }) => meaningOf(value));
-    pairs.addByKey('same', [base, side], cell(0));
-    pairs.addByKey('same', [base, side], cell(1));
+    for (const key of [(row: Row) => meaningOf(row.value), cell(0), cell(1)])
+      pairs.addByKey('same', [base, side], key);
     pairs.addByPlace([base, side]);
     for (const [after, before] of pairs.oldOf) names.set(after, names.get(before) ?? '');
   }

@@ -39,6 +39,7 @@ const accept = table('', 'Accept=json');
 const named = (name: string) => block('request-separator', '', `attrs:\n  label: ${name}\n`);
 const login = (method: string, ...more: string[]) =>
   written(named('Login'), request('', '/login', method), 'A note.\n', ...more);
+const plain = (url: string) => written(section(''), request('', url), accept);
 const lastYear = written(
   request('', '/orders'),
   table('', 'since=the beginning of last year', 'order=newest first'),
@@ -272,6 +273,27 @@ test.each<[name: string, base: string, ours: string, theirs: string, merged: str
     '* A\n* b\n* c\n',
     '- a\n- b\n- C\n',
     '* A\n* b\n* C\n',
+  ],
+  [
+    'the points of a list that a save has set apart, but for those that the other side has deleted',
+    '- a\n- b\n- c\n\n- d\n- e\n',
+    '- d\n- E\n',
+    '* a\n\n* b\n\n* c\n\n* D\n\n* e\n',
+    '* D\n\n* E\n',
+  ],
+  [
+    'a new address in a section that the other has copied, but for a text that has moved',
+    written(named('Start'), section(''), plain('/a'), code(...steps)),
+    written(named('Start'), section(''), code(...steps), plain('/a'), plain('/a')),
+    written(named('Start'), section(''), plain('/b'), code(...steps)),
+    written(named('Start'), section(''), code(...steps), plain('/b'), plain('/a')),
+  ],
+  [
+    'a section whose address one changes, while its table stands in others, too',
+    written(...['/a', '/b', '/c'].map(plain)),
+    written(...['/new', '/b'].map(plain)),
+    written(plain('/a'), 'A note.\n', plain('/b'), plain('/c')),
+    written(plain('/new'), 'A note.\n', plain('/b')),
   ],
   [
     'the copies that both have made of a section which one has changed',

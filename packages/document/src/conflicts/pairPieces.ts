@@ -60,10 +60,6 @@ function findDoubtful(
     if (!before.text || !others || how === 'id') return [];
     const [old, now] = [extentOf(before), extentOf(after)];
     if (areSame(old, extentOf(others))) return [];
-    // A copy of a section has none of its blocks' ids.
-    const isFound = (piece: Piece) =>
-      pairs.how.get(piece) === 'id' && pairs.oldOf.get(piece)?.section === old;
-    if (isSeparator(after) && now.some(isFound)) return [];
     const [core, newCore] = [coreOf(old), coreOf(now)];
     if (how === 'place' && core[0] && newCore[0] && alike(core, newCore) === 0) return before;
     const isUnchanged = areSame(old, now);
@@ -72,7 +68,7 @@ function findDoubtful(
       if (rival.type !== after.type) return false;
       // Whoever copies or splits a section leaves one part its name.
       if (after.label === before.label && rival.label !== before.label) return false;
-      const isCopy = isUnchanged && (placeOf(rival) > placeOf(after) || areSame(old, extentOf(rival)));
+      const isCopy = (isUnchanged && placeOf(rival) > placeOf(after)) || areSame(now, extentOf(rival));
       // What has moved into a section was not copied.
       const own = extentOf(rival).filter((piece) => !pairs.oldOf.has(piece));
       return !isCopy && alike(old, own) > (isSeparator(after) ? 0.6 : 0.8);

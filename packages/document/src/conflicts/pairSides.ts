@@ -13,14 +13,21 @@ const BONUS = 0.2;
 export const nameOf = ([{ label }]: Section): string | undefined => label;
 
 /** The highest score first: for each block in common, for the same name, for how much is alike, and for an introduction. */
-function pairSections([base, side]: Lists<Section>, pairs: Pairs<Piece>, { alike }: PieceReader): void {
+function pairSections([base, side]: Lists<Section>, pairs: Pairs<Piece>, reader: PieceReader): void {
   const scores = new Map<Section, Map<Section, number>>();
   const add = (before: Section, after: Section, score: number) => {
     if (pairs.newOf.has(before[0]) || pairs.oldOf.has(after[0])) return;
     const found = scores.get(before) ?? new Map<Section, number>();
     scores.set(before, found.set(after, (found.get(after) ?? 0) + score));
   };
-  for (const [piece, old] of pairs.oldOf) add(old.section, piece.section, piece.type === 'prose' ? 1 : 2);
+  // Of what was copied, each copy counts.
+  const olds = new Map<string, Piece | undefined>();
+  for (const piece of pairs.free([base.flat(), []])[0])
+    olds.set(reader.meaningOf(piece), olds.has(reader.meaningOf(piece)) ? undefined : piece);
+  for (const piece of side.flat()) {
+    const old = pairs.oldOf.get(piece) ?? olds.get(reader.meaningOf(piece));
+    if (old && !isSeparator(piece)) add(old.section, piece.section, piece.type === 'prose' ? 1 : 2);
+  }
   for (const before of base)
     for (const after of side) if (nameOf(before) && nameOf(before) === nameOf(after)) add(before, after, 12);
   const [first, other] = [base[0], side[0]];
@@ -33,7 +40,7 @@ function pairSections([base, side]: Lists<Section>, pairs: Pairs<Piece>, { alike
         // The first section stays the first, if anything is left of it there.
         if (hasFirst && (after === other) !== (before === first)) return [];
         const isSameKind = Boolean(before[0].text) === Boolean(after[0].text);
-        const sum = score + (isSameKind ? 3 : 0) + 4 * alike(before, after);
+        const sum = score + (isSameKind ? 3 : 0) + 4 * reader.alike(before, after);
         return { before: before[0], after: after[0], score: sum, how: 'alike' as const };
       }),
     ),
@@ -87,7 +94,6 @@ export function pairSides(
   const separators = sections.map((all) => all.map(([separator]) => separator)) as [Piece[], Piece[]];
   const all = listsOf(base.flat(), side.flat());
   for (const lists of [separators, all]) pairs.addByKey('id', lists, ({ uid }) => uid);
-  pairs.addByKey('same', all, ({ text }) => text);
   pairs.addByKey('same', all, reader.meaningOf);
   pairSections(sections, pairs, reader);
   addAlike(separators, LEAST_ALIKE);
@@ -99,9 +105,7 @@ export function pairSides(
   });
   for (const lists of homes) {
     pairs.addBeside('same', lists, reader.isSame);
-    const [olds, news] = lists;
-    pairs.addBeside('same', [olds.toReversed(), news.toReversed()], reader.isSame);
-    addAlike(lists, LEAST_ALIKE + BONUS);
+    pairs.addBeside('same', [lists[0].toReversed(), lists[1].toReversed()], reader.isSame);
   }
   addAlike(all, LEAST_ALIKE);
   for (const lists of homes) {

@@ -31,16 +31,9 @@ function yamlOf(piece: Piece): unknown {
   return yaml.match(/^ *#.*/gm)?.some((comment) => !written.includes(comment.trim())) ? undefined : value;
 }
 
-/** A save writes all points of a list with the same mark. */
-const withSavedMarks = ({ lines }: Piece): string[] =>
-  /^[-+*] /.test(lines[0] ?? '') ? lines.map((line) => line.replace(/^( *)[-+] /, '$1* ')) : lines;
-
 function mergeInside(versions: Versions<Piece>, winner: Winner): string[] | undefined {
   if (!versions.some(({ isBlock }) => isBlock))
-    return (
-      mergeLines(mapVersions(versions, ({ lines }) => lines)) ??
-      mergeLines(mapVersions(versions, withSavedMarks))
-    );
+    return mergeLines(mapVersions(versions, ({ lines }) => lines));
   const values = mapVersions(versions, yamlOf);
   if (!values.every(Boolean)) return undefined;
   return `\`\`\`pelm\n---\n${writeYaml(mergeValues(values, winner))}---\n\`\`\``.split('\n');
@@ -63,7 +56,8 @@ function mergePiece(
     mergeChange(versions, 'ours', (one, other) => one?.gap.length === other?.gap.length) ?? ours;
   const lacksId = !chosen?.uid && (ours.uid ?? theirs.uid);
   const merged = old && (isSettled ? lacksId : isSure) && mergeInside([old, ours, theirs], winner);
-  return chosen && { ...chosen, before, gap, lines: merged || chosen.lines };
+  const last = before && (chosen?.before ?? before);
+  return chosen && { ...chosen, before: last, gap, lines: merged || chosen.lines };
 }
 
 const sectionsOf = ({ homes }: Version): string[] =>

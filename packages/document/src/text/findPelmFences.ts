@@ -20,6 +20,9 @@ const opener =
   /^((?:[ \t>]|[-*+](?=[ \t])|\d{1,9}[.)](?=[ \t]))*)(?:(`{3,}(?=[^`]*$)|~{3,})(.*)|<(!--|(?:pre|script|style|textarea)(?=[\s>]|$)))/is;
 const listItem = /^[ \t]*(?:[-*+]|\d{1,9}[.)])(?:[ \t]|$)/;
 
+/** Whether a line begins a point of a list that stands in no other. */
+export const isPoint = (line: string): boolean => /^\S/.test(line) && listItem.test(line);
+
 const freshStart = /^(?:#{1,6} |\p{L})/u;
 
 interface Line {
@@ -135,7 +138,7 @@ export function scanDocument(text: string): DocumentLayout {
     const [, lead = '', fence, info = '', html] = opener.exec(line.text) ?? [];
     if (!/^\s/.test(line.text) && isAfterBlank && line.text !== '') isInList = false;
     if (listItem.test(line.text)) isInList = true;
-    const isStart = isAfterBlank || (Boolean(fence) && !isInHtml);
+    const isStart = isAfterBlank || ((Boolean(fence) || isPoint(line.text)) && !isInHtml);
     if (isStart && unclosed.size === 0 && /^\S/.test(line.text)) {
       starts.push(at);
       if (isAfterBlank && freshStart.test(line.text)) cuts.push(at);
