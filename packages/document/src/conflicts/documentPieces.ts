@@ -53,11 +53,11 @@ function describe({ isBlock, lines }: Cut, text: string): Pick<Piece, 'type' | '
 }
 
 /** Cuts a text into pieces that can change places; joined again, they are the same text. */
-export function divideDocument(text: string): DividedDocument {
-  const { fences, starts } = scanDocument(text);
+export function divideDocument(text: string, dividesLists = false): DividedDocument {
+  const { fences, starts, points } = scanDocument(text);
   const bodyStart = readFrontMatter(text)?.end ?? 0;
   const frontMatter = text.slice(0, bodyStart).split('\n').slice(0, -1);
-  const cuts = new Map(starts.map((start) => [start, false]));
+  const cuts = new Map([...starts, ...(dividesLists ? points : [])].map((start) => [start, false]));
   for (const { start, end } of fences) {
     const next = text.indexOf('\n', end) + 1;
     if (next > 0 && !cuts.get(next)) cuts.set(next, false);

@@ -1,4 +1,3 @@
-import { isPoint } from '../text/findPelmFences';
 import { divideDocument } from './documentPieces';
 import { parseConflictMarkers } from './parseConflictMarkers';
 
@@ -16,11 +15,8 @@ type Block = Omit<ConflictGroup, 'indices'>;
 function blocksOfLines(lines: string[]): (Block | undefined)[] {
   const { frontMatter, sections } = divideDocument(lines.join('\n'));
   const header = { metadata: true, fenced: false };
-  let block = { metadata: false, fenced: true };
   const blocks = sections.flat().flatMap(({ gap, lines, text }) => {
-    // Points that touch are one list.
-    if (!isPoint(text) || gap.length > 0 || block.fenced)
-      block = { metadata: false, fenced: text.startsWith('```') };
+    const block = { metadata: false, fenced: text.startsWith('```') };
     return [...gap.map(() => undefined), ...lines.map(() => block)];
   });
   return [...frontMatter.map(() => header), ...blocks];

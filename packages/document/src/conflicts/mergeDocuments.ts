@@ -162,9 +162,11 @@ export function mergeDocuments(
   const isWindows =
     texts.some((text) => text.includes('\r\n')) && !texts.some((text) => /(?<!\r)\n/.test(text));
   const hasMark = mapVersions(texts, (text) => text.startsWith('\uFEFF'));
+  // A save makes one block of a list that markdown can't hold.
+  const hasWholeList = texts.some((text) => /^type: \w+List\r?$/m.test(text));
   const documents = mapVersions(texts, (text) => {
     const plain = text.replace(/^\uFEFF/, '');
-    return divideDocument(isWindows ? plain.replaceAll('\r\n', '\n') : plain);
+    return divideDocument(isWindows ? plain.replaceAll('\r\n', '\n') : plain, !hasWholeList);
   });
   const reader = new PieceReader();
   const [old, mine, others] = mapVersions(documents, ({ sections }) => sections);

@@ -75,6 +75,13 @@ const cells = (...texts: string[]) =>
       )
       .join('')}`,
   );
+/** A list as a save writes it if markdown can't hold it. */
+const listBlock = (...points: string[][]) => {
+  const paragraph = (text: string) =>
+    `      - type: paragraph\n        attrs:\n          uid: null\n        content: ${text}\n`;
+  const items = points.map((texts) => `  - type: listItem\n    content:\n${texts.map(paragraph).join('')}`);
+  return `\`\`\`pelm\n---\ntype: bulletList\nattrs:\n  tight: true\ncontent:\n${items.join('')}---\n\`\`\`\n`;
+};
 const tables = written(...['t', 'u', 'v', 'w'].map((id) => table(id, `${id}=1`)));
 const long = written(section('s'), tables);
 const answers = 'Words about the answers that are to be expected.\n';
@@ -378,6 +385,14 @@ test.each<[name: string, base: string, ours: string, theirs: string, current?: s
     written('Pears\n', words('a', 'Edited')),
   ],
   ['a changed block that has gone', first, section('s1'), group('1', 'b')],
+  [
+    'a point of a list that a save has made a block',
+    '* the pears\n* the plums\n',
+    listBlock(['the pears', 'ripe'], ['the plums']),
+    '* all pears\n* the plums\n',
+    undefined,
+    listBlock(['all pears'], ['the plums']),
+  ],
   ['a new table in a section that has gone', groups('1', '2'), first, written(groups('1', '2'), accept)],
   [
     'a new table in a section of JSON that has gone',

@@ -94,6 +94,8 @@ export function pairSides(
   const separators = sections.map((all) => all.map(([separator]) => separator)) as [Piece[], Piece[]];
   const all = listsOf(base.flat(), side.flat());
   for (const lists of [separators, all]) pairs.addByKey('id', lists, ({ uid }) => uid);
+  // What says the same to the letter need not be read.
+  pairs.addByKey('same', all, ({ text }) => text);
   pairs.addByKey('same', all, reader.meaningOf);
   pairSections(sections, pairs, reader);
   addAlike(separators, LEAST_ALIKE);

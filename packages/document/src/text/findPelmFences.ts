@@ -114,6 +114,8 @@ export interface DocumentLayout {
   cuts: number[];
   /** Those, and all other lines that begin a part of the text which could stand elsewhere, such as a list's next item. */
   starts: number[];
+  /** The points of a list that follow another line at once. */
+  points: number[];
 }
 
 /**
@@ -124,6 +126,7 @@ export function scanDocument(text: string): DocumentLayout {
   const fences: PelmFence[] = [];
   const cuts: number[] = [];
   const starts: number[] = [];
+  const points: number[] = [];
   // Taken from the end, since taking the first of thousands moves all others.
   const conflicts = findConflicts(text).reverse();
   // Kinds of HTML that are opened and never closed: looking for their end again and again would take too long.
@@ -138,11 +141,11 @@ export function scanDocument(text: string): DocumentLayout {
     const [, lead = '', fence, info = '', html] = opener.exec(line.text) ?? [];
     if (!/^\s/.test(line.text) && isAfterBlank && line.text !== '') isInList = false;
     if (listItem.test(line.text)) isInList = true;
-    const isStart = isAfterBlank || ((Boolean(fence) || isPoint(line.text)) && !isInHtml);
+    const isStart = isAfterBlank || (Boolean(fence) && !isInHtml);
     if (isStart && unclosed.size === 0 && /^\S/.test(line.text)) {
       starts.push(at);
       if (isAfterBlank && freshStart.test(line.text)) cuts.push(at);
-    }
+    } else if (isPoint(line.text) && !isInHtml && unclosed.size === 0) points.push(at);
     const isNested = /[^ ]/.test(lead) || lead.length > 3 || (isInList && lead !== '');
     while ((conflicts.at(-1)?.start ?? at) < at) conflicts.pop();
     if (conflicts.at(-1)?.start === at) {
@@ -175,7 +178,7 @@ export function scanDocument(text: string): DocumentLayout {
     isAfterBlank = isBlankText(line.text) || (Boolean(fence) && !isInHtml);
     at = Math.max(next, line.end + 1);
   }
-  return { fences, cuts, starts };
+  return { fences, cuts, starts, points };
 }
 
 export function findPelmFences(text: string): PelmFence[] {
