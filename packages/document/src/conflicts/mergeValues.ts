@@ -33,7 +33,7 @@ function mergeMappings(versions: Versions<unknown>, winner: Winner): Record<stri
   const merged = mergeKeyed(entries, 'ours', (values, name) => {
     if (savedNames.includes(name)) return mergeChange(values, 'ours');
     const said = mapVersions(values, (value) => (isQuiet(name, value) ? undefined : value));
-    return mergeValues(said, winner) ?? mergeChange(values, winner);
+    return mergeValues(said, winner) ?? mergeChange(values, winner, isSame);
   });
   return merged.size > 0 || (versions[1] && versions[2]) ? Object.fromEntries(merged) : undefined;
 }

@@ -341,6 +341,13 @@ test.each<[name: string, base: string, ours: string, theirs: string, merged: str
     written(group('1', 'new'), table('t', 'a=c'), first, table('t', 'a=b')),
   ],
   [
+    'a method, where the other side has written the document without its ids',
+    written(request('r1', '/a'), request('r2', '/b')),
+    written(request('r1', '/a', 'PUT'), request('r2', '/b')),
+    written(request('', '/a'), request('', '/b')),
+    written(request('r1', '/a', 'PUT'), request('', '/b')),
+  ],
+  [
     'a new name for a row whose value a save has put in quotes',
     table('t', 'page=1', 'limit=10'),
     table('t', 'start=1', 'limit=10'),
