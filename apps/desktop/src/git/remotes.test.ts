@@ -1,5 +1,5 @@
 import { once } from 'node:events';
-import { existsSync, readFileSync } from 'node:fs';
+import { existsSync, readFileSync, rmSync } from 'node:fs';
 import { type AddressInfo, createServer, type Socket } from 'node:net';
 import { join } from 'node:path';
 import { withPelmorRules } from '@pelmor/engine/node';
@@ -31,6 +31,18 @@ beforeEach(async () => {
   await git.setRemoteUrl(remote.folder);
   expect(await git.push()).toEqual({ branch: 'main' });
   colleague = remote.cloneTo(newFolder());
+});
+
+test('a pull while another program writes the index leaves no merge that would undo the work of others', async () => {
+  colleague.commit('theirs', { 'docs/b': 'theirs\n' });
+  colleague.git('push');
+  mine.commit('ours', { 'docs/a': 'ours\n' });
+  mine.write({ '.git/index.lock': '' });
+  await expect(git.pull()).rejects.toThrow('index.lock');
+  expect(await git.getStatus()).toMatchObject({ merging: false });
+  rmSync(join(mine.folder, '.git/index.lock'));
+  await git.pull();
+  expect(mine.read('docs/b')).toBe('theirs\n');
 });
 
 test('a refused push is followed by a pull, a merge that keeps our side, and a push', async () => {

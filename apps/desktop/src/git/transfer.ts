@@ -1,5 +1,5 @@
 import { setTimeout as wait } from 'node:timers/promises';
-import { appLogger } from '../log/appLogger';
+import { appLogger, messageOf } from '../log/appLogger';
 import { dedupeInFlight } from './dedupeInFlight';
 import { withoutPelmorRules } from './gitignore';
 import { invalidateGitCache } from './gitStatusCache';
@@ -89,12 +89,22 @@ export async function pullEnded(repository: string): Promise<void> {
   throw new Error('A pull is still waiting for its server. Try again when it has ended.');
 }
 
+/**
+ * While another program writes the index, git begins a merge without having merged anything. A commit would end it, and undo
+ * what the others have done.
+ */
+async function quitEmptyMerge(repository: string, failure: unknown): Promise<never> {
+  if (!messageOf(failure).includes('Unable to write index')) throw failure;
+  await git(repository, ['merge', '--quit']);
+  throw new Error('Another git process holds .git/index.lock', { cause: failure });
+}
+
 async function pull(repository: string): Promise<void> {
   const { branch, isFollowing, remote } = await readHead(repository);
   const pullFrom = (...source: string[]) =>
     withMergeDriver(repository, (env) =>
       withoutPelmorRules(repository, () => gitRemote(repository, ['pull', ...source], { env })),
-    );
+    ).catch((failure) => quitEmptyMerge(repository, failure));
   if (isFollowing) return pullFrom();
   if (!remote) throw new Error('No remote configured for pull');
   if (!branch) throw new Error('Cannot pull into a detached HEAD');
