@@ -348,6 +348,13 @@ test.each<[name: string, base: string, ours: string, theirs: string, merged: str
     written(request('r1', '/a', 'PUT'), request('', '/b')),
   ],
   [
+    'rows of a table to which two first saves have given two ids',
+    table('10000000-0000-8000-8000-000000000000', 'a=b', 'c=d'),
+    table('20000000-0000-8000-8000-000000000000', 'a=new', 'c=d'),
+    table('10000000-0000-8000-8000-000000000000', 'a=b', 'c=new'),
+    table('20000000-0000-8000-8000-000000000000', 'a=new', 'c=new'),
+  ],
+  [
     'a new name for a row whose value a save has put in quotes',
     table('t', 'page=1', 'limit=10'),
     table('t', 'start=1', 'limit=10'),
