@@ -82,6 +82,11 @@ test('both sides are kept only in prose that stays valid', () => {
   });
   const moved = block('attrs:\n  uid: a\n');
   expect(resolveAllKeepBoth(`${hunk('', `# A\n\n${moved}\n`)}# B\n\n# A\n\n${moved}`).skipped).toBe(1);
+  // Two first saves have given one block two ids.
+  const [ours = '', theirs = ''] = ['a', 'b'].map((id) =>
+    block(`type: note\nattrs:\n  uid: 053239f3-b00a-8a63-842a-bbda130e964${id}\n  name: ${id} apple tree\n`),
+  );
+  expect(resolveAllKeepBoth(hunk(ours, theirs)).skipped).toBe(1);
 });
 
 test('keeping both sides of one conflict leaves another alone that repeats a block', () => {

@@ -31,7 +31,7 @@ export function mergeKeyed<Value>(
 function mergeMappings(versions: Versions<unknown>, winner: Winner): Record<string, unknown> | undefined {
   const entries = mapVersions(versions, (version) => new Map(Object.entries(version ?? {})));
   const merged = mergeKeyed(entries, 'ours', (values, name) => {
-    if (savedNames.includes(name)) return mergeChange(values, 'ours');
+    if (savedNames.includes(name)) return mergeChange(values, 'ours') ?? values[0];
     const said = mapVersions(values, (value) => (isQuiet(name, value) ? undefined : value));
     return mergeValues(said, winner) ?? mergeChange(values, winner, isSame);
   });

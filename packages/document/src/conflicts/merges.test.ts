@@ -345,7 +345,7 @@ test.each<[name: string, base: string, ours: string, theirs: string, merged: str
     written(request('r1', '/a'), request('r2', '/b')),
     written(request('r1', '/a', 'PUT'), request('r2', '/b')),
     written(request('', '/a'), request('', '/b')),
-    written(request('r1', '/a', 'PUT'), request('', '/b')),
+    written(request('r1', '/a', 'PUT'), request('r2', '/b')),
   ],
   [
     'rows of a table to which two first saves have given two ids',

@@ -22,7 +22,7 @@ export function giveSavedIds(versions: Versions<Section[]>, reader: PieceReader)
   const [old, mine, others] = mapVersions(versions, idsOf);
   const shared = new Set([...mine].filter((uid) => others.has(uid) && !old.has(uid)));
   if (shared.size === 0) return;
-  const found = sides.map((side) => pairSides(base, side, reader, mayBeOne));
+  const found = sides.map((side) => pairSides(base, side, reader, mayBeOne, findNew(old, side)));
   for (const surest of ['same', 'alike', 'place', 'guess'])
     for (const { oldOf, how } of found)
       for (const [after, before] of oldOf)
