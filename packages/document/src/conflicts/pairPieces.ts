@@ -17,7 +17,7 @@ function pairWithAncestor([base, side, other]: Versions<Section[]>, isNew: IsNew
   const left = new Set(other.flat().map(({ text }) => text));
   const mayPair: MayPair = (before, after, how) => {
     // Two first saves may give a block two ids. And whoever copies one and deletes the original still has it.
-    if (after.uid?.[14] === '8' || (how === 'same' && left.has(before.text))) return true;
+    if (after.uid?.[14] === '8' ? how !== 'place' : how === 'same' && left.has(before.text)) return true;
     // The first section needs no separator.
     const hasLostId = before.uid !== undefined && after.uid === undefined && after.text !== '';
     return mayBeOne(before, after, how) && !(hasLostId && (hasIds || how === 'place'));

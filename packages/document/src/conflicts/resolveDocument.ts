@@ -175,7 +175,8 @@ export function resolveDocument(
       (each.get(section) ?? []).filter((key) => homes.get(key) === section),
     );
     for (const key of mergeOrder(inside, winner, isAsked)) {
-      const pieces = mapVersions(isTakenWhole(key) ? [losing, winning, losing] : versions, ({ pieces }) => pieces.get(key));
+      const sides = isTakenWhole(key) ? ([losing, winning, losing] as const) : versions;
+      const pieces = mapVersions(sides, (version) => version.pieces.get(key));
       const piece = mergePiece(pieces, winner, sure.has(key), reader);
       // Only the first section can do without a separator.
       const left = piece?.text || merged.size === 0 ? piece : pieces.find((version) => version?.text);
