@@ -348,6 +348,13 @@ test.each<[name: string, base: string, ours: string, theirs: string, merged: str
     written(request('r1', '/a', 'PUT'), request('r2', '/b')),
   ],
   [
+    'a word of a paragraph that the other side has written as markdown, without its id',
+    written(first, words('w', 'One two three four')),
+    written(first, words('w', 'One two three 4')),
+    written(first, 'One two three four\n'),
+    written(first, words('w', 'One two three 4')),
+  ],
+  [
     'rows of a table to which two first saves have given two ids',
     table('10000000-0000-8000-8000-000000000000', 'a=b', 'c=d'),
     table('20000000-0000-8000-8000-000000000000', 'a=new', 'c=d'),

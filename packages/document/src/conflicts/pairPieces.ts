@@ -12,7 +12,7 @@ interface Side {
 }
 
 function pairWithAncestor([base, side, other]: Versions<Section[]>, isNew: IsNew, reader: PieceReader): Side {
-  // Where other blocks have ids, a block has not lost its own: it is another one.
+  // Where other blocks have ids, one without is another block. But a paragraph may have been written as markdown.
   const hasIds = side.flat().some(({ uid }) => uid !== undefined);
   const left = new Set(other.flat().map(({ text }) => text));
   const mayPair: MayPair = (before, after, how) => {
@@ -20,7 +20,8 @@ function pairWithAncestor([base, side, other]: Versions<Section[]>, isNew: IsNew
     if (after.uid?.[14] === '8' ? how !== 'place' : how === 'same' && left.has(before.text)) return true;
     // The first section needs no separator.
     const hasLostId = before.uid !== undefined && after.uid === undefined && after.text !== '';
-    return mayBeOne(before, after, how) && !(hasLostId && (hasIds || how === 'place'));
+    const isOther = hasIds && (after.type !== 'prose' || how === 'guess');
+    return mayBeOne(before, after, how) && !(hasLostId && (isOther || how === 'place'));
   };
   return { sections: side, isNew, pairs: pairSides(base, side, reader, mayPair, isNew) };
 }
