@@ -61,3 +61,29 @@ test('a markdown file is previewed beside its text, and runs and shows nothing f
   await preview.getByRole('button', { name: 'guide' }).click();
   await preview.getByRole('heading', { name: 'The guide' }).waitFor();
 });
+
+/** Each step shows the one before it ten times. */
+const endless = `<svg xmlns="http://www.w3.org/2000/svg" width="20" height="20"><g id="s0"><path d="M0 0h9"/></g>${Array.from(
+  { length: 20 },
+  (_, step) => `<g id="s${step + 1}">${`<use href="#s${step}"/>`.repeat(10)}</g>`,
+).join('')}</svg>`;
+
+test('a picture that takes for ever to draw leaves the window usable', async () => {
+  const application = await Application.start({
+    files: {
+      'README.md': '![endless](endless.svg) ![logo](logo.svg)',
+      'endless.svg': endless,
+      'logo.svg': picture,
+    },
+  });
+  onTestFinished(() => application.close());
+  const { page } = application;
+  await application.open('README.md');
+  await page.getByRole('button', { name: 'Split', exact: true }).click();
+  const refusal = page.getByText('This picture takes too long to draw.');
+  await refusal.waitFor();
+  await page.getByRole('img', { name: 'logo' }).waitFor();
+  await page.getByRole('button', { name: 'Edit', exact: true }).click();
+  await refusal.waitFor({ state: 'detached' });
+  await application.open('endless.svg');
+});

@@ -2,7 +2,7 @@ import type { BlockNode, Bridge, PelmBlock } from '@pelmor/contract';
 import type * as engine from '@pelmor/engine';
 import type { UseQueryResult } from '@tanstack/react-query';
 import type { Editor } from '@tiptap/core';
-import type { ComponentType } from 'react';
+import type { ComponentProps, ComponentType, ReactNode } from 'react';
 import type { ResponsePanelSection } from './contributions';
 import type { HistoryAdapter, HistoryBuilders, HistoryEntry, RecordedProtocol } from './history';
 import type {
@@ -63,6 +63,8 @@ export interface RequestMembers {
     components: {
       /** Shows somebody else's HTML: no script runs, nothing is loaded, and links lead nowhere. */
       ForeignHtml: ComponentType<{ html: string; title: string; className?: string }>;
+      /** An `img` for somebody else's picture, which shows once it can be drawn without freezing the window. */
+      ForeignPicture: ComponentType<ComponentProps<'img'> & { src: string; fallback?: ReactNode }>;
     };
   };
   /** Adds a part to the response panel; one of the same id is replaced. */

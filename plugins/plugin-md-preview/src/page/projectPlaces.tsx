@@ -98,5 +98,6 @@ export function Picture({ src = '', alt, title }: ComponentProps<'img'>): ReactN
         {alt || src}
       </span>
     );
-  return <img src={address} alt={alt} title={title} referrerPolicy="no-referrer" />;
+  const { ForeignPicture } = context.ui.components;
+  return <ForeignPicture src={address} alt={alt} title={title} referrerPolicy="no-referrer" />;
 }

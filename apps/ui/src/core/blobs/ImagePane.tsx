@@ -1,6 +1,7 @@
 import type { FileBlobInfo } from '@pelmor/contract';
 import { formatBytes } from '@pelmor/engine';
 import { type ReactNode, useState } from 'react';
+import { ForeignPicture } from '../elements/ForeignPicture';
 import type { FileVersion } from './classifyBlobs';
 import { PaneHeader, type PaneHeaderProps } from './PaneHeader';
 
@@ -8,15 +9,23 @@ import { PaneHeader, type PaneHeaderProps } from './PaneHeader';
 const CHECKERBOARD =
   'bg-[repeating-conic-gradient(var(--ui-line)_0_25%,transparent_0_50%)] bg-size-[16px_16px]';
 
-function Picture({ blob, label }: { blob: FileBlobInfo; label: string }): ReactNode {
+function Picture({
+  address,
+  blob,
+  label,
+}: {
+  address: string;
+  blob: FileBlobInfo;
+  label: string;
+}): ReactNode {
   const [size, setSize] = useState<string | null>(null);
   const [isBroken, setIsBroken] = useState(false);
   if (isBroken) return <p className="text-text-muted">This picture is damaged and can't be shown.</p>;
   return (
     <figure className="flex max-w-full flex-col items-center gap-2">
       <div className={`max-w-full rounded border border-border ${CHECKERBOARD}`}>
-        <img
-          src={blob.dataUrl}
+        <ForeignPicture
+          src={address}
           alt={`${label} version`}
           // With what stands around it, in the lowest window too.
           className="max-h-[min(60vh,100vh-264px)] max-w-full object-contain"
@@ -41,7 +50,7 @@ export function ImagePane({ blob, ...header }: PaneHeaderProps & { blob: FileVer
       <div className="flex min-h-0 flex-1 overflow-auto p-6">
         <div className="m-auto max-w-full">
           {blob?.exists && blob.dataUrl ? (
-            <Picture key={blob.dataUrl} blob={blob} label={header.label} />
+            <Picture key={blob.dataUrl} address={blob.dataUrl} blob={blob} label={header.label} />
           ) : (
             <p className="text-center text-text-muted">
               {blob?.exists

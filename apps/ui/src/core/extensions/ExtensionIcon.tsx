@@ -1,6 +1,7 @@
 import type { ExtensionRecord } from '@pelmor/contract';
 import { Puzzle } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
+import { ForeignPicture } from '../elements/ForeignPicture';
 import { Logo } from '../elements/Logo';
 import { NamedIcon } from '../elements/NamedIcon';
 
@@ -14,7 +15,13 @@ export function ExtensionIcon({ extension: { icon, type } }: { extension: Extens
       className="flex size-14 shrink-0 @max-[260px]:size-9 items-center justify-center overflow-hidden rounded-md bg-active text-text-muted [&_.lucide]:stroke-[1.5]"
     >
       {isImage && icon !== failedImage ? (
-        <img src={icon} alt="" className="size-full object-cover" onError={() => setFailedImage(icon)} />
+        <ForeignPicture
+          src={icon}
+          fallback={fallback}
+          alt=""
+          className="size-full object-cover"
+          onError={() => setFailedImage(icon)}
+        />
       ) : (
         <NamedIcon name={isImage ? undefined : icon} size={28} fallback={fallback} />
       )}

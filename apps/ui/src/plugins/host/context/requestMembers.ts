@@ -10,6 +10,7 @@ import {
 import type { PageRequest, PageRequestHandler, RequestMembers } from '@pelmor/sdk/ui';
 import { bridge } from '../../../core/bridge';
 import { ForeignHtml } from '../../../core/elements/ForeignHtml';
+import { ForeignPicture } from '../../../core/elements/ForeignPicture';
 import { useActiveEnvironment, useEnvironments, usePelmVariableData } from '../../../core/environment/hooks';
 import { hookRegistry } from '../../../core/request-engine/pipeline';
 import { responseMembersOf } from '../../../core/request-engine/pluginResponses';
@@ -76,7 +77,7 @@ export function requestMembers(scope: PluginScope): RequestMembers {
     },
     ui: {
       hooks: { useSendRestRequest, useParentResponseDoc, useResponseBodyHeight },
-      components: { ForeignHtml },
+      components: { ForeignHtml, ForeignPicture },
     },
     registerResponsePanelSection: (section) =>
       addContribution(

@@ -1,4 +1,5 @@
 import { type ReactNode, useEffect, useState } from 'react';
+import { context } from '../../pluginContext';
 import { Note } from '../Fold';
 
 /** The height that the user has dragged, or else the most that the panel allows. */
@@ -15,17 +16,21 @@ function useBlobAddress(bytes: Uint8Array, type: string): string | undefined {
   return made?.bytes === bytes ? made.address : undefined;
 }
 
+const TOO_SLOW = 'This picture takes too long to draw. Save it to open it in another program.';
+
 /** Only ever an `img`: in a frame, the script of an SVG could reach the bridge. */
 export function ImageView({ bytes, type }: { bytes: Uint8Array; type: string }): ReactNode {
   const address = useBlobAddress(bytes, type);
   const [loaded, setLoaded] = useState<{ address: string; size: string | null }>();
   const size = loaded?.address === address ? loaded?.size : undefined;
+  const { ForeignPicture } = context.ui.components;
   if (!address) return null;
   if (size === null) return <Note>This picture can't be shown. Save it to open it in another program.</Note>;
   return (
     <figure className="flex h-[var(--response-body-height,auto)] max-h-[var(--response-editor-height,400px)] flex-col items-center justify-center gap-2 p-3">
-      <img
+      <ForeignPicture
         src={address}
+        fallback={<Note>{TOO_SLOW}</Note>}
         alt="The response"
         // Dragged into a window, the address would open as a document of our origin.
         draggable={false}

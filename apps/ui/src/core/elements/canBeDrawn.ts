@@ -1,0 +1,89 @@
+const RASTER = /^image\/(?:apng|avif|bmp|gif|jpe?g|png|vnd\.microsoft\.icon|webp|x-icon)\b/i;
+/** Bytes. The browser would need longer only to read the rest. */
+const LARGEST = 50 * 1024 * 1024;
+const LOADING_MS = 1000;
+const ANSWER_MS = 2000;
+
+/** Whether its letters show that the address is no SVG's, which alone can take for ever to draw. */
+export const isRaster = (address: string): boolean =>
+  address.startsWith('data:') && RASTER.test(address.slice('data:'.length));
+
+const within = (time: number, work: Promise<unknown>): Promise<boolean> =>
+  new Promise((resolve) => {
+    setTimeout(resolve, time, false);
+    work.then(() => resolve(true));
+  });
+
+const hiddenFrames = new Set<HTMLIFrameElement>();
+
+/** Frames without rights share a process of their own, which ends with the last of them, whatever it is busy with. */
+function openHiddenFrame(html: string) {
+  const frame = document.createElement('iframe');
+  frame.setAttribute('sandbox', '');
+  frame.srcdoc = html;
+  frame.tabIndex = -1;
+  frame.ariaHidden = 'true';
+  frame.className = 'pointer-events-none fixed top-0 left-0 size-24 border-0 opacity-0';
+  const loaded = new Promise((resolve) => {
+    frame.onload = resolve;
+  });
+  document.body.append(frame);
+  hiddenFrames.add(frame);
+  return { frame, loaded };
+}
+
+function closeFrame(frame: HTMLIFrameElement): void {
+  frame.remove();
+  hiddenFrames.delete(frame);
+}
+
+const readAsDataAddress = (blob: Blob) =>
+  new Promise<string>((resolve, reject) => {
+    const reader = new FileReader();
+    reader.onload = () => resolve(String(reader.result));
+    reader.onerror = () => reject(reader.error);
+    reader.readAsDataURL(blob);
+  });
+
+/** Draws a picture where it can't freeze the window. */
+async function draw(address: string, signal: AbortSignal): Promise<boolean> {
+  const escaped = address.replaceAll('&', '&amp;').replaceAll('"', '&quot;');
+  const { frame, loaded } = openHiddenFrame(
+    `<meta name="referrer" content="no-referrer"><img src="${escaped}">`,
+  );
+  while (hiddenFrames.has(frame) && !signal.aborted && !(await within(LOADING_MS, loaded))) {
+    // While it waits for a server, the process answers; while it draws, it doesn't.
+    const other = openHiddenFrame('');
+    if (await within(ANSWER_MS, Promise.race([other.loaded, loaded]))) closeFrame(other.frame);
+    // Unless another one has ended the process, and is being tried again.
+    else if (hiddenFrames.has(frame)) hiddenFrames.forEach(closeFrame);
+  }
+  const isDrawn = hiddenFrames.has(frame);
+  closeFrame(frame);
+  return isDrawn;
+}
+
+let pending = 0;
+let lastAlone: Promise<unknown> = Promise.resolve();
+
+/** Whether a picture can be put into the page without freezing the window. */
+export async function canBeDrawn(address: string, signal: AbortSignal): Promise<boolean> {
+  pending += 1;
+  try {
+    let source = address;
+    if (address.startsWith('blob:')) {
+      const blob = await (await fetch(address)).blob();
+      if (RASTER.test(blob.type)) return true;
+      if (blob.size > LARGEST) return false;
+      source = await readAsDataAddress(blob);
+    }
+    if (await draw(source, signal)) return true;
+    if (pending === 1) return false;
+    // Another picture may have kept the process busy.
+    const alone = lastAlone.then(() => draw(source, signal));
+    lastAlone = alone;
+    return await alone;
+  } finally {
+    pending -= 1;
+  }
+}
