@@ -57,7 +57,14 @@ export {
   type PipelineResponse,
   runRequestPipeline,
 } from './pipeline/runRequestPipeline';
-export { hasMoreWork, hasSlowLine, isSlowToDraw, LONGEST_LINE, markedCharacters } from './pipeline/slowLines';
+export {
+  hasMoreWork,
+  hasSlowLine,
+  isSlowToDraw,
+  LONGEST_LINE,
+  markedCharacters,
+  shorten,
+} from './pipeline/slowLines';
 export { isPlainName, readRegistryEntries, repositoryPath } from './plugins/registryDocument';
 export { PluginTimeoutError, withPluginTimeout } from './plugins/withPluginTimeout';
 export { applyEnvToRequest } from './request/applyEnvToRequest';

@@ -1,4 +1,5 @@
 import type { GitCommitDetails, GitLogEntry, GitLogResult } from '@pelmor/contract';
+import { shorten } from '@pelmor/engine';
 import { dedupeNextRun } from './dedupeInFlight';
 import { gitUnasked, resolveRef } from './gitUnasked';
 import { checkedArgument, linesOf } from './runGit';
@@ -15,7 +16,15 @@ const splitParents = (parents: string): string[] => parents.split(' ').filter(Bo
 
 function parseLogEntry(line: string): GitLogEntry {
   const [hash = '', message = '', author = '', date = '', refs = '', parents = ''] = line.split('\0');
-  return { hash, shortHash: hash.slice(0, 7), message, author, date, refs, parents: splitParents(parents) };
+  return {
+    hash,
+    shortHash: hash.slice(0, 7),
+    message: shorten(message),
+    author: shorten(author),
+    date,
+    refs,
+    parents: splitParents(parents),
+  };
 }
 
 function hasParentBeforeChild(commits: GitLogEntry[]): boolean {

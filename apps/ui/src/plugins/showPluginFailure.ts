@@ -1,4 +1,5 @@
 import type { ExtensionRecord } from '@pelmor/contract';
+import { shorten } from '@pelmor/engine';
 import { toast } from 'sonner';
 
 const shown = new Set<string>();
@@ -17,7 +18,7 @@ export function showPluginFailure(
   toast.error(`The plugin "${name || id}" ${what}`, {
     // An install changes a plugin more than once, and each time it may fail the same way.
     id: `${id} ${what} ${sameAs}`,
-    description: reason,
+    description: shorten(reason),
     duration: 15_000,
     closeButton: true,
   });

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { hasMoreWork, isSlowToDraw, markedCharacters } from './slowLines';
+import { hasMoreWork, isSlowToDraw, markedCharacters, shorten } from './slowLines';
 
 test.each([
   ['changes of direction', 'لاa'.repeat(3000)],
@@ -33,4 +33,9 @@ test('code editors mark a few invisible characters, of a row the first ones, and
   expect('\u202ea'.repeat(1000).match(markedCharacters)).toHaveLength(10);
   expect('\u2067of words'.repeat(1000).match(markedCharacters)).toHaveLength(10);
   expect(`a${'\u0301'.repeat(2000)}b\u0301`.match(markedCharacters)).toEqual(['\u0301'.repeat(1980)]);
+});
+
+test('a shortened text ends with a whole character', () => {
+  expect(shorten(`${'a'.repeat(1999)}🚀🚀`)).toBe(`${'a'.repeat(1999)}…`);
+  expect(shorten('🚀'.repeat(1000))).toBe('🚀'.repeat(1000));
 });

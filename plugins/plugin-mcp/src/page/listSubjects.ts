@@ -1,4 +1,4 @@
-import { findNodes, isRecord, stringifyExactJson } from '@pelmor/sdk';
+import { findNodes, isRecord, shorten, stringifyExactJson } from '@pelmor/sdk';
 import type { BlockViewProps, PluginContext } from '@pelmor/sdk/ui';
 import type { Subject } from '../shared/operations';
 import { describeMcpFailure, readMcpAnswer } from '../shared/readMcpAnswer';
@@ -40,7 +40,7 @@ function toListed({
     .map((argument) => [argument.name, '']);
   return {
     label: String(uri ?? name),
-    hint: typeof description === 'string' ? description : undefined,
+    hint: typeof description === 'string' ? shorten(description) : undefined,
     example: stringifyExactJson(exampleOf(inputSchema) || Object.fromEntries(ofPrompt), 2),
   };
 }

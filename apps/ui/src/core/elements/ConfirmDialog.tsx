@@ -1,3 +1,4 @@
+import { shorten } from '@pelmor/engine';
 import { TriangleAlert } from 'lucide-react';
 import { Dialog } from 'radix-ui';
 import type { ReactNode } from 'react';
@@ -43,7 +44,9 @@ export function ConfirmDialog({
               <Dialog.Title className={title ? 'font-semibold' : 'sr-only'}>
                 {title ?? 'Confirm'}
               </Dialog.Title>
-              <div className={title ? 'mt-1 text-text-muted' : 'text-text'}>{message}</div>
+              <div className={title ? 'mt-1 text-text-muted' : 'text-text'}>
+                {typeof message === 'string' ? shorten(message) : message}
+              </div>
             </div>
           </div>
           <div className="flex justify-end gap-2 border-t border-border p-3">

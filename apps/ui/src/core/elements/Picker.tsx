@@ -1,3 +1,4 @@
+import { shorten } from '@pelmor/engine';
 import { Command, useCommandState } from 'cmdk';
 import { Check } from 'lucide-react';
 import {
@@ -164,6 +165,8 @@ interface PickerRowProps {
   onSelect?: () => void;
 }
 
+const shownText = (text: ReactNode) => (typeof text === 'string' ? shorten(text) : text);
+
 export function PickerRow(properties: PickerRowProps): ReactNode {
   const { value, icon, label, hint, isDimmed, isCurrent, isChosenOnPress, children, onSelect } = properties;
   return (
@@ -178,8 +181,8 @@ export function PickerRow(properties: PickerRowProps): ReactNode {
     >
       {icon}
       <div className="min-w-0 flex-1">
-        <p className={classes('truncate', !isDimmed && 'text-text')}>{label}</p>
-        {hint && <p className="truncate text-xs">{hint}</p>}
+        <p className={classes('truncate', !isDimmed && 'text-text')}>{shownText(label)}</p>
+        {hint && <p className="truncate text-xs">{shownText(hint)}</p>}
       </div>
       {isCurrent && <Check size={14} className="text-accent" />}
       {children}

@@ -24,8 +24,9 @@ export function Toaster(): ReactNode {
           // One that slid in or out would take the clicks on what lies along the lower edge.
           toast:
             '!rounded !border !border-border !bg-overlay !text-text !text-ui !shadow-lg !shadow-ui-shadow !font-sans data-[mounted=false]:![--y:translateY(0)] data-[removed=true]:!pointer-events-none',
-          title: 'select-text !font-medium',
-          description: 'select-text whitespace-pre-line wrap-anywhere !text-text-muted',
+          title: 'max-h-32 overflow-y-auto select-text wrap-anywhere !font-medium',
+          description:
+            'max-h-48 overflow-y-auto select-text whitespace-pre-line wrap-anywhere !text-text-muted',
           actionButton: '!bg-button-primary !text-bg',
           closeButton: '!border-border !bg-overlay !text-text-muted',
           error: '[&_[data-icon]]:text-icon-error',

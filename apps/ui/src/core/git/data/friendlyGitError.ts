@@ -1,3 +1,4 @@
+import { shorten } from '@pelmor/engine';
 import { toast } from 'sonner';
 
 const IPC_ERROR_PREFIX = /^Error invoking remote method '[^']+':\s*(?:[A-Za-z]*Error:\s*)?/;
@@ -177,7 +178,7 @@ export const friendlyCloneError = (error: unknown): string =>
 export function friendlyGitError(error: unknown): string {
   const text = gitErrorText(error);
   const message = GIT_ERROR_RULES.find(([test]) => test.test(text))?.[1];
-  return typeof message === 'function' ? message(text) : (message ?? friendlyCloneError(error));
+  return typeof message === 'function' ? shorten(message(text)) : (message ?? friendlyCloneError(error));
 }
 
 /** Runs a git action; its failure becomes one toast with this title. */

@@ -1,4 +1,5 @@
 import type { GitCommitFile, GitLogEntry } from '@pelmor/contract';
+import { shorten } from '@pelmor/engine';
 import { Check, Clock, Copy, ExternalLink, GitCommitHorizontal, User } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
 import { classes } from '../../elements/classes';
@@ -113,7 +114,7 @@ export function CommitDetailsCard({ commit, color }: { commit: GitLogEntry; colo
   const { data: details } = useGitCommitDetails(hash);
   const { data: files } = useGitCommitFiles(hash);
   const link = buildCommitWebUrl(useGitRemoteUrl().data, hash);
-  const name = details?.authorName ?? commit.author;
+  const name = shorten(details?.authorName ?? commit.author);
   const date = details?.authorDate ?? commit.date;
   return (
     <div className="divide-y divide-border text-sm select-text *:px-3 *:py-1.5">
@@ -135,11 +136,11 @@ export function CommitDetailsCard({ commit, color }: { commit: GitLogEntry; colo
             className="flex items-center gap-1.5 text-text-muted"
           >
             <User size={12} className="shrink-0" />
-            <span className="truncate text-accent">{coAuthor.name}</span> (Co-author)
+            <span className="truncate text-accent">{shorten(coAuthor.name)}</span> (Co-author)
           </p>
         ))}
         <p className="max-h-48 overflow-y-auto wrap-anywhere whitespace-pre-wrap">
-          {details ? reflowCommitMessage(`${details.subject}\n\n${details.body}`) : commit.message}
+          {details ? reflowCommitMessage(shorten(`${details.subject}\n\n${details.body}`)) : commit.message}
         </p>
       </div>
       <div className="text-text-muted">

@@ -1,3 +1,4 @@
+import { shorten } from '@pelmor/engine';
 import { type FormEvent, type ReactNode, useState } from 'react';
 import { toast } from 'sonner';
 import { Button } from '../../elements/Button';
@@ -45,7 +46,7 @@ export function StashDialog({ onClose }: { onClose: () => void }): ReactNode {
             <li key={ref} className="flex items-center gap-3 py-1.5">
               <div className="min-w-0 flex-1">
                 <p className="truncate" title={message}>
-                  {message}
+                  {shorten(message)}
                 </p>
                 <p className="text-xs text-text-muted">{date}</p>
               </div>

@@ -1,4 +1,4 @@
-import { networkFailurePrefix, noEnvironmentAdvice } from '@pelmor/engine';
+import { networkFailurePrefix, noEnvironmentAdvice, shorten } from '@pelmor/engine';
 import { LoaderCircle, TriangleAlert } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { shortcutLabel } from '../../commands/keyboardShortcuts';
@@ -61,7 +61,7 @@ export const Failure = ({ error }: { error: string }): ReactNode =>
         Unable to Complete Request
       </h2>
       <p className="mt-3 font-mono leading-5 wrap-anywhere whitespace-pre-wrap text-error select-text">
-        {error}
+        {shorten(error)}
       </p>
       {error.includes(noEnvironmentAdvice) && (
         <Button look="secondary" className="mt-3" onClick={environmentPicker.open}>

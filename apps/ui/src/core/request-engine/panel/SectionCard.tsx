@@ -1,3 +1,4 @@
+import { shorten } from '@pelmor/engine';
 import type { LiveStatus } from '@pelmor/sdk/ui';
 import { ChevronsDown, ChevronsUp, Search } from 'lucide-react';
 import { type ReactNode, type RefObject, useRef } from 'react';
@@ -85,7 +86,9 @@ const StatusMessage = ({ children, lettersBeside }: { children: string; lettersB
 
 /** When it is narrow, the status message goes first, then the label, then the time. */
 function StatusLine({ summary, label, colorIndex, isOneOfSeveral, showsProblem }: StatusLineProps) {
-  const status = summary.live?.text ?? [summary.statusCode, summary.statusMessage].filter(Boolean).join(' ');
+  const status = shorten(
+    summary.live?.text ?? [summary.statusCode, summary.statusMessage].filter(Boolean).join(' '),
+  );
   const [, code = status, message] = /^(\d+) (.+)$/.exec(status) ?? [];
   const problem = showsProblem && summary.problem;
   const lettersBeside = 7 + (isOneOfSeveral ? 9 : 0) + (problem ? 6 : 0);

@@ -1,4 +1,5 @@
 import type { CliCommandResult } from '@pelmor/contract';
+import { shorten } from '@pelmor/engine';
 import { Check, Copy } from 'lucide-react';
 import { type ReactNode, useRef } from 'react';
 import { Button } from '../../elements/Button';
@@ -21,7 +22,7 @@ export function CommandResultNotice({ success, message, command }: CliCommandRes
         success ? 'border-accent/40 bg-accent/10' : 'border-warning/40 bg-warning/10',
       )}
     >
-      <p className="whitespace-pre-wrap wrap-anywhere select-text">{message}</p>
+      <p className="whitespace-pre-wrap wrap-anywhere select-text">{shorten(message ?? '')}</p>
       {command && (
         <div className="mt-2 flex items-start gap-2 rounded border border-border bg-code-bg p-1.5">
           <code ref={shown} className="flex-1 p-1 font-mono whitespace-pre-wrap wrap-anywhere select-text">

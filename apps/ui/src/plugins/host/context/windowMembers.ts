@@ -1,3 +1,4 @@
+import { shorten } from '@pelmor/engine';
 import type { PluginPanel, WindowMembers } from '@pelmor/sdk/ui';
 import { toast } from 'sonner';
 import { bridge } from '../../../core/bridge';
@@ -145,7 +146,7 @@ export function windowMembers(scope: PluginScope): WindowMembers {
       getResponsePanelPosition,
       showToast(message, kind) {
         const show = kind && TOAST_KINDS.includes(kind) ? toast[kind] : toast;
-        show(message, { duration: 4000, closeButton: true });
+        show(shorten(message), { duration: 4000, closeButton: true });
       },
       registerSettings(section) {
         scope.require('settings');

@@ -1,3 +1,4 @@
+import { shorten } from '@pelmor/engine';
 import { Check, Copy } from 'lucide-react';
 import { type ReactNode, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { createRoot, type Root } from 'react-dom/client';
@@ -53,7 +54,7 @@ function Card({ name, value, anchor }: CardProps): ReactNode {
         </IconButton>
       </div>
       <div className="max-h-[120px] overflow-y-auto px-2 py-1.5 wrap-anywhere whitespace-pre-wrap select-text">
-        {value || '—'}
+        {shorten(value) || '—'}
       </div>
     </div>
   );
