@@ -21,7 +21,8 @@ test('a pasted curl command fills an empty request or starts a section, and is s
 
   await document.type('/request\n');
   const empty = await document.content();
-  const command = `curl -k '${host}/a?q=x%20y' \\\n -u ada:pw -b 'c=1; d=2' --json $'{"a":\\r\\n"$(id)"}'`;
+  const path = '/a/s3cret%2Fs3cret?q=x%20y&next=%2F%3Fk%3Ds3cret%252Fs3cret';
+  const command = `curl -k '${host}${path}' \\\n -u ada:s3cret/s3cret -b 'c=1; d=2' --json $'{"a":\\r\\n"$(id)"}'`;
   await document.paste(command);
   await page.getByText('The document now holds secrets: Basic auth, c, d').waitFor();
   await page.getByText('Left out of the curl command: -k.').waitFor();
@@ -31,16 +32,16 @@ test('a pasted curl command fills an empty request or starts a section, and is s
   expect(await document.content()).toBe(empty);
   await document.press('Control+Shift+z');
   const sent = await send();
-  expect(sent).toMatchObject({ method: 'POST', target: '/a?q=x%20y' });
+  expect(sent).toMatchObject({ method: 'POST', target: path });
   expect(String(sent?.body)).toBe('{"a":\r\n"$(id)"}');
   expect(['Authorization', 'Cookie'].map((name) => sent && headerValues(sent, name))).toEqual([
-    [`Basic ${btoa('ada:pw')}`],
+    [`Basic ${btoa('ada:s3cret/s3cret')}`],
     ['c=1; d=2'],
   ]);
 
   await page.getByRole('button', { name: 'Move them there' }).click();
-  await expect.poll(() => document.content()).not.toContain('"pw"');
-  expect(await document.content()).toContain('{{credentials}}');
+  await expect.poll(() => document.content()).not.toContain('s3cret');
+  expect(await document.content()).toContain('"{{127Credentials}}"');
   expect(await send()).toEqual(sent);
 
   // The cursor is in the first request, whose other blocks must stay with it.

@@ -15,6 +15,7 @@ export {
 export {
   aroundReferences,
   cookieFields,
+  encodeFormField,
   type Field,
   fitsCell,
   formFields,

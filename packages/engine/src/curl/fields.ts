@@ -46,10 +46,13 @@ function readFields(text: string, { separator, encode, decode }: Encoding): Fiel
 export const queryFields = (text: string) =>
   readFields(text, { separator: '&', encode: encodeURIComponent, decode: decodeURIComponent });
 
+export const encodeFormField = (text: string): string =>
+  new URLSearchParams([['', text]]).toString().slice(1);
+
 export const formFields = (text: string) =>
   readFields(text, {
     separator: '&',
-    encode: (value) => new URLSearchParams([['', value]]).toString().slice(1),
+    encode: encodeFormField,
     decode: (value) => decodeURIComponent(value.replaceAll('+', ' ')),
   });
 

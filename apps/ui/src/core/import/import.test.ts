@@ -1,3 +1,4 @@
+import type { EnvVariables } from '@pelmor/contract';
 import { readCurl } from '@pelmor/engine';
 import { expect, test } from 'vitest';
 import { projectNameFromSource } from './importProject';
@@ -48,14 +49,22 @@ test('every value gets a name of its own, and no variable gets another value', (
   const preview = previewOf(
     'curl https://api.shop.test -H "A-Token: 1" -H "B-Token: 2" -H "C-Token: 3" -H "D-Token: 1"',
   );
-  const existing = { baseUrl: 'https://api.shop.test', apiKey: '0', shopApiKey: '2' };
-  const { baseUrlVar, secretVars } = planImportedVariables(preview, { label: '', existing });
+  const environments = [{ baseUrl: 'https://api.shop.test', apiKey: '0' }, { shopApiKey: '2' }];
+  const { baseUrlVar, secretVars } = planImportedVariables(preview, { label: '', environments });
   expect([baseUrlVar, ...secretVars.map(({ name }) => name)]).toEqual([
     'baseUrl',
     'shopApiKey2',
     'shopApiKey',
     'shopApiKey3',
   ]);
+});
+
+test('beside an origin that stays, no environment has a secret of the same name', () => {
+  const preview = previewOf('curl https://api.shop.test -u a:b -b c=d');
+  const namesFor = (environments: EnvVariables[]) =>
+    planImportedVariables(preview, { label: '', environments }, true).secretVars.map(({ name }) => name);
+  expect(namesFor([{ credentials: 'b' }])).toEqual(['shopCredentials', 'shopC']);
+  expect(namesFor([{ shopC: 'd' }, { shopC: 'e' }])).toEqual(['shopCredentials', 'shopC2']);
 });
 
 test.each([
@@ -74,7 +83,7 @@ test.each([
   ],
   [
     'curl https://a.test -H "Authorization: Bearer t"\ncurl https://a.test.other -H "B: t" -d k=t',
-    'curl {{baseUrl}} -H "Authorization: Bearer {{apiToken}}"\ncurl https://a.test.other -H "B: {{apiToken}}" -d k={{apiToken}}',
+    'curl {{baseUrl}} -H "Authorization: Bearer {{aApiToken}}"\ncurl https://a.test.other -H "B: {{aApiToken}}" -d k={{aApiToken}}',
   ],
   [
     'curl "a.test?access_token=a%2Fb&page=1" -b "session_id=s%2F1; seen=1" -d "user=ada&password=p%26w"',
@@ -89,6 +98,13 @@ test.each([
   [
     'curl a.test --json \'{"key":"1","login":{"password":"2","pin":["1"]}}\'',
     'curl {{baseUrl}} --json \'{"key":"1","login":{"password":"{{password}}","pin":["1"]}}\'',
+  ],
+  // A long secret also within other values, and there as it is written.
+  [
+    `curl "a.test/k3y%2fk3y-k3y-k3y/a?next=b%3Fk%3Dk3y%252fk3y-k3y-k3y&a=(k3y%2Fk3y-k3y-k3y)" -H "Token: k3y/k3y-k3y-k3y" \
+      -e a.test/k3y/k3y-k3y-k3y -d "<a>k3y/k3y-k3y-k3y</a>"`,
+    `curl "{{baseUrl}}/{{aApiKey}}/a?next=b%3Fk%3D{{aApiKey}}&a=({{apiKey}})" -H "Token: {{apiKey}}" \
+      -e a.test/{{apiKey}} -d "<a>{{apiKey}}</a>"`,
   ],
   // However a value is written, and also as a number.
   [
@@ -110,7 +126,7 @@ test.each([
   ["curl {{own}}/a --data-binary @- <<E\nit's $a\nE", null],
 ])('with variables, %j sends the same', (text, expected) => {
   const preview = previewOf(text);
-  const written = templatizeCurl(preview, planImportedVariables(preview, { label: '', existing: {} }));
+  const written = templatizeCurl(preview, planImportedVariables(preview, { label: '', environments: [] }));
   const requestsOf = (command: string) => readCurl(command, (request) => request)?.requests;
   expect(requestsOf(written)).toEqual(requestsOf(expected ?? text));
 });

@@ -1,13 +1,21 @@
 import {
+  aroundReferences,
   type CurlOption,
+  encodeFormField,
   formFields,
   isData,
   isForm,
   isSecretName,
   isSecretValue,
   queryFields,
+  type ShellCommand,
   splitAtFirst,
 } from '@pelmor/engine';
+
+export interface CurlValues {
+  options: CurlOption[];
+  input: ShellCommand['input'];
+}
 
 export type CurlPlace = 'login' | 'header' | 'cookie' | 'field' | 'json';
 
@@ -18,7 +26,7 @@ export const AUTH_SCHEME = /^(bearer|basic|token)(\s+)(.*)$/is;
 export const isAuthorization = (name = '') => name.trim().toLowerCase() === 'authorization';
 
 /** Also in JSON that is broken or holds references outside quotes. */
-const JSON_VALUE = /("(?:[^"\\]|\\.)*")(\s*:)?|(?<![\w.+-])-?\d[\d.eE+-]*/g;
+const JSON_VALUE = /((?<!\\)"[^"\\]*(?:\\.[^"\\]*)*")(\s*:)?|(?<![\w.+-])-?\d[\d.eE+-]*/g;
 
 function decodeJsonText(written: string): string {
   try {
@@ -38,24 +46,36 @@ function afterName(text: string, place: CurlPlace, change: ChangeValue): string 
 const inCookies = (text: string, change: ChangeValue): string =>
   text.replace(/[^;]+/g, (cookie) => afterName(cookie, 'cookie', change));
 
+interface Table {
+  read: typeof queryFields;
+  encode(text: string): string;
+}
+
+const QUERY: Table = { read: queryFields, encode: encodeURIComponent };
+const FORM: Table = { read: formFields, encode: encodeFormField };
+
 /** A variable's value is encoded only in a table. Whether there will be one is told without the secrets, which leave. */
-function inFields(text: string, asTable: typeof queryFields, change: ChangeValue): string {
-  const mapped = (decode: (written: string) => string, changeDecoded: ChangeValue) =>
+function inFields(text: string, table: Table, change: ChangeValue): string {
+  const mapped = (decode: (written: string) => string, encode: Table['encode'], changeDecoded: ChangeValue) =>
     text
       .split('&')
       .map((field) => {
         const [key, written] = splitAtFirst(field, '=');
         const value = decode(written ?? '');
         const changed = value && changeDecoded(value, decodeField(key), 'field');
-        return changed === value ? field : `${key}=${changed}`;
+        return changed === value ? field : `${key}=${aroundReferences(changed, encode)}`;
       })
       .join('&');
-  const withoutSecrets = mapped(decodeField, (value, name) => (isSecretName(name) ? '{{secret}}' : value));
-  return mapped(asTable(withoutSecrets) ? decodeField : String, change);
+  const withoutSecrets = mapped(decodeField, String, (value, name) =>
+    isSecretName(name) ? '{{secret}}' : value,
+  );
+  return table.read(withoutSecrets)
+    ? mapped(decodeField, table.encode, change)
+    : mapped(String, String, change);
 }
 
 export function mapBodyValues(text: string, change: ChangeValue): string {
-  if (!/^\s*[{[]/.test(text)) return inFields(text, formFields, change);
+  if (!/^\s*[{[]/.test(text)) return inFields(text, FORM, change);
   let name = '';
   return text.replace(JSON_VALUE, (whole, written?: string, colon?: string) => {
     const value = written ? decodeJsonText(written) : whole;
@@ -95,6 +115,6 @@ export function mapCurlValues(option: CurlOption, change: ChangeValue): string {
       (_, start, text) => start + change(text, start.replace(/\s*=.*/s, ''), 'field'),
     );
   if (isData(option)) return mapBodyValues(value, change);
-  if (name === 'url') return value.replace(/(?<=\?)[^#]*/, (query) => inFields(query, queryFields, change));
+  if (name === 'url') return value.replace(/(?<=\?)[^#]*/, (query) => inFields(query, QUERY, change));
   return value;
 }

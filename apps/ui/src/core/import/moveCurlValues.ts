@@ -11,12 +11,11 @@ export async function moveCurlValues(
   core?: Bridge,
 ): Promise<string> {
   const target = await writeImportedVariables((found) => {
-    const { baseUrlVar, secretVars } = planImportedVariables(preview, found);
+    const { baseUrlVar, secretVars } = planImportedVariables(preview, found, keepsOrigin);
     return {
-      publicVars: keepsOrigin ? {} : { [baseUrlVar]: preview.origin },
+      publicVars: baseUrlVar ? { [baseUrlVar]: preview.origin } : {},
       privateVars: Object.fromEntries(secretVars.map(({ name, value }) => [name, value])),
     };
   }, core);
-  const plan = planImportedVariables(preview, target);
-  return templatizeCurl(preview, keepsOrigin ? { ...plan, baseUrlVar: undefined } : plan);
+  return templatizeCurl(preview, planImportedVariables(preview, target, keepsOrigin));
 }

@@ -13,17 +13,12 @@ import {
   AUTH_SCHEME,
   type ChangeValue,
   type CurlPlace,
+  type CurlValues,
   isAuthorization,
   mapBodyValues,
   mapCurlValues,
 } from './mapCurlValues';
-
-export interface DetectedSecret {
-  value: string;
-  label: string;
-  /** A field's value, of a cookie too, may be as short as "1": it is a secret only under its own name. */
-  kind: 'credentials' | 'token' | 'key' | 'field';
-}
+import { type DetectedSecret, referToSecrets, secretKey } from './referToSecrets';
 
 /** Of the first request, where the text has several; `secrets` and `commands` are those of all. */
 export interface RequestPreview {
@@ -38,7 +33,9 @@ export interface RequestPreview {
   secrets: DetectedSecret[];
   /** What the document won't hold. */
   notes: string[];
-  commands: { options: CurlOption[]; input: ShellCommand['input'] }[];
+  commands: CurlValues[];
+  /** One variable can't stand for several. */
+  hasOneOrigin: boolean;
 }
 
 export type CurlPreview = RequestPreview | { error: string };
@@ -64,10 +61,6 @@ function kindOf(name: string, place: CurlPlace): DetectedSecret['kind'] | undefi
   return isSecret ? 'field' : undefined;
 }
 
-/** Under one key, a value is one secret. */
-export const secretKey = ({ kind, label, value }: DetectedSecret): string =>
-  kind === 'field' ? `${label}=${value}` : value;
-
 function findSecrets(commands: RequestPreview['commands']): DetectedSecret[] {
   const keys = new Map<string, DetectedSecret>();
   const fields = new Map<string, DetectedSecret>();
@@ -83,7 +76,15 @@ function findSecrets(commands: RequestPreview['commands']): DetectedSecret[] {
     for (const option of options) mapCurlValues(option, collect);
     if (input && 'text' in input) mapBodyValues(input.text, collect);
   }
-  return [...keys.values(), ...[...fields.values()].filter(({ value }) => !keys.has(value))];
+  const whole = [...keys.values(), ...[...fields.values()].filter(({ value }) => !keys.has(value))];
+  // An address within another holds them encoded, which is another value for a variable.
+  const all = new Map(whole.map((secret) => [secretKey(secret), secret]));
+  for (const command of commands)
+    referToSecrets(command, whole, (secret) => {
+      if (!all.has(secretKey(secret))) all.set(secretKey(secret), secret);
+      return '{{secret}}';
+    });
+  return [...all.values()];
 }
 
 function isJson(text: string): boolean {
@@ -157,5 +158,6 @@ export function parseCurlPreview(input: string): CurlPreview {
     secrets: findSecrets(commands),
     notes: commands.length > 1 ? [several, ...notes] : notes,
     commands,
+    hasOneOrigin: commands.every(({ request: { url: other } }) => parseAddress(other)?.origin === url.origin),
   };
 }

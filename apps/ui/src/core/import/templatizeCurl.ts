@@ -1,33 +1,32 @@
 import { writeCurlCommand } from '@pelmor/engine';
-import { type ChangeValue, mapBodyValues, mapCurlValues } from './mapCurlValues';
-import { parseAddress, type RequestPreview, secretKey } from './parseCurlPreview';
+import { parseAddress, type RequestPreview } from './parseCurlPreview';
 import type { VariablePlan } from './planImportedVariables';
+import { referToSecrets, secretKey } from './referToSecrets';
 
 /** The previewed commands, with references in place of the origin and the secrets. */
-export function templatizeCurl({ commands, origin }: RequestPreview, plan: Partial<VariablePlan>): string {
-  const names = new Map(plan.secretVars?.map((secret) => [secretKey(secret), secret.name]));
-  const withReference: ChangeValue = (value, label) => {
-    const name = names.get(value) ?? names.get(secretKey({ kind: 'field', label, value }));
-    return name ? `{{${name}}}` : value;
-  };
+export function templatizeCurl(
+  { commands, origin }: RequestPreview,
+  { baseUrlVar, secretVars }: VariablePlan,
+): string {
+  const names = new Map(secretVars.map((secret) => [secretKey(secret), secret.name]));
   const withBaseUrl = (address: string, isUpload: boolean): string => {
     // However it is written; an address with a login stays whole.
     const [, start = '', rest = ''] = /^((?:\w+:\/\/)?[^/?#]*)(.*)$/s.exec(address) ?? [];
-    if (!plan.baseUrlVar || /[@{]/.test(start) || parseAddress(start)?.origin !== origin) return address;
+    if (!baseUrlVar || /[@{]/.test(start) || parseAddress(start)?.origin !== origin) return address;
     // An upload to a bare host gets the file's name, which a reference alone wouldn't show.
-    return `{{${plan.baseUrlVar}}}${isUpload && !rest.startsWith('/') ? '/' : ''}${rest}`;
+    return `{{${baseUrlVar}}}${isUpload && !rest.startsWith('/') ? '/' : ''}${rest}`;
   };
   return commands
-    .map(({ options, input }) => {
-      const isUpload = options.some(({ name }) => name === 'upload-file');
-      const changed = options.map((option) => {
-        const value = mapCurlValues(option, withReference);
-        return { ...option, value: option.name === 'url' ? withBaseUrl(value, isUpload) : value };
+    .map((command) => {
+      const { options, input } = referToSecrets(command, secretVars, (secret) => {
+        const name = names.get(secretKey(secret));
+        return name && `{{${name}}}`;
       });
-      return writeCurlCommand(
-        changed,
-        input && 'text' in input ? { text: mapBodyValues(input.text, withReference) } : input,
+      const isUpload = options.some(({ name }) => name === 'upload-file');
+      const changed = options.map((option) =>
+        option.name === 'url' ? { ...option, value: withBaseUrl(option.value, isUpload) } : option,
       );
+      return writeCurlCommand(changed, input);
     })
     .join('\n');
 }

@@ -16,8 +16,8 @@ export interface ImportTarget {
   label: string;
   createEnv: boolean;
   needsActivate: boolean;
-  /** With what it inherits. */
-  existing: EnvVariables;
+  /** Those of every environment, with what it inherits. */
+  environments: EnvVariables[];
 }
 
 const findEnvNode = (tree: EnvTree | undefined, segments: string[]) =>
@@ -26,17 +26,18 @@ const findEnvNode = (tree: EnvTree | undefined, segments: string[]) =>
 /** The active environment where the profile's files hold it, else "default". */
 export function resolveImportTargetEnvironment(loaded?: EnvLoadResult, trees?: EnvYamlTrees): ImportTarget {
   const active = loaded?.activeEnv;
+  const environments = Object.values(loaded?.data ?? {});
   const segments = active?.split('.') ?? [];
   if (active && (findEnvNode(trees?.public, segments) || findEnvNode(trees?.private, segments))) {
     const label = loaded.displayNames[active] ?? active;
-    return { segments, label, createEnv: false, needsActivate: false, existing: loaded.data[active] ?? {} };
+    return { segments, label, createEnv: false, needsActivate: false, environments };
   }
   return {
     segments: ['default'],
     label: 'Default',
     createEnv: !trees?.public.default,
     needsActivate: true,
-    existing: loaded?.data.default ?? {},
+    environments,
   };
 }
 

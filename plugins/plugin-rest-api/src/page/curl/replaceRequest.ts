@@ -30,8 +30,9 @@ export function replaceRequest(view: EditorView, before: BlockNode[], after: Blo
     });
     tr.replaceWith(tr.mapping.map(pos + node.nodeSize), tr.mapping.map(pos + size), blocks);
     const urlEnd = tr.mapping.map(pos) + node.nodeSize - 1;
+    // Only its text: the cursor would go to the next block with the rest.
     if (node.lastChild && request.lastChild && withoutIds(node.lastChild) !== withoutIds(request.lastChild))
-      tr.replaceWith(urlEnd - node.lastChild.nodeSize, urlEnd, request.lastChild);
+      tr.replaceWith(urlEnd - node.lastChild.content.size - 1, urlEnd - 1, request.lastChild.content);
   });
   if (tr.docChanged) view.dispatch(tr);
   return isFound;
