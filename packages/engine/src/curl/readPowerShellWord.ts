@@ -55,6 +55,7 @@ const readExpansion = (reader: ShellReader): string =>
 /** Older versions hand on only the quotes behind a backslash, so people write one before each. */
 function withoutBackslashes(word: string): string {
   const isBare = (quote: string) => quote.length % 2 === 1;
-  if (word.match(/\\*"/g)?.some(isBare)) return word;
-  return word.replace(/(\\*)\\"/g, (_, others: string) => `${others.slice(others.length / 2)}"`);
+  // A long row of backslashes would be searched from each of them.
+  if (word.match(/(?<!\\)\\*"/g)?.some(isBare)) return word;
+  return word.replace(/(?<!\\)(\\*)\\"/g, (_, others: string) => `${others.slice(others.length / 2)}"`);
 }

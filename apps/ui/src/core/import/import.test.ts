@@ -45,6 +45,13 @@ test.each([
   expect(parseCurlPreview(text)).toEqual({ error: expect.stringContaining(error) }),
 );
 
+test('a body of backslashes, or of quotes behind them, is read in no time', () => {
+  const start = performance.now();
+  for (const body of ['\\'.repeat(100_000), `{"${'\\"'.repeat(50_000)}`])
+    expect(previewOf(`curl.exe 'a.test' -d '${body}'`)).toMatchObject({ chips: ['Body'], secrets: [] });
+  expect(performance.now() - start).toBeLessThan(2000);
+});
+
 test('every value gets a name of its own, and no variable gets another value', () => {
   const preview = previewOf(
     'curl https://api.shop.test -H "A-Token: 1" -H "B-Token: 2" -H "C-Token: 3" -H "D-Token: 1"',
