@@ -1,5 +1,6 @@
 import { basename } from 'node:path';
 import type { MenuItem } from '@pelmor/shell';
+import { showProject } from '../project/openFolder';
 import { clearRecentPaths, readRecentPaths } from '../project/recentPaths';
 import { shell } from '../shell';
 import { windowManager } from '../windows/windowManager';
@@ -12,17 +13,14 @@ export async function refreshApplicationMenu(): Promise<void> {
 function recentItems(paths: string[]): MenuItem[] {
   if (paths.length === 0) return [{ label: 'No recent projects', enabled: false }];
   return [
-    ...paths.map((path) => ({ label: basename(path), sublabel: path, action: () => void openRecent(path) })),
+    ...paths.map((path) => ({
+      label: basename(path),
+      sublabel: path,
+      action: () => void showProject(windowManager.lastFocused(), path),
+    })),
     { type: 'separator' },
     { label: 'Clear Recently Opened', action: () => void clearRecent() },
   ];
-}
-
-async function openRecent(path: string): Promise<void> {
-  const id = windowManager.getActiveWindowId();
-  if (!id || windowManager.focusWindowByProject(path)) return;
-  await windowManager.setActiveDirectory(id, path);
-  windowManager.getWindow(id)?.page.send('folder:opened', { path });
 }
 
 async function clearRecent(): Promise<void> {

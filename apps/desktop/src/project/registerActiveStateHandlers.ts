@@ -13,7 +13,9 @@ function idOf(event: IpcEvent): string {
 export function registerActiveDirectoryHandlers(): void {
   registerChannels(activeDirectoryChannels, {
     'directory:getActive': async (event) => (await readActiveState(idOf(event))).activeDirectory ?? null,
-    'directory:setActive': (event, path) => windowManager.setActiveDirectory(idOf(event), path),
+    'directory:setActive': async (event, path) => {
+      await windowManager.setActiveDirectory(idOf(event), path);
+    },
     'active:getDocument': async (event) =>
       activeTabs(await readActiveState(idOf(event))).find((tab) => tab.isActive)?.filePath ?? null,
     'active:setDocument': async (event, filePath) => {

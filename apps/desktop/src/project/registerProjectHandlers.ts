@@ -5,7 +5,6 @@ import { shell } from '../shell';
 import { getOnboardingFlag, setOnboardingFlag } from '../windows/initializeState';
 import { createDefaultLayout } from '../windows/layout';
 import { getAppState, windowManager } from '../windows/windowManager';
-import { knownPathOf } from './knownPathOf';
 import { listProjects } from './listProjects';
 import { showProject } from './openFolder';
 
@@ -19,12 +18,11 @@ export function registerProjectHandlers(): void {
         defaultPath,
       });
       if (!chosen) throw new Error('Project selection was canceled');
-      const path = await knownPathOf(chosen);
-      return (await showProject(event.window, path)) ? path : undefined;
+      return showProject(event.window, chosen);
     },
     'state:setActiveProject': async (event, path) => {
       if (!path) throw new Error('Project path is required');
-      await showProject(event.window, await knownPathOf(path));
+      return Boolean(await showProject(event.window, path));
     },
     'state:emptyActiveProject': (event) => windowManager.leaveProject(windowManager.idOfSender(event)),
     'state:removeProjectFromList': async (event, path) => {

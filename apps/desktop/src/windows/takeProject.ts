@@ -15,41 +15,54 @@ interface OpenWindow {
   state: WindowAppState | null;
 }
 
-interface TakenProject {
-  entry: ProjectState;
-  /** What was typed into its tabs, for a page that is already there. */
+/** Copies of what was typed into a project's tabs are ready; nothing else has changed yet. */
+export interface TakenProject {
+  /** For a page that is already there. */
   drafts: ArrivedDraft[];
-  /** Ends it in the other window, once the new one has saved it: a crash in between leaves it in both. */
-  letGo: () => Promise<void>;
+  /** Takes the project out of the other window's state, as it is by now. */
+  move(): ProjectState;
+  /** Ends it on disk, once the new window has saved it: a crash in between leaves it in both. */
+  letGo(): Promise<void>;
+  /** Instead of both. */
+  discard(): Promise<void>;
 }
 
 export const holdsTabs = (entry: ProjectState | undefined): boolean =>
   panelsOf(entry?.layout).some(({ tabs }) => tabs.length > 0);
 
 /** The page of an open window still knows the tabs' ids, and its texts for them grow old: here they get new ones. */
-async function takeFrom(id: string, state: WindowAppState, entry: ProjectState, project: string) {
-  const taken: TakenProject = {
-    entry: structuredClone(entry),
-    drafts: [],
-    async letGo() {
-      state.directories[project] = { ...entry, layout: createDefaultLayout() };
-      await saveAppState(state, id);
-      for (const { id: tabId } of panelsOf(entry.layout).flatMap(({ tabs }) => tabs.filter(hasDraftCopies)))
-        await deleteAutosave(tabId);
-    },
+async function takeFrom(id: string, state: WindowAppState, project: string): Promise<TakenProject> {
+  const ids = new Map<string, string>();
+  const drafts: ArrivedDraft[] = [];
+  const deleteCopies = async (tabIds: Iterable<string>) => {
+    for (const tabId of tabIds) await deleteAutosave(tabId);
   };
-  for (const panel of panelsOf(taken.entry.layout)) {
-    for (const tab of panel.tabs.filter(hasDraftCopies)) {
-      const draft = await readAutosave(tab);
-      const isActive = panel.activeTabId === tab.id;
-      tab.id = randomUUID();
-      if (isActive) panel.activeTabId = tab.id;
-      if (!draft) continue;
-      await writeAutosave(tab, draft);
-      taken.drafts.push({ tabId: tab.id, ...draft });
-    }
+  for (const tab of panelsOf(state.directories[project]?.layout).flatMap(({ tabs }) => tabs)) {
+    if (!hasDraftCopies(tab)) continue;
+    const tabId = randomUUID();
+    const draft = await readAutosave(tab);
+    ids.set(tab.id, tabId);
+    if (!draft) continue;
+    await writeAutosave({ ...tab, id: tabId }, draft);
+    drafts.push({ tabId, ...draft });
   }
-  return taken;
+  return {
+    drafts,
+    move() {
+      const entry = structuredClone(state.directories[project]) ?? { layout: createDefaultLayout() };
+      for (const panel of panelsOf(entry.layout)) {
+        panel.activeTabId = ids.get(panel.activeTabId ?? '') ?? panel.activeTabId;
+        for (const tab of panel.tabs) tab.id = ids.get(tab.id) ?? tab.id;
+      }
+      state.directories[project] = { ...entry, layout: createDefaultLayout() };
+      return entry;
+    },
+    async letGo() {
+      await saveAppState(state, id);
+      await deleteCopies(ids.keys());
+    },
+    discard: () => deleteCopies(ids.values()),
+  };
 }
 
 /** What another window had open of a project, an open window's first. It goes to the one that now shows the project. */
@@ -57,6 +70,7 @@ export async function takeProject(
   project: string,
   taker: WindowAppState,
   windows: OpenWindow[],
+  isOutdated: () => boolean,
 ): Promise<TakenProject | undefined> {
   for (const { id, window, state } of windows) {
     if (
@@ -68,15 +82,14 @@ export async function takeProject(
       continue;
     // Before it answers, its page has had a copy made of what was typed last.
     await queryUnsavedTabs([window]);
-    const entry = state.directories[project];
-    if (entry && holdsTabs(entry)) return takeFrom(id, state, entry, project);
+    if (isOutdated()) return undefined;
+    if (holdsTabs(state.directories[project])) return takeFrom(id, state, project);
   }
   const isOpen = new Set(windows.map(({ id }) => id));
   for (const id of windowFiles.savedIds().filter((saved) => !isOpen.has(saved))) {
     const stored = await readJsonOrSetAside(windowFiles.state(id));
     const state = stored === undefined ? null : toAppState(stored);
-    const entry = state?.directories[project];
-    if (state && entry && holdsTabs(entry)) return takeFrom(id, state, entry, project);
+    if (state && holdsTabs(state.directories[project])) return takeFrom(id, state, project);
   }
   return undefined;
 }

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { resolve } from 'node:path';
-import type { WindowAppState } from '@pelmor/contract';
+import type { ProjectState, WindowAppState } from '@pelmor/contract';
 import type { IpcEvent, ShellWindow } from '@pelmor/shell';
 import { appLogger } from '../log/appLogger';
 import { windowEventBroadcaster } from '../log/windowEventBroadcaster';
@@ -9,7 +9,7 @@ import { deleteAutosave } from './autosave';
 import { askAndClose } from './closeGuard';
 import { initializeState, saveAppState } from './initializeState';
 import { createDefaultLayout, panelsOf, tabsWithDrafts } from './layout';
-import { holdsTabs, takeProject } from './takeProject';
+import { holdsTabs, type TakenProject, takeProject } from './takeProject';
 import { trackBounds } from './trackBounds';
 import { windowFiles } from './windowFiles';
 
@@ -17,6 +17,8 @@ interface OpenWindow {
   window: ShellWindow;
   /** Null while the window is being made ready. */
   state: WindowAppState | null;
+  /** The number of the last project that its user chose. */
+  choice?: number;
 }
 
 type ProjectListener = (windowId: string, project: string | null) => unknown;
@@ -30,6 +32,10 @@ export class WindowManager {
   private readonly open = new Map<string, OpenWindow>();
   /** Newest first, so that after a close the one focused before it is active. */
   private focusOrder: string[] = [];
+  /** Grows with all that decides which window has a project: whoever waits sees by it whether that was changed. */
+  private changes = 0;
+  /** As the window has it that showed it last. */
+  private readonly lastShown = new Map<string, ProjectState>();
   private readonly openedListeners: ((window: ShellWindow) => void)[] = [];
   private readonly stateListeners: ((id: string, state: WindowAppState) => unknown)[] = [];
   private readonly shownListeners: ProjectListener[] = [];
@@ -93,6 +99,8 @@ export class WindowManager {
   }
 
   private emitProjectShown(id: string, project: string | null): void {
+    const shown = project && this.open.get(id)?.state?.directories[project];
+    if (shown) this.lastShown.set(project, shown);
     for (const listener of this.shownListeners) listener(id, project);
   }
 
@@ -149,6 +157,7 @@ export class WindowManager {
 
   private forgetWindow(id: string): void {
     this.open.delete(id);
+    this.changes += 1;
     this.emitProjectShown(id, null);
     this.focusOrder = this.focusOrder.filter((other) => other !== id);
   }
@@ -187,41 +196,75 @@ export class WindowManager {
     return true;
   }
 
-  /** A project has its tabs and drafts in one window: what another had open of it comes along. */
-  private async bringOpenTabs(state: WindowAppState, project: string): Promise<void> {
-    if (holdsTabs(state.directories[project])) return;
-    const taken = await takeProject(project, state, this.getAllWindows());
-    if (!taken) return;
-    state.directories[project] = taken.entry;
-    await this.saveWindowState(state.id);
-    await taken.letGo();
-    if (taken.drafts.length > 0) this.getWindow(state.id)?.page.send('drafts:arrived', taken.drafts);
+  /**
+   * Notes that a window's user chooses a project or leaves it, before anything is waited for. The function says whether
+   * that still is what they chose last.
+   */
+  beginChoice(id: string | null): () => boolean {
+    this.changes += 1;
+    const choice = this.changes;
+    const entry = id ? this.open.get(id) : undefined;
+    if (entry) entry.choice = choice;
+    return () => id !== null && this.open.get(id)?.choice === choice;
   }
 
-  /** Makes a folder the project that a window shows; its tabs come back as they were. */
-  async setActiveDirectory(id: string | null, path?: string): Promise<void> {
+  /**
+   * Makes a folder the project that a window shows. A project has its tabs and drafts in one window: what another had
+   * open of it comes along. False when the user has made another choice meanwhile, or another window shows the project.
+   */
+  async setActiveDirectory(
+    id: string | null,
+    path?: string,
+    isLastChoice = this.beginChoice(id),
+  ): Promise<boolean> {
     const state = this.getWindowState(id);
     const given = path ?? state.activeDirectory;
-    if (!given) return;
+    if (!given) return false;
     // One spelling: a slash at the end would make it another project, with tabs of its own.
     const project = resolve(given);
-    await this.bringOpenTabs(state, project);
-    state.activeDirectory = project;
-    state.directories[project] ??= { layout: createDefaultLayout() };
-    state.directories[project].hidden = false;
-    await this.saveWindowState(state.id);
     const window = this.getWindow(state.id);
-    if (!window || !state.id) return;
-    await this.emitProjectChosen(state.id, project);
+    let taken: TakenProject | undefined;
+    let changes = 0;
+    const isOutdated = () => changes !== this.changes;
+    // The other window's page may be saving for long. Its user may come back to the project until then.
+    do {
+      await taken?.discard();
+      if (!isLastChoice()) return false;
+      if (this.windowsShowing(project).some((other) => other !== window)) {
+        this.focusWindowByProject(project);
+        return false;
+      }
+      changes = this.changes;
+      taken = holdsTabs(state.directories[project])
+        ? undefined
+        : await takeProject(project, state, this.getAllWindows(), isOutdated);
+    } while (isOutdated());
+    this.changes += 1;
+    const entry = taken?.move() ?? state.directories[project] ?? { layout: createDefaultLayout() };
+    const last = this.lastShown.get(project) ?? entry;
+    state.directories[project] = last === entry ? entry : { ...last, layout: entry.layout };
+    state.directories[project].hidden = false;
+    state.activeDirectory = project;
+    if (taken?.drafts.length) window?.page.send('drafts:arrived', taken.drafts);
+    await this.saveWindowState(state.id);
+    await taken?.letGo();
+    return this.announce(state, project);
   }
 
   /** The window goes on without a project; the one it showed keeps its tabs. */
-  async leaveProject(id: string | null): Promise<void> {
+  async leaveProject(id: string | null): Promise<boolean> {
+    this.beginChoice(id);
     const state = this.getWindowState(id);
     state.activeDirectory = '';
     await this.saveWindowState(state.id);
-    if (!state.id) return;
-    await this.emitProjectChosen(state.id, null);
+    return this.announce(state, null);
+  }
+
+  /** Unless the window has gone on while its state was saved. */
+  private async announce(state: WindowAppState, project: string | null): Promise<boolean> {
+    const isShown = () => state.activeDirectory === (project ?? '');
+    if (state.id && this.open.has(state.id) && isShown()) await this.emitProjectChosen(state.id, project);
+    return isShown();
   }
 }
 

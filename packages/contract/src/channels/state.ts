@@ -25,10 +25,11 @@ export interface PluginTabRequest {
 
 export const projectChannels = {
   'state:get': request<() => WindowAppState>(),
-  /** Nothing when another window shows the chosen folder and came forward. */
+  /** Nothing when another window shows the chosen folder and came forward, or the user has gone on to another project. */
   'state:openProject': request<(defaultPath?: string) => string | undefined>(),
-  'state:setActiveProject': request<(path: string) => void>(),
-  'state:emptyActiveProject': request<() => void>(),
+  /** False in the same cases. */
+  'state:setActiveProject': request<(path: string) => boolean>(),
+  'state:emptyActiveProject': request<() => boolean>(),
   'state:removeProjectFromList': request<(path: string) => void>(),
   'state:getProjects': request<() => { projects: string[]; activeProject: string | null }>(),
   'state:getOnboarding': request<() => boolean>(),

@@ -6,7 +6,7 @@ import { setShownProject } from '../project/useAppState';
 
 /** Leaves the window without a project. Its tabs and their drafts wait until it is opened again. */
 export async function closeProject(): Promise<void> {
-  await bridge.state.emptyActiveProject();
+  if (!(await bridge.state.emptyActiveProject())) return;
   setShownProject(null);
   removeGitQueries();
   await refresh(

@@ -8,8 +8,7 @@ export const fetchProjects = () => bridge.state.getProjects();
 export const useProjects = () => useQuery({ queryKey: cacheKeys.projects(), queryFn: fetchProjects });
 
 export async function switchActiveProject(path: string): Promise<void> {
-  await bridge.state.setActiveProject(path);
-  await onActiveProjectChanged(path);
+  if (await bridge.state.setActiveProject(path)) await onActiveProjectChanged(path);
 }
 
 /** Lets the user choose a folder; false when they cancel, or when another window already shows it. */
