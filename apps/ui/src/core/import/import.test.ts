@@ -27,6 +27,11 @@ test.each([
     'curl a.test --header=authorization:BEARER\\ t -H "B: 1" -u a:b',
     'GET http://a.test/ a, Bearer auth, B header',
   ],
+  // The title becomes a file's name.
+  [
+    'curl a.test/bot7:k3y-k3y-k3y/me -H "Token: 7:k3y-k3y-k3y"',
+    'GET http://a.test/bot7:k3y-k3y-k3y/me me, Token header',
+  ],
 ])('the preview of %s', (text, expected) => {
   const { method, origin, path, title, chips } = previewOf(text);
   expect([`${method} ${origin}${path} ${title}`, ...chips].join(', ')).toBe(expected);

@@ -18,7 +18,7 @@ import {
   mapBodyValues,
   mapCurlValues,
 } from './mapCurlValues';
-import { type DetectedSecret, referToSecrets, secretKey } from './referToSecrets';
+import { type DetectedSecret, isLongSecret, referToSecrets, secretKey } from './referToSecrets';
 
 /** Of the first request, where the text has several; `secrets` and `commands` are those of all. */
 export interface RequestPreview {
@@ -113,10 +113,11 @@ function chipsOf({ body, headers, login }: CurlRequest, { searchParams: { size }
 
 const withBraces = (text: string) => text.replace(/%7B/gi, '{').replace(/%7D/gi, '}');
 
-function titleOf({ pathname, hostname }: URL): string {
+function titleOf({ pathname, hostname }: URL, secrets: DetectedSecret[]): string {
+  const long = secrets.filter(isLongSecret);
   const segment = withBraces(pathname)
     .split('/')
-    .find((part) => !/^(v?\d+|\{.*\})?$/i.test(part));
+    .find((part) => !/^(v?\d+|\{.*\})?$/i.test(part) && !long.some(({ value }) => part.includes(value)));
   return (segment || hostname.split('.')[0] || 'request').replace(/[^\w-]/g, '-').toLowerCase();
 }
 
@@ -147,15 +148,16 @@ export function parseCurlPreview(input: string): CurlPreview {
   const url = parseAddress(request.url);
   if (!url) return { error: "That URL doesn't look valid." };
 
+  const secrets = findSecrets(commands);
   const several = `The text has ${commands.length} curl commands. Each becomes a request of this file.`;
   return {
     method: request.method,
     origin: withBraces(url.origin),
     host: withBraces(url.host),
     path: withBraces(url.pathname + url.search),
-    title: titleOf(url),
+    title: titleOf(url, secrets),
     chips: chipsOf(request, url),
-    secrets: findSecrets(commands),
+    secrets,
     notes: commands.length > 1 ? [several, ...notes] : notes,
     commands,
     hasOneOrigin: commands.every(({ request: { url: other } }) => parseAddress(other)?.origin === url.origin),

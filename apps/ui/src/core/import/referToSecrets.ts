@@ -1,4 +1,4 @@
-import { aroundReferences } from '@pelmor/engine';
+import { aroundReferences, encodeFormField } from '@pelmor/engine';
 import { type ChangeValue, type CurlValues, mapBodyValues, mapCurlValues } from './mapCurlValues';
 
 export interface DetectedSecret {
@@ -13,18 +13,17 @@ export const secretKey = ({ kind, label, value }: DetectedSecret): string =>
   kind === 'field' ? `${label}=${value}` : value;
 
 /** Shorter values also occur by chance, in addresses and names. */
-const LONG = 12;
-/** With more, the pattern would take seconds for a large body. */
+export const isLongSecret = ({ value }: DetectedSecret): boolean => value.length >= 12;
+/** Each of them is looked for in the whole command. */
 const MOST_LONG = 100;
 
-const encodedPattern = (character: string): string =>
-  Array.from(new TextEncoder().encode(character), (byte) => `%${byte.toString(16).padStart(2, '0')}`)
-    .join('')
-    .replace(/[a-f]/g, (digit) => `[${digit}${digit.toUpperCase()}]`);
-
-/** Matches a text as it stands, and URL-encoded. */
-const patternOf = (text: string): string =>
-  text.replace(/\W/gu, (character) => `(?:\\${character}|${encodedPattern(character)})`);
+/** A text as it stands, and URL-encoded in each of the usual ways. */
+function writtenForms(text: string): string[] {
+  // Half of a character can't be encoded.
+  if (/\p{Surrogate}/u.test(text)) return [text];
+  const forms = [text, encodeURI(text), encodeURIComponent(text), encodeFormField(text)];
+  return [...new Set(forms.flatMap((form) => [form, form.replace(/%../g, (code) => code.toLowerCase())]))];
+}
 
 /**
  * Writes a command with references to its secrets: in place of whole values, and of long ones wherever they stand.
@@ -37,20 +36,23 @@ export function referToSecrets(
 ): CurlValues {
   const found = new Map(secrets.map((secret) => [secretKey(secret), secret]));
   const long = secrets
-    .filter(({ value }) => value.length >= LONG)
+    .filter(isLongSecret)
     .slice(0, MOST_LONG)
+    .flatMap((secret) => writtenForms(secret.value).map((value) => ({ ...secret, value })))
     .sort((one, other) => other.value.length - one.value.length);
-  const pattern = new RegExp(long.map(({ value }) => `(${patternOf(value)})`).join('|') || '(?!)', 'g');
-  const within = (text: string): string =>
-    aroundReferences(text, (piece) =>
-      piece.replace(pattern, (value: string, ...groups: (string | undefined)[]) => {
-        const secret = long[groups.findIndex((group) => group !== undefined)];
-        return (secret && refer({ ...secret, value })) ?? value;
-      }),
-    );
-  const change: ChangeValue = (value, label) => {
+  const within = (text: string): string => {
+    let changed = text;
+    for (const secret of long) {
+      const reference = changed.includes(secret.value) && refer(secret);
+      if (reference)
+        changed = aroundReferences(changed, (piece) => piece.replaceAll(secret.value, () => reference));
+    }
+    return changed;
+  };
+  const change: ChangeValue = (value, label, place) => {
     const secret = found.get(value) ?? found.get(secretKey({ kind: 'field', label, value }));
-    return (secret && refer(secret)) ?? within(value);
+    // A field may be decoded here; the rest is searched as a whole.
+    return (secret && refer(secret)) ?? (place === 'field' ? within(value) : value);
   };
   return {
     options: options.map((option) => {
