@@ -83,6 +83,43 @@ test('an agent chooses an environment, logs in, uses the token and records resul
   expect((await call('run_request', { filePath, envFile: 'local.env' })).isError).toBe(false);
 });
 
+test('what an environment captures stays with it, also when its login answers after the next choice', async () => {
+  const held: ServerResponse[] = [];
+  const server = await recordingServer((sent, response) => {
+    response.setHeader('Content-Type', 'application/json');
+    if (sent.target === '/prod/login' && held.length === 0) held.push(response);
+    else response.end(JSON.stringify({ token: sent.target.split('/')[1] }));
+  });
+  const { call, ask } = await serve({
+    '.pelmor/env-public.yaml': ['prod', 'staging']
+      .map((name) => `${name}: {variables: {baseUrl: "http://${server.host}/${name}"}}`)
+      .join('\n'),
+    'login.pelm':
+      request('POST', '{{baseUrl}}/login') + table('runtime-variables', { token: '{{$res.body.token}}' }),
+    'me.pelm': request('GET', '{{baseUrl}}/me?{{process.token}}'),
+  });
+  const select = (environment: string) => ask('select_environment', { profile: 'default', environment });
+  const run = (filePath: string) => call('run_request', { filePath });
+
+  await select('prod');
+  const late = run('login.pelm');
+  await vi.waitFor(() => expect(held).toHaveLength(1), 10_000);
+  await select('staging');
+  held[0]?.end('{"token":"prod"}');
+  await late;
+  expect((await run('me.pelm')).text).toContain('unresolved runtime variable(s): `process.token`');
+  await run('login.pelm');
+  await run('me.pelm');
+  await select('prod');
+  await run('me.pelm');
+  expect(server.requests.map(({ target }) => target)).toEqual([
+    '/prod/login',
+    '/staging/login',
+    '/staging/me?staging',
+    '/prod/me?prod',
+  ]);
+});
+
 test('what goes wrong is a tool error, a cancelled call ends its request, and the server goes on', async () => {
   const held: ServerResponse[] = [];
   const server = await recordingServer((_, response) => held.push(response));

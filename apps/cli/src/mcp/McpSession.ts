@@ -8,15 +8,23 @@ import {
 } from '@pelmor/engine/node';
 import type { ActivePlugins } from './ActivePlugins';
 
+/** What `select_environment` has chosen; its files are read for each request, as in the window. */
+export interface Selection {
+  /** None until the first choice. */
+  profile?: string;
+  environment?: string;
+  /** What its requests have captured: the token of one environment may not reach another's server. */
+  runtimeVars: Record<string, unknown>;
+}
+
 /** What the tools share for as long as the server runs. */
 export interface McpSession {
   /** The project's real path. */
   root: string;
   plugins: ActivePlugins;
-  /** What `select_environment` has chosen; its files are read for each request, as in the window. */
-  selected?: { profile: string; environment?: string };
-  /** What requests have captured. */
-  runtimeVars: Record<string, unknown>;
+  selected: Selection;
+  /** All that were chosen so far, as the agent may come back to one. */
+  selections: Selection[];
   /** The credentials seen so far, to keep them out of recorded responses. */
   secrets: Set<string>;
   /** What plugins have failed in outside of a request, until the next result tells it. */
@@ -24,10 +32,15 @@ export interface McpSession {
 }
 
 /** The variables that the window would send a document with, had it the same environment. */
-export async function readVariables({ root, selected }: McpSession, documentPath: string) {
-  const { variables, privateNames } = selected
-    ? await resolveProfileEnvironment(root, selected.profile, selected.environment)
-    : { variables: {}, privateNames: [] };
+export async function readVariables(
+  { root }: McpSession,
+  { profile, environment }: Omit<Selection, 'runtimeVars'>,
+  documentPath: string,
+) {
+  const { variables, privateNames } =
+    profile === undefined
+      ? { variables: {}, privateNames: [] }
+      : await resolveProfileEnvironment(root, profile, environment);
   return { variables: await resolveDotenvChain(root, documentPath, variables, console.warn), privateNames };
 }
 

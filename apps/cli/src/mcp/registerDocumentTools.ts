@@ -64,18 +64,20 @@ export function registerDocumentTools(server: McpServer, session: McpSession): v
           .describe('Individual env var overrides, applied on top of envFile.'),
       },
     },
-    ({ sectionLabel, envFile, envVars, ...input }, { signal }) =>
-      plugins.use(async (activePlugins) => {
+    ({ sectionLabel, envFile, envVars, ...input }, { signal }) => {
+      // Another one may be chosen before this request ends.
+      const { selected } = session;
+      return plugins.use(async (activePlugins) => {
         const path = await resolveInsideProject(session, input.filePath);
         const envText = envFile
           ? String(await readFileBytes(await resolveInsideProject(session, envFile)))
           : '';
-        const { variables, privateNames } = await readVariables(session, path);
+        const { variables, privateNames } = await readVariables(session, selected, path);
         const env = { ...variables, ...parseDotenv(envText), ...envVars };
         const { results } = await runPelmFile(path, {
           env,
           privateNames,
-          runtimeVars: session.runtimeVars,
+          runtimeVars: selected.runtimeVars,
           sectionLabel,
           activePlugins,
           projectRoot: root,
@@ -83,7 +85,7 @@ export function registerDocumentTools(server: McpServer, session: McpSession): v
           closesOnAbort: true,
         });
         if (results.length === 0) throw new Error(`No requests found at: ${input.filePath}`);
-        noteSecrets(session, results);
+        noteSecrets(session, selected, results);
         const masked = results.map((outcome) => ({
           ...outcome,
           result: maskCredentialHeaders(outcome.result),
@@ -93,7 +95,8 @@ export function registerDocumentTools(server: McpServer, session: McpSession): v
           { results: masked, activePlugins, ...(failures.length > 0 && { failuresOfPlugins: failures }) },
           failures.length > 0 || results.some(({ result }) => !result.success),
         );
-      }),
+      });
+    },
   );
 
   server.registerTool(

@@ -17,7 +17,8 @@ export async function serveProject(folder: string): Promise<void> {
   const session: McpSession = {
     root: realTarget(folder),
     plugins: new ActivePlugins(),
-    runtimeVars: {},
+    selected: { runtimeVars: {} },
+    selections: [],
     secrets: new Set(),
     failuresOfPlugins: [],
   };

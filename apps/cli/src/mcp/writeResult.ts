@@ -5,7 +5,7 @@ import { z } from 'zod';
 import { maskCredentialHeaders, sentCredentials } from '../document/maskCredentialHeaders';
 import { maskSecretFields } from '../document/maskEchoes';
 import type { SectionOutcome } from '../document/runPelmFile';
-import type { McpSession } from './McpSession';
+import type { McpSession, Selection } from './McpSession';
 
 /** The agent writes the result out again by itself, and may get it wrong. */
 export const recordedFields = z.object({
@@ -22,7 +22,11 @@ export const recordedFields = z.object({
   error: z.string().optional(),
 });
 
-export function noteSecrets({ secrets, runtimeVars }: McpSession, results: SectionOutcome[]): void {
+export function noteSecrets(
+  { secrets }: McpSession,
+  { runtimeVars }: Selection,
+  results: SectionOutcome[],
+): void {
   const sent = results.flatMap(({ result }) => [...(result.secrets ?? []), ...sentCredentials(result)]);
   const captured = Object.entries(runtimeVars).flatMap(([name, value]) =>
     isSecretName(name) && typeof value === 'string' ? [value] : [],

@@ -27,7 +27,7 @@ what comes back: a request that looks well formed can still be wrong.
 
 1. Look at what the project has, with \`list_pelm_files\` and \`list_requests\`, before you write or send anything.
 2. Send with \`run_request\`; \`sectionLabel\` picks one request. What a request captures serves all later calls as
-   \`{{process.name}}\`, so log in once.
+   \`{{process.name}}\` in the same environment, so log in once for each.
 3. Read the result. On a failure, or a status outside 2xx, read \`error\` or \`body\`, mend the block and send again. On a
    success, still check that the body says what it should.
 4. If the user wants a record, pass one \`results[i].result\` and the request's uid to \`write_result\`. It puts a \`response\`
