@@ -18,8 +18,12 @@ beforeAll(() => start(process.execPath, [join(workspace, 'apps/cli/build.mjs')])
 
 type Project = Awaited<ReturnType<typeof temporaryProject>>;
 
+/** Plugins and scripts see them all. The session's name is as harmless as a host. */
+const secret = 'secret-of-process';
+const processVariables = { PATH: process.env.PATH, API_TOKEN: secret, DESKTOP_SESSION: '127.0.0.1' };
+
 async function pelmor(project: Project, ...args: string[]) {
-  const options = { cwd: project.root, env: { PATH: process.env.PATH, HOME: project.path('home') } };
+  const options = { cwd: project.root, env: { ...processVariables, HOME: project.path('home') } };
   const run = start(launcher, args, options).then(
     (output) => ({ ...output, code: 0 }),
     (failure: { stdout: string; stderr: string; code: number }) => failure,
@@ -450,7 +454,7 @@ test.each([
   [['run', 'scheme.pelm'], 1, "Requests can't be sent to ftp:// addresses."],
   [['run', 'host.pelm'], 1, 'names no host'],
   [['run', 'address.pelm', '--json'], 1, 'Invalid URL: http://127.0.0.1:99999/?token=••••••'],
-  [['run', 'script.pelm'], 1, 'no such luck'],
+  [['run', 'script.pelm'], 1, 'no luck with •••••• at 127.0.0.1'],
   [['run', 'text.pelm'], 1, 'No pelm blocks found in'],
   [['run', 'broken.pelm'], 1, "The block in line 10 can't be read:"],
   [['run', 'unquoted.pelm'], 1, 'Put texts that begin with {{ into quotes'],
@@ -477,7 +481,7 @@ test.each([
     'address.pelm': pelm(request('http://127.0.0.1:99999/?token=secret')),
     'script.pelm': pelm(
       request('http://127.0.0.1:9/'),
-      `type: pre_request_block\nattrs: {body: "throw new Error('no such luck')"}`,
+      `type: pre_request_block\nattrs: {body: "throw new Error('no luck with ' + process.env.API_TOKEN + ' at 127.0.0.1')"}`,
     ),
     'broken.pelm': pelm(request('http://127.0.0.1:9/'), 'type: headers-table\ncontent: [oops'),
     'unquoted.pelm': pelm('type: request\ncontent:\n  - type: url\n    content: {{HOST}}/items'),
@@ -586,6 +590,15 @@ test.each([
   ['beside a mistyped block', '() => ({})', ['stamp'], 'stmap', 1, 'No plugin reads blocks of', 0],
   ['that ends the process', beforeSending('process.exit()'), [], '', 1, "process.exit() can't be called", 1],
   [
+    'that throws its request',
+    beforeSending('throw Object.assign(new Error(process.env.API_TOKEN), process.env)'),
+    [],
+    '',
+    1,
+    'preparing the request: ••••••',
+    1,
+  ],
+  [
     'that awaits nothing',
     beforeSending("fetch('http://127.0.0.1:9/')"),
     [],
@@ -606,6 +619,7 @@ test.each([
   });
   const run = await pelmor(project, 'run', 'a.pelm');
   expect(run.stdout).toContain(message);
+  expect(run.stdout + run.stderr).not.toContain(secret);
   expect(run.code).toBe(code);
   expect(server.requests).toHaveLength(sent);
 });

@@ -1,7 +1,8 @@
 const credentialName =
   /authorization|cookie|token|secret|passw|credential|session|jwt|auth(entication)?$|key$/i;
+/** The variables of a desktop's session hold words such as "ubuntu". */
 const harmlessNames =
-  /^(idempotency-key|sec-websocket-key|access-control-allow-credentials)$|public[-_ ]?key$/i;
+  /^(idempotency-key|sec-websocket-key|access-control-allow-credentials|(process\.)?(desktop_session|gdmsession|sessionname|xdg_session_(class|desktop|id|path|type)))$|public[-_ ]?key$/i;
 
 /**
  * Whether a header's value lets its holder act for the user. Such values are masked wherever a request or

@@ -38,7 +38,7 @@ export { formatBytes } from './files/formatBytes';
 export { isBinaryExtension } from './files/isBinaryExtension';
 export { formatJsonWithTemplates, maskJsonTemplates, restoreJsonTemplates } from './json/jsonTemplates';
 export { withoutJsonComments } from './json/withoutJsonComments';
-export { findSecrets } from './masking/findSecrets';
+export { findAllSecrets, findSecrets } from './masking/findSecrets';
 export { maskerOf } from './masking/maskerOf';
 export { captureRuntimeVariables } from './pipeline/captureRuntimeVariables';
 export { decoderFor, readableBody } from './pipeline/decodeBody';

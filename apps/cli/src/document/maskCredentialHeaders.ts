@@ -1,5 +1,6 @@
 import { mapTexts, credentialMask as mask, maskerOf } from '@pelmor/engine';
 import type { RequestDescription } from '@pelmor/engine/node';
+import { hideSecrets, knownSecrets } from './knownSecrets';
 import { echoesOf, maskActual } from './maskEchoes';
 import type { RunResult } from './RunResult';
 
@@ -11,17 +12,19 @@ type IsCredential = (name: string) => boolean;
  */
 export function maskCredentialHeaders({ secrets = [], masked, ...sent }: RunResult): RunResult {
   const result = masked ? withMasks(sent, masked) : sent;
-  const { isCredential, text: hide, url, urlsIn: maskUrls } = maskerOf(result.credentialNames, secrets);
-  const hideEchoes = maskerOf([], [...secrets, ...sentCredentials(sent)]).text;
+  const { isCredential, url, urlsIn: maskUrls } = maskerOf(result.credentialNames, secrets);
+  const all = [...secrets, ...knownSecrets()];
+  const hide = maskerOf([], all).text;
+  const hideEchoes = maskerOf([], [...all, ...sentCredentials(sent)]).text;
   return {
     ...result,
-    url: url(result.url),
+    url: hideBehindHost(url(result.url)),
     error: result.error && hideEchoes(maskUrls(result.error)),
     requestHeaders: mapTexts(maskHeaders(result.requestHeaders, isCredential), hide),
     requestBody: result.requestBody && hide(result.requestBody),
     responseHeaders: maskHeaders(result.responseHeaders, isCredential),
     reportEntries: result.reportEntries?.map(({ actual, ...entry }) => ({
-      ...mapTexts(entry, hideEchoes),
+      ...mapTexts(entry, (text) => hideEchoes(maskUrls(text))),
       actual: maskActual(actual, hideEchoes, maskUrls),
     })),
   };
@@ -49,6 +52,11 @@ function withMasks(sent: RunResult, { url, headers, body }: RequestDescription):
 }
 
 const beforePath = /^([a-z][a-z0-9+.-]*:\/\/[^/?#]*)/i;
+
+function hideBehindHost(url: string): string {
+  const [origin = ''] = beforePath.exec(url) ?? [];
+  return origin + hideSecrets(url.slice(origin.length));
+}
 
 /** The credentials in a request's headers, in the forms that a server may echo. */
 export function sentCredentials({ requestHeaders = {}, credentialNames }: RunResult): string[] {

@@ -7,6 +7,7 @@ import { collectPelmFiles } from './collectPelmFiles';
 import { findProjectRoot, inheritanceRoot } from './findProjectRoot';
 import { followLinks } from './followLinks';
 import { getRequestPreview } from './getRequestPreview';
+import { noteVariables } from './knownSecrets';
 import type { RunResult } from './RunResult';
 import { readInheritedDocuments } from './readInheritedDocuments';
 import { runSection } from './runSection';
@@ -56,7 +57,8 @@ export const runnerPrimitives = { collectPelmFiles, runPelmFile, getRequestPrevi
 
 /** Sends the requests of one document in order. Throws only when the document or the plugins can't be read. */
 export async function runPelmFile(path: string, options: RunFileOptions = {}): Promise<RunFileOutcome> {
-  const { env = {}, runtimeVars = {}, sectionLabel, projectRoot = findProjectRoot(path) } = options;
+  const { env = {}, runtimeVars = {}, privateNames, sectionLabel } = options;
+  const { projectRoot = findProjectRoot(path) } = options;
   const activePlugins =
     options.activePlugins ??
     (await loadActivePlugins(runnerPrimitives, options.verbose, options.skipPlugins));
@@ -81,6 +83,8 @@ export async function runPelmFile(path: string, options: RunFileOptions = {}): P
   }
 
   const inherited = readInheritedDocuments(path, inheritanceRoot(path, projectRoot));
+  const variables = { env, privateNames, runtimeVars };
+  noteVariables(variables);
   const results: SectionOutcome[] = [];
   const reading = sections[Symbol.iterator]();
   let current = reading.next();
@@ -95,9 +99,7 @@ export async function runPelmFile(path: string, options: RunFileOptions = {}): P
     const running = runSection(
       sent,
       {
-        env,
-        privateNames: options.privateNames,
-        runtimeVars,
+        ...variables,
         projectRoot,
         keepConnections,
         signal: options.signal,
@@ -108,6 +110,8 @@ export async function runPelmFile(path: string, options: RunFileOptions = {}): P
     // While the server works there is time to read on.
     const ahead = new Promise<typeof following>((resolve) => setImmediate(() => resolve(reading.next())));
     const first = await running;
+    // A later section may capture other values in the place of those that this result tells.
+    if (first?.error || first?.reportEntries || following.done) noteVariables(variables);
     const outcomes = first ? [first, ...unsent] : unsent;
     for (const result of outcomes) results.push(label === undefined ? { result } : { label, result });
     if (options.signal?.aborted || (options.bail && outcomes.some(({ success }) => !success))) break;

@@ -7,6 +7,7 @@ import { z } from 'zod';
 import { collectPelmFiles } from '../document/collectPelmFiles';
 import { followLinks } from '../document/followLinks';
 import { getRequestPreview, requestUidOfSection } from '../document/getRequestPreview';
+import { knownSecrets } from '../document/knownSecrets';
 import { maskCredentialHeaders } from '../document/maskCredentialHeaders';
 import { runPelmFile } from '../document/runPelmFile';
 import { jsonTextResult } from './jsonTextResult';
@@ -90,7 +91,8 @@ export function registerDocumentTools(server: McpServer, session: McpSession): v
           ...outcome,
           result: maskCredentialHeaders(outcome.result),
         }));
-        const failures = session.failuresOfPlugins.splice(0).map(maskerOf([], [...session.secrets]).text);
+        const { text: hide, urlsIn } = maskerOf([], [...knownSecrets(), ...session.secrets]);
+        const failures = session.failuresOfPlugins.splice(0).map((sentence) => hide(urlsIn(sentence)));
         return jsonTextResult(
           { results: masked, activePlugins, ...(failures.length > 0 && { failuresOfPlugins: failures }) },
           failures.length > 0 || results.some(({ result }) => !result.success),

@@ -3,6 +3,7 @@ import { finished } from 'node:stream/promises';
 import { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js';
 import { StdioServerTransport } from '@modelcontextprotocol/sdk/server/stdio.js';
 import { realTarget, writesSettled } from '@pelmor/engine/node';
+import { hideSecrets } from '../document/knownSecrets';
 import { outlivePlugins } from '../plugins/callPlugin';
 import { reserveStandardOutput } from '../report/standardOutput';
 import { ActivePlugins } from './ActivePlugins';
@@ -23,7 +24,7 @@ export async function serveProject(folder: string): Promise<void> {
     failuresOfPlugins: [],
   };
   outlivePlugins((sentence) => {
-    console.error(`  ✗  ${sentence}`);
+    console.error(`  ✗  ${hideSecrets(sentence)}`);
     session.failuresOfPlugins.push(sentence);
   });
   const server = new McpServer({ name: 'pelmor', version: '0.1.0' });

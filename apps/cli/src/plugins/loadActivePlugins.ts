@@ -4,6 +4,7 @@ import { messageOf } from '@pelmor/contract';
 import { HookRegistry, isRecord, RequestOrchestrator } from '@pelmor/engine';
 import type { RunnerPlugin, RunnerPluginFactory } from '@pelmor/sdk';
 import { importVersion, loadBundle } from '../bundleLoader';
+import { hideSecrets } from '../document/knownSecrets';
 import { clearBlockRegistrations, registerBlockOwners } from './blockSchemas';
 import { callPlugin } from './callPlugin';
 import { listCommunityPlugins, listCoreRunners } from './coreRunners';
@@ -90,7 +91,7 @@ export async function loadActivePlugins(
       notice(`Loaded plugin: ${id}`);
       loaded.push(id);
     } catch (error) {
-      console.warn(`  [plugins] Failed to load "${id}": ${messageOf(error)}`);
+      console.warn(`  [plugins] Failed to load "${id}": ${hideSecrets(messageOf(error))}`);
       loadFailures.set(id, messageOf(error));
     }
   }

@@ -3,6 +3,7 @@ import { messageOf } from '@pelmor/contract';
 import { maskerOf } from '@pelmor/engine';
 import { envFilesOutside, loadEnvFile } from '@pelmor/engine/node';
 import { collectDocuments } from '../document/collectPelmFiles';
+import { knownSecrets } from '../document/knownSecrets';
 import { maskCredentialHeaders, sentCredentials } from '../document/maskCredentialHeaders';
 import type { RunResult } from '../document/RunResult';
 import { runnerPrimitives, runPelmFile } from '../document/runPelmFile';
@@ -96,7 +97,8 @@ export async function runCommand(paths: string[], options: RunOptions): Promise<
   for (const outcome of reported) {
     const { result } = outcome;
     // Nothing shows them, and masking them would take a share of a long run.
-    if (result.success && !result.reportEntries && !options.showReq) result.requestHeaders = undefined;
+    if (result.success && !result.reportEntries && !options.showReq)
+      Object.assign(result, { requestHeaders: undefined, requestBody: undefined });
     outcome.result = maskCredentialHeaders(result);
   }
   if (options.json) {
@@ -111,10 +113,8 @@ export async function runCommand(paths: string[], options: RunOptions): Promise<
 /** What plugins have failed in outside of the requests, as lines of the report. */
 function maskFailures(sentences: string[], reported: ReportedResult[]): string[] {
   if (sentences.length === 0) return [];
-  const { text: hide, urlsIn } = maskerOf(
-    [],
-    reported.flatMap(({ result }) => [...(result.secrets ?? []), ...sentCredentials(result)]),
-  );
+  const sent = reported.flatMap(({ result }) => [...(result.secrets ?? []), ...sentCredentials(result)]);
+  const { text: hide, urlsIn } = maskerOf([], [...knownSecrets(), ...sent]);
   return sentences.map((sentence) => `  ✗  ${plainText(hide(urlsIn(sentence)))}`);
 }
 

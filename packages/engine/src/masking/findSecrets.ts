@@ -3,7 +3,7 @@ import { isSecretName } from '../credentialHeaders';
 import { someText } from '../request/mapTexts';
 import { readLiteral } from '../variables/literalText';
 import { referenceNames, replaceReferences } from '../variables/replaceReferences';
-import { shortestSecret } from './maskerOf';
+import { canBeFound } from './maskerOf';
 
 interface Variables {
   env: Record<string, string>;
@@ -28,11 +28,20 @@ export interface FoundSecrets {
 }
 
 /** The values that a section takes from private variables, and from those whose names say that they are secret: `{{API_KEY}}`. */
-export function findSecrets(
-  blocks: PelmBlock[],
+export const findSecrets = (blocks: PelmBlock[], variables: Variables): FoundSecrets =>
+  secretsAmong(usedNames(blocks, variables.env), variables);
+
+/** The values of all secret variables: plugins and scripts reach them without a name in a block. */
+export function findAllSecrets(variables: Variables): string[] {
+  const captured = Object.keys(variables.runtimeVars).map((name) => `process.${name}`);
+  return secretsAmong([...Object.keys(variables.env), ...captured], variables).secrets;
+}
+
+function secretsAmong(
+  candidates: string[],
   { env, runtimeVars, privateNames = [] }: Variables,
 ): FoundSecrets {
-  const names = usedNames(blocks, env).filter((name) => isSecretName(name) || privateNames.includes(name));
+  const names = candidates.filter((name) => isSecretName(name) || privateNames.includes(name));
   const secrets: string[] = [];
   const collect: FoundSecrets['collect'] = (scriptVariables) => {
     const sources = { environment: env, runtimeVariables: runtimeVars, scriptVariables };
@@ -41,7 +50,7 @@ export function findSecrets(
       const reference = `{{${name}}}`;
       const value = readLiteral(replaceReferences(reference, sources));
       if (value === reference) continue;
-      if (value !== '' && value.length < shortestSecret) short.push(name);
+      if (value !== '' && !canBeFound(value)) short.push(name);
       const secret = isSecretName(name) ? value : value.replace(origin, '');
       if (!secrets.includes(secret)) secrets.push(secret);
     }

@@ -3,8 +3,8 @@ import { credentialMask, isCredentialHeader } from '../credentialHeaders';
 type IsCredential = (name: string) => boolean;
 type Hide = (text: string) => string;
 
-/** Shorter values, such as "true", would be found everywhere in a report. */
-export const shortestSecret = 5;
+/** Short values, such as "true", would be found everywhere in a report. */
+export const canBeFound = (secret: string): boolean => secret.length >= 5 && secret !== 'false';
 
 /**
  * The rules by which a request's credentials are masked, in a report and in the window. `credentialNames` are the
@@ -26,8 +26,17 @@ export function maskerOf(credentialNames: readonly string[] = [], secrets: reado
 
 /** Masks the given values, also where they are encoded for an address or for JSON. */
 function hiderOf(secrets: readonly string[]): Hide {
-  const forms = secrets
-    .filter((secret) => secret.length >= shortestSecret)
+  let forms: string[] | undefined;
+  return (text) => {
+    // Most results have no text to mask.
+    forms ??= formsOf(secrets);
+    return forms.reduce((masked, form) => masked.replaceAll(form, credentialMask), text);
+  };
+}
+
+const formsOf = (secrets: readonly string[]) =>
+  [...new Set(secrets)]
+    .filter(canBeFound)
     .flatMap((secret) => [
       secret,
       // Half of a surrogate pair can't be encoded.
@@ -36,8 +45,6 @@ function hiderOf(secrets: readonly string[]): Hide {
     ])
     // One that begins with another would keep its end.
     .sort((left, right) => right.length - left.length);
-  return (text) => forms.reduce((masked, form) => masked.replaceAll(form, credentialMask), text);
-}
 
 /** API keys and tokens travel in the query too, and before the host: as a password, or as a user without one. */
 function maskUrl(url: string, isCredential: IsCredential): string {

@@ -24,8 +24,11 @@ const slot = Symbol.for('pelmor.hookRegistry');
 export class HookRegistry {
   readonly #hooks = new Map<PipelineStage, RegisteredHook[]>();
 
-  /** `zeroIsDefault` is the window's rule: there a priority of 0 counts as the default, 100. */
-  constructor(private readonly options: { zeroIsDefault?: boolean } = {}) {}
+  /**
+   * In a window, a priority of 0 counts as the default, 100, and errors are printed for the authors of plugins. A run
+   * prints none: HTTP clients' errors hold the whole request, and a build server keeps what it reads.
+   */
+  constructor(private readonly options: { isWindow?: boolean } = {}) {}
 
   /** One for the whole process, also for copies of this module inside plugin bundles. */
   static getInstance(): HookRegistry {
@@ -41,7 +44,7 @@ export class HookRegistry {
     priority = 100,
   ): void {
     const hooks = this.#hooks.get(stage) ?? [];
-    const order = Number.isNaN(priority) || (priority === 0 && this.options.zeroIsDefault) ? 100 : priority;
+    const order = Number.isNaN(priority) || (priority === 0 && this.options.isWindow) ? 100 : priority;
     const before = hooks.findIndex((hook) => hook.priority > order);
     hooks.splice(before === -1 ? hooks.length : before, 0, { extensionId, stage, handler, priority: order });
     this.#hooks.set(stage, hooks);
@@ -60,8 +63,8 @@ export class HookRegistry {
   }
 
   /**
-   * Runs the stage's hooks in turn; one that throws is logged, and the next one runs. Gives those that threw. Throws
-   * itself when one runs out of time before the request is sent.
+   * Runs the stage's hooks in turn, also when one throws. Gives those that threw. Throws itself when one runs out of
+   * time before the request is sent.
    */
   async executeHooks<Stage extends PipelineStage>(
     stage: Stage,
@@ -76,7 +79,8 @@ export class HookRegistry {
         // It may change the request at any time, or have been about to cancel it.
         if (error instanceof PluginTimeoutError && stage !== PipelineStage.PostProcessing)
           throw new Error(describePluginFailure(extensionId, 'preparing the request', error));
-        console.error(`[HookRegistry] Error in hook ${extensionId} at ${stage}:`, error);
+        if (this.options.isWindow)
+          console.error(`[HookRegistry] Error in hook ${extensionId} at ${stage}:`, error);
         failures.push({ extensionId, error });
       }
     }

@@ -47,7 +47,7 @@ const json = (text: string) => ({
 test('hooks run by priority, where only a window takes 0 for the default', () => {
   for (const [registry, expected] of [
     [new HookRegistry(), ['zero', 'fifty', 'a', 'b']],
-    [new HookRegistry({ zeroIsDefault: true }), ['fifty', 'a', 'zero', 'b']],
+    [new HookRegistry({ isWindow: true }), ['fifty', 'a', 'zero', 'b']],
   ] as const) {
     registry.registerHook('a', 'pre-send', () => {});
     registry.registerHook('zero', 'pre-send', () => {}, 0);
@@ -71,7 +71,7 @@ test('hooks change the request before it is sent and the response after it, and 
     responseState.metadata = { seen: responseState.body };
   });
   const response = await run();
-  expect(logged).toHaveBeenCalledOnce();
+  expect(logged, 'an error may hold the whole request').not.toHaveBeenCalled();
   expect(sent[0]).toMatchObject({ headers: [{ key: 'X-Added' }], queryParams: [{ key: 'q' }] });
   expect(response.elapsedTime % 1, 'what checks compare and captures keep').toBe(0);
   expect(response).toMatchObject({
@@ -142,13 +142,16 @@ test.each([
   expect((await run()).body).toEqual(typeof text === 'string' ? text : expect.stringMatching(text));
 });
 
-test('a failed reply is told with its reason, and nothing is captured from it', async () => {
+test('a failed reply is told with its reason and the plugins that failed before it, and nothing is captured from it', async () => {
+  hooks.registerHook('signer', PipelineStage.PreSend, () => {
+    throw new Error('no key');
+  });
   const getRuntimeVariables = vi.fn(() => []);
   const runtime = { getRuntimeVariables, saveRuntimeVariables: () => [] };
   const reply = { status: 0 as const, statusText: 'aborted', error: 'Request aborted' };
   expect(await answering(reply, { runtime }).run()).toMatchObject({
     statusMessage: 'aborted',
-    error: 'Request aborted',
+    error: 'Request aborted\nThe plugin "signer" failed while it was preparing the request: no key',
   });
   expect(getRuntimeVariables).not.toHaveBeenCalled();
 });

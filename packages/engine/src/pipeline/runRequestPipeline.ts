@@ -15,7 +15,7 @@ import { contentTypeOf, decodeBody, headerValueOf, setLazyBody } from './decodeB
 import { type HookFailure, HookRegistry, type WaitForHook } from './HookRegistry';
 import type { SectionDocument } from './hookContexts';
 import { PipelineStage } from './pipelineStage';
-import { reportPluginFailure } from './reportPluginFailure';
+import { describePluginFailure, reportPluginFailure } from './reportPluginFailure';
 import type { RequestEngineContext } from './requestEngineContext';
 
 export interface PipelineOptions {
@@ -54,12 +54,14 @@ export async function runRequestPipeline(
   const start = performance.now();
   const { hooks = HookRegistry.getInstance() } = options;
   const metadata: Record<string, unknown> = {};
+  /** Of the hooks before sending. */
+  const failures: HookFailure[] = [];
   try {
-    const { request, failures } = await prepare(requestState, context, section, metadata, options, hooks);
+    const request = await prepare(requestState, context, section, metadata, options, hooks, failures);
     const reply = await context.request.sendSecure(request, signal && { aborted: signal.aborted });
     if (context.isApp && reply.error?.startsWith(unresolvedMessagePrefix))
       throw new UnresolvedVariablesError([], reply.error);
-    if (!reply.ok && !reply.status) return failedReply(reply, start, options);
+    if (!reply.ok && !reply.status) return withFailures(failedReply(reply, start, options), failures);
 
     const response = readReply(reply, request, start, context.isApp);
     if (options.isQuiet) return toResponseObject(response, options.preRequestResult);
@@ -89,7 +91,7 @@ export async function runRequestPipeline(
     });
   } catch (error) {
     if (context.isApp && error instanceof UnresolvedVariablesError) throw error;
-    return {
+    const stopped: PipelineResponse = {
       ...failure(start, messageOf(error), options),
       protocol: options.protocolType,
       operationType: options.operationType,
@@ -101,8 +103,18 @@ export async function runRequestPipeline(
         headers: sentHeaders(requestState.headers),
       },
     };
+    return withFailures(stopped, failures);
   }
 }
+
+/** Without a response there are no checks to show them among, and one of them may be the reason. */
+const withFailures = (response: PipelineResponse, failures: HookFailure[]): PipelineResponse => ({
+  ...response,
+  error: [response.error, ...failures.map(describePreparation)].join('\n'),
+});
+
+const describePreparation = ({ extensionId, error }: HookFailure) =>
+  describePluginFailure(extensionId, 'preparing the request', error);
 
 /** Runs the hooks before sending; throws when one of them stops the request. */
 async function prepare(
@@ -112,7 +124,8 @@ async function prepare(
   metadata: Record<string, unknown>,
   options: PipelineOptions,
   hooks: HookRegistry,
-): Promise<{ request: RequestState; failures: HookFailure[] }> {
+  failures: HookFailure[],
+): Promise<RequestState> {
   let request = requestState;
   request.metadata ??= {};
 
@@ -120,10 +133,12 @@ async function prepare(
   const cancel = () => {
     cancelled = true;
   };
-  const failures = await hooks.executeHooks(
-    PipelineStage.PreProcessing,
-    { editor: section, requestState: request, cancel },
-    options.waitForHook,
+  failures.push(
+    ...(await hooks.executeHooks(
+      PipelineStage.PreProcessing,
+      { editor: section, requestState: request, cancel },
+      options.waitForHook,
+    )),
   );
   if (cancelled) throw new Error('Request cancelled during pre-processing');
 
@@ -160,7 +175,7 @@ async function prepare(
 
   const { requestFilePath } = options;
   if (requestFilePath) request.metadata = { ...request.metadata, requestFilePath };
-  return { request, failures };
+  return request;
 }
 
 function readReply(
