@@ -33,7 +33,7 @@ export interface PipelineHookContexts {
     editor: SectionDocument;
     requestState: RequestState;
     metadata: Record<string, unknown>;
-    cancel(reason: string): void;
+    cancel(reason?: string): void;
   };
   /** The metadata is that of the pre-send hooks; what goes into a report stands in the response's own. */
   'post-processing': {

@@ -94,6 +94,8 @@ test('hooks change the request before it is sent and the response after it, and 
 type PreSend = (context: HookContext<'pre-send'>) => unknown;
 test.each<[PreSend, string]>([
   [({ cancel }) => cancel('No such value'), 'No such value'],
+  // The message of a text that was thrown.
+  [({ cancel }) => cancel(undefined), 'Request cancelled before sending'],
   [
     ({ metadata }) => Object.assign(metadata, { scriptCancelled: true }),
     'Request cancelled by pre-request script',

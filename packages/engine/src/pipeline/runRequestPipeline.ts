@@ -162,8 +162,8 @@ async function prepare(
     editor: section,
     requestState: request,
     metadata,
-    cancel: (text: string) => {
-      reason ??= text;
+    cancel: (text?: string) => {
+      reason ??= text || 'Request cancelled before sending';
     },
   };
   failures.push(...(await hooks.executeHooks(PipelineStage.PreSend, sending, options.waitForHook)));
