@@ -132,6 +132,11 @@ test('what goes wrong is a tool error, a cancelled call ends its request, and th
     ].join(''),
     'notes.pelm': table('headers-table', { a: 'b' }),
   });
+  // A session outlives the mending of what its plugins couldn't be loaded for.
+  await home.write('.pelmor/plugins.json', '{');
+  const damaged = expect.stringContaining(home.path('.pelmor/plugins.json'));
+  expect(await call('list_requests', { filePath: 'a.pelm' })).toEqual({ isError: true, text: damaged });
+  await home.write('.pelmor/plugins.json', '{}');
   await home.write('other.pelm', request('GET', `http://${server.host}/`));
   await symlink(home.root, project.path('out'));
   const outside = 'resolves outside the project root';

@@ -32,6 +32,9 @@ async function pelmor(project: Project, ...args: string[]) {
   return { stdout, stderr, code };
 }
 
+/** Below the home folder. */
+const community = join(relative(homedir(), windowDisabledPath()), '../community');
+
 const request = (url: string, method = 'GET') =>
   `type: request\ncontent:\n  - {type: method, content: ${method}}\n  - {type: url, content: "${url}"}`;
 const table = (type: string, rows: Record<string, string>, attrs = '{}') =>
@@ -609,13 +612,12 @@ test.each([
   ],
 ])('a plugin %s turns no run green', async (_, runner, owns, block, code, message, sent) => {
   const server = await recordingServer();
-  const community = join('home', relative(homedir(), windowDisabledPath()), '../community');
   const project = await temporaryProject({
     'a.pelm': pelm(request(server.host), ...(block ? [`type: ${block}`] : [])),
-    [join(community, 'installed.json')]:
+    [join('home', community, 'installed.json')]:
       '[{"id": "acme", "version": "1.0.0", "enabled": true, "installedPath": "a"}]',
-    [join(community, 'acme/manifest.json')]: JSON.stringify({ capabilities: { blocks: { owns } } }),
-    [join(community, 'acme/runner.js')]: `module.exports = ${runner}`,
+    [join('home', community, 'acme/manifest.json')]: JSON.stringify({ capabilities: { blocks: { owns } } }),
+    [join('home', community, 'acme/runner.js')]: `module.exports = ${runner}`,
   });
   const run = await pelmor(project, 'run', 'a.pelm');
   expect(run.stdout).toContain(message);
@@ -624,20 +626,35 @@ test.each([
   expect(server.requests).toHaveLength(sent);
 });
 
+test.each([
+  ['.pelmor/plugins.json', '{"installedPlugins": {},}'],
+  [join(community, 'installed.json'), '[{"id": "signer"'],
+  // The window has set it aside.
+  [join(community, 'installed.json.broken-17'), '[{"id": "signer"'],
+])('with a damaged %s, nothing is sent', async (list, text) => {
+  const server = await recordingServer();
+  const project = await temporaryProject({ 'a.pelm': pelm(request(server.host)), [`home/${list}`]: text });
+  const { stderr, code } = await pelmor(project, 'run', 'a.pelm');
+  expect(stderr).toContain(project.path(`home/${list}`));
+  expect(code).toBe(2);
+  expect(server.requests).toEqual([]);
+  expect((await pelmor(project, 'plugin', 'enable', 'pelmor-rest-api')).code).toBe(2);
+  expect(await project.read(`home/${list}`)).toBe(text);
+});
+
 test.each([true, false])(
   'a plugin of the window serves where it is switched on there (%s)',
   async (enabled) => {
     const server = await recordingServer();
-    const community = join('home', relative(homedir(), windowDisabledPath()), '../community');
     const project = await temporaryProject({
       'a.pelm': pelm(
         request(`http://${server.host}/`),
         'type: stamp\nattrs: {pluginId: acme, pluginVersion: 1.0.0}',
       ),
-      [join(community, 'installed.json')]: JSON.stringify([
+      [join('home', community, 'installed.json')]: JSON.stringify([
         { id: 'acme', type: 'community', version: '1.0.0', enabled, installedPath: 'acme' },
       ]),
-      [join(community, 'acme/runner.js')]: `module.exports = ({ pipeline }) => ({
+      [join('home', community, 'acme/runner.js')]: `module.exports = ({ pipeline }) => ({
       onload: () => pipeline.registerHook('request-compilation', ({ addHeader }) => addHeader('X-Stamp', 'acme')),
     });`,
     });

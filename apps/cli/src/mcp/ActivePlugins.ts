@@ -8,8 +8,8 @@ export class ActivePlugins {
   readonly #users = new Set<Promise<unknown>>();
 
   async use<Result>(task: (ids: string[]) => Promise<Result>): Promise<Result> {
-    this.#ids ??= loadActivePlugins(runnerPrimitives);
-    const running = this.#ids.then(task);
+    const ids = this.#ids ?? this.#keep(loadActivePlugins(runnerPrimitives));
+    const running = ids.then(task);
     this.#users.add(running);
     try {
       return await running;
@@ -21,8 +21,18 @@ export class ActivePlugins {
   /** Changes the plugins' files while nothing uses them, and loads them anew, also when the change has failed. */
   async change<Result>(task: () => Promise<Result>): Promise<{ result: Result; ids: string[] }> {
     const changed = Promise.allSettled([this.#ids, ...this.#users]).then(task);
-    this.#ids = Promise.allSettled([changed]).then(() => loadActivePlugins(runnerPrimitives));
-    const ids = await this.#ids;
+    const ids = await this.#keep(
+      Promise.allSettled([changed]).then(() => loadActivePlugins(runnerPrimitives)),
+    );
     return { result: await changed, ids };
+  }
+
+  /** Unless it fails: the file that it couldn't read may be mended before the next use. */
+  #keep(ids: Promise<string[]>): Promise<string[]> {
+    this.#ids = ids;
+    ids.catch(() => {
+      if (this.#ids === ids) this.#ids = undefined;
+    });
+    return ids;
   }
 }

@@ -1,7 +1,7 @@
-import { readFileSync } from 'node:fs';
+import { existsSync, readdirSync, readFileSync } from 'node:fs';
 import { homedir } from 'node:os';
-import { join } from 'node:path';
-import type { ExtensionCapabilities } from '@pelmor/contract';
+import { basename, dirname, join } from 'node:path';
+import { type ExtensionCapabilities, messageOf } from '@pelmor/contract';
 import { isRecord } from '@pelmor/engine';
 import { userDataFolder } from '@pelmor/shell/userDataFolder';
 
@@ -33,6 +33,42 @@ export function readJsonFile(path: string): unknown {
   } catch {
     return undefined;
   }
+}
+
+/**
+ * The parsed list of installed plugins, or nothing when there is none. Taking a damaged one for that would send requests
+ * without the plugin that signs them.
+ */
+export function readPluginList<Value>(
+  path: string,
+  isList: (value: unknown) => value is Value,
+): Value | undefined {
+  if (!existsSync(path)) {
+    const aside = findSetAside(path);
+    if (!aside) return undefined;
+    throw new Error(
+      `The window could not read the list of its plugins, and set it aside: ${aside}\n  Install them again there, or remove that file if you need none.`,
+    );
+  }
+  try {
+    const list: unknown = JSON.parse(readFileSync(path, 'utf8'));
+    if (isList(list)) return list;
+  } catch (error) {
+    throw damagedList(path, messageOf(error));
+  }
+  throw damagedList(path, 'It holds something else.');
+}
+
+export const damagedList = (path: string, reason: string) =>
+  new Error(
+    `The list of plugins in ${path} is damaged: ${reason}\n  Mend it, or remove it if you need none.`,
+  );
+
+function findSetAside(path: string): string | undefined {
+  const folder = dirname(path);
+  const names = existsSync(folder) ? readdirSync(folder) : [];
+  const name = names.find((other) => other.startsWith(`${basename(path)}.broken-`));
+  return name && join(folder, name);
 }
 
 /** What the manifest in a plugin's folder says of its blocks. */

@@ -1,7 +1,7 @@
-import { existsSync, mkdirSync } from 'node:fs';
+import { mkdirSync } from 'node:fs';
 import { isRecord } from '@pelmor/engine';
 import { writeFileAtomic } from '@pelmor/engine/node';
-import { readJsonFile, runnerFolder } from './pluginFiles';
+import { damagedList, readPluginList, runnerFolder } from './pluginFiles';
 import { windowPlugins } from './windowPlugins';
 
 export interface PluginRecord {
@@ -26,7 +26,7 @@ let recordsOfWindow: PluginRecord[] | undefined;
 
 /** Read once, until `forgetPluginsState`. */
 export function readPluginsState(): CliPluginsState {
-  state ??= readStateFile() ?? { installedPlugins: {} };
+  state ??= readStateFile();
   return state;
 }
 
@@ -36,9 +36,6 @@ export function forgetPluginsState(): void {
 }
 
 export async function writePluginsState(changed: CliPluginsState): Promise<void> {
-  if (!readStateFile() && existsSync(statePath())) {
-    throw new Error(`${statePath()} can't be read as JSON, so it wasn't changed. Mend it or remove it.`);
-  }
   mkdirSync(runnerFolder(), { recursive: true });
   await writeFileAtomic(statePath(), `${JSON.stringify(changed, null, 2)}\n`);
   state = changed;
@@ -85,9 +82,10 @@ async function changeRecord(id: string, change: Partial<PluginRecord>): Promise<
   });
 }
 
-function readStateFile(): CliPluginsState | undefined {
-  const file = readJsonFile(statePath());
-  if (!isRecord(file) || !isRecord(file.installedPlugins)) return undefined;
-  const records = Object.entries(file.installedPlugins).filter(([, record]) => isRecord(record));
-  return { installedPlugins: Object.fromEntries(records) as unknown as Record<string, PluginRecord> };
+function readStateFile(): CliPluginsState {
+  const file = readPluginList(statePath(), isRecord) ?? {};
+  const installedPlugins = file.installedPlugins ?? {};
+  if (!isRecord(installedPlugins) || !Object.values(installedPlugins).every(isRecord))
+    throw damagedList(statePath(), 'It holds no records of plugins.');
+  return { installedPlugins: installedPlugins as unknown as Record<string, PluginRecord> };
 }

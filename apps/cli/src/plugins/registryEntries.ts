@@ -22,7 +22,11 @@ export function knownRegistryEntries(): RegistryEntry[] {
 
 /** The registry as published, at most a day old; without a connection, the newest that is known. */
 export function fetchRegistryEntries(): Promise<RegistryEntry[]> {
-  fetched ??= readFreshRegistry();
+  fetched ??= readFreshRegistry().catch((error) => {
+    // A damaged file may be mended while an agent's session goes on.
+    fetched = undefined;
+    throw error;
+  });
   return fetched;
 }
 
