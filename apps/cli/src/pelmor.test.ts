@@ -603,7 +603,7 @@ test.each([
   ],
   [
     'that awaits nothing',
-    beforeSending("fetch('http://127.0.0.1:9/')"),
+    beforeSending("setTimeout(() => Promise.reject(new Error('503')), 200)"),
     [],
     '',
     1,

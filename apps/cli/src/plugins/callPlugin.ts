@@ -12,6 +12,16 @@ export const callPlugin = <Value>(
   work: () => Value | Promise<Value>,
 ): Promise<Value> => called.run(id, () => withPluginTimeout(what, (async () => work())()));
 
+/** As long as scripts get for what they don't await. */
+const MOST_IDLE_WAIT_MS = 2000;
+
+/** Waits for what plugins have begun without awaiting it, since a failure in it fails the run. */
+export const untilIdle = (): Promise<unknown> =>
+  new Promise((resolve) => {
+    process.once('beforeExit', resolve);
+    setTimeout(resolve, MOST_IDLE_WAIT_MS).unref();
+  });
+
 /** Keeps plugins from ending the process, by failures that nobody awaits or by themselves: the report would be lost. */
 export function outlivePlugins(onFailure: (sentence: string) => void): void {
   const report = (failure: unknown) => {

@@ -7,7 +7,7 @@ import { knownSecrets } from '../document/knownSecrets';
 import { maskCredentialHeaders, sentCredentials } from '../document/maskCredentialHeaders';
 import type { RunResult } from '../document/RunResult';
 import { runnerPrimitives, runPelmFile } from '../document/runPelmFile';
-import { outlivePlugins } from '../plugins/callPlugin';
+import { outlivePlugins, untilIdle } from '../plugins/callPlugin';
 import { loadActivePlugins } from '../plugins/loadActivePlugins';
 import { describeMissingPlugin } from '../plugins/loadFailures';
 import { formatResult, missedCaptures, type ReportOptions } from '../report/formatResult';
@@ -91,6 +91,8 @@ export async function runCommand(paths: string[], options: RunOptions): Promise<
     reported.push(...results.map((outcome) => ({ file, ...outcome })));
     if (signal.aborted || (options.bail && results.some(({ result }) => !result.success))) break;
   }
+  const durationMs = performance.now() - start;
+  if (!signal.aborted) await untilIdle();
   if (reported.length === 0) return refuse(`No requests found at: ${paths.join(', ')}`);
 
   const failures = maskFailures(failuresOfPlugins, reported);
@@ -104,7 +106,7 @@ export async function runCommand(paths: string[], options: RunOptions): Promise<
   if (options.json) {
     for (const line of failures) process.stderr.write(`${line}\n`);
     await print(`${plainJson(reported.map(toJsonRow))}\n`);
-  } else await print(formatReport(reported, failures, performance.now() - start, options));
+  } else await print(formatReport(reported, failures, durationMs, options));
   if (signal.aborted) return 128 + constants.signals[(signal.reason as Interruption).signal];
   if (describeMissingPlugin()) return 2;
   return countFailed(reported) + failures.length > 0 ? 1 : 0;

@@ -92,7 +92,7 @@ function runInterpreter(interpreter: string, run: ScriptRun): Promise<Ended> {
     child.stdout.destroy();
     child.stderr.destroy();
   };
-  child.on('exit', () => setTimeout(() => setImmediate(letGo), 200));
+  child.on('exit', () => setTimeout(() => setImmediate(letGo), 200).unref());
   return new Promise<Ended>((resolve, reject) => {
     child.on('error', reject);
     child.on('close', (exitCode) =>
