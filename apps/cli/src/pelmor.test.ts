@@ -626,6 +626,37 @@ test.each([
   expect(server.requests).toHaveLength(sent);
 });
 
+test('a hook runs a document with the loaded plugins, and a plugin that is being loaded runs none', async () => {
+  const server = await recordingServer((_, response) =>
+    response.setHeader('Content-Type', 'application/json').end('{"token":"t1"}'),
+  );
+  const runner = join('home', community, 'acme/runner.js');
+  const logIn = 'runnerPrimitives.runPelmFile("login.pelm", { runtimeVars: editor?.__cliVars })';
+  const project = await temporaryProject({
+    'a.pelm': pelm(request(`${server.host}/{{process.token}}`)),
+    'login.pelm': pelm(
+      request(`${server.host}/login`),
+      table('runtime-variables', { token: '{{$res.body.token}}' }),
+    ),
+    [join('home', community, 'installed.json')]:
+      '[{"id": "acme", "version": "1.0.0", "enabled": true, "installedPath": "a"}]',
+    // The hook runs for the login too.
+    [runner]: `module.exports = ({ pipeline, runnerPrimitives }) => ({
+      onload: () => pipeline.registerHook('pre-processing', ({ editor }) => ${logIn}),
+    })`,
+  });
+  expect((await pelmor(project, 'run', 'a.pelm')).code).toBe(0);
+  expect(server.requests.map(({ target }) => target)).toEqual(['/login', '/t1']);
+
+  await project.write(
+    runner,
+    `let editor; module.exports = ({ runnerPrimitives }) => ({ onload: () => ${logIn} })`,
+  );
+  const { stdout, code } = await pelmor(project, 'run', 'a.pelm');
+  expect(stdout).toContain('can run documents in its hooks');
+  expect(code).toBe(2);
+});
+
 test.each([
   ['.pelmor/plugins.json', '{"installedPlugins": {},}'],
   [join(community, 'installed.json'), '[{"id": "signer"'],

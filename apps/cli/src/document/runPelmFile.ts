@@ -1,8 +1,10 @@
+import { AsyncLocalStorage } from 'node:async_hooks';
+import { resolve } from 'node:path';
 import type { BlockSection } from '@pelmor/contract';
 import { eachSection, mergeInheritedBlocks, readBlocks } from '@pelmor/document';
 import { readTextSync } from '@pelmor/engine/node';
 import { applyBlockSchemaDefaults } from '../plugins/blockSchemas';
-import { loadActivePlugins } from '../plugins/loadActivePlugins';
+import { loadedPlugins } from '../plugins/loadActivePlugins';
 import { collectPelmFiles } from './collectPelmFiles';
 import { findProjectRoot, inheritanceRoot } from './findProjectRoot';
 import { followLinks } from './followLinks';
@@ -20,10 +22,6 @@ export interface RunFileOptions {
   privateNames?: readonly string[];
   /** Captured values; pass the same object again to let later documents use them. */
   runtimeVars?: Record<string, unknown>;
-  /** The loaded plugins; without them the plugins are loaded first. */
-  activePlugins?: string[];
-  verbose?: boolean;
-  skipPlugins?: ReadonlySet<string>;
   /** Runs only the sections with this label, unless the document has a single one. */
   sectionLabel?: string;
   /** That of `findProjectRoot`, when absent. */
@@ -52,16 +50,26 @@ export interface RunFileOutcome {
   activePlugins: string[];
 }
 
-/** What runner plugins get to run documents of their own. */
-export const runnerPrimitives = { collectPelmFiles, runPelmFile, getRequestPreview };
+const runByHooks = new AsyncLocalStorage<string[]>();
 
-/** Sends the requests of one document in order. Throws only when the document or the plugins can't be read. */
+/** What runner plugins get to run documents of their own. */
+export const runnerPrimitives = {
+  collectPelmFiles,
+  getRequestPreview,
+  async runPelmFile(path: string, options?: RunFileOptions): Promise<RunFileOutcome> {
+    const running = runByHooks.getStore() ?? [];
+    const whole = resolve(path);
+    // The hook runs for the document's own requests too, and would run it for ever.
+    if (running.includes(whole)) throw new Error(`${path} is being run by this hook already.`);
+    return runByHooks.run([...running, whole], () => runPelmFile(path, options));
+  },
+};
+
+/** Sends the requests of one document in order. Throws only when the document can't be read. */
 export async function runPelmFile(path: string, options: RunFileOptions = {}): Promise<RunFileOutcome> {
   const { env = {}, runtimeVars = {}, privateNames, sectionLabel } = options;
   const { projectRoot = findProjectRoot(path) } = options;
-  const activePlugins =
-    options.activePlugins ??
-    (await loadActivePlugins(runnerPrimitives, options.verbose, options.skipPlugins));
+  const activePlugins = loadedPlugins();
   const failed = (error: string): RunFileOutcome => ({
     results: [{ result: { protocol: 'unknown', url: '', success: false, durationMs: 0, error } }],
     activePlugins,

@@ -80,7 +80,6 @@ export function registerDocumentTools(server: McpServer, session: McpSession): v
           privateNames,
           runtimeVars: selected.runtimeVars,
           sectionLabel,
-          activePlugins,
           projectRoot: root,
           signal,
           closesOnAbort: true,

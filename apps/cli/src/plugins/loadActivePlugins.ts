@@ -26,12 +26,21 @@ interface FoundPart {
   part: RunnerPart;
 }
 
+let loadedIds: string[] | undefined;
+
+/** Fails while they are being loaded: a request would leave without those that come later. */
+export function loadedPlugins(): string[] {
+  if (loadedIds) return loadedIds;
+  throw new Error('A plugin can run documents in its hooks, but not while plugins are being loaded.');
+}
+
 /** Replaces all that plugins have registered in this process, so no request may be running. */
 export async function loadActivePlugins(
   primitives: RunnerPrimitives,
   verbose = false,
   skip: ReadonlySet<string> = new Set(),
 ): Promise<string[]> {
+  loadedIds = undefined;
   RequestOrchestrator.getInstance().clear();
   HookRegistry.getInstance().clearAll();
   clearBlockRegistrations();
@@ -96,6 +105,7 @@ export async function loadActivePlugins(
     }
   }
   registerBlockOwners(entries.map((entry) => ({ ...entry, capabilities: capabilitiesOf(entry, toLoad) })));
+  loadedIds = loaded;
   return loaded;
 }
 

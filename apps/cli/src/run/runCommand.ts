@@ -71,7 +71,7 @@ export async function runCommand(paths: string[], options: RunOptions): Promise<
   const failuresOfPlugins: string[] = [];
   outlivePlugins((sentence) => failuresOfPlugins.push(sentence));
   const skipPlugins = new Set(options.scripts === false ? ['pelmor-scripts'] : []);
-  const activePlugins = await loadActivePlugins(runnerPrimitives, false, skipPlugins);
+  await loadActivePlugins(runnerPrimitives, false, skipPlugins);
   const runtimeVars = {};
   const signal = listenForInterruption();
   const start = performance.now();
@@ -81,7 +81,6 @@ export async function runCommand(paths: string[], options: RunOptions): Promise<
       env: variables,
       privateNames,
       runtimeVars,
-      activePlugins,
       bail: options.bail,
       signal,
       keepBodies: options.showRes === true,

@@ -76,6 +76,7 @@ export interface RunnerPluginContext {
   verbose: boolean;
   runnerPrimitives: {
     collectPelmFiles(path: string): string[];
+    /** For hooks: it uses the plugins that are loaded, so it fails in `onload`. */
     runPelmFile(path: string, options?: Record<string, unknown>): Promise<unknown>;
     getRequestPreview(blocks: PelmBlock[]): {
       url: string;
