@@ -1,6 +1,8 @@
 import { once } from 'node:events';
 import { symlink } from 'node:fs/promises';
 import type { ServerResponse } from 'node:http';
+import { setTimeout } from 'node:timers/promises';
+import type { StdioClientTransport } from '@modelcontextprotocol/sdk/client/stdio.js';
 import { headerValues, recordingServer } from '@pelmor/engine/node/testing/recordingServer';
 import { temporaryProject } from '@pelmor/engine/node/testing/temporaryProject';
 import { expect, onTestFinished, test, vi } from 'vitest';
@@ -175,6 +177,23 @@ test('what goes wrong is a tool error, a cancelled call ends its request, and th
   expect(await ask('list_pelm_files')).toEqual(['a.pelm', 'notes.pelm']);
 });
 
+test('a server that is told to end leaves no script running', async () => {
+  const script = `for (let beat = 1; ; beat++) require('node:fs').writeFileSync('beat', String(beat))`;
+  const { project, client, call } = await serve({
+    'a.pelm': request('GET', 'http://127.0.0.1:9/') + block('pre_request_block', { body: script }),
+  });
+  const ended = new Promise((resolve) => {
+    client.onclose = () => resolve(undefined);
+  });
+  const running = call('run_request', { filePath: 'a.pelm' }).catch(() => {});
+  await vi.waitFor(() => project.read('beat'), 10_000);
+  process.kill((client.transport as StdioClientTransport).pid ?? 0, 'SIGTERM');
+  await Promise.all([running, ended]);
+  const last = await project.read('beat');
+  await setTimeout(100);
+  expect(await project.read('beat')).toBe(last);
+});
+
 test.each(['export default', 'module.exports ='])(
   'an update of a plugin (%s) waits for requests, and runs its new code',
   async (exported) => {
@@ -221,7 +240,7 @@ test.each(['export default', 'module.exports ='])(
     await vi.waitFor(() => expect(held).toHaveLength(1), 10_000);
     const updating = ask('update_plugin');
     // Only an update that doesn't wait can win this race.
-    await Promise.race([updating, new Promise((resolve) => setTimeout(resolve, 500))]);
+    await Promise.race([updating, setTimeout(500)]);
     held[0]?.end();
     expect(await running).toBe('1.0.0');
     expect(await updating).toMatchObject({

@@ -6,6 +6,7 @@ import { realTarget, writesSettled } from '@pelmor/engine/node';
 import { hideSecrets } from '../document/knownSecrets';
 import { outlivePlugins } from '../plugins/callPlugin';
 import { reserveStandardOutput } from '../report/standardOutput';
+import { onceInterrupted } from '../run/onceInterrupted';
 import { ActivePlugins } from './ActivePlugins';
 import type { McpSession } from './McpSession';
 import { registerDocumentTools } from './registerDocumentTools';
@@ -36,8 +37,10 @@ export async function serveProject(folder: string): Promise<void> {
     decodeStrings: false,
     write: (text: string, _encoding, done) => print(text).then(() => done(), done),
   });
+  // Only a process that ends by itself ends its scripts.
+  const interrupted = new Promise<void>((resolve) => onceInterrupted(() => resolve()));
   await server.connect(new StdioServerTransport(process.stdin, output));
-  await finished(process.stdin, { writable: false });
+  await Promise.race([finished(process.stdin, { writable: false }), interrupted]);
   await server.close();
   await writesSettled();
 }

@@ -15,6 +15,7 @@ import { formatSummary } from '../report/formatSummary';
 import { plainJson, plainText } from '../report/plainText';
 import { reserveStandardOutput, writeTo } from '../report/standardOutput';
 import { createPaint, showsColour } from '../report/terminalPaint';
+import { onceInterrupted } from './onceInterrupted';
 
 export interface RunOptions extends ReportOptions {
   env?: string;
@@ -127,11 +128,10 @@ class Interruption extends Error {
   }
 }
 
-/** The first signal still lets the report tell what was done; a second one ends the program at once. */
+/** The report still tells what was done. */
 function listenForInterruption(): AbortSignal {
   const run = new AbortController();
-  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const)
-    process.once(signal, () => run.abort(new Interruption(signal)));
+  onceInterrupted((signal) => run.abort(new Interruption(signal)));
   return run.signal;
 }
 
