@@ -21,11 +21,13 @@ test.each([
   ['a token at the cut', `${'a'.repeat(296)}t0ken-value!`, `${'a'.repeat(296)}••••… (308 characters)`],
   ['a plain value', { id: 7 }, { id: 7 }],
 ])('what an assertion got: %s', (_, actual, shown) => {
-  const { reportEntries, error } = maskCredentialHeaders({
+  const { reportEntries, error, statusText } = maskCredentialHeaders({
     ...{ protocol: 'rest', url: '', success: false, durationMs: 1, error: 'no t0ken-value' },
+    // The reason, too, when no answer came.
+    statusText: 'no t0ken-value',
     secrets: ['123456'],
     requestHeaders: { Authorization: 'Bearer t0ken-value', Cookie: 'a=1; sid=c00kie-value' },
     reportEntries: [{ type: 'assertion', passed: false, message: '', actual }],
   });
-  expect([reportEntries?.[0]?.actual, error]).toEqual([shown, 'no ••••••']);
+  expect([reportEntries?.[0]?.actual, error, statusText]).toEqual([shown, 'no ••••••', 'no ••••••']);
 });

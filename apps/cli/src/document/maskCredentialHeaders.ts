@@ -16,15 +16,18 @@ export function maskCredentialHeaders({ secrets = [], masked, ...sent }: RunResu
   const all = [...secrets, ...knownSecrets()];
   const hide = maskerOf([], all).text;
   const hideEchoes = maskerOf([], [...all, ...sentCredentials(sent)]).text;
+  const hideAll = (text: string) => hideEchoes(maskUrls(text));
   return {
     ...result,
     url: hideBehindHost(url(result.url)),
-    error: result.error && hideEchoes(maskUrls(result.error)),
+    error: result.error && hideAll(result.error),
+    // Without a status it is the error.
+    statusText: result.status ? result.statusText : result.statusText && hideAll(result.statusText),
     requestHeaders: mapTexts(maskHeaders(result.requestHeaders, isCredential), hide),
     requestBody: result.requestBody && hide(result.requestBody),
     responseHeaders: maskHeaders(result.responseHeaders, isCredential),
     reportEntries: result.reportEntries?.map(({ actual, ...entry }) => ({
-      ...mapTexts(entry, (text) => hideEchoes(maskUrls(text))),
+      ...mapTexts(entry, hideAll),
       actual: maskActual(actual, hideEchoes, maskUrls),
     })),
   };
@@ -35,10 +38,12 @@ function withMasks(sent: RunResult, { url, headers, body }: RequestDescription):
   const [, origin = ''] = beforePath.exec(sent.url) ?? [];
   const shown = url.replace(beforePath, () => origin).replaceAll(encodeURIComponent(mask), mask);
   const isMasked = (text?: string | null) => text?.includes(mask);
+  const withShown = (text?: string) => (sent.url ? text?.replaceAll(sent.url, () => shown) : text);
   return {
     ...sent,
     url: shown,
-    error: sent.url ? sent.error?.replaceAll(sent.url, () => shown) : sent.error,
+    error: withShown(sent.error),
+    statusText: withShown(sent.statusText),
     requestHeaders:
       sent.requestHeaders &&
       Object.fromEntries(
