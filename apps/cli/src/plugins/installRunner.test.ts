@@ -43,6 +43,6 @@ test('a runner part is installed when it matches the digest of its release', asy
   expect(installedPlugins['acme-soap']).toMatchObject({ version: '1.2.0', digest, enabled: true });
 
   await home.write('.pelmor/plugins.json', '{"installedPlugins": {');
-  await expect(install('1.2.0')).rejects.toThrow("can't be read as JSON");
+  await expect(install('1.2.0')).rejects.toThrow('is damaged');
   expect(await home.read('.pelmor/plugins.json')).toBe('{"installedPlugins": {');
 });
