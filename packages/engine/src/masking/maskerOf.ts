@@ -37,12 +37,17 @@ function hiderOf(secrets: readonly string[]): Hide {
 const formsOf = (secrets: readonly string[]) =>
   [...new Set(secrets)]
     .filter(canBeFound)
-    .flatMap((secret) => [
-      secret,
-      // Half of a surrogate pair can't be encoded.
-      encodeURIComponent(secret.replace(/\p{Cs}/gu, '\uFFFD')),
-      JSON.stringify(secret).slice(1, -1),
-    ])
+    .flatMap((secret) =>
+      // Most tokens look the same everywhere, and each result of a run is masked.
+      /^[\w.-]+$/.test(secret)
+        ? secret
+        : [
+            secret,
+            // Half of a surrogate pair can't be encoded.
+            encodeURIComponent(secret.replace(/\p{Cs}/gu, '\uFFFD')),
+            JSON.stringify(secret).slice(1, -1),
+          ],
+    )
     // One that begins with another would keep its end.
     .sort((left, right) => right.length - left.length);
 
