@@ -27,7 +27,7 @@ const calls: { [Name in Change]: (at: At) => ArgsOf<Channels[Name]> } = {
   'git:stage': () => [['two.txt']],
   'git:unstage': () => [['one.txt']],
   'git:commit': () => ['Message'],
-  'git:uncommit': () => [],
+  'git:uncommit': (at) => [new TestRepository(at('')).git('rev-parse', 'HEAD')],
   'git:discard': () => [['two.txt']],
   'git:add-remote': () => ['origin', 'https://example.com/x.git'],
   'git:pushBranch': () => [],

@@ -8,10 +8,11 @@ import {
   untrackPelmorIgnoredFiles,
   withoutPelmorRules,
 } from './gitignore';
-import { gitUnasked } from './gitUnasked';
+import { gitUnasked, resolveRef } from './gitUnasked';
 import { withMergeDriver } from './mergeDriver';
 import { readStatus } from './readStatus';
 import { isRebaseWaiting, readWaitingAuthor } from './rebase';
+import { refuseOtherBranch } from './remotes';
 import { git, linesOf } from './runGit';
 import { pullEnded } from './transfer';
 
@@ -49,8 +50,16 @@ export async function commitStaged(repository: string, message: string): Promise
   await ensurePelmorGitignoreAfterRebase(repository);
 }
 
-export async function undoLastCommit(repository: string): Promise<void> {
+/** `hash` and `branch` are what showed when the user asked: a pull or a switch may have come before. */
+export async function undoLastCommit(
+  repository: string,
+  hash: string,
+  branch?: string | null,
+): Promise<void> {
   await pullEnded(repository);
+  await refuseOtherBranch(repository, branch);
+  if ((await resolveRef(repository, 'HEAD')) !== hash)
+    throw new Error('Another commit has become the last one since you asked. Nothing was undone.');
   await git(repository, ['reset', '--soft', 'HEAD~1'], { pathPatterns: true });
 }
 

@@ -128,7 +128,10 @@ export function registerGitHandlers(): void {
       ),
     'git:commit': (event, message) =>
       change(event, 'committing changes', (repository) => commitStaged(repository, message)),
-    'git:uncommit': (event) => change(event, 'undoing the last commit', undoLastCommit),
+    'git:uncommit': (event, hash) =>
+      change(event, 'undoing the last commit', (repository) =>
+        undoLastCommit(repository, hash, event.scope.branch),
+      ),
     'git:stash': (event, message) =>
       change(event, 'stashing changes', (repository) => stashChanges(repository, message)),
     'git:stashList': async (event) => (await readRepository(event, 'listing stashes', listStashes)) ?? [],
@@ -180,8 +183,14 @@ export function registerGitHandlers(): void {
       if (!repository) return null;
       return options?.automatic ? fetchAutomatically(repository) : fetchRemotes(repository);
     },
-    'git:pull': (event) => change(event, 'pulling from remote', pullBranch),
-    'git:pushBranch': (event) => changeRepository(event, 'pushing branch', pushBranch),
+    'git:pull': (event) =>
+      change(event, 'pulling from remote', (repository, passOn) =>
+        pullBranch(repository, passOn, event.scope.branch),
+      ),
+    'git:pushBranch': (event) =>
+      changeRepository(event, 'pushing branch', (repository, passOn) =>
+        pushBranch(repository, passOn, event.scope.branch),
+      ),
   });
 }
 

@@ -2,6 +2,7 @@ import { once } from 'node:events';
 import { existsSync, readFileSync, rmSync } from 'node:fs';
 import { type AddressInfo, createServer, type Socket } from 'node:net';
 import { join } from 'node:path';
+import { createBridge, withScope } from '@pelmor/contract';
 import { withPelmorRules } from '@pelmor/engine/node';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { startTestCore, type TestCore } from '../testing/startTestCore';
@@ -321,9 +322,28 @@ test('what is begun on one branch ends there, and keeps the files, whatever the 
   expect(subjects(mine, 'other')).toEqual(['For other', 'first']);
 
   await git.checkout(mine.folder, 'main');
-  mine.commit('Undone', { c: 'kept' });
-  await Promise.all([git.pull(), git.uncommit()]);
+  const undone = mine.commit('Undone', { c: 'kept' });
+  await Promise.all([git.pull(), git.uncommit(undone)]);
   expect(mine.read('c')).toBe('kept');
+});
+
+test('what the user asks for changes only the branch and the commit that showed', async () => {
+  const scope = { project: mine.folder, branch: 'main' };
+  const shown = createBridge(withScope(core.window.page.connection, () => scope)).git;
+  const last = mine.commit('For main');
+  await git.createBranch('', 'experiment');
+  await expect(shown.pull()).rejects.toThrow('on "experiment" by now');
+  await expect(shown.uncommit(last)).rejects.toThrow('on "experiment" by now');
+  await shown.push();
+  expect(remote.git('for-each-ref', '--format=%(refname:short) %(subject)')).toBe('main For main');
+
+  colleague.git('pull');
+  const theirs = colleague.commit('Theirs');
+  colleague.git('push');
+  await git.checkout('', 'main');
+  const [, undoing] = await Promise.allSettled([shown.pull(), shown.uncommit(last)]);
+  expect(undoing).toMatchObject({ reason: { message: expect.stringContaining('Nothing was undone') } });
+  expect(mine.git('rev-parse', 'HEAD')).toBe(theirs);
 });
 
 test('pulled documents hold a section that both have moved once, and no conflict about two first saves', async () => {

@@ -12,7 +12,7 @@ export const mainRemoteOf = (remotes: string[]): string | undefined =>
 export const urlOfRemote = async (repository: string, remote: string): Promise<string> =>
   maskUrlSecrets((await gitUnasked(repository, ['remote', 'get-url', checkedArgument(remote)])).trim());
 
-interface Head {
+interface Branch {
   /** Null when HEAD is detached. */
   branch: string | null;
   /** Null also when the branch follows another local one. */
@@ -23,16 +23,32 @@ interface Head {
   remote: string | undefined;
 }
 
-export async function readHead(repository: string): Promise<Head> {
-  const [ref, remotes] = await Promise.all([
-    gitUnasked(repository, ['symbolic-ref', '--quiet', 'HEAD']).catch((failure) => {
-      if (failure instanceof GitError && failure.exitCode === 1) return '';
-      throw new Error('Could not determine current branch', { cause: failure });
-    }),
+const shortName = (ref: string): string => ref.trim().replace(/^refs\/heads\//, '');
+
+async function readCurrentBranch(repository: string): Promise<string | null> {
+  const ref = await gitUnasked(repository, ['symbolic-ref', '--quiet', 'HEAD']).catch((failure) => {
+    if (failure instanceof GitError && failure.exitCode === 1) return '';
+    throw new Error('Could not determine current branch', { cause: failure });
+  });
+  return shortName(ref) || null;
+}
+
+/** For what changes the branch that is checked out: by its turn, that may be another than `shown` when the user asked. */
+export async function refuseOtherBranch(repository: string, shown?: string | null): Promise<void> {
+  const current = shown === undefined ? shown : await readCurrentBranch(repository);
+  if (current === shown) return;
+  const [now, then] = [current, shown].map((branch) => (branch === null ? 'no branch' : `"${branch}"`));
+  throw new Error(
+    `The repository is on ${now} by now, but the window still showed ${then}. Nothing was changed.`,
+  );
+}
+
+/** The one that is checked out, unless another is named. */
+export async function readBranch(repository: string, named?: string | null): Promise<Branch> {
+  const [branch, remotes] = await Promise.all([
+    named === undefined ? readCurrentBranch(repository) : named,
     listRemotes(repository),
   ]);
-  const shortName = (name: string) => name.trim().replace(/^refs\/heads\//, '');
-  const branch = shortName(ref) || null;
   const settings = branch ? await readSettings(repository, '^branch\\.') : [];
   const [remote = '', merged] = ['remote', 'merge'].map((name) =>
     shortName(settings.findLast(({ key }) => key === `branch.${branch}.${name}`)?.value ?? ''),
@@ -48,7 +64,7 @@ export async function readHead(repository: string): Promise<Head> {
 
 /** Read each time: it changes with the branch, and in a terminal. */
 export async function getRemoteUrl(repository: string): Promise<string | null> {
-  const { remote } = await readHead(repository);
+  const { remote } = await readBranch(repository);
   return remote ? urlOfRemote(repository, remote) : null;
 }
 

@@ -5,7 +5,7 @@ import { withoutPelmorRules } from './gitignore';
 import { invalidateGitCache } from './gitStatusCache';
 import { gitUnasked, mayAskServers, readSettings, resolveRef, UNATTENDED } from './gitUnasked';
 import { withMergeDriver } from './mergeDriver';
-import { listRemotes, mainRemoteOf, readHead } from './remotes';
+import { listRemotes, mainRemoteOf, readBranch, refuseOtherBranch } from './remotes';
 import { checkedArgument, type GitOptions, git } from './runGit';
 
 /** Below the two minutes between automatic fetches. */
@@ -100,7 +100,7 @@ async function quitEmptyMerge(repository: string, failure: unknown): Promise<nev
 }
 
 async function pull(repository: string): Promise<void> {
-  const { branch, isFollowing, remote } = await readHead(repository);
+  const { branch, isFollowing, remote } = await readBranch(repository);
   const pullFrom = (...source: string[]) =>
     withMergeDriver(repository, (env) =>
       withoutPelmorRules(repository, () => gitRemote(repository, ['pull', ...source], { env })),
@@ -111,15 +111,24 @@ async function pull(repository: string): Promise<void> {
   await pullFrom(checkedArgument(remote), `refs/heads/${branch}`);
 }
 
-export function pullBranch(repository: string, passOn: () => void): Promise<void> {
+export async function pullBranch(
+  repository: string,
+  passOn: () => void,
+  shown?: string | null,
+): Promise<void> {
+  await refuseOtherBranch(repository, shown);
   const running = pulls.get(repository) ?? pull(repository).finally(() => pulls.delete(repository));
   pulls.set(repository, running);
   passOn();
   return running;
 }
 
-export async function pushBranch(repository: string, passOn: () => void): Promise<{ branch: string }> {
-  const { branch, upstream, remote } = await readHead(repository);
+export async function pushBranch(
+  repository: string,
+  passOn: () => void,
+  shown?: string | null,
+): Promise<{ branch: string }> {
+  const { branch, upstream, remote } = await readBranch(repository, shown);
   if (!remote) throw new Error('No remote configured for push');
   if (!branch) throw new Error('Cannot push from detached HEAD without a target branch');
   const target = upstream?.branch ?? branch;

@@ -57,9 +57,11 @@ test('files are staged, unstaged and committed by their very names, and the comm
   await git.unstage(['new', 'gone']);
   await git.commit('-second\n\n# body');
   expect(repository.git('log', '-1', '--format=%B')).toBe('-second\n\n# body');
-  await git.uncommit();
+  await git.uncommit(repository.git('rev-parse', 'HEAD'));
   expect((await git.getStatus())?.staged).toEqual(['-n', 'ü [1].pelm']);
-  await expect(git.uncommit()).rejects.toThrow("ambiguous argument 'HEAD~1'");
+  await expect(git.uncommit(repository.git('rev-parse', 'HEAD'))).rejects.toThrow(
+    "ambiguous argument 'HEAD~1'",
+  );
 });
 
 test('what git refuses to stage is named, and the rest is staged', async () => {

@@ -37,7 +37,8 @@ export const gitChannels = {
   'git:stage': change<(paths: string[]) => true>(),
   'git:unstage': change<(paths: string[]) => true>(),
   'git:commit': change<(message: string) => true>(),
-  'git:uncommit': change<() => true>(),
+  /** Undoes nothing once another commit than the named one is the last. */
+  'git:uncommit': change<(hash: string) => true>(),
   'git:discard': change<(paths: string[]) => true | { canceled: true }>(),
   'git:getLog': request<(count?: number) => GitLogResult | null>(),
   'git:getCommitFiles': request<(hash: string) => GitCommitFile[]>(),

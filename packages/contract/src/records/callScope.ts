@@ -6,6 +6,8 @@ export interface CallScope {
   /** Null when none was open. */
   project: string | null;
   repository?: string;
+  /** Null when HEAD is detached. */
+  branch?: string | null;
   activeEnv?: string | null;
   activeProfile?: string | null;
 }

@@ -1,18 +1,20 @@
-import type { Bridge, CallScope, EnvLoadResult, GitRepoList } from '@pelmor/contract';
+import type { Bridge, CallScope, EnvLoadResult, GitRepoList, GitStatusSummary } from '@pelmor/contract';
 import { bridgeTo } from '../bridge';
 import { cacheKeys } from '../cache/cacheKeys';
 import { getQueryClient } from '../cache/queryClient';
 import { cachedProject } from './useAppState';
 
-/** What the window shows: the project, its selected repository, environment and profile. */
+/** What the window shows: the project, its selected repository with its branch, environment and profile. */
 export function shownScope(): CallScope {
   const cache = getQueryClient();
   const project = cachedProject();
   const repository = cache.getQueryData<GitRepoList>(cacheKeys.gitRepos(project))?.selected;
+  const status = cache.getQueryData<GitStatusSummary | null>(cacheKeys.gitStatus());
   const loaded = cache.getQueryData<EnvLoadResult>(cacheKeys.environments(project));
   return {
     project,
     ...(repository && { repository }),
+    ...(status && { branch: status.current }),
     ...(loaded && { activeEnv: loaded.activeEnv, activeProfile: loaded.activeProfile }),
   };
 }

@@ -42,7 +42,7 @@ export const useCommit = () =>
     markGettingStartedStep('commit');
   }, history);
 
-export const useUncommit = () => useGitMutation(({ git }) => git.uncommit(), history);
+export const useUncommit = () => useGitMutation(({ git }, hash: string) => git.uncommit(hash), history);
 export const usePushBranch = () => useGitMutation(({ git }) => git.push(), history);
 export const usePullBranch = () => useGitMutation(({ git }) => git.pull(), history);
 export const useSetRemoteUrl = () =>

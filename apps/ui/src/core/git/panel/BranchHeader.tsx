@@ -20,6 +20,7 @@ import { attemptGit } from '../data/friendlyGitError';
 import { useUncommit } from '../data/mutations';
 import { useGitLog } from '../data/queries';
 import { Spinner } from '../elements/Spinner';
+import { COMMIT_PAGE_SIZE } from '../history/CommitHistory';
 import { StashDialog } from './StashDialog';
 import type { RemoteActions } from './useRemoteActions';
 
@@ -39,11 +40,11 @@ function Entry({
 function ActionsMenu({ remote }: { remote: RemoteActions }): ReactNode {
   const [showsStashes, setShowsStashes] = useState(false);
   const uncommit = useUncommit();
-  const hasCommit = Boolean(useGitLog(1).data?.latest);
+  const last = useGitLog(COMMIT_PAGE_SIZE).data?.latest;
   const isBusy = remote.isRefreshing || remote.isFetching || remote.isPulling;
-  const undo = () =>
+  const undo = (hash: string) =>
     attemptGit('Failed to undo commit', async () => {
-      await uncommit.mutateAsync();
+      await uncommit.mutateAsync(hash);
       toast.success('Last commit undone', { description: 'Changes moved back to staged area' });
     });
   const separator = <DropdownMenu.Separator className={menuClasses.separator} />;
@@ -69,7 +70,11 @@ function ActionsMenu({ remote }: { remote: RemoteActions }): ReactNode {
               Stash…
             </Entry>
             {separator}
-            <Entry icon={Undo2} disabled={uncommit.isPending || !hasCommit} onSelect={undo}>
+            <Entry
+              icon={Undo2}
+              disabled={uncommit.isPending || !last}
+              onSelect={() => last && undo(last.hash)}
+            >
               Undo Last Commit
             </Entry>
             {separator}
