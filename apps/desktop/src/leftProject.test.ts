@@ -18,9 +18,9 @@ const search = { query: 'changed', replacement: 'replaced' };
 
 /** What is asked for while the one project shows. A channel that is missing here doesn't compile. */
 const calls: { [Name in Change]: (at: At) => ArgsOf<Channels[Name]> } = {
-  'git:checkout': (at) => [at(''), 'other'],
-  'git:createBranch': (at) => [at(''), 'new'],
-  'git:createBranchFrom': (at) => [at(''), 'new', 'other'],
+  'git:checkout': () => ['other'],
+  'git:createBranch': () => ['new'],
+  'git:createBranchFrom': () => ['new', 'other'],
   'git:updateGitignore': (at) => [['x'], at('')],
   'git:clone': (at) => [at('../remote'), {}],
   'git:initialize': () => [],

@@ -61,14 +61,14 @@ async function changeBranch(event: IpcEvent, doing: string, action: Change): Pro
 export function registerGitBranchHandlers(): void {
   registerChannels(gitBranchChannels, {
     'git:getBranches': (event) => readRepository(event, 'getting branches', getBranches),
-    'git:checkout': (event, _project, branch) =>
+    'git:checkout': (event, branch) =>
       changeBranch(event, 'switching branch', async (path) => {
         await checkoutBranch(path, branch);
         if (!event.page.isDestroyed()) event.page.send('git:changed', { path });
       }),
-    'git:createBranch': (event, _project, name) =>
+    'git:createBranch': (event, name) =>
       changeBranch(event, 'creating branch', (repository) => createBranch(repository, name)),
-    'git:createBranchFrom': (event, _project, name, source) =>
+    'git:createBranchFrom': (event, name, source) =>
       changeBranch(event, 'creating branch', (repository) => createBranch(repository, name, source)),
     'git:updateGitignore': (_event, patterns, folder = '.') => updateGitignore(patterns, folder),
     'git:diffBranches': async (event, base, compare, explicit) =>

@@ -144,15 +144,15 @@ test.each([
   colleague.git('push');
   await git.pull();
   expect(await git.getStatus()).toMatchObject({ behind: 0, files: [] });
-  await git.checkout('', 'old');
+  await git.checkout('old');
   mine.write({ '.gitignore': rules });
   await git.stage(['.gitignore']);
-  await git.checkout('', 'main');
+  await git.checkout('main');
   expect(mine.read('.gitignore')).toBe(`*.tmp\n${rules}`);
 
-  await git.checkout('', 'old');
+  await git.checkout('old');
   mine.write({ '.gitignore': `${rules}mine\n` });
-  await expect(git.checkout('', 'main')).rejects.toThrow('would be overwritten');
+  await expect(git.checkout('main')).rejects.toThrow('would be overwritten');
   expect(mine.read('.gitignore')).toBe(`${rules}mine\n`);
 });
 
@@ -160,7 +160,7 @@ test('branches of a remote are checked out and branched from without losing or m
   const theirs = colleague.commit('theirs');
   colleague.git('push', 'origin', 'HEAD:feature/x', 'HEAD:source');
   await git.fetchRemote();
-  expect(await git.checkout('', 'feature/x')).toEqual({
+  expect(await git.checkout('feature/x')).toEqual({
     activeBranch: 'feature/x',
     branches: ['feature/x', 'main', 'source'],
   });
@@ -169,28 +169,28 @@ test('branches of a remote are checked out and branched from without losing or m
   const pushed = mine.commit('for feature/x');
   expect(await git.push()).toEqual({ branch: 'feature/x' });
   expect(remote.git('rev-parse', 'feature/x')).toBe(pushed);
-  await git.checkout('', 'feature/x');
+  await git.checkout('feature/x');
   const unpushed = mine.commit('unpushed');
 
-  await git.createBranchFrom('', 'topic', 'source');
+  await git.createBranchFrom('topic', 'source');
   expect(await git.push()).toEqual({ branch: 'topic' });
   expect(remote.git('rev-parse', 'topic')).toBe(theirs);
-  await git.checkout('', 'origin/feature/x');
+  await git.checkout('origin/feature/x');
   expect(mine.git('rev-parse', 'HEAD')).toBe(unpushed);
 
   mine.write({ 'docs/a': 'edited' });
-  await expect(git.checkout('', 'docs')).rejects.toThrow('invalid reference');
-  await expect(git.checkout('', '-f')).rejects.toThrow('no name that git can take');
+  await expect(git.checkout('docs')).rejects.toThrow('invalid reference');
+  await expect(git.checkout('-f')).rejects.toThrow('no name that git can take');
   expect(mine.read('docs/a')).toBe('edited');
-  await expect(git.createBranch('', 'topic')).rejects.toThrow('already exists');
+  await expect(git.createBranch('topic')).rejects.toThrow('already exists');
 
-  await git.checkout('', theirs);
+  await git.checkout(theirs);
   await expect(git.push()).rejects.toThrow('detached HEAD');
   await expect(git.pull()).rejects.toThrow('detached HEAD');
   mine.git('checkout', '-f');
   const lost = mine.commit('on no branch').slice(0, 7);
   const warning = core.next('toast:warning');
-  await git.checkout('', 'main');
+  await git.checkout('main');
   expect(await warning).toMatchObject([
     { title: 'You left 1 commit behind on no branch', description: expect.stringContaining(lost) },
   ]);
@@ -201,7 +201,7 @@ test('a branch stands against the remote branch of its name, and against nothing
   mine.commit('second');
   expect(await git.getStatus()).toMatchObject({ published: true, tracking: 'origin/main', ahead: 1 });
   await git.pull();
-  await git.createBranch('', 'topic');
+  await git.createBranch('topic');
   await git.push();
   remote.git('branch', '-D', 'topic');
   await git.fetchRemote();
@@ -226,7 +226,7 @@ test("fetching keeps what the user's own refspecs bring, and every tag", async (
 test('a branch that follows a local one is pulled from that', async () => {
   mine.git('branch', '--track', 'topic');
   const second = mine.commit('second');
-  await git.checkout('', 'topic');
+  await git.checkout('topic');
   expect(await git.getStatus()).toMatchObject({ tracking: 'main', behind: 1 });
   await git.pull();
   expect(mine.git('rev-parse', 'HEAD')).toBe(second);
@@ -303,25 +303,25 @@ test('what is begun on one branch ends there, and keeps the files, whatever the 
   const subjects = (repository: TestRepository, branch: string) =>
     repository.git('log', '--format=%s', branch).split('\n');
 
-  await Promise.all([git.stage(['slow']), git.commit('For main'), git.checkout(mine.folder, 'other')]);
+  await Promise.all([git.stage(['slow']), git.commit('For main'), git.checkout('other')]);
   expect(subjects(mine, 'main')).toEqual(['For main', 'first']);
   expect(subjects(mine, 'other')).toEqual(['first']);
 
   mine.git('config', '--unset', 'filter.slow.clean');
   mine.commit('For other', { b: '' });
-  await git.checkout(mine.folder, 'main');
-  await Promise.all([git.push(), git.checkout(mine.folder, 'other')]);
+  await git.checkout('main');
+  await Promise.all([git.push(), git.checkout('other')]);
   expect(subjects(remote, 'main')).toEqual(['For main', 'first']);
 
   colleague.git('pull');
   colleague.commit('Theirs', { 'docs/a': 'theirs\n' });
   colleague.git('push');
-  await git.checkout(mine.folder, 'main');
-  await Promise.all([git.pull(), git.checkout(mine.folder, 'other')]);
+  await git.checkout('main');
+  await Promise.all([git.pull(), git.checkout('other')]);
   expect(subjects(mine, 'main')).toEqual(['Theirs', 'For main', 'first']);
   expect(subjects(mine, 'other')).toEqual(['For other', 'first']);
 
-  await git.checkout(mine.folder, 'main');
+  await git.checkout('main');
   const undone = mine.commit('Undone', { c: 'kept' });
   await Promise.all([git.pull(), git.uncommit(undone)]);
   expect(mine.read('c')).toBe('kept');
@@ -331,7 +331,7 @@ test('what the user asks for changes only the branch and the commit that showed'
   const scope = { project: mine.folder, branch: 'main' };
   const shown = createBridge(withScope(core.window.page.connection, () => scope)).git;
   const last = mine.commit('For main');
-  await git.createBranch('', 'experiment');
+  await git.createBranch('experiment');
   await expect(shown.pull()).rejects.toThrow('on "experiment" by now');
   await expect(shown.uncommit(last)).rejects.toThrow('on "experiment" by now');
   await shown.push();
@@ -340,7 +340,7 @@ test('what the user asks for changes only the branch and the commit that showed'
   colleague.git('pull');
   const theirs = colleague.commit('Theirs');
   colleague.git('push');
-  await git.checkout('', 'main');
+  await git.checkout('main');
   const [, undoing] = await Promise.allSettled([shown.pull(), shown.uncommit(last)]);
   expect(undoing).toMatchObject({ reason: { message: expect.stringContaining('Nothing was undone') } });
   expect(mine.git('rev-parse', 'HEAD')).toBe(theirs);

@@ -17,10 +17,9 @@ import type {
 /** Answered from the very start, before calls are timed. `repoPath` is the selected repository when absent. */
 export const gitBranchChannels = {
   'git:getBranches': request<() => GitBranchList | null>(),
-  'git:checkout': change<(projectPath: string, branch: string) => GitBranchList>(),
-  'git:createBranch': change<(projectPath: string, branch: string) => GitBranchList>(),
-  'git:createBranchFrom':
-    change<(projectPath: string, branch: string, fromBranch: string) => GitBranchList>(),
+  'git:checkout': change<(branch: string) => GitBranchList>(),
+  'git:createBranch': change<(branch: string) => GitBranchList>(),
+  'git:createBranchFrom': change<(branch: string, fromBranch: string) => GitBranchList>(),
   'git:updateGitignore': change<(patterns: string[], folder?: string) => void>(),
   'git:diffBranches': request<(base: string, compare: string, repoPath?: string) => GitBranchDiff>(),
   'git:diffFile': request<(refA: string, refB: string, file: string, repoPath?: string) => string>(),

@@ -61,24 +61,14 @@ export const useCloneRepository = () =>
     [cacheKeys.gitRepos(), remoteUrl],
   );
 
-interface BranchChoice {
-  projectPath: string;
-  branch: string;
-}
 export const useCheckoutBranch = () =>
-  useGitMutation(
-    ({ git }, { projectPath, branch }: BranchChoice) => git.checkout(projectPath, branch),
-    switched,
-  );
+  useGitMutation(({ git }, branch: string) => git.checkout(branch), switched);
 export const useCreateBranch = () =>
-  useGitMutation(
-    ({ git }, { projectPath, branch }: BranchChoice) => git.createBranch(projectPath, branch),
-    switched,
-  );
+  useGitMutation(({ git }, branch: string) => git.createBranch(branch), switched);
 export const useCreateBranchFrom = () =>
   useGitMutation(
-    ({ git }, { projectPath, branch, fromBranch }: BranchChoice & { fromBranch: string }) =>
-      git.createBranchFrom(projectPath, branch, fromBranch),
+    ({ git }, { branch, fromBranch }: { branch: string; fromBranch: string }) =>
+      git.createBranchFrom(branch, fromBranch),
     switched,
   );
 

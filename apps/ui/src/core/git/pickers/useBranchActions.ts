@@ -25,26 +25,24 @@ const failed = (title: string, advice: (text: string) => string | null) => (erro
 
 /** Each closes the picker at once; its toast comes with the core's answer. */
 export function useBranchActions() {
-  const projectPath = useActiveProject();
+  const project = useActiveProject();
   const { mutateAsync: checkout } = useCheckoutBranch();
   const { mutateAsync: create } = useCreateBranch();
   const { mutateAsync: createFrom } = useCreateBranchFrom();
   return {
     checkoutBranch(branch: string): void {
       closeBranchPicker();
-      if (!projectPath) return;
-      void checkout({ projectPath, branch }).then(
+      if (!project) return;
+      void checkout(branch).then(
         succeeded('Branch switched', `Switched to branch "${branch}"`),
         failed("Couldn't switch branch", checkoutAdvice),
       );
     },
     /** From the current branch, unless a source is given. */
     createBranch(branch: string, fromBranch?: string): void {
-      if (!branch || !projectPath) return;
+      if (!branch || !project) return;
       closeBranchPicker();
-      void (
-        fromBranch ? createFrom({ projectPath, branch, fromBranch }) : create({ projectPath, branch })
-      ).then(
+      void (fromBranch ? createFrom({ branch, fromBranch }) : create(branch)).then(
         succeeded(
           'Branch created',
           fromBranch
