@@ -15,6 +15,13 @@ const keyOf = (draft: string): string => `pelmor:commit-message:${draft}`;
 const basisKeyOf = (draft: string): string => `pelmor:commit-basis:${draft}`;
 const FIRST = 'none';
 
+/** As git makes it from the first paragraph. */
+const subjectOf = (text: string): string =>
+  text
+    .trim()
+    .replace(/\n\s*\n[^]*/, '')
+    .replace(/\s+/g, ' ');
+
 export function useCommitMessage({ prepared }: GitStatusSummary) {
   const repository = useSelectedGitRepo() ?? '';
   const draft = prepared ? `${repository}:${prepared.id}` : repository;
@@ -31,7 +38,9 @@ export function useCommitMessage({ prepared }: GitStatusSummary) {
   const head = log?.latest;
   // biome-ignore lint/correctness/useExhaustiveDependencies: only a new commit can be the one that was being made
   useEffect(() => {
-    if (head && readStored(basisKeyOf(draft)) === (head.parents[0] ?? FIRST)) setMessage('');
+    if (!head || readStored(basisKeyOf(draft)) !== (head.parents[0] ?? FIRST)) return;
+    // A pull may have ended first, and the commit may yet fail.
+    if (subjectOf(head.message) === subjectOf(messageNow())) setMessage('');
   }, [head?.hash, draft]);
 
   /** The message goes when its commit is made, even if nobody hears of that before the next start. */
