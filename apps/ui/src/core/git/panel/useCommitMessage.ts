@@ -19,7 +19,7 @@ const FIRST = 'none';
 const subjectOf = (text: string): string =>
   text
     .trim()
-    .replace(/\n\s*\n[^]*/, '')
+    .replace(/\n\s*\n[\s\S]*/, '')
     .replace(/\s+/g, ' ');
 
 export function useCommitMessage({ prepared }: GitStatusSummary) {
