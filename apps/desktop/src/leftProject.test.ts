@@ -36,7 +36,7 @@ const calls: { [Name in Change]: (at: At) => ArgsOf<Channels[Name]> } = {
   'git:setRemoteUrl': () => ['https://example.com/x.git'],
   'git:removeRemote': () => [],
   'git:stash': () => [],
-  'git:stashPop': () => [0],
+  'git:stashPop': (at) => [new TestRepository(at('')).git('rev-parse', 'stash')],
   'git:resolveConflict': () => ['merged.txt', 'current'],
   'git:saveResolvedFile': () => ['merged.txt', 'resolved'],
   'git:resolveBinaryConflict': () => ['merged.txt', 'incoming'],

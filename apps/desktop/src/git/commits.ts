@@ -71,17 +71,20 @@ export async function stashChanges(repository: string, message?: string): Promis
   if (output.startsWith('No local changes to save')) throw new Error(output.trim());
 }
 
-export async function popStash(repository: string, index: number): Promise<void> {
-  if (!Number.isInteger(index) || index < 0) throw new Error(`There is no stash number ${index}.`);
+export async function popStash(repository: string, hash: string): Promise<void> {
+  const index = (await readStashes(repository)).find((stash) => stash.hash === hash)?.index;
+  if (index === undefined) throw new Error('This stash is gone: it was popped or dropped meanwhile.');
   await withMergeDriver(repository, (env) =>
     git(repository, ['stash', 'pop', `stash@{${index}}`], { pathPatterns: true, env }),
   );
 }
 
-export const listStashes = dedupeNextRun(async (repository): Promise<GitStashEntry[]> => {
-  const output = await gitUnasked(repository, ['stash', 'list', '--format=%gd%x00%s%x00%cr']);
+async function readStashes(repository: string): Promise<GitStashEntry[]> {
+  const output = await gitUnasked(repository, ['stash', 'list', '--format=%H%x00%gd%x00%s%x00%cr']);
   return linesOf(output).map((line, index) => {
-    const [ref = '', message = '', date = ''] = line.split('\0');
-    return { index, ref, message: message.trim(), date };
+    const [hash = '', ref = '', message = '', date = ''] = line.split('\0');
+    return { hash, index, ref, message: message.trim(), date };
   });
-});
+}
+
+export const listStashes = dedupeNextRun(readStashes);

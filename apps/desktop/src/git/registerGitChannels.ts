@@ -135,8 +135,8 @@ export function registerGitHandlers(): void {
     'git:stash': (event, message) =>
       change(event, 'stashing changes', (repository) => stashChanges(repository, message)),
     'git:stashList': async (event) => (await readRepository(event, 'listing stashes', listStashes)) ?? [],
-    'git:stashPop': (event, index) =>
-      change(event, 'popping a stash', (repository) => popStash(repository, index)),
+    'git:stashPop': (event, hash) =>
+      change(event, 'popping a stash', (repository) => popStash(repository, hash)),
 
     'git:getConflicts': async (event) => {
       const repository = await findRepository(event);

@@ -144,13 +144,14 @@ test('changes are stashed and come back; stashing nothing fails', async () => {
   await expect(git.stash()).rejects.toThrow('No local changes to save');
   repository.write({ a: '2' });
   await git.stash('a | b');
+  const hash = repository.git('rev-parse', 'stash');
   expect(await git.stashList()).toEqual([
-    { index: 0, ref: 'stash@{0}', message: 'On main: a | b', date: expect.stringContaining('ago') },
+    { hash, index: 0, ref: 'stash@{0}', message: 'On main: a | b', date: expect.stringContaining('ago') },
   ]);
   repository.write({ a: '3' });
-  await git.stash('newer');
-  await git.stashPop(1);
+  await Promise.all([git.stash('newer'), git.stashPop(hash)]);
   expect(repository.read('a')).toBe('2');
+  await expect(git.stashPop(hash)).rejects.toThrow('This stash is gone');
 });
 
 test('the history tells commits, their files and their diffs, also of the first', async () => {

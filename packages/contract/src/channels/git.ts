@@ -55,7 +55,7 @@ export const gitChannels = {
   'git:removeRemote': change<() => true>(),
   'git:stash': change<(message?: string) => true>(),
   'git:stashList': request<() => GitStashEntry[]>(),
-  'git:stashPop': change<(index: number) => true>(),
+  'git:stashPop': change<(hash: string) => true>(),
   'git:getConflicts': request<() => GitConflictFile[]>(),
   /** Without an index, every conflict of the file. */
   'git:resolveConflict':

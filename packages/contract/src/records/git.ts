@@ -52,6 +52,8 @@ export interface GitStatusSummary {
 }
 
 export interface GitStashEntry {
+  /** Names it for good; its place in the list changes with each new stash. */
+  hash: string;
   index: number;
   ref: string;
   message: string;

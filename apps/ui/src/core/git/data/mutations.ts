@@ -49,7 +49,7 @@ export const useSetRemoteUrl = () =>
   useGitMutation(({ git }, url: string) => git.setRemoteUrl(url), [remoteUrl, status]);
 export const useStash = () =>
   useGitMutation(({ git }, message: string | undefined) => git.stash(message), stashes);
-export const useStashPop = () => useGitMutation(({ git }, index: number) => git.stashPop(index), stashes);
+export const useStashPop = () => useGitMutation(({ git }, hash: string) => git.stashPop(hash), stashes);
 
 export const useInitializeRepo = () =>
   useGitMutation(({ git }) => git.initialize(), [cacheKeys.gitRepos(), cacheKeys.gitIsRepo(), ...history]);

@@ -23,9 +23,9 @@ export function StashDialog({ onClose }: { onClose: () => void }): ReactNode {
       toast.success('Changes stashed');
     });
   };
-  const pop = (index: number) =>
+  const pop = (hash: string) =>
     attemptGit('Pop failed', async () => {
-      await popping.mutateAsync(index);
+      await popping.mutateAsync(hash);
       toast.success('Stash applied');
     });
 
@@ -42,15 +42,15 @@ export function StashDialog({ onClose }: { onClose: () => void }): ReactNode {
         </form>
         {stashes?.length === 0 && <p className="text-center text-text-muted">No stashes</p>}
         <ul className="max-h-64 divide-y divide-border overflow-y-auto empty:hidden">
-          {stashes?.map(({ index, ref, message, date }) => (
-            <li key={ref} className="flex items-center gap-3 py-1.5">
+          {stashes?.map(({ hash, message, date }) => (
+            <li key={hash} className="flex items-center gap-3 py-1.5">
               <div className="min-w-0 flex-1">
                 <p className="truncate" title={message}>
                   {shorten(message)}
                 </p>
                 <p className="text-xs text-text-muted">{date}</p>
               </div>
-              <Button disabled={popping.isPending} onClick={() => pop(index)}>
+              <Button disabled={popping.isPending} onClick={() => pop(hash)}>
                 Pop
               </Button>
             </li>
