@@ -10,14 +10,15 @@ import {
 } from './gitignore';
 import { gitUnasked, resolveRef } from './gitUnasked';
 import { withMergeDriver } from './mergeDriver';
-import { readStatus } from './readStatus';
-import { isRebaseWaiting, readWaitingAuthor } from './rebase';
+import { isRebaseWaiting, readPreparedCommit, readWaitingAuthor } from './rebase';
 import { refuseOtherBranch } from './remotes';
 import { git, linesOf } from './runGit';
 import { pullEnded } from './transfer';
 
-const hasStaged = async (repository: string): Promise<boolean> =>
-  (await readStatus(repository)).files.some(({ index }) => index !== ' ' && index !== '??');
+async function countStaged(repository: string): Promise<number> {
+  const listed = await gitUnasked(repository, ['diff', '--cached', '--name-only', '-z']);
+  return listed.split('\0').length - 1;
+}
 
 /** After the commit, which stands whatever happens here. */
 async function continueRebase(repository: string): Promise<void> {
@@ -36,18 +37,24 @@ async function continueRebase(repository: string): Promise<void> {
   );
 }
 
-export async function commitStaged(repository: string, message: string): Promise<void> {
+export async function commitStaged(repository: string, message: string): Promise<{ files: number }> {
   const isRebasing = await isRebaseWaiting(repository);
+  // Git would run the user's hooks before it says so.
+  if (!isRebasing && !(await readPreparedCommit(repository)) && !(await countStaged(repository)))
+    throw Object.assign(new Error('nothing to commit'), { code: 'NOTHING_STAGED' });
   // A rebase doesn't go on over changes that aren't staged.
   await (isRebasing ? untrackPelmorIgnoredFiles(repository) : tryEnsurePelmorGitignore(repository));
   // A conflict that was resolved wholly to the other side leaves a rebase nothing to commit.
-  if (!isRebasing || (await hasStaged(repository))) {
+  const files = await countStaged(repository);
+  if (!isRebasing || files > 0) {
     const env = isRebasing ? await readWaitingAuthor(repository) : {};
     await git(repository, ['commit', '--file=-'], { input: message, pathPatterns: true, env });
   }
-  if (!isRebasing) return;
-  await continueRebase(repository);
-  await ensurePelmorGitignoreAfterRebase(repository);
+  if (isRebasing) {
+    await continueRebase(repository);
+    await ensurePelmorGitignoreAfterRebase(repository);
+  }
+  return { files };
 }
 
 /** `hash` and `branch` are what showed when the user asked: a pull or a switch may have come before. */

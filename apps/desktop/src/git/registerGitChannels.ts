@@ -127,7 +127,7 @@ export function registerGitHandlers(): void {
         discardPaths(askerOf(event), repository, paths),
       ),
     'git:commit': (event, message) =>
-      change(event, 'committing changes', (repository) => commitStaged(repository, message)),
+      changeRepository(event, 'committing changes', (repository) => commitStaged(repository, message)),
     'git:uncommit': (event, hash) =>
       change(event, 'undoing the last commit', (repository) =>
         undoLastCommit(repository, hash, event.scope.branch),

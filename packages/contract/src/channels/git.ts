@@ -35,7 +35,8 @@ export const gitChannels = {
   'git:getStatus': request<() => GitStatusSummary | null>(),
   'git:stage': change<(paths: string[]) => true>(),
   'git:unstage': change<(paths: string[]) => true>(),
-  'git:commit': change<(message: string) => true>(),
+  /** Answers with the number of files in the commit. Fails with `NOTHING_STAGED`. */
+  'git:commit': change<(message: string) => { files: number }>(),
   /** Undoes nothing once another commit than the named one is the last. */
   'git:uncommit': change<(hash: string) => true>(),
   'git:discard': change<(paths: string[]) => true | { canceled: true }>(),

@@ -38,8 +38,9 @@ export const useUnstageFiles = () => useIndexMutation(({ git }, paths: string[])
 export const useDiscardChanges = () => useIndexMutation(({ git }, paths: string[]) => git.discard(paths));
 export const useCommit = () =>
   useIndexMutation(async ({ git }, message: string) => {
-    await git.commit(message);
+    const { files } = await git.commit(message);
     markGettingStartedStep('commit');
+    return files;
   }, history);
 
 export const useUncommit = () => useGitMutation(({ git }, hash: string) => git.uncommit(hash), history);

@@ -34,12 +34,16 @@ export function CommitBox({
   function commitStaged(): void {
     if (!message.trim()) {
       toast.error('Commit message required', { description: 'Please enter a commit message' });
-    } else if (!hasContent) {
-      toast.error('No staged changes', { description: 'Stage files before committing' });
     } else if (!commit.isPending) {
       void attemptGit('Failed to commit', async () => {
-        await commitMessage(commit.mutateAsync);
-        toast.success('Changes committed', { description: `Committed ${staged.length} file(s)` });
+        try {
+          const count = await commitMessage(commit.mutateAsync);
+          toast.success('Changes committed', { description: `Committed ${count} file(s)` });
+        } catch (failure) {
+          // Only the core knows: files that are just being staged aren't in the list yet.
+          if ((failure as { code?: string }).code !== 'NOTHING_STAGED') throw failure;
+          toast.error('No staged changes', { description: 'Stage files before committing' });
+        }
       });
     }
   }

@@ -44,12 +44,13 @@ export function useCommitMessage({ prepared }: GitStatusSummary) {
   }, [head?.hash, draft]);
 
   /** The message goes when its commit is made, even if nobody hears of that before the next start. */
-  async function commitMessage(commit: (message: string) => Promise<unknown>): Promise<void> {
+  async function commitMessage<Answer>(commit: (message: string) => Promise<Answer>): Promise<Answer> {
     if (log !== undefined) writeStored(basisKeyOf(draft), head?.hash ?? FIRST);
     try {
-      await commit(message);
+      const answer = await commit(message);
       // The next one may have been begun while a hook ran.
       if (messageNow() === message) setMessage('');
+      return answer;
     } catch (failure) {
       if ((failure as { code?: string }).code !== 'UNANSWERED') writeStored(basisKeyOf(draft), null);
       throw failure;
