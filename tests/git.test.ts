@@ -1,6 +1,7 @@
 import { existsSync } from 'node:fs';
 import { rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import { withPelmorRules } from '@pelmor/engine/node';
 import type { Page } from 'playwright-core';
 import { afterEach, expect, test } from 'vitest';
 import { TestRepository } from '../apps/desktop/src/testing/TestRepository';
@@ -33,6 +34,17 @@ async function commit(subject: string, count: number): Promise<void> {
   await message().fill(subject);
   await button(`Commit (${count})`).click();
   await commits().filter({ hasText: subject }).waitFor();
+}
+
+type Gate = ReturnType<typeof createGate>;
+/** A command that waits until the gate is open. */
+function createGate(name: string) {
+  const path = join(application.folder, name);
+  return {
+    waits: `while [ ! -e '${path}' ]; do sleep 0.05; done`,
+    open: () => writeFile(path, ''),
+    close: () => rm(path),
+  };
 }
 
 async function pickBranch(typed: string): Promise<void> {
@@ -190,9 +202,7 @@ test('the keyboard leads to Source Control, stages one file after the other, and
 
 test('git finishes a commit and a merge when the application ends before it', async () => {
   const mine = TestRepository.create(await start({ a: 'first\n', b: 'first\n' }));
-  const gate = join(application.folder, 'gate');
-  const waits = `while [ ! -e '${gate}' ]; do sleep 0.05; done`;
-  const open = () => writeFile(gate, '');
+  const { waits, open, close } = createGate('gate');
   mine.write({ '.git/hooks/pre-commit': `#!/bin/sh\necho > .git/begun\n${waits}\n` }, 0o755);
   await button('Stage all').click();
   await message().fill('Begin');
@@ -216,7 +226,7 @@ test('git finishes a commit and a merge when the application ends before it', as
   new TestRepository(join(application.folder, 'colleague')).git('push');
   mine.commit('Ours', { b: 'ours\n', '.gitattributes': 'c filter=slow\n' });
   mine.git('config', 'filter.slow.smudge', `${waits}; cat`);
-  await rm(gate);
+  await close();
   await button('Pull').click();
   // The first of the merged files is there.
   await expect.poll(() => mine.read('a')).toBe('theirs\n');
@@ -224,4 +234,53 @@ test('git finishes a commit and a merge when the application ends before it', as
   page = application.page;
   await commits().filter({ hasText: "Merge branch 'main'" }).waitFor();
   expect(mine.git('status', '--short')).toBe('');
+}, 120_000);
+
+test('what the user asks for is done as the window showed it, however late its turn comes', async () => {
+  const mine = TestRepository.create(await start({ slow: 'first\n', '.gitignore': withPelmorRules('') }));
+  const [filter, server, hook] = ['filter', 'server', 'hook'].map(createGate) as [Gate, Gate, Gate];
+  mine.commit('First', { '.gitattributes': 'slow filter=slow\n' });
+  const remote = TestRepository.create(join(application.folder, 'remote.git'), '--bare');
+  mine.git('remote', 'add', 'origin', remote.folder);
+  mine.git('push', '-u', 'origin', 'main');
+  const colleague = remote.cloneTo(join(application.folder, 'colleague'));
+  mine.git('branch', 'experiment');
+
+  // The list doesn't show them as staged yet.
+  for (const command of ['clean', 'smudge'])
+    mine.git('config', `filter.slow.${command}`, `${filter.waits}; cat`);
+  mine.write({ slow: 'second\n', new: '' });
+  await text('Changes (2)');
+  await button('Stage all').click();
+  await message().fill('Second');
+  await message().press('Control+Enter');
+  await filter.open();
+  await text('Committed 2 file(s)');
+
+  await filter.close();
+  await pickBranch('experiment');
+  await button('Push').click();
+  await filter.open();
+  await text('Branch main pushed successfully');
+  await text('Switched to branch "experiment"');
+  expect(remote.git('for-each-ref', '--format=%(refname:short) %(subject)')).toBe('main Second');
+
+  await pickBranch('main');
+  await text('Switched to branch "main"');
+  colleague.git('pull');
+  colleague.commit('Theirs');
+  colleague.git('push');
+  mine.git('config', 'remote.origin.uploadpack', `${server.waits}; git-upload-pack`);
+  mine.write({ '.git/hooks/pre-commit': `#!/bin/sh\ntouch .git/begun\n${hook.waits}\n` }, 0o755);
+  mine.write({ new: 'mine\n' });
+  mine.git('add', 'new');
+  await button('Pull').click();
+  await message().fill('Mine');
+  await button('Commit (1)').click();
+  await expect.poll(() => existsSync(join(mine.folder, '.git/begun'))).toBe(true);
+  await server.open();
+  await commits().filter({ hasText: 'Theirs' }).waitFor();
+  await hook.open();
+  await text('The branch has got another commit meanwhile');
+  expect(await message().inputValue()).toBe('Mine');
 }, 120_000);

@@ -39,6 +39,7 @@ test.each([
   ["fatal: 'fix-401' is already checked out at '/a'", "'fix-401' is already checked out"],
   ['Couldn\'t stage "401.pelm": Permission denied', 'Couldn\'t stage "401.pelm": Permission denied'],
   ['"/a" is not a git repository in this project.', "This folder isn't a git repository."],
+  ["fatal: cannot lock ref 'HEAD': is at 1f but expected 2e", 'The branch has got another commit meanwhile'],
   ['No remote configured for pull', 'This repository has no remote yet.'],
   ["remote: Counting 3\nerror: failed to push some refs to 'x'", "Failed to push some refs to 'x'"],
   ["remote: one\nremote: two!\nremote: three\nerror: failed to push some refs to 'x'", 'One two!'],

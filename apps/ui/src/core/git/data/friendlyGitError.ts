@@ -130,6 +130,10 @@ const GIT_ERROR_RULES: [RegExp, string | ((text: string) => string)][] = [
     "The server's SSL certificate couldn't be verified. If you're behind a corporate proxy, configure git's http.sslCAInfo.",
   ],
   [
+    /cannot lock ref 'HEAD'.* but expected/,
+    'The branch has got another commit meanwhile, such as one that was pulled. Try again.',
+  ],
+  [
     /No remote configured|No configured push destination|'origin' does not appear/,
     'This repository has no remote yet. Add a remote URL before pushing or pulling.',
   ],
