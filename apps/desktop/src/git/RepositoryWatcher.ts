@@ -6,10 +6,11 @@ import { FolderWatcher } from '../watcher/folderWatcher';
 import { logWatchFailure, type PathChange, type ProjectListener } from '../watcher/projectWatcher';
 import { isSuppressedNew } from '../watcher/suppressions';
 import { windowManager } from '../windows/windowManager';
+import { gitFolderOf } from './gitFolderOf';
 import { tryEnsurePelmorGitignore } from './gitignore';
 import { getCachedIsRepo, invalidateGitCache, invalidateRepoCache } from './gitStatusCache';
 import { gitUnasked } from './gitUnasked';
-import { clearGitRepoListCache, gitFolderOf, onRepositorySelected } from './repositories';
+import { clearGitRepoListCache, onRepositorySelected } from './repositories';
 
 const DEBOUNCE = 500;
 const FILES_DEBOUNCE = 250;

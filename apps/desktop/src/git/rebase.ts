@@ -1,8 +1,8 @@
 import { join } from 'node:path';
 import type { GitStatusSummary } from '@pelmor/contract';
 import { readIfThere } from '@pelmor/engine/node';
+import { gitFolderOf } from './gitFolderOf';
 import { gitUnasked } from './gitUnasked';
-import { gitFolderOf } from './repositories';
 import { checkedArgument } from './runGit';
 
 /** Git stops at these steps without a conflict. Only a terminal adds them, and there the rebase goes on. */

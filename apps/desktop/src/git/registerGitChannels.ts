@@ -101,7 +101,7 @@ export function registerGitBranchHandlers(): void {
 async function initializeRepository(event: IpcEvent): Promise<true> {
   const project = projectOf(event);
   if (!project) throw new Error('No active project selected.');
-  await logged('initializing git repository', git(project, ['init']));
+  await logged('initializing git repository', git(project, ['init', '--quiet']));
   invalidateRepoCache(project);
   clearGitRepoListCache(project);
   await tryEnsurePelmorGitignore(project);

@@ -1,11 +1,12 @@
 import { readdir, stat } from 'node:fs/promises';
-import { basename, join, relative, resolve } from 'node:path';
+import { basename, join, relative } from 'node:path';
 import type { GitRepoInfo, GitRepoList } from '@pelmor/contract';
 import { pathInside, readFileBytes } from '@pelmor/engine/node';
 import type { IpcEvent } from '@pelmor/shell';
 import { appLogger } from '../log/appLogger';
 import { projectOf } from '../windows/projectOf';
 import { getAppState, windowManager } from '../windows/windowManager';
+import { gitFolderOf } from './gitFolderOf';
 import { getCachedIsRepo } from './gitStatusCache';
 import { gitUnasked } from './gitUnasked';
 import { blockingRepositories } from './readStatus';
@@ -101,15 +102,6 @@ export function listGitReposCached(project: string, refresh = false): Promise<st
 export function clearGitRepoListCache(project: string): void {
   lists.delete(project);
   scans.delete(project);
-}
-
-/** A `.git` file leads to the real folder of a worktree or submodule. */
-export async function gitFolderOf(repository: string): Promise<string> {
-  const entry = join(repository, '.git');
-  if ((await stat(entry)).isDirectory()) return entry;
-  const target = /^gitdir: *(.+)$/m.exec(String(await readFileBytes(entry)))?.[1]?.trim();
-  if (!target) throw new Error(`${entry} names no git folder.`);
-  return resolve(repository, target);
 }
 
 export async function readRepoBranch(repository: string): Promise<string | null> {

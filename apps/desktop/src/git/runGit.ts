@@ -1,6 +1,8 @@
 import { type ChildProcess, type SpawnOptions, spawn } from 'node:child_process';
+import { tmpdir } from 'node:os';
 import { StringDecoder } from 'node:string_decoder';
 import { setTimeout as wait } from 'node:timers/promises';
+import { gitFolderOf } from './gitFolderOf';
 import { maskUrlSecrets } from './maskUrlSecrets';
 import { createNamelessFile, type NamelessFile } from './namelessFile';
 
@@ -213,11 +215,20 @@ function reportReader({ reader, writer }: NamelessFile, onError?: GitOptions['on
 }
 
 /**
+ * In the git folder, which needs room for any change. In a full temporary folder, git would fail at telling of what it has
+ * done.
+ */
+const createFile = async (folder: string): Promise<NamelessFile> =>
+  gitFolderOf(folder)
+    .then(createNamelessFile)
+    .catch(() => createNamelessFile(tmpdir()));
+
+/**
  * Nothing here ends with the core: half of a list of paths would name others, and half of a merge would look like the
  * user's work.
  */
 async function runToEnd(folder: string, args: readonly string[], options: GitOptions): Promise<Buffer> {
-  const files = await Promise.all([createNamelessFile(), createNamelessFile(), createNamelessFile()]);
+  const files = await Promise.all([createFile(folder), createFile(folder), createFile(folder)]);
   const [input, output, errors] = files;
   const readReport = reportReader(errors, options.onError);
   try {

@@ -3,11 +3,11 @@ import type { GitStatusFile, GitStatusSummary } from '@pelmor/contract';
 import { pathExists } from '../disk/pathExists';
 import { appLogger } from '../log/appLogger';
 import { dedupeNextRun } from './dedupeInFlight';
+import { gitFolderOf } from './gitFolderOf';
 import { getCachedIsRepo } from './gitStatusCache';
 import { gitUnasked, unaskedLimit } from './gitUnasked';
 import { readStatus, type WorkingTreeStatus } from './readStatus';
 import { isRebaseWaiting, readPreparedCommit } from './rebase';
-import { gitFolderOf } from './repositories';
 import { git, linesOf } from './runGit';
 
 const SLOW = 500;
