@@ -107,6 +107,8 @@ export const getStatusSummary = dedupeNextRun(async (repository): Promise<GitSta
     await failIfRefused(repository);
     return null;
   }
+  // Asked first: of a rebase that ends meanwhile, only a detached HEAD would be left.
+  const isRebasing = await isRebaseWaiting(repository);
   const start = Date.now();
   const status = await readStatus(repository);
   const statusMs = Date.now() - start;
@@ -122,9 +124,7 @@ export const getStatusSummary = dedupeNextRun(async (repository): Promise<GitSta
     ...(await readStanding(repository, status)),
     conflicted: status.conflicted,
     current: status.current,
-    merging:
-      (await pathExists(join(await gitFolderOf(repository), 'MERGE_HEAD'))) ||
-      (await isRebaseWaiting(repository)),
+    merging: isRebasing || (await pathExists(join(await gitFolderOf(repository), 'MERGE_HEAD'))),
     prepared: await readPreparedCommit(repository),
   };
 });

@@ -14,7 +14,8 @@ export function shownScope(): CallScope {
   return {
     project,
     ...(repository && { repository }),
-    ...(status && { branch: status.current }),
+    // A rebase has none before its last commit, which may be under way.
+    ...(status && (status.current || !status.merging) && { branch: status.current }),
     ...(loaded && { activeEnv: loaded.activeEnv, activeProfile: loaded.activeProfile }),
   };
 }
