@@ -1,4 +1,5 @@
 import type { GitStatusSummary } from '@pelmor/contract';
+import { shorten } from '@pelmor/engine';
 import { useEffect } from 'react';
 import { create } from 'zustand';
 import { readStored, writeStored } from '../../storage';
@@ -40,7 +41,7 @@ export function useCommitMessage({ prepared }: GitStatusSummary) {
   useEffect(() => {
     if (!head || readStored(basisKeyOf(draft)) !== (head.parents[0] ?? FIRST)) return;
     // A pull may have ended first, and the commit may yet fail.
-    if (subjectOf(head.message) === subjectOf(messageNow())) setMessage('');
+    if (subjectOf(head.message) === shorten(subjectOf(messageNow()))) setMessage('');
   }, [head?.hash, draft]);
 
   /** The message goes when its commit is made, even if nobody hears of that before the next start. */
