@@ -318,13 +318,14 @@ test('a run sends no file to which a relative path leads outside, and names thos
   expect(downloaded.stdout).toContain(`sent from outside the project: ${project.path('key')}`);
 });
 
-test('a request that is not sent fails, and so does one whose linked block is unreadable', async () => {
+test('a request that is not sent fails, and so do checks without one, and a linked block that is unreadable', async () => {
   const server = await recordingServer();
   const to = (path: string) => request(`http://${server.host}/${path}`);
   const link = (file: string) => `type: linkedFile\nattrs: {originalFile: ${file}}`;
   const graphql = `type: gqlquery\ncontent: [{type: gqlurl, content: "http://${server.host}/never"}]`;
   const project = await temporaryProject({
     '.pelmor/': '',
+    '.pelmor-inherited.pelm': pelm(table('assertions-table', { status: '200' })),
     'linked.pelm': pelm(to('linked')),
     'two.pelm': pelm(to('one'), to('never')),
     'broken.pelm': pelm(to('never'), 'type: "x', separator('Whole'), to('whole')),
@@ -334,9 +335,13 @@ test('a request that is not sent fails, and so does one whose linked block is un
       ...[separator('Inside'), link('two.pelm')],
       ...[separator('Before'), to('own'), link('linked.pelm')],
       ...[separator('Broken'), link('broken.pelm')],
+      ...[separator('Checks'), table('assertions-table', { status: '200' })],
+      ...[separator('Script'), `type: post_request_block\nattrs: {body: "pelmor.test('id', () => false)"}`],
+      ...[separator('Text'), table('headers-table', { 'X-Only': 'headers' })],
     ),
+    'shared.pelm': pelm(table('assertions-table', { status: '200' }, '{uid: s1}')),
   });
-  const { stdout, code } = await pelmor(project, 'run', 'a.pelm', '--json');
+  const { stdout, code } = await pelmor(project, 'run', 'a.pelm', 'shared.pelm', '--json');
   const unsent = expect.stringContaining('Add a request-separator');
   expect(JSON.parse(stdout)).toMatchObject([
     { label: 'Two', success: true },
@@ -349,6 +354,8 @@ test('a request that is not sent fails, and so does one whose linked block is un
     { label: 'Before', success: false, error: expect.stringContaining('the link to linked.pelm') },
     { label: 'Broken', error: expect.stringContaining("broken.pelm: The block in line 10 can't be read") },
     { label: 'Whole', success: true },
+    { label: 'Checks', success: false, error: expect.stringContaining('Not checked') },
+    { label: 'Script', success: false, error: expect.stringContaining('Not checked') },
   ]);
   expect(code).toBe(1);
   expect(server.requests.map(({ target }) => target)).toEqual([

@@ -3,7 +3,7 @@ import { resolve } from 'node:path';
 import type { BlockSection } from '@pelmor/contract';
 import { eachSection, mergeInheritedBlocks, readBlocks } from '@pelmor/document';
 import { readTextSync } from '@pelmor/engine/node';
-import { applyBlockSchemaDefaults } from '../plugins/blockSchemas';
+import { applyBlockSchemaDefaults, isRequestBlock } from '../plugins/blockSchemas';
 import { loadedPlugins } from '../plugins/loadActivePlugins';
 import { collectPelmFiles } from './collectPelmFiles';
 import { findProjectRoot, inheritanceRoot } from './findProjectRoot';
@@ -80,6 +80,7 @@ export async function runPelmFile(path: string, options: RunFileOptions = {}): P
   const blocks = /linked(?:Block|File)/.test(text)
     ? await followLinks(written, projectRoot ?? process.cwd())
     : written;
+  const hasRequests = () => [...(blocks === written ? readBlocks(text) : blocks)].some(isRequestBlock);
   let sections: Iterable<BlockSection> = eachSection(blocks);
   if (sectionLabel !== undefined) {
     const all = [...sections];
@@ -103,7 +104,7 @@ export async function runPelmFile(path: string, options: RunFileOptions = {}): P
     const { label, blocks: own } = current.value;
     const merged = applyBlockSchemaDefaults(mergeInheritedBlocks(own, inherited));
     const keepConnections = options.keepConnections || !following.done;
-    const { blocks: sent, unsent } = separateRequests(merged, own.length);
+    const { blocks: sent, unsent } = separateRequests(merged, own.length, hasRequests);
     const running = runSection(
       sent,
       {

@@ -19,8 +19,8 @@ export type ProcessResponseHandler = (
  * fails it too, unless `isStatusExpected` in the same metadata is true.
  */
 export interface ReportEntry {
-  /** A "capture" names a row that found nothing. */
-  type: 'assertion' | 'log' | 'section' | 'capture';
+  /** A "capture" names a row that found nothing. Like a "warning", it fails no request. */
+  type: 'assertion' | 'log' | 'section' | 'capture' | 'warning';
   passed?: boolean;
   message: string;
   actual?: unknown;

@@ -86,19 +86,38 @@ test.each([
   expect(response.error).toContain(error);
 });
 
-test('what a script does not await still counts, and what never ends holds up nothing', async () => {
-  const later = (work: string) => `new Promise((done) => setTimeout(done, 50)).then(() => ${work});`;
-  const { sent, response } = await runSection(
-    [restApi, scripts],
-    pelm(
-      request,
-      script('pre_request_block', `setInterval(() => {}, 1000); ${later('pelmor.env.set("id", 7)')}`),
-      script('post_request_block', later('pelmor.test("late", () => false)')),
-    ),
-  );
-  expect(sent[0]?.metadata?.scriptVariables).toMatchObject({ id: 7 });
-  expect(response.metadata?.reportEntries).toMatchObject([{ message: 'late', passed: false }]);
-});
+test.each([
+  [
+    'javascript',
+    'setTimeout(() => pelmor.env.set("id", 7), 50);',
+    'setInterval(() => {}, 1000);',
+    'setTimeout(() => pelmor.test("late", () => false), 50);',
+  ],
+  [
+    'python',
+    'import threading\nthreading.Timer(0.05, lambda: pelmor.env.set("id", 7)).start()\n',
+    'threading.Timer(30, print).start()\n',
+    'import threading\nthreading.Timer(0.05, lambda: pelmor.test("late", False)).start()\n',
+  ],
+])(
+  'what a %s script does not await still counts, and what never ends is cut off and reported',
+  async (language, set, endless, check) => {
+    const { sent, response } = await runSection(
+      [restApi, scripts],
+      pelm(
+        request,
+        script('pre_request_block', set + endless, language),
+        script('post_request_block', check, language),
+      ),
+    );
+    expect(sent[0]?.metadata?.scriptVariables).toMatchObject({ id: 7 });
+    expect(response.error).toBeUndefined();
+    expect(response.metadata?.reportEntries).toMatchObject([
+      { type: 'warning', message: expect.stringContaining('cut off') },
+      { message: 'late', passed: false },
+    ]);
+  },
+);
 
 test('a post-request script that fails shows in the response', async () => {
   const { response } = await runSection(
@@ -112,11 +131,17 @@ test.each([
   [
     'javascript',
     ['() => {}', '() => 1', 'async () => "a"'],
-    ['() => null', '() => 0', 'async () => ""', '() => false'],
+    ['() => null', '() => 0', 'async () => ""', '() => false', 'function* () {}', 'async function* () {}'],
   ],
-  ['python', ['lambda: None', '1', 'lambda: [0]'], ['None', '0', '""', '[]', 'lambda: 0', 'False']],
+  [
+    'python',
+    ['lambda: None', '1', 'lambda: [0]', 'later', 'later(1)'],
+    ['None', '0', '""', '[]', 'lambda: 0', 'False', 'lambda: later(0)', 'lambda: (yield)', 'map(id, [])'],
+  ],
 ])('in %s, the checks %j pass and %j fail', async (language, passing, failing) => {
-  const body = [...passing, ...failing].map((check) => `pelmor.test("t", ${check})`).join('\n');
+  const tests = [...passing, ...failing].map((check) => `pelmor.test("t", ${check})`);
+  const later = 'async def later(value=None):\n  return value';
+  const body = [...(language === 'python' ? [later] : []), ...tests].join('\n');
   const { response } = await runSection(
     [restApi, scripts],
     pelm(request, script('post_request_block', body, language)),

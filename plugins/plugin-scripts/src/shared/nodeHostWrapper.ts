@@ -54,6 +54,7 @@ process.stdin.on('end', async () => {
         try {
           // A check that gives nothing is one that throws when it fails.
           const outcome = await check();
+          if (typeof outcome?.next === 'function') throw new TypeError('The check gives an iterator, so none of it has run.');
           entry.passed = outcome === undefined || Boolean(outcome);
         } catch (error) {
           Object.assign(entry, { passed: false, error: String(error?.message ?? error) });
@@ -115,6 +116,6 @@ process.stdin.on('end', async () => {
   }
   // Work that nobody awaits may still set a variable or make a test. What never ends, such as a server, is cut off.
   process.on('beforeExit', end);
-  setTimeout(end, 2000).unref();
+  setTimeout(() => { result.isCutOff = true; end(); }, 2000).unref();
 });
 `;

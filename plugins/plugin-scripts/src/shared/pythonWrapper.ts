@@ -1,6 +1,6 @@
 /** The same for a Python script: `pelmor` offers the same names, and what the script prints becomes its log. */
 export const pythonWrapper = `
-import contextlib, io, json, sys, traceback
+import atexit, io, json, os, sys, threading, traceback
 
 payload = json.load(io.TextIOWrapper(sys.stdin.buffer, encoding="utf-8"))
 
@@ -50,30 +50,55 @@ class Pelmor:
         raise Cancelled(reason)
 
     def test(self, name, check):
-        entry = {"name": str(name), "passed": True}
+        entry = {"name": str(name), "passed": False}
         tests.append(entry)
         try:
             outcome = check() if callable(check) else check
+            if hasattr(outcome, "__await__"):
+                import asyncio
+                async def wait():
+                    return await outcome
+                outcome = asyncio.run(wait())
+            if hasattr(outcome, "__next__") or hasattr(outcome, "__anext__"):
+                raise TypeError("The check gives an iterator, so none of it has run.")
             # A function that returns nothing is one that raises when it fails.
-            entry["passed"] = bool(outcome) or (outcome is None and callable(check))
+            entry["passed"] = bool(outcome) or (outcome is None and check is not None)
         except Exception as error:
-            entry.update(passed=False, error=str(error) or type(error).__name__)
+            entry["error"] = str(error) or type(error).__name__
 
-result = {"success": True, "cancelled": False}
+result, output = {"success": True, "cancelled": False}, sys.stdout
+
+def end():
+    global output
+    if not output:
+        return
+    stream, output = output, None
+    result.update(logs=printed.getvalue().splitlines(), tests=tests)
+    try:
+        text = json.dumps({**result, "modifiedVariables": modified}, default=str, allow_nan=False)
+    except ValueError as error:
+        result.update(success=False, error=f"A variable can only hold what JSON can: {error}")
+        text = json.dumps(result)
+    stream.write("\\n" + text + "\\n")
+    stream.flush()
+
+def cut_off():
+    result["isCutOff"] = True
+    end()
+    os._exit(0)
+
+sys.stdout = printed
+# Threads may still set a variable or make a test. What never ends, such as a server, is cut off.
+atexit.register(end)
 try:
-    with contextlib.redirect_stdout(printed):
-        exec(compile(payload["script"], "script", "exec"), {"__name__": "__main__", "pelmor": Pelmor()})
+    exec(compile(payload["script"], "script", "exec"), {"__name__": "__main__", "pelmor": Pelmor()})
 except Cancelled as error:
     result.update(success=False, cancelled=True, error=str(error))
 except BaseException as error:
     lines = [frame.lineno for frame in traceback.extract_tb(error.__traceback__) if frame.filename == "script"]
     place = f" (line {lines[-1]})" if lines else ""
     result.update(success=False, error=f"{type(error).__name__}: {error}{place}")
-result.update(logs=printed.getvalue().splitlines(), tests=tests)
-try:
-    text = json.dumps({**result, "modifiedVariables": modified}, default=str, allow_nan=False)
-except ValueError as error:
-    result.update(success=False, error=f"A variable can only hold what JSON can: {error}")
-    text = json.dumps(result)
-sys.stdout.write("\\n" + text + "\\n")
+limit = threading.Timer(2, cut_off)
+limit.daemon = True
+limit.start()
 `;

@@ -17,6 +17,8 @@ export interface ScriptResult {
   logs: unknown[];
   error?: string;
   cancelled?: boolean;
+  /** Something that the script had started was still at work two seconds after its end. */
+  isCutOff?: boolean;
   modifiedVariables?: Record<string, unknown>;
   tests?: { name: string; passed: boolean; error?: string }[];
 }
@@ -128,7 +130,13 @@ async function run(
 /** Each entry is drawn apart: thousands of them would hold up the window. */
 const MOST_LOG_ENTRIES = 500;
 
-function addEntries(metadata: Record<string, unknown>, { logs, tests = [] }: ScriptResult): void {
+const cutOff: ReportEntry = {
+  type: 'warning',
+  message:
+    'A script was cut off two seconds after its end, since something that it had started was still at work. Tests and variables that would have come of it are lost: await what the script starts.',
+};
+
+function addEntries(metadata: Record<string, unknown>, { logs, tests = [], isCutOff }: ScriptResult): void {
   const lines = logs.slice(0, MOST_LOG_ENTRIES).map(String);
   if (logs.length > MOST_LOG_ENTRIES) lines.push(logs.slice(MOST_LOG_ENTRIES).join('\n'));
   const entries: ReportEntry[] = [
@@ -138,6 +146,7 @@ function addEntries(metadata: Record<string, unknown>, { logs, tests = [] }: Scr
       passed,
       message: error ? `${name}: ${error}` : name,
     })),
+    ...(isCutOff ? [cutOff] : []),
   ];
   metadata.reportEntries = [...((metadata.reportEntries as ReportEntry[]) ?? []), ...entries];
 }

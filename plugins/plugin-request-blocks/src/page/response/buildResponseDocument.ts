@@ -18,8 +18,11 @@ export function buildResponseDocument(response: PageResponse, secrets: readonly 
   const results = Object.entries(readResults(response, mask.text)).filter(
     ([, entries]) => entries.length > 0,
   );
-  const failed = results.filter(([, entries]) => entries.some(({ passed }) => passed === false));
-  const failures = failed.flatMap(([, entries]) => entries).filter(({ passed }) => passed === false).length;
+  const isProblem = ({ type, passed }: ReportEntry) =>
+    passed === false || type === 'capture' || type === 'warning';
+  const problems = results.flatMap(([, entries]) => entries.filter(isProblem));
+  const failures = problems.filter(({ passed }) => passed === false).length;
+  const missed = problems.filter(({ type }) => type === 'capture').length;
   // What the protocol's plugin found in the body, whatever the status says.
   const bodyProblem = response.metadata?.bodyProblem;
 
@@ -62,15 +65,18 @@ export function buildResponseDocument(response: PageResponse, secrets: readonly 
   ];
   const { statusCode, statusMessage, elapsedTime } = response;
   // For a collapsed card, which would otherwise look like a success.
-  const missed = results.find(([type]) => type === 'capture-results')?.[1].length;
-  const problem = [bodyProblem, failures > 0 && `${failures} failed`, missed && `${missed} not captured`]
+  const problem = [
+    bodyProblem,
+    failures > 0 && `${failures} failed`,
+    missed > 0 && `${missed} not captured`,
+    problems.some(({ type }) => type === 'warning') && 'script cut off',
+  ]
     .filter(Boolean)
     .join(', ');
   const summary = { statusCode, statusMessage, elapsedTime, url: mask.url(url), problem };
   return asResponseDocument(response, summary, content, [
     'response-body',
-    ...failed.map(([type]) => type),
-    ...(missed ? ['capture-results'] : []),
+    ...results.filter(([, entries]) => entries.some(isProblem)).map(([type]) => type),
   ]);
 }
 
