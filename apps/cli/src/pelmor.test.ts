@@ -450,6 +450,8 @@ test.each([
   [['run'], 2, "missing required argument 'paths'"],
   [['run', 'ok.pelm', 'missing.pelm'], 2, '✗  No .pelm files found at: missing.pelm'],
   [['run', 'empty'], 2, '✗  No .pelm files found at: empty'],
+  [['run', 'expected.pelm', 'empty/*.pelm'], 2, '✗  No .pelm files found at: empty/*.pelm'],
+  [['run', 'empty', 'expected.pelm', 'broken.env'], 0, 'Without .pelm files: empty, broken.env'],
   [['run', 'ok.pelm', '--env', 'broken.env'], 2, 'Malformed line 3 in .env file: missing "="'],
   [['run', 'refused.pelm'], 1, 'ECONNREFUSED'],
   [

@@ -11,7 +11,10 @@ export function collectPelmFiles(path: string): string[] {
   return found?.isFile() && isDocument(absolute) ? [absolute] : [];
 }
 
-/** The documents of one argument, or nothing when it names a place that isn't there. */
+/**
+ * The documents of one argument, or nothing when it names a place that isn't there or a pattern that matches none: its
+ * documents may have moved. A folder without any may come from a pattern that the shell has expanded.
+ */
 export async function collectDocuments(argument: string): Promise<string[] | undefined> {
   if (!argument.includes('*')) {
     return statSync(argument, { throwIfNoEntry: false }) && collectPelmFiles(argument);
@@ -25,7 +28,8 @@ export async function collectDocuments(argument: string): Promise<string[] | und
   const pattern = names.slice(first).join('/');
   const matches = picomatch(pattern, { dot: true });
   const files = pattern.includes('/') || pattern.includes('**') ? listFolder(folder) : listDocuments(folder);
-  return files.filter((file) => matches(relative(folder, file).split(sep).join('/')));
+  const found = files.filter((file) => matches(relative(folder, file).split(sep).join('/')));
+  return found.length > 0 ? found : undefined;
 }
 
 function listFolder(folder: string): string[] {

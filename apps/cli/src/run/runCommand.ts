@@ -68,6 +68,8 @@ export async function runCommand(paths: string[], options: RunOptions): Promise<
   if (missing.length > 0 || files.length === 0) {
     return refuse(`No .pelm files found at: ${(missing.length > 0 ? missing : paths).join(', ')}`);
   }
+  const empty = paths.filter((_, index) => found[index]?.length === 0);
+  if (empty.length > 0) process.stderr.write(`  Without .pelm files: ${plainText(empty.join(', '))}\n`);
 
   const failuresOfPlugins: string[] = [];
   outlivePlugins((sentence) => failuresOfPlugins.push(sentence));
