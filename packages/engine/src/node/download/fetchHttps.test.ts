@@ -20,6 +20,13 @@ async function startServer(): Promise<string> {
       else if (target === '/plain') response.writeHead(302, { Location: 'http://127.0.0.1/' }).end();
       else if (target === '/long') response.writeHead(500).write(BODY);
       else if (target === '/missing') response.writeHead(404).end();
+      else if (target === '/reset')
+        response
+          .writeHead(200, { Connection: 'close', 'Transfer-Encoding': 'identity' })
+          // Only the connection below the encrypted one can be reset.
+          .write('half', () =>
+            setTimeout(() => Reflect.get(response.socket ?? {}, '_parent').resetAndDestroy(), 20),
+          );
       else if (target !== '/silent')
         response
           .writeHead(200, { 'Content-Length': 9 })
@@ -36,6 +43,7 @@ test.each([
   ['/plain', 'Only HTTPS addresses'],
   ['/missing', 'HTTP 404 for https://'],
   ['/cut', 'aborted'],
+  ['/reset', 'ECONNRESET'],
   ['/silent', 'timeout'],
   ['/stalled', 'timeout'],
 ])('%s fails with "%s" and leaves no file', async (path, reason) => {

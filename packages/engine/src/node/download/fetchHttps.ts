@@ -42,7 +42,11 @@ function send(url: URL, { headers, idleMs = 30_000 }: HttpsOptions): Promise<Inc
     request.on('timeout', () =>
       (response ?? request).destroy(Object.assign(new Error('timeout'), { code: 'ETIMEDOUT' })),
     );
-    request.on('error', reject);
+    request.on('error', (error) => {
+      // Node would take a body without a length for a whole one.
+      if (response && !response.complete) response.destroy(error);
+      reject(error);
+    });
   });
 }
 

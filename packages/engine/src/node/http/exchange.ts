@@ -116,6 +116,8 @@ export async function exchange(sent: Exchange, dispatcher: Dispatcher, patient =
       socket.destroy();
     });
     request.on('error', (error) => {
+      // Node would take a body without a length for a whole one. A server may answer before it has read all.
+      if (answered && !answered.complete && request.writableFinished) answered.destroy(error);
       if (answered) return;
       silence.end();
       if (request.reusedSocket) noteLostConnection(peer);

@@ -249,18 +249,21 @@ test('silence ends a request before and inside the answer, and a broken answer i
     '',
     'HTTP/1.1 200 OK\r\nContent-Length: 9\r\n\r\nhalf',
     'HTTP/1.1 200 OK\r\nContent-Length: 9\r\n\r\nend',
+    'HTTP/1.1 200 OK\r\n\r\nreset',
   ];
   const server = createServer((socket) => {
     const answer = answers.shift() ?? '';
     socket.on('error', () => {});
     socket.write(answer);
     if (answer.endsWith('end')) socket.end();
+    if (answer.endsWith('reset')) setTimeout(() => socket.resetAndDestroy(), 20);
   });
   const url = `http://127.0.0.1:${await listenLocally(server)}/`;
   for (const reason of [
     /no answer within 0.05 seconds/,
     /no answer within 0.05 seconds/,
     /the connection ended|ECONNRESET/,
+    /ECONNRESET/,
   ])
     await expect(send(url, {}, settings)).rejects.toThrow(reason);
 
