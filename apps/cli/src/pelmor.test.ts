@@ -169,7 +169,7 @@ test('a document uses what an earlier one captured, and fails without it', async
   expect(second?.body.toString()).toBe('{"id":12345678901234567890}');
 
   const reversed = await pelmor(project, 'run', 'b.pelm', 'a.pelm');
-  expect(reversed.stdout).toContain('Cannot send request: unresolved runtime variable(s): `process.token`');
+  expect(reversed.stdout).toContain('runtime variable(s): `process.kind`, `process.token`, `process.user`');
   expect(reversed.code).toBe(1);
   expect(server.requests).toHaveLength(3);
 

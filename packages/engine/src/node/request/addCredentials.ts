@@ -1,7 +1,6 @@
 import { createHash } from 'node:crypto';
 import type { RequestAuth } from '@pelmor/contract';
-import { authorizeRequest, fillCredentials } from '../../authentication/authorizeRequest';
-import type { ReplaceVariables } from '../../variables/unresolvedVariables';
+import { authorizeRequest } from '../../authentication/authorizeRequest';
 import { digestAuthorization } from '../http/digestAuthorization';
 import type { RequestContent } from '../http/exchange';
 import { type HeaderRecord, hasHeader } from '../http/headers';
@@ -15,17 +14,15 @@ export interface FinishedRequest {
 }
 
 /**
- * Adds the headers of credentials that are encoded or signed, which needs the request as it goes out. Digest
+ * Adds the headers of filled credentials that are encoded or signed, which needs the request as it goes out. Digest
  * credentials wait for the server's challenge: what answers it is given back.
  */
 export async function addCredentials(
   auth: RequestAuth,
   { content, ...request }: FinishedRequest,
-  replace: ReplaceVariables,
 ): Promise<AnswerChallenge | undefined> {
-  const filled = await fillCredentials(auth, replace);
-  if (filled.type === 'digest-auth') {
-    const { enabled, config } = filled;
+  if (auth.type === 'digest-auth') {
+    const { enabled, config } = auth;
     if (!enabled || !config || hasHeader(request.headers, 'Authorization')) return undefined;
     return (challenges, sent) => digestAuthorization(config, challenges, sent);
   }
@@ -36,6 +33,6 @@ export async function addCredentials(
     else if (content) for await (const piece of content.read()) hash.update(piece);
     return hash.digest('hex');
   };
-  Object.assign(request.headers, await authorizeRequest(filled, { ...request, body, hashBody }));
+  Object.assign(request.headers, await authorizeRequest(auth, { ...request, body, hashBody }));
   return undefined;
 }

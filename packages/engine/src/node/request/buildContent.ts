@@ -1,14 +1,14 @@
-import type { KeyValueRow, RequestState } from '@pelmor/contract';
+import type { RequestState } from '@pelmor/contract';
 import { getHeader } from '../../request/getHeader';
 import { readLiteral } from '../../variables/literalText';
-import { assertRequestResolved } from '../../variables/unresolvedVariables';
 import type { RequestContent } from '../http/exchange';
 import { deleteHeader, type HeaderRecord, hasHeader } from '../http/headers';
 import { mimeTypeForPath } from './mimeTypeForPath';
 import { type FormPart, multipartContent } from './multipartContent';
-import type { ResolvedRequest } from './resolveRequest';
-import { resolveRows } from './resolveRequest';
+import { multipart, type ResolvedRequest, urlEncoded } from './resolveRequest';
 import type { SendSecureAdapter } from './sendTypes';
+
+type FileAdapter = Pick<SendSecureAdapter, 'readFile'>;
 
 export interface BuiltContent {
   content?: RequestContent;
@@ -17,23 +17,21 @@ export interface BuiltContent {
   summaryType: string | null;
 }
 
-const multipart = 'multipart/form-data';
-const urlEncoded = 'application/x-www-form-urlencoded';
-
 export const lastSegment = (path: string): string => path.slice(path.lastIndexOf('/') + 1);
 
 /** The body to send; its content type is added to the headers. */
 export async function buildContent(
   state: RequestState,
   method: string,
-  { headers, body }: ResolvedRequest,
-  adapter: SendSecureAdapter,
+  resolved: ResolvedRequest,
+  adapter: FileAdapter,
 ): Promise<BuiltContent> {
+  const { headers, body } = resolved;
   const {
     content,
     summary = null,
     summaryType = null,
-  } = await chooseContent(state, method, headers, body, adapter);
+  } = await chooseContent(state, method, resolved, adapter);
   if (!body) return { content, summary, summaryType };
   return {
     content,
@@ -45,18 +43,17 @@ export async function buildContent(
 async function chooseContent(
   state: RequestState,
   method: string,
-  headers: HeaderRecord,
-  body: string,
-  adapter: SendSecureAdapter,
+  { headers, body, fields, file }: ResolvedRequest,
+  adapter: FileAdapter,
 ): Promise<Partial<BuiltContent>> {
   const { binary, bodyParams, contentType } = state;
   if (Array.isArray(binary) && binary.length > 0) return sendFiles(binary, headers, adapter);
-  if (typeof binary === 'string' && binary) return sendFile(binary, headers, adapter);
+  if (typeof binary === 'string' && binary) return sendFile(file, headers, adapter);
   if (binary instanceof Uint8Array) return { content: binary };
   if (binary instanceof ArrayBuffer) return { content: new Uint8Array(binary) };
   if (bodyParams?.length) {
-    if (contentType === multipart) return sendForm(bodyParams, headers, adapter);
-    if (contentType === urlEncoded) return sendUrlEncoded(bodyParams, headers, adapter);
+    if (contentType === multipart) return sendForm(fields, headers, adapter);
+    if (contentType === urlEncoded) return sendUrlEncoded(fields, headers);
     return {};
   }
   if (method === 'GET' || !body) return {};
@@ -68,19 +65,16 @@ function setContentType(headers: HeaderRecord, contentType: string): void {
   if (!hasHeader(headers, 'Content-Type')) headers['Content-Type'] = contentType;
 }
 
-function open(path: string, adapter: SendSecureAdapter, kind: string) {
+function open(path: string, adapter: FileAdapter, kind: string) {
   if (!adapter.readFile) throw new Error(`${kind} requires adapter.readFile`);
   return adapter.readFile(path);
 }
 
 async function sendFile(
-  binary: string,
+  path: string,
   headers: HeaderRecord,
-  adapter: SendSecureAdapter,
+  adapter: FileAdapter,
 ): Promise<Partial<BuiltContent>> {
-  const replaced = await adapter.replaceVar(binary);
-  assertRequestResolved(replaced, {});
-  const path = readLiteral(replaced);
   const content = await open(path, adapter, 'Binary file upload');
   setContentType(headers, await mimeTypeForPath(path));
   return { content };
@@ -89,7 +83,7 @@ async function sendFile(
 async function sendFiles(
   paths: readonly string[],
   headers: HeaderRecord,
-  adapter: SendSecureAdapter,
+  adapter: FileAdapter,
 ): Promise<Partial<BuiltContent>> {
   const parts: FormPart[] = [];
   for (const path of paths) parts.push(await filePart(lastSegment(path), path, adapter));
@@ -97,13 +91,13 @@ async function sendFiles(
 }
 
 async function sendForm(
-  rows: readonly KeyValueRow[],
+  rows: ResolvedRequest['fields'],
   headers: HeaderRecord,
-  adapter: SendSecureAdapter,
+  adapter: FileAdapter,
 ): Promise<Partial<BuiltContent>> {
   const parts: FormPart[] = [];
   const summary: string[] = [];
-  for (const row of await resolveRows(rows, adapter.replaceVar)) {
+  for (const row of rows) {
     const name = readLiteral(row.key);
     const value = readLiteral(row.value);
     if (row.type !== 'file') {
@@ -117,7 +111,7 @@ async function sendForm(
   return { content: multipartBody(parts, headers), summary: summary.join('\n'), summaryType: multipart };
 }
 
-async function filePart(name: string, path: string, adapter: SendSecureAdapter): Promise<FormPart> {
+async function filePart(name: string, path: string, adapter: FileAdapter): Promise<FormPart> {
   const file = await open(path, adapter, 'Multipart file upload');
   return { name, fileName: lastSegment(path), contentType: await mimeTypeForPath(path), file };
 }
@@ -129,12 +123,8 @@ function multipartBody(parts: readonly FormPart[], headers: HeaderRecord): Reque
   return content;
 }
 
-async function sendUrlEncoded(
-  rows: readonly KeyValueRow[],
-  headers: HeaderRecord,
-  adapter: SendSecureAdapter,
-): Promise<Partial<BuiltContent>> {
-  const fields = (await resolveRows(rows, adapter.replaceVar))
+function sendUrlEncoded(rows: ResolvedRequest['fields'], headers: HeaderRecord): Partial<BuiltContent> {
+  const fields = rows
     .filter(({ type }) => type !== 'file')
     .map(({ key, value }): [string, string] => [readLiteral(key), readLiteral(value)]);
   setContentType(headers, urlEncoded);

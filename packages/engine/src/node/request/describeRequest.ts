@@ -17,6 +17,6 @@ export async function describeRequest(
 ): Promise<RequestDescription> {
   const resolved = await resolveRequest(state, replaceVar);
   const readFile = async () => ({ size: 0, read: async function* () {} });
-  const { summary } = await buildContent(state, state.method || 'GET', resolved, { replaceVar, readFile });
+  const { summary } = await buildContent(state, state.method || 'GET', resolved, { readFile });
   return { url: resolved.url, headers: resolved.headers, body: summary };
 }

@@ -1,4 +1,4 @@
-import type { KeyValueRow, RequestState } from '@pelmor/contract';
+import type { KeyValueRow, McpRequest, RequestAuth, RequestState } from '@pelmor/contract';
 import { valueToText } from '../../capture/valueToText';
 import { isCredentialHeader } from '../../credentialHeaders';
 import { hasJsonBody } from '../../request/hasJsonBody';
@@ -7,14 +7,23 @@ import {
   assertRequestResolved,
   type ReplaceVariables,
   resolveRequestRow,
+  UnresolvedVariablesError,
 } from '../../variables/unresolvedVariables';
 import type { HeaderRecord } from '../http/headers';
 import { fillGraphqlBody } from './fillGraphqlBody';
+
+type FilledRow = KeyValueRow & { key: string; value: string };
 
 export interface ResolvedRequest {
   url: string;
   headers: HeaderRecord;
   body: string;
+  /** The rows of a form. */
+  fields: FilledRow[];
+  /** The path of the file that is the body. */
+  file: string;
+  auth?: RequestAuth;
+  mcp?: McpRequest;
   /** The names of the rows that hold credentials by their kind, not by their name. */
   credentialNames: string[];
 }
@@ -22,25 +31,49 @@ export interface ResolvedRequest {
 const knownScheme = /^(https?|wss?|grpcs?):\/\//i;
 const sessionProtocols: readonly unknown[] = ['ws', 'wss', 'grpc', 'grpcs'];
 
-/** Fills every variable of a request's own texts, and fails when one of them has no value. */
+export const multipart = 'multipart/form-data';
+export const urlEncoded = 'application/x-www-form-urlencoded';
+
+/** Fills every variable of a request's own texts, and fails with the names of all that have no value. */
 export async function resolveRequest(
   state: RequestState,
   replace: ReplaceVariables,
 ): Promise<ResolvedRequest> {
   if (!state.url?.trim()) throw new Error('The request has no URL.');
+  const unresolved: string[] = [];
+  const note = (error: unknown) => {
+    if (!(error instanceof UnresolvedVariablesError)) throw error;
+    unresolved.push(...error.unresolved.map((name) => `{{${name}}}`));
+    return undefined;
+  };
+  const resolveRows = async (rows: readonly KeyValueRow[] = []): Promise<FilledRow[]> => {
+    const resolved = [];
+    for (const row of rows) {
+      const filled = await resolveRequestRow(row, replace).catch(note);
+      if (filled?.key) resolved.push({ ...row, ...filled });
+    }
+    return resolved;
+  };
+
   let url = await replace(state.url.trim());
   const headers: HeaderRecord = {};
-  const headerRows = await resolveRows([...(state.headers ?? []), ...grpcMetadataRows(state)], replace);
+  const headerRows = await resolveRows([...(state.headers ?? []), ...grpcMetadataRows(state)]);
   for (const { key, value } of headerRows) headers[key] = value;
-  mergeCookies(headers, await resolveRows(state.cookies, replace));
-  const queryRows = await resolveRows(state.queryParams, replace);
+  mergeCookies(headers, await resolveRows(state.cookies));
+  const queryRows = await resolveRows(state.queryParams);
   url = addQuery(url, queryRows);
-  for (const { key, value } of await resolveRows(state.pathParams, replace))
-    url = fillSegment(url, key, value);
+  for (const { key, value } of await resolveRows(state.pathParams)) url = fillSegment(url, key, value);
   const isJson = hasJsonBody({ contentType: state.contentType, headers: headerRows });
   const text = bodyText(state.body);
   const isGraphql = isJson && state.protocolType === 'graphql';
   const body = await (isGraphql ? fillGraphqlBody(text, replace) : replace(text, isJson));
+  const fields = await resolveRows(fieldsOf(state));
+  const file = typeof state.binary === 'string' ? await replace(state.binary) : '';
+  const auth = state.auth && (await fillAuth(state.auth, replace).catch(note));
+  const mcp =
+    state.protocolType === 'mcp'
+      ? ((await fillTexts(state.mcp, replace, unresolved)) as McpRequest)
+      : undefined;
   // A base address is often kept with http, which would make a plain request of a WebSocket or gRPC one.
   if (sessionProtocols.includes(state.protocolType))
     url = url.replace(/^http(?=s?:\/\/)/i, state.protocolType?.startsWith('ws') ? 'ws' : 'grpc');
@@ -50,7 +83,7 @@ export async function resolveRequest(
     const { protocolType } = state;
     url = `${sessionProtocols.includes(protocolType) ? protocolType : 'http'}://${url.replace(/^\/\//, '')}`;
   }
-  assertRequestResolved(url, headers, body);
+  assertRequestResolved(url, headers, body, [file, ...unresolved]);
   // `new URL` would take the first part of the path for the host.
   if (/^\w+:\/\/([/?#]|$)/.test(url))
     throw new Error(`The URL "${readLiteral(url)}" names no host. Is a variable at its start empty?`);
@@ -61,23 +94,38 @@ export async function resolveRequest(
       Object.entries(headers).map((header) => header.map((text) => readLiteral(text).trim())),
     ),
     body: readLiteral(body),
+    fields,
+    file: readLiteral(file),
+    auth,
+    mcp,
     credentialNames: [...headerRows, ...queryRows]
       .filter(({ key, isCredential }) => isCredential && !isCredentialHeader(key))
       .map(({ key }) => readLiteral(key)),
   };
 }
 
-/** The rows to send, one after another, so that the first that can't be filled is the one reported. */
-export async function resolveRows<Row extends KeyValueRow>(
-  rows: readonly Row[] | undefined,
-  replace: ReplaceVariables,
-): Promise<(Row & { key: string; value: string })[]> {
-  const resolved = [];
-  for (const row of rows ?? []) {
-    const filled = await resolveRequestRow(row, replace);
-    if (filled?.key) resolved.push({ ...row, ...filled });
+/** Those of a form, unless a file goes out in its place. */
+const fieldsOf = ({ binary, bodyParams, contentType }: RequestState) =>
+  (contentType === multipart || contentType === urlEncoded) &&
+  !(Array.isArray(binary) ? binary.length : binary)
+    ? bodyParams
+    : [];
+
+const fillAuth = async (auth: RequestAuth, replace: ReplaceVariables) =>
+  (await import('../../authentication/authorizeRequest')).fillCredentials(auth, replace);
+
+/** Fills the variables of every text in a value, at any depth, and notes the texts that hold one without a value. */
+async function fillTexts(value: unknown, replace: ReplaceVariables, unresolved: string[]): Promise<unknown> {
+  if (typeof value === 'string') {
+    const text = await replace(value);
+    unresolved.push(text);
+    return readLiteral(text);
   }
-  return resolved;
+  const fillItem = (item: unknown) => fillTexts(item, replace, unresolved);
+  if (Array.isArray(value)) return Promise.all(value.map(fillItem));
+  if (typeof value !== 'object' || value === null) return value;
+  const entries = Object.entries(value).map(async ([name, item]) => [name, await fillItem(item)]);
+  return Object.fromEntries(await Promise.all(entries));
 }
 
 const grpcMetadataRows = ({ grpc }: RequestState): KeyValueRow[] =>

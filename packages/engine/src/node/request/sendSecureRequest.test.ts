@@ -179,6 +179,21 @@ test.each([
   );
 });
 
+test('all variables without a value are told at once', async () => {
+  const config = { username: '{{user}}', password: '{{password}}' };
+  const sent = send({
+    url: '{{host}}/{id}',
+    pathParams: rows(['id', '{{id}}']),
+    headers: rows(['X-A', '{{process.a}}'], ['X-B', '{{b}}'], ['X-C', '{{c}}', { omitIfUnresolved: true }]),
+    contentType: 'application/x-www-form-urlencoded',
+    bodyParams: rows(['f', '{{field}}']),
+    body: '{{body}}',
+    auth: { enabled: true, type: 'basic-auth', config },
+  });
+  const unresolved = ['b', 'body', 'field', 'host', 'id', 'password', 'process.a', 'user'];
+  await expect(sent).rejects.toMatchObject({ unresolved });
+});
+
 test('an API key stays with its server, whatever it is called', async () => {
   const other = await recordingServer();
   const server = await recordingServer((_request, response) =>

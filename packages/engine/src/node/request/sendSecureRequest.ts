@@ -27,7 +27,7 @@ export async function sendSecureRequest(
   const isHttp = scheme === 'http' || scheme === 'https';
   if (!isHttp || isSubscription || state.protocolType === 'mcp') {
     const opening = { method: 'GET', url: resolved.url, headers: resolved.headers };
-    if (await authorize(state, opening, adapter))
+    if (await authorize(resolved, opening))
       throw new Error(
         "Digest authentication can't open a WebSocket, gRPC, subscription or MCP session. Choose another kind in the auth block.",
       );
@@ -39,15 +39,12 @@ export async function sendSecureRequest(
     if (adapter.isDesktopApp !== false) return handoff(scheme, resolved, state);
     return (await import('./probeReply')).probeReply(scheme, resolved, state);
   }
-  if (state.protocolType === 'mcp')
-    return (await import('../mcp/mcpReply')).mcpReply(resolved, state, adapter);
+  if (state.protocolType === 'mcp') return (await import('../mcp/mcpReply')).mcpReply(resolved, adapter);
   return sendOverHttp(url, resolved, state, adapter);
 }
 
-async function authorize(state: RequestState, request: FinishedRequest, adapter: SendSecureAdapter) {
-  if (!state.auth) return undefined;
-  const { addCredentials } = await import('./addCredentials');
-  return addCredentials(state.auth, request, adapter.replaceVar);
+async function authorize({ auth }: ResolvedRequest, request: FinishedRequest) {
+  return auth && (await import('./addCredentials')).addCredentials(auth, request);
 }
 
 const handoff = (
@@ -73,7 +70,7 @@ async function sendOverHttp(
   const { headers, credentialNames } = resolved;
   const method = (state.method || 'GET').trim().toUpperCase();
   const { content, summary, summaryType } = await buildContent(state, method, resolved, adapter);
-  const answerChallenge = await authorize(state, { method, url: resolved.url, headers, content }, adapter);
+  const answerChallenge = await authorize(resolved, { method, url: resolved.url, headers, content });
   if (!answerChallenge) addUrlCredentials(headers, url);
   applyDefaultRequestHeaders(headers, url, adapter.keepConnections ? 'keep-alive' : 'close');
   addContentLength(headers, method, content);
