@@ -2,9 +2,10 @@
 import { execFileSync } from 'node:child_process';
 import { lstat, mkdir, readdir, readFile, rm, symlink, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
+import { setTimeout } from 'node:timers/promises';
 import type { Bridge } from '@pelmor/contract';
 import { recordingServer } from '@pelmor/engine/node/testing/recordingServer';
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { startTestCore, type TestCore } from './testing/startTestCore';
 
 let core: TestCore;
@@ -143,6 +144,16 @@ test('a document sends no file from outside its project, unless its user allows 
   expect(bodies()).toEqual(['mine', 'mine']);
   expect(core.shell.shownMessages.length).toBe(asked + 2);
   expect(await readdir(project)).toEqual(['link.txt']);
+});
+
+test("a reply tells how long it waited for the user's answers", async () => {
+  const server = await recordingServer();
+  await open({ '../key': 'mine', '../x/a': ENVIRONMENT, '.pelmor/env-public.yaml': { link: '../../x/a' } });
+  await bridge.env.setActive('dev');
+  const answers = vi.spyOn(core.shell.dialogs, 'message').mockImplementation(() => setTimeout(100, 1));
+  const request = { method: 'POST', url: `${server.host}/{{host}}`, binary: at('../key') };
+  const { waitedMs } = await bridge.request.sendSecure(request).finally(() => answers.mockRestore());
+  expect(waitedMs).toBeGreaterThan(190);
 });
 
 test.each<[string, string, string, Record<string, Entry>]>([

@@ -48,10 +48,28 @@ async function advise(error: unknown, scope: RequestScope, documentPath?: string
   );
 }
 
+type NoteWait = <Value>(answered: Promise<Value>) => Promise<Value>;
+
 /** Sends a request that a page has built, with the project and variables of its run, or else of its window. */
 export async function sendSecure(
+  payload: SecureRequestPayload,
+  event: IpcEvent,
+): Promise<SecureRequestReply> {
+  let waitedMs = 0;
+  const reply = await send(payload, event, async (answered) => {
+    const start = performance.now();
+    return answered.finally(() => {
+      waitedMs += performance.now() - start;
+    });
+  });
+  return { ...reply, waitedMs };
+}
+
+/** `noteWait` measures what may ask the user. */
+async function send(
   { requestState, signalState, run }: SecureRequestPayload,
   event: IpcEvent,
+  noteWait: NoteWait,
 ): Promise<SecureRequestReply> {
   if (signalState?.aborted) return { ok: false, status: 0, statusText: 'aborted', error: 'Request aborted' };
   const settings = getUserSettings();
@@ -69,10 +87,12 @@ export async function sendSecure(
     const result = await sendSecureRequest(requestState, {
       async replaceVar(text, isJson) {
         if (!root || !text.includes('{{')) return text;
-        replacer ??= createVariableReplacer(event.window, root, requestFilePath, scope, scriptVariables);
+        replacer ??= noteWait(
+          createVariableReplacer(event.window, root, requestFilePath, scope, scriptVariables),
+        );
         return (await replacer)(text, isJson);
       },
-      readFile: requestFileReader(root, (file) => allowFiles(event.window, root, [file])),
+      readFile: requestFileReader(root, (file) => noteWait(allowFiles(event.window, root, [file]))),
       getDispatcher: (url) => buildDispatcher(settings, url),
       followRedirects: follow_redirects ?? settings.requests.follow_redirects,
       signal: controller.signal,

@@ -302,7 +302,10 @@ export interface FailedReply {
 
 export type SecureRequestReply = ReadableUnion<
   HttpReply | WebSocketSessionReply | GrpcSessionReply | SubscriptionReply | FailedReply
->;
+> & {
+  /** For how long the request waited for the user's answer to a question before it was sent. */
+  waitedMs?: number;
+};
 
 export interface ResponseTiming {
   start: number;

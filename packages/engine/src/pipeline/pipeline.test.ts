@@ -1,5 +1,5 @@
 import type { RequestState, SecureRequestReply } from '@pelmor/contract';
-import { afterEach, expect, test, vi } from 'vitest';
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { HookRegistry } from './HookRegistry';
 import type { HookContext, SectionDocument } from './hookContexts';
 import { PipelineStage } from './pipelineStage';
@@ -42,6 +42,16 @@ function answering(reply: Partial<SecureRequestReply>, more: Partial<RequestEngi
 const json = (text: string) => ({
   headers: [['Content-Type', 'application/json']] as [string, string][],
   body: new TextEncoder().encode(text),
+});
+
+test("the time of a response is the server's, not the user's for a question", async () => {
+  vi.useFakeTimers({ toFake: ['performance'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const sendSecure = async () => {
+    vi.advanceTimersByTime(5020);
+    return { status: 200, headers: [], body: null, waitedMs: 5000 } as unknown as SecureRequestReply;
+  };
+  expect(await answering({}, { request: { sendSecure } }).run()).toMatchObject({ elapsedTime: 20 });
 });
 
 test('hooks run by priority, where only a window takes 0 for the default', () => {

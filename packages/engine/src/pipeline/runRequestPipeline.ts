@@ -51,7 +51,7 @@ export async function runRequestPipeline(
   signal?: { readonly aborted: boolean },
   options: PipelineOptions = {},
 ): Promise<PipelineResponse> {
-  const start = performance.now();
+  let start = performance.now();
   const { hooks = HookRegistry.getInstance() } = options;
   const metadata: Record<string, unknown> = {};
   /** Of the hooks before sending. */
@@ -59,6 +59,7 @@ export async function runRequestPipeline(
   try {
     const request = await prepare(requestState, context, section, metadata, options, hooks, failures);
     const reply = await context.request.sendSecure(request, signal && { aborted: signal.aborted });
+    start += reply.waitedMs ?? 0;
     if (context.isApp && reply.error?.startsWith(unresolvedMessagePrefix))
       throw new UnresolvedVariablesError([], reply.error);
     if (!reply.ok && !reply.status) return withFailures(failedReply(reply, start, options), failures);
