@@ -4,15 +4,15 @@ import { Decompress } from 'fzstd';
 
 /** The most that HTTP allows (RFC 9659). The library copies the window for every block, however small. */
 const LARGEST_WINDOW = 8 * 1024 * 1024;
-/** Holds so few blocks that none of it takes long. */
-const PIECE = 256;
+/** Holds no more than two frames: the library allocates a whole window for each, however short. */
+const PIECE = 16;
 const LONGEST_TURN_MS = 20;
 
 /** Unpacks a stream that may end early, like those of `node:zlib`, which has no zstd before Node 22. */
 export function createZstdDecoder(): Transform {
   let hasBegun = false;
   const decoder = new Decompress((block) => {
-    // The library keeps it to itself, and has no limit of its own.
+    // The library has no limit of its own. The field is private, so the version is pinned.
     if (Reflect.get(decoder, 's')?.e > LARGEST_WINDOW) throw new Error('its window is too large');
     if (block.length === 0) return;
     hasBegun = true;
