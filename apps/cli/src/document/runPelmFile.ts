@@ -116,6 +116,7 @@ export async function runPelmFile(path: string, options: RunFileOptions = {}): P
       },
       options.keepBodies,
     );
+    if (keepConnections) void optimizeLater();
     // While the server works there is time to read on.
     const ahead = new Promise<typeof following>((resolve) => setImmediate(() => resolve(reading.next())));
     const first = await running;
@@ -128,4 +129,16 @@ export async function runPelmFile(path: string, options: RunFileOptions = {}): P
     following = await ahead;
   }
   return { results, activePlugins };
+}
+
+let optimizesLate = false;
+
+/**
+ * The code around requests mostly waits, and V8 would spend as much time on optimizing it as a run of 1,000 requests
+ * takes: time that a busy machine doesn't have. Loops over large bodies are still found within milliseconds.
+ */
+async function optimizeLater(): Promise<void> {
+  if (optimizesLate) return;
+  optimizesLate = true;
+  (await import('node:v8')).setFlagsFromString('--interrupt-budget=300000');
 }
