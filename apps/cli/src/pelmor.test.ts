@@ -354,7 +354,7 @@ test('a request that is not sent fails, and so do checks without one, and a link
     { label: 'Before', success: false, error: expect.stringContaining('the link to linked.pelm') },
     { label: 'Broken', error: expect.stringContaining("broken.pelm: The block in line 10 can't be read") },
     { label: 'Whole', success: true },
-    { label: 'Checks', success: false, error: expect.stringContaining('Not checked') },
+    { label: 'Checks', success: false, error: expect.stringContaining('"Checks" has assertions') },
     { label: 'Script', success: false, error: expect.stringContaining('Not checked') },
   ]);
   expect(code).toBe(1);

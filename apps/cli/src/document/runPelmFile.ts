@@ -6,6 +6,7 @@ import { readTextSync } from '@pelmor/engine/node';
 import { applyBlockSchemaDefaults, isRequestBlock } from '../plugins/blockSchemas';
 import { loadedPlugins } from '../plugins/loadActivePlugins';
 import { collectPelmFiles } from './collectPelmFiles';
+import { findLostChecks } from './findLostChecks';
 import { findProjectRoot, inheritanceRoot } from './findProjectRoot';
 import { followLinks } from './followLinks';
 import { getRequestPreview } from './getRequestPreview';
@@ -104,7 +105,7 @@ export async function runPelmFile(path: string, options: RunFileOptions = {}): P
     const { label, blocks: own } = current.value;
     const merged = applyBlockSchemaDefaults(mergeInheritedBlocks(own, inherited));
     const keepConnections = options.keepConnections || !following.done;
-    const { blocks: sent, unsent } = separateRequests(merged, own.length, hasRequests);
+    const { blocks: sent, unsent } = separateRequests(merged, own.length);
     const running = runSection(
       sent,
       {
@@ -119,7 +120,7 @@ export async function runPelmFile(path: string, options: RunFileOptions = {}): P
     if (keepConnections) void optimizeLater();
     // While the server works there is time to read on.
     const ahead = new Promise<typeof following>((resolve) => setImmediate(() => resolve(reading.next())));
-    const first = await running;
+    const first = (await running) ?? findLostChecks(own, label, hasRequests);
     // A later section may capture other values in the place of those that this result tells.
     if (first?.error || first?.reportEntries || following.done) noteVariables(variables);
     const outcomes = first ? [first, ...unsent] : unsent;
