@@ -93,6 +93,9 @@ test('a collection and its environment are imported, send what the source would,
   await press('shop.json');
   await page.getByText('Imported 1 request into "Shop 2"').waitFor();
   expect(await read('.pelmor/env-public.yaml')).toContain('shop-2:');
+  // With the environment of one import, no server of the other may get its password.
+  const holders = (await read('.pelmor/env-private.yaml')).match(/shop_\w+(?=: .?folder-pass)/g);
+  expect(new Set(holders).size).toBe(2);
 });
 
 test('a broken file and a locked project write nothing, and a $ref reads nothing outside the project', async () => {

@@ -39,7 +39,7 @@ function summary(block: PelmBlock): string {
 async function imported(source: unknown, files: Record<string, string> = {}) {
   const text = typeof source === 'string' ? source : JSON.stringify(source);
   const readFile = async (path: string) => files[path] ?? Promise.reject(new Error('Refused.'));
-  const plan = planImport(await readCollection({ text, path: '/p/source.json' }, readFile), []);
+  const plan = planImport(await readCollection({ text, path: '/p/source.json' }, readFile), [], 'm');
   const texts = plan.documents.map(({ path, nodes }) => documentText(path, nodes, format));
   const blocks = texts.map((written) => parsePelmBlocks(written).map((block) => summary(block)));
   const requests = blocks.filter((_, index) => plan.documents[index]?.path.endsWith('.pelm'));
@@ -61,14 +61,14 @@ describe('the writer', () => {
     [
       'a query that a table would change',
       { url: 'https://u:pw@h/?a=x,y&api_key=k%2B' },
-      ['request GET https://u:{{password}}@h/?a=x,y&api_key={{api_key}}'],
-      { password: 'pw', api_key: 'k%2B' },
+      ['request GET https://u:{{c_m_password}}@h/?a=x,y&api_key={{c_m_api_key}}'],
+      { c_m_password: 'pw', c_m_api_key: 'k%2B' },
     ],
     [
       'rows that are off',
       { url: { raw: 'h', query: [{ key: 'token', value: 't', disabled: true }] } },
-      ['request GET h', 'query-table #token={{token}}'],
-      { token: 't' },
+      ['request GET h', 'query-table #token={{c_m_token}}'],
+      { c_m_token: 't' },
     ],
     [
       'credentials',
@@ -78,23 +78,23 @@ describe('the writer', () => {
       },
       [
         'request GET h/{{sid}}',
-        'headers-table Authorization=Bearer {{authorization}} X-Token={{t}}',
-        'cookies-table sid={{sid_2}} b={{b}}',
+        'headers-table Authorization=Bearer {{c_m_authorization}} X-Token={{t}}',
+        'cookies-table sid={{c_m_sid}} b={{c_m_b}}',
       ],
-      { authorization: 'abc', sid_2: '1', b: '2' },
+      { c_m_authorization: 'abc', c_m_sid: '1', c_m_b: '2' },
     ],
     [
       'made-up values',
       { url: 'h/{{$guid}}/{{$randomEmail}}/{{$timestamp}}' },
       [
-        'request GET h/{{$faker.string.uuid}}/{{$faker.internet.email}}/{{timestamp}}',
-        'pre_request_block pelmor.env.set("timestamp", Math.floor(Date.now() / 1000));',
+        'request GET h/{{$faker.string.uuid}}/{{$faker.internet.email}}/{{c_m_timestamp}}',
+        'pre_request_block pelmor.env.set("c_m_timestamp", Math.floor(Date.now() / 1000));',
       ],
     ],
     [
       'blanks around a field',
       { url: 'h', method: 'PUT', body: { mode: 'urlencoded', urlencoded: pairs({ a: 'b ' }) } },
-      ['request PUT h', 'url-table a={{a_text}}'],
+      ['request PUT h', 'url-table a={{c_m_a_text}}'],
     ],
     [
       'GraphQL',
@@ -127,9 +127,9 @@ describe('the writer', () => {
       },
       [
         'request GET h',
-        'auth oauth2 audience=a&api_key={{api_key}} token_url=t client_id= client_secret= scope=',
+        'auth oauth2 audience=a&api_key={{c_m_api_key}} token_url=t client_id= client_secret= scope=',
       ],
-      { api_key: 'k&' },
+      { c_m_api_key: 'k&' },
     ],
     [
       'a kind that is unknown',
@@ -172,13 +172,13 @@ describe('the writer', () => {
     expect(requests).toEqual([
       [
         'request GET h/{{user}}/{{isoTimestamp}}',
-        'pre_request_block pelmor.env.set("isoTimestamp_2", new Date().toISOString());',
+        'pre_request_block pelmor.env.set("c_m_isoTimestamp", new Date().toISOString());',
       ],
       ['request GET h'],
     ]);
     expect(report).toBe('No value for {{isoTimestamp}}.');
     const environment = await imported({ name: 'E', values: pairs({ at: '{{$timestamp}}' }) });
-    expect(environment.report).toBe('No value for {{timestamp}}.');
+    expect(environment.report).toBe('No value for {{e_m_timestamp}}.');
   });
 
   test('folders pass on their authentication and variables, and one bad item spoils nothing', async () => {
@@ -205,13 +205,13 @@ describe('the writer', () => {
     );
     expect(paths).toEqual(['01 r.pelm', '02 A/01 r.pelm', '03 B/01 r.pelm']);
     expect(requests).toEqual([
-      ['request GET h/{{v}}', 'auth bearer token={{token}}'],
-      ['request GET h/{{v_2}}', 'auth bearer token={{token_2}}'],
+      ['request GET h/{{v}}', 'auth bearer token={{c_m_token}}'],
+      ['request GET h/{{c_m_v}}', 'auth bearer token={{c_m_token_2}}'],
       ['request GET h/{{v}}', 'options-table follow_redirects=false'],
     ]);
     expect(environment).toMatchObject({
-      publicVars: { v: '1', v_2: '2' },
-      privateVars: { token: 'outer', token_2: 'inner' },
+      publicVars: { v: '1', c_m_v: '2' },
+      privateVars: { c_m_token: 'outer', c_m_token_2: 'inner' },
     });
     expect(report).toMatch(/"bad" was left out.*\nThe variable off was switched off/);
   });
@@ -518,12 +518,12 @@ test('Insomnia 4: order, nested variables, tags, and a gRPC call with its proto 
   });
   expect(requests).toEqual([
     [
-      'request GET h/{{user.name}}/{{unconverted_response}}/{{unconverted_response_2}}/{{$faker.person.fullName}}/{{$faker.location.city}}',
+      'request GET h/{{user.name}}/{{w_m_unconverted_response}}/{{w_m_unconverted_response_2}}/{{$faker.person.fullName}}/{{$faker.location.city}}',
     ],
     ['socket-request GRPC h:1', 'grpc-call server_streaming W/protos/Untitled/s.proto'],
   ]);
   expect(report).toContain(
-    '{{unconverted_response}} stands for "$.id" in a response. Capture it in the request "Login"',
+    '{{w_m_unconverted_response}} stands for "$.id" in a response. Capture it in the request "Login"',
   );
   expect(report).toContain('"X-Id" in a response. Capture it where it is received');
   expect(protoFiles.map(({ path }) => path)).toEqual(['protos/Untitled/s.proto']);
@@ -617,10 +617,10 @@ test("HAR: a folder for each host, without the sender's own headers", async () =
   expect(paths).toEqual(['01 h 81/01 POST a.pelm']);
   expect(requests[0]?.slice(1)).toEqual([
     'headers-table Accept=*/*',
-    'cookies-table a={{a}}',
-    'url-table user=a b password={{password}}',
+    'cookies-table a={{source_m_a}}',
+    'url-table user=a b password={{source_m_password}}',
   ]);
-  expect(environment?.privateVars).toEqual({ a: '1;b=2', password: 'c' });
+  expect(environment?.privateVars).toEqual({ source_m_a: '1;b=2', source_m_password: 'c' });
   expect(report).toContain('Entry 1 was left out');
 });
 

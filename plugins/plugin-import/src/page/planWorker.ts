@@ -27,7 +27,8 @@ const readFile = (file: string) =>
 
 addEventListener('message', async ({ data: { source, existing } }: MessageEvent<PlanOrder>) => {
   try {
-    tell({ plan: planImport(await readCollection(source, readFile), existing) });
+    const mark = crypto.randomUUID().slice(0, 4);
+    tell({ plan: planImport(await readCollection(source, readFile), existing, mark) });
   } catch (failure) {
     tell({ problem: messageOf(failure) });
   }

@@ -1,7 +1,7 @@
 import { type EnvAddition, fitsCell, isSecretName, referenceNames } from '@pelmor/sdk';
 import type { Collection, Environment, Folder, Row, SourceRequest } from '../Collection';
 import { lookUp } from '../readers/values';
-import { environmentName, freeName, titleOf } from './names';
+import { environmentName, freeName, titleOf, variableName } from './names';
 import { adviceFor, clocks, fakerName, madeUpBy } from './templateTags';
 
 /** One place in the collection: what its variables are called here, and where its notes go. */
@@ -28,8 +28,7 @@ export class Variables {
   /** Of the collection's environment. */
   private readonly own = new Map<string, Row>();
   private readonly inEnvironments: Set<string>;
-  /** A name that is made up must not give a value to a reference that the source has. */
-  private readonly taken: Set<string>;
+  private readonly newNames = new Set<string>();
   /** By wanted name and value. */
   private readonly made = new Map<string, string>();
   private readonly usedInValues: Set<string>;
@@ -41,17 +40,27 @@ export class Variables {
   private readonly environmentValues = new Map<string, string>();
   private readonly titles: Map<string | undefined, string>;
 
-  constructor(private readonly collection: Collection) {
+  /** `mark` is this import's own. */
+  constructor(
+    private readonly collection: Collection,
+    private readonly mark: string,
+  ) {
     const shared = allEnvironments(collection.environments).flatMap(({ variables }) => variables);
     const namesIn = (value: unknown) => referenceNames(JSON.stringify(value)).map(plainReference);
     this.inEnvironments = new Set(shared.flatMap(({ key, isOff }) => (isOff ? [] : key)));
-    this.taken = new Set([...this.inEnvironments, ...namesIn(collection)]);
     this.usedInValues = new Set(namesIn([shared, collection.variables]));
     this.titles = new Map(allRequests(collection).map(({ id, name }) => [id, titleOf(name)]));
   }
 
-  private freeName(wanted: string): string {
-    return freeName(wanted, '_', (name) => this.taken.has(name) || this.own.has(name));
+  /**
+   * A name that no other environment has, not even one of a collection with the same name: the value that it holds
+   * there would be sent to this collection's servers.
+   */
+  private makeUpName(wanted: string): string {
+    const whole = `${variableName(titleOf(this.collection.name), 20)}_${this.mark}_${wanted}`;
+    const name = freeName(whole, '_', (other) => this.newNames.has(other));
+    this.newNames.add(name);
+    return name;
   }
 
   /** Adds the variables of the collection, a folder or a request, and gives the scope inside it. */
@@ -63,7 +72,7 @@ export class Variables {
       const value = this.translate(row.value, scope);
       const clashes =
         this.inEnvironments.has(key) || (this.own.has(key) && this.own.get(key)?.value !== value);
-      const name = clashes && !isCollection ? this.freeName(key) : key;
+      const name = clashes && !isCollection ? this.makeUpName(key) : key;
       renames.set(key, name);
       if (name !== key && this.usedInValues.has(key))
         outer.note(
@@ -85,9 +94,8 @@ export class Variables {
   /** A text with our references in place of the source's. */
   translate(text: string, { renames, note }: Scope): string {
     const withoutValue = (kind: string, tag: string, rest = '') => {
-      const name = this.unconverted.get(tag) ?? this.freeName(`unconverted_${kind}`);
+      const name = this.unconverted.get(tag) ?? this.makeUpName(`unconverted_${kind}`);
       this.unconverted.set(tag, name);
-      this.taken.add(name);
       const reference = `{{${name}}}`;
       note(adviceFor(reference, kind, rest, (id) => this.titles.get(id)));
       return reference;
@@ -108,21 +116,15 @@ export class Variables {
     if (made) return `{{$faker.${made}}}`;
     const code = lookUp(clocks, name);
     if (!code) return undefined;
-    const variable = this.clocks.get(code) ?? this.freeName(name);
+    const variable = this.clocks.get(code) ?? this.makeUpName(name);
     this.clocks.set(code, variable);
-    this.taken.add(variable);
     return `{{${variable}}}`;
   }
 
   private reference(wanted: string, value: string, isSecret: boolean): string {
-    const stem =
-      wanted
-        .replace(/\W+/g, '_')
-        .slice(0, 40)
-        .replace(/^_+|_+$/g, '')
-        .toLowerCase() || 'value';
-    const id = `${isSecret} ${stem} ${value}`;
-    const key = this.made.get(id) ?? this.freeName(stem);
+    const name = variableName(wanted, 40);
+    const id = `${isSecret} ${name} ${value}`;
+    const key = this.made.get(id) ?? this.makeUpName(name);
     this.made.set(id, key);
     this.own.set(key, { key, value, isSecret });
     return `{{${key}}}`;
@@ -138,7 +140,7 @@ export class Variables {
 
   /** A cell loses the blanks around its text; a variable keeps them. */
   fitCell(name: string, text: string): string {
-    return fitsCell(text) ? text : this.reference(`${name}_text`, text, false);
+    return fitsCell(text) ? text : this.reference(`${name}_text`, text, isSecretName(name));
   }
 
   /** The names that a text refers to, also through the variables of the collection and its environments. */
@@ -153,13 +155,14 @@ export class Variables {
   /** Those of them that nothing gives a value. */
   withoutValue(text: string): string[] {
     // An environment alone has no request whose script could set them.
-    const clockNames = new Set(this.collection.isEnvironment ? [] : this.clocks.values());
+    const clockNames = this.collection.isEnvironment ? [] : this.clocks.values();
+    const explained = new Set([...clockNames, ...this.unconverted.values()]);
     return [...this.namesBehind(text)].filter(
       (name) =>
         !this.own.has(name) &&
         !this.inEnvironments.has(name) &&
-        !/^(\$faker\.|unconverted_)/.test(name) &&
-        !clockNames.has(name),
+        !name.startsWith('$faker.') &&
+        !explained.has(name),
     );
   }
 
@@ -179,7 +182,7 @@ export class Variables {
       const half = (isPrivate: boolean) =>
         Object.fromEntries(
           rows
-            .filter((row) => (row.isSecret || isSecretName(row.key)) === isPrivate)
+            .filter(({ isSecret }) => Boolean(isSecret) === isPrivate)
             .map(({ key, value }) => [key, value]),
         );
       return {
@@ -192,6 +195,7 @@ export class Variables {
           const rows = switchedOn(variables, scope).map((row) => ({
             ...row,
             value: this.translate(row.value, scope),
+            isSecret: row.isSecret || isSecretName(row.key),
           }));
           for (const { key, value } of rows)
             this.environmentValues.set(key, (this.environmentValues.get(key) ?? '') + value);

@@ -74,8 +74,9 @@ class Planner {
   constructor(
     private readonly collection: Collection,
     existing: string[],
+    mark: string,
   ) {
-    this.variables = new Variables(collection);
+    this.variables = new Variables(collection, mark);
     this.plan = {
       name: titleOf(collection.name),
       folder: createNamer(existing)(plainName(collection.name)),
@@ -184,6 +185,6 @@ class Planner {
   }
 }
 
-/** The one writer. `existing` are the names in the project's folder. */
-export const planImport = (collection: Collection, existing: string[]): ImportPlan =>
-  new Planner(collection, existing).plan;
+/** The one writer. `existing` are the names in the project's folder; `mark` is for names that only this import has. */
+export const planImport = (collection: Collection, existing: string[], mark: string): ImportPlan =>
+  new Planner(collection, existing, mark).plan;
