@@ -30,8 +30,8 @@ function summary(block: PelmBlock): string {
       ? childrenOf(first).map(row)
       : childrenOf(block).map((child) => child.attrs?.body ?? textOf(child));
   const { authType, oauth2Config = '{}', callType, protoFilePath, body } = block.attrs ?? {};
-  const { customParams } = JSON.parse(String(oauth2Config));
-  return [block.type, authType, customParams, callType, protoFilePath, body, ...parts]
+  const { customParams, variablePrefix } = JSON.parse(String(oauth2Config));
+  return [block.type, authType, variablePrefix, customParams, callType, protoFilePath, body, ...parts]
     .filter(Boolean)
     .join(' ');
 }
@@ -127,7 +127,7 @@ describe('the writer', () => {
       },
       [
         'request GET h',
-        'auth oauth2 audience=a&api_key={{c_m_api_key}} token_url=t client_id= client_secret= scope=',
+        'auth oauth2 c_m_oauth2 audience=a&api_key={{c_m_api_key}} token_url=t client_id= client_secret= scope=',
       ],
       { c_m_api_key: 'k&' },
     ],
@@ -397,6 +397,7 @@ describe('OpenAPI', () => {
           })),
         },
         {
+          info: { title: 'Museum of the Redwood Coast' },
           servers: [{ url: 'https://{region}.h/', variables: { region: { default: 'eu' } } }],
           components: {
             securitySchemes: {
@@ -409,9 +410,12 @@ describe('OpenAPI', () => {
       ),
     );
     expect(paths).toEqual(['T/make.pelm']);
-    expect(requests[0]?.slice(1)).toEqual(['query-table app={{id}}', 'auth bearer token={{jwt_token}}']);
+    expect(requests[0]?.slice(1)).toEqual([
+      'query-table app={{museum_of_the_id}}',
+      'auth bearer token={{museum_of_the_jwt_token}}',
+    ]);
     expect(environment).toMatchObject({
-      privateVars: { jwt_token: '', id: '' },
+      privateVars: { museum_of_the_jwt_token: '', museum_of_the_id: '' },
       children: [{ publicVars: { baseUrl: 'https://eu.h' } }],
     });
   });

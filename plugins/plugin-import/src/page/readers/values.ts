@@ -114,6 +114,16 @@ export function withPathValues(address: string, rows: Row[]): Pick<SourceRequest
   return { url, pathValues };
 }
 
+/** Letters, digits and `_`, cut after a word where that leaves one. */
+export function variableName(text: string, longest: number): string {
+  const name = text
+    .replace(/[^\p{L}\p{M}\p{N}]+/gu, '_')
+    .replace(/^_|_$/g, '')
+    .toLowerCase();
+  const some = `^.{1,${longest}}`;
+  return new RegExp(`${some}(?=_|$)|${some}`, 'u').exec(name)?.[0] ?? 'value';
+}
+
 export const scriptsOf = (codes: Fields): Folder['scripts'] =>
   Object.entries(codes).map(([when, code]) => ({ when, code: textOf(code) }));
 

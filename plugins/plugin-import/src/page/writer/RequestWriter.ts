@@ -168,12 +168,11 @@ export class RequestWriter {
       const name = kind === 'apiKey' ? fields.key || 'api_key' : key;
       return { key, value: this.variables.fitCell(key, isSecret ? this.variables.hide(name, text) : text) };
     });
-    return [
-      tableBlock('auth', rows, {
-        authType: kind,
-        ...(oauth2 && { oauth2Config: JSON.stringify(Object.fromEntries(settings)) }),
-      }),
-    ];
+    if (!oauth2) return [tableBlock('auth', rows, { authType: kind })];
+    // With the usual prefix, a token that was fetched for one login would be sent with every other.
+    const variablePrefix = this.variables.nameFor('oauth2', JSON.stringify([rows, settings]));
+    const oauth2Config = JSON.stringify({ ...Object.fromEntries(settings), variablePrefix });
+    return [tableBlock('auth', rows, { authType: kind, oauth2Config })];
   }
 
   private code(text: string): string {

@@ -1,7 +1,7 @@
 import { type EnvAddition, fitsCell, isSecretName, referenceNames } from '@pelmor/sdk';
 import type { Collection, Environment, Folder, Row, SourceRequest } from '../Collection';
-import { lookUp } from '../readers/values';
-import { environmentName, freeName, titleOf, variableName } from './names';
+import { lookUp, variableName } from '../readers/values';
+import { environmentName, freeName, titleOf } from './names';
 import { adviceFor, clocks, fakerName, madeUpBy } from './templateTags';
 
 /** One place in the collection: what its variables are called here, and where its notes go. */
@@ -121,12 +121,18 @@ export class Variables {
     return `{{${variable}}}`;
   }
 
+  /** A made-up name, the same one for the same value. */
+  nameFor(wanted: string, value: string): string {
+    const stem = variableName(wanted, 40);
+    const id = `${stem} ${value}`;
+    const name = this.made.get(id) ?? this.makeUpName(stem);
+    this.made.set(id, name);
+    return name;
+  }
+
   private reference(wanted: string, value: string, isSecret: boolean): string {
-    const name = variableName(wanted, 40);
-    const id = `${isSecret} ${name} ${value}`;
-    const key = this.made.get(id) ?? this.makeUpName(name);
-    this.made.set(id, key);
-    this.own.set(key, { key, value, isSecret });
+    const key = this.nameFor(wanted, value);
+    this.own.set(key, { key, value, isSecret: isSecret || this.own.get(key)?.isSecret });
     return `{{${key}}}`;
   }
 

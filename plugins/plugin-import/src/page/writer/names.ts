@@ -47,13 +47,3 @@ export const environmentName = (name: string): string =>
     .replace(/[^\p{L}\p{N}]+/gu, '-')
     .slice(0, LONGEST)
     .replace(/^-|-$/g, '') || 'imported';
-
-/** Of the signs that `.env` files allow too, and of whole words where that leaves any. */
-export function variableName(text: string, longest: number): string {
-  const name = text
-    .replace(/\W+/g, '_')
-    .replace(/^_+|_+$/g, '')
-    .toLowerCase();
-  const words = new RegExp(`^\\w{1,${longest}}(?=_|$)`).exec(name)?.[0] ?? name.slice(0, longest);
-  return words.replace(/_+$/, '') || 'value';
-}

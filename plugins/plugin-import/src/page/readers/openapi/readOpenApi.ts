@@ -152,6 +152,7 @@ function operationsOf(api: Fields, notes: string[]): Operation[] {
 /** Reads a description whose references have been resolved. */
 export function readOpenApi(api: Fields, referenceNotes: string[]): Collection {
   const notes = [...referenceNotes];
+  const title = words(at(api.info, 'title'));
   const schemes = new Map(
     entriesOf(api.securityDefinitions ?? at(api.components, 'securitySchemes')).map(([name, scheme]) => [
       name,
@@ -162,7 +163,7 @@ export function readOpenApi(api: Fields, referenceNotes: string[]): Collection {
   const folders = new Map<string, Folder>();
   const credentials = new Set<string>();
   const add = (operation: Operation) => {
-    const security = readSecurity(at(operation.operation, 'security') ?? api.security, schemes);
+    const security = readSecurity(title, at(operation.operation, 'security') ?? api.security, schemes);
     const request = readOperation(api, security, operation);
     const texts = [...Object.values(security.auth?.fields ?? {}), ...security.rows.map(({ value }) => value)];
     for (const name of referenceNames(texts.join(' '))) credentials.add(name);
@@ -195,7 +196,7 @@ export function readOpenApi(api: Fields, referenceNotes: string[]): Collection {
     ...entriesOf(api.webhooks ?? api['x-webhooks']).map(([name]) => `The webhook "${name}" was left out.`),
   );
   return {
-    name: words(at(api.info, 'title')),
+    name: title,
     description: words(at(api.info, 'description')),
     isUnordered: true,
     variables: [...credentials].map((key) => ({ key, value: '', isSecret: true })),

@@ -1,5 +1,5 @@
 import type { Auth, Row } from '../../Collection';
-import { at, entriesOf, type Fields, isFields, listOf, recordsOf, textOf } from '../values';
+import { at, entriesOf, type Fields, isFields, listOf, recordsOf, textOf, variableName } from '../values';
 
 const grants = {
   clientCredentials: 'client_credentials',
@@ -7,9 +7,12 @@ const grants = {
   password: 'password',
 };
 
-/** With references in place of the credentials, which a description doesn't hold. */
-function readScheme(name: string, scheme: Fields, scopes: unknown): Auth | undefined {
-  const stem = name.replace(/[^\w-]+/g, '_');
+/**
+ * With references in place of the credentials, which a description doesn't hold. Most name their schemes alike, so the
+ * API's title keeps the servers of one from getting what another's environment has.
+ */
+function readScheme(title: string, name: string, scheme: Fields, scopes: unknown): Auth | undefined {
+  const stem = `${variableName(title, 20)}_${name.replace(/[^\w-]+/g, '_')}`;
   const reference = (part: string) => `{{${stem}_${part}}}`;
   const login = { username: reference('username'), password: reference('password') };
   const kind = textOf(scheme.scheme).toLowerCase();
@@ -48,10 +51,10 @@ export interface Security {
 }
 
 /** The first alternative that can be sent. */
-export function readSecurity(alternatives: unknown, schemes: Map<string, Fields>): Security {
+export function readSecurity(title: string, alternatives: unknown, schemes: Map<string, Fields>): Security {
   for (const alternative of recordsOf(alternatives)) {
     const all = entriesOf(alternative).map(([name, scopes]) =>
-      readScheme(name, schemes.get(name) ?? {}, scopes),
+      readScheme(title, name, schemes.get(name) ?? {}, scopes),
     );
     const others = all.filter((one) => one?.kind !== 'apiKey');
     if (others.length > 1 || others.includes(undefined)) continue;
