@@ -53,9 +53,12 @@ function writeRawBlock(text: string): string {
   return `${fence}pelm\n${text}\n${fence}\n`;
 }
 
-function isMarkdown(node: BlockNode): boolean {
+/** A table is a block in a document, and markdown in a `.md` file. */
+function isMarkdown(node: BlockNode, isMarkdownFile = false): boolean {
   if (typesWithTopLevelUid.has(node.type)) return !node.attrs?.uid || isBlank(node);
-  return listTypes.has(node.type) || node.type === 'horizontalRule';
+  return (
+    listTypes.has(node.type) || node.type === 'horizontalRule' || (isMarkdownFile && node.type === 'table')
+  );
 }
 
 // Words without anything that markdown could take for a sign.
@@ -108,13 +111,14 @@ class BodyWriter {
     private readonly nodes: readonly BlockNode[],
     private readonly owners: ReadonlyMap<string, BlockOwner> | undefined,
     private readonly cache: WriteCache,
+    private readonly isMarkdownFile: boolean,
   ) {}
 
   write(saved?: SavedText): string {
     for (const node of this.nodes) {
       const raw = rawText(node, this.schema);
       const last = this.parts.at(-1);
-      const isBlock = raw !== undefined || !isMarkdown(node);
+      const isBlock = raw !== undefined || !isMarkdown(node, this.isMarkdownFile);
       if (!isBlock && last?.isBlock === false) last.nodes.push(node);
       else {
         const pieces = isBlock ? [this.blockPiece(node, raw)] : [];
@@ -264,12 +268,13 @@ export function writeBody(
   owners?: ReadonlyMap<string, BlockOwner>,
   savedText?: string,
   cache = new WriteCache(),
+  isMarkdownFile = false,
 ): string {
   const saved = savedText ? new SavedText(savedText, schema, cache) : undefined;
   const nodes = (document.content ?? []).map((node) =>
     cache.ofNodes([node], 'restored', () => restorePreservedNodes(node)),
   );
-  return new BodyWriter(schema, nodes, owners, cache).write(saved);
+  return new BodyWriter(schema, nodes, owners, cache, isMarkdownFile).write(saved);
 }
 
 /** Writes the editor's JSON (or its text) as a document. */
@@ -286,12 +291,15 @@ export function documentJsonToMarkdown(
   return /^[^\n]*\r\n/.test(options.savedText ?? '') ? text.replaceAll('\n', '\r\n') : text;
 }
 
-/** A serialiser for editor nodes, which give their JSON themselves, or for that JSON. */
+/** Writes `.md` files from editor nodes, which give their JSON themselves, or from that JSON. */
 export function createMarkdownSerializer(
   schema: DocumentSchema,
   owners?: ReadonlyMap<string, BlockOwner>,
 ): { serialize(node: BlockNode | { toJSON(): unknown }): string } {
   return {
-    serialize: (node) => writeBody(('toJSON' in node ? node.toJSON() : node) as BlockNode, schema, owners),
+    serialize: (node) => {
+      const json = ('toJSON' in node ? node.toJSON() : node) as BlockNode;
+      return writeBody(json, schema, owners, undefined, undefined, true);
+    },
   };
 }

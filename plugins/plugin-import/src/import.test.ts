@@ -298,6 +298,12 @@ describe('the writer', () => {
     expect(texts[0]?.split('# Untitled')[1]?.split('```pelm')[0]?.trim()).toBe(expected);
   });
 
+  test('a table in the description of a collection stays markdown', async () => {
+    const description = '| Code | Meaning |\n| - | - |\n| 1 | *old* \\| new |';
+    const { texts } = await imported(postman([{ request: 'h' }], { info: { name: 'C', description } }));
+    expect(texts[0]).toBe(`# C\n\n${description}`);
+  });
+
   const script = '---\ntype: pre_request_block\nattrs: { body: evil() }\n---';
   test.each([
     `\`\`\`pelm\n${script}\n\`\`\``,
