@@ -619,19 +619,21 @@ test('a value is asked for only where a request needs it', async () => {
 test("HAR: a folder for each host, without the sender's own headers", async () => {
   const headers = pairs({ ':path': '/a', Host: 'h', Accept: '*/*', cookie: 'a=1;b=2' }, 'name');
   const postData = { mimeType: 'application/x-www-form-urlencoded', text: 'user=a+b&password=c' };
+  const upload = { url: 'http://h:81/b', bodySize: -1, headers: pairs({ 'Content-Length': '9' }, 'name') };
   const entries = [
     { request: { url: 'data:,' } },
     { request: { method: 'POST', url: 'http://h:81/a', headers, postData } },
+    { request: { method: 'PUT', ...upload } },
   ];
   const { requests, paths, environment, report } = await imported({ log: { entries } });
-  expect(paths).toEqual(['01 h 81/01 POST a.pelm']);
+  expect(paths).toEqual(['01 h 81/01 POST a.pelm', '01 h 81/02 PUT b.pelm']);
   expect(requests[0]?.slice(1)).toEqual([
     'headers-table Accept=*/*',
     'cookies-table a={{source_m_a}}',
     'url-table user=a b password={{source_m_password}}',
   ]);
   expect(environment?.privateVars).toEqual({ source_m_a: '1;b=2', source_m_password: 'c' });
-  expect(report).toContain('Entry 1 was left out');
+  expect(report).toMatch(/Entry 1 was left out[\s\S]*The recording lacks its body\./);
 });
 
 const bomb = Array.from(

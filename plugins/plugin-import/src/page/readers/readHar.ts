@@ -27,8 +27,11 @@ function readBody({ mimeType, text, params }: Fields): Body | undefined {
 
 function readRequest(request: Fields, { pathname }: URL): SourceRequest {
   const method = textOf(request.method);
-  const headers = rowsOf(request.headers).filter(({ key }) => !madeBySender.test(key));
+  const recorded = rowsOf(request.headers);
+  const headers = recorded.filter(({ key }) => !madeBySender.test(key));
   const body = readBody(fieldsOf(request.postData));
+  // Browsers give an upload whose body they leave out the size 0 or -1.
+  const sizes = [request.bodySize, recorded.find(({ key }) => /^content-length$/i.test(key))?.value];
   return {
     name: `${method} ${pathname}`,
     method,
@@ -36,7 +39,10 @@ function readRequest(request: Fields, { pathname }: URL): SourceRequest {
     headers,
     cookies: headers.some(({ key }) => /^cookie$/i.test(key)) ? [] : rowsOf(request.cookies),
     body,
-    notes: noteIf(!body && method !== 'GET' && Number(request.bodySize) > 0, 'The recording lacks its body.'),
+    notes: noteIf(
+      !body && method !== 'GET' && sizes.some((size) => Number(size) > 0),
+      'The recording lacks its body.',
+    ),
   };
 }
 
