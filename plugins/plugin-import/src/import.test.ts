@@ -464,6 +464,19 @@ describe('OpenAPI', () => {
     );
   });
 
+  test('schemas may refer to each other in a long circle, with fields beside the reference', async () => {
+    const definitions = Array.from({ length: 600 }, (_, index) => ({
+      properties: {
+        id: { const: index },
+        next: { $ref: `#/definitions/${(index + 1) % 600}`, properties: { own: { const: 'x' } } },
+      },
+    }));
+    const { requests } = await imported(api('/a', json({ $ref: '#/definitions/599' }), { definitions }));
+    expect(requests[0]?.[1]?.replace(/\s/g, '')).toMatch(
+      /^json_body\{"id":599,"next":\{"id":0,"next":\{"id":1,.*"own":"x"\},"own":"x"\}/,
+    );
+  });
+
   const body = '{"application/json": {"example": {"id": 1234567890123456789, "x": "{1234567890123456789}"}}}';
   test.each([
     `{"openapi": "3.0.0", "paths": {"/a": {"post": {"requestBody": {"content": ${body}}}}}}`,
