@@ -9,7 +9,7 @@ import { type BlockNode, childrenOf, type EnvAddition, type PelmBlock, textOf } 
 import { describe, expect, test } from 'vitest';
 import { looksImportable } from './page/looksImportable';
 import { readCollection } from './page/readers/readCollection';
-import { documentText, reportSections } from './page/writer/documentText';
+import { documentText, reportSections, reportTexts } from './page/writer/documentText';
 import { createNamer, plainName } from './page/writer/names';
 import { planImport } from './page/writer/planImport';
 import { seemsSecret } from './page/writer/seemsSecret';
@@ -262,6 +262,14 @@ describe('the writer', () => {
       ['05 s.pelm', [secret]],
       ['06 t.pelm', [secret]],
     ]);
+  });
+
+  test('the report has lines of 90 characters, which stay in their paragraphs', () => {
+    const text = 'It has no "- counterpart" + 1. # here > '.repeat(9).trim();
+    const report = [...reportTexts('C', [{ place: '', text }], format)].join('\n\n');
+    expect(report.split('\n').filter((line) => line.length > 90)).toEqual([]);
+    const list = JSON.stringify(format.read(report)[3]).replaceAll('\\n', ' ');
+    expect(list).toContain(JSON.stringify({ type: 'text', text }));
   });
 
   test('what the source says of its parameters follows the blocks', async () => {

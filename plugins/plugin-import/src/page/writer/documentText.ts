@@ -69,17 +69,23 @@ function sectionHeading(title: string): BlockNode {
   };
 }
 
+/** The editor of `.md` files doesn't wrap. No line begins with a sign that could end its paragraph. */
+const inLines = (text: string): string =>
+  text.replace(/^(?!#)(\* )?.{91,}$/gm, (line, bullet) =>
+    line.replace(/(?=.{89})(.{1,88}) (?=[\p{L}{"(])/gu, `$1\n${bullet ? '  ' : ''}`),
+  );
+
 /** In pieces, one for each section, so that a long report needn't be made at once. */
 export function* reportTexts(name: string, points: Point[], format: DocumentFormat): Generator<string> {
   const summary = points.length
     ? 'These points have no counterpart in Pelmor, or need a hand.'
     : 'Everything came along.';
   const advice = points.some(({ text }) => text.startsWith(NO_VALUE))
-    ? ' Give variables their values in the Environments tab, or import the environment that has them.'
+    ? ' Give variables their values in the Environments tab, or import an environment that has them: drop its file on the explorer, open it there and press "Import". Then delete that copy, since it may hold secrets.'
     : '';
-  yield format.writeMarkdown([heading(1, `Import of ${name}`), paragraph(summary + advice)]);
+  yield inLines(format.writeMarkdown([heading(1, `Import of ${name}`), paragraph(summary + advice)]));
   for (const [title, texts] of reportSections(points)) {
     const entries = texts.map((text) => paragraph(text.replace(/\s+/g, ' ')));
-    if (entries.length > 0) yield format.writeMarkdown([sectionHeading(title), list(entries)]);
+    if (entries.length > 0) yield inLines(format.writeMarkdown([sectionHeading(title), list(entries)]));
   }
 }
