@@ -9,6 +9,7 @@ import { type BlockNode, childrenOf, type EnvAddition, type PelmBlock, textOf } 
 import { describe, expect, test } from 'vitest';
 import { looksImportable } from './page/looksImportable';
 import { readCollection } from './page/readers/readCollection';
+import { withoutHtml } from './page/readers/withoutHtml';
 import { documentText, reportSections, reportTexts } from './page/writer/documentText';
 import { createNamer, plainName } from './page/writer/names';
 import { planImport } from './page/writer/planImport';
@@ -298,12 +299,18 @@ describe('the writer', () => {
       '<p>One\n   <b>pet</b></p><ul>\n     <li>a</li>\n     <li>b &amp; c</li></ul>',
       'One pet\n\n* a\n* b & c',
     ],
-    ['See <a href="https://h/">it</a><br/>now', 'See [it](https://h/)\\\nnow'],
+    ['See <a data-href="x" href="https://h/">it</a><br/>now', 'See [it](https://h/)\\\nnow'],
     ['<pre><code>{\n  &quot;a&quot;: 1\n}</code></pre>', '```plaintext\n{\n  "a": 1\n}\n```'],
     ['The <id> in `<b>`\n\n```html\n<p>a</p>\n```', 'The \\<id> in `<b>`\n\n```html\n<p>a</p>\n```'],
   ])('HTML in a description becomes text: %j', async (description, expected) => {
     const { texts } = await imported(postman([{ request: { url: 'h', description } }]));
     expect(texts[0]?.split('# Untitled')[1]?.split('```pelm')[0]?.trim()).toBe(expected);
+  });
+
+  test('an unfinished tag with very many addresses takes no time', () => {
+    const start = performance.now();
+    withoutHtml(`<p><a ${'href="x" '.repeat(50_000)}`);
+    expect(performance.now() - start).toBeLessThan(2000);
   });
 
   test('a table in the description of a collection stays markdown', async () => {

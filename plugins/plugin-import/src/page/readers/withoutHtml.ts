@@ -5,7 +5,8 @@ const block = 'p|div|section|article|h[1-6]|ul|ol|dl|dt|dd|table|thead|tbody|tr|
 const changes: [RegExp, string][] = [
   [/<\/?(?:b|strong|i|em|u|s|small|big|font|span|center|label|abbr|cite|kbd|tt)\b[^<>]*>/gi, ''],
   [/<code\b[^<>]*>([^<`]+)<\/code>/gi, '`$1`'],
-  [/<a\b[^<>]*\bhref=["']([^"'<>\s]+)["'][^<>]*>([^<]+)<\/a>/gi, '[$2]($1)'],
+  // Only the first `href` can match, or each of many would be tried up to the tag's end.
+  [/<a\b(?:(?!\shref=)[^<>])*\shref=["']([^"'<>\s]+)["'][^<>]*>([^<]+)<\/a>/gi, '[$2]($1)'],
   [/ ?<br\b[^<>]*> ?/gi, '\\\n'],
   [/ ?<li\b[^<>]*> ?/gi, '\n- '],
   [/<t[dh]\b[^<>]*>|<\/li> ?/gi, ''],
