@@ -212,6 +212,29 @@ test('saving over a file asks first, and a typed path leads into its folder', as
   expect(await chosen).toBe(inFolder('files/requests/login.pelm'));
 });
 
+test('what is typed before the folder is listed stays', async () => {
+  // The listing comes with a later task.
+  await page.evaluate(`{
+    const { showModal } = HTMLDialogElement.prototype;
+    HTMLDialogElement.prototype.showModal = function () {
+      HTMLDialogElement.prototype.showModal = showModal;
+      this.showModal();
+      queueMicrotask(() => {
+        document.execCommand('insertText', false, 'harbour');
+        this.querySelector('[aria-label="New folder"]').click();
+        document.execCommand('insertText', false, 'docks');
+      });
+    };
+  }`);
+  const chosen = shell.dialogs.save(window, { defaultPath: inFolder('files/untitled.pelm') });
+  const chooser = page.getByRole('dialog', { name: 'Save As' });
+  await chooser.getByRole('option', { name: 'requests' }).waitFor();
+  await page.keyboard.press('Enter');
+  await expect.poll(() => chooser.getByLabel('Path').inputValue()).toBe(inFolder('files/docks'));
+  await page.keyboard.press('Enter');
+  expect(await chosen).toBe(inFolder('files/docks/harbour.pelm'));
+});
+
 test('a path that is typed into the list of folders is chosen without Enter', async () => {
   const chosen = shell.dialogs.open(window, { kind: 'folder', defaultPath: inFolder('files') });
   const chooser = page.getByRole('dialog', { name: 'Open Folder' });

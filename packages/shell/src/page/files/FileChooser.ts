@@ -51,6 +51,7 @@ class FileChooser {
   private listing: FolderListing;
   private showsHidden = false;
   private entering = Promise.resolve();
+  private latest = 0;
 
   private readonly list: FolderList;
   private readonly location = new PathInput('Path', (typed) =>
@@ -62,6 +63,7 @@ class FileChooser {
   private readonly up = tool('Parent folder', icons.up, () => this.goUp());
   private readonly hidden = tool('Show hidden files', icons.hidden, () => this.toggleHidden());
   private readonly places;
+  private readonly content: HTMLElement;
   readonly dialog: HTMLDialogElement;
   readonly first: HTMLElement;
 
@@ -85,9 +87,13 @@ class FileChooser {
       },
     });
     this.places = drawPlaces(start, (path) => void this.goTo(path));
+    this.content = element('div', { className: 'content' }, this.list.root);
     this.dialog = this.draw(options.title);
     this.first = this.isSaving ? this.name : this.list.root;
-    void this.goTo(start.folder).then(() => this.suggest(start.name));
+    // Typing begins before the folder is listed.
+    this.location.show(start.folder);
+    this.suggest(start.name);
+    void this.goTo(start.folder);
   }
 
   private draw(title?: string): HTMLDialogElement {
@@ -115,7 +121,7 @@ class FileChooser {
         ...(this.wantsFolder || this.isSaving ? [create] : []),
         this.hidden,
       ),
-      element('div', { className: 'middle' }, this.places.root, this.list.root),
+      element('div', { className: 'middle' }, this.places.root, this.content),
       element(
         'footer',
         { role: 'none' },
@@ -148,8 +154,13 @@ class FileChooser {
 
   /** Opens what a path leads to; a file is the answer, or the name to save under. True when a folder shows. */
   private async goTo(path: string): Promise<boolean> {
+    this.latest += 1;
+    const call = this.latest;
+    const { value: shownPath } = this.location.input;
+    const { value: shownName } = this.name;
     try {
       const found = await this.folders.list(path, this.listing.path);
+      if (call !== this.latest) return false;
       this.failure.textContent = '';
       const { file } = found;
       if (file && !this.isSaving && !this.wantsFolder) {
@@ -157,14 +168,15 @@ class FileChooser {
         return false;
       }
       this.listing = found;
-      this.location.show(found.path);
+      // A slow folder must not replace what has been typed since.
+      if (this.location.input.value === shownPath) this.location.show(found.path);
       this.up.disabled = found.parent === null;
       this.places.mark(found.path);
       this.redraw();
-      if (file) this.list.selectByName(file);
+      if (file && this.name.value === shownName) this.list.selectByName(file);
       return true;
     } catch (reason) {
-      this.complain(reason);
+      if (call === this.latest) this.complain(reason);
       return false;
     }
   }
@@ -194,7 +206,7 @@ class FileChooser {
     const row = element('div', { className: 'row folder' }, icon(icons.folder), this.newFolder);
     this.newFolder.value = '';
     this.newFolder.onblur = () => row.remove();
-    this.list.root.prepend(row);
+    this.content.prepend(row);
     this.newFolder.focus();
   }
 
@@ -232,9 +244,11 @@ class FileChooser {
     const [extension] = this.filter?.extensions ?? [];
     const hasEnding = /\.\w+$/.test(typed) || !extension || extension === '*';
     const fileName = hasEnding ? typed : `${typed}.${extension}`;
+    // A folder opens, and the name to save under may be typed before it does.
+    this.name.select();
     const existing = await this.folders.list(fileName, this.listing.path).catch(() => null);
     if (existing && !existing.file) {
-      this.name.value = '';
+      if (this.name.value.trim() === typed) this.name.value = '';
       await this.goTo(fileName);
       return;
     }

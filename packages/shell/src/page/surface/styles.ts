@@ -92,7 +92,9 @@ footer button:disabled { opacity: 0.5; }
 .files nav button span { overflow: hidden; text-overflow: ellipsis; white-space: nowrap; }
 .files nav button:hover, .files nav [aria-current=true] { background: var(--over); }
 .files nav svg { color: var(--faint); }
-.files .list { flex: 1; min-width: 0; overflow-y: auto; padding: 6px; scrollbar-width: thin; }
+.files .content { flex: 1; min-width: 0; display: flex; flex-direction: column; }
+.files .content > .row { margin: 6px 6px 0; }
+.files .list { flex: 1; min-height: 0; overflow-y: auto; padding: 6px; scrollbar-width: thin; }
 .files .list:focus-visible { outline: none; }
 .files .row { display: grid; grid-template-columns: 16px minmax(0, 1fr) 5.4em 13.1em; gap: 8px; align-items: center; padding: 3px 8px; border-radius: 4px; content-visibility: auto; contain-intrinsic-height: 25px; }
 .files .row span { overflow: hidden; text-overflow: ellipsis; white-space: nowrap; }
