@@ -2,6 +2,7 @@ import { readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { DocumentDriver } from './DocumentDriver';
 import { Application } from './harness';
 
 const fence = (language: string, body: string) => `\`\`\`${language}\n${body}\n\`\`\``;
@@ -42,6 +43,7 @@ beforeAll(async () => {
       'code.pelm': `Top\n\n${fence('text', 'one')}\n\n${fence('python', 'two')}`,
       'new.pelm': '',
       'typed.pelm': '',
+      'script.pelm': fence('javascript', 'send()'),
       'variables.pelm': `See {{apiUrl}}\n\n${fence('json', '{"a": {{apiUrl}}, "b": "{{$res.id}}"}')}`,
       'find.pelm': `A **cat** and cats\n\n${filler}\n\n${fence('text', 'far cat\ncat')}\n\n[cat](http://c)\n\n${filler}`,
       'links.pelm': `${block('linkedFile', 'originalFile: source.pelm')}\n\nowl\n\n${filler}`,
@@ -88,6 +90,23 @@ test('the arrow keys lead through code, and code follows undo and a reload', asy
   await first.click();
   await press('End', '?');
   await expectSaved('code.pelm', /body: outside\?/);
+});
+
+test('only JSON is formatted when it is pasted into a script, and not in a string', async () => {
+  const document = await DocumentDriver.open(application, 'script.pelm');
+  const code = document.text.locator('.cm-content');
+  await code.click();
+  for (const [before = '', pasted = '', expected] of [
+    ['', '{"a":{{b}}}', '{\n  "a": {{b}}\n}'],
+    ['', "{ path: '/users/{id}' }", "{ path: '/users/{id}' }"],
+    ['', '[/[{]/, `{ ,}`]', '[/[{]/, `{ ,}`]'],
+    ["'", '{"a":1}', `'{"a":1}'`],
+  ]) {
+    await press('Control+a', 'Delete');
+    await page.keyboard.type(before);
+    await document.paste(pasted);
+    await expect.poll(() => document.evaluate('doc.firstChild.attrs.body')).toBe(expected);
+  }
 });
 
 test('a new JSON block takes the next letter between its braces, and Escape selects it', async () => {

@@ -11,6 +11,7 @@ test.each([
   ['more than ten', `[${many}]`, `[\n  ${many.join(',\n  ')}\n]`],
   ['comments', '[1, // {{ it"s\n/* {{ */{{x}}]', '[\n  1, // {{ it"s\n  /* {{ */ {{x}}\n]'],
   ['a template that is part of a number', '[1{{x}}, {{a}}{{b}}]', '[\n  1{{x}},\n  {{a}}{{b}}\n]'],
+  ['an unclosed template', '{"a":{{x,"b":1}', '{\n  "a": {{x,\n      "b": 1\n    }'],
   ['nothing', '', ''],
 ])('formats %s', (_, text, formatted) => {
   expect(formatJsonWithTemplates(text)).toBe(formatted);

@@ -63,6 +63,8 @@ export function formatJsonWithTemplates(text: string): string {
   let formatted = '';
   let copied = 0;
   for (const edit of format(masked, undefined, { insertSpaces: true, tabSize: 2 })) {
+    // A template that isn't closed is no object in an object.
+    if (masked.startsWith('{{', edit.offset - 1)) continue;
     formatted += masked.slice(copied, edit.offset) + edit.content;
     copied = edit.offset + edit.length;
   }

@@ -1,4 +1,4 @@
-import { indentUnit } from '@codemirror/language';
+import { indentUnit, syntaxTree } from '@codemirror/language';
 import { type Diagnostic, linter, lintGutter } from '@codemirror/lint';
 import { highlightSelectionMatches } from '@codemirror/search';
 import { EditorState, type Extension, Prec, type Text } from '@codemirror/state';
@@ -16,6 +16,7 @@ import { codeEditorTheme } from '../../code/codeEditorTheme';
 import { lintTheme } from '../../code/lint';
 import { codeEditorVariableHighlighter } from '../variables/codeEditorVariableHighlighter';
 import { codeFindHighlightField } from './codeFindHighlights';
+import { findJsonProblems } from './findJsonProblems';
 import { isJson, jsonHint } from './jsonHint';
 
 export const BLOCK_EDITOR_NO_LINT_SIZE = 150 * 1024;
@@ -50,9 +51,12 @@ function toDiagnostics(problems: readonly CodeProblem[], doc: Text): Diagnostic[
   });
 }
 
-const formatPastedJson = EditorView.clipboardInputFilter.of((text) =>
-  /^\s*[{[]/.test(text) ? formatJsonWithTemplates(text) : text,
-);
+/** The formatter would break lines in the strings of a script, too, and a line break in one ends the script. */
+const formatPastedJson = EditorView.clipboardInputFilter.of((text, state) => {
+  const isInString = /String/.test(syntaxTree(state).resolve(state.selection.main.from).name);
+  const isJson = /^\s*[{[]/.test(text) && findJsonProblems(text).length === 0;
+  return isJson && !isInString ? formatJsonWithTemplates(text) : text;
+});
 
 export interface BlockCodeFeatures {
   lang: string;
