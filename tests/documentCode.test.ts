@@ -43,6 +43,7 @@ beforeAll(async () => {
       'code.pelm': `Top\n\n${fence('text', 'one')}\n\n${fence('python', 'two')}`,
       'new.pelm': '',
       'typed.pelm': '',
+      'undo.pelm': `A pier\n\n${fence('javascript', 'pier')}\n\nEnd`,
       'script.pelm': fence('javascript', 'send()'),
       'variables.pelm': `See {{apiUrl}}\n\n${fence('json', '{"a": {{apiUrl}}, "b": "{{$res.id}}"}')}`,
       'find.pelm': `A **cat** and cats\n\n${filler}\n\n${fence('text', 'far cat\ncat')}\n\n[cat](http://c)\n\n${filler}`,
@@ -90,6 +91,43 @@ test('the arrow keys lead through code, and code follows undo and a reload', asy
   await first.click();
   await press('End', '?');
   await expectSaved('code.pelm', /body: outside\?/);
+});
+
+test('each undo in code takes back the last change to the document, whole, and redo brings it back', async () => {
+  const document = await DocumentDriver.open(application, 'undo.pelm');
+  const code = document.text.locator('.cm-content');
+  const steps = ['A pier, pier, End'];
+  const read = () =>
+    document.evaluate('doc.children.map((node) => node.attrs.body ?? node.textContent).join(", ")');
+
+  await code.click();
+  await press('End', '1');
+  steps.push('A pier, pier1, End');
+  await press('Control+h');
+  await page.getByRole('textbox', { name: 'Find' }).fill('pier');
+  await page.getByRole('textbox', { name: 'Replace' }).fill('quay');
+  await press('Control+Enter', 'Escape');
+  steps.push('A quay, quay1, End');
+  await document.text.getByText('End').click();
+  await press('End', '2');
+  steps.push('A quay, quay1, End2');
+  await code.click();
+  await press('End', '3');
+  steps.push('A quay, quay13, End2');
+
+  expect(await read()).toBe(steps.at(-1));
+  const walk = async (key: string) => {
+    const seen = [];
+    for (const _ of steps) {
+      await press(key);
+      seen.push(await read());
+    }
+    return seen;
+  };
+  expect(await walk('Control+z')).toEqual([...steps.slice(0, -1).reverse(), steps[0]]);
+  expect(await walk('Control+Shift+z')).toEqual([...steps.slice(1), steps.at(-1)]);
+  await press('4');
+  expect(await read()).toBe('A quay, quay134, End2');
 });
 
 test('only JSON is formatted when it is pasted into a script, and not in a string', async () => {

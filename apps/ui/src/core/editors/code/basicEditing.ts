@@ -89,11 +89,17 @@ function wrappingBySettings(): Extension {
   return EditorView.contentAttributes.of(isOn ? attributes : () => attributes);
 }
 
-export const basicEditing = ({ isSmall }: { isSmall: boolean }): Extension => [
+interface Editing {
+  isSmall: boolean;
+  /** Not for a text whose owner undoes its changes. */
+  hasHistory?: boolean;
+}
+
+export const basicEditing = ({ isSmall, hasHistory = true }: Editing): Extension => [
   lineNumbers(),
   highlightSpecialChars({ specialChars: markedCharacters }),
   breakSlowLines,
-  history(),
+  hasHistory ? history() : [],
   drawSelection(),
   dropCursor(),
   ignoreDroppedFiles,

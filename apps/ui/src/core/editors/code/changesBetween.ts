@@ -24,7 +24,7 @@ export function changesBetween(before: string, after: string): TextChange[] {
 }
 
 /** A cursor in a line that has changed stays there, too. */
-function replaceMiddle(before: string, after: string, position = 0): TextChange {
+export function replaceMiddle(before: string, after: string, position = 0): TextChange {
   const shorter = Math.min(before.length, after.length);
   let start = 0;
   while (start < shorter && before[start] === after[start]) start += 1;

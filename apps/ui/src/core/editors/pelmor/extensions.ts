@@ -1,6 +1,7 @@
 import type { AnyExtension } from '@tiptap/core';
 import { blockControls } from './blocks/blockControls';
 import { blockNotices } from './blocks/blockNotices';
+import { undoInCode } from './code/undoInCode';
 import { lineFields } from './fields/lineFields';
 import { findHighlight } from './find/findHighlight';
 import { linkNodes } from './links/linkNodes';
@@ -90,5 +91,6 @@ export const tabExtensions: AnyExtension[] = [
   sectionIndicator,
   blockNotices,
   typeBelowSelectedBlock,
+  undoInCode,
   inlineVarSuggestion,
 ];

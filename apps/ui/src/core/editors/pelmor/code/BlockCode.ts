@@ -2,6 +2,7 @@ import { isolateHistory } from '@codemirror/commands';
 import {
   Annotation,
   Compartment,
+  type EditorSelection,
   EditorState,
   type EditorStateConfig,
   type Extension,
@@ -12,7 +13,7 @@ import { isSlowToDraw, LONGEST_LINE, valueToText } from '@pelmor/engine';
 import type { CodeEditorProps } from '@pelmor/sdk/ui';
 import { getNodeDisplayName } from '../../../../plugins/blockRegistries';
 import { useEditorEnhancementStore } from '../../../../plugins/useEditorEnhancementStore';
-import { changesBetween } from '../../code/changesBetween';
+import { changesBetween, replaceMiddle } from '../../code/changesBetween';
 import { ignoreDroppedFiles } from '../../code/ignoreDroppedFiles';
 import { languageByName } from '../../code/languages';
 import { askForFindMarks } from '../find/askForFindMarks';
@@ -28,6 +29,7 @@ import { dropBrokenCodeExtensions } from './dropBrokenCodeExtensions';
 import { followFindBar } from './followFindBar';
 import { isJson, JSON_HINT } from './jsonHint';
 import { jsonWithTemplates } from './jsonWithTemplates';
+import { isUndone } from './undoInCode';
 import './blockCode.css';
 
 /** How many edits a `value` may lag behind. */
@@ -49,6 +51,7 @@ export class BlockCode {
   /** What `onChange` was told and `value` hasn't yet brought back. */
   private unanswered: string[] = [];
   private hasOwnHistory = false;
+  private typedUpTo: EditorSelection | undefined;
   private stopFollowingPlugins: (() => void) | undefined;
 
   constructor(
@@ -124,10 +127,10 @@ export class BlockCode {
     return EditorState.create({
       ...begin,
       extensions: [
-        blockCodeBasics(),
+        blockCodeBasics(!tiptapProps),
         EditorView.contentAttributes.of({ 'aria-label': name }),
         ignoreDroppedFiles,
-        tiptapProps ? boundToBlock(block, () => this.hasOwnHistory) : [],
+        tiptapProps ? boundToBlock(block) : [],
         (tiptapProps && previewCodeExtensions.get(tiptapProps.editor)?.(block().node)) ?? [],
         tiptapProps || this.isInResponsePanel ? [] : followFindBar,
         this.features.of(this.changedFeatures(this.given.length) ?? []),
@@ -183,16 +186,22 @@ export class BlockCode {
     if (features) this.view?.dispatch({ effects: this.features.reconfigure(features) });
   }
 
-  private report({ docChanged, transactions, view }: ViewUpdate): void {
+  private report({ docChanged, transactions, startState, state, view }: ViewUpdate): void {
     if (!docChanged || transactions.some((transaction) => transaction.annotation(fromOutside))) return;
     this.hasOwnHistory = true;
+    const isTyped = transactions.every(
+      (transaction) => transaction.isUserEvent('input.type') || transaction.isUserEvent('delete'),
+    );
+    // A paste, a new line and letters at another place are steps of their own to undo.
+    const isNewStep = !isTyped || !this.typedUpTo?.eq(startState.selection);
+    this.typedUpTo = state.selection;
     // The document would update this editor in the middle of its own update.
     queueMicrotask(() => {
       const { tiptapProps, onChange } = this.properties;
       const text = view.state.doc.toString();
       if (tiptapProps) {
         this.given = text;
-        writeBody(tiptapProps, text);
+        writeBody(tiptapProps, text, isNewStep);
       } else this.unanswered = [...this.unanswered.slice(-MOST_UNANSWERED), text];
       onChange?.(text);
       this.reconfigure();
@@ -223,10 +232,17 @@ export class BlockCode {
     const { doc } = view.state;
     const insert = view.state.toText(given);
     const isLarge = Math.max(doc.length, insert.length) > BLOCK_EDITOR_NO_LINT_SIZE;
+    const find = isLarge ? replaceMiddle : changesBetween;
+    const changes = view.state.changes(find(doc.toString(), insert.toString()));
+    let end = 0;
+    changes.iterChangedRanges((_fromBefore, _toBefore, _from, to) => {
+      end = to;
+    });
+    const { tiptapProps } = this.properties;
     view.dispatch({
-      changes: isLarge
-        ? { from: 0, to: doc.length, insert }
-        : changesBetween(doc.toString(), insert.toString()),
+      changes,
+      ...(tiptapProps &&
+        isUndone(tiptapProps.editor.state) && { selection: { anchor: end }, scrollIntoView: view.hasFocus }),
       annotations: [
         fromOutside.of(true),
         this.hasOwnHistory ? isolateHistory.of('full') : Transaction.addToHistory.of(false),

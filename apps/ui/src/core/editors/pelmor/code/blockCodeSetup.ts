@@ -33,9 +33,9 @@ function tooltipLayer(): HTMLElement {
 }
 
 /** What every code editor in a block has. */
-export const blockCodeBasics = (): Extension => [
+export const blockCodeBasics = (hasHistory: boolean): Extension => [
   codeFindHighlightField,
-  basicEditing({ isSmall: false }),
+  basicEditing({ isSmall: false, hasHistory }),
   codeEditorTheme,
   indentUnit.of('  '),
   tooltips({ parent: tooltipLayer() }),

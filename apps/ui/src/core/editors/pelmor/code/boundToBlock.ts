@@ -1,6 +1,7 @@
 import { EditorState, type Extension, Prec } from '@codemirror/state';
 import { type EditorView as CodeView, EditorView, keymap } from '@codemirror/view';
 import type { CodeEditorProps } from '@pelmor/sdk/ui';
+import { closeHistory } from '@tiptap/pm/history';
 import { NodeSelection } from '@tiptap/pm/state';
 import { useFindReplaceStore } from '../../../find-bar/useFindReplaceStore';
 import { renameSection } from '../sections/SectionTitle';
@@ -18,7 +19,8 @@ export function locate({ editor, getPos }: Block) {
   return pos === undefined || !node ? null : { pos, node, view: editor.view };
 }
 
-export function writeBody(block: Block, body: string): void {
+/** What is typed in quick succession is one step to undo, unless `isNewStep`. */
+export function writeBody(block: Block, body: string, isNewStep: boolean): void {
   const place = locate(block);
   if (!place || !block.editor.isEditable || place.node.attrs.body === body) return;
   const { pos, node, view } = place;
@@ -27,7 +29,7 @@ export function writeBody(block: Block, body: string): void {
   tr.setNodeMarkup(pos, null, { ...node.attrs, body });
   if (selection instanceof NodeSelection && selection.from === pos)
     tr.setSelection(NodeSelection.create(tr.doc, pos));
-  view.dispatch(tr.setMeta(FROM_CODE_EDITOR, true));
+  view.dispatch((isNewStep ? closeHistory(tr) : tr).setMeta(FROM_CODE_EDITOR, true));
 }
 
 /** The document's cursor tells which section is sent, and where a new block goes. */
@@ -85,22 +87,17 @@ function pasteIntoDocument(block: Block, event: ClipboardEvent): boolean {
 }
 
 /** Makes a code editor a part of the document around it. */
-export function boundToBlock(block: () => Block, hasOwnHistory: () => boolean): Extension {
+export function boundToBlock(block: () => Block): Extension {
   const arrow = (key: string, unit: 'line' | 'character', direction: -1 | 1) => ({
     key,
     run: (code: CodeView) => isAtEdge(code, unit, direction) && leave(block(), direction),
   });
-  // Until something is typed here, the step to undo is the document's: the one that made this block, perhaps.
   const inDocument = (key: string, command: 'undo' | 'redo') => ({
     key,
     run: () => {
       const { editor } = block();
-      if (hasOwnHistory() || !editor.isEditable) return false;
-      // With nothing to undo, the cursor stays here.
-      if (!editor.can()[command]()) return true;
-      editor.view.focus();
-      editor.commands[command]();
-      return true;
+      if (editor.isEditable) editor.commands[command]();
+      return editor.isEditable;
     },
   });
   return [

@@ -2,6 +2,7 @@ import type { Extension } from '@codemirror/state';
 import { EditorView as CodeView } from '@codemirror/view';
 import type { Editor } from '@tiptap/core';
 import type { Node } from '@tiptap/pm/model';
+import { NodeSelection } from '@tiptap/pm/state';
 import type { EditorView } from '@tiptap/pm/view';
 import { drawBlockNow } from '../views/blockView';
 
@@ -32,6 +33,15 @@ export function ensureCodeEditor(view: EditorView, pos: number): CodeView | null
   drawBlockNow(dom);
   const box = dom.querySelector('.block-code');
   return (box && codeEditorMakers.get(box)?.()) ?? null;
+}
+
+/** Gives the keys to the code of the selected block, else to the document. */
+export function focusSelection(view: EditorView): void {
+  const { selection } = view.state;
+  const isCode = selection instanceof NodeSelection && isCodeEditorBlock(selection.node);
+  const code = isCode && ensureCodeEditor(view, selection.from);
+  (code || view).focus();
+  if (code) code.dispatch({ scrollIntoView: true });
 }
 
 /** Puts the cursor into the code editor of the block at a position; false when the block has none. */

@@ -6,7 +6,7 @@ import { matchesShortcut } from '../../../commands/keyboardShortcuts';
 import { loadedText } from '../../../drafts/openTexts';
 import { type FindCallbacks, useFindReplaceStore } from '../../../find-bar/useFindReplaceStore';
 import { FROM_CODE_EDITOR } from '../code/boundToBlock';
-import { codeEditorViewAt, ensureCodeEditor } from '../code/codeEditors';
+import { ensureCodeEditor, focusSelection } from '../code/codeEditors';
 import { drawBlockNow } from '../views/blockView';
 import { scrollerOf } from '../views/scrollerOf';
 import { findStateOf, setFind } from './findHighlight';
@@ -63,7 +63,7 @@ class FindSession implements FindCallbacks {
       code.dispatch({ selection: { anchor: from, head: to }, effects: CodeView.scrollIntoView(from) });
     }
     // Stepping with the keys from inside the document, whose next letter must replace what is selected.
-    if (view.dom.contains(document.activeElement)) this.focus();
+    if (view.dom.contains(document.activeElement)) focusSelection(view);
     this.reveal(match, performance.now() + SETTLE_MS, true);
   }
 
@@ -78,12 +78,6 @@ class FindSession implements FindCallbacks {
       scroller.scrollTop += box.top + box.height / 2 - (frame.top + frame.height / 2);
     }
     if (performance.now() < until) this.frame = requestAnimationFrame(() => this.reveal(match, until));
-  }
-
-  private focus(): void {
-    const { view } = this.editor;
-    const { selection } = view.state;
-    ((selection instanceof NodeSelection && codeEditorViewAt(view, selection.from)) || view).focus();
   }
 
   private step(direction: -1 | 1): void {
@@ -131,12 +125,13 @@ class FindSession implements FindCallbacks {
     if (this.found.matches.length > 0) return;
     if (editor.state.selection instanceof TextSelection)
       editor.commands.setTextSelection(editor.state.selection.to);
-    this.focus();
+    focusSelection(editor.view);
   };
 
   onClose = (): void => {
     bar.setState({ isOpen: false, showReplace: false, isUnifiedSearchActive: false });
-    if (!this.editor.view.dom.contains(document.activeElement)) this.focus();
+    const { view } = this.editor;
+    if (!view.dom.contains(document.activeElement)) focusSelection(view);
   };
 
   readonly pressKey = (event: KeyboardEvent): void => {

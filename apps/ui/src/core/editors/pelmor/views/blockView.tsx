@@ -121,7 +121,7 @@ class BlockView implements NodeView {
     this.showNotice(decorations);
     const before = this.properties.node;
     if (node === before) return true;
-    // The view of one block would bring its state, such as a code editor's undo history, to another.
+    // The view of one block would bring its state, such as the cursor of a code editor, to another.
     const isOther = node.attrs.uid !== before.attrs.uid && node.attrs.uid && before.attrs.uid;
     if (node.type !== before.type || isOther) return false;
     this.properties.node = node;

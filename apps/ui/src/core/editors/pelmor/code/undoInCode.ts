@@ -1,0 +1,51 @@
+import { Extension } from '@tiptap/core';
+import { isHistoryTransaction } from '@tiptap/pm/history';
+import type { Node } from '@tiptap/pm/model';
+import { type EditorState, NodeSelection, Plugin, PluginKey } from '@tiptap/pm/state';
+import { codeEditorViewAt, focusSelection, isCodeEditorBlock } from './codeEditors';
+
+const undone = new PluginKey<boolean>('undoInCode');
+
+/** Whether an undo or redo has made the document as it is now: code editors then bring their cursor to the change. */
+export const isUndone = (state: EditorState): boolean => undone.getState(state) === true;
+
+/** Where the first change is, if it is one to the code of a block. */
+function findChangedCode(before: Node, doc: Node): number | null {
+  const pos = before.content.findDiffStart(doc.content);
+  if (pos === null) return null;
+  const [was, is] = [before.nodeAt(pos), doc.nodeAt(pos)];
+  return is && isCodeEditorBlock(is) && was?.type === is.type && was.attrs.uid === is.attrs.uid ? pos : null;
+}
+
+/**
+ * The code of blocks has no history of its own, only the document's. With two, an undo in code would take back no more
+ * than its own part of a Replace All or a reload, and one in prose would bring back what was undone in code.
+ */
+export const undoInCode = Extension.create({
+  name: 'undoInCode',
+  addProseMirrorPlugins: () => [
+    new Plugin<boolean>({
+      key: undone,
+      state: {
+        init: () => false,
+        apply: (tr, was) =>
+          tr.docChanged ? isHistoryTransaction(tr.getMeta('appendedTransaction') ?? tr) : was,
+      },
+      props: {
+        // Code that is higher than the window brings its cursor into sight by itself.
+        handleScrollToSelection: (view) =>
+          codeEditorViewAt(view, view.state.selection.from)?.hasFocus ?? false,
+      },
+    }),
+  ],
+  onTransaction({ editor: { view, state }, transaction }) {
+    if (!isHistoryTransaction(transaction)) return;
+    const focused = document.activeElement;
+    // The focus is lost with a block that was undone.
+    if (!view.dom.contains(focused) && focused !== document.body) return;
+    const code = findChangedCode(transaction.before, state.doc);
+    // The history may have selected the nearest text.
+    if (code !== null) view.dispatch(state.tr.setSelection(NodeSelection.create(state.doc, code)));
+    if (code !== null || !view.hasFocus()) focusSelection(view);
+  },
+});
