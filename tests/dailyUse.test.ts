@@ -63,6 +63,16 @@ test('Tab leads from Find to Replace, and showing the explorer focuses its tree'
   await expectFocus(tree());
 });
 
+test('a find bar that was left open takes no letters from a new document', async () => {
+  await (await application.open('b.txt')).press('Control+f');
+  await page.getByRole('textbox', { name: 'Find' }).press('Control+,');
+  await page.getByRole('tab', { name: 'Settings', selected: true }).waitFor();
+  await page.keyboard.press('Control+n');
+  await page.keyboard.type('harbour');
+  await page.locator('.pelmor-document:focus').getByText('harbour').waitFor();
+  await page.keyboard.press('Escape');
+});
+
 test('keys scroll a text that is only read, and Tab leads back to it', async () => {
   await application.chooseMenu('Help', 'Documentation');
   const scroller = page.locator('[role=tabpanel] :focus', { hasText: 'Using Pelmor' });

@@ -20,13 +20,17 @@ export function FindReplaceBar(): ReactNode {
   return isOpen && <OpenBar />;
 }
 
+/** The request that the field has answered. Another tab draws the bar anew, and keeps the focus in its text. */
+let answeredTick = 0;
+
 function OpenBar(): ReactNode {
   const find = useFindReplaceStore();
   const { term, callbacks, openPanelTick } = find;
   const field = useRef<HTMLTextAreaElement>(null);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each request to open the bar takes the focus again.
   useEffect(() => {
+    if (openPanelTick === answeredTick) return;
+    answeredTick = openPanelTick;
     // A document that is still loading would take what is typed here.
     focusTabContent(null);
     field.current?.focus();
