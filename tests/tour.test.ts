@@ -91,6 +91,12 @@ test('a newcomer does what the tips say, across a restart, and all ten steps tic
   await next();
 
   await tip("isn't a Git repo yet");
+  const showProject = (folder: string) =>
+    page.evaluate(`bridge.state.setActiveProject(${JSON.stringify(join(application.home, folder))})`);
+  await showProject('Pelmor');
+  await page.getByText("isn't a Git repo yet").waitFor({ state: 'detached' });
+  await showProject('Pelmor/playground');
+  await tip("isn't a Git repo yet");
   await button('Initialize Repository').click();
   await tip('Click + beside Changes');
   await button('Stage all').click();

@@ -1,6 +1,5 @@
 import { toast } from 'sonner';
 import { create } from 'zustand';
-import { suspendTips } from '../elements/tipStore';
 import { counted } from '../helpers/counted';
 import { readStoredJson, writeStored } from '../storage';
 import {
@@ -88,12 +87,10 @@ export function finishTour(): void {
 
 const isOver = ({ done, tipStep }: Progress) => tipStep === null && allStepsDone(done);
 
-/** Keeps the progress, ends the tour with its last step, and holds tooltips back while a tip shows. */
+/** Keeps the progress, and ends the tour with its last step. */
 export function followGettingStarted(): void {
   let isAdopting = false;
-  suspendTips(useGettingStartedStore.getState().tipStep !== null);
   useGettingStartedStore.subscribe((state, previous) => {
-    suspendTips(state.tipStep !== null);
     if (isAdopting) return;
     writeStored(STORAGE_KEY, JSON.stringify({ state, version: VERSION }));
     if (state.visible && isOver(state) && !isOver(previous)) finishTour();

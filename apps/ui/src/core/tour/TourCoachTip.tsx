@@ -4,6 +4,7 @@ import { ChevronLeft, ChevronRight } from 'lucide-react';
 import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { usePelmorEditorStore } from '../editors/pelmor/usePelmorEditorStore';
 import { classes } from '../elements/classes';
+import { suspendTips } from '../elements/tipStore';
 import {
   GETTING_STARTED_STEPS,
   type StepId,
@@ -14,7 +15,6 @@ import { finishTour, useGettingStartedStore } from '../getting-started/useGettin
 import { useActiveTab } from '../tabs/usePanelTabs';
 import { useWhatsNewStore } from '../whats-new/useWhatsNewStore';
 import { type Box, POPUPS, TOUR_SPOTLIGHT_PADDING } from './placeTourTip';
-import { useIsPlaygroundProject } from './playground';
 import { STEP_TIPS } from './stepTips';
 import { OpenFileButton, TipBox, TipButton, TipIconButton, tipColors } from './TipBox';
 import { TipText } from './TipText';
@@ -131,14 +131,12 @@ function ShownTip({
 
 function PausedTip({ id }: { id: StepId }): ReactNode {
   const [isShown, setIsShown] = useState(false);
-  const isPlayground = useIsPlaygroundProject();
   useEffect(() => {
     const timer = setTimeout(() => setIsShown(true), PAUSE_DELAY_MS);
     return () => clearTimeout(timer);
   }, []);
   return (
-    isShown &&
-    isPlayground && (
+    isShown && (
       <TipBox step={id} state="paused" className="right-6 bottom-20">
         <p>This step is in {stepById(id).file}.</p>
         <OpenFileButton id={id} />
@@ -158,7 +156,11 @@ export default function TourCoachTip(): ReactNode {
   useEffect(() => {
     const { setOnboardingActive } = useWhatsNewStore.getState();
     setOnboardingActive(true);
-    return () => setOnboardingActive(false);
+    suspendTips(true);
+    return () => {
+      setOnboardingActive(false);
+      suspendTips(false);
+    };
   }, []);
   if (!id || isStartScreen(tab)) return null;
 

@@ -9,13 +9,15 @@ import { useTourProgressEvents } from './useTourProgressEvents';
 const TourCoachTip = preloadable(() => import('./TourCoachTip'));
 const GettingStartedCard = preloadable(() => import('./GettingStartedCard'));
 
-function Tour(): ReactNode {
-  useTourProgressEvents();
-  return useGettingStartedStore((store) => store.tipStep !== null) && <TourCoachTip />;
-}
-
+// In another project, they would cover its documents.
+const TipInPlayground = (): ReactNode => useIsPlaygroundProject() && <TourCoachTip />;
 const CardInPlayground = (): ReactNode => useIsPlaygroundProject() && <GettingStartedCard />;
 const Card = (): ReactNode => useGettingStartedStore((store) => store.visible) && <CardInPlayground />;
+
+function Tour(): ReactNode {
+  useTourProgressEvents();
+  return useGettingStartedStore((store) => store.tipStep !== null) && <TipInPlayground />;
+}
 
 const showChecklist = async () => (await import('./tourActions')).showGettingStartedChecklist();
 const showTips = async () => (await import('./tourActions')).showTips();
