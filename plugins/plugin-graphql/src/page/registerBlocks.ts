@@ -13,6 +13,7 @@ export function registerBlocks(context: PluginContext): void {
     help: {
       text: [
         'A query, mutation or subscription, and the address that it is sent to. Headers and authentication of the section go with it.',
+        "`/gql-variables` adds a block for the values of the operation's `$variables`.",
         '"Schema" asks the server for its schema, or reads an SDL or JSON file. Fields are then completed and mistakes marked; a marked query is sent all the same.',
       ],
       example: '{{baseUrl}}/graphql\n\nquery Order($id: ID!) {\n  order(id: $id) { state }\n}',
