@@ -212,6 +212,21 @@ test('saving over a file asks first, and a typed path leads into its folder', as
   expect(await chosen).toBe(inFolder('files/requests/login.pelm'));
 });
 
+test('letters that a slow page types behind a command hold up no dialog', async () => {
+  await page.focus('#field');
+  await page.keyboard.press('Control+s');
+  await page.evaluate(`{
+    window.setNormalTimeout = setTimeout;
+    window.setTimeout = (work, delay) => (delay > 1000 ? 0 : setNormalTimeout(work, delay));
+    document.activeElement.dispatchEvent(new KeyboardEvent('keydown', { key: 'a', bubbles: true }));
+  }`);
+  const chosen = shell.dialogs.save(window, {});
+  await page.getByRole('dialog', { name: 'Save As' }).waitFor({ timeout: 10_000 });
+  await page.evaluate('window.setTimeout = setNormalTimeout');
+  await page.keyboard.press('Escape');
+  expect(await chosen).toBeNull();
+});
+
 test('what is typed before the folder is listed stays', async () => {
   // The listing comes with a later task.
   await page.evaluate(`{

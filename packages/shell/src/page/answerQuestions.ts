@@ -19,6 +19,7 @@ export function answerQuestions(connection: CoreConnection): void {
   let activeAt = Number.NEGATIVE_INFINITY;
   /** The last click or key was meant for a text, and asked for nothing. */
   let isWriting = false;
+  let isAskedFor = false;
   addEventListener(
     'pointerdown',
     ({ clientX, clientY, timeStamp, target }) => {
@@ -30,10 +31,13 @@ export function answerQuestions(connection: CoreConnection): void {
   );
   addEventListener(
     'keydown',
-    ({ timeStamp, target, key, ctrlKey, metaKey, altKey }) => {
-      activeAt = timeStamp;
+    ({ timeStamp, target, key, ctrlKey, metaKey, altKey, isTrusted }) => {
       const isCommand =
         ctrlKey || metaKey || altKey || (key === 'Enter' && target instanceof HTMLInputElement);
+      // A slow page types letters after the command that followed them.
+      if (isTrusted) isAskedFor = isCommand;
+      else if (isAskedFor) return;
+      activeAt = timeStamp;
       isWriting = isText(target) && !isCommand;
     },
     true,
