@@ -157,7 +157,8 @@ export function mergeDocuments(
   asks = false,
 ): { text: string; conflicts: number } | undefined {
   const texts: Versions<string> = [base, ours, theirs];
-  if (texts.some((text) => findOpenMarkers(text).length > 0)) return undefined;
+  // Of several ancestors git makes one, with longer markers where they disagree: as text, they would hide a conflict.
+  if (/^<{7,} /m.test(base) || texts.some((text) => findOpenMarkers(text).length > 0)) return undefined;
   // With line ends of both kinds, each line keeps its own.
   const isWindows =
     texts.some((text) => text.includes('\r\n')) && !texts.some((text) => /(?<!\r)\n/.test(text));

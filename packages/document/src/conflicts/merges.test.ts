@@ -583,6 +583,13 @@ function mergeByGit(base: string, ours: string, theirs: string, ...options: stri
   return spawnSync('git', ['merge-file', '-p', ...options, ...paths], { encoding: 'utf8' }).stdout;
 }
 
+test('an ancestor that holds a conflict between earlier ones is left to git', () => {
+  const [base, ours, theirs] = [groups('1', '2'), first, written(first, group('2', 'new'))];
+  const ancestor = mergeByGit(base, theirs, ours, '--marker-size=9');
+  expect(ancestor).toContain('<<<<<<<<< ');
+  expect(mergeDocuments({ base: ancestor, ours, theirs }, labels)).toBeUndefined();
+});
+
 test("git's merge of lines is shown as a merge by blocks, until somebody settles it", () => {
   const [base, ours, theirs] = [
     first,
