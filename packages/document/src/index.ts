@@ -91,6 +91,7 @@ export {
 } from './schema/preservedBlocks';
 export { addFrontMatter, type FrontMatterOptions } from './text/addFrontMatter';
 export { diffFrontMatter, type FrontMatterChange } from './text/diffFrontMatter';
+export { diffSequences, type Stretch } from './text/diffSequences';
 export { countLines, findPelmFences, type PelmFence, withoutFences } from './text/findPelmFences';
 export { replaceInDocument, type TextEdit } from './text/replaceInDocument';
 export { WriteCache } from './text/WriteCache';

@@ -1,4 +1,7 @@
-import { mapVersions, type Versions } from './mergeChange';
+import { diffSequences, type Stretch } from '../text/diffSequences';
+import type { Versions } from './mergeChange';
+
+const MOST_CHANGES = 1000;
 
 /** The longest list of keys that stand on both sides in the same order. */
 export function findCommon(current: readonly string[], incoming: readonly string[]): string[] {
@@ -26,22 +29,57 @@ function countAll(items: readonly string[]): Map<string, number> {
   return counts;
 }
 
-function onlyOnce(lines: readonly string[]): string[] {
-  const counts = countAll(lines);
-  return lines.filter((line) => counts.get(line) === 1);
+/** How far a change can slide without another result: of equal lines, nobody knows which one has gone. */
+function countSlide(changed: string[], beside: string[]): number {
+  if (changed.length === 0) return 0;
+  const end = beside.findIndex((line, place) => line !== (changed[place] ?? beside[place - changed.length]));
+  return end < 0 ? beside.length : end;
+}
+
+/** Where a later version can be cut. At an edge, it has changed just before or behind. */
+type Cuts = Map<number, { place: number; isEdge: boolean }>;
+
+/** By places of the ancestor. None lies where a change may as well stand. */
+function findCuts(base: string[], later: string[]): Cuts {
+  const stretches = diffSequences(base, later, { maxEditLength: MOST_CHANGES });
+  /** What was only added or only removed. */
+  const sliding = (stretch: Stretch | undefined): string[] =>
+    !stretch || (stretch.baseCount > 0 && stretch.compareCount > 0)
+      ? []
+      : [
+          ...base.slice(stretch.base, stretch.base + stretch.baseCount),
+          ...later.slice(stretch.compare, stretch.compare + stretch.compareCount),
+        ];
+  const cuts: Cuts = new Map();
+  for (const [index, { isChanged, base: start, baseCount, compare }] of stretches.entries()) {
+    if (isChanged) continue;
+    const lines = base.slice(start, start + baseCount);
+    const [before, after] = [stretches[index - 1], stretches[index + 1]];
+    const first = countSlide(sliding(before), lines);
+    const last = baseCount - countSlide(sliding(after).reverse(), lines.toReversed());
+    for (let step = first; step <= last; step += 1) {
+      const isEdge = Boolean((step === 0 && before) || (step === baseCount && after));
+      cuts.set(start + step, { place: compare + step, isEdge });
+    }
+  }
+  return cuts;
 }
 
 const isSame = (one: string[], other: string[]) =>
   one.length === other.length && one.every((line, place) => line === other[place]);
 
-/** Each word must stand there as often as both changes say: one that a side has moved and the other deleted would come back. */
+/**
+ * Each word must stand there as often as both changes say: a line that one side has moved and the other deleted would come back.
+ * What the ancestor has several times says nothing about that.
+ */
 function isComplete(merged: string[], versions: Versions<string[]>): boolean {
-  const [now, ...counts] = [merged, ...versions].map((lines) =>
+  const [now, before, ...sides] = [merged, ...versions].map((lines) =>
     countAll(lines.join('\n').match(/[\p{L}\p{N}]+/gu) ?? []),
-  ) as [Map<string, number>, ...Map<string, number>[]];
-  return [...new Set(counts.flatMap((each) => [...each.keys()]))].every((word) => {
-    const [before = 0, mine = 0, others = 0] = counts.map((each) => each.get(word) ?? 0);
-    return (now.get(word) ?? 0) === (mine === others ? mine : mine + others - before);
+  ) as [Map<string, number>, Map<string, number>, ...Map<string, number>[]];
+  return [...before].every(([word, count]) => {
+    const [mine = 0, others = 0] = sides.map((side) => side.get(word) ?? 0);
+    const left = now.get(word) ?? 0;
+    return count > 1 || left === mine + others - 1 || (mine === others && left === mine);
   });
 }
 
@@ -56,22 +94,24 @@ function isJson(lines: string[]): boolean {
 
 /** Merges what both sides have changed in different places; nothing where they have changed the same one. */
 export function mergeLines(versions: Versions<string[]>): string[] | undefined {
-  const [base, current, incoming] = mapVersions(versions, onlyOnce);
-  const shared = findCommon(findCommon(base, current), incoming);
-  const merged: string[] = [];
-  const from = [0, 0, 0];
-  for (const anchor of [...shared, undefined]) {
-    const [old, ours, theirs] = versions.map((lines, side) => {
-      const start = from[side];
-      const end = anchor === undefined ? lines.length : lines.indexOf(anchor, start);
-      from[side] = end + 1;
-      return lines.slice(start, end);
-    }) as unknown as Versions<string[]>;
-    if (isSame(ours, theirs) || isSame(old, theirs)) merged.push(...ours);
-    else if (isSame(old, ours)) merged.push(...theirs);
+  const [base, ...sides] = versions;
+  const cuts = sides.map((side) => findCuts(base, side));
+  const merged: string[][] = [];
+  let from = [0, 0, 0];
+  for (let at = 0; at <= base.length; at += 1) {
+    const here = cuts.map((each) => each.get(at));
+    const isEnd = at === base.length;
+    if (!isEnd && (here.includes(undefined) || here.every((cut) => cut?.isEdge))) continue;
+    const ends = isEnd ? versions.map(({ length }) => length) : [at, ...here.map((cut) => cut?.place ?? 0)];
+    const [old, ours, theirs] = versions.map((lines, side) =>
+      lines.slice(from[side], ends[side]),
+    ) as unknown as Versions<string[]>;
+    if (isSame(ours, theirs) || isSame(old, theirs)) merged.push(ours);
+    else if (isSame(old, ours)) merged.push(theirs);
     else return undefined;
-    if (anchor !== undefined) merged.push(anchor);
+    from = ends;
   }
-  const isSound = isComplete(merged, versions) && (isJson(merged) || !versions.slice(1).every(isJson));
-  return isSound ? merged : undefined;
+  const lines = merged.flat();
+  const isSound = isComplete(lines, versions) && (isJson(lines) || !versions.slice(1).every(isJson));
+  return isSound ? lines : undefined;
 }

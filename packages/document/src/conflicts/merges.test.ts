@@ -368,6 +368,13 @@ test.each<[name: string, base: string, ours: string, theirs: string, merged: str
     table('t', 'page="1"', 'limit="20"'),
     table('t', 'start=1', 'limit="20"'),
   ],
+  [
+    'a new line each, far apart among lines that stand several times',
+    code(...steps, ...steps, ...steps),
+    code(...steps, 'log(ours);', ...steps, ...steps),
+    code(...steps, ...steps, 'log(theirs);', ...steps),
+    code(...steps, 'log(ours);', ...steps, 'log(theirs);', ...steps),
+  ],
 ])('a merge keeps %s', (_name, ...texts) => {
   for (const lineEnd of ['\n', '\r\n']) {
     const [base, ours, theirs, merged] = texts.map((text) => text.replaceAll('\n', lineEnd)) as typeof texts;
@@ -404,6 +411,18 @@ test.each<[name: string, base: string, ours: string, theirs: string, current?: s
     written(words('a', 'Edited'), 'Pears\n'),
     undefined,
     written('Pears\n', words('a', 'Edited')),
+  ],
+  [
+    'a line that one has moved and the other deleted',
+    code(...steps),
+    code(...steps.slice(1), 'connect();'),
+    code(...steps.slice(1)),
+  ],
+  [
+    'a new line in one of two equal parts of a text, where the other side has left only one',
+    code(...steps, ...steps),
+    code(...steps),
+    code('connect();', 'log();', ...steps.slice(1), ...steps),
   ],
   ['a changed block that has gone', first, section('s1'), group('1', 'b')],
   [

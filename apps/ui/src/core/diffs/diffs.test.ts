@@ -1,5 +1,5 @@
 import type { BlockNode, FileBlobInfo } from '@pelmor/contract';
-import { coreSchema } from '@pelmor/document';
+import { coreSchema, diffSequences } from '@pelmor/document';
 import { Schema } from '@tiptap/pm/model';
 import { expect, test } from 'vitest';
 import { classifyBlobs } from '../blobs/classifyBlobs';
@@ -7,7 +7,6 @@ import { computeBlockDiff } from './blocks/computeBlockDiff';
 import { findOwnWords } from './blocks/createWordDiffExtension';
 import { parseDiffBlocks } from './blocks/parseDiffBlocks';
 import { conflictCards, conflictCardTitle, nameOfBlock } from './conflict/conflictCards';
-import { diffSequences } from './diffSequences';
 import { diffRows } from './lines/diffRows';
 
 test.each([
@@ -17,7 +16,7 @@ test.each([
   ['', 'ab', 'split', '/a /b'],
   ['aa', 'aaa', 'unified', 'aa aa /a'],
 ] as const)('the rows from %j to %j, %s', (first, second, mode, expected) => {
-  const { count, at } = diffRows(diffSequences([...first], [...second], 10_000), mode);
+  const { count, at } = diffRows(diffSequences([...first], [...second], { timeout: 10_000 }), mode);
   const rows = Array.from({ length: count }, (_, row) => {
     const { base = -1, compare = -1, isChanged } = at(row);
     return [first.charAt(base), second.charAt(compare)].join(isChanged ? '/' : '');
@@ -27,7 +26,7 @@ test.each([
 
 test('after the time limit, the differing stretch is removed and added whole', () => {
   const lines = Array.from({ length: 20_000 }, (_, line) => String(line));
-  const stretches = diffSequences(['a', ...lines, 'z'], ['a', ...lines.toReversed(), 'z'], 10);
+  const stretches = diffSequences(['a', ...lines, 'z'], ['a', ...lines.toReversed(), 'z'], { timeout: 10 });
   expect(stretches.map(({ baseCount, compareCount }) => [baseCount, compareCount])).toEqual([
     [1, 1],
     [20_000, 20_000],

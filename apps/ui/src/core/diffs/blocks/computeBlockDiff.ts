@@ -1,7 +1,6 @@
 import type { BlockNode } from '@pelmor/contract';
-import { meaningOf } from '@pelmor/document';
+import { diffSequences, meaningOf } from '@pelmor/document';
 import { isRecord } from '@pelmor/engine';
-import { diffSequences } from '../diffSequences';
 import { diffWords } from './diffWords';
 
 export type BlockDiffSection =
@@ -91,7 +90,7 @@ const isRecolored = (before: BlockNode, after: BlockNode) =>
 
 /** Blocks that differ only in what a save adds, or in the order of their keys, are unchanged. */
 export function computeBlockDiff(first: BlockNode[], second: BlockNode[]): BlockDiffSection[] {
-  const stretches = diffSequences(first.map(sayingOf), second.map(sayingOf), TIME_LIMIT_MS);
+  const stretches = diffSequences(first.map(sayingOf), second.map(sayingOf), { timeout: TIME_LIMIT_MS });
   const deadline = performance.now() + TIME_LIMIT_MS;
   const sections: BlockDiffSection[] = [];
   for (const { isChanged, base, baseCount, compare, compareCount } of stretches) {

@@ -1,4 +1,4 @@
-import type { Stretch } from '../diffSequences';
+import type { Stretch } from '@pelmor/document';
 import type { DiffMode } from '../elements/FileViewToggle';
 
 /** Each line keeps its line feed, so that a missing last one is a change. */

@@ -1,5 +1,5 @@
+import type { Stretch } from '@pelmor/document';
 import { useEffect, useState } from 'react';
-import type { Stretch } from '../diffSequences';
 import { splitLines } from './diffRows';
 
 export interface LineDiff {

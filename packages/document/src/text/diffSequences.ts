@@ -18,8 +18,15 @@ function sharedPlaces(items: string[], from: number, to: number, others: string[
   return places;
 }
 
-/** After `timeout` milliseconds, all from the first difference to the last counts as removed and added. */
-export function diffSequences(first: string[], second: string[], timeout: number): Stretch[] {
+/**
+ * After `timeout` milliseconds or with more than `maxEditLength` changes among the items that both lists have, all from the first
+ * difference to the last counts as removed and added.
+ */
+export function diffSequences(
+  first: string[],
+  second: string[],
+  limit: { timeout: number } | { maxEditLength: number },
+): Stretch[] {
   const stretches: Stretch[] = [];
   let [base, compare] = [0, 0];
   const addShared = (inFirst: number, inSecond: number, count: number) => {
@@ -49,7 +56,7 @@ export function diffSequences(first: string[], second: string[], timeout: number
   const inFirst = sharedPlaces(first, start, first.length - end, second);
   const inSecond = sharedPlaces(second, start, second.length - end, first);
   const runs = diffArrays(inFirst, inSecond, {
-    timeout,
+    ...limit,
     comparator: (one, other) => first[one] === second[other],
   });
   let [one, other] = [0, 0];
