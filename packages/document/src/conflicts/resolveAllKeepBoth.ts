@@ -17,25 +17,28 @@ function countRepeated(text: string): number {
 const sectionsOf = (lines: string[]): Section[] =>
   divideDocument(lines.join('\n').replaceAll('\r', '')).sections;
 
-/** Whether a conflict lies in a block, or about one: both versions of that can't stay. */
-function isAboutBlock(text: string, indices: ReadonlySet<number>): boolean {
-  const before: string[] = [];
-  return parseConflictMarkers(text).some((segment) => {
+/** Which of these conflicts lie in a block, or are about one: both versions of that can't stay. */
+function findAboutBlocks(text: string, indices: readonly number[]): Set<number> {
+  const asked = new Set(indices);
+  const found = new Set<number>();
+  let isInBlock = false;
+  for (const segment of parseConflictMarkers(text)) {
     const lines = segment.kind === 'text' ? segment.lines : segment.hunk.current;
-    const isInBlock = hasOddFences(before);
-    for (const line of lines) if (line.startsWith('```')) before.push(line);
-    if (segment.kind === 'text' || !indices.has(segment.hunk.index)) return false;
-    return isInBlock || haveSameBlocks(sectionsOf(lines), sectionsOf(segment.hunk.incoming));
-  });
+    if (segment.kind === 'conflict' && asked.has(segment.hunk.index)) {
+      const { index, incoming } = segment.hunk;
+      if (isInBlock || haveSameBlocks(sectionsOf(lines), sectionsOf(incoming))) found.add(index);
+    }
+    if (hasOddFences(lines)) isInBlock = !isInBlock;
+  }
+  return found;
 }
 
-/** The text with both sides of some conflicts, unless that would break it, or repeat a block. */
-export function keepBothWhereSafe(
+/** The text with both sides of some conflicts, none of them about a block, unless that would break it or repeat a block. */
+function joinSides(
   text: string,
   indices: readonly number[],
   validityCache?: Map<string, boolean>,
 ): string | undefined {
-  if (isAboutBlock(text, new Set(indices))) return undefined;
   const both = applyChoicesByIndex(text, new Map(indices.map((index) => [index, 'both'])));
   const [before, after] = [text, both].map((version) => applyChoiceToAll(version, 'current')) as [
     string,
@@ -46,25 +49,36 @@ export function keepBothWhereSafe(
   return isSafe ? both : undefined;
 }
 
+export const keepBothWhereSafe = (
+  text: string,
+  indices: readonly number[],
+  validityCache?: Map<string, boolean>,
+): string | undefined =>
+  findAboutBlocks(text, indices).size > 0 ? undefined : joinSides(text, indices, validityCache);
+
 /** Keeps both sides of a document; `skipped` counts the groups where that would break it. */
 export function resolveAllKeepBoth(text: string): { content: string; skipped: number } {
   const validityCache = new Map<string, boolean>();
+  const groups = groupConflictsByBlock(text);
+  const indicesOf = (some: ConflictGroup[]) => some.flatMap((group) => group.indices);
+  const aboutBlocks = findAboutBlocks(text, indicesOf(groups));
+  const others = groups.filter(
+    ({ metadata, indices }) => !metadata && !indices.some((index) => aboutBlocks.has(index)),
+  );
   let content = text;
-  let skipped = 0;
+  let skipped = groups.length - others.length;
   // From the end, so that the indices before stay as they are.
-  const keepBoth = (groups: ConflictGroup[]) => {
-    if (groups.length === 0) return;
-    const indices = groups.flatMap((group) => group.indices);
-    const isMetadata = groups.some(({ metadata }) => metadata);
-    const both = isMetadata ? undefined : keepBothWhereSafe(content, indices, validityCache);
+  const keepBoth = (some: ConflictGroup[]) => {
+    if (some.length === 0) return;
+    const both = joinSides(content, indicesOf(some), validityCache);
     if (both !== undefined) content = both;
-    else if (groups.length === 1) skipped += 1;
+    else if (some.length === 1) skipped += 1;
     else {
-      const middle = groups.length >> 1;
-      keepBoth(groups.slice(middle));
-      keepBoth(groups.slice(0, middle));
+      const middle = some.length >> 1;
+      keepBoth(some.slice(middle));
+      keepBoth(some.slice(0, middle));
     }
   };
-  keepBoth(groupConflictsByBlock(text));
+  keepBoth(others);
   return { content, skipped };
 }
