@@ -1,3 +1,4 @@
+import { createRequire } from 'node:module';
 import tailwindcss from '@tailwindcss/vite';
 import react from '@vitejs/plugin-react';
 import { defineConfig, type Plugin } from 'vite';
@@ -44,6 +45,14 @@ export default defineConfig({
   base: './',
   define: defineBuildSettings,
   plugins: [react(), tailwindcss(), readWindowEarly],
+  // Its version for browsers needs a page, which workers that read documents don't have.
+  resolve: {
+    alias: {
+      'decode-named-character-reference': createRequire(import.meta.url).resolve(
+        'decode-named-character-reference',
+      ),
+    },
+  },
   build: {
     outDir: 'dist',
     // Open windows still read the screens of their own build.

@@ -1,5 +1,5 @@
 import { enqueue, type PanelTab } from '@pelmor/contract';
-import { type MergedVersions, shownConflicts } from '@pelmor/document';
+import type { MergedVersions } from '@pelmor/document';
 import { toast } from 'sonner';
 import { create } from 'zustand';
 import { bridge } from '../../bridge';
@@ -11,6 +11,7 @@ import { useEditorStore } from '../../drafts/useEditorStore';
 import { friendlyGitError } from '../../git/data/friendlyGitError';
 import { boundBridge } from '../../project/boundBridge';
 import type { FileView } from '../elements/FileViewToggle';
+import { showConflicts } from './showConflicts';
 
 export interface ConflictFile {
   tabId: string;
@@ -71,7 +72,7 @@ async function loadVersions({ file, repoPath }: ConflictFile): Promise<MergedVer
     : undefined;
 }
 
-export async function loadConflict(conflict: ConflictFile): Promise<void> {
+async function readConflict(conflict: ConflictFile): Promise<void> {
   const { tabId, file, repoPath } = conflict;
   const asked = useConflictTexts.getState()[tabId];
   const [loaded, root, versions] = await Promise.all([
@@ -80,12 +81,12 @@ export async function loadConflict(conflict: ConflictFile): Promise<void> {
     loadVersions(conflict),
   ]);
   const hash = await hashOf(loaded);
+  const shown = await showConflicts(loaded, versions);
   // After a crash, the draft is there before its file has been read.
   const isOutdated = !asked && hasEdits(tabId) && (await loadedHash(tabId)) !== hash;
   const now = useConflictTexts.getState()[tabId];
   // What was chosen meanwhile stays.
   if (now?.content !== asked?.content) return;
-  const shown = shownConflicts(loaded, versions);
   const content = (now ? undefined : draftOf(tabId)) ?? shown;
   const base = versions?.base;
   if (!isOutdated) setLoadedText(tabId, shown, hash);
@@ -96,6 +97,10 @@ export async function loadConflict(conflict: ConflictFile): Promise<void> {
   });
   keepText(tabId, content);
 }
+
+/** One after the other: an older text would hold up the one that has taken its place. */
+export const loadConflict = (conflict: ConflictFile): Promise<void> =>
+  enqueue(`load ${conflict.tabId}`, () => readConflict(conflict));
 
 /** Has `write` store a tab's text, and reports its failure. */
 export const writeConflict = (
