@@ -1,7 +1,9 @@
 import { diffSequences, type Stretch } from '../text/diffSequences';
+import { readYaml } from '../yaml/readYaml';
 import type { Versions } from './mergeChange';
 
-const MOST_CHANGES = 1000;
+/** The search takes the square of their number. With more, a side has changed everything between its first and last. */
+const MOST_CHANGES = 500;
 
 /** The longest list of keys that stand on both sides in the same order. */
 export function findCommon(current: readonly string[], incoming: readonly string[]): string[] {
@@ -36,29 +38,30 @@ function countSlide(changed: string[], beside: string[]): number {
   return end < 0 ? beside.length : end;
 }
 
-/** Where a later version can be cut. At an edge, it has changed just before or behind. */
+/** Places of the ancestor, and where they are in a later version. At an edge, that has changed just before or behind. */
 type Cuts = Map<number, { place: number; isEdge: boolean }>;
 
-/** By places of the ancestor. None lies where a change may as well stand. */
+/** None lies where a change may as well stand: another one there could get into the wrong part. */
 function findCuts(base: string[], later: string[]): Cuts {
   const stretches = diffSequences(base, later, { maxEditLength: MOST_CHANGES });
-  /** What was only added or only removed. */
-  const sliding = (stretch: Stretch | undefined): string[] =>
-    !stretch || (stretch.baseCount > 0 && stretch.compareCount > 0)
-      ? []
-      : [
-          ...base.slice(stretch.base, stretch.base + stretch.baseCount),
-          ...later.slice(stretch.compare, stretch.compare + stretch.compareCount),
-        ];
+  const oldLines = (stretch?: Stretch) =>
+    stretch ? base.slice(stretch.base, stretch.base + stretch.baseCount) : [];
+  const slides = stretches.map((stretch, index) => {
+    const removed = oldLines(stretch);
+    const added = later.slice(stretch.compare, stretch.compare + stretch.compareCount);
+    if (!stretch.isChanged || (removed.length > 0 && added.length > 0)) return { up: 0, down: 0 };
+    const changed = [...removed, ...added];
+    return {
+      up: countSlide(changed.toReversed(), oldLines(stretches[index - 1]).reverse()),
+      down: countSlide(changed, oldLines(stretches[index + 1])),
+    };
+  });
   const cuts: Cuts = new Map();
   for (const [index, { isChanged, base: start, baseCount, compare }] of stretches.entries()) {
     if (isChanged) continue;
-    const lines = base.slice(start, start + baseCount);
-    const [before, after] = [stretches[index - 1], stretches[index + 1]];
-    const first = countSlide(sliding(before), lines);
-    const last = baseCount - countSlide(sliding(after).reverse(), lines.toReversed());
-    for (let step = first; step <= last; step += 1) {
-      const isEdge = Boolean((step === 0 && before) || (step === baseCount && after));
+    const [before, after] = [slides[index - 1], slides[index + 1]];
+    for (let step = before?.down ?? 0; step <= baseCount - (after?.up ?? 0); step += 1) {
+      const isEdge = (step === 0 && before?.up === 0) || (step === baseCount && after?.down === 0);
       cuts.set(start + step, { place: compare + step, isEdge });
     }
   }
@@ -68,29 +71,47 @@ function findCuts(base: string[], later: string[]): Cuts {
 const isSame = (one: string[], other: string[]) =>
   one.length === other.length && one.every((line, place) => line === other[place]);
 
-/**
- * Each word must stand there as often as both changes say: a line that one side has moved and the other deleted would come back.
- * What the ancestor has several times says nothing about that.
- */
-function isComplete(merged: string[], versions: Versions<string[]>): boolean {
-  const [now, before, ...sides] = [merged, ...versions].map((lines) =>
-    countAll(lines.join('\n').match(/[\p{L}\p{N}]+/gu) ?? []),
-  ) as [Map<string, number>, Map<string, number>, ...Map<string, number>[]];
-  return [...before].every(([word, count]) => {
-    const [mine = 0, others = 0] = sides.map((side) => side.get(word) ?? 0);
-    const left = now.get(word) ?? 0;
-    return count > 1 || left === mine + others - 1 || (mine === others && left === mine);
-  });
+/** How often each item stands in the merge, the ancestor and on both sides. */
+function countItems(merged: string[], versions: Versions<string[]>, itemsOf: (lines: string[]) => string[]) {
+  const counts = [merged, ...versions].map((lines) => countAll(itemsOf(lines)));
+  const all = new Set(counts.flatMap((each) => [...each.keys()]));
+  return [...all].map(
+    (item) => counts.map((each) => each.get(item) ?? 0) as [number, number, number, number],
+  );
 }
 
-function isJson(lines: string[]): boolean {
-  try {
-    JSON.parse(lines.join('\n'));
-    return true;
-  } catch {
-    return false;
-  }
+const WORD = /[\p{L}\p{N}]+/gu;
+
+/**
+ * Whether nothing has come back that one side has moved and the other deleted, and nothing stands twice that both have added.
+ * Only words that the ancestor has once tell one line from others.
+ */
+function isComplete(merged: string[], versions: Versions<string[]>): boolean {
+  const words = countItems(merged, versions, (lines) => lines.join('\n').match(WORD) ?? []);
+  const whole = countItems(merged, versions, (lines) =>
+    lines.filter((line) => line.match(WORD)).map((line) => line.trim().replace(/,$/, '')),
+  );
+  return (
+    words.every(
+      ([now, before, ours, theirs]) =>
+        before !== 1 || now === ours + theirs - 1 || (ours === theirs && now === ours),
+    ) && whole.every(([now, before, ours, theirs]) => before > 0 || now <= Math.max(ours, theirs))
+  );
 }
+
+/** What can be read on both sides must be so after the merge: in JSON and YAML, commas may go missing, and keys stand twice. */
+const isReadable = (merged: string[], sides: string[][]): boolean =>
+  [JSON.parse, readYaml].every((read) => {
+    const isBroken = (lines: string[]) => {
+      try {
+        read(lines.join('\n'));
+        return false;
+      } catch {
+        return true;
+      }
+    };
+    return !isBroken(merged) || sides.some(isBroken);
+  });
 
 /** Merges what both sides have changed in different places; nothing where they have changed the same one. */
 export function mergeLines(versions: Versions<string[]>): string[] | undefined {
@@ -112,6 +133,5 @@ export function mergeLines(versions: Versions<string[]>): string[] | undefined {
     from = ends;
   }
   const lines = merged.flat();
-  const isSound = isComplete(lines, versions) && (isJson(lines) || !versions.slice(1).every(isJson));
-  return isSound ? lines : undefined;
+  return isComplete(lines, versions) && isReadable(lines, sides) ? lines : undefined;
 }

@@ -45,6 +45,8 @@ const lastYear = written(
   table('', 'since=the beginning of last year', 'order=newest first'),
 );
 const code = (...lines: string[]) => `\`\`\`js\n${lines.join('\n')}\n\`\`\`\n`;
+const json = (...lines: string[]) =>
+  block('json_body', 'j', `  body: |-\n${['{', ...lines, '}'].map((line) => `    ${line}\n`).join('')}`);
 /** A section with ids of a version: 8 from a first save, 4 for a copy. */
 const part = (version: string, url: string, ...rows: string[]) => {
   const [s = '', r, t = ''] = ['s', 'r', 't'].map(
@@ -423,6 +425,18 @@ test.each<[name: string, base: string, ours: string, theirs: string, current?: s
     code(...steps, ...steps),
     code(...steps),
     code('connect();', 'log();', ...steps.slice(1), ...steps),
+  ],
+  [
+    'a property that both have added to one object, each at another place',
+    json('"a": 1,', '"b": 2,', '"c": 3'),
+    json('"limit": 10,', '"a": 1,', '"b": 2,', '"c": 3'),
+    json('"a": 1,', '"b": 2,', '"limit": 50,', '"c": 3'),
+  ],
+  [
+    'a line that both have added, each at another place',
+    code(...steps),
+    code('log();', ...steps),
+    code(...steps, 'log();'),
   ],
   ['a changed block that has gone', first, section('s1'), group('1', 'b')],
   [
