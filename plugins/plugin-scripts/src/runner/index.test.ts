@@ -60,6 +60,10 @@ pelmor.test("type", check)`,
 test.each([
   ['javascript', 'pelmor.cancel("closed today")', 'Request cancelled by pre-request script: closed today'],
   ['python', 'pelmor.cancel()', 'Request cancelled by pre-request script'],
+  ['javascript', 'try { pelmor.cancel("caught") } catch {}', 'cancelled by pre-request script: caught'],
+  ['python', 'try: pelmor.cancel("caught")\nexcept Exception: pass', 'pre-request script: caught'],
+  ['python', 'import threading\nthreading.Timer(0.05, pelmor.cancel, ["late"]).start()', 'script: late'],
+  ['python', 'import threading\nthreading.Timer(0.05, lambda: nothing()).start()', 'NameError'],
   ['javascript', '\nnothing()', 'Pre-request script error: nothing is not defined (line 2)'],
   ['javascript', '\nconst = 1', "Pre-request script error: Unexpected token '=' (line 2)"],
   ['javascript', 'if (1) {\n  a();', 'Pre-request script error: Unexpected end of input (line 2)'],
@@ -141,12 +145,14 @@ test.each([
 ])('in %s, the checks %j pass and %j fail', async (language, passing, failing) => {
   const tests = [...passing, ...failing].map((check) => `pelmor.test("t", ${check})`);
   const later = 'async def later(value=None):\n  return value';
-  const body = [...(language === 'python' ? [later] : []), ...tests].join('\n');
+  const inLoop = 'import asyncio\nasync def main():\n  pelmor.test("t", later(1))\nasyncio.run(main())';
+  const body = [...(language === 'python' ? [later, inLoop] : []), ...tests].join('\n');
   const { response } = await runSection(
     [restApi, scripts],
     pelm(request, script('post_request_block', body, language)),
   );
   expect(response.metadata?.reportEntries).toMatchObject([
+    ...(language === 'python' ? [{ passed: true }] : []),
     ...passing.map(() => ({ passed: true })),
     ...failing.map(() => ({ passed: false })),
   ]);

@@ -46,7 +46,12 @@ process.stdin.on('end', async () => {
         modifiedVariables[name] = value === undefined ? null : value;
       },
     },
-    cancel(reason) { throw new Cancelled(reason === undefined ? '' : String(reason)); },
+    cancel(reason) {
+      const error = new Cancelled(reason === undefined ? '' : String(reason));
+      // The script may catch it.
+      fail(error);
+      throw error;
+    },
     test(name, check) {
       const entry = { name: String(name), passed: false };
       tests.push(entry);

@@ -47,6 +47,8 @@ class Pelmor:
     env = Env()
 
     def cancel(self, reason=""):
+        # The script may catch what is thrown, or be in another thread.
+        result.update(success=False, cancelled=True, error=str(reason))
         raise Cancelled(reason)
 
     def test(self, name, check):
@@ -56,9 +58,11 @@ class Pelmor:
             outcome = check() if callable(check) else check
             if hasattr(outcome, "__await__"):
                 import asyncio
+                from concurrent.futures import ThreadPoolExecutor
                 async def wait():
                     return await outcome
-                outcome = asyncio.run(wait())
+                # A thread has one loop, in which the script itself may run.
+                outcome = ThreadPoolExecutor(1).submit(asyncio.run, wait()).result()
             if hasattr(outcome, "__next__") or hasattr(outcome, "__anext__"):
                 raise TypeError("The check gives an iterator, so none of it has run.")
             # A function that returns nothing is one that raises when it fails.
@@ -87,17 +91,21 @@ def cut_off():
     end()
     os._exit(0)
 
+def fail(error):
+    if isinstance(error, Cancelled):
+        return
+    lines = [frame.lineno for frame in traceback.extract_tb(error.__traceback__) if frame.filename == "script"]
+    place = f" (line {lines[-1]})" if lines else ""
+    result.update(success=False, error=f"{type(error).__name__}: {error}{place}")
+
 sys.stdout = printed
+threading.excepthook = lambda thrown: thrown.exc_type is SystemExit or fail(thrown.exc_value)
 # Threads may still set a variable or make a test. What never ends, such as a server, is cut off.
 atexit.register(end)
 try:
     exec(compile(payload["script"], "script", "exec"), {"__name__": "__main__", "pelmor": Pelmor()})
-except Cancelled as error:
-    result.update(success=False, cancelled=True, error=str(error))
 except BaseException as error:
-    lines = [frame.lineno for frame in traceback.extract_tb(error.__traceback__) if frame.filename == "script"]
-    place = f" (line {lines[-1]})" if lines else ""
-    result.update(success=False, error=f"{type(error).__name__}: {error}{place}")
+    fail(error)
 limit = threading.Timer(2, cut_off)
 limit.daemon = True
 limit.start()
