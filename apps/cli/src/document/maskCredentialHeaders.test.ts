@@ -15,6 +15,11 @@ test.each([
   ['an echoed token', 'you sent t0ken-value', 'you sent ••••••'],
   ['an echoed cookie', { seen: ['c00kie-value'] }, '{"seen":["••••••"]}'],
   ['a secret that is a number', 123456, '••••••'],
+  [
+    'a login that a plugin has made',
+    'Basic authentication: Basic dXNlcjpwYXNz, not Bearer resource="a1"',
+    'Basic authentication: Basic ••••••, not Bearer resource="a1"',
+  ],
   ['a field of the body', '{"id": "7", "token": "fresh"}', '{"id": "7", "token": "••••••"}'],
   ['a list of headers', [{ key: 'Set-Cookie', value: 'a=b' }], '[{"key":"Set-Cookie","value":"••••••"}]'],
   ['an address', 'http://a.test/?api_key=k', 'http://a.test/?api_key=••••••'],
@@ -25,7 +30,8 @@ test.each([
     ...{ protocol: 'rest', url: '', success: false, durationMs: 1, error: 'no t0ken-value' },
     // The reason, too, when no answer came.
     statusText: 'no t0ken-value',
-    secrets: ['123456'],
+    // From a file.
+    secrets: ['123456\n'],
     requestHeaders: { Authorization: 'Bearer t0ken-value', Cookie: 'a=1; sid=c00kie-value' },
     reportEntries: [{ type: 'assertion', passed: false, message: '', actual }],
   });

@@ -22,11 +22,11 @@ export const maskSecretFields: Hide = (text) =>
   );
 
 /** What an assertion got, short and without credentials. It is cut after masking, which finds only whole values. */
-export function maskActual(actual: unknown, hide: Hide, maskUrls: Hide): unknown {
+export function maskActual(actual: unknown, hide: Hide, maskCredentials: Hide): unknown {
   if (actual === undefined) return undefined;
   const text = valueToText(actual);
   const hidden = hide(text);
-  const masked = maskSecretFields(maskUrls(hidden.slice(0, longestActual)));
+  const masked = maskSecretFields(maskCredentials(hidden.slice(0, longestActual)));
   if (hidden.length > longestActual) return `${masked}… (${text.length} characters)`;
   return masked === text ? actual : masked;
 }

@@ -18,11 +18,19 @@ export function maskerOf(credentialNames: readonly string[] = [], secrets: reado
     text,
     url: (url: string) => text(maskUrl(url, isCredential)),
     header: (name: string, value: string) => (isCredential(name) ? credentialMask : text(value)),
-    /** Errors name the address that failed. They may hold an answer of any length, so each search has its limit. */
-    urlsIn: (error: string) =>
-      error.replace(/[a-z][a-z0-9+.-]{0,30}:\/\/\S+/gi, (url) => maskUrl(url, isCredential)),
+    /**
+     * Errors name the address that failed, and those of HTTP clients may quote the request. They may hold an answer of
+     * any length, so each search has its limit.
+     */
+    credentialsIn: (error: string) =>
+      error
+        .replace(/[a-z][a-z0-9+.-]{0,30}:\/\/\S+/gi, (url) => maskUrl(url, isCredential))
+        .replace(authorization, `$1 ${credentialMask}`),
   };
 }
+
+/** As plugins make it from a secret. "Basic authentication" and `Bearer realm="a"` are none. */
+const authorization = /\b(Basic|Bearer) (?!\w+=")(?=[\w+/.~-]*[a-z\d][A-Z\d])[\w+/.~-]{8,}=*/g;
 
 /** Masks the given values, also where they are encoded for an address or for JSON. */
 function hiderOf(secrets: readonly string[]): Hide {
@@ -35,7 +43,8 @@ function hiderOf(secrets: readonly string[]): Hide {
 }
 
 const formsOf = (secrets: readonly string[]) =>
-  [...new Set(secrets)]
+  // The line break at the end of a file isn't sent with its secret.
+  [...new Set(secrets.map((secret) => secret.trim()))]
     .filter(canBeFound)
     .flatMap((secret) =>
       // Most tokens look the same everywhere, and each result of a run is masked.
