@@ -20,9 +20,13 @@ test('an agent chooses an environment, logs in, uses the token and records resul
   const server = await recordingServer((sent, response) => {
     response.setHeader('Content-Type', 'application/json').setHeader('Set-Cookie', 'sid=secret-cookie');
     const echo = `${headerValues(sent, 'Authorization')}`;
+    // A plugin may have sent what no block names.
+    const signature = 'secret-of-process';
     response.end(
       JSON.stringify(
-        sent.target === '/login' ? { token: 'secret-token', refresh_token: 'secret-next' } : { echo },
+        sent.target === '/login'
+          ? { token: 'secret-token', refresh_token: 'secret-next' }
+          : { echo, signature },
       ),
     );
   });
@@ -36,14 +40,15 @@ test('an agent chooses an environment, logs in, uses the token and records resul
     request('GET', '{{baseUrl}}/{{a}}/{{b}}/{{c}}'),
     table('headers-table', { Authorization: 'Bearer {{process.token}}' }),
   ].join('');
-  const { project, client, call, ask } = await serve({
+  const files = {
     '.pelmor/env-public.yaml': `dev:\n  variables: {a: env, b: env, c: env}\n  children:\n    eu:\n      variables: {baseUrl: "http://${server.host}"}`,
     '.pelmor/env-private.yaml': 'dev:\n  variables: {customer: secret-word}',
     'local.env': 'b=file\nc=file',
     'api/shop.pelm': written,
     '..keys.pelm':
       request('GET', 'http://a.test/?api_key=secret') + table('headers-table', { 'X-Api-Key': 'secret' }),
-  });
+  };
+  const { project, client, call, ask } = await serve(files, { SIGNING_KEY: 'secret-of-process' });
   const filePath = 'api/shop.pelm';
 
   expect((await client.listTools()).tools).toHaveLength(9);
@@ -96,12 +101,13 @@ test('what an environment captures stays with it, also when its login answers af
     '.pelmor/env-public.yaml': ['prod', 'staging']
       .map((name) => `${name}: {variables: {baseUrl: "http://${server.host}/${name}"}}`)
       .join('\n'),
+    'test.env': `baseUrl=http://${server.host}/test`,
     'login.pelm':
       request('POST', '{{baseUrl}}/login') + table('runtime-variables', { token: '{{$res.body.token}}' }),
     'me.pelm': request('GET', '{{baseUrl}}/me?{{process.token}}'),
   });
   const select = (environment: string) => ask('select_environment', { profile: 'default', environment });
-  const run = (filePath: string) => call('run_request', { filePath });
+  const run = (filePath: string, options = {}) => call('run_request', { filePath, ...options });
 
   await select('prod');
   const late = run('login.pelm');
@@ -109,11 +115,13 @@ test('what an environment captures stays with it, also when its login answers af
   await select('staging');
   held[0]?.end('{"token":"prod"}');
   await late;
-  expect((await run('me.pelm')).text).toContain('unresolved runtime variable(s): `process.token`');
+  const isMissing = 'unresolved runtime variable(s): `process.token`';
+  expect((await run('me.pelm')).text).toContain(isMissing);
   await run('login.pelm');
   await run('me.pelm');
-  await select('prod');
-  await run('me.pelm');
+  // An agent calls both at once.
+  await Promise.all([select('prod'), run('me.pelm')]);
+  expect((await run('me.pelm', { envFile: 'test.env' })).text).toContain(isMissing);
   expect(server.requests.map(({ target }) => target)).toEqual([
     '/prod/login',
     '/staging/login',

@@ -13,8 +13,6 @@ export interface Selection {
   /** None until the first choice. */
   profile?: string;
   environment?: string;
-  /** What its requests have captured: the token of one environment may not reach another's server. */
-  runtimeVars: Record<string, unknown>;
 }
 
 /** What the tools share for as long as the server runs. */
@@ -22,19 +20,32 @@ export interface McpSession {
   /** The project's real path. */
   root: string;
   plugins: ActivePlugins;
-  selected: Selection;
-  /** All that were chosen so far, as the agent may come back to one. */
-  selections: Selection[];
+  /** Agents call tools at the same time: a request waits for the choice that was called before it. */
+  selected: Promise<Selection>;
+  /** What requests have captured, by their environment: the token of one may not reach another's server. */
+  captured: Map<string, Record<string, unknown>>;
   /** The credentials seen so far, to keep them out of recorded responses. */
   secrets: Set<string>;
   /** What plugins have failed in outside of a request, until the next result tells it. */
   failuresOfPlugins: string[];
 }
 
+/** `envFile` is what agents choose an environment with in a project without profiles. */
+export function capturedIn(
+  { captured }: McpSession,
+  { profile, environment }: Selection,
+  envFile?: string,
+): Record<string, unknown> {
+  const key = JSON.stringify([profile, environment, envFile]);
+  const values = captured.get(key) ?? {};
+  captured.set(key, values);
+  return values;
+}
+
 /** The variables that the window would send a document with, had it the same environment. */
 export async function readVariables(
   { root }: McpSession,
-  { profile, environment }: Omit<Selection, 'runtimeVars'>,
+  { profile, environment }: Selection,
   documentPath: string,
 ) {
   const { variables, privateNames } =

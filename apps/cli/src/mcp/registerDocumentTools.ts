@@ -11,7 +11,7 @@ import { knownSecrets } from '../document/knownSecrets';
 import { maskCredentialHeaders } from '../document/maskCredentialHeaders';
 import { runPelmFile } from '../document/runPelmFile';
 import { jsonTextResult } from './jsonTextResult';
-import { type McpSession, readVariables, resolveInsideProject } from './McpSession';
+import { capturedIn, type McpSession, readVariables, resolveInsideProject } from './McpSession';
 import { noteSecrets, recordedFields, writeResult } from './writeResult';
 
 const filePath = z.string().describe('Path to the .pelm file, relative to the project root (or absolute).');
@@ -67,25 +67,26 @@ export function registerDocumentTools(server: McpServer, session: McpSession): v
     },
     ({ sectionLabel, envFile, envVars, ...input }, { signal }) => {
       // Another one may be chosen before this request ends.
-      const { selected } = session;
+      const chosen = session.selected;
       return plugins.use(async (activePlugins) => {
+        const selected = await chosen;
         const path = await resolveInsideProject(session, input.filePath);
-        const envText = envFile
-          ? String(await readFileBytes(await resolveInsideProject(session, envFile)))
-          : '';
+        const envPath = envFile && (await resolveInsideProject(session, envFile));
+        const envText = envPath ? String(await readFileBytes(envPath)) : '';
+        const runtimeVars = capturedIn(session, selected, envPath);
         const { variables, privateNames } = await readVariables(session, selected, path);
         const env = { ...variables, ...parseDotenv(envText), ...envVars };
         const { results } = await runPelmFile(path, {
           env,
           privateNames,
-          runtimeVars: selected.runtimeVars,
+          runtimeVars,
           sectionLabel,
           projectRoot: root,
           signal,
           closesOnAbort: true,
         });
         if (results.length === 0) throw new Error(`No requests found at: ${input.filePath}`);
-        noteSecrets(session, selected, results);
+        noteSecrets(session, runtimeVars, results);
         const masked = results.map((outcome) => ({
           ...outcome,
           result: maskCredentialHeaders(outcome.result),

@@ -3,7 +3,7 @@ import type { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js';
 import { listEnvProfiles, profileFilesOutside } from '@pelmor/engine/node';
 import { z } from 'zod';
 import { jsonTextResult } from './jsonTextResult';
-import { type McpSession, readVariables, type Selection } from './McpSession';
+import { type McpSession, readVariables } from './McpSession';
 
 export function registerEnvironmentTools(server: McpServer, session: McpSession): void {
   server.registerTool(
@@ -21,7 +21,7 @@ export function registerEnvironmentTools(server: McpServer, session: McpSession)
     {
       title: 'Select an env profile/environment',
       description:
-        "Resolve a profile (and optional named environment within it, from list_environments' output) and make its variables the default for every run_request call for the rest of this session — an explicit envFile/envVars on a given run_request call still overrides it for that call only, and so does a .env file in the folder of a document below the project's. Values captured from responses (`{{process.name}}`) stay with the selection that they were captured in. Does not return the actual variable VALUES (env-*-private.yaml can hold real secrets) — only their keys, to confirm what got selected, and the files outside the project that they come from.",
+        "Resolve a profile (and optional named environment within it, from list_environments' output) and make its variables the default for every run_request call for the rest of this session — an explicit envFile/envVars on a given run_request call still overrides it for that call only, and so does a .env file in the folder of a document below the project's. Values captured from responses (`{{process.name}}`) stay with the selection and envFile that they were captured with. Does not return the actual variable VALUES (env-*-private.yaml can hold real secrets) — only their keys, to confirm what got selected, and the files outside the project that they come from.",
       inputSchema: {
         profile: z
           .string()
@@ -36,11 +36,14 @@ export function registerEnvironmentTools(server: McpServer, session: McpSession)
     },
     async ({ profile, environment }) => {
       const choice = { profile, environment };
-      const { variables } = await readVariables(session, choice, join(session.root, 'any.pelm'));
-      const isChoice = (other: Selection) => other.profile === profile && other.environment === environment;
-      const earlier = session.selections.find(isChoice);
-      session.selected = earlier ?? { ...choice, runtimeVars: {} };
-      if (!earlier) session.selections.push(session.selected);
+      const before = session.selected;
+      const reading = readVariables(session, choice, join(session.root, 'any.pelm'));
+      const selected = reading.then(() => choice);
+      session.selected = selected;
+      selected.catch(() => {
+        if (session.selected === selected) session.selected = before;
+      });
+      const { variables } = await reading;
       const variableKeys = Object.keys(variables);
       const outsideFiles = await profileFilesOutside(session.root, profile);
       return jsonTextResult({

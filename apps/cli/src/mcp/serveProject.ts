@@ -19,8 +19,8 @@ export async function serveProject(folder: string): Promise<void> {
   const session: McpSession = {
     root: realTarget(folder),
     plugins: new ActivePlugins(),
-    selected: { runtimeVars: {} },
-    selections: [],
+    selected: Promise.resolve({}),
+    captured: new Map(),
     secrets: new Set(),
     failuresOfPlugins: [],
   };

@@ -2,10 +2,11 @@ import { writeResultToFile } from '@pelmor/document';
 import { isSecretName, mapTexts, maskerOf } from '@pelmor/engine';
 import { queueForFile, readForChange, refuseLinkOut, writeFileAtomic } from '@pelmor/engine/node';
 import { z } from 'zod';
+import { knownSecrets } from '../document/knownSecrets';
 import { maskCredentialHeaders, sentCredentials } from '../document/maskCredentialHeaders';
 import { maskSecretFields } from '../document/maskEchoes';
 import type { SectionOutcome } from '../document/runPelmFile';
-import type { McpSession, Selection } from './McpSession';
+import type { McpSession } from './McpSession';
 
 /** The agent writes the result out again by itself, and may get it wrong. */
 export const recordedFields = z.object({
@@ -24,7 +25,7 @@ export const recordedFields = z.object({
 
 export function noteSecrets(
   { secrets }: McpSession,
-  { runtimeVars }: Selection,
+  runtimeVars: Record<string, unknown>,
   results: SectionOutcome[],
 ): void {
   const sent = results.flatMap(({ result }) => [...(result.secrets ?? []), ...sentCredentials(result)]);
@@ -42,7 +43,7 @@ export function writeResult(
   given: z.infer<typeof recordedFields>,
 ): Promise<void> {
   const result = { ...recordedFields.parse(given), protocol: 'unknown', url: '' };
-  const hide = maskerOf([], [...secrets]).text;
+  const hide = maskerOf([], [...secrets, ...knownSecrets()]).text;
   const read = async () => (await readForChange(path)) ?? '';
   return queueForFile(path, async () => {
     const before = await read();
