@@ -123,6 +123,19 @@ test.each([
   },
 );
 
+test('what a script printed shows also where no answer came', async () => {
+  const { response } = await runSection(
+    [restApi, scripts],
+    pelm(request, script('pre_request_block', 'console.log("got no token")')),
+    {},
+    { status: 0, error: 'refused' },
+  );
+  expect(response).toMatchObject({
+    error: 'refused',
+    metadata: { reportEntries: [{ type: 'log', message: 'got no token' }] },
+  });
+});
+
 test('a post-request script that fails shows in the response', async () => {
   const { response } = await runSection(
     [restApi, scripts],
