@@ -4,7 +4,7 @@ type IsCredential = (name: string) => boolean;
 type Hide = (text: string) => string;
 
 /** Short values, such as "true", would be found everywhere in a report. */
-export const canBeFound = (secret: string): boolean => secret.length >= 5 && secret !== 'false';
+export const canBeFound = (secret: string): boolean => !/^(.{0,4}|false)$/s.test(secret.trim());
 
 /**
  * The rules by which a request's credentials are masked, in a report and in the window. `credentialNames` are the

@@ -63,7 +63,14 @@ export async function runRequestPipeline(
     if (context.isApp && reply.error?.startsWith(unresolvedMessagePrefix))
       throw new UnresolvedVariablesError([], reply.error);
     if (!reply.ok && !reply.status)
-      return withFailures({ ...failedReply(reply, start, options), ...reported(metadata) }, failures);
+      return withFailures(
+        {
+          ...failedReply(reply, start, options),
+          // A report tells, too, that a script was cut off: the request may have failed for want of its variables.
+          ...(!context.isApp && { metadata: { reportEntries: metadata.reportEntries } }),
+        },
+        failures,
+      );
 
     const response = readReply(reply, request, start, context.isApp);
     if (options.isQuiet) return toResponseObject(response, options.preRequestResult);
@@ -97,7 +104,8 @@ export async function runRequestPipeline(
       ...failure(start, messageOf(error), options),
       protocol: options.protocolType,
       operationType: options.operationType,
-      ...reported(metadata),
+      // What a script printed before it stopped the request.
+      ...('preScriptError' in metadata && { metadata: { reportEntries: metadata.reportEntries } }),
       requestMeta: {
         method: requestState.method,
         url: requestState.url,
@@ -107,10 +115,6 @@ export async function runRequestPipeline(
     return withFailures(stopped, failures);
   }
 }
-
-/** What a script printed before the request failed, maybe since the script was cut off. */
-const reported = ({ reportEntries }: Record<string, unknown>) =>
-  reportEntries ? { metadata: { reportEntries } } : {};
 
 /** Without a response there are no checks to show them among, and one of them may be the reason. */
 const withFailures = (response: PipelineResponse, failures: HookFailure[]): PipelineResponse => ({
