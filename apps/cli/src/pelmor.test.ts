@@ -402,7 +402,7 @@ test('a failed request shows no value of the private file, whatever its name, bu
       `type: json_body\nattrs: {body: '{"customer": "{{customer}}", "pin": {{pin}}, "count": 7}'}`,
     ),
     '.pelmor/env-public.yaml': 'dev: { variables: { region: europe, customer: nobody } }',
-    '.pelmor/env-private.yaml': `dev: { variables: { baseUrl: "http://${server.host}/hook-4711", customer: ada-17, pin: 7 } }`,
+    '.pelmor/env-private.yaml': `dev: { variables: { baseUrl: "http://${server.host}/hook-4711", customer: ada-17, pin: 7, office: europe } }`,
   });
   const options = ['--env', '.pelmor/env-public.yaml', '--environment', 'dev', '--show-req'];
   const { stdout } = await pelmor(project, 'run', 'a.pelm', ...options);

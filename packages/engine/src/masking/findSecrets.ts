@@ -31,10 +31,17 @@ export interface FoundSecrets {
 export const findSecrets = (blocks: PelmBlock[], variables: Variables): FoundSecrets =>
   secretsAmong(usedNames(blocks, variables.env), variables);
 
+/** The private file holds users' names and hosts, too: a report without every "admin" or "localhost" can't be read. */
+const ordinary = /^([a-z]+([ ._-][a-z]+)*|\d+(\.\d+){3})$/i;
+
 /** The values of all secret variables: plugins and scripts reach them without a name in a block. */
-export function findAllSecrets(variables: Variables): string[] {
-  const captured = Object.keys(variables.runtimeVars).map((name) => `process.${name}`);
-  return secretsAmong([...Object.keys(variables.env), ...captured], variables).secrets;
+export function findAllSecrets({ env, runtimeVars, privateNames = [] }: Variables): string[] {
+  const captured = Object.keys(runtimeVars).map((name) => `process.${name}`);
+  return secretsAmong([...Object.keys(env), ...captured], {
+    env,
+    runtimeVars,
+    privateNames: privateNames.filter((name) => !ordinary.test(env[name] ?? '')),
+  }).secrets;
 }
 
 function secretsAmong(
