@@ -365,6 +365,9 @@ test('a request that is not sent fails, and so do checks without one, and a link
     '/own',
     '/whole',
   ]);
+  const withoutScripts = await pelmor(project, 'run', 'a.pelm', '--no-scripts', '--json');
+  expect(withoutScripts.stdout).toContain('"Checks');
+  expect(withoutScripts.stdout).not.toContain('"Script');
 });
 
 test("a script's value holds for its own request, and a failed request shows no secret, old or new", async () => {

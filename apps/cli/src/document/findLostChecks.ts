@@ -1,5 +1,6 @@
 import { findNodes, getTable, textAttribute } from '@pelmor/engine';
 import type { PelmBlock } from '@pelmor/sdk';
+import { loadedPlugins } from '../plugins/loadActivePlugins';
 import type { RunResult } from './RunResult';
 
 /**
@@ -13,7 +14,10 @@ export function findLostChecks(
 ): RunResult | undefined {
   const section = { type: 'doc', content };
   const scripts = findNodes(section, 'post_request_block');
-  const hasScript = scripts.some((block) => textAttribute(block, 'body').trim() !== '');
+  // With `--no-scripts`, none is missed.
+  const hasScript =
+    loadedPlugins().includes('pelmor-scripts') &&
+    scripts.some((block) => textAttribute(block, 'body').trim() !== '');
   if (!hasScript && getTable('assertions-table', section).length === 0) return undefined;
   if (!hasOtherRequests()) return undefined;
   const error = `Not checked: ${label ? `the section "${label}"` : 'a section'} has assertions or a post-request script, but no request. Remove the request-separator between them.`;
