@@ -12,11 +12,11 @@ type IsCredential = (name: string) => boolean;
  */
 export function maskCredentialHeaders({ secrets = [], masked, ...sent }: RunResult): RunResult {
   const result = masked ? withMasks(sent, masked) : sent;
-  const { isCredential, url, credentialsIn } = maskerOf(result.credentialNames, secrets);
+  const { isCredential, url, urlsIn } = maskerOf(result.credentialNames, secrets);
   const all = [...secrets, ...knownSecrets()];
   const hide = maskerOf([], all).text;
   const hideEchoes = maskerOf([], [...all, ...sentCredentials(sent)]).text;
-  const hideAll = (text: string) => hideEchoes(credentialsIn(text));
+  const hideAll = (text: string) => hideEchoes(urlsIn(text));
   return {
     ...result,
     url: hideBehindHost(url(result.url)),
@@ -28,7 +28,7 @@ export function maskCredentialHeaders({ secrets = [], masked, ...sent }: RunResu
     responseHeaders: maskHeaders(result.responseHeaders, isCredential),
     reportEntries: result.reportEntries?.map(({ actual, ...entry }) => ({
       ...mapTexts(entry, hideAll),
-      actual: maskActual(actual, hideEchoes, credentialsIn),
+      actual: maskActual(actual, hideEchoes, urlsIn),
     })),
   };
 }

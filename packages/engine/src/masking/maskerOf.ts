@@ -20,9 +20,9 @@ export function maskerOf(credentialNames: readonly string[] = [], secrets: reado
     header: (name: string, value: string) => (isCredential(name) ? credentialMask : text(value)),
     /**
      * Errors name the address that failed, and those of HTTP clients may quote the request. They may hold an answer of
-     * any length, so each search has its limit.
+     * any length, so each search has its limit. Installed plugins call it by this name.
      */
-    credentialsIn: (error: string) =>
+    urlsIn: (error: string) =>
       error
         .replace(/[a-z][a-z0-9+.-]{0,30}:\/\/\S+/gi, (url) => maskUrl(url, isCredential))
         .replace(authorization, `$1 ${credentialMask}`),

@@ -17,7 +17,7 @@ const plugin: PluginFactory = (context) => ({
     context.onProcessResponse(async (response) => {
       const failure = describeMcpFailure(response);
       if (!failure) return;
-      const masked = maskerOf(response.requestMeta?.credentialNames).credentialsIn(failure);
+      const masked = maskerOf(response.requestMeta?.credentialNames).urlsIn(failure);
       await context.response.setError(await context.response.getCurrentTabId(), masked);
     });
   },

@@ -8,7 +8,7 @@ const LONGEST_ACTUAL = 300;
 const MOST_PRINTED = 500_000;
 
 export const describeFailure = ({ error, statusMessage, requestMeta }: PageResponse): string =>
-  maskerOf(requestMeta?.credentialNames).credentialsIn(error || statusMessage || 'Request failed');
+  maskerOf(requestMeta?.credentialNames).urlsIn(error || statusMessage || 'Request failed');
 
 /** What the panel stores and shows for a plain response. `secrets` are the values of the secret variables it used. */
 export function buildResponseDocument(response: PageResponse, secrets: readonly string[] = []): BlockNode {
