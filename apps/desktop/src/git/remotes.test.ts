@@ -336,6 +336,9 @@ test('what the user asks for changes only the branch and the commit that showed'
   await expect(shown.uncommit(last)).rejects.toThrow('on "experiment" by now');
   await shown.push();
   expect(remote.git('for-each-ref', '--format=%(refname:short) %(subject)')).toBe('main For main');
+  mine.git('branch', '--move', 'main', 'renamed');
+  await expect(shown.push()).rejects.toThrow('on "experiment" by now');
+  mine.git('branch', '--move', 'renamed', 'main');
 
   colleague.git('pull');
   const theirs = colleague.commit('Theirs');

@@ -129,13 +129,15 @@ export async function pushBranch(
   shown?: string | null,
 ): Promise<{ branch: string }> {
   const { branch, upstream, remote } = await readBranch(repository, shown);
-  if (!remote) throw new Error('No remote configured for push');
-  if (!branch) throw new Error('Cannot push from detached HEAD without a target branch');
-  const target = upstream?.branch ?? branch;
   // Git looks it up when the server has answered: HEAD may be another branch by then.
   const source = `refs/heads/${branch}`;
   // Read before: a commit made during a slow push isn't on the remote.
-  const pushed = await resolveRef(repository, source);
+  const pushed = branch && (await resolveRef(repository, source));
+  // Renamed or deleted in a terminal, it would be told as a branch without commits.
+  if (!pushed) await refuseOtherBranch(repository, shown);
+  if (!remote) throw new Error('No remote configured for push');
+  if (!branch) throw new Error('Cannot push from detached HEAD without a target branch');
+  const target = upstream?.branch ?? branch;
   passOn();
   await gitRemote(repository, [
     'push',
