@@ -1,4 +1,4 @@
-import { readFile } from 'node:fs/promises';
+import { readFileSync } from 'node:fs';
 import { setTimeout as wait } from 'node:timers/promises';
 
 type Handler = (...args: unknown[]) => unknown;
@@ -6,9 +6,10 @@ type Handler = (...args: unknown[]) => unknown;
 /** Milliseconds by the beginning of a channel's name, as JSON. */
 const file = process.env.PELMOR_HOLD;
 
-async function timeFor(channel: string): Promise<number> {
+/** Read at once: a later message must not overtake a call that isn't held. */
+function timeFor(channel: string): number {
   try {
-    const times: Record<string, number> = JSON.parse(await readFile(file ?? '', 'utf8'));
+    const times: Record<string, number> = JSON.parse(readFileSync(file ?? '', 'utf8'));
     return Math.max(
       0,
       ...Object.keys(times).map((start) => (channel.startsWith(start) ? (times[start] ?? 0) : 0)),
@@ -20,7 +21,7 @@ async function timeFor(channel: string): Promise<number> {
 
 async function hold(channel: string): Promise<void> {
   const start = performance.now();
-  while (performance.now() - start < (await timeFor(channel))) await wait(20);
+  while (performance.now() - start < timeFor(channel)) await wait(20);
 }
 
 /**
