@@ -310,3 +310,28 @@ test('closing saves a draft as typed, also JSON that looks like a document, and 
   expect(await onDisk('b.txt')).toBe('from outside');
   await shows(page.getByRole('textbox', { name: 'Text' }), 'typed b');
 });
+
+test('a draft that moves to another window during a save still belongs to its file', async () => {
+  await start({ 'a.txt': 'a' });
+  const showProject = (folder: string) => `bridge.state.setActiveProject(${JSON.stringify(folder)})`;
+  await type(await application.open('a.txt'), 'first ');
+  await application.hold({ 'files:write': 60_000 });
+  await save();
+  await page.keyboard.type('second ');
+  // Its copy is made.
+  await vi.waitFor(async () => expect(await readdir(join(application.userData, 'autosave'))).toHaveLength(1));
+  await page.evaluate(showProject(application.home));
+  await application.startAgain(application.userData, '.');
+  await vi.waitFor(() => expect(application.pages).toHaveLength(2), { timeout: 10_000 });
+  const other = application.pages.find((candidate) => candidate !== page) as Page;
+  await other.waitForSelector('#main-editor');
+  const moved = other.evaluate(showProject(application.project ?? ''));
+  await other.waitForTimeout(300);
+  await application.hold({});
+  await moved;
+  await shows(other.getByRole('textbox', { name: 'Text' }), 'first second a');
+  page = other;
+  await page.getByRole('textbox', { name: 'Text' }).focus();
+  await save();
+  await holds('a.txt', 'first second a');
+});

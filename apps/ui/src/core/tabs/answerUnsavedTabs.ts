@@ -33,7 +33,8 @@ function namesOf(tabs: PanelTab[]): string[] {
 /** Without those whose save is just ending. */
 async function titlesToAskAbout(): Promise<string[]> {
   const tabs = await flushedTabs();
-  const settled = Promise.all([copyWaitingDrafts(), closingWorkSettled()]);
+  // A save changes the text that a draft rests on: the copy from before would be taken for older than its file.
+  const settled = Promise.all([copyWaitingDrafts(), closingWorkSettled().then(copyWaitingDrafts)]);
   await Promise.race([settled, new Promise((resolve) => setTimeout(resolve, LONGEST_SAVE_MS))]);
   return namesOf(tabs.filter(isUnsaved));
 }
