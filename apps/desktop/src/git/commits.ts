@@ -66,7 +66,7 @@ export async function undoLastCommit(
   await pullEnded(repository);
   await refuseOtherBranch(repository, branch);
   if ((await resolveRef(repository, 'HEAD')) !== hash)
-    throw new Error('Another commit has become the last one since you asked. Nothing was undone.');
+    throw new Error('The last commit is no longer the one that the window showed. Nothing was undone.');
   await git(repository, ['reset', '--soft', 'HEAD~1'], { pathPatterns: true });
 }
 
