@@ -59,13 +59,13 @@ export class Pairs<Item> {
   }
 
   /** Pairs what is the same behind a pair. */
-  addBeside(how: How, [before, after]: Lists<Item>, isSame: (before: Item, after: Item) => boolean): void {
+  addBeside([before, after]: Lists<Item>, isSame: (before: Item, after: Item) => boolean): void {
     const places = placesOf(before);
     for (const [place, item] of after.entries()) {
       const last = place === 0 ? -1 : places.get(this.oldOf.get(after[place - 1] as Item) as Item);
       const old = last === undefined ? undefined : before[last + 1];
       if (old !== undefined && !this.newOf.has(old) && !this.oldOf.has(item) && isSame(old, item))
-        this.add(how, old, item);
+        this.add('same', old, item);
     }
   }
 

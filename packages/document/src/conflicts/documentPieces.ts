@@ -3,6 +3,7 @@ import { hasUid, typesWithTopLevelUid } from '../schema/coreSchema';
 import { scanDocument } from '../text/findPelmFences';
 import { readFrontMatter } from '../text/frontMatter';
 import { isBlankText } from '../text/isBlankText';
+import { isQuiet } from './meaningOf';
 
 /** A block or a paragraph of a document. */
 export interface Piece {
@@ -49,7 +50,12 @@ function describe({ isBlock, lines }: Cut, text: string): Pick<Piece, 'type' | '
     ? [block.type, block.attrs?.uid, block.attrs?.label]
     : linesOf.map((line) => line.exec(header ?? text)?.[1]);
   const [type = '', uid, label] = found.map((value) => (value ? String(value) : undefined));
-  return { type: typesWithTopLevelUid.has(type) || !hasUid(type) ? 'prose' : type, uid, label };
+  return {
+    type: typesWithTopLevelUid.has(type) || !hasUid(type) ? 'prose' : type,
+    uid,
+    // A save gives the same one to all sections without a name.
+    label: isQuiet('label', label) ? undefined : label,
+  };
 }
 
 /** Cuts a text into pieces that can change places; joined again, they are the same text. */

@@ -54,6 +54,11 @@ const part = (version: string, url: string, ...rows: string[]) => {
   );
   return written(section(s), request(r ?? '', url), table(t, ...rows));
 };
+/** A request with its team's headers. First saves of two texts may have given them the same ids. */
+const ofTeam = (id: string, url: string, token = 'team') => {
+  const [s = '', r, t = ''] = [`s${id}`, url, `t${id}`].map((own) => id && `00000000-0000-8000-8000-${own}`);
+  return written(section(s), request(r ?? '', url), table(t, 'Accept=json', `Token=${token}`));
+};
 /** A table of markdown as a save writes it. */
 const cells = (...texts: string[]) =>
   block(
@@ -362,6 +367,20 @@ test.each<[name: string, base: string, ours: string, theirs: string, merged: str
     table('20000000-0000-8000-8000-000000000000', 'a=new', 'c=d'),
     table('10000000-0000-8000-8000-000000000000', 'a=b', 'c=new'),
     table('20000000-0000-8000-8000-000000000000', 'a=new', 'c=new'),
+  ],
+  [
+    'the token of a request, where the other side has added one with the same headers above it, each in its first save',
+    ofTeam('', 'orders'),
+    ofTeam('1', 'orders', 'new'),
+    written(ofTeam('1', 'orders/7'), ofTeam('2', 'orders')),
+    written(ofTeam('1', 'orders/7'), ofTeam('1', 'orders', 'new')),
+  ],
+  [
+    'two new requests with the same headers, each in its first save',
+    first,
+    written(first, ofTeam('1', 'orders')),
+    written(first, ofTeam('1', 'users')),
+    written(first, ofTeam('1', 'orders'), ofTeam('1', 'users')),
   ],
   [
     'a new name for a row whose value a save has put in quotes',

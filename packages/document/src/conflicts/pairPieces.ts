@@ -3,7 +3,12 @@ import { mapVersions, type Versions } from './mergeChange';
 import { type Lists, Pairs } from './Pairs';
 import { PieceReader } from './PieceReader';
 import { extentOf, type IsNew, type MayPair, mayBeOne, nameOf, pairSides } from './pairSides';
-import { findNew, giveSavedIds, idsOf } from './savedIds';
+
+/**
+ * A document without ids gets some when it is first opened (`stampIds`), of version 8. They say nothing about what is another
+ * text's.
+ */
+const isStamped = ({ uid }: Piece): boolean => uid?.[14] === '8';
 
 interface Side {
   sections: Section[];
@@ -11,13 +16,22 @@ interface Side {
   pairs: Pairs<Piece>;
 }
 
-function pairWithAncestor([base, side, other]: Versions<Section[]>, isNew: IsNew, reader: PieceReader): Side {
+/** What was added or copied in the editor has a random id: a copy that still says what it said is not the original. */
+function findNew(base: Section[], side: Section[]): IsNew {
+  const old = new Set(base.flat().map(({ uid }) => uid));
+  const isAdded = (piece: Piece) => piece.uid !== undefined && !old.has(piece.uid);
+  const isFirstSave = side.flat().some((piece) => isAdded(piece) && isStamped(piece));
+  return (piece) => isFirstSave && isAdded(piece) && !isStamped(piece);
+}
+
+function pairWithAncestor([base, side, other]: Versions<Section[]>, reader: PieceReader): Side {
+  const isNew = findNew(base, side);
   // Where other blocks have ids, one without is another block. But a paragraph may have been written as markdown.
   const hasIds = side.flat().some(({ uid }) => uid !== undefined);
   const left = new Set(other.flat().map(({ text }) => text));
   const mayPair: MayPair = (before, after, how) => {
     // Two first saves may give a block two ids. And whoever copies one and deletes the original still has it.
-    if (after.uid?.[14] === '8' ? how !== 'place' : how === 'same' && left.has(before.text)) return true;
+    if (isStamped(after) ? how !== 'place' : how === 'same' && left.has(before.text)) return true;
     // The first section needs no separator.
     const hasLostId = before.uid !== undefined && after.uid === undefined && after.text !== '';
     const isOther = hasIds && (after.type !== 'prose' || how === 'guess');
@@ -31,7 +45,7 @@ export function haveSameBlocks(current: Section[], incoming: Section[]): boolean
   const { oldOf } = pairSides(current, incoming, new PieceReader(), (one, other, how) => {
     // Two paragraphs at one place are two texts; two stretches of code may be versions of one.
     const isMarkdown = [one, other].some(({ text }) => text && !text.startsWith('```'));
-    return (other.uid?.[14] === '8' || mayBeOne(one, other, how)) && !(isMarkdown && how === 'place');
+    return (isStamped(other) || mayBeOne(one, other, how)) && !(isMarkdown && how === 'place');
   });
   return [...oldOf].some(([after, before]) => {
     const [one, other] = [after.section, before.section];
@@ -55,6 +69,9 @@ function findDoubtful(
   const added = all.filter((piece) => !pairs.oldOf.has(piece) && !isNew(piece));
   const places = new Map(all.map((piece, place) => [piece, place]));
   const placeOf = (piece: Piece) => places.get(piece) ?? 0;
+  /** Two requests that have only their team's headers in common. */
+  const areApart = ([one]: Piece[], [another]: Piece[]) =>
+    one && another && one.type === another.type && alike([one], [another]) === 0;
   return [...pairs.oldOf].flatMap(([after, before]) => {
     const others = other.pairs.newOf.get(before);
     const how = pairs.how.get(after);
@@ -63,10 +80,14 @@ function findDoubtful(
     if (areSame(old, extentOf(others))) return [];
     const [core, newCore] = [coreOf(old), coreOf(now)];
     if (how === 'place' && core[0] && newCore[0] && alike(core, newCore) === 0) return before;
+    const isRenamed = before.label && after.label && after.label !== before.label;
+    if (isRenamed && areApart(core, newCore)) return before;
     const isUnchanged = areSame(old, now);
     /** Whether something new may as well be the later version. A copy stands behind what it was made of. */
     const hasRival = added.some((rival) => {
       if (rival.type !== after.type) return false;
+      if (isSeparator(after) ? areApart(core, coreOf(rival.section)) : rival.section !== after.section)
+        return false;
       // Whoever copies or splits a section leaves one part its name.
       if (after.label === before.label && rival.label !== before.label) return false;
       const isCopy = (isUnchanged && placeOf(rival) > placeOf(after)) || areSame(now, extentOf(rival));
@@ -82,12 +103,8 @@ function findDoubtful(
 function removeDoubtful(sides: [Side, Side], reader: PieceReader): Piece[] {
   const [mine, others] = sides;
   const doubtful = [findDoubtful(mine, others, reader), findDoubtful(others, mine, reader)];
-  // If both sides were in doubt about one section, each would have it as a new one.
-  const isSettled = (piece: Piece) => doubtful.every((pieces) => pieces.includes(piece));
-  return doubtful.flatMap((pieces, place) => {
-    const { pairs } = sides[place] as Side;
-    const left = pieces.filter((piece) => !isSettled(piece));
-    for (const piece of left) {
+  for (const [place, { pairs }] of sides.entries())
+    for (const piece of doubtful[place] ?? []) {
       const section = pairs.newOf.get(piece)?.section;
       for (const before of extentOf(piece)) {
         const after = pairs.newOf.get(before);
@@ -95,8 +112,7 @@ function removeDoubtful(sides: [Side, Side], reader: PieceReader): Piece[] {
         if (after && after.section === section && pairs.how.get(after) !== 'id') pairs.remove(after);
       }
     }
-    return left;
-  });
+  return doubtful.flat();
 }
 
 /** What both sides have added is one thing if it has one id, or says the same behind the same block. */
@@ -105,10 +121,11 @@ function pairAdded(
   earlier: (piece: Piece) => Piece | undefined,
   reader: PieceReader,
 ): Pairs<Piece> {
+  const ownId = (piece: Piece) => (isStamped(piece) ? undefined : piece.uid);
   const twins = new Pairs<Piece>(
-    (one, other, how) => earlier(one) === earlier(other) && (how === 'id' || !(one.uid ?? other.uid)),
+    (one, other, how) => earlier(one) === earlier(other) && (how === 'id' || !(ownId(one) ?? ownId(other))),
   );
-  twins.addByKey('id', all, (piece) => earlier(piece) ?? piece.uid);
+  twins.addByKey('id', all, (piece) => earlier(piece) ?? ownId(piece));
   const areSame = (one: Piece, other: Piece) => reader.areSame(extentOf(one), extentOf(other));
   const lasts = new Map(all.flatMap((pieces) => pieces.map((piece, place) => [piece, pieces[place - 1]])));
   // Of what both have copied, each has its own.
@@ -116,7 +133,7 @@ function pairAdded(
     const last = lasts.get(piece);
     return last !== undefined && areSame(isSeparator(piece) ? last.section[0] : last, piece);
   };
-  twins.addBeside('same', all, (one, other) => areSame(one, other) && !isCopy(one) && !isCopy(other));
+  twins.addBeside(all, (one, other) => areSame(one, other) && !isCopy(one) && !isCopy(other));
   return twins;
 }
 
@@ -137,11 +154,9 @@ export interface PairedVersions {
 
 export function pairPieces(documents: Versions<Section[]>, reader: PieceReader): PairedVersions {
   const [base, ours, theirs] = documents;
-  const old = idsOf(base);
-  giveSavedIds(documents, reader);
   const sides: [Side, Side] = [
-    pairWithAncestor([base, ours, theirs], findNew(old, ours), reader),
-    pairWithAncestor([base, theirs, ours], findNew(old, theirs), reader),
+    pairWithAncestor([base, ours, theirs], reader),
+    pairWithAncestor([base, theirs, ours], reader),
   ];
   const disputed = removeDoubtful(sides, reader);
   const earlier = (piece: Piece) => sides[0].pairs.oldOf.get(piece) ?? sides[1].pairs.oldOf.get(piece);

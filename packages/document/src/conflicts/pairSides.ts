@@ -7,8 +7,6 @@ export type IsNew = (piece: Piece) => boolean;
 export type MayPair = (before: Piece, after: Piece, how: How) => boolean;
 
 const LEAST_ALIKE = 0.5;
-/** What has moved must be so much more alike than what may be its next version where it was. */
-const BONUS = 0.2;
 
 export const nameOf = ([{ label }]: Section): string | undefined => label;
 
@@ -24,14 +22,16 @@ function pairSections([base, side]: Lists<Section>, pairs: Pairs<Piece>, reader:
   const olds = new Map<string, Piece | undefined>();
   for (const piece of pairs.free([base.flat(), []])[0])
     olds.set(reader.meaningOf(piece), olds.has(reader.meaningOf(piece)) ? undefined : piece);
+  const oldOf = (piece: Piece) =>
+    isSeparator(piece) ? undefined : (pairs.oldOf.get(piece) ?? olds.get(reader.meaningOf(piece)));
   for (const piece of side.flat()) {
-    const old = pairs.oldOf.get(piece) ?? olds.get(reader.meaningOf(piece));
-    if (old && !isSeparator(piece)) add(old.section, piece.section, piece.type === 'prose' ? 1 : 2);
+    const old = oldOf(piece);
+    if (old) add(old.section, piece.section, piece.type === 'prose' ? 1 : 2);
   }
   for (const before of base)
     for (const after of side) if (nameOf(before) && nameOf(before) === nameOf(after)) add(before, after, 12);
   const [first, other] = [base[0], side[0]];
-  const hasFirst = other?.some((piece) => pairs.oldOf.get(piece)?.section === first);
+  const hasFirst = other?.some((piece) => oldOf(piece)?.section === first);
   const isIntroduction = first?.every((piece) => piece.type === 'prose' || isSeparator(piece));
   if (first && other) add(first, other, isIntroduction ? 9 : 0);
   pairs.addByScore(
@@ -39,8 +39,7 @@ function pairSections([base, side]: Lists<Section>, pairs: Pairs<Piece>, reader:
       [...others].flatMap(([after, score]) => {
         // The first section stays the first, if anything is left of it there.
         if (hasFirst && (after === other) !== (before === first)) return [];
-        const isSameKind = Boolean(before[0].text) === Boolean(after[0].text);
-        const sum = score + (isSameKind ? 3 : 0) + 4 * reader.alike(before, after);
+        const sum = score + 4 * reader.alike(before, after);
         return { before: before[0], after: after[0], score: sum, how: 'alike' as const };
       }),
     ),
@@ -66,7 +65,8 @@ export function pairSides(
       before.type === after.type &&
       mayPair(before, after, how) &&
       // Something is left of what has moved, and nothing moves from a section that has gone into a new one.
-      (how !== 'guess' ||
+      (how === 'id' ||
+        isSeparator(after) ||
         isAtHome(before, after) ||
         ((pairs.newOf.has(before.section[0]) || pairs.oldOf.has(after.section[0])) &&
           reader.alike([before], [after]) > 0)),
@@ -75,16 +75,15 @@ export function pairSides(
     before.filter((piece) => !isSeparator(piece)),
     after.filter((piece) => !isSeparator(piece) && !isNew(piece)),
   ];
-  const addAlike = (lists: Lists<Piece>, least: number) => {
+  const addAlike = (lists: Lists<Piece>) => {
     const [olds, news] = pairs.free(lists);
     const scores = olds.flatMap((before) =>
       (reader.isTired ? [] : news).flatMap((after) => {
         const score = pairs.mayPair(before, after, 'alike')
           ? reader.alike(extentOf(before), extentOf(after))
           : 0;
-        const isHere = isSeparator(after) || isAtHome(before, after);
-        const how: How = isHere ? (score > LEAST_ALIKE ? 'alike' : 'place') : 'guess';
-        return score <= least ? [] : { before, after, score: score + (isHere ? BONUS : 0), how };
+        const how: How = isSeparator(after) || isAtHome(before, after) ? 'alike' : 'guess';
+        return score > LEAST_ALIKE ? { before, after, score, how } : [];
       }),
     );
     pairs.addByScore(scores);
@@ -94,27 +93,21 @@ export function pairSides(
   const separators = sections.map((all) => all.map(([separator]) => separator)) as [Piece[], Piece[]];
   const all = listsOf(base.flat(), side.flat());
   for (const lists of [separators, all]) pairs.addByKey('id', lists, ({ uid }) => uid);
-  // What says the same to the letter need not be read.
-  pairs.addByKey('same', all, ({ text }) => text);
-  pairs.addByKey('same', all, reader.meaningOf);
   pairSections(sections, pairs, reader);
-  addAlike(separators, LEAST_ALIKE);
+  addAlike(separators);
   pairs.addByPlace(separators);
-  addAlike(separators, 0.2);
   const homes = side.flatMap((after) => {
     const before = pairs.oldOf.get(after[0])?.section;
     return before ? [listsOf(before, after)] : [];
   });
+  // The requests of a team have the same tables, so the next version of one is sought in its own section first.
   for (const lists of homes) {
-    pairs.addBeside('same', lists, reader.isSame);
-    pairs.addBeside('same', [lists[0].toReversed(), lists[1].toReversed()], reader.isSame);
+    pairs.addBeside([lists[0].toReversed(), lists[1].toReversed()], reader.isSame);
+    addAlike(lists);
   }
-  addAlike(all, LEAST_ALIKE);
-  for (const lists of homes) {
-    pairs.addByPlace(lists);
-    pairs.addByKey('guess', lists, typeOfBlock);
-    addAlike(lists, 0);
-  }
+  pairs.addByKey('same', all, reader.meaningOf);
+  addAlike(all);
+  for (const lists of homes) pairs.addByPlace(lists);
   pairs.addByKey('guess', all, typeOfBlock);
   return pairs;
 }
