@@ -80,7 +80,7 @@ function findDoubtful(
     if (areSame(old, extentOf(others))) return [];
     const [core, newCore] = [coreOf(old), coreOf(now)];
     if (how === 'place' && core[0] && newCore[0] && alike(core, newCore) === 0) return before;
-    const isRenamed = before.label && after.label && after.label !== before.label;
+    const isRenamed = before.label && before.label !== after.label;
     if (isRenamed && areApart(core, newCore)) return before;
     const isUnchanged = areSame(old, now);
     /** Whether something new may as well be the later version. A copy stands behind what it was made of. */
