@@ -44,7 +44,8 @@ test('two people who each save a document for the first time give its blocks the
   const ids = idsOf(text);
   expect(idsOf(text)).toEqual(ids);
   expect(new Set(ids).size).toBe(5);
-  // An id that stands in the text keeps its block, whatever is written before it.
+  // Blocks of another text may say the same, and be about something else.
+  expect(idsOf(`${text}\nMore`).filter((uid) => ids.includes(uid))).toEqual([]);
   const known = block('paragraph', `attrs:\n  uid: ${ids[1]}\ncontent: Words\n`);
-  expect(idsOf(`# Twice\n\nWords\n\n${known}`)[2]).toBe(ids[1]);
+  expect(idsOf(`# Twice\n\n${known}\n${known}`).indexOf(ids[1])).toBe(1);
 });

@@ -28,34 +28,33 @@ function idOf(text: string): string {
 }
 
 /**
- * Gives a document's JSON its ids, in place: in a long document that is much quicker than a transaction. They follow
- * from what stands there, so that two people who each save a document for the first time give it the same ones.
+ * Gives a document's JSON its ids, in place: in a long document that is much quicker than a transaction. They follow from
+ * the whole document: two people who open the same text give its blocks the same ones, and no other text has any of them.
+ * A block's own text won't do, since the requests of a team share their headers.
  */
 export function stampIds(document: BlockNode): void {
-  const taken = idsOf(document);
   const seen = new Set<unknown>();
-  /** How often a source has given an id. */
-  const counts = new Map<string, number>();
-  const stamp = (parent: BlockNode, place: string) => {
+  let source: string | undefined;
+  let count = 0;
+  const stamp = (parent: BlockNode) => {
     for (const node of parent.content ?? []) {
-      let uid: unknown = null;
-      if (hasUid(node.type) && needsUid(node.type, parent === document)) {
-        uid = node.attrs?.uid;
-        const source = `${place} ${node.type} ${place ? '' : JSON.stringify(node)}`;
-        while (!uid || seen.has(uid)) {
-          const count = counts.get(source) ?? 0;
-          counts.set(source, count + 1);
-          const next = idOf(`${count} ${source}`);
-          if (!taken.has(next)) uid = next;
+      if (hasUid(node.type)) {
+        let uid: unknown = null;
+        if (needsUid(node.type, parent === document)) {
+          uid = node.attrs?.uid;
+          if (!uid || seen.has(uid)) {
+            source ??= idOf(JSON.stringify(document));
+            count += 1;
+            uid = idOf(`${count} ${source}`);
+          }
+          seen.add(uid);
         }
-        taken.add(uid);
-        seen.add(uid);
+        node.attrs = { ...node.attrs, uid };
       }
-      if (hasUid(node.type)) node.attrs = { ...node.attrs, uid };
-      stamp(node, String(uid ?? place));
+      stamp(node);
     }
   };
-  stamp(document, '');
+  stamp(document);
 }
 
 type Uids = ReadonlyMap<number, string | null>;

@@ -60,6 +60,6 @@ export const sectionIndicator = Extension.create({
   onTransaction({ editor, transaction, appendedTransactions }) {
     const { doc } = appendedTransactions.at(-1) ?? transaction;
     const { tabId } = editor.storage;
-    if (tabId && transaction.docChanged) publishSectionNumbers(tabId, transaction.before, doc);
+    if (tabId && transaction.docChanged) publishSectionNumbers(tabId, transaction, doc);
   },
 });

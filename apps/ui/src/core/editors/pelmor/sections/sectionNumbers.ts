@@ -1,4 +1,5 @@
 import type { Node } from '@tiptap/pm/model';
+import type { Transaction } from '@tiptap/pm/state';
 import { isRequest, type Section, sectionsOf } from './sections';
 
 export interface SectionRenumbering {
@@ -23,9 +24,13 @@ const LANDMARKS: ((section: Section) => Node | null | undefined)[] = [
   (section) => (section.separator ? null : section.blocks[0]?.node),
 ];
 
-const identityOf = (node: Node): unknown => node.attrs.uid ?? node;
+type IdentityOf = (node: Node) => unknown;
 
-function hasSameLandmarks(before: readonly Section[], after: readonly Section[]): boolean {
+function hasSameLandmarks(
+  before: readonly Section[],
+  after: readonly Section[],
+  identityOf: IdentityOf,
+): boolean {
   const isSame = (one?: Node | null, other?: Node | null) =>
     (one && identityOf(one)) === (other && identityOf(other));
   return (
@@ -36,10 +41,18 @@ function hasSameLandmarks(before: readonly Section[], after: readonly Section[])
   );
 }
 
-/** The new index of each old section, or null when every section has kept its own. */
-export function renumberSections(before: Node, after: Node): Map<number, number> | null {
+/**
+ * The new index of each old section, or null when every section has kept its own. `earlierIds` are those that blocks had
+ * before, where a file has brought them others.
+ */
+export function renumberSections(
+  before: Node,
+  after: Node,
+  earlierIds?: ReadonlyMap<unknown, unknown>,
+): Map<number, number> | null {
+  const identityOf: IdentityOf = (node) => earlierIds?.get(node.attrs.uid) ?? node.attrs.uid ?? node;
   const oldSections = sectionsOf(before);
-  if (hasSameLandmarks(oldSections, sectionsOf(after))) return null;
+  if (hasSameLandmarks(oldSections, sectionsOf(after), identityOf)) return null;
 
   const places = new Map<unknown, number>();
   for (const { index, separator, blocks } of sectionsOf(after)) {
@@ -71,7 +84,7 @@ export function onSectionsRenumbered(listener: (renumbering: SectionRenumbering)
   return () => listeners.delete(listener);
 }
 
-export function publishSectionNumbers(tabId: string, before: Node, after: Node): void {
-  const numbers = renumberSections(before, after);
+export function publishSectionNumbers(tabId: string, transaction: Transaction, after: Node): void {
+  const numbers = renumberSections(transaction.before, after, transaction.getMeta('earlierIds'));
   if (numbers) for (const listener of listeners) listener({ tabId, numbers });
 }

@@ -16,6 +16,7 @@ import {
 import { useEditorStore } from '../../../drafts/useEditorStore';
 import { onceTypingPauses } from '../../../focus/rememberPlace';
 import { TAKE_FOCUS } from '../../../focus/useTabFocusStore';
+import { ensureCodeEditor } from '../code/codeEditors';
 import { createEditor, loadDocument } from '../createEditor';
 import { dropBrokenExtensions } from '../dropBrokenExtensions';
 import { tabExtensions } from '../extensions';
@@ -246,11 +247,17 @@ export class TabEditor {
     this.kept = undefined;
     const { view } = editor;
     const hadFocus = view.dom.contains(document.activeElement);
+    const anchor = this.code?.hasFocus ? this.code.state.selection.main.head : undefined;
     try {
       const json = parseForEditor(shown.text, editor.schema, allowsLong);
-      showFileDocument(view, buildDocument(json, editor.schema), idsOf(json));
-      // The code that had the focus may be gone, and what is typed next would be lost.
-      if (hadFocus && !view.dom.contains(document.activeElement)) view.focus();
+      const isLeft = showFileDocument(view, buildDocument(json, editor.schema), idsOf(json));
+      if (hadFocus && !view.dom.contains(document.activeElement)) {
+        // With an id from the file, the code that had the focus has a new view. What is typed next belongs there.
+        const isCode = isLeft && anchor !== undefined;
+        const code = isCode ? ensureCodeEditor(view, view.state.selection.from) : null;
+        (code ?? view).focus();
+        code?.dispatch({ selection: { anchor: Math.min(anchor ?? 0, code.state.doc.length) } });
+      }
       this.settle(shown.text);
     } catch (failure) {
       onRejected(failure as Error);

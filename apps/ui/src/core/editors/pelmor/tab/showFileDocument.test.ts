@@ -5,6 +5,7 @@ import type { EditorView } from '@tiptap/pm/view';
 import { expect, test } from 'vitest';
 import { buildDocument } from '../schema/buildDocument';
 import { isSameDocument } from '../schema/isSameDocument';
+import { renumberSections } from '../sections/sectionNumbers';
 import { getExtensionsAndSchema } from '../usePelmorExtensionsAndSchema';
 import { showFileDocument } from './showFileDocument';
 
@@ -13,7 +14,17 @@ const read = (text: string) => {
   return buildDocument(parseMarkdown(text, schema), schema);
 };
 
-const idsOf = ({ children }: Node) => children.map(({ attrs }) => attrs.uid);
+const viewOf = (doc: Node, selection?: TextSelection) => {
+  const transactions: Transaction[] = [];
+  const view = {
+    state: EditorState.create({ doc, selection }),
+    dispatch(transaction: Transaction) {
+      transactions.push(transaction);
+      view.state = view.state.apply(transaction);
+    },
+  };
+  return { view: view as EditorView, transactions };
+};
 
 test.each([
   ['its paragraph is shorter', 'One^\n\n- Two', 'On\n\n- Two', 'On^'],
@@ -28,19 +39,32 @@ test.each([
   });
   const { tr } = EditorState.create({ doc });
   tr.delete(cursor, cursor + 1);
-  const view = {
-    state: EditorState.create({ doc: tr.doc, selection: TextSelection.create(tr.doc, cursor) }),
-    dispatch(transaction: Transaction) {
-      view.state = view.state.apply(transaction);
-    },
-  };
-  showFileDocument(view as EditorView, read(after), new Set());
+  const { view } = viewOf(tr.doc, TextSelection.create(tr.doc, cursor));
+  showFileDocument(view, read(after), new Set());
   const { doc: shown, selection } = view.state;
   expect(isSameDocument(shown, read(after))).toBe(true);
-  // Two people who save it have the same ids, but for the block that is being written.
-  const place = selection.$from.index(0);
-  expect(idsOf(shown)).toEqual(idsOf(read(after)).with(place, shown.child(place).attrs.uid));
   const { parent, parentOffset } = selection.$from;
   expect(parent.textContent).toBe(expected.replace('^', ''));
   expect(parentOffset).toBe(expected.indexOf('^'));
+});
+
+test.each([
+  ['no ids', ''],
+  ["the ids of somebody's first save", 'its own '],
+])('responses and views stay with their sections when the file changes, and has %s', (_name, ownIds) => {
+  const section = (label: string, id = '') =>
+    `\`\`\`pelm\n---\ntype: request-separator\nattrs:\n${id && `  uid: ${id}\n`}  label: ${label}\n---\n\`\`\`\n\nThe same words\n`;
+  const { view, transactions } = viewOf(
+    read(['One', 'Two', 'Three'].map((label) => section(label)).join('\n')),
+  );
+  const before = view.state.doc;
+  const after = ['New', 'Two', 'One', 'Last'].map((label) => section(label, ownIds && ownIds + label));
+  const file = read(after.join('\n'));
+  showFileDocument(view, file, new Set(ownIds && file.children.map(({ attrs }) => attrs.uid)));
+  const [transaction] = transactions;
+  const numbers = renumberSections(before, view.state.doc, transaction?.getMeta('earlierIds'));
+  expect(Object.fromEntries(numbers ?? [])).toEqual({ 0: 0, 1: 3, 2: 2 });
+  const idOf = ({ children }: Node, label: string) =>
+    children.find(({ attrs }) => attrs.label === label)?.attrs.uid;
+  expect(idOf(view.state.doc, 'Two')).toBe(ownIds ? 'its own Two' : idOf(before, 'Two'));
 });
