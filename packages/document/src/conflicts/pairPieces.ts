@@ -40,38 +40,38 @@ function pairWithAncestor([base, side, other]: Versions<Section[]>, reader: Piec
   return { sections: side, isNew, pairs: pairSides(base, side, reader, mayPair, isNew) };
 }
 
+/** What tells a section from others. If these have names, their notes may be alike, though they are about two requests. */
+const coreOf = ([separator, ...pieces]: Piece[]): Piece[] =>
+  pieces.filter(({ text }) => !separator?.label || text.startsWith('```'));
+
+/** Two requests that have only their team's headers in common. */
+const areApart = ([one]: Piece[], [other]: Piece[], { alike }: PieceReader): boolean =>
+  one !== undefined && one.type === other?.type && alike([one], [other]) === 0;
+
 /** Whether a block of one side of a conflict is a version of one of the other. */
 export function haveSameBlocks(current: Section[], incoming: Section[]): boolean {
-  const { oldOf } = pairSides(current, incoming, new PieceReader(), (one, other, how) => {
+  const reader = new PieceReader();
+  const { oldOf } = pairSides(current, incoming, reader, (one, other, how) => {
     // Two paragraphs at one place are two texts; two stretches of code may be versions of one.
     const isMarkdown = [one, other].some(({ text }) => text && !text.startsWith('```'));
     return (isStamped(other) || mayBeOne(one, other, how)) && !(isMarkdown && how === 'place');
   });
   return [...oldOf].some(([after, before]) => {
     const [one, other] = [after.section, before.section];
+    if (one[0].text && other[0].text && areApart(coreOf(one), coreOf(other), reader)) return false;
     if (isSeparator(after)) return nameOf(one) !== undefined && nameOf(one) === nameOf(other);
     // Two new sections may have the same table.
     return oldOf.get(one[0]) === other[0] || !one[0].text || !other[0].text;
   });
 }
 
-/** What tells a section from others. If these have names, their notes may be alike, though they are about two requests. */
-const coreOf = ([separator, ...pieces]: Piece[]): Piece[] =>
-  pieces.filter(({ text }) => !separator?.label || text.startsWith('```'));
-
 /** Finds what may be paired wrongly, where that would put a change of the other side into the wrong block. */
-function findDoubtful(
-  { sections, isNew, pairs }: Side,
-  other: Side,
-  { alike, areSame }: PieceReader,
-): Piece[] {
+function findDoubtful({ sections, isNew, pairs }: Side, other: Side, reader: PieceReader): Piece[] {
+  const { alike, areSame } = reader;
   const all = sections.flat();
   const added = all.filter((piece) => !pairs.oldOf.has(piece) && !isNew(piece));
   const places = new Map(all.map((piece, place) => [piece, place]));
   const placeOf = (piece: Piece) => places.get(piece) ?? 0;
-  /** Two requests that have only their team's headers in common. */
-  const areApart = ([one]: Piece[], [another]: Piece[]) =>
-    one && another && one.type === another.type && alike([one], [another]) === 0;
   return [...pairs.oldOf].flatMap(([after, before]) => {
     const others = other.pairs.newOf.get(before);
     const how = pairs.how.get(after);
@@ -81,12 +81,14 @@ function findDoubtful(
     const [core, newCore] = [coreOf(old), coreOf(now)];
     if (how === 'place' && core[0] && newCore[0] && alike(core, newCore) === 0) return before;
     const isRenamed = before.label && before.label !== after.label;
-    if (isRenamed && areApart(core, newCore)) return before;
+    if (isRenamed && areApart(core, newCore, reader)) return before;
     const isUnchanged = areSame(old, now);
     /** Whether something new may as well be the later version. A copy stands behind what it was made of. */
     const hasRival = added.some((rival) => {
       if (rival.type !== after.type) return false;
-      if (isSeparator(after) ? areApart(core, coreOf(rival.section)) : rival.section !== after.section)
+      if (
+        isSeparator(after) ? areApart(core, coreOf(rival.section), reader) : rival.section !== after.section
+      )
         return false;
       // Whoever copies or splits a section leaves one part its name.
       if (after.label === before.label && rival.label !== before.label) return false;
