@@ -31,7 +31,8 @@ function pairWithAncestor([base, side, other]: Versions<Section[]>, reader: Piec
   const left = new Set(other.flat().map(({ text }) => text));
   const mayPair: MayPair = (before, after, how) => {
     // Two first saves may give a block two ids. And whoever copies one and deletes the original still has it.
-    if (isStamped(after) ? how !== 'place' : how === 'same' && left.has(before.text)) return true;
+    if (isStamped(before) && isStamped(after) ? how !== 'place' : how === 'same' && left.has(before.text))
+      return true;
     // The first section needs no separator.
     const hasLostId = before.uid !== undefined && after.uid === undefined && after.text !== '';
     const isOther = hasIds && (after.type !== 'prose' || how === 'guess');
@@ -54,7 +55,9 @@ export function haveSameBlocks(current: Section[], incoming: Section[]): boolean
   const { oldOf } = pairSides(current, incoming, reader, (one, other, how) => {
     // Two paragraphs at one place are two texts; two stretches of code may be versions of one.
     const isMarkdown = [one, other].some(({ text }) => text && !text.startsWith('```'));
-    return (isStamped(other) || mayBeOne(one, other, how)) && !(isMarkdown && how === 'place');
+    return (
+      ((isStamped(one) && isStamped(other)) || mayBeOne(one, other, how)) && !(isMarkdown && how === 'place')
+    );
   });
   return [...oldOf].some(([after, before]) => {
     const [one, other] = [after.section, before.section];
@@ -80,8 +83,16 @@ function findDoubtful({ sections, isNew, pairs }: Side, other: Side, reader: Pie
     if (areSame(old, extentOf(others))) return [];
     const [core, newCore] = [coreOf(old), coreOf(now)];
     if (how === 'place' && core[0] && newCore[0] && alike(core, newCore) === 0) return before;
+    // Another request with another name, unless the rest is its own.
+    const isCommon = (piece: Piece) =>
+      [...pairs.newOf.keys()].some((one) => one.section !== piece.section && reader.isSame(one, piece));
     const isRenamed = before.label && before.label !== after.label;
-    if (isRenamed && areApart(core, newCore, reader)) return before;
+    if (
+      isRenamed &&
+      areApart(core, newCore, reader) &&
+      old.every((piece) => isSeparator(piece) || piece === core[0] || isCommon(piece))
+    )
+      return before;
     const isUnchanged = areSame(old, now);
     /** Whether something new may as well be the later version. A copy stands behind what it was made of. */
     const hasRival = added.some((rival) => {
