@@ -134,6 +134,7 @@ test.each([
     'curl a.test -u a:b -H "Authorization: Bearer t"',
     'curl {{baseUrl}} -H "Authorization: Bearer {{apiToken}}"',
   ],
+  ['curl https://{{shop}}.test -H "Token: t"', 'curl https://{{shop}}.test -H "Token: {{shopApiKey}}"'],
   ["curl {{own}} -d '' -d $'\\r\\n\\'\\\\n'", null],
   ["curl {{own}}/a --data-binary @- <<E\nit's $a\nE", null],
 ])('with variables, %j sends the same', (text, expected) => {

@@ -37,12 +37,14 @@ export function planImportedVariables(
     planned.set(name, value);
     return name;
   };
+  // A host with references stays in the command too.
+  const hostStays = keepsOrigin || !hasOneOrigin || host.includes('{');
   return {
     envLabel: label,
     baseUrlVar: keepsOrigin ? undefined : take('baseUrl', origin, false),
     secretVars: secrets.map((secret) => ({
       ...secret,
-      name: take(baseNameOf(secret), secret.value, keepsOrigin || !hasOneOrigin),
+      name: take(baseNameOf(secret), secret.value, hostStays),
     })),
   };
 }
