@@ -190,7 +190,12 @@ describe('the writer', () => {
         [
           item,
           { name: 'bad', request: 5 },
-          { name: 'A', auth: bearer('inner'), variable: pairs({ v: '2' }), item: [item] },
+          {
+            name: 'A',
+            auth: bearer('inner'),
+            variable: pairs({ v: '2', apiKey: 'k' }),
+            item: [{ name: 'r', request: 'h/{{v}}/{{apiKey}}' }],
+          },
           {
             name: 'B',
             auth: { type: 'noauth' },
@@ -207,12 +212,12 @@ describe('the writer', () => {
     expect(paths).toEqual(['01 r.pelm', '02 A/01 r.pelm', '03 B/01 r.pelm']);
     expect(requests).toEqual([
       ['request GET h/{{v}}', 'auth bearer token={{c_m_token}}'],
-      ['request GET h/{{c_m_v}}', 'auth bearer token={{c_m_token_2}}'],
+      ['request GET h/{{c_m_v}}/{{c_m_apikey}}', 'auth bearer token={{c_m_token_2}}'],
       ['request GET h/{{v}}', 'options-table follow_redirects=false'],
     ]);
     expect(environment).toMatchObject({
       publicVars: { v: '1', c_m_v: '2' },
-      privateVars: { c_m_token: 'outer', c_m_token_2: 'inner' },
+      privateVars: { c_m_token: 'outer', c_m_token_2: 'inner', c_m_apikey: 'k' },
     });
     expect(report).toMatch(/"bad" was left out.*\nThe variable off was switched off/);
   });

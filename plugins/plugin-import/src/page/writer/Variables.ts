@@ -72,7 +72,12 @@ export class Variables {
       const value = this.translate(row.value, scope);
       const clashes =
         this.inEnvironments.has(key) || (this.own.has(key) && this.own.get(key)?.value !== value);
-      const name = clashes && !isCollection ? this.makeUpName(key) : key;
+      const isSecret = row.isSecret || isSecretName(key);
+      // An environment can't override a folder's: with that of another import, its secret would be sent.
+      const isWritten = isSecret && /\S/.test(value) && !value.includes('{{') && !this.usedInValues.has(key);
+      let name = key;
+      if (!isCollection && isWritten) name = this.nameFor(key, value);
+      else if (!isCollection && clashes) name = this.makeUpName(key);
       renames.set(key, name);
       if (name !== key && this.usedInValues.has(key))
         outer.note(
@@ -81,7 +86,7 @@ export class Variables {
       this.own.set(name, {
         key: name,
         value,
-        isSecret: row.isSecret || this.own.get(name)?.isSecret || isSecretName(key),
+        isSecret: isSecret || this.own.get(name)?.isSecret,
       });
       return { name, row };
     });
