@@ -145,6 +145,15 @@ test.each([
 });
 
 test.each([
+  ['curl a.test -d f=a -d token=a%2Bb', 'a+b'],
+  // The comma and the "+" keep the fields from being a table, which would encode a variable's value.
+  ['curl a.test -d f=a,b -d token=a%2Bb', 'a%2Bb'],
+  ['curl -G a.test --data-urlencode "f=a b" --data-urlencode token=a+b', 'a%2Bb'],
+])('the secret of %j is kept as it will be sent', (text, value) =>
+  expect(previewOf(text).secrets).toMatchObject([{ value }]),
+);
+
+test.each([
   ['api.shop.test', 'shop'],
   ['localhost:3000', 'localhost-3000'],
   ['127.0.0.1:3000', '127.0.0.1-3000'],

@@ -1,6 +1,7 @@
 import {
   type CurlOption,
   type CurlRequest,
+  isData,
   isPlaceholder,
   isSecretName,
   readCurl,
@@ -49,6 +50,19 @@ function readSentOptions({ words }: ShellCommand): CurlOption[] {
     ({ name, value }) => name === 'header' && isAuthorization(splitAtFirst(value, ':')[0]),
   );
   return isReplaced ? options.filter(({ name }) => name !== 'user') : options;
+}
+
+/** Whether a secret is sent encoded depends on all fields beside it, so those of several options become one text. */
+function joinFields(options: CurlOption[], { url, body }: CurlRequest): CurlOption[] {
+  const data = options.filter(isData);
+  if (data.length === 0 || options.some(({ name }) => name === 'json' || name === 'next')) return options;
+  const others = options.filter((option) => !isData(option) && option.name !== 'get');
+  if (options.some(({ name }) => name === 'get')) {
+    const address = others.find(({ name }) => name === 'url');
+    return others.map((option) => (option === address ? { ...option, value: url } : option));
+  }
+  if (data.length === 1 || !body || !('text' in body)) return options;
+  return [...others, { name: 'data-raw', written: '--data-raw', value: body.text }];
 }
 
 /** As in an imported collection: every cookie, and what is named like a secret. */
@@ -137,7 +151,7 @@ export function parseCurlPreview(input: string): CurlPreview {
     };
   const reading = readCurl(text, (request, _, command) => ({
     request,
-    options: readSentOptions(command),
+    options: joinFields(readSentOptions(command), request),
     input: command.input,
   }));
   if (!reading) return NO_URL;
