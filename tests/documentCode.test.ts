@@ -128,6 +128,10 @@ test('each undo in code takes back the last change to the document, whole, and r
   expect(await walk('Control+Shift+z')).toEqual([...steps.slice(1), steps.at(-1)]);
   await press('4');
   expect(await read()).toBe('A quay, quay134, End2');
+
+  // A step that changes nothing, with more code below.
+  await press('Home', 'x', 'Backspace', 'Control+z', 'Control+Shift+z', 'Control+z', '5');
+  expect(await read()).toBe('A quay, 5quay134, End2');
 });
 
 test('only JSON is formatted when it is pasted into a script, and not in a string', async () => {

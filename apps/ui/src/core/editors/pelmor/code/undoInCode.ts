@@ -1,7 +1,7 @@
 import { Extension } from '@tiptap/core';
 import { isHistoryTransaction } from '@tiptap/pm/history';
 import type { Node } from '@tiptap/pm/model';
-import { type EditorState, NodeSelection, Plugin, PluginKey } from '@tiptap/pm/state';
+import { type EditorState, NodeSelection, Plugin, PluginKey, type Transaction } from '@tiptap/pm/state';
 import { codeEditorViewAt, focusSelection, isCodeEditorBlock } from './codeEditors';
 
 const undone = new PluginKey<boolean>('undoInCode');
@@ -10,8 +10,12 @@ const undone = new PluginKey<boolean>('undoInCode');
 export const isUndone = (state: EditorState): boolean => undone.getState(state) === true;
 
 /** Where the first change is, if it is one to the code of a block. */
-function findChangedCode(before: Node, doc: Node): number | null {
-  const pos = before.content.findDiffStart(doc.content);
+function findChangedCode({ before, mapping }: Transaction, doc: Node): number | null {
+  let pos = before.content.findDiffStart(doc.content);
+  // A letter that was typed and deleted is a step that changes nothing, and yet the history selects another block.
+  mapping.maps[0]?.forEach((start) => {
+    pos ??= start;
+  });
   if (pos === null) return null;
   const [was, is] = [before.nodeAt(pos), doc.nodeAt(pos)];
   return is && isCodeEditorBlock(is) && was?.type === is.type && was.attrs.uid === is.attrs.uid ? pos : null;
@@ -43,7 +47,7 @@ export const undoInCode = Extension.create({
     const focused = document.activeElement;
     // The focus is lost with a block that was undone.
     if (!view.dom.contains(focused) && focused !== document.body) return;
-    const code = findChangedCode(transaction.before, state.doc);
+    const code = findChangedCode(transaction, state.doc);
     // The history may have selected the nearest text.
     if (code !== null) view.dispatch(state.tr.setSelection(NodeSelection.create(state.doc, code)));
     if (code !== null || !view.hasFocus()) focusSelection(view);
