@@ -44,6 +44,7 @@ beforeAll(async () => {
       'new.pelm': '',
       'typed.pelm': '',
       'undo.pelm': `A pier\n\n${fence('javascript', 'pier')}\n\nEnd`,
+      'far.pelm': `A pier\n\n${filler}\n\n${fence('text', 'one')}`,
       'script.pelm': fence('javascript', 'send()'),
       'variables.pelm': `See {{apiUrl}}\n\n${fence('json', '{"a": {{apiUrl}}, "b": "{{$res.id}}"}')}`,
       'find.pelm': `A **cat** and cats\n\n${filler}\n\n${fence('text', 'far cat\ncat')}\n\n[cat](http://c)\n\n${filler}`,
@@ -132,6 +133,22 @@ test('each undo in code takes back the last change to the document, whole, and r
   // A step that changes nothing, with more code below.
   await press('Home', 'x', 'Backspace', 'Control+z', 'Control+Shift+z', 'Control+z', '5');
   expect(await read()).toBe('A quay, 5quay134, End2');
+});
+
+test('undo in code shows what it takes back elsewhere', async () => {
+  const { text } = await DocumentDriver.open(application, 'far.pelm');
+  await press('Control+h');
+  await page.getByRole('textbox', { name: 'Find' }).fill('pier');
+  await page.getByRole('textbox', { name: 'Replace' }).fill('quay');
+  await text.locator('.block-code').click();
+  await page.getByRole('textbox', { name: 'Replace' }).press('Control+Enter');
+  await press('Escape');
+  await text.locator('.block-code').click();
+  await press('Control+z');
+  const height = () => text.getByText('A pier').evaluate((line) => line.getBoundingClientRect().top);
+  await expect.poll(height).toBeGreaterThan(0);
+  await press('End', '1');
+  await text.getByText('A pier1').waitFor();
 });
 
 test('only JSON is formatted when it is pasted into a script, and not in a string', async () => {

@@ -1,7 +1,14 @@
 import { Extension } from '@tiptap/core';
 import { isHistoryTransaction } from '@tiptap/pm/history';
-import type { Node } from '@tiptap/pm/model';
-import { type EditorState, NodeSelection, Plugin, PluginKey, type Transaction } from '@tiptap/pm/state';
+import type { Node, ResolvedPos } from '@tiptap/pm/model';
+import {
+  type EditorState,
+  NodeSelection,
+  Plugin,
+  PluginKey,
+  Selection,
+  type Transaction,
+} from '@tiptap/pm/state';
 import { codeEditorViewAt, focusSelection, isCodeEditorBlock } from './codeEditors';
 
 const undone = new PluginKey<boolean>('undoInCode');
@@ -19,6 +26,17 @@ function findChangedCode({ before, mapping }: Transaction, doc: Node): number | 
   if (pos === null) return null;
   const [was, is] = [before.nodeAt(pos), doc.nodeAt(pos)];
   return is && isCodeEditorBlock(is) && was?.type === is.type && was.attrs.uid === is.attrs.uid ? pos : null;
+}
+
+/** Where the first change is, if none is in the cursor's block or beside it, as after Replace All or a reload. */
+function findFarChange({ before }: Transaction, { doc, selection }: EditorState): ResolvedPos | null {
+  const start = before.content.findDiffStart(doc.content);
+  const end = before.content.findDiffEnd(doc.content);
+  if (start === null || !end) return null;
+  const first = doc.resolve(start);
+  const last = doc.resolve(Math.max(start, end.b));
+  const block = selection.$from.index(0);
+  return block < first.index(0) - 1 || block > last.index(0) + 1 ? first : null;
 }
 
 /**
@@ -48,8 +66,13 @@ export const undoInCode = Extension.create({
     // The focus is lost with a block that was undone.
     if (!view.dom.contains(focused) && focused !== document.body) return;
     const code = findChangedCode(transaction, state.doc);
+    const far = code === null && findFarChange(transaction, state);
     // The history may have selected the nearest text.
     if (code !== null) view.dispatch(state.tr.setSelection(NodeSelection.create(state.doc, code)));
-    if (code !== null || !view.hasFocus()) focusSelection(view);
+    else if (far) view.dispatch(state.tr.setSelection(Selection.near(far)));
+    if (code === null && !far && view.hasFocus()) return;
+    focusSelection(view);
+    // While code has the focus, the document doesn't scroll.
+    if (code === null) view.dispatch(view.state.tr.scrollIntoView());
   },
 });
