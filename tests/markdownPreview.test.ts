@@ -78,11 +78,18 @@ test('a picture that takes for ever to draw leaves the window usable', async () 
   });
   onTestFinished(() => application.close());
   const { page } = application;
-  await application.open('README.md');
+  const text = await application.open('README.md');
   await page.getByRole('button', { name: 'Split', exact: true }).click();
   const refusal = page.getByText('This picture takes too long to draw.');
   await refusal.waitFor();
-  await page.getByRole('img', { name: 'logo' }).waitFor();
+  const logo = page.getByRole('img', { name: 'logo' });
+  await logo.evaluate((image) => image.setAttribute('data-was', 'there'));
+  await text.focus();
+  await page.keyboard.press('Control+End');
+  await page.keyboard.type(' typed');
+  await page.getByRole('article', { name: 'Preview' }).getByText('typed').waitFor();
+  // It would have to be loaded and tried again.
+  expect(await logo.getAttribute('data-was')).toBe('there');
   await page.getByRole('button', { name: 'Edit', exact: true }).click();
   await refusal.waitFor({ state: 'detached' });
   await application.open('endless.svg');

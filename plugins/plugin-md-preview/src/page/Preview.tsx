@@ -50,11 +50,13 @@ function Group({ parts }: { parts: ShownPart[] }): ReactNode {
   );
 }
 
-const placesOf = (parts: ShownPart[]) => parts.map(({ id, offset }) => `${id}:${offset}`).join();
-const KeptGroup = memo(
-  Group,
-  (one, other) => one.parts === other.parts || placesOf(one.parts) === placesOf(other.parts),
-);
+const KeptGroup = memo(Group, ({ parts }, other) => {
+  const isSame = ({ id, key, offset }: ShownPart, index: number) => {
+    const part = other.parts[index];
+    return part?.id === id && part.offset === offset && part.key === key;
+  };
+  return parts.length === other.parts.length && parts.every(isSame);
+});
 
 /** Follows the text in the pauses of typing, in a transition that every key interrupts. */
 export function Preview({ tab }: { tab: { content?: string | null; source?: string } }): ReactNode {
