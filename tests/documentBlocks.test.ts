@@ -161,9 +161,18 @@ test('a block of captures gets a third column, and has its help', async () => {
   await type('why');
   expect(await cells()).toEqual(['id', '', 'why']);
   expect(await text.locator('th').allTextContents()).toEqual(['Enabled', 'Key', 'Value', 'Description']);
+  const help = page.getByText('Capture Expressions', { exact: true });
   await text.getByRole('button', { name: 'Help' }).click();
-  await page.getByText('Capture Expressions', { exact: true }).waitFor();
+  await help.waitFor();
   await press('Escape');
+
+  // The pointer stays where it was when a key shows another tab.
+  await page.mouse.move(0, 0);
+  await text.getByRole('button', { name: 'Help' }).hover();
+  await help.waitFor();
+  await press('Control+n');
+  await help.waitFor({ state: 'hidden' });
+  await press('Control+w');
 });
 
 test('sections are renamed in place, and the outline follows and leads to them', async () => {

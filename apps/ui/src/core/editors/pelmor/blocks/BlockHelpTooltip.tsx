@@ -27,7 +27,15 @@ export function BlockHelpTooltip({ helpContent }: { helpContent?: ReactNode }): 
           </IconButton>
         </Tooltip.Trigger>
         <Tooltip.Portal>
-          <Tooltip.Content side="bottom" align="end" collisionPadding={8} aria-label="Help" className="z-50">
+          <Tooltip.Content
+            side="bottom"
+            align="end"
+            collisionPadding={8}
+            // A key may show another tab while the pointer rests here.
+            hideWhenDetached
+            aria-label="Help"
+            className="z-50"
+          >
             <div className="max-h-[min(50vh,var(--radix-tooltip-content-available-height))] max-w-md overflow-y-auto rounded border border-line bg-panel p-3 text-ui text-editor-fg shadow-lg shadow-ui-shadow select-text">
               <ErrorBoundary>{helpContent}</ErrorBoundary>
             </div>
