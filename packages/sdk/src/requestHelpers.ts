@@ -86,7 +86,6 @@ export {
   runnerSources,
   /** What is said of a second request in a section. */
   severalRequests,
-  /** JSON of a value that may hold long whole numbers as BigInt, as `readLeniently` gives them. */
   /** The beginning of a text that is read at a glance: a stranger's may be endless, and slow to draw. */
   shorten,
   /** Whether any text inside a record or list passes a test. */
@@ -95,6 +94,7 @@ export {
   splitAtFirst,
   /** Whether a text begins like a curl command. */
   startsWithCurl,
+  /** JSON of a value that may hold long whole numbers as BigInt, as `readLeniently` gives them. */
   stringifyExactJson,
   /** A node's attribute as text, empty when it is absent. */
   textAttribute,
