@@ -259,6 +259,19 @@ test('a path that is typed into the list of folders is chosen without Enter', as
   expect(await chosen).toEqual([inFolder('files/requests')]);
 });
 
+test('a folder of thousands of files is listed without sizes, not with wrong ones', async () => {
+  const many = inFolder('many');
+  await mkdir(many);
+  const names = Array.from({ length: 5001 }, (_, index) => `file${index}`);
+  await Promise.all(names.map((name) => writeFile(join(many, name), 'text')));
+  const chosen = shell.dialogs.open(window, { kind: 'file', defaultPath: many });
+  const chooser = page.getByRole('dialog', { name: 'Open File' });
+  await chooser.getByRole('option', { name: '4 B' }).first().waitFor();
+  expect(await chooser.getByText('0 B', { exact: true }).count()).toBe(0);
+  await page.keyboard.press('Escape');
+  await chosen;
+});
+
 test('the window of a page that hangs is asked about in a window of its own', async () => {
   const begins = once((listener) => shell.ipc.on('hangs', listener));
   const hanging = page.evaluate(() => {

@@ -78,7 +78,8 @@ export class FolderList {
       },
       icon(entry.isFolder ? icons.folder : icons.file),
       element('span', {}, entry.name),
-      element('span', { className: 'more' }, entry.isFolder ? '' : showSize(entry.size)),
+      // A large folder is listed without sizes and dates.
+      element('span', { className: 'more' }, entry.isFolder || !entry.modified ? '' : showSize(entry.size)),
       element('span', { className: 'more' }, entry.modified ? this.dates.format(entry.modified) : ''),
     );
     row.onclick = (event) => {
