@@ -9,6 +9,8 @@ import {
   Selection,
   type Transaction,
 } from '@tiptap/pm/state';
+import type { EditorView } from '@tiptap/pm/view';
+import { scrollerOf } from '../views/scrollerOf';
 import { codeEditorViewAt, focusSelection, isCodeEditorBlock } from './codeEditors';
 
 const undone = new PluginKey<boolean>('undoInCode');
@@ -28,15 +30,16 @@ function findChangedCode({ before, mapping }: Transaction, doc: Node): number | 
   return is && isCodeEditorBlock(is) && was?.type === is.type && was.attrs.uid === is.attrs.uid ? pos : null;
 }
 
-/** Where the first change is, if none is in the cursor's block or beside it, as after Replace All or a reload. */
-function findFarChange({ before }: Transaction, { doc, selection }: EditorState): ResolvedPos | null {
+/** Where the first change is, if none is in sight, as after Replace All or a reload. */
+function findUnseenChange({ before }: Transaction, view: EditorView): ResolvedPos | null {
+  const { doc } = view.state;
   const start = before.content.findDiffStart(doc.content);
   const end = before.content.findDiffEnd(doc.content);
-  if (start === null || !end) return null;
-  const first = doc.resolve(start);
-  const last = doc.resolve(Math.max(start, end.b));
-  const block = selection.$from.index(0);
-  return block < first.index(0) - 1 || block > last.index(0) + 1 ? first : null;
+  const sight = scrollerOf(view)?.getBoundingClientRect();
+  if (start === null || !end || !sight) return null;
+  const isUnseen =
+    view.coordsAtPos(start).top > sight.bottom || view.coordsAtPos(Math.max(start, end.b)).bottom < sight.top;
+  return isUnseen ? doc.resolve(start) : null;
 }
 
 /**
@@ -66,11 +69,11 @@ export const undoInCode = Extension.create({
     // The focus is lost with a block that was undone.
     if (!view.dom.contains(focused) && focused !== document.body) return;
     const code = findChangedCode(transaction, state.doc);
-    const far = code === null && findFarChange(transaction, state);
+    const unseen = code === null && findUnseenChange(transaction, view);
     // The history may have selected the nearest text.
     if (code !== null) view.dispatch(state.tr.setSelection(NodeSelection.create(state.doc, code)));
-    else if (far) view.dispatch(state.tr.setSelection(Selection.near(far)));
-    if (code === null && !far && view.hasFocus()) return;
+    else if (unseen) view.dispatch(state.tr.setSelection(Selection.near(unseen)));
+    if (code === null && !unseen && view.hasFocus()) return;
     focusSelection(view);
     // While code has the focus, the document doesn't scroll.
     if (code === null) view.dispatch(view.state.tr.scrollIntoView());
