@@ -1,8 +1,8 @@
 import { parsePelmBlockYaml } from '../blocks/parsePelmBlocks';
-import { hasUid, typesWithTopLevelUid } from '../schema/coreSchema';
 import { scanDocument } from '../text/findPelmFences';
 import { readFrontMatter } from '../text/frontMatter';
 import { isBlankText } from '../text/isBlankText';
+import { isProse } from './alike';
 import { isQuiet } from './meaningOf';
 
 /** A block or a paragraph of a document. */
@@ -51,7 +51,7 @@ function describe({ isBlock, lines }: Cut, text: string): Pick<Piece, 'type' | '
     : linesOf.map((line) => line.exec(header ?? text)?.[1]);
   const [type = '', uid, label] = found.map((value) => (value ? String(value) : undefined));
   return {
-    type: typesWithTopLevelUid.has(type) || !hasUid(type) ? 'prose' : type,
+    type: isProse(type) ? 'prose' : type,
     uid,
     // A save gives the same one to all sections without a name.
     label: isQuiet('label', label) ? undefined : label,

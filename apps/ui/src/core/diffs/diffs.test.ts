@@ -1,5 +1,5 @@
 import type { BlockNode, FileBlobInfo } from '@pelmor/contract';
-import { coreSchema, diffSequences } from '@pelmor/document';
+import { coreSchema, createDocumentSchema, diffSequences } from '@pelmor/document';
 import { Schema } from '@tiptap/pm/model';
 import { expect, test } from 'vitest';
 import { classifyBlobs } from '../blobs/classifyBlobs';
@@ -76,13 +76,20 @@ test('each side highlights its own words, across blocks, and no white space', ()
 
 const hunk = (current: string, incoming: string) => `<<<<<<<\n${current}\n=======\n${incoming}\n>>>>>>>\n`;
 const quote = (lines: string) => `\`\`\`pelm\n---\ntype: paragraph\n${lines}---\n\`\`\`\n`;
+const request = (url: string) =>
+  `\`\`\`pelm\n---\ntype: request\ncontent:\n  - type: url\n    content: http://localhost/${url}\n---\n\`\`\`\n`;
+const newSection = (url: string) =>
+  `\`\`\`pelm\n---\ntype: request-separator\n---\n\`\`\`\n\n${request(url)}`;
 const identified = (text: string) => quote(`attrs:\n  uid: a\ncontent: ${text}\n`);
-const cardsOf = (text: string) => conflictCards(text, (version) => parseDiffBlocks(version, coreSchema));
+const schema = createDocumentSchema({ request: {}, url: {} });
+const cardsOf = (text: string) => conflictCards(text, (version) => parseDiffBlocks(version, schema));
 
 test.each([
   [hunk('Apples', 'Pears'), { title: 'Text', canKeepBoth: true, incomingValid: true }],
   [hunk('# Green apples', '# Red apples'), { title: 'Heading', canKeepBoth: false }],
   [hunk('```\nApples\n```', 'Pears'), { title: 'CodeBlock', canKeepBoth: true }],
+  [hunk(newSection('orders'), newSection('users')), { canKeepBoth: true }],
+  [hunk(request('orders'), request('users')), { canKeepBoth: false }],
   [quote(hunk('content: Apples', 'content: Pears')), { canKeepBoth: false, incomingValid: true }],
   [quote(hunk('content: Apples', 'content: [')), { canKeepBoth: false, incomingValid: false }],
   [

@@ -1,7 +1,6 @@
 import type { BlockNode } from '@pelmor/contract';
-import { diffSequences, meaningOf } from '@pelmor/document';
+import { alike, diffSequences, meaningOf, partsOf } from '@pelmor/document';
 import { isRecord } from '@pelmor/engine';
-import { diffWords } from './diffWords';
 
 export type BlockDiffSection =
   | { kind: 'unchanged'; blocks: BlockNode[] }
@@ -23,28 +22,20 @@ export function stringsOf(value: unknown): string[] {
   });
 }
 
-function oncePerBlock(make: (block: BlockNode) => string): (block: BlockNode) => string {
-  const made = new WeakMap<BlockNode, string>();
+function oncePerBlock<Value>(make: (block: BlockNode) => Value): (block: BlockNode) => Value {
+  const made = new WeakMap<BlockNode, Value>();
   return (block) => {
-    const text = made.get(block) ?? make(block);
-    made.set(block, text);
-    return text;
+    const value = made.get(block) ?? make(block);
+    made.set(block, value);
+    return value;
   };
 }
 
 const sayingOf = oncePerBlock((block) => meaningOf(block));
-const wordsOf = oncePerBlock((block) => stringsOf(block).join(' '));
+const partsOnce = oncePerBlock(partsOf);
 
 export const uidOf = ({ attrs }: BlockNode): string | undefined =>
   typeof attrs?.uid === 'string' && attrs.uid ? attrs.uid : undefined;
-
-/** From 0 to 1: the share of their text that two blocks have in common. */
-function blockSimilarity(one: BlockNode, other: BlockNode): number {
-  const [before, after] = [wordsOf(one), wordsOf(other)];
-  if (before === after) return 1;
-  const shared = diffWords(before, after).filter(({ added, removed }) => !added && !removed);
-  return (2 * shared.reduce((sum, { value }) => sum + value.length, 0)) / (before.length + after.length);
-}
 
 /** The index of the candidate that is an earlier version of a block, or -1. */
 function findPartner(block: BlockNode, candidates: BlockNode[], deadline: number): number {
@@ -55,7 +46,7 @@ function findPartner(block: BlockNode, candidates: BlockNode[], deadline: number
   for (const [index, candidate] of candidates.entries()) {
     if (performance.now() > deadline) break;
     if (candidate.type !== block.type || (uid && uidOf(candidate))) continue;
-    const similarity = blockSimilarity(candidate, block);
+    const similarity = alike(partsOnce(candidate), partsOnce(block));
     if (similarity >= best.similarity) best = { index, similarity };
   }
   return best.index;
