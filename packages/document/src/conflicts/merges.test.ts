@@ -376,6 +376,16 @@ test.each<[name: string, base: string, ours: string, theirs: string, merged: str
     written(ofTeam('1', 'orders/7'), ofTeam('1', 'orders', 'new')),
   ],
   [
+    'the token of a request, where the other side has put a copy with another name above it',
+    written(named('Login'), request('', '/login'), accept),
+    written(named('Login'), request('', '/login'), table('', 'Accept=json', 'Token=new')),
+    written(...['Admin', 'Login'].map((name) => written(named(name), request('', '/login'), accept))),
+    written(
+      ...[named('Admin'), request('', '/login'), accept],
+      ...[named('Login'), request('', '/login'), table('', 'Accept=json', 'Token=new')],
+    ),
+  ],
+  [
     'two new requests with the same headers, each in its first save',
     first,
     written(first, ofTeam('1', 'orders')),

@@ -2,13 +2,7 @@ import { isSeparator, type Piece, type Section } from './documentPieces';
 import { mapVersions, type Versions } from './mergeChange';
 import { type Lists, Pairs } from './Pairs';
 import { PieceReader } from './PieceReader';
-import { extentOf, type IsNew, type MayPair, mayBeOne, nameOf, pairSides } from './pairSides';
-
-/**
- * A document without ids gets some when it is first opened (`stampIds`), of version 8. They say nothing about what is another
- * text's.
- */
-const isStamped = ({ uid }: Piece): boolean => uid?.[14] === '8';
+import { extentOf, type IsNew, isStamped, type MayPair, mayBeOne, nameOf, pairSides } from './pairSides';
 
 interface Side {
   sections: Section[];
@@ -19,9 +13,9 @@ interface Side {
 /** What was added or copied in the editor has a random id: a copy that still says what it said is not the original. */
 function findNew(base: Section[], side: Section[]): IsNew {
   const old = new Set(base.flat().map(({ uid }) => uid));
-  const isAdded = (piece: Piece) => piece.uid !== undefined && !old.has(piece.uid);
-  const isFirstSave = side.flat().some((piece) => isAdded(piece) && isStamped(piece));
-  return (piece) => isFirstSave && isAdded(piece) && !isStamped(piece);
+  const added = new Set(side.flat().filter(({ uid }) => uid && !old.has(uid)));
+  const isFirstSave = [...added].some(isStamped);
+  return (piece) => isFirstSave && added.has(piece) && !isStamped(piece);
 }
 
 function pairWithAncestor([base, side, other]: Versions<Section[]>, reader: PieceReader): Side {
@@ -30,9 +24,8 @@ function pairWithAncestor([base, side, other]: Versions<Section[]>, reader: Piec
   const hasIds = side.flat().some(({ uid }) => uid !== undefined);
   const left = new Set(other.flat().map(({ text }) => text));
   const mayPair: MayPair = (before, after, how) => {
-    // Two first saves may give a block two ids. And whoever copies one and deletes the original still has it.
-    if (isStamped(before) && isStamped(after) ? how !== 'place' : how === 'same' && left.has(before.text))
-      return true;
+    // Whoever copies a block and deletes the original still has it.
+    if (how === 'same' && left.has(before.text)) return true;
     // The first section needs no separator.
     const hasLostId = before.uid !== undefined && after.uid === undefined && after.text !== '';
     const isOther = hasIds && (after.type !== 'prose' || how === 'guess');
@@ -55,9 +48,7 @@ export function haveSameBlocks(current: Section[], incoming: Section[]): boolean
   const { oldOf } = pairSides(current, incoming, reader, (one, other, how) => {
     // Two paragraphs at one place are two texts; two stretches of code may be versions of one.
     const isMarkdown = [one, other].some(({ text }) => text && !text.startsWith('```'));
-    return (
-      ((isStamped(one) && isStamped(other)) || mayBeOne(one, other, how)) && !(isMarkdown && how === 'place')
-    );
+    return mayBeOne(one, other, how) && !(isMarkdown && how === 'place');
   });
   return [...oldOf].some(([after, before]) => {
     const [one, other] = [after.section, before.section];
@@ -83,24 +74,17 @@ function findDoubtful({ sections, isNew, pairs }: Side, other: Side, reader: Pie
     if (areSame(old, extentOf(others))) return [];
     const [core, newCore] = [coreOf(old), coreOf(now)];
     if (how === 'place' && core[0] && newCore[0] && alike(core, newCore) === 0) return before;
-    // Another request with another name, unless the rest is its own.
     const isCommon = (piece: Piece) =>
       [...pairs.newOf.keys()].some((one) => one.section !== piece.section && reader.isSame(one, piece));
-    const isRenamed = before.label && before.label !== after.label;
-    if (
-      isRenamed &&
-      areApart(core, newCore, reader) &&
-      old.every((piece) => isSeparator(piece) || piece === core[0] || isCommon(piece))
-    )
-      return before;
+    // Another request with another name, unless the section has kept something of its own.
+    const isRenamed = before.label && before.label !== after.label && areApart(core, newCore, reader);
+    if (isRenamed && old.slice(1).every((piece) => piece === core[0] || isCommon(piece))) return before;
     const isUnchanged = areSame(old, now);
     /** Whether something new may as well be the later version. A copy stands behind what it was made of. */
     const hasRival = added.some((rival) => {
-      if (rival.type !== after.type) return false;
-      if (
-        isSeparator(after) ? areApart(core, coreOf(rival.section), reader) : rival.section !== after.section
-      )
-        return false;
+      const rest = coreOf(rival.section);
+      const isOther = isSeparator(after) ? areApart(core, rest, reader) : rival.section !== after.section;
+      if (rival.type !== after.type || isOther) return false;
       // Whoever copies or splits a section leaves one part its name.
       if (after.label === before.label && rival.label !== before.label) return false;
       const isCopy = (isUnchanged && placeOf(rival) > placeOf(after)) || areSame(now, extentOf(rival));

@@ -39,8 +39,8 @@ function pairSections([base, side]: Lists<Section>, pairs: Pairs<Piece>, reader:
       [...others].flatMap(([after, score]) => {
         // The first section stays the first, if anything is left of it there.
         if (hasFirst && (after === other) !== (before === first)) return [];
-        const sum = score + 4 * reader.alike(before, after);
-        return { before: before[0], after: after[0], score: sum, how: 'alike' as const };
+        const likeness = 4 * reader.alike(before, after);
+        return { before: before[0], after: after[0], score: score + likeness, how: 'alike' as const };
       }),
     ),
   );
@@ -48,8 +48,6 @@ function pairSections([base, side]: Lists<Section>, pairs: Pairs<Piece>, reader:
 
 /** What belongs to a piece: for a separator, its section. */
 export const extentOf = (piece: Piece): Piece[] => (isSeparator(piece) ? piece.section : [piece]);
-
-const typeOfBlock = ({ type }: Piece): string | undefined => (type === 'prose' ? undefined : type);
 
 /** Finds the earlier version of each section and block of a side, but for what is known to be new. */
 export function pairSides(
@@ -108,8 +106,14 @@ export function pairSides(
   pairs.addByKey('same', all, reader.meaningOf);
   addAlike(all);
   for (const lists of homes) pairs.addByPlace(lists);
-  pairs.addByKey('guess', all, typeOfBlock);
+  pairs.addByKey('guess', all, ({ type }) => (type === 'prose' ? undefined : type));
   return pairs;
 }
 
-export const mayBeOne: MayPair = (before, after) => !before.uid || !after.uid || before.uid === after.uid;
+/** A text without ids gets some when it is first opened (`stampIds`), of version 8: two people may give a block two. */
+export const isStamped = ({ uid }: Piece): boolean => uid?.[14] === '8';
+
+export const mayBeOne: MayPair = (before, after, how) =>
+  !(before.uid && after.uid) ||
+  before.uid === after.uid ||
+  (how !== 'place' && isStamped(before) && isStamped(after));
