@@ -125,6 +125,20 @@ test.each<[name: string, base: string, ours: string, theirs: string, merged: str
     written(first, accept),
     written(first, accept, group('2')),
   ],
+  [
+    'copies that both have made, each its own',
+    written(section('s'), code('a();')),
+    written(section('s'), code('a();'), code('a();')),
+    written(section('s'), code('a();'), code('a();'), section('t'), code('a();'), code('a();')),
+    written(section('s'), code('a();'), code('a();'), code('a();'), section('t'), code('a();'), code('a();')),
+  ],
+  [
+    'a changed note that has changed places with one much like it',
+    written(section('s'), 'Words about orders.\n', section('t'), 'Words about users.\n'),
+    written(section('s'), 'New words about orders.\n', section('t'), 'Words about users.\n'),
+    written(section('s'), 'Words about users.\n', section('t'), 'Words about orders.\n'),
+    written(section('s'), 'Words about users.\n', section('t'), 'New words about orders.\n'),
+  ],
   ['a section behind one that has gone', groups('1', '2'), first, groups('1', '2', '3'), groups('1', '3')],
   [
     'a new table that says the same as one that has gone',

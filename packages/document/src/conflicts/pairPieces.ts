@@ -52,7 +52,9 @@ export function haveSameBlocks(current: Section[], incoming: Section[]): boolean
   });
   return [...oldOf].some(([after, before]) => {
     const [one, other] = [after.section, before.section];
-    if (one[0].text && other[0].text && areApart(coreOf(one), coreOf(other), reader)) return false;
+    // Two requests may share their team's tables, but no request and no note.
+    const isOwn = after.type === 'prose' || (coreOf(one)[0] === after) !== (coreOf(other)[0] === before);
+    if (one[0].text && other[0].text && areApart(coreOf(one), coreOf(other), reader)) return isOwn;
     if (isSeparator(after)) return nameOf(one) !== undefined && nameOf(one) === nameOf(other);
     // Two new sections may have the same table.
     return oldOf.get(one[0]) === other[0] || !one[0].text || !other[0].text;

@@ -98,9 +98,10 @@ export function pairSides(
     const before = pairs.oldOf.get(after[0])?.section;
     return before ? [listsOf(before, after)] : [];
   });
-  // The requests of a team have the same tables, so the next version of one is sought in its own section first.
+  pairs.addByKey('same', all, (piece) => (piece.type === 'prose' ? reader.meaningOf(piece) : undefined));
+  // Unlike notes, the tables of a team's requests are the same: the next version of one is sought in its own section first.
   for (const lists of homes) {
-    pairs.addBeside([lists[0].toReversed(), lists[1].toReversed()], reader.isSame);
+    pairs.addBeside(lists, reader.isSame);
     addAlike(lists);
   }
   pairs.addByKey('same', all, reader.meaningOf);

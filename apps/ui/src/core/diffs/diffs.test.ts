@@ -89,6 +89,7 @@ test.each([
   [hunk('# Green apples', '# Red apples'), { title: 'Heading', canKeepBoth: false }],
   [hunk('```\nApples\n```', 'Pears'), { title: 'CodeBlock', canKeepBoth: true }],
   [hunk(newSection('orders'), newSection('users')), { canKeepBoth: true }],
+  [hunk(`${newSection('orders')}\nA note`, `${newSection('users')}\nA note`), { canKeepBoth: false }],
   [hunk(request('orders'), request('users')), { canKeepBoth: false }],
   [quote(hunk('content: Apples', 'content: Pears')), { canKeepBoth: false, incomingValid: true }],
   [quote(hunk('content: Apples', 'content: [')), { canKeepBoth: false, incomingValid: false }],
