@@ -117,7 +117,6 @@ export async function runPelmFile(path: string, options: RunFileOptions = {}): P
       },
       options.keepBodies,
     );
-    if (keepConnections) void optimizeLater();
     // While the server works there is time to read on.
     const ahead = new Promise<typeof following>((resolve) => setImmediate(() => resolve(reading.next())));
     const first = (await running) ?? findLostChecks(own, label, hasRequests);
@@ -130,16 +129,4 @@ export async function runPelmFile(path: string, options: RunFileOptions = {}): P
     following = await ahead;
   }
   return { results, activePlugins };
-}
-
-let optimizesLate = false;
-
-/**
- * The code around requests mostly waits, and V8 would spend as much time on optimizing it as a run of 1,000 requests
- * takes: time that a busy machine doesn't have. Loops over large bodies are still found within milliseconds.
- */
-async function optimizeLater(): Promise<void> {
-  if (optimizesLate) return;
-  optimizesLate = true;
-  (await import('node:v8')).setFlagsFromString('--interrupt-budget=300000');
 }
