@@ -446,6 +446,19 @@ describe('OpenAPI', () => {
     });
   });
 
+  test('operations that ask for different scopes share one token', async () => {
+    const flows = { clientCredentials: { tokenUrl: 'http://h/token', scopes: { read: '', write: '' } } };
+    const { requests } = await imported({
+      openapi: '3.1.0',
+      info: { title: 'Pets' },
+      paths: { '/a': { get: { security: [{ o: ['read'] }] }, post: { security: [{ o: ['write'] }] } } },
+      components: { securitySchemes: { o: { type: 'oauth2', flows } } },
+    });
+    const logins = requests.map((blocks) => blocks.find((block) => block.startsWith('auth'))?.split(' '));
+    expect(logins.map((login) => login?.at(-1))).toEqual(['scope=read', 'scope=write']);
+    expect(logins.map((login) => login?.[2])).toEqual(['pets_m_oauth2', 'pets_m_oauth2']);
+  });
+
   test('no baseUrl is asked for where every operation has its own server', async () => {
     const { environment, report } = await imported(api('/a', { servers: [{ url: 'https://h' }] }));
     expect([environment, report]).toEqual([undefined, '']);

@@ -169,8 +169,10 @@ export class RequestWriter {
       return { key, value: this.variables.fitCell(key, isSecret ? this.variables.hide(name, text) : text) };
     });
     if (!oauth2) return [tableBlock('auth', rows, { authType: kind })];
-    // With the usual prefix, a token that was fetched for one login would be sent with every other.
-    const variablePrefix = this.variables.nameFor('oauth2', JSON.stringify([rows, settings]));
+    // With the usual prefix, a token that was fetched for one login would be sent with every other. Operations of one API
+    // that ask for different scopes share their token.
+    const login = rows.filter(({ key }) => key !== 'scope');
+    const variablePrefix = this.variables.nameFor('oauth2', JSON.stringify([login, settings]));
     const oauth2Config = JSON.stringify({ ...Object.fromEntries(settings), variablePrefix });
     return [tableBlock('auth', rows, { authType: kind, oauth2Config })];
   }
