@@ -607,6 +607,13 @@ test.each<[name: string, base: string, ours: string, theirs: string, current?: s
     written(garden('s', 'Your'), garden('c', 'My'), garden('d', 'Your')),
   ],
   [
+    'a new token for a request that stands twice on the other side, each time with another address',
+    ofTeam('', '/orders'),
+    ofTeam('', '/orders', 'new'),
+    written(ofTeam('', '/users'), ofTeam('', '/items')),
+    written(ofTeam('', '/orders', 'new'), ofTeam('', '/users'), ofTeam('', '/items')),
+  ],
+  [
     'a changed table that has gone, beside a new one that says what it said',
     table('t', 'Accept=json'),
     written(request('r'), accept),

@@ -85,7 +85,10 @@ function findDoubtful({ sections, isNew, pairs }: Side, other: Side, reader: Pie
     /** Whether something new may as well be the later version. A copy stands behind what it was made of. */
     const hasRival = added.some((rival) => {
       const rest = coreOf(rival.section);
-      const isOther = isSeparator(after) ? areApart(core, rest, reader) : rival.section !== after.section;
+      // With a new address each, either may be the original.
+      const isOther = isSeparator(after)
+        ? areApart(core, rest, reader) && !areApart(core, newCore, reader)
+        : rival.section !== after.section;
       if (rival.type !== after.type || isOther) return false;
       // Whoever copies or splits a section leaves one part its name.
       if (after.label === before.label && rival.label !== before.label) return false;
