@@ -390,6 +390,13 @@ test.each<[name: string, base: string, ours: string, theirs: string, merged: str
     written(ofTeam('1', 'orders/7'), ofTeam('1', 'orders', 'new')),
   ],
   [
+    'the token of a request whose table has a random id, while a new one has got the id that it had',
+    ofTeam('', 'orders'),
+    ofTeam('1', 'orders', 'new'),
+    written(ofTeam('1', 'orders').replace('8000-8000-t1', '4000-8000-t'), ofTeam('1', 'users')),
+    written(ofTeam('1', 'orders', 'new'), ofTeam('1', 'users')),
+  ],
+  [
     'the token of a request, where the other side has put a copy with another name above it',
     written(named('Login'), request('', '/login'), accept),
     written(named('Login'), request('', '/login'), table('', 'Accept=json', 'Token=new')),

@@ -96,7 +96,16 @@ export function pairSides(
   pairs.addByPlace(separators);
   const homes = side.flatMap((after) => {
     const before = pairs.oldOf.get(after[0])?.section;
-    return before ? [listsOf(before, after)] : [];
+    if (!before) return [];
+    const [olds, news] = listsOf(before, after);
+    // Alone of its type in its section, a block is no copy, though earlier versions may have given it such an id.
+    const isOnly = (piece: Piece) => after.every((other) => other === piece || other.type !== piece.type);
+    return [
+      [
+        olds,
+        after.filter((piece) => news.includes(piece) || (!isSeparator(piece) && isOnly(piece))),
+      ] as const,
+    ];
   });
   pairs.addByKey('same', all, (piece) => (piece.type === 'prose' ? reader.meaningOf(piece) : undefined));
   // Unlike notes, the tables of a team's requests are the same: the next version of one is sought in its own section first.
