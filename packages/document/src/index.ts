@@ -17,7 +17,7 @@ export {
   tableToYamlRows,
 } from './blocks/tableRows';
 export { collapseTextContent, writeBlock } from './blocks/writeBlock';
-export { alike, partsOf } from './conflicts/alike';
+export { alike, isProse, partsOf } from './conflicts/alike';
 export { findConflicts } from './conflicts/findConflicts';
 export { type ConflictGroup, groupConflictsByBlock } from './conflicts/groupConflictsByBlock';
 export { meaningOf } from './conflicts/meaningOf';

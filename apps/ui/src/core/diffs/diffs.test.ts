@@ -3,7 +3,7 @@ import { coreSchema, createDocumentSchema, diffSequences } from '@pelmor/documen
 import { Schema } from '@tiptap/pm/model';
 import { expect, test } from 'vitest';
 import { classifyBlobs } from '../blobs/classifyBlobs';
-import { computeBlockDiff } from './blocks/computeBlockDiff';
+import { compareVersions, computeBlockDiff } from './blocks/computeBlockDiff';
 import { findOwnWords } from './blocks/createWordDiffExtension';
 import { parseDiffBlocks } from './blocks/parseDiffBlocks';
 import { conflictCards, conflictCardTitle, nameOfBlock } from './conflict/conflictCards';
@@ -81,7 +81,7 @@ const request = (url: string) =>
 const newSection = (url: string) =>
   `\`\`\`pelm\n---\ntype: request-separator\n---\n\`\`\`\n\n${request(url)}`;
 const identified = (text: string) => quote(`attrs:\n  uid: a\ncontent: ${text}\n`);
-const schema = createDocumentSchema({ request: {}, url: {} });
+const schema = createDocumentSchema({ request: { group: 'block' }, url: {} });
 const cardsOf = (text: string) => conflictCards(text, (version) => parseDiffBlocks(version, schema));
 
 test.each([
@@ -103,6 +103,18 @@ test.each([
   expect(views?.map((view) => ({ ...view, title: conflictCardTitle(view.sections) }))).toMatchObject([
     expected,
   ]);
+});
+
+test.each([
+  [request('orders'), request('users'), 'modified'],
+  [request('orders'), `${request('users')}\n${request('items')}`, 'changed'],
+  ['Apples', 'Pears', 'changed'],
+])('what stands in the place of another block: %#', (older, newer, kind) => {
+  const [before, after] = [older, newer].map((text) => parseDiffBlocks(text, schema)) as [
+    BlockNode[],
+    BlockNode[],
+  ];
+  expect(compareVersions(before, after)).toMatchObject([{ kind }]);
 });
 
 test('a card names the blocks that a side has deleted, and none that it has elsewhere', () => {

@@ -6,7 +6,7 @@ import { PaneHeader } from '../../blobs/PaneHeader';
 import { classes } from '../../elements/classes';
 import type { ComparedTexts } from '../lines/LineDiffView';
 import { BlocksPreview } from './BlocksPreview';
-import { type BlockDiffSection, computeBlockDiff, isChangedSection } from './computeBlockDiff';
+import { type BlockDiffSection, compareVersions, isChangedSection } from './computeBlockDiff';
 import { useBlockParser } from './useBlockParser';
 
 const TONES = {
@@ -135,7 +135,7 @@ export function PelmDiffView({
   const parse = useBlockParser();
   const { sections, metadata } = useMemo(
     () => ({
-      sections: computeBlockDiff(parse(baseContent), parse(compareContent)),
+      sections: compareVersions(parse(baseContent), parse(compareContent)),
       metadata:
         baseContent.trim() && compareContent.trim() ? diffFrontMatter(baseContent, compareContent) : [],
     }),

@@ -1,5 +1,5 @@
 import type { BlockNode } from '@pelmor/contract';
-import { alike, diffSequences, meaningOf, partsOf } from '@pelmor/document';
+import { alike, diffSequences, isProse, meaningOf, partsOf } from '@pelmor/document';
 import { isRecord } from '@pelmor/engine';
 
 export type BlockDiffSection =
@@ -99,6 +99,18 @@ export function computeBlockDiff(first: BlockNode[], second: BlockNode[]): Block
   }
   return sections;
 }
+
+/**
+ * Of two versions of a file, a block that stands alone where another one stood is its later version, as for a merge. Prose is
+ * another text, and the sides of a conflict may both be new.
+ */
+export const compareVersions = (older: BlockNode[], newer: BlockNode[]): BlockDiffSection[] =>
+  computeBlockDiff(older, newer).map((section) => {
+    if (section.kind !== 'changed') return section;
+    const [[before, ...olds], [after, ...news]] = [section.removed, section.added];
+    const isAlone = olds.length + news.length === 0 && before && before.type === after?.type;
+    return isAlone && !uidOf(before) && !isProse(before.type) ? { kind: 'modified', before, after } : section;
+  });
 
 export const isChangedSection = (section: BlockDiffSection): section is ChangedSection =>
   section.kind !== 'unchanged';
