@@ -20,6 +20,7 @@ export { collapseTextContent, writeBlock } from './blocks/writeBlock';
 export { alike, isProse, partsOf } from './conflicts/alike';
 export { findConflicts } from './conflicts/findConflicts';
 export { type ConflictGroup, groupConflictsByBlock } from './conflicts/groupConflictsByBlock';
+export { markDisputes } from './conflicts/markDisputes';
 export { meaningOf } from './conflicts/meaningOf';
 export { type MergedVersions, mergeDocuments, shownConflicts } from './conflicts/mergeDocuments';
 export {

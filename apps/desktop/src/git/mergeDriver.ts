@@ -8,8 +8,9 @@ import { git } from './runGit';
 import { quoted, withHelperFolder } from './withHelperFolder';
 
 /**
- * Gets the files of the ancestor, the current and the incoming version, the size of conflict markers, and git's names for
- * the three versions. The result belongs into the second file. Where the program can't merge by blocks, git merges lines.
+ * Gets the files of the ancestor, the current and the incoming version, the size of conflict markers, git's names for the
+ * three versions, and "ancestor" where the result is one. It belongs into the second file. Where the program can't merge by
+ * blocks, git merges lines.
  */
 const driverScript = (folder: string, program: string): string => `
 # Git names the versions only since 2.44.
@@ -22,9 +23,9 @@ if [ "$6" = %X ]; then
   elif [ -z "$incoming$GIT_REFLOG_ACTION" ]; then
     current='Updated upstream' incoming='Stashed changes'
   fi
-  set -- "$1" "$2" "$3" "$4" ancestor "$current" "$incoming"
+  set -- "$1" "$2" "$3" "$4" ancestor "$current" "$incoming" "$8"
 fi
-${quoted(process.execPath)} ${quoted(program)} "$1" "$2" "$3" "$6" "$7" 2>> ${quoted(join(folder, 'errors'))}
+${quoted(process.execPath)} ${quoted(program)} "$1" "$2" "$3" "$6" "$7" "$8" 2>> ${quoted(join(folder, 'errors'))}
 case $? in
   10) exit 0 ;;
   11) exit 1 ;;
@@ -58,12 +59,14 @@ export const withMergeDriver = <Result>(
     const program = join(shell.app.paths.resources, 'dist/mergeProgram.cjs');
     await writeFile(script, driverScript(folder, program));
     await writeFile(attributes, `*.pelm merge=pelmor\n${await readGlobalAttributes(repository)}`, 'latin1');
-    const command = `set -- %O %A %B %L %S %X %Y; . ${quoted(script).replaceAll('%', '%%')}`;
+    const command = (result: string) =>
+      `set -- %O %A %B %L %S %X %Y ${result}; . ${quoted(script).replaceAll('%', '%%')}`;
     const settings = new Map([
       ['core.attributesFile', attributes],
-      ['merge.pelmor.driver', command],
-      // An ancestor that git merges for itself has no reader.
-      ['merge.pelmor.recursive', 'text'],
+      ['merge.pelmor.driver', command('')],
+      // After merges in both directions, git merges their ancestors first.
+      ['merge.pelmor.recursive', 'pelmor-ancestor'],
+      ['merge.pelmor-ancestor.driver', command('ancestor')],
     ]);
     return run(settingsForRun(settings)).finally(async () => {
       const errors = await readFile(join(folder, 'errors'), 'utf8').catch(() => '');

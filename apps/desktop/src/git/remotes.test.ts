@@ -366,3 +366,28 @@ test('pulled documents hold a section that both have moved once, and no conflict
   expect(mine.read('saved.pelm')).toBe(saved(2));
   expect(mine.git('status', '--porcelain')).toBe('');
 });
+
+test('after merges in both directions, a pull asks about a deleted request, and about nothing that both have', async () => {
+  const request = (uid: string, method = 'GET') =>
+    `\`\`\`pelm\n---\ntype: request\nattrs:\n  uid: ${uid}\ncontent:\n  - type: method\n    content: ${method}\n---\n\`\`\`\n`;
+  const texts = (...requests: string[]) => ({ 'a.pelm': requests.join('\n') });
+  const [old, kept, edited] = [request('old'), request('kept'), request('old', 'PUT')];
+  const [apples, pears] = [request('apples'), request('pears')];
+  colleague.commit('base', texts(old, kept));
+  colleague.git('push');
+  await git.pull();
+  const ours = mine.commit('ours', texts(kept, apples));
+  const theirs = colleague.commit('theirs', texts(edited, kept, pears));
+  mine.git('fetch', colleague.folder);
+  colleague.git('fetch', mine.folder);
+  mine.git('merge', '--no-commit', '-s', 'ours', theirs);
+  colleague.git('merge', '--no-commit', '-s', 'ours', ours);
+  mine.commit('merged', texts(kept, apples, pears));
+  colleague.commit('merged', texts(edited, kept, pears, apples));
+  colleague.git('push');
+  await expect(git.pull()).rejects.toThrow('CONFLICT (');
+  const incoming = mine.git('rev-parse', 'MERGE_HEAD');
+  expect(mine.read('a.pelm')).toBe(
+    `<<<<<<< HEAD\n=======\n${edited}\n>>>>>>> ${incoming}\n${kept}\n${pears}\n${apples}`,
+  );
+});
