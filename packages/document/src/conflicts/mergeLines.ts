@@ -71,47 +71,29 @@ function findCuts(base: string[], later: string[]): Cuts {
 const isSame = (one: string[], other: string[]) =>
   one.length === other.length && one.every((line, place) => line === other[place]);
 
-/** How often each item stands in the merge, the ancestor and on both sides. */
-function countItems(merged: string[], versions: Versions<string[]>, itemsOf: (lines: string[]) => string[]) {
-  const counts = [merged, ...versions].map((lines) => countAll(itemsOf(lines)));
-  const all = new Set(counts.flatMap((each) => [...each.keys()]));
-  return [...all].map(
-    (item) => counts.map((each) => each.get(item) ?? 0) as [number, number, number, number],
-  );
-}
-
-const WORD = /[\p{L}\p{N}]+/gu;
-
 /**
  * Whether nothing has come back that one side has moved and the other deleted, and nothing stands twice that both have added.
- * Only words that the ancestor has once tell one line from others.
+ * What the ancestor has several times says nothing about that, and neither do brackets.
  */
 function isComplete(merged: string[], versions: Versions<string[]>): boolean {
-  const words = countItems(merged, versions, (lines) => lines.join('\n').match(WORD) ?? []);
-  const whole = countItems(merged, versions, (lines) =>
-    lines.filter((line) => line.match(WORD)).map((line) => line.trim().replace(/,$/, '')),
+  const [now, ...counts] = [merged, ...versions].map((lines) =>
+    countAll(lines.filter((line) => /[\p{L}\p{N}]/u.test(line)).map((line) => line.trim().replace(/,$/, ''))),
   );
-  return (
-    words.every(
-      ([now, before, ours, theirs]) =>
-        before !== 1 || now === ours + theirs - 1 || (ours === theirs && now === ours),
-    ) && whole.every(([now, before, ours, theirs]) => before > 0 || now <= Math.max(ours, theirs))
-  );
+  return [...(now ?? [])].every(([line, count]) => {
+    const [before = 0, ours = 0, theirs = 0] = counts.map((each) => each.get(line));
+    return before > 1 || count <= (before === 1 ? ours + theirs - 1 : Math.max(ours, theirs));
+  });
 }
 
-/** What can be read on both sides must be so after the merge: in JSON and YAML, commas may go missing, and keys stand twice. */
-const isReadable = (merged: string[], sides: string[][]): boolean =>
-  [JSON.parse, readYaml].every((read) => {
-    const isBroken = (lines: string[]) => {
-      try {
-        read(lines.join('\n'));
-        return false;
-      } catch {
-        return true;
-      }
-    };
-    return !isBroken(merged) || sides.some(isBroken);
-  });
+/** In JSON, which is YAML, too, a key must not stand twice. */
+function isBroken(lines: string[]): boolean {
+  try {
+    readYaml(lines.join('\n'));
+    return false;
+  } catch {
+    return true;
+  }
+}
 
 /** Merges what both sides have changed in different places; nothing where they have changed the same one. */
 export function mergeLines(versions: Versions<string[]>): string[] | undefined {
@@ -133,5 +115,6 @@ export function mergeLines(versions: Versions<string[]>): string[] | undefined {
     from = ends;
   }
   const lines = merged.flat();
-  return isComplete(lines, versions) && isReadable(lines, sides) ? lines : undefined;
+  const isReadable = !isBroken(lines) || sides.some(isBroken);
+  return isReadable && isComplete(lines, versions) ? lines : undefined;
 }
