@@ -152,13 +152,14 @@ function writeStretches(stretches: Stretch[], labels: SideLabels): string[] {
  * become one with those of the merge.
  */
 export function mergeDocuments(
-  { base, ours, theirs }: MergedVersions,
+  { base: ancestor, ours, theirs }: MergedVersions,
   labels: SideLabels,
   asks = false,
 ): { text: string; conflicts: number } | undefined {
+  if ([ancestor, ours, theirs].some((text) => findOpenMarkers(text).length > 0)) return undefined;
+  // Of several ancestors git makes one, with longer markers where they disagree. These cut through blocks.
+  const base = /^<{7,} /m.test(ancestor) ? '' : ancestor;
   const texts: Versions<string> = [base, ours, theirs];
-  // Of several ancestors git makes one, with longer markers where they disagree: as text, they would hide a conflict.
-  if (/^<{7,} /m.test(base) || texts.some((text) => findOpenMarkers(text).length > 0)) return undefined;
   // With line ends of both kinds, each line keeps its own.
   const isWindows =
     texts.some((text) => text.includes('\r\n')) && !texts.some((text) => /(?<!\r)\n/.test(text));

@@ -490,6 +490,12 @@ test.each<[name: string, base: string, ours: string, theirs: string, current?: s
   ],
   ['a changed block that has gone', first, section('s1'), group('1', 'b')],
   [
+    'a changed section that has gone, about which earlier ancestors disagree',
+    written(first, '<<<<<<<<< one\n=========\n', group('2', 'new'), '>>>>>>>>> other\n'),
+    first,
+    written(first, group('2', 'new')),
+  ],
+  [
     'a point of a list that a save has made a block',
     '* the pears\n* the plums\n',
     listBlock(['the pears', 'ripe'], ['the plums']),
@@ -672,13 +678,6 @@ function mergeByGit(base: string, ours: string, theirs: string, ...options: stri
   });
   return spawnSync('git', ['merge-file', '-p', ...options, ...paths], { encoding: 'utf8' }).stdout;
 }
-
-test('an ancestor that holds a conflict between earlier ones is left to git', () => {
-  const [base, ours, theirs] = [groups('1', '2'), first, written(first, group('2', 'new'))];
-  const ancestor = mergeByGit(base, theirs, ours, '--marker-size=9');
-  expect(ancestor).toContain('<<<<<<<<< ');
-  expect(mergeDocuments({ base: ancestor, ours, theirs }, labels)).toBeUndefined();
-});
 
 test("git's merge of lines is shown as a merge by blocks, until somebody settles it", () => {
   const [base, ours, theirs] = [
