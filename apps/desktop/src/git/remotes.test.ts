@@ -367,7 +367,7 @@ test('pulled documents hold a section that both have moved once, and no conflict
   expect(mine.git('status', '--porcelain')).toBe('');
 });
 
-test('after merges in both directions, a pull asks about a deleted request, and about nothing that both have', async () => {
+test('after merges in both directions, a pull asks about a deleted request, and about nothing else', async () => {
   const request = (uid: string, method = 'GET') =>
     `\`\`\`pelm\n---\ntype: request\nattrs:\n  uid: ${uid}\ncontent:\n  - type: method\n    content: ${method}\n---\n\`\`\`\n`;
   const texts = (...requests: string[]) => ({ 'a.pelm': requests.join('\n') });
@@ -383,11 +383,11 @@ test('after merges in both directions, a pull asks about a deleted request, and 
   mine.git('merge', '--no-commit', '-s', 'ours', theirs);
   colleague.git('merge', '--no-commit', '-s', 'ours', ours);
   mine.commit('merged', texts(kept, apples, pears));
-  colleague.commit('merged', texts(edited, kept, pears, apples));
+  colleague.commit('merged', texts(edited, request('kept', 'PUT'), apples, pears));
   colleague.git('push');
   await expect(git.pull()).rejects.toThrow('CONFLICT (');
   const incoming = mine.git('rev-parse', 'MERGE_HEAD');
   expect(mine.read('a.pelm')).toBe(
-    `<<<<<<< HEAD\n=======\n${edited}\n>>>>>>> ${incoming}\n${kept}\n${pears}\n${apples}`,
+    `<<<<<<< HEAD\n=======\n${edited}\n>>>>>>> ${incoming}\n${request('kept', 'PUT')}\n${apples}\n${pears}`,
   );
 });
