@@ -82,6 +82,7 @@ export {
   typesWithTopLevelUid,
 } from './schema/coreSchema';
 export type { AttributeSpec, DocumentSchema, MarkTypeSpec, NodeTypeSpec } from './schema/DocumentSchema';
+export { firstIdsOf } from './schema/firstIds';
 export {
   blockOwnership,
   isPlaceholderType,

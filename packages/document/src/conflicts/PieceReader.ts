@@ -51,15 +51,26 @@ export class PieceReader {
   readonly areSame = (one: readonly Piece[], others: readonly Piece[]): boolean =>
     one.length === others.length && one.every((piece, place) => this.isSame(piece, others[place]));
 
-  /** The share of their text that two lists of pieces have in common, from 0 to 1. */
-  readonly alike = (one: readonly Piece[], other: readonly Piece[]): number => {
+  private compare(
+    one: readonly Piece[],
+    other: readonly Piece[],
+    divide: (part: string) => string | string[],
+  ) {
     const isSameText = one.every(({ text }, place) => text === other[place]?.text);
     if (isSameText && one.length === other.length) return 1;
     if (this.isTired) return 0;
-    const [ones, others] = [one, other].map((pieces) =>
-      pieces.flatMap((piece) => this.read(piece).parts),
-    ) as [string[], string[]];
+    const partsOf = (pieces: readonly Piece[]) =>
+      pieces.flatMap((piece) => this.read(piece).parts).flatMap(divide);
+    const [ones, others] = [partsOf(one), partsOf(other)];
     this.compared += ones.length + others.length;
     return alike(ones, others);
-  };
+  }
+
+  /** The share of their text that two lists of pieces have in common, from 0 to 1. */
+  readonly alike = (one: readonly Piece[], other: readonly Piece[]): number =>
+    this.compare(one, other, (part) => part);
+
+  /** As `alike`, but by single words: of two requests to one server, it tells which one is nearer to a third. */
+  readonly nearness = (one: readonly Piece[], other: readonly Piece[]): number =>
+    this.compare(one, other, (part) => part.split(/[^\p{L}\p{N}]+/u));
 }

@@ -87,6 +87,15 @@ test('both sides are kept only in prose that stays valid', () => {
     block(`type: note\nattrs:\n  uid: 053239f3-b00a-8a63-842a-bbda130e964${id}\n  name: ${id} apple tree\n`),
   );
   expect(resolveAllKeepBoth(hunk(ours, theirs)).skipped).toBe(1);
+  // One side has deleted the section into which the other has moved a block.
+  const section = (...blocks: string[]) =>
+    ['request-separator', ...blocks].map((type) => block(`type: ${type}\n`));
+  const [request = '', body = ''] = ['/orders', 'a long body'].map(
+    (text) => `request\nattrs:\n  text: ${text}`,
+  );
+  const sides = [section(request, body), [...section('request', body), ...section(request)]];
+  const [current = '', incoming = ''] = sides.map((blocks) => blocks.join('\n'));
+  expect(resolveAllKeepBoth(hunk(current, incoming)).skipped).toBe(1);
 });
 
 test('keeping both sides of one conflict leaves another alone that repeats a block', () => {

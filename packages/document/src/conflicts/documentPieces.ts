@@ -16,6 +16,8 @@ export interface Piece {
   type: string;
   isBlock: boolean;
   uid: string | undefined;
+  /** The id that a block without one gets when its text is opened (`firstIdsOf`). */
+  firstId?: string;
   /** The name that a separator gives its section. */
   label: string | undefined;
   section: Section;

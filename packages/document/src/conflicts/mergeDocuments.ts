@@ -1,3 +1,4 @@
+import { firstIdsOf } from '../schema/firstIds';
 import { ownKeys } from '../text/addFrontMatter';
 import { isPoint } from '../text/findPelmFences';
 import { addTo } from './addTo';
@@ -172,6 +173,10 @@ export function mergeDocuments(
   });
   const reader = new PieceReader();
   const [old, mine, others] = mapVersions(documents, ({ sections }) => sections);
+  // Whoever has opened the ancestor's text has given its blocks these.
+  const nextId = firstIdsOf(base);
+  for (const piece of old.flat())
+    if (!piece.uid && piece.isBlock && piece.type !== 'prose') piece.firstId = nextId(piece.type);
   const paired = pairPieces([base ? old : mine, mine, others], reader);
   if (base) joinSections(paired.versions, reader);
   const resultOf = (winner: Winner) =>

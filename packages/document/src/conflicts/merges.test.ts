@@ -3,6 +3,7 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { firstIdsOf } from '../schema/firstIds';
 import { findConflicts } from './findConflicts';
 import { mergeDocuments, shownConflicts } from './mergeDocuments';
 import { resolveAllKeepBoth } from './resolveAllKeepBoth';
@@ -47,17 +48,19 @@ const lastYear = written(
 const code = (...lines: string[]) => `\`\`\`js\n${lines.join('\n')}\n\`\`\`\n`;
 const json = (...lines: string[]) =>
   block('json_body', 'j', `  body: |-\n${['{', ...lines, '}'].map((line) => `    ${line}\n`).join('')}`);
-/** A section with ids of a version: 8 from a first save, 4 for a copy. */
-const part = (version: string, url: string, ...rows: string[]) => {
-  const [s = '', r, t = ''] = ['s', 'r', 't'].map(
-    (id) => version && `00000000-0000-${version}000-8000-${id}`,
-  );
-  return written(section(s), request(r ?? '', url), table(t, ...rows));
-};
+/** A section, or a copy of it, which has random ids. */
+const part = (url: string, ...rows: string[]) => written(section(''), request('', url), table('', ...rows));
+const copy = (url: string, ...rows: string[]) =>
+  written(section('s'), request('r', url), table('t', ...rows));
 /** A request with its team's headers. First saves of two texts may have given them the same ids. */
 const ofTeam = (id: string, url: string, token = 'team') => {
   const [s = '', r, t = ''] = [`s${id}`, url, `t${id}`].map((own) => id && `00000000-0000-8000-8000-${own}`);
   return written(section(s), request(r ?? '', url), table(t, 'Accept=json', `Token=${token}`));
+};
+/** A text with the ids that the blocks of an earlier one got in its first save. */
+const opened = (before: string, text = before) => {
+  const nextId = firstIdsOf(before);
+  return text.replace(/(?<=^type: (.*)\n)/gm, (_, type) => `attrs:\n  uid: ${nextId(type)}\n`);
 };
 /** A table of markdown as a save writes it. */
 const cells = (...texts: string[]) =>
@@ -92,6 +95,7 @@ const listBlock = (...points: string[][]) => {
 const tables = written(...['t', 'u', 'v', 'w'].map((id) => table(id, `${id}=1`)));
 const long = written(section('s'), tables);
 const answers = 'Words about the answers that are to be expected.\n';
+const explained = written(part('/a', 'a=b'), answers);
 const steps = ['connect();', 'subscribe();', 'publish();', 'disconnect();'];
 const labels = { current: 'HEAD', incoming: 'theirs' };
 
@@ -262,17 +266,17 @@ test.each<[name: string, base: string, ours: string, theirs: string, merged: str
   ],
   [
     'a row for a section that the other has copied and changed, both in their first save',
-    part('', '/a', 'a=b'),
-    part('8', '/a', 'a=b', 'c=d'),
-    written(part('8', '/new', 'a=b'), part('4', '/a', 'a=b')),
-    written(part('8', '/new', 'a=b', 'c=d'), part('4', '/a', 'a=b')),
+    part('/a', 'a=b'),
+    opened(part('/a', 'a=b'), part('/a', 'a=b', 'c=d')),
+    written(opened(part('/a', 'a=b'), part('/new', 'a=b')), copy('/a', 'a=b')),
+    written(opened(part('/a', 'a=b'), part('/new', 'a=b', 'c=d')), copy('/a', 'a=b')),
   ],
   [
     'a row without a save for a section that the other has copied and changed in its first',
-    written(part('', '/a', 'a=b'), answers),
-    written(part('', '/a', 'a=b', 'c=d'), answers),
-    written(part('8', '/new', 'a=b'), answers, part('4', '/a', 'a=b'), answers),
-    written(part('8', '/new', 'a=b', 'c=d'), answers, part('4', '/a', 'a=b'), answers),
+    explained,
+    written(part('/a', 'a=b', 'c=d'), answers),
+    written(opened(explained, part('/new', 'a=b')), answers, copy('/a', 'a=b'), answers),
+    written(opened(explained, part('/new', 'a=b', 'c=d')), answers, copy('/a', 'a=b'), answers),
   ],
   [
     'a long section that has joined the first, which the other has split',
@@ -390,6 +394,13 @@ test.each<[name: string, base: string, ours: string, theirs: string, merged: str
     written(ofTeam('1', 'orders/7'), ofTeam('1', 'orders', 'new')),
   ],
   [
+    'a request, below one with the same headers that was written by hand after the first save',
+    ofTeam('', '/orders'),
+    written(ofTeam('', '/users'), opened(ofTeam('', '/orders')).replace('GET', 'PUT').replace('team', 'new')),
+    opened(ofTeam('', '/orders')),
+    written(ofTeam('', '/users'), opened(ofTeam('', '/orders')).replace('GET', 'PUT').replace('team', 'new')),
+  ],
+  [
     'the token of a request whose table has a random id, while a new one has got the id that it had',
     ofTeam('', 'orders'),
     ofTeam('1', 'orders', 'new'),
@@ -404,6 +415,16 @@ test.each<[name: string, base: string, ours: string, theirs: string, merged: str
     written(
       ...[named('Admin'), request('', '/login'), accept],
       ...[named('Login'), request('', '/login'), table('', 'Accept=json', 'Token=new')],
+    ),
+  ],
+  [
+    'a row for a request with another address, below a new one with its name and headers',
+    written(named('Orders'), request('', '/orders/7'), accept),
+    written(named('Orders'), request('', '/orders/7'), table('', 'Accept=json', 'a=b')),
+    written(...['/users/1', '/orders/8'].map((url) => written(named('Orders'), request('', url), accept))),
+    written(
+      ...[named('Orders'), request('', '/users/1'), accept],
+      ...[named('Orders'), request('', '/orders/8'), table('', 'Accept=json', 'a=b')],
     ),
   ],
   [
@@ -625,6 +646,14 @@ test.each<[name: string, base: string, ours: string, theirs: string, current?: s
     ofTeam('', '/orders', 'new'),
     written(ofTeam('', '/users'), ofTeam('', '/items')),
     written(ofTeam('', '/orders', 'new'), ofTeam('', '/users'), ofTeam('', '/items')),
+  ],
+  [
+    'a row for a request that the other side has replaced by one with another name and the same headers',
+    login('GET', accept),
+    written(named('Orders'), request('', '/orders'), accept),
+    login('GET', table('', 'Accept=json', 'a=b')),
+    undefined,
+    written(named('Orders'), request('', '/orders'), accept, login('GET', table('', 'Accept=json', 'a=b'))),
   ],
   [
     'a changed table that has gone, beside a new one that says what it said',

@@ -2,24 +2,14 @@ import { isSeparator, type Piece, type Section } from './documentPieces';
 import { mapVersions, type Versions } from './mergeChange';
 import { type Lists, Pairs } from './Pairs';
 import { PieceReader } from './PieceReader';
-import { extentOf, type IsNew, isStamped, type MayPair, mayBeOne, nameOf, pairSides } from './pairSides';
+import { coreOf, extentOf, isStamped, isTable, type MayPair, mayBeOne, nameOf, pairSides } from './pairSides';
 
 interface Side {
   sections: Section[];
-  isNew: IsNew;
   pairs: Pairs<Piece>;
 }
 
-/** What was added or copied in the editor has a random id: a copy that still says what it said is not the original. */
-function findNew(base: Section[], side: Section[]): IsNew {
-  const old = new Set(base.flat().map(({ uid }) => uid));
-  const added = new Set(side.flat().filter(({ uid }) => uid && !old.has(uid)));
-  const isFirstSave = [...added].some(isStamped);
-  return (piece) => isFirstSave && added.has(piece) && !isStamped(piece);
-}
-
 function pairWithAncestor([base, side, other]: Versions<Section[]>, reader: PieceReader): Side {
-  const isNew = findNew(base, side);
   // Where other blocks have ids, one without is another block. But a paragraph may have been written as markdown.
   const hasIds = side.flat().some(({ uid }) => uid !== undefined);
   const left = new Set(other.flat().map(({ text }) => text));
@@ -31,16 +21,11 @@ function pairWithAncestor([base, side, other]: Versions<Section[]>, reader: Piec
     const isOther = hasIds && (after.type !== 'prose' || how === 'guess');
     return mayBeOne(before, after, how) && !(hasLostId && (isOther || how === 'place'));
   };
-  return { sections: side, isNew, pairs: pairSides(base, side, reader, mayPair, isNew) };
+  return { sections: side, pairs: pairSides(base, side, reader, mayPair) };
 }
 
-/** What tells a section from others. If these have names, their notes may be alike, though they are about two requests. */
-const coreOf = ([separator, ...pieces]: Piece[]): Piece[] =>
-  pieces.filter(({ text }) => !separator?.label || text.startsWith('```'));
-
-/** Two requests that have only their team's headers in common. */
-const areApart = ([one]: Piece[], [other]: Piece[], { alike }: PieceReader): boolean =>
-  one !== undefined && one.type === other?.type && alike([one], [other]) === 0;
+const areApart = (one: Piece[], other: Piece[], { alike }: PieceReader): boolean =>
+  one[0] !== undefined && one[0].type === other[0]?.type && alike(one, other) === 0;
 
 /** Whether a block of one side of a conflict is a version of one of the other. */
 export function haveSameBlocks(current: Section[], incoming: Section[]): boolean {
@@ -52,20 +37,19 @@ export function haveSameBlocks(current: Section[], incoming: Section[]): boolean
   });
   return [...oldOf].some(([after, before]) => {
     const [one, other] = [after.section, before.section];
-    // Two requests may share their team's tables, but no request and no note.
-    const isOwn = after.type === 'prose' || (coreOf(one)[0] === after) !== (coreOf(other)[0] === before);
-    if (one[0].text && other[0].text && areApart(coreOf(one), coreOf(other), reader)) return isOwn;
     if (isSeparator(after)) return nameOf(one) !== undefined && nameOf(one) === nameOf(other);
-    // Two new sections may have the same table.
-    return oldOf.get(one[0]) === other[0] || !one[0].text || !other[0].text;
+    // Two requests may share their team's tables, but no request and no note.
+    const isVersion = oldOf.get(one[0]) === other[0] && !areApart(coreOf(one), coreOf(other), reader);
+    const isOwn = !isTable(after) && reader.alike([before], [after]) > 0;
+    return isOwn || isVersion || !one[0].text || !other[0].text;
   });
 }
 
 /** Finds what may be paired wrongly, where that would put a change of the other side into the wrong block. */
-function findDoubtful({ sections, isNew, pairs }: Side, other: Side, reader: PieceReader): Piece[] {
+function findDoubtful({ sections, pairs }: Side, other: Side, reader: PieceReader): Piece[] {
   const { alike, areSame } = reader;
   const all = sections.flat();
-  const added = all.filter((piece) => !pairs.oldOf.has(piece) && !isNew(piece));
+  const added = all.filter((piece) => !pairs.oldOf.has(piece));
   const places = new Map(all.map((piece, place) => [piece, place]));
   const placeOf = (piece: Piece) => places.get(piece) ?? 0;
   return [...pairs.oldOf].flatMap(([after, before]) => {
@@ -75,27 +59,25 @@ function findDoubtful({ sections, isNew, pairs }: Side, other: Side, reader: Pie
     const [old, now] = [extentOf(before), extentOf(after)];
     if (areSame(old, extentOf(others))) return [];
     const [core, newCore] = [coreOf(old), coreOf(now)];
-    if (how === 'place' && core[0] && newCore[0] && alike(core, newCore) === 0) return before;
-    const isCommon = (piece: Piece) =>
-      [...pairs.newOf.keys()].some((one) => one.section !== piece.section && reader.isSame(one, piece));
-    // Another request with another name, unless the section has kept something of its own.
-    const isRenamed = before.label && before.label !== after.label && areApart(core, newCore, reader);
-    if (isRenamed && old.slice(1).every((piece) => piece === core[0] || isCommon(piece))) return before;
+    // Another request with another name, or in the place of one that has gone.
+    const isOther = areApart(core, newCore, reader) && pairs.how.get(newCore[0] as Piece) !== 'id';
+    if (isOther && (how === 'place' || (before.label && before.label !== after.label))) return before;
     const isUnchanged = areSame(old, now);
     /** Whether something new may as well be the later version. A copy stands behind what it was made of. */
     const hasRival = added.some((rival) => {
       const rest = coreOf(rival.section);
       // With a new address each, either may be the original.
-      const isOther = isSeparator(after)
+      const isElsewhere = isSeparator(after)
         ? areApart(core, rest, reader) && !areApart(core, newCore, reader)
         : rival.section !== after.section;
-      if (rival.type !== after.type || isOther) return false;
+      if (rival.type !== after.type || isElsewhere) return false;
       // Whoever copies or splits a section leaves one part its name.
       if (after.label === before.label && rival.label !== before.label) return false;
       const isCopy = (isUnchanged && placeOf(rival) > placeOf(after)) || areSame(now, extentOf(rival));
       // What has moved into a section was not copied.
       const own = extentOf(rival).filter((piece) => !pairs.oldOf.has(piece));
-      return !isCopy && alike(old, own) > (isSeparator(after) ? 0.6 : 0.8);
+      const isLikely = alike(old, own) > (isSeparator(after) ? 0.6 : 0.8);
+      return isLikely && !isCopy && reader.nearness(old, own) >= reader.nearness(old, now);
     });
     return hasRival ? before : [];
   });

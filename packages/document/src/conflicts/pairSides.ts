@@ -2,13 +2,19 @@ import { isSeparator, type Piece, type Section } from './documentPieces';
 import { type How, type Lists, Pairs } from './Pairs';
 import type { PieceReader } from './PieceReader';
 
-/** Tells what a side has surely added. */
-export type IsNew = (piece: Piece) => boolean;
 export type MayPair = (before: Piece, after: Piece, how: How) => boolean;
 
 const LEAST_ALIKE = 0.5;
 
 export const nameOf = ([{ label }]: Section): string | undefined => label;
+
+export const isTable = ({ text }: Piece): boolean => /^ *- type: table$/m.test(text);
+
+/** What tells a section from others: its requests. A team's requests may share their tables, and their notes may be alike. */
+export function coreOf([, ...pieces]: Piece[]): Piece[] {
+  const own = pieces.filter((piece) => piece.text.startsWith('```') && !isTable(piece));
+  return own.filter(({ type }) => type === own[0]?.type);
+}
 
 /** The highest score first: for each block in common, for the same name, for how much is alike, and for an introduction. */
 function pairSections([base, side]: Lists<Section>, pairs: Pairs<Piece>, reader: PieceReader): void {
@@ -39,7 +45,7 @@ function pairSections([base, side]: Lists<Section>, pairs: Pairs<Piece>, reader:
       [...others].flatMap(([after, score]) => {
         // The first section stays the first, if anything is left of it there.
         if (hasFirst && (after === other) !== (before === first)) return [];
-        const likeness = 4 * reader.alike(before, after);
+        const likeness = 4 * reader.alike(before, after) + reader.nearness(coreOf(before), coreOf(after));
         return { before: before[0], after: after[0], score: score + likeness, how: 'alike' as const };
       }),
     ),
@@ -49,13 +55,12 @@ function pairSections([base, side]: Lists<Section>, pairs: Pairs<Piece>, reader:
 /** What belongs to a piece: for a separator, its section. */
 export const extentOf = (piece: Piece): Piece[] => (isSeparator(piece) ? piece.section : [piece]);
 
-/** Finds the earlier version of each section and block of a side, but for what is known to be new. */
+/** Finds the earlier version of each section and block of a side. */
 export function pairSides(
   base: Section[],
   side: Section[],
   reader: PieceReader,
   mayPair: MayPair,
-  isNew: IsNew = () => false,
 ): Pairs<Piece> {
   const isAtHome = (before: Piece, after: Piece) => pairs.oldOf.get(after.section[0]) === before.section[0];
   const pairs: Pairs<Piece> = new Pairs(
@@ -69,10 +74,8 @@ export function pairSides(
         ((pairs.newOf.has(before.section[0]) || pairs.oldOf.has(after.section[0])) &&
           reader.alike([before], [after]) > 0)),
   );
-  const listsOf = (before: Piece[], after: Piece[]): Lists<Piece> => [
-    before.filter((piece) => !isSeparator(piece)),
-    after.filter((piece) => !isSeparator(piece) && !isNew(piece)),
-  ];
+  const listsOf = (...versions: [Piece[], Piece[]]) =>
+    versions.map((pieces) => pieces.filter((piece) => !isSeparator(piece))) as [Piece[], Piece[]];
   const addAlike = (lists: Lists<Piece>) => {
     const [olds, news] = pairs.free(lists);
     const scores = olds.flatMap((before) =>
@@ -87,32 +90,19 @@ export function pairSides(
     pairs.addByScore(scores);
   };
 
-  const sections = [base, side.filter(([separator]) => !isNew(separator))] as const;
-  const separators = sections.map((all) => all.map(([separator]) => separator)) as [Piece[], Piece[]];
+  const separators = [base, side].map((all) => all.map(([separator]) => separator)) as [Piece[], Piece[]];
   const all = listsOf(base.flat(), side.flat());
-  for (const lists of [separators, all]) pairs.addByKey('id', lists, ({ uid }) => uid);
-  pairSections(sections, pairs, reader);
+  for (const lists of [separators, all]) pairs.addByKey('id', lists, ({ uid, firstId }) => uid ?? firstId);
+  pairSections([base, side], pairs, reader);
   addAlike(separators);
   pairs.addByPlace(separators);
   const homes = side.flatMap((after) => {
     const before = pairs.oldOf.get(after[0])?.section;
-    if (!before) return [];
-    const [olds, news] = listsOf(before, after);
-    // Alone of its type in its section, a block is no copy, though earlier versions may have given it such an id.
-    const isOnly = (piece: Piece) => after.every((other) => other === piece || other.type !== piece.type);
-    return [
-      [
-        olds,
-        after.filter((piece) => news.includes(piece) || (!isSeparator(piece) && isOnly(piece))),
-      ] as const,
-    ];
+    return before ? [listsOf(before, after)] : [];
   });
   pairs.addByKey('same', all, (piece) => (piece.type === 'prose' ? reader.meaningOf(piece) : undefined));
   // Unlike notes, the tables of a team's requests are the same: the next version of one is sought in its own section first.
-  for (const lists of homes) {
-    pairs.addBeside(lists, reader.isSame);
-    addAlike(lists);
-  }
+  for (const lists of homes) addAlike(lists);
   pairs.addByKey('same', all, reader.meaningOf);
   addAlike(all);
   for (const lists of homes) pairs.addByPlace(lists);

@@ -37,10 +37,10 @@ function checked(json: BlockNode, schema: Schema): Node {
 /** The node for JSON from a file, the clipboard or a plugin; throws when the schema rejects it. */
 export const buildNode = (json: BlockNode, schema: Schema): Node => checked(prepare(json, schema), schema);
 
-/** As `buildNode`, with an id for every block and no two neighbouring sections of one colour. */
-export function buildDocument(json: BlockNode, schema: Schema): Node {
+/** As `buildNode` for the JSON of a text, with an id for every block and no two neighbouring sections of one colour. */
+export function buildDocument(json: BlockNode, schema: Schema, text?: string): Node {
   const prepared = prepare(json, schema);
-  stampIds(prepared);
+  stampIds(prepared, text);
   separateSectionColors(prepared);
   return checked(prepared, schema);
 }

@@ -1,6 +1,7 @@
 import {
   coreMarkTypes,
   coreNodeTypes,
+  firstIdsOf,
   type MarkTypeSpec,
   type NodeTypeSpec,
   parseMarkdown,
@@ -40,10 +41,13 @@ test('two people who each save a document for the first time give its blocks the
   const block = (type: string, uid: string) => `\`\`\`pelm\n---\ntype: ${type}\n${uid}---\n\`\`\`\n`;
   const text = `# Twice\n\nWords\n\nWords\n\n${block('request-separator', '')}\n${block('request-separator', '')}`;
   const idsOf = (written: string) =>
-    buildDocument(parseMarkdown(written, schema), schema).children.map(({ attrs }) => attrs.uid);
+    buildDocument(parseMarkdown(written, schema), schema, written).children.map(({ attrs }) => attrs.uid);
   const ids = idsOf(text);
   expect(idsOf(text)).toEqual(ids);
   expect(new Set(ids).size).toBe(5);
+  // By these a merge finds them in the text as it was.
+  const nextId = firstIdsOf(text.replaceAll('\n', '\r\n'));
+  expect(ids.slice(3)).toEqual([nextId('request-separator'), nextId('request-separator')]);
   // Blocks of another text may say the same, and be about something else.
   expect(idsOf(`${text}\nMore`).filter((uid) => ids.includes(uid))).toEqual([]);
   const known = block('paragraph', `attrs:\n  uid: ${ids[1]}\ncontent: Words\n`);

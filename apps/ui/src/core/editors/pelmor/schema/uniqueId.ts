@@ -1,5 +1,5 @@
 import type { BlockNode } from '@pelmor/contract';
-import { hasUid, typesWithTopLevelUid } from '@pelmor/document';
+import { firstIdsOf, hasUid, typesWithTopLevelUid } from '@pelmor/document';
 import { Extension } from '@tiptap/core';
 import type { Node } from '@tiptap/pm/model';
 import { type EditorState, Plugin, PluginKey, type Transaction } from '@tiptap/pm/state';
@@ -13,40 +13,17 @@ export function idsOf(node: BlockNode, ids = new Set<unknown>()): Set<unknown> {
   return ids;
 }
 
-/** An id that follows from a text. Merges tell it from a random one by its version, 8. */
-function idOf(text: string): string {
-  const lanes = [0x811c9dc5, 0x9e3779b9, 0x85ebca6b, 0xc2b2ae35];
-  for (let at = 0; at < text.length; at += 1) {
-    const code = text.charCodeAt(at);
-    for (let lane = 0; lane < 4; lane += 1) {
-      const mixed = Math.imul((lanes[lane] ?? 0) ^ code, 0x01000193 + 2 * lane);
-      lanes[lane] = mixed ^ (mixed >>> 15);
-    }
-  }
-  const digits = lanes.map((lane) => (lane >>> 0).toString(16).padStart(8, '0')).join('');
-  return digits.replace(/^(.{8})(.{4}).(.{3}).(.{3})(.{12})$/, '$1-$2-8$3-8$4-$5');
-}
-
-/**
- * Gives a document's JSON its ids, in place: in a long document that is much quicker than a transaction. They follow from
- * the whole document: two people who open the same text give its blocks the same ones, and no other text has any of them.
- * A block's own text won't do, since the requests of a team share their headers.
- */
-export function stampIds(document: BlockNode): void {
+/** Gives the JSON of a text its ids, in place: in a long document that is much quicker than a transaction. */
+export function stampIds(document: BlockNode, text = JSON.stringify(document)): void {
   const seen = new Set<unknown>();
-  let source: string | undefined;
-  let count = 0;
+  const nextId = firstIdsOf(text);
   const stamp = (parent: BlockNode) => {
     for (const node of parent.content ?? []) {
       if (hasUid(node.type)) {
         let uid: unknown = null;
         if (needsUid(node.type, parent === document)) {
           uid = node.attrs?.uid;
-          if (!uid || seen.has(uid)) {
-            source ??= idOf(JSON.stringify(document));
-            count += 1;
-            uid = idOf(`${count} ${source}`);
-          }
+          if (!uid || seen.has(uid)) uid = nextId(parent === document ? node.type : `inner ${node.type}`);
           seen.add(uid);
         }
         node.attrs = { ...node.attrs, uid };

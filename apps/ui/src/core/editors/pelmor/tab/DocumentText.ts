@@ -77,7 +77,7 @@ export class DocumentText {
   private find(text: string): Known {
     if (this.last?.text === text) return this.last;
     try {
-      return { text, doc: buildDocument(parseMarkdown(text, this.schema), this.schema) };
+      return { text, doc: buildDocument(parseMarkdown(text, this.schema), this.schema, text) };
     } catch {
       return { text, doc: null };
     }

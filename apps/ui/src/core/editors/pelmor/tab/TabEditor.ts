@@ -137,7 +137,7 @@ export class TabEditor {
     const text = beginText(tabId, source, file.text);
     let doc: Node;
     try {
-      doc = buildDocument(parseForEditor(text, editor.schema, allowsLong), editor.schema);
+      doc = buildDocument(parseForEditor(text, editor.schema, allowsLong), editor.schema, text);
     } catch (failure) {
       onRejected(failure as Error);
       return;
@@ -250,7 +250,7 @@ export class TabEditor {
     const anchor = this.code?.hasFocus ? this.code.state.selection.main.head : undefined;
     try {
       const json = parseForEditor(shown.text, editor.schema, allowsLong);
-      const isLeft = showFileDocument(view, buildDocument(json, editor.schema), idsOf(json));
+      const isLeft = showFileDocument(view, buildDocument(json, editor.schema, shown.text), idsOf(json));
       if (hadFocus && !view.dom.contains(document.activeElement)) {
         // With an id from the file, the code that had the focus has a new view. What is typed next belongs there.
         const isCode = isLeft && anchor !== undefined;
