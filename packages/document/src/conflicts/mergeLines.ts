@@ -71,18 +71,23 @@ function findCuts(base: string[], later: string[]): Cuts {
 const isSame = (one: string[], other: string[]) =>
   one.length === other.length && one.every((line, place) => line === other[place]);
 
+const wordsOf = (line: string): string[] => line.match(/[\p{L}\p{N}]+/gu) ?? [];
+
 /**
  * Whether nothing has come back that one side has moved and the other deleted, and nothing stands twice that both have added.
- * What the ancestor has several times says nothing about that, and neither do brackets.
+ * What the ancestor has several times says nothing about that, and neither do brackets or new words.
  */
 function isComplete(merged: string[], versions: Versions<string[]>): boolean {
-  const [now, ...counts] = [merged, ...versions].map((lines) =>
-    countAll(lines.filter((line) => /[\p{L}\p{N}]/u.test(line)).map((line) => line.trim().replace(/,$/, ''))),
-  );
-  return [...(now ?? [])].every(([line, count]) => {
-    const [before = 0, ours = 0, theirs = 0] = counts.map((each) => each.get(line));
-    return before > 1 || count <= (before === 1 ? ours + theirs - 1 : Math.max(ours, theirs));
-  });
+  const isKept = (itemsOf: (line: string) => string[], mayAdd: boolean) => {
+    const [now, ...counts] = [merged, ...versions].map((lines) => countAll(lines.flatMap(itemsOf)));
+    return [...(now ?? [])].every(([item, count]) => {
+      const [before = 0, ours = 0, theirs = 0] = counts.map((each) => each.get(item));
+      if (before === 0) return mayAdd || count <= Math.max(ours, theirs);
+      return before > 1 || count < ours + theirs;
+    });
+  };
+  const lineOf = (line: string) => (wordsOf(line).length > 0 ? [line.trim().replace(/,$/, '')] : []);
+  return isKept(lineOf, false) && isKept(wordsOf, true);
 }
 
 /** In JSON, which is YAML, too, a key must not stand twice. */

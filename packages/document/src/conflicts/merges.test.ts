@@ -428,6 +428,20 @@ test.each<[name: string, base: string, ours: string, theirs: string, merged: str
     ),
   ],
   [
+    'a row for a section whose name and address the other side has changed, but for a note',
+    login('GET', accept),
+    login('GET', table('', 'Accept=json', 'a=b')),
+    written(named('Sign in'), request('', '/session'), 'A note.\n', accept),
+    written(named('Sign in'), request('', '/session'), 'A note.\n', table('', 'Accept=json', 'a=b')),
+  ],
+  [
+    'two of many equal notes, of which each side has changed another',
+    written(...Array.from({ length: 6 }, () => answers)),
+    written(...Array.from({ length: 6 }, (_, place) => (place === 1 ? 'Mine\n' : answers))),
+    written(...Array.from({ length: 6 }, (_, place) => (place === 4 ? 'Yours\n' : answers))),
+    written(answers, 'Mine\n', answers, answers, 'Yours\n', answers),
+  ],
+  [
     'two new requests with the same headers, each in its first save',
     first,
     written(first, ofTeam('1', 'orders')),
@@ -510,6 +524,12 @@ test.each<[name: string, base: string, ours: string, theirs: string, current?: s
     code(...steps, 'log();'),
   ],
   ['a changed block that has gone', first, section('s1'), group('1', 'b')],
+  [
+    'a property that has gone, but on the other side has moved with another value',
+    json('  "a": 1,', '  "b": 2,', '  "c": 3', '}'),
+    json('  "b": 2,', '  "c": 3', '}'),
+    json('  "b": 2,', '  "c": 3,', '  "a": 4', '}'),
+  ],
   [
     'a changed section that has gone, about which earlier ancestors disagree',
     written(first, '<<<<<<<<< one\n=========\n', group('2', 'new'), '>>>>>>>>> other\n'),

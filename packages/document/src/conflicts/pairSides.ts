@@ -102,7 +102,12 @@ export function pairSides(
   });
   pairs.addByKey('same', all, (piece) => (piece.type === 'prose' ? reader.meaningOf(piece) : undefined));
   // Unlike notes, the tables of a team's requests are the same: the next version of one is sought in its own section first.
-  for (const lists of homes) addAlike(lists);
+  for (const lists of homes) {
+    // Likeness alone would take the next one of many equal notes. A copy stands behind its original, so the start goes first.
+    pairs.addBeside(lists, reader.isSame);
+    pairs.addBeside([lists[0].toReversed(), lists[1].toReversed()], reader.isSame);
+    addAlike(lists);
+  }
   pairs.addByKey('same', all, reader.meaningOf);
   addAlike(all);
   for (const lists of homes) pairs.addByPlace(lists);
