@@ -59,15 +59,15 @@ function findDoubtful({ sections, pairs }: Side, other: Side, reader: PieceReade
     const [old, now] = [extentOf(before), extentOf(after)];
     if (areSame(old, extentOf(others))) return [];
     const [core, newCore] = [coreOf(old), coreOf(now)];
-    // Another request with another name, or in the place of one that has gone: no more than tables is left.
+    // Another request with another name or id, or in the place of one that has gone: no more than tables is left.
     const isKept = (piece: Piece) => {
       const later = pairs.newOf.get(piece);
       const isOwn = later?.section === after.section && !isTable(piece);
       return isOwn && (pairs.how.get(later) === 'id' || reader.isSame(piece, later));
     };
-    const isRenamed = before.label && before.label !== after.label;
-    if (areApart(core, newCore, reader) && (how === 'place' || isRenamed) && !old.slice(1).some(isKept))
-      return before;
+    const isOther =
+      how === 'place' || (before.uid && after.uid) || (before.label && before.label !== after.label);
+    if (isOther && areApart(core, newCore, reader) && !old.slice(1).some(isKept)) return before;
     const isUnchanged = areSame(old, now);
     /** Whether something new may as well be the later version. A copy stands behind what it was made of. */
     const hasRival = added.some((rival) => {
