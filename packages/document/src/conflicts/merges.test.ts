@@ -676,6 +676,14 @@ test.each<[name: string, base: string, ours: string, theirs: string, current?: s
     written(named('Orders'), request('', '/orders'), accept, login('GET', table('', 'Accept=json', 'a=b'))),
   ],
   [
+    'a row for a request that the other side has replaced by one of its name, each with ids of a first save',
+    ofTeam('1', '/orders'),
+    ofTeam('1', '/orders', 'new'),
+    ofTeam('2', '/users'),
+    undefined,
+    written(ofTeam('1', '/orders', 'new'), ofTeam('2', '/users')),
+  ],
+  [
     'a changed table that has gone, beside a new one that says what it said',
     table('t', 'Accept=json'),
     written(request('r'), accept),

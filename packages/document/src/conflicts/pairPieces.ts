@@ -71,14 +71,7 @@ function findDoubtful({ sections, pairs }: Side, other: Side, reader: PieceReade
     const isUnchanged = areSame(old, now);
     /** Whether something new may as well be the later version. A copy stands behind what it was made of. */
     const hasRival = added.some((rival) => {
-      const rest = coreOf(rival.section);
-      // With a new address each, either may be the original.
-      const isElsewhere = isSeparator(after)
-        ? areApart(core, rest, reader) && !areApart(core, newCore, reader)
-        : rival.section !== after.section;
-      if (rival.type !== after.type || isElsewhere) return false;
-      // Whoever copies or splits a section leaves one part its name.
-      if (after.label === before.label && rival.label !== before.label) return false;
+      if (rival.type !== after.type || (!isSeparator(after) && rival.section !== after.section)) return false;
       const isCopy = (isUnchanged && placeOf(rival) > placeOf(after)) || areSame(now, extentOf(rival));
       // What has moved into a section was not copied.
       const own = extentOf(rival).filter((piece) => !pairs.oldOf.has(piece));
@@ -95,11 +88,9 @@ function removeDoubtful(sides: [Side, Side], reader: PieceReader): Piece[] {
   const doubtful = [findDoubtful(mine, others, reader), findDoubtful(others, mine, reader)];
   for (const [place, { pairs }] of sides.entries())
     for (const piece of doubtful[place] ?? []) {
-      const section = pairs.newOf.get(piece)?.section;
       for (const before of extentOf(piece)) {
         const after = pairs.newOf.get(before);
-        // What has come from another section is in no doubt.
-        if (after && after.section === section && pairs.how.get(after) !== 'id') pairs.remove(after);
+        if (after && pairs.how.get(after) !== 'id') pairs.remove(after);
       }
     }
   return doubtful.flat();
