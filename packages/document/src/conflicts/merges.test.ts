@@ -680,7 +680,6 @@ test.each<[name: string, base: string, ours: string, theirs: string, current?: s
     ofTeam('1', '/orders'),
     ofTeam('1', '/orders', 'new'),
     ofTeam('2', '/users'),
-    undefined,
     written(ofTeam('1', '/orders', 'new'), ofTeam('2', '/users')),
   ],
   [
