@@ -435,6 +435,13 @@ test.each<[name: string, base: string, ours: string, theirs: string, merged: str
     written(named('Sign in'), request('', '/session'), 'A note.\n', table('', 'Accept=json', 'a=b')),
   ],
   [
+    'a method for a request that the other side has taken out of a section that it has replaced',
+    login('GET').replace('A note.\n', ''),
+    login('DELETE').replace('A note.\n', ''),
+    written(request('', '/login'), named('Orders'), request('', '/orders'), code(...steps)),
+    written(request('', '/login', 'DELETE'), named('Orders'), request('', '/orders'), code(...steps)),
+  ],
+  [
     'two of many equal notes, of which each side has changed another',
     written(...Array.from({ length: 6 }, () => answers)),
     written(...Array.from({ length: 6 }, (_, place) => (place === 1 ? 'Mine\n' : answers))),

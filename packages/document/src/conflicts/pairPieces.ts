@@ -88,9 +88,11 @@ function removeDoubtful(sides: [Side, Side], reader: PieceReader): Piece[] {
   const doubtful = [findDoubtful(mine, others, reader), findDoubtful(others, mine, reader)];
   for (const [place, { pairs }] of sides.entries())
     for (const piece of doubtful[place] ?? []) {
+      const section = pairs.newOf.get(piece)?.section;
       for (const before of extentOf(piece)) {
         const after = pairs.newOf.get(before);
-        if (after && pairs.how.get(after) !== 'id') pairs.remove(after);
+        // What has come from another section is in no doubt.
+        if (after && after.section === section && pairs.how.get(after) !== 'id') pairs.remove(after);
       }
     }
   return doubtful.flat();
