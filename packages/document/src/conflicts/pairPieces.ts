@@ -91,8 +91,9 @@ function removeDoubtful(sides: [Side, Side], reader: PieceReader): Piece[] {
       const section = pairs.newOf.get(piece)?.section;
       for (const before of extentOf(piece)) {
         const after = pairs.newOf.get(before);
-        // What has come from another section is in no doubt.
-        if (after && after.section === section && pairs.how.get(after) !== 'id') pairs.remove(after);
+        // What has moved to another section as it was is in no doubt.
+        const hasMoved = after?.section !== section && reader.isSame(before, after);
+        if (after && !hasMoved && pairs.how.get(after) !== 'id') pairs.remove(after);
       }
     }
   return doubtful.flat();
