@@ -24,6 +24,9 @@ function read({ isBlock, lines, text }: Piece): Reading {
   }
 }
 
+/** The first word of an address behind the server, "api" and a version. */
+const subject = /^(?:\w+:\/\/[^/?#]*|\{\{[^}]*\}\})?(?:\/(?:api|v\d+)(?=\/))*\/*([^/?#]+)/i;
+
 /** Parts that are compared before nothing counts as alike any more. */
 const MOST_COMPARED = 1_000_000;
 
@@ -41,6 +44,10 @@ export class PieceReader {
     this.readings.set(piece.text, reading);
     return reading;
   }
+
+  /** What a request is about. */
+  readonly subjectOf = ([piece]: readonly Piece[]): string | undefined =>
+    piece && subject.exec(this.read(piece).parts[0] ?? '')?.[1];
 
   readonly meaningOf = (piece: Piece): string => this.read(piece).meaning;
 

@@ -104,17 +104,18 @@ function alignResults(current: Chunk[], incoming: Chunk[]): Stretch[] {
 }
 
 /** What has moved from one conflict to another is decided once: else it could vanish, or stand twice. */
-function joinConflicts(stretches: Stretch[]): Stretch[] {
+function joinConflicts(stretches: Stretch[], disputed: ReadonlyMap<string, string>): Stretch[] {
   const joined: Stretch[] = [];
   const places = new Map<string, number>();
   for (const stretch of stretches) {
-    const keys = stretch.isConflict ? [...stretch.current, ...stretch.incoming].map(({ key }) => key) : [];
+    const keysOf = (chunks: Chunk[]) => chunks.map(({ key }) => disputed.get(key) ?? key);
+    const keys = stretch.isConflict ? keysOf([...stretch.current, ...stretch.incoming]) : [];
     const into = Math.min(joined.length, ...keys.map((key) => places.get(key) ?? joined.length));
     const together = [...joined.splice(into), stretch];
     const current = together.flatMap((each) => each.current);
     const incoming = together.flatMap((each) => each.incoming);
     joined.push({ current, incoming, isConflict: stretch.isConflict });
-    if (stretch.isConflict) for (const { key } of [...current, ...incoming]) places.set(key, into);
+    if (stretch.isConflict) for (const key of keysOf([...current, ...incoming])) places.set(key, into);
   }
   return joined;
 }
@@ -190,7 +191,7 @@ export function mergeDocuments(
         winner,
       ),
     );
-  const stretches = joinConflicts(alignResults(resultOf('ours'), resultOf('theirs')));
+  const stretches = joinConflicts(alignResults(resultOf('ours'), resultOf('theirs')), paired.disputed);
   const rest = mergeChange(
     mapVersions(documents, (document) => document.rest),
     'ours',

@@ -37,6 +37,7 @@ const saved = (time: number, ...blocks: string[]) =>
 
 const first = group('1');
 const accept = table('', 'Accept=json');
+const scope = table('', 'Scope=all');
 const named = (name: string) => block('request-separator', '', `attrs:\n  label: ${name}\n`);
 const login = (method: string, ...more: string[]) =>
   written(named('Login'), request('', '/login', method), 'A note.\n', ...more);
@@ -323,9 +324,9 @@ test.each<[name: string, base: string, ours: string, theirs: string, merged: str
   [
     'a section whose address one changes, while its table stands in others, too',
     written(...['/a', '/b', '/c'].map(plain)),
-    written(...['/new', '/b'].map(plain)),
+    written(...['/a/new', '/b'].map(plain)),
     written(plain('/a'), 'A note.\n', plain('/b'), plain('/c')),
-    written(plain('/new'), 'A note.\n', plain('/b')),
+    written(plain('/a/new'), 'A note.\n', plain('/b')),
   ],
   [
     'the copies that both have made of a section which one has changed',
@@ -447,6 +448,16 @@ test.each<[name: string, base: string, ours: string, theirs: string, merged: str
     written(...Array.from({ length: 6 }, (_, place) => (place === 1 ? 'Mine\n' : answers))),
     written(...Array.from({ length: 6 }, (_, place) => (place === 4 ? 'Yours\n' : answers))),
     written(answers, 'Mine\n', answers, answers, 'Yours\n', answers),
+  ],
+  [
+    'a new token for a request that has the same id on both sides, above a new one with its headers',
+    ofTeam('', '/orders'),
+    ofTeam('1', '/orders').replace('Accept', 'accept'),
+    written(ofTeam('1', '/orders', 'the new one of this year'), ofTeam('', '/order')),
+    written(
+      ofTeam('1', '/orders', 'the new one of this year').replace('Accept', 'accept'),
+      ofTeam('', '/order'),
+    ),
   ],
   [
     'two new requests with the same headers, each in its first save',
@@ -634,27 +645,25 @@ test.each<[name: string, base: string, ours: string, theirs: string, current?: s
     login('GET'),
     login('GET', accept),
     written(login('PUT'), login('GET')),
-    written(login('GET', accept), login('PUT'), login('GET')),
+    written(login('GET', accept), login('PUT')),
   ],
   [
     'a section that loses a table, and a copy that may as well be the section itself',
     login('GET', accept),
     login('GET'),
     written(login('PUT', accept), login('GET', accept)),
-    written(login('GET'), login('PUT', accept), login('GET', accept)),
+    written(login('GET'), login('PUT', accept)),
   ],
   [
     'a rewritten heading that has moved into a new section',
     written('# Title\n', section(''), orders),
     written(section(''), users, '# Title\n', accept),
     written('New words\n', section(''), request('', '/orders', 'DELETE')),
-    undefined,
-    written('New words\n', section(''), users, accept, section(''), request('', '/orders', 'DELETE')),
   ],
   [
     'the address and the method of a request, in a section without a name',
     written(users, section(''), orders, 'See the page about orders.\n'),
-    written(users, section(''), request('', '/items'), 'See the page about items.\n'),
+    written(users, section(''), request('', '/orders/7'), 'See the page about items.\n'),
     written(users, section(''), request('', '/orders', 'DELETE'), 'See the page about orders.\n'),
     undefined,
     written(users, section(''), request('', '/orders', 'DELETE'), 'See the page about items.\n'),
@@ -672,7 +681,7 @@ test.each<[name: string, base: string, ours: string, theirs: string, current?: s
     ofTeam('', '/orders'),
     ofTeam('', '/orders', 'new'),
     written(ofTeam('', '/users'), ofTeam('', '/items')),
-    written(ofTeam('', '/orders', 'new'), ofTeam('', '/users'), ofTeam('', '/items')),
+    written(ofTeam('', '/orders', 'new'), ofTeam('', '/items')),
   ],
   [
     'a row for a request that the other side has replaced by one with another name and the same headers',
@@ -687,7 +696,28 @@ test.each<[name: string, base: string, ours: string, theirs: string, current?: s
     ofTeam('1', '/orders'),
     ofTeam('1', '/orders', 'new'),
     ofTeam('2', '/users'),
-    written(ofTeam('1', '/orders', 'new'), ofTeam('2', '/users')),
+  ],
+  [
+    'a row for a request that has been replaced by one of its name, with the table of another that has gone',
+    written(named('Orders'), request('', '/orders'), accept, named('Items'), request('', '/items'), scope),
+    written(
+      ...[named('Orders'), request('', '/orders'), table('', 'Accept=json', 'a=b')],
+      ...[named('Items'), request('', '/items'), scope],
+    ),
+    written(named('Orders'), request('', '/users'), scope),
+    written(named('Orders'), request('', '/orders'), table('', 'Accept=json', 'a=b')),
+  ],
+  [
+    'a new token for a request that the other side has replaced, both without a name',
+    ofTeam('', '/orders'),
+    ofTeam('', '/orders', 'new'),
+    ofTeam('', '/users'),
+  ],
+  [
+    'two addresses of a request with a row each, which has ids of two first saves',
+    ofTeam('1', '/orders'),
+    ofTeam('1', '/orders/7'),
+    ofTeam('2', '/orders/8', 'new'),
   ],
   [
     'a changed table that has gone, beside a new one that says what it said',

@@ -48,55 +48,61 @@ export function haveSameBlocks(current: Section[], incoming: Section[]): boolean
 /** Finds what may be paired wrongly, where that would put a change of the other side into the wrong block. */
 function findDoubtful({ sections, pairs }: Side, other: Side, reader: PieceReader): Piece[] {
   const { alike, areSame } = reader;
-  const all = sections.flat();
-  const added = all.filter((piece) => !pairs.oldOf.has(piece));
-  const places = new Map(all.map((piece, place) => [piece, place]));
-  const placeOf = (piece: Piece) => places.get(piece) ?? 0;
+  const added = sections.flat().filter((piece) => !pairs.oldOf.has(piece));
   return [...pairs.oldOf].flatMap(([after, before]) => {
     const others = other.pairs.newOf.get(before);
     const how = pairs.how.get(after);
-    if (!before.text || !others || how === 'id') return [];
+    if (!before.text || !others || how === 'id' || (after.uid && after.uid === others.uid)) return [];
     const [old, now] = [extentOf(before), extentOf(after)];
     if (areSame(old, extentOf(others))) return [];
     const [core, newCore] = [coreOf(old), coreOf(now)];
-    // Another request with another name or id, or in the place of one that has gone: no more than tables is left.
     const isKept = (piece: Piece) => {
       const later = pairs.newOf.get(piece);
       const isOwn = later?.section === after.section && !isTable(piece);
       return isOwn && (pairs.how.get(later) === 'id' || reader.isSame(piece, later));
     };
+    // Another name, id, place or address, and no more than tables is left: that may be another request.
     const isOther =
-      how === 'place' || (before.uid && after.uid) || (before.label && before.label !== after.label);
+      how === 'place' ||
+      (before.uid && after.uid) ||
+      (before.label && before.label !== after.label) ||
+      reader.subjectOf(core) !== reader.subjectOf(newCore);
     if (isOther && areApart(core, newCore, reader) && !old.slice(1).some(isKept)) return before;
-    const isUnchanged = areSame(old, now);
-    /** Whether something new may as well be the later version. A copy stands behind what it was made of. */
+    /** Whether something new, but no copy, may as well be the later version. */
     const hasRival = added.some((rival) => {
       if (rival.type !== after.type || (!isSeparator(after) && rival.section !== after.section)) return false;
-      const isCopy = (isUnchanged && placeOf(rival) > placeOf(after)) || areSame(now, extentOf(rival));
       // What has moved into a section was not copied.
       const own = extentOf(rival).filter((piece) => !pairs.oldOf.has(piece));
       const isLikely = alike(old, own) > (isSeparator(after) ? 0.6 : 0.8);
-      return isLikely && !isCopy && reader.nearness(old, own) >= reader.nearness(old, now);
+      return (
+        isLikely && !areSame(now, extentOf(rival)) && reader.nearness(old, own) >= reader.nearness(old, now)
+      );
     });
     return hasRival ? before : [];
   });
 }
 
-/** Takes back the pairs in doubt, and tells what was paired. */
-function removeDoubtful(sides: [Side, Side], reader: PieceReader): Piece[] {
+/** Takes back the pairs in doubt, and tells which they were: the later version, and the ancestor's. */
+function removeDoubtful(sides: [Side, Side], reader: PieceReader): Map<Piece, Piece> {
   const [mine, others] = sides;
   const doubtful = [findDoubtful(mine, others, reader), findDoubtful(others, mine, reader)];
+  const removed = new Map<Piece, Piece>();
   for (const [place, { pairs }] of sides.entries())
     for (const piece of doubtful[place] ?? []) {
-      const section = pairs.newOf.get(piece)?.section;
-      for (const before of extentOf(piece)) {
-        const after = pairs.newOf.get(before);
-        // What has moved to another section as it was is in no doubt.
-        const hasMoved = after?.section !== section && reader.isSame(before, after);
-        if (after && !hasMoved && pairs.how.get(after) !== 'id') pairs.remove(after);
+      const later = pairs.newOf.get(piece);
+      // With another name it is another request, and stays beside the old one.
+      const hasOtherName = later?.label && piece.label && later.label !== piece.label;
+      if (later && !hasOtherName) removed.set(later, piece);
+      const afters = extentOf(piece).map((before) => pairs.newOf.get(before));
+      for (const after of [...afters, ...(later ? extentOf(later) : [])]) {
+        const before = after && pairs.oldOf.get(after);
+        // What has moved from or to another section as it was is in no doubt.
+        const isAtHome = before?.section === piece.section && after?.section === later?.section;
+        const hasMoved = !isAtHome && reader.isSame(before, after);
+        if (before && !hasMoved && pairs.how.get(after) !== 'id') pairs.remove(after);
       }
     }
-  return doubtful.flat();
+  return removed;
 }
 
 /** What both sides have added is one thing if it has one id, or says the same behind the same block. */
@@ -132,8 +138,8 @@ export interface PairedVersions {
   versions: Versions<Version>;
   /** The keys of blocks that can be merged inside. */
   sure: Set<string>;
-  /** The keys of what one side has changed, and of which the other may have only a copy. */
-  disputed: Set<string>;
+  /** The keys of what may be the later version of something, and of that: a choice leaves only one of them. */
+  disputed: Map<string, string>;
 }
 
 export function pairPieces(documents: Versions<Section[]>, reader: PieceReader): PairedVersions {
@@ -161,6 +167,10 @@ export function pairPieces(documents: Versions<Section[]>, reader: PieceReader):
       const after = pairs.newOf.get(piece);
       return after && (isSeparator(after) || ['id', 'same', 'alike'].includes(pairs.how.get(after) ?? ''));
     });
-  const keysOf = (pieces: Piece[]) => new Set(pieces.map((piece) => keys.get(piece) ?? ''));
-  return { versions, sure: keysOf(base.flat().filter(isSure)), disputed: keysOf(disputed) };
+  const keyOf = (piece: Piece) => keys.get(piece) ?? '';
+  return {
+    versions,
+    sure: new Set(base.flat().filter(isSure).map(keyOf)),
+    disputed: new Map([...disputed].map(([after, before]) => [keyOf(after), keyOf(before)])),
+  };
 }

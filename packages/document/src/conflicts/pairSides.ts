@@ -108,7 +108,6 @@ export function pairSides(
     pairs.addBeside([lists[0].toReversed(), lists[1].toReversed()], reader.isSame);
     addAlike(lists);
   }
-  pairs.addByKey('same', all, reader.meaningOf);
   addAlike(all);
   for (const lists of homes) pairs.addByPlace(lists);
   pairs.addByKey('guess', all, ({ type }) => (type === 'prose' ? undefined : type));

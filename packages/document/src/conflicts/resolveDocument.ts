@@ -135,21 +135,26 @@ export function resolveDocument(
     return !inside.every((key, place) => key === before[place] && !hasOther(winning, key));
   };
   const hasLost = (section: string) => base.pieces.has(section) && !losing.pieces.has(section);
+  const originals = new Set(disputed.values());
   const held = new Set(
-    sectionsOf(winning).filter((key) => hasLost(key) && (disputed.has(key) || isChanged(key))),
+    sectionsOf(winning).filter((key) => hasLost(key) && (originals.has(key) || isChanged(key))),
   );
+  const isReplaced = (key: string) => disputed.has(key) && !winning.pieces.has(key);
   const isLeft = (section: string) =>
     held.has(section) ||
-    !base.pieces.has(section) ||
+    (!base.pieces.has(section) && !isReplaced(section)) ||
     (ours.pieces.has(section) && theirs.pieces.has(section));
 
   const homeOf = (key: string, sections: ReadonlySet<string>): string | undefined => {
     const homes = mapVersions(versions, (version) => version.homes.get(key));
     const won = winning.homes.get(key);
+    if (isReplaced(key)) return undefined;
     if (won && (held.has(won) || isTakenWhole(key))) return won;
     if (homes[1] && homes[2]) {
       const home = mergeChange(homes, winner);
-      return home && sections.has(home) ? home : won;
+      if (home && sections.has(home)) return home;
+      // It goes with the section into which the other side has put it.
+      return home && won && isReplaced(home) && !sections.has(won) ? undefined : won;
     }
     const isKept = !homes[0] || (won && hasChanged(winning, key));
     return isKept ? (homes[1] ?? homes[2]) : undefined;
