@@ -125,6 +125,7 @@ test('a card names the blocks that a side has deleted, and none that it has else
     );
   expect(deletedIn(hunk('', edited))).toEqual([['Text "Edited"']]);
   expect(deletedIn(`${hunk('', edited)}\nPears\n\n${old}`)).toEqual([[]]);
+  expect(deletedIn(hunk('Other words', edited))).toEqual([[]]);
 });
 
 test('a broken current side has no cards', () => {

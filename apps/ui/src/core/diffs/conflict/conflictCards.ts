@@ -29,7 +29,7 @@ export interface ConflictCardView {
   metadata: FrontMatterChange[];
   incomingValid: boolean;
   canKeepBoth: boolean;
-  /** Blocks from before the merge that only the other side still has. */
+  /** Blocks from before the merge that only the other side still has, with none of their type in their place. */
   deleted: Record<'current' | 'incoming', BlockNode[]>;
 }
 
@@ -84,16 +84,23 @@ export function conflictCards(
       const onlyIn = (side: 'removed' | 'added') =>
         sections.flatMap((section) => (section.kind === 'changed' ? section[side] : []));
       isOld ??= findKnown(parse(base));
-      const deletedFrom = (others: BlockNode[], side: 'removed' | 'added') => {
+      const [removed, added] = [onlyIn('removed'), onlyIn('added')];
+      const deletedFrom = (others: BlockNode[], own: BlockNode[], beside: BlockNode[]) => {
         const isLeft = findKnown(others);
-        return onlyIn(side).filter((block) => isOld?.(block) && !isLeft(block));
+        const count = (blocks: BlockNode[], type: string) =>
+          blocks.filter((block) => block.type === type).length;
+        const hasOthers = ({ type }: BlockNode) => count(beside, type) >= count(own, type);
+        return own.filter((block) => isOld?.(block) && !isLeft(block) && !hasOthers(block));
       };
       return {
         sections,
         metadata: group.metadata ? diffFrontMatter(current, text) : [],
         incomingValid: isValid(text),
-        canKeepBoth: onlyIn('removed').length > 0 && onlyIn('added').length > 0 && keepBoth() !== undefined,
-        deleted: { current: deletedFrom(blocks, 'added'), incoming: deletedFrom(incoming, 'removed') },
+        canKeepBoth: removed.length > 0 && added.length > 0 && keepBoth() !== undefined,
+        deleted: {
+          current: deletedFrom(blocks, added, removed),
+          incoming: deletedFrom(incoming, removed, added),
+        },
       };
     };
     return { key: `${seen.get(sides)} ${sides}`, group, labels, readView, keepBoth };
