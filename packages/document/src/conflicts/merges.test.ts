@@ -714,6 +714,12 @@ test.each<[name: string, base: string, ours: string, theirs: string, current?: s
     ofTeam('', '/users'),
   ],
   [
+    'a new token for a request that had no id, and has given way to one that was made in a window',
+    ofTeam('', '/orders'),
+    ofTeam('', '/orders', 'new'),
+    ofTeam('1', '/orders/7').replaceAll('-8000-8000-', '-4000-8000-'),
+  ],
+  [
     'two addresses of a request with a row each, which has ids of two first saves',
     ofTeam('1', '/orders'),
     ofTeam('1', '/orders/7'),
