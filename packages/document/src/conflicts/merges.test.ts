@@ -460,6 +460,13 @@ test.each<[name: string, base: string, ours: string, theirs: string, merged: str
     ),
   ],
   [
+    'a new token for a request that has another address and other ids, which are of a first save, too',
+    ofTeam('1', '/orders'),
+    ofTeam('1', '/orders', 'new'),
+    ofTeam('2', '/orders/7'),
+    ofTeam('2', '/orders/7', 'new').replace('-t2', '-t1'),
+  ],
+  [
     'two new requests with the same headers, each in its first save',
     first,
     written(first, ofTeam('1', 'orders')),
@@ -718,12 +725,6 @@ test.each<[name: string, base: string, ours: string, theirs: string, current?: s
     ofTeam('', '/orders'),
     ofTeam('', '/orders', 'new'),
     ofTeam('1', '/orders/7').replaceAll('-8000-8000-', '-4000-8000-'),
-  ],
-  [
-    'two addresses of a request with a row each, which has ids of two first saves',
-    ofTeam('1', '/orders'),
-    ofTeam('1', '/orders/7'),
-    ofTeam('2', '/orders/8', 'new'),
   ],
   [
     'a changed table that has gone, beside a new one that says what it said',

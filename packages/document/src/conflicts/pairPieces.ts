@@ -64,7 +64,7 @@ function findDoubtful({ sections, pairs }: Side, other: Side, reader: PieceReade
     // Another name, id, place or address, and no more than tables is left: that may be another request.
     const isOther =
       how === 'place' ||
-      (after.uid && (before.uid ?? !isStamped(after))) ||
+      (after.uid && !isStamped(after)) ||
       (before.label && before.label !== after.label) ||
       reader.subjectOf(core) !== reader.subjectOf(newCore);
     if (isOther && areApart(core, newCore, reader) && !old.slice(1).some(isKept)) return before;
