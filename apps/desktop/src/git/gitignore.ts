@@ -104,11 +104,19 @@ function takeBackPelmorRules(repository: string): Promise<boolean> {
 }
 
 /** For a pull, a rebase or a switch, which git refuses while our own uncommitted rules are in its way. */
-export async function withoutPelmorRules(repository: string, change: () => Promise<unknown>): Promise<void> {
+export async function withoutPelmorRules(
+  repository: string,
+  change: () => Promise<unknown>,
+  attempts = 5,
+): Promise<void> {
   try {
     await change();
   } catch (failure) {
-    if (!IS_IN_THE_WAY.test(messageOf(failure)) || !(await takeBackPelmorRules(repository))) throw failure;
-    await change().finally(() => ensurePelmorGitignoreAfterRebase(repository));
+    const isInTheWay = attempts > 1 && IS_IN_THE_WAY.test(messageOf(failure));
+    if (!isInTheWay || !(await takeBackPelmorRules(repository))) throw failure;
+    // A request that is recorded meanwhile writes the rules again.
+    await withoutPelmorRules(repository, change, attempts - 1).finally(() =>
+      ensurePelmorGitignoreAfterRebase(repository),
+    );
   }
 }

@@ -7,6 +7,7 @@ import { withPelmorRules } from '@pelmor/engine/node';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { startTestCore, type TestCore } from '../testing/startTestCore';
 import { TestRepository } from '../testing/TestRepository';
+import { withoutPelmorRules } from './gitignore';
 
 let core: TestCore;
 let git: TestCore['bridge']['git'];
@@ -154,6 +155,18 @@ test.each([
   mine.write({ '.gitignore': `${rules}mine\n` });
   await expect(git.checkout('main')).rejects.toThrow('would be overwritten');
   expect(mine.read('.gitignore')).toBe(`${rules}mine\n`);
+});
+
+test('our own rules are no longer in the way when a request writes them again meanwhile', async () => {
+  mine.git('checkout', '-b', 'old');
+  mine.git('rm', '-q', '.gitignore');
+  mine.commit('without rules');
+  const attempts: string[] = [];
+  await withoutPelmorRules(mine.folder, async () => {
+    if (attempts.push('') < 3) mine.write({ '.gitignore': withPelmorRules('') });
+    mine.git('checkout', '-q', 'main');
+  });
+  expect(mine.git('branch', '--show-current')).toBe('main');
 });
 
 test('branches of a remote are checked out and branched from without losing or misdirecting anything', async () => {
