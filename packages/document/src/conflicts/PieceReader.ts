@@ -24,8 +24,8 @@ function read({ isBlock, lines, text }: Piece): Reading {
   }
 }
 
-/** The first word of an address behind the server, "api" and a version. */
-const subject = /^(?:\w+:\/\/[^/?#]*|\{\{[^}]*\}\})?(?:\/(?:api|v\d+)(?=\/))*\/*([^/?#]+)/i;
+/** The path of an address behind its server, "api" and a version, and the first word of that. */
+const path = /^(?:\w+:\/\/[^/?#]*|\{\{[^}]*\}\})?(?:\/(?:api|v\d+)(?=\/))*(\/*([^/?#]*)[^?#]*)/i;
 
 /** Parts that are compared before nothing counts as alike any more. */
 const MOST_COMPARED = 1_000_000;
@@ -45,9 +45,8 @@ export class PieceReader {
     return reading;
   }
 
-  /** What a request is about. */
-  readonly subjectOf = ([piece]: readonly Piece[]): string | undefined =>
-    piece && subject.exec(this.read(piece).parts[0] ?? '')?.[1];
+  readonly pathOf = ([piece]: readonly Piece[], isShort: boolean): string | undefined =>
+    piece && path.exec(this.read(piece).parts[0] ?? '')?.[isShort ? 2 : 1];
 
   readonly meaningOf = (piece: Piece): string => this.read(piece).meaning;
 

@@ -1,6 +1,6 @@
 import type { BlockNode } from '@pelmor/contract';
 import { hasUid, typesWithTopLevelUid } from '../schema/coreSchema';
-import { savedNames } from './meaningOf';
+import { isQuiet, savedNames } from './meaningOf';
 
 /** Whether a block is prose, which a save writes as a block or as markdown. */
 export const isProse = (type: string): boolean => typesWithTopLevelUid.has(type) || !hasUid(type);
@@ -8,7 +8,9 @@ export const isProse = (type: string): boolean => typesWithTopLevelUid.has(type)
 function valuesOf({ type, text, attrs, content }: BlockNode): unknown[] {
   // Half of all requests have the same.
   if (type === 'method') return [];
-  const own = Object.entries(attrs ?? {}).filter(([name]) => !savedNames.includes(name));
+  const own = Object.entries(attrs ?? {}).filter(
+    ([name, value]) => !savedNames.includes(name) && !isQuiet(name, value),
+  );
   return [...own.map(([, value]) => value), text, ...(content ?? []).flatMap(valuesOf)];
 }
 

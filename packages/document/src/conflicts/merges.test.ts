@@ -322,11 +322,11 @@ test.each<[name: string, base: string, ours: string, theirs: string, merged: str
     written(named('Start'), section(''), code(...steps), plain('/b'), plain('/a')),
   ],
   [
-    'a section whose address one changes, while its table stands in others, too',
+    'a section whose query one changes, while its table stands in others, too',
     written(...['/a', '/b', '/c'].map(plain)),
-    written(...['/a/new', '/b'].map(plain)),
+    written(...['/a?new', '/b'].map(plain)),
     written(plain('/a'), 'A note.\n', plain('/b'), plain('/c')),
-    written(plain('/a/new'), 'A note.\n', plain('/b')),
+    written(plain('/a?new'), 'A note.\n', plain('/b')),
   ],
   [
     'the copies that both have made of a section which one has changed',
@@ -460,11 +460,11 @@ test.each<[name: string, base: string, ours: string, theirs: string, merged: str
     ),
   ],
   [
-    'a new token for a request that has another address and other ids, which are of a first save, too',
+    'a new token for a request that has another query and other ids, which are of a first save, too',
     ofTeam('1', '/orders'),
     ofTeam('1', '/orders', 'new'),
-    ofTeam('2', '/orders/7'),
-    ofTeam('2', '/orders/7', 'new').replace('-t2', '-t1'),
+    ofTeam('2', '/orders?page=2'),
+    ofTeam('2', '/orders?page=2', 'new').replace('-t2', '-t1'),
   ],
   [
     'two new requests with the same headers, each in its first save',
@@ -668,9 +668,9 @@ test.each<[name: string, base: string, ours: string, theirs: string, current?: s
     written('New words\n', section(''), request('', '/orders', 'DELETE')),
   ],
   [
-    'the address and the method of a request, in a section without a name',
+    'the query and the method of a request, in a section without a name',
     written(users, section(''), orders, 'See the page about orders.\n'),
-    written(users, section(''), request('', '/orders/7'), 'See the page about items.\n'),
+    written(users, section(''), request('', '/orders?id=7'), 'See the page about items.\n'),
     written(users, section(''), request('', '/orders', 'DELETE'), 'See the page about orders.\n'),
     undefined,
     written(users, section(''), request('', '/orders', 'DELETE'), 'See the page about items.\n'),
@@ -716,9 +716,9 @@ test.each<[name: string, base: string, ours: string, theirs: string, current?: s
   ],
   [
     'a new token for a request that the other side has replaced, both without a name',
-    ofTeam('', '/orders'),
-    ofTeam('', '/orders', 'new'),
-    ofTeam('', '/users'),
+    ofTeam('', '/orders/7'),
+    ofTeam('', '/orders/7', 'new'),
+    ofTeam('', '/orders/search'),
   ],
   [
     'a new token for a request that had no id, and has given way to one that was made in a window',

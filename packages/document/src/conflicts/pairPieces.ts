@@ -61,12 +61,10 @@ function findDoubtful({ sections, pairs }: Side, other: Side, reader: PieceReade
       const isOwn = later?.section === after.section && !isTable(piece);
       return isOwn && (pairs.how.get(later) === 'id' || reader.isSame(piece, later));
     };
-    // Another name, id, place or address, and no more than tables is left: that may be another request.
+    // Made in a window, or at another address, where a name allows for more changes: if only tables are left, that may be another.
+    const hasName = before.label !== undefined && before.label === after.label;
     const isOther =
-      how === 'place' ||
-      (after.uid && !isStamped(after)) ||
-      (before.label && before.label !== after.label) ||
-      reader.subjectOf(core) !== reader.subjectOf(newCore);
+      (after.uid && !isStamped(after)) || reader.pathOf(core, hasName) !== reader.pathOf(newCore, hasName);
     if (isOther && areApart(core, newCore, reader) && !old.slice(1).some(isKept)) return before;
     /** Whether something new, but no copy, may as well be the later version. */
     const hasRival = added.some((rival) => {

@@ -80,9 +80,8 @@ export function pairSides(
     const [olds, news] = pairs.free(lists);
     const scores = olds.flatMap((before) =>
       (reader.isTired ? [] : news).flatMap((after) => {
-        const score = pairs.mayPair(before, after, 'alike')
-          ? reader.alike(extentOf(before), extentOf(after))
-          : 0;
+        const measure = isSeparator(after) ? reader.nearness : reader.alike;
+        const score = pairs.mayPair(before, after, 'alike') ? measure(extentOf(before), extentOf(after)) : 0;
         const how: How = isSeparator(after) || isAtHome(before, after) ? 'alike' : 'guess';
         return score > LEAST_ALIKE ? { before, after, score, how } : [];
       }),
@@ -117,7 +116,5 @@ export function pairSides(
 /** A text without ids gets some when it is first opened (`stampIds`), of version 8: two people may give a block two. */
 export const isStamped = ({ uid }: Piece): boolean => uid?.[14] === '8';
 
-export const mayBeOne: MayPair = (before, after, how) =>
-  !(before.uid && after.uid) ||
-  before.uid === after.uid ||
-  (how !== 'place' && isStamped(before) && isStamped(after));
+export const mayBeOne: MayPair = (before, after) =>
+  !(before.uid && after.uid) || before.uid === after.uid || (isStamped(before) && isStamped(after));
