@@ -721,6 +721,14 @@ test.each<[name: string, base: string, ours: string, theirs: string, current?: s
     ofTeam('', '/orders/search'),
   ],
   [
+    'two long addresses of a request without a name, which each has put beside a new one',
+    ofTeam('', '/customers/7/orders/latest'),
+    written(ofTeam('1', '/customers/7/orders/open'), ofTeam('1', '/ours')),
+    written(ofTeam('2', '/theirs'), ofTeam('2', '/customers/7/orders/new')),
+    written(ofTeam('1', '/customers/7/orders/open'), ofTeam('1', '/ours'), ofTeam('2', '/theirs')),
+    written(ofTeam('1', '/ours'), ofTeam('2', '/theirs'), ofTeam('2', '/customers/7/orders/new')),
+  ],
+  [
     'a new token for a request that had no id, and has given way to one that was made in a window',
     ofTeam('', '/orders'),
     ofTeam('', '/orders', 'new'),
