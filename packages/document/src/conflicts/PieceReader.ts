@@ -48,6 +48,9 @@ export class PieceReader {
   readonly pathOf = ([piece]: readonly Piece[], isShort: boolean): string | undefined =>
     piece && path.exec(this.read(piece).parts[0] ?? '')?.[isShort ? 2 : 1];
 
+  /** What a block says, but for its method. */
+  readonly textOf = (piece: Piece): string => `${piece.type} ${this.read(piece).parts.join(' ')}`;
+
   readonly meaningOf = (piece: Piece): string => this.read(piece).meaning;
 
   readonly isSame = (one: Piece | undefined, other: Piece | undefined): boolean =>
@@ -78,5 +81,7 @@ export class PieceReader {
 
   /** As `alike`, but by single words: of two requests to one server, it tells which one is nearer to a third. */
   readonly nearness = (one: readonly Piece[], other: readonly Piece[]): number =>
-    this.compare(one, other, (part) => part.split(/[^\p{L}\p{N}]+/u));
+    this.compare(one, other, (part) =>
+      part.split(/[^\p{L}\p{N}]+/u).map((word, place, words) => `${words[place - 1] ?? ''} ${word}`),
+    );
 }

@@ -27,12 +27,12 @@ function pairSections([base, side]: Lists<Section>, pairs: Pairs<Piece>, reader:
   // Of what was copied, each copy counts.
   const olds = new Map<string, Piece | undefined>();
   for (const piece of pairs.free([base.flat(), []])[0])
-    olds.set(reader.meaningOf(piece), olds.has(reader.meaningOf(piece)) ? undefined : piece);
+    olds.set(reader.textOf(piece), olds.has(reader.textOf(piece)) ? undefined : piece);
   const oldOf = (piece: Piece) =>
-    isSeparator(piece) ? undefined : (pairs.oldOf.get(piece) ?? olds.get(reader.meaningOf(piece)));
+    isSeparator(piece) ? undefined : (pairs.oldOf.get(piece) ?? olds.get(reader.textOf(piece)));
   for (const piece of side.flat()) {
     const old = oldOf(piece);
-    if (old) add(old.section, piece.section, piece.type === 'prose' ? 1 : 2);
+    if (old) add(old.section, piece.section, piece.type !== 'prose' && reader.isSame(old, piece) ? 2 : 1);
   }
   for (const before of base)
     for (const after of side) if (nameOf(before) && nameOf(before) === nameOf(after)) add(before, after, 12);
