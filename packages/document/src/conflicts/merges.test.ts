@@ -729,6 +729,20 @@ test.each<[name: string, base: string, ours: string, theirs: string, current?: s
     written(ofTeam('1', '/ours'), ofTeam('2', '/theirs'), ofTeam('2', '/customers/7/orders/new')),
   ],
   [
+    'an address of a request without a name that has another method and token, below a new one with its headers',
+    ofTeam('', '/orders/7/items'),
+    ofTeam('1', '/orders/7/open'),
+    written(ofTeam('2', '/users/1'), ofTeam('3', '/orders/7/items', 'new').replace('GET', 'PATCH')),
+    written(ofTeam('1', '/orders/7/open'), ofTeam('2', '/users/1')),
+  ],
+  [
+    'two addresses of a request without a name, below a new one with the same end',
+    ofTeam('', '/orders/7/items'),
+    ofTeam('1', '/orders/7/open'),
+    written(ofTeam('2', '/orders/8/items'), ofTeam('3', '/orders/7/new')),
+    written(ofTeam('1', '/orders/7/open'), ofTeam('2', '/orders/8/items')),
+  ],
+  [
     'a new token for a request that had no id, and has given way to one that was made in a window',
     ofTeam('', '/orders'),
     ofTeam('', '/orders', 'new'),
