@@ -48,7 +48,7 @@ export function haveSameBlocks(current: Section[], incoming: Section[]): boolean
 /** Finds what may be paired wrongly, where that would put a change of the other side into the wrong block. */
 function findDoubtful({ sections, pairs }: Side, other: Side, reader: PieceReader): Piece[] {
   const { alike, areSame } = reader;
-  const added = sections.flat().filter((piece) => !pairs.oldOf.has(piece));
+  const added = sections.filter(([separator]) => !pairs.oldOf.has(separator));
   return [...pairs.oldOf].flatMap(([after, before]) => {
     const others = other.pairs.newOf.get(before);
     const how = pairs.how.get(after);
@@ -66,17 +66,14 @@ function findDoubtful({ sections, pairs }: Side, other: Side, reader: PieceReade
     const isOther =
       (after.uid && !isStamped(after)) || reader.pathOf(core, hasName) !== reader.pathOf(newCore, hasName);
     if (isOther && areApart(core, newCore, reader) && !old.slice(1).some(isKept)) return before;
-    /** Whether something new, but no copy, may as well be the later version. */
+    /** Whether a new section, but no copy, may as well be the later version. */
     const hasRival = added.some((rival) => {
-      if (rival.type !== after.type || (!isSeparator(after) && rival.section !== after.section)) return false;
       // What has moved into a section was not copied.
-      const own = extentOf(rival).filter((piece) => !pairs.oldOf.has(piece));
-      const isLikely = alike(old, own) > (isSeparator(after) ? 0.6 : 0.8);
-      return (
-        isLikely && !areSame(now, extentOf(rival)) && reader.nearness(old, own) >= reader.nearness(old, now)
-      );
+      const own = rival.filter((piece) => !pairs.oldOf.has(piece));
+      const isLikely = alike(old, own) > 0.6 && !areSame(now, rival);
+      return isLikely && reader.nearness(old, own) >= reader.nearness(old, now);
     });
-    return hasRival ? before : [];
+    return isSeparator(after) && hasRival ? before : [];
   });
 }
 
@@ -94,10 +91,9 @@ function removeDoubtful(sides: [Side, Side], reader: PieceReader): Map<Piece, Pi
       const afters = extentOf(piece).map((before) => pairs.newOf.get(before));
       for (const after of [...afters, ...(later ? extentOf(later) : [])]) {
         const before = after && pairs.oldOf.get(after);
-        // What has moved from or to another section as it was is in no doubt.
-        const isAtHome = before?.section === piece.section && after?.section === later?.section;
-        const hasMoved = !isAtHome && reader.isSame(before, after);
-        if (before && !hasMoved && pairs.how.get(after) !== 'id') pairs.remove(after);
+        // What has moved from or to another section is in no doubt.
+        const isInside = before?.section === piece.section && after?.section === later?.section;
+        if (after && isInside && pairs.how.get(after) !== 'id') pairs.remove(after);
       }
     }
   return removed;

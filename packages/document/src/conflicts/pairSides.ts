@@ -82,7 +82,7 @@ export function pairSides(
       (reader.isTired ? [] : news).flatMap((after) => {
         const measure = isSeparator(after) ? reader.nearness : reader.alike;
         const score = pairs.mayPair(before, after, 'alike') ? measure(extentOf(before), extentOf(after)) : 0;
-        const how: How = isSeparator(after) || isAtHome(before, after) ? 'alike' : 'guess';
+        const how: How = isAtHome(before, after) ? 'alike' : 'guess';
         return score > LEAST_ALIKE ? { before, after, score, how } : [];
       }),
     );
