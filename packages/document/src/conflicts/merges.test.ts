@@ -450,6 +450,20 @@ test.each<[name: string, base: string, ours: string, theirs: string, merged: str
     written(answers, 'Mine\n', answers, answers, 'Yours\n', answers),
   ],
   [
+    'what both have added once',
+    first,
+    written(first, 'A note.\n'),
+    written(first, 'A note.\n'),
+    written(first, 'A note.\n'),
+  ],
+  [
+    'a new token for a request that has lost its ids, beside one that has its own',
+    written(ofTeam('1', '/users'), ofTeam('2', '/orders')),
+    written(ofTeam('1', '/users'), ofTeam('2', '/orders', 'new')),
+    written(ofTeam('1', '/users'), ofTeam('', '/orders')),
+    written(ofTeam('1', '/users'), ofTeam('2', '/orders', 'new')),
+  ],
+  [
     'a new token for a request that has the same id on both sides, above a new one with its headers',
     ofTeam('', '/orders'),
     ofTeam('1', '/orders').replace('Accept', 'accept'),

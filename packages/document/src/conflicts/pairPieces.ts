@@ -10,22 +10,22 @@ interface Side {
 }
 
 function pairWithAncestor([base, side, other]: Versions<Section[]>, reader: PieceReader): Side {
-  // Where other blocks have ids, one without is another block. But a paragraph may have been written as markdown.
-  const hasIds = side.flat().some(({ uid }) => uid !== undefined);
   const left = new Set(other.flat().map(({ text }) => text));
   const mayPair: MayPair = (before, after, how) => {
     // Whoever copies a block and deletes the original still has it.
     if (how === 'same' && left.has(before.text)) return true;
-    // The first section needs no separator.
-    const hasLostId = before.uid !== undefined && after.uid === undefined && after.text !== '';
-    const isOther = hasIds && (after.type !== 'prose' || how === 'guess');
-    return mayBeOne(before, after, how) && !(hasLostId && (isOther || how === 'place'));
+    // Among blocks with ids, one without is another block.
+    const isOther = before.uid && after.isBlock && !after.uid && after.section.some(({ uid }) => uid);
+    return !isOther && mayBeOne(before, after, how);
   };
   return { sections: side, pairs: pairSides(base, side, reader, mayPair) };
 }
 
-const areApart = (one: Piece[], other: Piece[], { alike }: PieceReader): boolean =>
-  one[0] !== undefined && one[0].type === other[0]?.type && alike(one, other) === 0;
+/** Whether two sections hold requests to different paths. */
+function areApart(one: Piece[], other: Piece[], { pathOf }: PieceReader, hasName = false): boolean {
+  const paths = [one, other].map((pieces) => pathOf(coreOf(pieces), hasName));
+  return !paths.includes(undefined) && paths[0] !== paths[1];
+}
 
 /** Whether a block of one side of a conflict is a version of one of the other. */
 export function haveSameBlocks(current: Section[], incoming: Section[]): boolean {
@@ -39,33 +39,33 @@ export function haveSameBlocks(current: Section[], incoming: Section[]): boolean
     const [one, other] = [after.section, before.section];
     if (isSeparator(after)) return nameOf(one) !== undefined && nameOf(one) === nameOf(other);
     // Two requests may share their team's tables, but no request and no note.
-    const isVersion = oldOf.get(one[0]) === other[0] && !areApart(coreOf(one), coreOf(other), reader);
+    const isVersion = oldOf.get(one[0]) === other[0] && !areApart(one, other, reader);
     const isOwn = !isTable(after) && reader.alike([before], [after]) > 0;
     return isOwn || isVersion || !one[0].text || !other[0].text;
   });
 }
 
 /** Finds what may be paired wrongly, where that would put a change of the other side into the wrong block. */
-function findDoubtful({ sections, pairs }: Side, other: Side, reader: PieceReader): Piece[] {
+function findDoubtful(
+  { sections, pairs }: Side,
+  other: Side,
+  reader: PieceReader,
+): [after: Piece, before: Piece][] {
   const { alike, areSame } = reader;
   const added = sections.filter(([separator]) => !pairs.oldOf.has(separator));
-  return [...pairs.oldOf].flatMap(([after, before]) => {
+  return [...pairs.oldOf].filter(([after, before]) => {
     const others = other.pairs.newOf.get(before);
-    const how = pairs.how.get(after);
-    if (!before.text || !others || how === 'id' || (after.uid && after.uid === others.uid)) return [];
+    if (!before.text || !others || (after.uid && after.uid === others.uid)) return false;
     const [old, now] = [extentOf(before), extentOf(after)];
-    if (areSame(old, extentOf(others))) return [];
-    const [core, newCore] = [coreOf(old), coreOf(now)];
+    if (areSame(old, extentOf(others))) return false;
     const isKept = (piece: Piece) => {
       const later = pairs.newOf.get(piece);
       const isOwn = later?.section === after.section && !isTable(piece);
       return isOwn && (pairs.how.get(later) === 'id' || reader.isSame(piece, later));
     };
-    // Made in a window, or at another address, where a name allows for more changes: if only tables are left, that may be another.
     const hasName = before.label !== undefined && before.label === after.label;
-    const isOther =
-      (after.uid && !isStamped(after)) || reader.pathOf(core, hasName) !== reader.pathOf(newCore, hasName);
-    if (isOther && areApart(core, newCore, reader) && !old.slice(1).some(isKept)) return before;
+    // A name allows for more changes. If only tables are left, that may be another request.
+    if (areApart(old, now, reader, hasName) && !old.slice(1).some(isKept)) return true;
     /** Whether a new section, but no copy, may as well be the later version. */
     const hasRival = added.some((rival) => {
       // What has moved into a section was not copied.
@@ -73,7 +73,7 @@ function findDoubtful({ sections, pairs }: Side, other: Side, reader: PieceReade
       const isLikely = alike(old, own) > 0.6 && !areSame(now, rival);
       return isLikely && reader.nearness(old, own) >= reader.nearness(old, now);
     });
-    return isSeparator(after) && hasRival ? before : [];
+    return hasRival;
   });
 }
 
@@ -83,17 +83,13 @@ function removeDoubtful(sides: [Side, Side], reader: PieceReader): Map<Piece, Pi
   const doubtful = [findDoubtful(mine, others, reader), findDoubtful(others, mine, reader)];
   const removed = new Map<Piece, Piece>();
   for (const [place, { pairs }] of sides.entries())
-    for (const piece of doubtful[place] ?? []) {
-      const later = pairs.newOf.get(piece);
+    for (const [later, piece] of doubtful[place] ?? []) {
       // With another name it is another request, and stays beside the old one.
-      const hasOtherName = later?.label && piece.label && later.label !== piece.label;
-      if (later && !hasOtherName) removed.set(later, piece);
-      const afters = extentOf(piece).map((before) => pairs.newOf.get(before));
-      for (const after of [...afters, ...(later ? extentOf(later) : [])]) {
-        const before = after && pairs.oldOf.get(after);
-        // What has moved from or to another section is in no doubt.
-        const isInside = before?.section === piece.section && after?.section === later?.section;
-        if (after && isInside && pairs.how.get(after) !== 'id') pairs.remove(after);
+      if (!later.label || !piece.label || later.label === piece.label) removed.set(later, piece);
+      for (const after of extentOf(later)) {
+        // What has come from another section is in no doubt.
+        const isInside = pairs.oldOf.get(after)?.section === piece.section;
+        if (isInside && pairs.how.get(after) !== 'id') pairs.remove(after);
       }
     }
   return removed;
@@ -159,7 +155,7 @@ export function pairPieces(documents: Versions<Section[]>, reader: PieceReader):
   const isSure = (piece: Piece) =>
     sides.every(({ pairs }) => {
       const after = pairs.newOf.get(piece);
-      return after && (isSeparator(after) || ['id', 'same', 'alike'].includes(pairs.how.get(after) ?? ''));
+      return after && ['id', 'same', 'alike'].includes(pairs.how.get(after) ?? '');
     });
   const keyOf = (piece: Piece) => keys.get(piece) ?? '';
   return {

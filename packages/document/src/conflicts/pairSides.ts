@@ -28,8 +28,7 @@ function pairSections([base, side]: Lists<Section>, pairs: Pairs<Piece>, reader:
   const olds = new Map<string, Piece | undefined>();
   for (const piece of pairs.free([base.flat(), []])[0])
     olds.set(reader.textOf(piece), olds.has(reader.textOf(piece)) ? undefined : piece);
-  const oldOf = (piece: Piece) =>
-    isSeparator(piece) ? undefined : (pairs.oldOf.get(piece) ?? olds.get(reader.textOf(piece)));
+  const oldOf = (piece: Piece) => pairs.oldOf.get(piece) ?? olds.get(reader.textOf(piece));
   for (const piece of side.flat()) {
     const old = oldOf(piece);
     if (old) add(old.section, piece.section, piece.type !== 'prose' && reader.isSame(old, piece) ? 2 : 1);
