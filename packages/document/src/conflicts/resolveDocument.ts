@@ -50,8 +50,7 @@ function mergePiece(
   if (!ours || !theirs) return ours ?? theirs;
   const isSettled = isSame(ours, theirs) || isSame(old, ours) || isSame(old, theirs);
   // Where both say the same, one of them may have changed how it is written.
-  const chosen =
-    isSame(ours, theirs) && ours.text === old?.text ? theirs : mergeChange(versions, winner, isSame);
+  const chosen = ours.text === old?.text ? theirs : mergeChange(versions, winner, isSame);
   const { before, gap } =
     mergeChange(versions, 'ours', (one, other) => one?.gap.length === other?.gap.length) ?? ours;
   const lacksId = !chosen?.uid && (ours.uid ?? theirs.uid);
@@ -80,7 +79,6 @@ export function joinSections([base, ours, theirs]: Versions<Version>, { isSame }
     for (const [section, [, ...keys]] of keysBySection(base)) {
       const isJoined =
         !side.pieces.has(section) &&
-        other.pieces.has(section) &&
         sectionsOf(other).length > 1 &&
         isSame(base.pieces.get(section), other.pieces.get(section)) &&
         keys.every((key) => side.pieces.has(key) && !hasDeleted(other, side.homes.get(key)));
@@ -132,12 +130,11 @@ export function resolveDocument(
     const inside = winningKeys.get(section) ?? [];
     const here = new Set(inside);
     const before = keys[0].get(section)?.filter((key) => here.has(key)) ?? [];
-    return !inside.every((key, place) => key === before[place] && !hasOther(winning, key));
+    return !inside.every((key, place) => key === before[place]);
   };
-  const hasLost = (section: string) => base.pieces.has(section) && !losing.pieces.has(section);
   const originals = new Set(disputed.values());
   const held = new Set(
-    sectionsOf(winning).filter((key) => hasLost(key) && (originals.has(key) || isChanged(key))),
+    sectionsOf(winning).filter((key) => !losing.pieces.has(key) && (originals.has(key) || isChanged(key))),
   );
   const isReplaced = (key: string) => disputed.has(key) && !winning.pieces.has(key);
   const isLeft = (section: string) =>
