@@ -21,12 +21,6 @@ function pairWithAncestor([base, side, other]: Versions<Section[]>, reader: Piec
   return { sections: side, pairs: pairSides(base, side, reader, mayPair) };
 }
 
-/** Whether two sections hold requests to different paths. */
-function areApart(one: Piece[], other: Piece[], { pathOf }: PieceReader, hasName = false): boolean {
-  const paths = [one, other].map((pieces) => pathOf(coreOf(pieces), hasName));
-  return !paths.includes(undefined) && paths[0] !== paths[1];
-}
-
 /** Whether a block of one side of a conflict is a version of one of the other. */
 export function haveSameBlocks(current: Section[], incoming: Section[]): boolean {
   const reader = new PieceReader();
@@ -39,7 +33,7 @@ export function haveSameBlocks(current: Section[], incoming: Section[]): boolean
     const [one, other] = [after.section, before.section];
     if (isSeparator(after)) return nameOf(one) !== undefined && nameOf(one) === nameOf(other);
     // Two requests may share their team's tables, but no request and no note.
-    const isVersion = oldOf.get(one[0]) === other[0] && !areApart(one, other, reader);
+    const isVersion = oldOf.get(one[0]) === other[0] && reader.alike(coreOf(one), coreOf(other)) > 0;
     const isOwn = !isTable(after) && reader.alike([before], [after]) > 0;
     return isOwn || isVersion || !one[0].text || !other[0].text;
   });
@@ -63,17 +57,18 @@ function findDoubtful(
       const isOwn = later?.section === after.section && !isTable(piece);
       return isOwn && (pairs.how.get(later) === 'id' || reader.isSame(piece, later));
     };
+    // A name allows for more changes of the path.
     const hasName = before.label !== undefined && before.label === after.label;
-    // A name allows for more changes. If only tables are left, that may be another request.
-    if (areApart(old, now, reader, hasName) && !old.slice(1).some(isKept)) return true;
-    /** Whether a new section, but no copy, may as well be the later version. */
-    const hasRival = added.some((rival) => {
+    const paths = [old, now].map((pieces) => reader.pathOf(coreOf(pieces), hasName));
+    // If only tables are left, that may be another request.
+    if (!paths.includes(undefined) && paths[0] !== paths[1] && !old.slice(1).some(isKept)) return true;
+    // A new section, but no copy, may as well be the later version.
+    return added.some((rival) => {
       // What has moved into a section was not copied.
       const own = rival.filter((piece) => !pairs.oldOf.has(piece));
       const isLikely = alike(old, own) > 0.6 && !areSame(now, rival);
       return isLikely && reader.nearness(old, own) >= reader.nearness(old, now);
     });
-    return hasRival;
   });
 }
 
