@@ -464,6 +464,13 @@ test.each<[name: string, base: string, ours: string, theirs: string, merged: str
     written(ofTeam('1', '/users'), ofTeam('2', '/orders', 'new')),
   ],
   [
+    'a new request without the ids of the one that it has replaced',
+    written(ofTeam('1', '/users'), ofTeam('2', '/orders')),
+    written(ofTeam('1', '/users', 'new'), ofTeam('2', '/orders')),
+    written(ofTeam('1', '/users'), ofTeam('', '/items')),
+    written(ofTeam('1', '/users', 'new'), ofTeam('', '/items')),
+  ],
+  [
     'a new token for a request that has the same id on both sides, above a new one with its headers',
     ofTeam('', '/orders'),
     ofTeam('1', '/orders').replace('Accept', 'accept'),

@@ -39,19 +39,23 @@ export function haveSameBlocks(current: Section[], incoming: Section[]): boolean
   });
 }
 
-/** Finds what may be paired wrongly, where that would put a change of the other side into the wrong block. */
-function findDoubtful(
-  { sections, pairs }: Side,
-  other: Side,
-  reader: PieceReader,
-): [after: Piece, before: Piece][] {
+interface Doubt {
+  before: Piece;
+  after: Piece;
+  /** Whether the other side has changed it, too, so that a choice leaves only one of them. */
+  isDisputed: boolean;
+}
+
+/** Finds what may be paired wrongly: a change of the other side, or an id, would get into the wrong block. */
+function findDoubtful({ sections, pairs }: Side, other: Side, reader: PieceReader): Doubt[] {
   const { alike, areSame } = reader;
   const added = sections.filter(([separator]) => !pairs.oldOf.has(separator));
-  return [...pairs.oldOf].filter(([after, before]) => {
+  return [...pairs.oldOf].flatMap(([after, before]) => {
     const others = other.pairs.newOf.get(before);
-    if (!before.text || !others || (after.uid && after.uid === others.uid)) return false;
+    if (!before.text || !others || (after.uid && after.uid === others.uid)) return [];
     const [old, now] = [extentOf(before), extentOf(after)];
-    if (areSame(old, extentOf(others))) return false;
+    const hasChanged = !areSame(old, extentOf(others));
+    if (!hasChanged && !others.uid) return [];
     const isKept = (piece: Piece) => {
       const later = pairs.newOf.get(piece);
       const isOwn = later?.section === after.section && !isTable(piece);
@@ -61,30 +65,35 @@ function findDoubtful(
     const hasName = before.label !== undefined && before.label === after.label;
     const paths = [old, now].map((pieces) => reader.pathOf(coreOf(pieces), hasName));
     // If only tables are left, that may be another request.
-    if (!paths.includes(undefined) && paths[0] !== paths[1] && !old.slice(1).some(isKept)) return true;
+    const isOther = !paths.includes(undefined) && paths[0] !== paths[1] && !old.slice(1).some(isKept);
     // A new section, but no copy, may as well be the later version.
-    return added.some((rival) => {
-      // What has moved into a section was not copied.
-      const own = rival.filter((piece) => !pairs.oldOf.has(piece));
-      const isLikely = alike(old, own) > 0.6 && !areSame(now, rival);
-      return isLikely && reader.nearness(old, own) >= reader.nearness(old, now);
-    });
+    const hasRival = () =>
+      added.some((rival) => {
+        // What has moved into a section was not copied.
+        const own = rival.filter((piece) => !pairs.oldOf.has(piece));
+        const isLikely = alike(old, own) > 0.6 && !areSame(now, rival);
+        return isLikely && reader.nearness(old, own) >= reader.nearness(old, now);
+      });
+    // With another name it is another request, and stays beside the old one.
+    const hasOtherName = before.label && after.label && !hasName;
+    return isOther || (hasChanged && hasRival())
+      ? { before, after, isDisputed: hasChanged && !hasOtherName }
+      : [];
   });
 }
 
-/** Takes back the pairs in doubt, and tells which they were: the later version, and the ancestor's. */
+/** Takes back the pairs in doubt, and tells which are disputed: the later version, and the ancestor's. */
 function removeDoubtful(sides: [Side, Side], reader: PieceReader): Map<Piece, Piece> {
   const [mine, others] = sides;
   const doubtful = [findDoubtful(mine, others, reader), findDoubtful(others, mine, reader)];
   const removed = new Map<Piece, Piece>();
   for (const [place, { pairs }] of sides.entries())
-    for (const [later, piece] of doubtful[place] ?? []) {
-      // With another name it is another request, and stays beside the old one.
-      if (!later.label || !piece.label || later.label === piece.label) removed.set(later, piece);
-      for (const after of extentOf(later)) {
+    for (const { before, after, isDisputed } of doubtful[place] ?? []) {
+      if (isDisputed) removed.set(after, before);
+      for (const piece of extentOf(after)) {
         // What has come from another section is in no doubt.
-        const isInside = pairs.oldOf.get(after)?.section === piece.section;
-        if (isInside && pairs.how.get(after) !== 'id') pairs.remove(after);
+        const isInside = pairs.oldOf.get(piece)?.section === before.section;
+        if (isInside && pairs.how.get(piece) !== 'id') pairs.remove(piece);
       }
     }
   return removed;
