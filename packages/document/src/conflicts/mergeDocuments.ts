@@ -179,7 +179,7 @@ export function mergeDocuments(
   for (const piece of old.flat())
     if (!piece.uid && piece.isBlock && piece.type !== 'prose') piece.firstId = nextId(piece.type);
   const paired = pairPieces([base ? old : mine, mine, others], reader);
-  if (base) joinSections(paired.versions, reader);
+  if (base) joinSections(paired, reader);
   const resultOf = (winner: Winner) =>
     chunksOf(
       // Without an ancestor, nothing tells what is new: each side stays as it is.

@@ -770,6 +770,12 @@ test.each<[name: string, base: string, ours: string, theirs: string, current?: s
     ofTeam('1', '/orders/7').replaceAll('-8000-8000-', '-4000-8000-'),
   ],
   [
+    'the method of a request that has moved up, while another one has taken its section',
+    written(named('A'), request('', '/orders')),
+    written(named('A'), request('', '/orders', 'PUT')),
+    written(request('', '/orders'), named('A'), request('', '/users')),
+  ],
+  [
     'a changed table that has gone, beside a new one that says what it said',
     table('t', 'Accept=json'),
     written(request('r'), accept),

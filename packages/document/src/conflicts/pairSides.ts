@@ -12,7 +12,7 @@ export const isTable = ({ text }: Piece): boolean => /^ *- type: table$/m.test(t
 
 /** What tells a section from others: its requests. A team's requests may share their tables, and their notes may be alike. */
 export function coreOf([, ...pieces]: Piece[]): Piece[] {
-  const own = pieces.filter((piece) => piece.text.startsWith('```') && !isTable(piece));
+  const own = pieces.filter((piece) => piece.type !== 'prose' && !isTable(piece));
   return own.filter(({ type }) => type === own[0]?.type);
 }
 

@@ -70,7 +70,11 @@ function keysBySection(version: Version): Map<string, string[]> {
 }
 
 /** Where a side has deleted only a separator, its blocks, and what was added to them, belong to the section above. */
-export function joinSections([base, ours, theirs]: Versions<Version>, { isSame }: PieceReader): void {
+export function joinSections(
+  { versions: [base, ours, theirs], disputed }: PairedVersions,
+  { isSame }: PieceReader,
+): void {
+  const originals = new Set(disputed.values());
   const hasDeleted = ({ pieces }: Version, home = '') => base.pieces.has(home) && !pieces.has(home);
   for (const [side, other] of [
     [ours, theirs],
@@ -79,6 +83,7 @@ export function joinSections([base, ours, theirs]: Versions<Version>, { isSame }
     for (const [section, [, ...keys]] of keysBySection(base)) {
       const isJoined =
         !side.pieces.has(section) &&
+        !originals.has(section) &&
         sectionsOf(other).length > 1 &&
         isSame(base.pieces.get(section), other.pieces.get(section)) &&
         keys.every((key) => side.pieces.has(key) && !hasDeleted(other, side.homes.get(key)));
