@@ -1,6 +1,6 @@
 import { isSeparator, type Piece, type Section } from './documentPieces';
 import { mapVersions, type Versions } from './mergeChange';
-import { type Lists, Pairs } from './Pairs';
+import { type How, type Lists, Pairs } from './Pairs';
 import { PieceReader } from './PieceReader';
 import { coreOf, extentOf, isStamped, isTable, type MayPair, mayBeOne, nameOf, pairSides } from './pairSides';
 
@@ -87,15 +87,15 @@ function removeDoubtful(sides: [Side, Side], reader: PieceReader): Map<Piece, Pi
   const [mine, others] = sides;
   const doubtful = [findDoubtful(mine, others, reader), findDoubtful(others, mine, reader)];
   const removed = new Map<Piece, Piece>();
-  for (const [place, { pairs }] of sides.entries())
+  for (const [place, { pairs }] of sides.entries()) {
     for (const { before, after, isDisputed } of doubtful[place] ?? []) {
       if (isDisputed) removed.set(after, before);
-      for (const piece of extentOf(after)) {
-        // What has come from another section is in no doubt.
-        const isInside = pairs.oldOf.get(piece)?.section === before.section;
-        if (isInside && pairs.how.get(piece) !== 'id') pairs.remove(piece);
-      }
+      if (pairs.how.get(after) !== 'id') pairs.remove(after);
     }
+    // What has come from another section is in no doubt, unless that has gone.
+    for (const [after, before] of pairs.oldOf)
+      if (!pairs.mayPair(before, after, pairs.how.get(after) as How)) pairs.remove(after);
+  }
   return removed;
 }
 
