@@ -24,14 +24,14 @@ function pairSections([base, side]: Lists<Section>, pairs: Pairs<Piece>, reader:
     const found = scores.get(before) ?? new Map<Section, number>();
     scores.set(before, found.set(after, (found.get(after) ?? 0) + score));
   };
-  // Of what was copied, each copy counts.
+  // Of what was copied, each copy counts; but requests of a team may have the same tables.
   const olds = new Map<string, Piece | undefined>();
-  for (const piece of pairs.free([base.flat(), []])[0])
+  for (const piece of pairs.free([base.flat(), []])[0].filter((piece) => !isTable(piece)))
     olds.set(reader.textOf(piece), olds.has(reader.textOf(piece)) ? undefined : piece);
   const oldOf = (piece: Piece) => pairs.oldOf.get(piece) ?? olds.get(reader.textOf(piece));
   for (const piece of side.flat()) {
     const old = oldOf(piece);
-    if (old) add(old.section, piece.section, piece.type !== 'prose' && reader.isSame(old, piece) ? 2 : 1);
+    if (old) add(old.section, piece.section, piece.type !== 'prose' && reader.isSame(old, piece) ? 3 : 1);
   }
   for (const before of base)
     for (const after of side) if (nameOf(before) && nameOf(before) === nameOf(after)) add(before, after, 12);
