@@ -58,6 +58,7 @@ const ofTeam = (id: string, url: string, token = 'team') => {
   const [s = '', r, t = ''] = [`s${id}`, url, `t${id}`].map((own) => id && `00000000-0000-8000-8000-${own}`);
   return written(section(s), request(r ?? '', url), table(t, 'Accept=json', `Token=${token}`));
 };
+const status = (id: string) => table(id, 'status=200').replace('headers', 'assertions');
 /** A text with the ids that the blocks of an earlier one got in its first save. */
 const opened = (before: string, text = before) => {
   const nextId = firstIdsOf(before);
@@ -469,6 +470,20 @@ test.each<[name: string, base: string, ours: string, theirs: string, merged: str
     written(ofTeam('1', '/users', 'new'), ofTeam('2', '/orders')),
     written(ofTeam('1', '/users'), ofTeam('', '/items')),
     written(ofTeam('1', '/users', 'new'), ofTeam('', '/items')),
+  ],
+  [
+    'a table of a new request without the id of one that has gone',
+    written(ofTeam('1', '/users'), label(1, 'Orders'), request('r', '/orders'), status('t')),
+    written('A note.\n', ofTeam('1', '/users'), label(1, 'Orders'), request('r', '/orders'), status('t')),
+    written(ofTeam('', '/items'), status('')),
+    written('A note.\n', ofTeam('', '/items'), status('')),
+  ],
+  [
+    'a request that has lost its ids, and got the headers of one that has gone',
+    written(ofTeam('1', '/users/all'), ofTeam('2', '/orders/new', 'own')),
+    ofTeam('2', '/orders/new', 'own'),
+    ofTeam('', '/orders/all'),
+    ofTeam('', '/orders/all'),
   ],
   [
     'a new token for a request that has the same id on both sides, above a new one with its headers',
