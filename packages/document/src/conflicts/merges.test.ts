@@ -785,6 +785,12 @@ test.each<[name: string, base: string, ours: string, theirs: string, current?: s
     ofTeam('1', '/orders/7').replaceAll('-8000-8000-', '-4000-8000-'),
   ],
   [
+    'a row for a request that has given way to a copy with its name, which was made in a window',
+    written(named('Orders'), request('', '/orders/7'), accept),
+    written(named('Orders'), request('', '/orders/7'), table('', 'Accept=json', 'a=b')),
+    written(label(3, 'Orders'), request('r', '/orders/8'), table('t', 'Accept=json')),
+  ],
+  [
     'the method of a request that has moved up, while another one has taken its section',
     written(named('A'), request('', '/orders')),
     written(named('A'), request('', '/orders', 'PUT')),

@@ -39,6 +39,8 @@ export function haveSameBlocks(current: Section[], incoming: Section[]): boolean
   });
 }
 
+const ownId = (piece: Piece) => (isStamped(piece) ? undefined : piece.uid);
+
 interface Doubt {
   before: Piece;
   after: Piece;
@@ -61,9 +63,10 @@ function findDoubtful({ sections, pairs }: Side, other: Side, reader: PieceReade
       const isOwn = later?.section === after.section && !isTable(piece);
       return isOwn && (pairs.how.get(later) === 'id' || reader.isSame(piece, later));
     };
-    // A name allows for more changes of the path.
     const hasName = before.label !== undefined && before.label === after.label;
-    const paths = [old, now].map((pieces) => reader.pathOf(coreOf(pieces), hasName));
+    // A name allows for more changes of the path, but a copy may have kept that of its original.
+    const isShort = hasName && ownId(before) === ownId(after);
+    const paths = [old, now].map((pieces) => reader.pathOf(coreOf(pieces), isShort));
     // If only tables are left, that may be another request.
     const isOther = !paths.includes(undefined) && paths[0] !== paths[1] && !old.slice(1).some(isKept);
     // A new section, but no copy, may as well be the later version.
@@ -105,7 +108,6 @@ function pairAdded(
   earlier: (piece: Piece) => Piece | undefined,
   reader: PieceReader,
 ): Pairs<Piece> {
-  const ownId = (piece: Piece) => (isStamped(piece) ? undefined : piece.uid);
   const twins = new Pairs<Piece>(
     (one, other, how) => earlier(one) === earlier(other) && (how === 'id' || !(ownId(one) ?? ownId(other))),
   );
