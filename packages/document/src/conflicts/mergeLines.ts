@@ -1,6 +1,6 @@
-import { diffSequences, type Stretch } from '../text/diffSequences';
+import { diffSequences } from '../text/diffSequences';
 import { readYaml } from '../yaml/readYaml';
-import type { Versions } from './mergeChange';
+import { mergeChange, type Versions } from './mergeChange';
 
 /** The search takes the square of their number. With more, a side has changed everything between its first and last. */
 const MOST_CHANGES = 500;
@@ -31,41 +31,32 @@ function countAll(items: readonly string[]): Map<string, number> {
   return counts;
 }
 
-/** How far a change can slide without another result: of equal lines, nobody knows which one has gone. */
-function countSlide(changed: string[], beside: string[]): number {
-  if (changed.length === 0) return 0;
-  const end = beside.findIndex((line, place) => line !== (changed[place] ?? beside[place - changed.length]));
-  return end < 0 ? beside.length : end;
+/** The place of each line in a later version that still has it. */
+function alignLines(base: string[], later: string[]): Map<number, number> {
+  const places = new Map<number, number>();
+  for (const stretch of diffSequences(base, later, { maxEditLength: MOST_CHANGES }))
+    for (let step = 0; step < stretch.baseCount && !stretch.isChanged; step += 1)
+      places.set(stretch.base + step, stretch.compare + step);
+  return places;
 }
 
-/** Places of the ancestor, and where they are in a later version. At an edge, that has changed just before or behind. */
-type Cuts = Map<number, { place: number; isEdge: boolean }>;
+/** Of equal lines, nobody knows which one has gone: a search from the end may find another. */
+function alignFromEnd(base: string[], later: string[]): Map<number, number> {
+  const places = alignLines(base.toReversed(), later.toReversed());
+  return new Map([...places].map(([line, place]) => [base.length - 1 - line, later.length - 1 - place]));
+}
 
-/** None lies where a change may as well stand: another one there could get into the wrong part. */
-function findCuts(base: string[], later: string[]): Cuts {
-  const stretches = diffSequences(base, later, { maxEditLength: MOST_CHANGES });
-  const oldLines = (stretch?: Stretch) =>
-    stretch ? base.slice(stretch.base, stretch.base + stretch.baseCount) : [];
-  const slides = stretches.map((stretch, index) => {
-    const removed = oldLines(stretch);
-    const added = later.slice(stretch.compare, stretch.compare + stretch.compareCount);
-    if (!stretch.isChanged || (removed.length > 0 && added.length > 0)) return { up: 0, down: 0 };
-    const changed = [...removed, ...added];
-    return {
-      up: countSlide(changed.toReversed(), oldLines(stretches[index - 1]).reverse()),
-      down: countSlide(changed, oldLines(stretches[index + 1])),
-    };
+/** Where all versions can be cut: what each side has changed lies in different parts, and in the same ones either way. */
+function findCuts([base, ...sides]: Versions<string[]>): number[][] {
+  const alignments = sides.flatMap((side) => [alignLines(base, side), alignFromEnd(base, side)]);
+  return [...base.keys()].flatMap((line) => {
+    const lasts = alignments.map((places) => (places.get(line - 1) ?? Number.NaN) + 1);
+    const [ours = 0, oursToo, theirs = 0, theirsToo] = alignments.map(
+      (places, each) => places.get(line) ?? lasts[each],
+    );
+    const isInside = alignments.some((places, each) => places.get(line) === lasts[each]);
+    return isInside && ours === oursToo && theirs === theirsToo ? [[line, ours, theirs]] : [];
   });
-  const cuts: Cuts = new Map();
-  for (const [index, { isChanged, base: start, baseCount, compare }] of stretches.entries()) {
-    if (isChanged) continue;
-    const [before, after] = [slides[index - 1], slides[index + 1]];
-    for (let step = before?.down ?? 0; step <= baseCount - (after?.up ?? 0); step += 1) {
-      const isEdge = (step === 0 && before?.up === 0) || (step === baseCount && after?.down === 0);
-      cuts.set(start + step, { place: compare + step, isEdge });
-    }
-  }
-  return cuts;
 }
 
 const isSame = (one: string[], other: string[]) =>
@@ -102,24 +93,16 @@ function isBroken(lines: string[]): boolean {
 
 /** Merges what both sides have changed in different places; nothing where they have changed the same one. */
 export function mergeLines(versions: Versions<string[]>): string[] | undefined {
-  const [base, ...sides] = versions;
-  const cuts = sides.map((side) => findCuts(base, side));
   const merged: string[][] = [];
   let from = [0, 0, 0];
-  for (let at = 0; at <= base.length; at += 1) {
-    const here = cuts.map((each) => each.get(at));
-    const isEnd = at === base.length;
-    if (!isEnd && (here.includes(undefined) || here.every((cut) => cut?.isEdge))) continue;
-    const ends = isEnd ? versions.map(({ length }) => length) : [at, ...here.map((cut) => cut?.place ?? 0)];
-    const [old, ours, theirs] = versions.map((lines, side) =>
-      lines.slice(from[side], ends[side]),
-    ) as unknown as Versions<string[]>;
-    if (isSame(ours, theirs) || isSame(old, theirs)) merged.push(ours);
-    else if (isSame(old, ours)) merged.push(theirs);
-    else return undefined;
+  for (const ends of [...findCuts(versions), versions.map(({ length }) => length)]) {
+    const parts = versions.map((lines, side) => lines.slice(from[side], ends[side]));
+    const part = mergeChange(parts as unknown as Versions<string[]>, 'ours', isSame);
+    if (part !== mergeChange(parts as unknown as Versions<string[]>, 'theirs', isSame)) return undefined;
+    merged.push(part);
     from = ends;
   }
   const lines = merged.flat();
-  const isReadable = !isBroken(lines) || sides.some(isBroken);
+  const isReadable = !isBroken(lines) || versions.slice(1).some(isBroken);
   return isReadable && isComplete(lines, versions) ? lines : undefined;
 }
