@@ -44,8 +44,8 @@ function pairSections([base, side]: Lists<Section>, pairs: Pairs<Piece>, reader:
       [...others].flatMap(([after, score]) => {
         // The first section stays the first, if anything is left of it there.
         if (hasFirst && (after === other) !== (before === first)) return [];
-        const likeness = reader.alike(before, after) + reader.nearness(coreOf(before), coreOf(after));
-        return { before: before[0], after: after[0], score: score + 4 * likeness, how: 'alike' as const };
+        const likeness = 4 * reader.alike(before, after) + 2 * reader.nearness(coreOf(before), coreOf(after));
+        return { before: before[0], after: after[0], score: score + likeness, how: 'alike' as const };
       }),
     ),
   );
