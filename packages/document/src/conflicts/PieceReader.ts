@@ -3,7 +3,7 @@ import { readBlock } from '../blocks/readBlock';
 import { comparableContent } from '../markdown/haveSameContent';
 import { parseMarkdown } from '../parseMarkdown';
 import { alike, partsOf } from './alike';
-import type { Piece } from './documentPieces';
+import { newSeparator, type Piece } from './documentPieces';
 import { meaningOf } from './meaningOf';
 
 interface Reading {
@@ -40,7 +40,7 @@ export class PieceReader {
   }
 
   private read(piece: Piece): Reading {
-    const reading = this.readings.get(piece.text) ?? read(piece);
+    const reading = this.readings.get(piece.text) ?? read(piece.text ? piece : { ...piece, ...newSeparator });
     this.readings.set(piece.text, reading);
     return reading;
   }

@@ -66,9 +66,9 @@ export function divideDocument(text: string, dividesLists = false): DividedDocum
   const bodyStart = readFrontMatter(text)?.end ?? 0;
   const frontMatter = text.slice(0, bodyStart).split('\n').slice(0, -1);
   const cuts = new Map([...starts, ...(dividesLists ? points : [])].map((start) => [start, false]));
+  const ended = `${text}\n`;
   for (const { start, end } of fences) {
-    const next = text.indexOf('\n', end) + 1;
-    if (next > 0 && !cuts.get(next)) cuts.set(next, false);
+    cuts.set(ended.indexOf('\n', end) + 1, false);
     cuts.set(text.lastIndexOf('\n', start - 1) + 1, true);
   }
   const sections: Section[] = [];
@@ -103,4 +103,22 @@ export function divideDocument(text: string, dividesLists = false): DividedDocum
   }
   close();
   return { frontMatter, sections, rest: gap };
+}
+
+const plain = ['```pelm', '---', `type: ${SEPARATOR}`, '---', '```'];
+/** What a separator without lines stands for. */
+export const newSeparator = { isBlock: true, gap: [''], lines: plain, text: plain.join('\n') };
+
+/** A first request without a separator gets an empty one: the title above it doesn't belong to it, and stays where it goes. */
+export function separateStart([start, ...others]: Section[]): Section[] {
+  const [empty, ...pieces] = start as Section;
+  const end = pieces.findIndex(({ type }) => type !== 'prose');
+  if (end < 0) return [start as Section, ...others];
+  const sections = [
+    [empty, ...pieces.slice(0, end)],
+    [{ ...empty }, ...pieces.slice(end)],
+    ...others,
+  ] as Section[];
+  for (const section of sections.slice(0, 2)) for (const piece of section) piece.section = section;
+  return sections;
 }

@@ -1,10 +1,10 @@
 import { firstIdsOf } from '../schema/firstIds';
 import { ownKeys } from '../text/addFrontMatter';
+import { diffSequences } from '../text/diffSequences';
 import { isPoint } from '../text/findPelmFences';
 import { addTo } from './addTo';
-import { divideDocument, type Piece } from './documentPieces';
+import { divideDocument, type Piece, separateStart } from './documentPieces';
 import { mapVersions, mergeChange, type Versions, type Winner } from './mergeChange';
-import { findCommon } from './mergeLines';
 import { mergeKeyed } from './mergeValues';
 import { PieceReader } from './PieceReader';
 import { pairPieces } from './pairPieces';
@@ -56,7 +56,7 @@ interface Chunk {
 }
 
 function chunksOf(pieces: Map<string, Piece>, frontMatter: string[]): Chunk[] {
-  const chunks: Chunk[] = frontMatter.length > 0 ? [{ key: '', gap: [], lines: frontMatter }] : [];
+  const chunks: Chunk[] = [{ key: '', gap: [], lines: frontMatter }];
   for (const [key, { before, gap, lines }] of pieces) {
     if (lines.length === 0) continue;
     const [first = '', previous = []] = [lines[0], chunks.at(-1)?.lines];
@@ -81,26 +81,20 @@ interface Stretch {
 
 function alignResults(current: Chunk[], incoming: Chunk[]): Stretch[] {
   const keysOf = (chunks: Chunk[]) => chunks.map(({ key }) => key);
-  const common = new Set(findCommon(keysOf(current), keysOf(incoming)));
-  const stretches: Stretch[] = [];
-  const rest = [...incoming];
-  let own: Chunk[] = [];
-  const endStretch = (end: number) => {
-    stretches.push({ current: own, incoming: rest.splice(0, end), isConflict: true });
-    own = [];
-  };
-  for (const chunk of current) {
-    if (!common.has(chunk.key)) {
-      own.push(chunk);
-      continue;
-    }
-    endStretch(rest.findIndex(({ key }) => key === chunk.key));
-    const other = rest.shift() as Chunk;
-    const isConflict = !isSameText(chunk.lines, other.lines);
-    stretches.push({ current: [chunk], incoming: [other], isConflict });
-  }
-  endStretch(rest.length);
-  return stretches.filter((stretch) => stretch.current.length + stretch.incoming.length > 0);
+  const stretches = diffSequences(keysOf(current), keysOf(incoming), {
+    maxEditLength: Number.POSITIVE_INFINITY,
+  });
+  return stretches.flatMap(({ isChanged, base, baseCount, compare, compareCount }) => {
+    const [mine, others] = [
+      current.slice(base, base + baseCount),
+      incoming.slice(compare, compare + compareCount),
+    ];
+    if (isChanged) return { current: mine, incoming: others, isConflict: true };
+    return mine.map((chunk, place) => {
+      const other = others[place] as Chunk;
+      return { current: [chunk], incoming: [other], isConflict: !isSameText(chunk.lines, other.lines) };
+    });
+  });
 }
 
 /** What has moved from one conflict to another is decided once: else it could vanish, or stand twice. */
@@ -126,8 +120,8 @@ function writeStretches(stretches: Stretch[], labels: SideLabels): string[] {
     if (!isConflict) return linesOf(current);
     const sides = [linesOf(current), linesOf(incoming)] as const;
     const next = stretches[place + 1];
-    const [mine, others] = [next?.current[0], next?.incoming[0]];
-    if (mine && others && !next?.isConflict && mine.gap.length !== others.gap.length) {
+    const [mine, others] = [next?.current[0], next?.incoming[0]] as [Chunk, Chunk];
+    if (next && !next.isConflict && mine.gap.length !== others.gap.length) {
       // Without what stands before, this would be the start of the document.
       sides[0].push(...mine.gap);
       sides[1].push(...others.gap);
@@ -173,7 +167,11 @@ export function mergeDocuments(
     return divideDocument(isWindows ? plain.replaceAll('\r\n', '\n') : plain, !hasWholeList);
   });
   const reader = new PieceReader();
-  const [old, mine, others] = mapVersions(documents, ({ sections }) => sections);
+  // A request has an address.
+  const hasRequest = documents[0].sections[0]?.some(({ text }) => /^ *- type: \w*url$/m.test(text));
+  const [old, mine, others] = mapVersions(documents, ({ sections }) =>
+    hasRequest ? separateStart(sections) : sections,
+  );
   // Whoever has opened the ancestor's text has given its blocks these.
   const nextId = firstIdsOf(base);
   for (const piece of old.flat())

@@ -5,26 +5,6 @@ import { mergeChange, type Versions } from './mergeChange';
 /** The search takes the square of their number. With more, a side has changed everything between its first and last. */
 const MOST_CHANGES = 500;
 
-/** The longest list of keys that stand on both sides in the same order. */
-export function findCommon(current: readonly string[], incoming: readonly string[]): string[] {
-  const places = new Map(incoming.map((key, place) => [key, place]));
-  const ends: { key: string; place: number; before?: (typeof ends)[number] | undefined }[] = [];
-  for (const key of current) {
-    const place = places.get(key);
-    if (place === undefined) continue;
-    let [low, high] = [0, ends.length];
-    while (low < high) {
-      const middle = (low + high) >> 1;
-      if ((ends[middle]?.place ?? 0) < place) low = middle + 1;
-      else high = middle;
-    }
-    ends[low] = { key, place, before: ends[low - 1] };
-  }
-  const common: string[] = [];
-  for (let end = ends.at(-1); end; end = end.before) common.push(end.key);
-  return common.reverse();
-}
-
 function countAll(items: readonly string[]): Map<string, number> {
   const counts = new Map<string, number>();
   for (const item of items) counts.set(item, (counts.get(item) ?? 0) + 1);

@@ -83,7 +83,7 @@ function nameRows(versions: Versions<Row[]>): Versions<Keyed> {
 export function mergeValues(versions: Versions<unknown>, winner: Winner): unknown {
   const present = versions.filter((version) => version !== undefined);
   if (present.every(isMapping)) return mergeMappings(versions, winner);
-  if (!isSame(versions[1], versions[2]) && present.length === 3) {
+  if (present.length === 3) {
     const rows = mapVersions(versions, rowsOf);
     const areRows = rows.every(Boolean);
     const parts = areRows ? nameRows(rows as Versions<Row[]>) : mapVersions(versions, byType);

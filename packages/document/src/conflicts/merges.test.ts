@@ -281,6 +281,23 @@ test.each<[name: string, base: string, ours: string, theirs: string, merged: str
     written(opened(explained, part('/new', 'a=b', 'c=d')), answers, copy('/a', 'a=b'), answers),
   ],
   [
+    'the token of a first request without a separator, above which the other side has put one with the same headers',
+    written('# Title\n', request('', '/orders/7'), accept, groups('2')),
+    written('# Title\n', request('', '/orders/7'), table('', 'Accept=json', 'Token=new'), groups('2')),
+    written('# Title\n', request('', '/orders/8'), accept, plain('/orders/7'), groups('2')),
+    written(
+      ...['# Title\n', request('', '/orders/8'), accept, section('')],
+      ...[request('', '/orders/7'), table('', 'Accept=json', 'Token=new'), groups('2')],
+    ),
+  ],
+  [
+    'a new table in a section whose separator the other side has replaced',
+    written(first, group('2')),
+    written(first, group('2'), table('t', 'Accept=json')),
+    written(first, section('s3'), request('r2', '2')),
+    written(first, section('s3'), request('r2', '2'), table('t', 'Accept=json')),
+  ],
+  [
     'a long section that has joined the first, which the other has split',
     written('Title\n', accept, long),
     written('Title\n', accept, tables),

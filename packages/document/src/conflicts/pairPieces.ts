@@ -14,8 +14,13 @@ function pairWithAncestor([base, side, other]: Versions<Section[]>, reader: Piec
   const mayPair: MayPair = (before, after, how) => {
     // Whoever copies a block and deletes the original still has it.
     if (how === 'same' && left.has(before.text)) return true;
-    // Among blocks with ids, one without is another block.
-    const isOther = before.uid && after.isBlock && !after.uid && after.section.some(({ uid }) => uid);
+    // Among blocks with ids, one without is another block; but whoever writes by hand may put a separator above old ones.
+    const isOther =
+      before.uid &&
+      after.isBlock &&
+      !after.uid &&
+      !isSeparator(after) &&
+      after.section.some(({ uid }) => uid);
     return !isOther && mayBeOne(before, after, how);
   };
   return { sections: side, pairs: pairSides(base, side, reader, mayPair) };
@@ -26,7 +31,7 @@ export function haveSameBlocks(current: Section[], incoming: Section[]): boolean
   const reader = new PieceReader();
   const { oldOf } = pairSides(current, incoming, reader, (one, other, how) => {
     // Two paragraphs at one place are two texts; two stretches of code may be versions of one.
-    const isMarkdown = [one, other].some(({ text }) => text && !text.startsWith('```'));
+    const isMarkdown = [one, other].some(({ text }) => !text.startsWith('```'));
     return mayBeOne(one, other, how) && !(isMarkdown && how === 'place');
   });
   return [...oldOf].some(([after, before]) => {
@@ -54,10 +59,10 @@ function findDoubtful({ sections, pairs }: Side, other: Side, reader: PieceReade
   const added = sections.filter(([separator]) => !pairs.oldOf.has(separator));
   return [...pairs.oldOf].flatMap(([after, before]) => {
     const others = other.pairs.newOf.get(before);
-    if (!before.text || !others || (after.uid && after.uid === others.uid)) return [];
+    if (!others || (after.uid && after.uid === others.uid)) return [];
     const [old, now] = [extentOf(before), extentOf(after)];
     const hasChanged = !areSame(old, extentOf(others));
-    if (!hasChanged && !others.uid) return [];
+    if (!hasChanged && !extentOf(others).some(({ uid }) => uid)) return [];
     const isKept = (piece: Piece) => {
       const later = pairs.newOf.get(piece);
       const isOwn = later?.section === after.section && !isTable(piece);
@@ -88,10 +93,12 @@ function findDoubtful({ sections, pairs }: Side, other: Side, reader: PieceReade
 /** Takes back the pairs in doubt, and tells which are disputed: the later version, and the ancestor's. */
 function removeDoubtful(sides: [Side, Side], reader: PieceReader): Map<Piece, Piece> {
   const [mine, others] = sides;
-  const doubtful = [findDoubtful(mine, others, reader), findDoubtful(others, mine, reader)];
   const removed = new Map<Piece, Piece>();
-  for (const [place, { pairs }] of sides.entries()) {
-    for (const { before, after, isDisputed } of doubtful[place] ?? []) {
+  for (const [pairs, doubts] of [
+    [mine.pairs, findDoubtful(mine, others, reader)],
+    [others.pairs, findDoubtful(others, mine, reader)],
+  ] as const) {
+    for (const { before, after, isDisputed } of doubts) {
       if (isDisputed) removed.set(after, before);
       if (pairs.how.get(after) !== 'id') pairs.remove(after);
     }
@@ -119,7 +126,7 @@ function pairAdded(
     const last = lasts.get(piece);
     return last !== undefined && areSame(isSeparator(piece) ? last.section[0] : last, piece);
   };
-  twins.addBeside(all, (one, other) => areSame(one, other) && !isCopy(one) && !isCopy(other));
+  twins.addBeside(all, (one, other) => areSame(one, other) && !isCopy(one));
   return twins;
 }
 
@@ -138,6 +145,8 @@ export interface PairedVersions {
   disputed: Map<string, string>;
 }
 
+const sureWays = new Set<How | undefined>(['id', 'same', 'alike']);
+
 export function pairPieces(documents: Versions<Section[]>, reader: PieceReader): PairedVersions {
   const [base, ours, theirs] = documents;
   const sides: [Side, Side] = [
@@ -148,22 +157,22 @@ export function pairPieces(documents: Versions<Section[]>, reader: PieceReader):
   const earlier = (piece: Piece) => sides[0].pairs.oldOf.get(piece) ?? sides[1].pairs.oldOf.get(piece);
   const twins = pairAdded([ours.flat(), theirs.flat()], earlier, reader);
   const keys = new Map<Piece | undefined, string>();
+  const keyOf = (piece: Piece) => keys.get(piece) as string;
+  // The first request goes with the title above it, unless a side has put something between them.
+  const isTogether = sides.every(({ pairs }) => pairs.newOf.get(base[1]?.[0] as Piece)?.text === '');
   const versions = mapVersions(documents, (side) => {
     const version: Version = { pieces: new Map(), homes: new Map() };
     for (const piece of side.flat()) {
-      const key = keys.get(earlier(piece) ?? twins.oldOf.get(piece)) ?? `${keys.size}`;
+      const own = isTogether && !piece.text ? base[0]?.[0] : (earlier(piece) ?? twins.oldOf.get(piece));
+      const key = keys.get(own) ?? `${keys.size}`;
       keys.set(piece, key);
       version.pieces.set(key, piece);
-      version.homes.set(key, keys.get(piece.section[0]) ?? '');
+      version.homes.set(key, keyOf(piece.section[0]));
     }
     return version;
   });
   const isSure = (piece: Piece) =>
-    sides.every(({ pairs }) => {
-      const after = pairs.newOf.get(piece);
-      return after && ['id', 'same', 'alike'].includes(pairs.how.get(after) ?? '');
-    });
-  const keyOf = (piece: Piece) => keys.get(piece) ?? '';
+    sides.every(({ pairs }) => sureWays.has(pairs.how.get(pairs.newOf.get(piece) as Piece)));
   return {
     versions,
     sure: new Set(base.flat().filter(isSure).map(keyOf)),

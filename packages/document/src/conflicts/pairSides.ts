@@ -16,34 +16,34 @@ export function coreOf([, ...pieces]: Piece[]): Piece[] {
   return own.filter(({ type }) => type === own[0]?.type);
 }
 
-/** The highest score first: for each block in common, for the same name, for how much is alike, and for an introduction. */
+/** The highest score first: for each block in common, for the same name, and for how much is alike. */
 function pairSections([base, side]: Lists<Section>, pairs: Pairs<Piece>, reader: PieceReader): void {
   const scores = new Map<Section, Map<Section, number>>();
   const add = (before: Section, after: Section, score: number) => {
-    if (pairs.newOf.has(before[0]) || pairs.oldOf.has(after[0])) return;
     const found = scores.get(before) ?? new Map<Section, number>();
     scores.set(before, found.set(after, (found.get(after) ?? 0) + score));
   };
   // Of what was copied, each copy counts; but requests of a team may have the same tables.
-  const olds = new Map<string, Piece | undefined>();
-  for (const piece of pairs.free([base.flat(), []])[0].filter((piece) => !isTable(piece)))
-    olds.set(reader.textOf(piece), olds.has(reader.textOf(piece)) ? undefined : piece);
-  const oldOf = (piece: Piece) => pairs.oldOf.get(piece) ?? olds.get(reader.textOf(piece));
+  const texts = new Map<string, Piece | undefined>();
+  for (const piece of pairs
+    .free([base.flat(), []])[0]
+    .filter((piece) => !isSeparator(piece) && !isTable(piece)))
+    texts.set(reader.textOf(piece), texts.has(reader.textOf(piece)) ? undefined : piece);
+  const oldOf = (piece: Piece) => pairs.oldOf.get(piece) ?? texts.get(reader.textOf(piece));
   for (const piece of side.flat()) {
     const old = oldOf(piece);
     if (old) add(old.section, piece.section, piece.type !== 'prose' && reader.isSame(old, piece) ? 3 : 1);
   }
-  for (const before of base)
-    for (const after of side) if (nameOf(before) && nameOf(before) === nameOf(after)) add(before, after, 12);
-  const [first, other] = [base[0], side[0]];
-  const hasFirst = other?.some((piece) => oldOf(piece)?.section === first);
-  const isIntroduction = first?.every((piece) => piece.type === 'prose' || isSeparator(piece));
-  if (first && other) add(first, other, isIntroduction ? 9 : 0);
+  const [olds, news] = pairs.free([
+    base.map(([separator]) => separator),
+    side.map(([separator]) => separator),
+  ]);
+  for (const before of olds)
+    for (const after of news)
+      if (before.label && before.label === after.label) add(before.section, after.section, 12);
   pairs.addByScore(
     [...scores].flatMap(([before, others]) =>
       [...others].flatMap(([after, score]) => {
-        // The first section stays the first, if anything is left of it there.
-        if (hasFirst && (after === other) !== (before === first)) return [];
         const likeness = 4 * reader.alike(before, after) + 2 * reader.nearness(coreOf(before), coreOf(after));
         return { before: before[0], after: after[0], score: score + likeness, how: 'alike' as const };
       }),
@@ -62,16 +62,20 @@ export function pairSides(
   mayPair: MayPair,
 ): Pairs<Piece> {
   const isAtHome = (before: Piece, after: Piece) => pairs.oldOf.get(after.section[0]) === before.section[0];
+  // Something is left of what has moved, and nothing moves from a section that has gone into a new one.
+  const mayMove = (before: Piece, after: Piece) => {
+    const isLeft = pairs.newOf.has(before.section[0]);
+    if (!isLeft && !pairs.oldOf.has(after.section[0])) return false;
+    // The tables of a team's requests are the same, so one goes with its own.
+    const isOwn =
+      isLeft || !isTable(before) || reader.alike(coreOf(before.section), coreOf(after.section)) > 0;
+    return isOwn && reader.alike([before], [after]) > 0;
+  };
   const pairs: Pairs<Piece> = new Pairs(
     (before, after, how) =>
       before.type === after.type &&
       mayPair(before, after, how) &&
-      // Something is left of what has moved, and nothing moves from a section that has gone into a new one.
-      (how === 'id' ||
-        isSeparator(after) ||
-        isAtHome(before, after) ||
-        ((pairs.newOf.has(before.section[0]) || pairs.oldOf.has(after.section[0])) &&
-          reader.alike([before], [after]) > 0)),
+      (how === 'id' || isSeparator(after) || isAtHome(before, after) || mayMove(before, after)),
   );
   const listsOf = (...versions: [Piece[], Piece[]]) =>
     versions.map((pieces) => pieces.filter((piece) => !isSeparator(piece))) as [Piece[], Piece[]];
@@ -91,6 +95,7 @@ export function pairSides(
   const separators = [base, side].map((all) => all.map(([separator]) => separator)) as [Piece[], Piece[]];
   const all = listsOf(base.flat(), side.flat());
   for (const lists of [separators, all]) pairs.addByKey('id', lists, ({ uid, firstId }) => uid ?? firstId);
+  pairs.addByKey('same', [separators[0].slice(0, 1), separators[1].slice(0, 1)], () => 'start');
   pairSections([base, side], pairs, reader);
   addAlike(separators);
   pairs.addByPlace(separators);

@@ -6,7 +6,7 @@ import { coreSchema } from '../schema/coreSchema';
 import { readYaml } from '../yaml/readYaml';
 import { writeYaml } from '../yaml/writeYaml';
 import { addTo } from './addTo';
-import type { Piece } from './documentPieces';
+import { newSeparator, type Piece } from './documentPieces';
 import { mapVersions, mergeChange, type Versions, type Winner } from './mergeChange';
 import { mergeLines } from './mergeLines';
 import { mergeOrder } from './mergeOrder';
@@ -50,13 +50,16 @@ function mergePiece(
   if (!ours || !theirs) return ours ?? theirs;
   const isSettled = isSame(ours, theirs) || isSame(old, ours) || isSame(old, theirs);
   // Where both say the same, one of them may have changed how it is written.
-  const chosen = ours.text === old?.text ? theirs : mergeChange(versions, winner, isSame);
-  const { before, gap } =
-    mergeChange(versions, 'ours', (one, other) => one?.gap.length === other?.gap.length) ?? ours;
-  const lacksId = !chosen?.uid && (ours.uid ?? theirs.uid);
+  const chosen = (ours.text === old?.text ? theirs : mergeChange(versions, winner, isSame)) as Piece;
+  const { before, gap } = mergeChange(
+    versions,
+    'ours',
+    (one, other) => one?.gap.length === other?.gap.length,
+  ) as Piece;
+  const lacksId = !chosen.uid && (ours.uid ?? theirs.uid);
   const merged = old && (isSettled ? lacksId : isSure) && mergeInside([old, ours, theirs], winner);
-  const last = before && (chosen?.before ?? before);
-  return chosen && { ...chosen, before: last, gap, lines: merged || chosen.lines };
+  const last = before && (chosen.before ?? before);
+  return { ...chosen, before: last, gap, lines: merged || chosen.lines };
 }
 
 const sectionsOf = ({ homes }: Version): string[] =>
@@ -75,7 +78,7 @@ export function joinSections(
   { isSame }: PieceReader,
 ): void {
   const originals = new Set(disputed.values());
-  const hasDeleted = ({ pieces }: Version, home = '') => base.pieces.has(home) && !pieces.has(home);
+  const hasDeleted = ({ pieces }: Version, home: string) => base.pieces.has(home) && !pieces.has(home);
   for (const [side, other] of [
     [ours, theirs],
     [theirs, ours],
@@ -84,18 +87,17 @@ export function joinSections(
       const isJoined =
         !side.pieces.has(section) &&
         !originals.has(section) &&
-        sectionsOf(other).length > 1 &&
         isSame(base.pieces.get(section), other.pieces.get(section)) &&
-        keys.every((key) => side.pieces.has(key) && !hasDeleted(other, side.homes.get(key)));
+        keys.every((key) => side.pieces.has(key) && !hasDeleted(other, side.homes.get(key) as string));
       if (!isJoined) continue;
       const here = new Set(keys);
       for (const version of [base, other]) {
         const own = keysBySection(version);
         const sections = [...own.keys()];
         const place = sections.indexOf(section);
-        let home = sections[place - 1] ?? sections[place + 1] ?? '';
-        for (const key of own.get(section) ?? []) {
-          if (here.has(key)) home = side.homes.get(key) ?? home;
+        let home = sections[place - 1] as string;
+        for (const key of own.get(section) as string[]) {
+          if (here.has(key)) home = side.homes.get(key) as string;
           version.homes.set(key, home);
         }
         version.pieces.delete(section);
@@ -132,7 +134,7 @@ export function resolveDocument(
 
   /** A deleted section stays or goes as a whole. */
   const isChanged = (section: string) => {
-    const inside = winningKeys.get(section) ?? [];
+    const inside = winningKeys.get(section) as string[];
     const here = new Set(inside);
     const before = keys[0].get(section)?.filter((key) => here.has(key)) ?? [];
     return !inside.every((key, place) => key === before[place]);
@@ -151,12 +153,10 @@ export function resolveDocument(
     const homes = mapVersions(versions, (version) => version.homes.get(key));
     const won = winning.homes.get(key);
     if (isReplaced(key)) return undefined;
-    if (won && (held.has(won) || isTakenWhole(key))) return won;
+    if (held.has(won as string) || isTakenWhole(key)) return won;
     if (homes[1] && homes[2]) {
-      const home = mergeChange(homes, winner);
-      if (home && sections.has(home)) return home;
-      // It goes with the section into which the other side has put it.
-      return home && won && isReplaced(home) && !sections.has(won) ? undefined : won;
+      const home = mergeChange(homes, winner) as string;
+      return sections.has(home) ? home : won;
     }
     const isKept = !homes[0] || (won && hasChanged(winning, key));
     return isKept ? (homes[1] ?? homes[2]) : undefined;
@@ -184,10 +184,13 @@ export function resolveDocument(
     for (const key of mergeOrder(inside, winner, isAsked)) {
       const sides = isTakenWhole(key) ? ([losing, winning, losing] as const) : versions;
       const pieces = mapVersions(sides, (version) => version.pieces.get(key));
-      const piece = mergePiece(pieces, winner, sure.has(key), reader);
-      // Only the first section can do without a separator.
-      const left = piece?.text || merged.size === 0 ? piece : pieces.find((version) => version?.text);
-      if (left?.text) merged.set(key, left);
+      const piece = mergePiece(pieces, winner, sure.has(key), reader) as Piece;
+      // Only the first request can do without a separator.
+      const isWritten = piece.text || [...merged.values()].every(({ type }) => type === 'prose');
+      const left = isWritten
+        ? piece
+        : (pieces.find((version) => version?.text) ?? { ...piece, ...newSeparator });
+      if (left.text) merged.set(key, left);
     }
   }
   return merged;
