@@ -168,9 +168,11 @@ export function mergeDocuments(
   });
   const reader = new PieceReader();
   // A request has an address.
-  const hasRequest = documents[0].sections[0]?.some(({ text }) => /^ *- type: \w*url$/m.test(text));
+  const [hadRequest, ...haveRequests] = mapVersions(documents, ({ sections }) =>
+    sections[0]?.some(({ text }) => /^ *- type: \w*url$/m.test(text)),
+  );
   const [old, mine, others] = mapVersions(documents, ({ sections }) =>
-    hasRequest ? separateStart(sections) : sections,
+    hadRequest || haveRequests.every(Boolean) ? separateStart(sections) : sections,
   );
   // Whoever has opened the ancestor's text has given its blocks these.
   const nextId = firstIdsOf(base);

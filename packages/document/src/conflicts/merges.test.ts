@@ -281,6 +281,13 @@ test.each<[name: string, base: string, ours: string, theirs: string, merged: str
     written(opened(explained, part('/new', 'a=b', 'c=d')), answers, copy('/a', 'a=b'), answers),
   ],
   [
+    'the first request of each, written below the title without a separator',
+    '# Title\n',
+    written('# Title\n', request('', '/orders'), accept),
+    written('# Title\n', request('', '/users'), scope),
+    written('# Title\n', request('', '/orders'), accept, section(''), request('', '/users'), scope),
+  ],
+  [
     'the token of a first request without a separator, above which the other side has put one with the same headers',
     written('# Title\n', request('', '/orders/7'), accept, groups('2')),
     written('# Title\n', request('', '/orders/7'), table('', 'Accept=json', 'Token=new'), groups('2')),
