@@ -298,6 +298,16 @@ test.each<[name: string, base: string, ours: string, theirs: string, merged: str
     ),
   ],
   [
+    'the token of a request, above which the other side has written one by hand that has got its separator',
+    written(first, section('s'), request('', '/orders'), accept),
+    written(first, section('s'), request('', '/orders'), table('', 'Accept=json', 'Token=new')),
+    written(first, section('s'), request('', '/users'), accept, section(''), request('', '/orders'), accept),
+    written(
+      ...[first, section('s'), request('', '/users'), accept],
+      ...[section('s'), request('', '/orders'), table('', 'Accept=json', 'Token=new')],
+    ),
+  ],
+  [
     'a new table in a section whose separator the other side has replaced',
     written(first, group('2')),
     written(first, group('2'), table('t', 'Accept=json')),

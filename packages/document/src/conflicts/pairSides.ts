@@ -94,6 +94,10 @@ export function pairSides(
 
   const separators = [base, side].map((all) => all.map(([separator]) => separator)) as [Piece[], Piece[]];
   const all = listsOf(base.flat(), side.flat());
+  // Whoever writes a request by hand above another one may leave it the old separator.
+  pairs.addByKey('alike', separators, ({ text, section: [, ...pieces] }) =>
+    text && pieces.length > 0 ? pieces.map((piece) => piece.text).join('\n') : undefined,
+  );
   for (const lists of [separators, all]) pairs.addByKey('id', lists, ({ uid, firstId }) => uid ?? firstId);
   pairs.addByKey('same', [separators[0].slice(0, 1), separators[1].slice(0, 1)], () => 'start');
   pairSections([base, side], pairs, reader);
