@@ -107,7 +107,7 @@ test('a merge of documents is settled card by card, and nothing is lost on the w
 test('requests that two people added at one place are both kept, each in one piece', async () => {
   const added = (name: string) =>
     `## ${name}\n\n${request(`${name}1`, name)}\n${request(`${name}2`, `${name}/1`)}`;
-  const [base, ours, theirs] = ['# Shop\n\n', added('apples'), added('pears')];
+  const [base, ours, theirs] = [`${request('shop', 'shop')}\n`, added('apples'), added('pears')];
   await start(() => repository.merge({ 'shop.pelm': [base, base + ours, base + theirs] }));
   await openConflict('shop.pelm');
   await text('1 conflict left');

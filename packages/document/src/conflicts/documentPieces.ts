@@ -109,10 +109,16 @@ const plain = ['```pelm', '---', `type: ${SEPARATOR}`, '---', '```'];
 /** What a separator without lines stands for. */
 export const newSeparator = { isBlock: true, gap: [''], lines: plain, text: plain.join('\n') };
 
-/** A first request without a separator gets an empty one: the title above it doesn't belong to it, and stays where it goes. */
-export function separateStart([start, ...others]: Section[]): Section[] {
+/**
+ * A first request without a separator gets an empty one: the title above it doesn't belong to it, and stays where it goes. With
+ * `titles`, only so many paragraphs are one.
+ */
+export function separateStart([start, ...others]: Section[], titles = Number.POSITIVE_INFINITY): Section[] {
   const [empty, ...pieces] = start as Section;
-  const end = pieces.findIndex(({ type }) => type !== 'prose');
+  const end = Math.min(
+    pieces.findIndex(({ type }) => type !== 'prose'),
+    titles,
+  );
   if (end < 0) return [start as Section, ...others];
   const sections = [
     [empty, ...pieces.slice(0, end)],

@@ -171,8 +171,10 @@ export function mergeDocuments(
   const [hadRequest, ...haveRequests] = mapVersions(documents, ({ sections }) =>
     sections[0]?.some(({ text }) => /^ *- type: \w*url$/m.test(text)),
   );
+  // What two people have written above the first request of each belongs to that.
+  const titles = hadRequest ? undefined : documents[0].sections[0]?.slice(1).length;
   const [old, mine, others] = mapVersions(documents, ({ sections }) =>
-    hadRequest || haveRequests.every(Boolean) ? separateStart(sections) : sections,
+    hadRequest || haveRequests.every(Boolean) ? separateStart(sections, titles) : sections,
   );
   // Whoever has opened the ancestor's text has given its blocks these.
   const nextId = firstIdsOf(base);

@@ -284,8 +284,16 @@ test.each<[name: string, base: string, ours: string, theirs: string, merged: str
     'the first request of each, written below the title without a separator',
     '# Title\n',
     written('# Title\n', request('', '/orders'), accept),
-    written('# Title\n', request('', '/users'), scope),
-    written('# Title\n', request('', '/orders'), accept, section(''), request('', '/users'), scope),
+    written('# Title\n', '## Users\n', request('', '/users'), scope),
+    written(
+      '# Title\n',
+      request('', '/orders'),
+      accept,
+      section(''),
+      '## Users\n',
+      request('', '/users'),
+      scope,
+    ),
   ],
   [
     'the token of a first request without a separator, above which the other side has put one with the same headers',
