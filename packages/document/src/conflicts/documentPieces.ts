@@ -1,4 +1,5 @@
 import { parsePelmBlockYaml } from '../blocks/parsePelmBlocks';
+import { emptyLineMarker } from '../blocks/readBlock';
 import { scanDocument } from '../text/findPelmFences';
 import { readFrontMatter } from '../text/frontMatter';
 import { isBlankText } from '../text/isBlankText';
@@ -90,7 +91,8 @@ export function divideDocument(text: string, dividesLists = false): DividedDocum
   for (const line of text.slice(bodyStart).split('\n')) {
     const isBlock = cuts.get(at);
     at += line.length + 1;
-    if (isBlankText(line)) {
+    // An empty paragraph of the editor parts others, too.
+    if (isBlankText(line) || line === emptyLineMarker) {
       gap.push(line);
       continue;
     }

@@ -316,6 +316,13 @@ test.each<[name: string, base: string, ours: string, theirs: string, merged: str
     ),
   ],
   [
+    'a new section behind one that has gone, where the editor has left an empty paragraph between the two',
+    groups('1', '2'),
+    written(groups('1', '2'), '%%EMPTY_LINE%%\n', group('3')),
+    first,
+    written(first, '%%EMPTY_LINE%%\n', group('3')),
+  ],
+  [
     'a new table in a section whose separator the other side has replaced',
     written(first, group('2')),
     written(first, group('2'), table('t', 'Accept=json')),
