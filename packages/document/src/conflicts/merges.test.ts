@@ -323,6 +323,13 @@ test.each<[name: string, base: string, ours: string, theirs: string, merged: str
     written(first, '%%EMPTY_LINE%%\n', group('3')),
   ],
   [
+    'the id of a table that the other side had before it lost it, and not that of a first opening',
+    accept,
+    opened(accept),
+    table('t', 'Accept=json'),
+    table('t', 'Accept=json'),
+  ],
+  [
     'a new table in a section whose separator the other side has replaced',
     written(first, group('2')),
     written(first, group('2'), table('t', 'Accept=json')),
@@ -456,7 +463,7 @@ test.each<[name: string, base: string, ours: string, theirs: string, merged: str
     ofTeam('', 'orders'),
     ofTeam('1', 'orders', 'new'),
     written(ofTeam('1', 'orders').replace('8000-8000-t1', '4000-8000-t'), ofTeam('1', 'users')),
-    written(ofTeam('1', 'orders', 'new'), ofTeam('1', 'users')),
+    written(ofTeam('1', 'orders', 'new').replace('8000-8000-t1', '4000-8000-t'), ofTeam('1', 'users')),
   ],
   [
     'the token of a request, where the other side has put a copy with another name above it',

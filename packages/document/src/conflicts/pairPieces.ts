@@ -2,7 +2,7 @@ import { isSeparator, type Piece, type Section } from './documentPieces';
 import { mapVersions, type Versions } from './mergeChange';
 import { type How, type Lists, Pairs } from './Pairs';
 import { PieceReader } from './PieceReader';
-import { coreOf, extentOf, isStamped, isTable, type MayPair, mayBeOne, nameOf, pairSides } from './pairSides';
+import { coreOf, extentOf, isTable, type MayPair, mayBeOne, nameOf, ownId, pairSides } from './pairSides';
 
 interface Side {
   sections: Section[];
@@ -43,8 +43,6 @@ export function haveSameBlocks(current: Section[], incoming: Section[]): boolean
     return isOwn || isVersion || !one[0].text || !other[0].text;
   });
 }
-
-const ownId = (piece: Piece) => (isStamped(piece) ? undefined : piece.uid);
 
 interface Doubt {
   before: Piece;

@@ -123,6 +123,7 @@ export function pairSides(
 
 /** A text without ids gets some when it is first opened (`stampIds`), of version 8: two people may give a block two. */
 export const isStamped = ({ uid }: Piece): boolean => uid?.[14] === '8';
+export const ownId = (piece: Piece): string | undefined => (isStamped(piece) ? undefined : piece.uid);
 
 export const mayBeOne: MayPair = (before, after) =>
   !(before.uid && after.uid) || before.uid === after.uid || (isStamped(before) && isStamped(after));

@@ -13,6 +13,7 @@ import { mergeOrder } from './mergeOrder';
 import { mergeValues } from './mergeValues';
 import type { PieceReader } from './PieceReader';
 import type { PairedVersions, Version } from './pairPieces';
+import { isStamped, ownId } from './pairSides';
 
 /** A passage of markdown as a save writes it, if it makes a block of it. A missing separator is none. */
 function blockOf({ text }: Piece): string {
@@ -59,7 +60,11 @@ function mergePiece(
   const lacksId = !chosen.uid && (ours.uid ?? theirs.uid);
   const merged = old && (isSettled ? lacksId : isSure) && mergeInside([old, ours, theirs], winner);
   const last = before && (chosen.before ?? before);
-  return { ...chosen, before: last, gap, lines: merged || chosen.lines };
+  // An id of a first opening gives way to one that others may have already.
+  const [own, first] = [ownId(ours) ?? ownId(theirs), [ours, theirs].find(isStamped)?.uid];
+  const lines = merged || chosen.lines;
+  const saved = own && first ? lines.map((line) => line.replace(first, own)) : lines;
+  return { ...chosen, before: last, gap, lines: saved };
 }
 
 const sectionsOf = ({ homes }: Version): string[] =>
