@@ -30,8 +30,8 @@ export class Pairs<Item> {
 
   constructor(readonly mayPair: (before: Item, after: Item, how: How) => boolean = () => true) {}
 
-  private add(how: How, before: Item | undefined, after: Item | undefined): void {
-    if (before === undefined || after === undefined) return;
+  private add(how: How, before: Item, after: Item | undefined): void {
+    if (after === undefined) return;
     if (this.newOf.has(before) || this.oldOf.has(after) || !this.mayPair(before, after, how)) return;
     this.oldOf.set(after, before);
     this.newOf.set(before, after);
@@ -64,8 +64,7 @@ export class Pairs<Item> {
     for (const [place, item] of after.entries()) {
       const last = place === 0 ? -1 : places.get(this.oldOf.get(after[place - 1] as Item) as Item);
       const old = last === undefined ? undefined : before[last + 1];
-      if (old !== undefined && !this.newOf.has(old) && !this.oldOf.has(item) && isSame(old, item))
-        this.add('same', old, item);
+      if (old !== undefined && isSame(old, item)) this.add('same', old, item);
     }
   }
 

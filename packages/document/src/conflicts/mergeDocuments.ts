@@ -3,11 +3,12 @@ import { ownKeys } from '../text/addFrontMatter';
 import { diffSequences } from '../text/diffSequences';
 import { isPoint } from '../text/findPelmFences';
 import { addTo } from './addTo';
-import { divideDocument, type Piece, separateStart } from './documentPieces';
+import { divideDocument, type Piece, type Section, separateStart } from './documentPieces';
 import { mapVersions, mergeChange, type Versions, type Winner } from './mergeChange';
 import { mergeKeyed } from './mergeValues';
 import { PieceReader } from './PieceReader';
 import { pairPieces } from './pairPieces';
+import { coreOf } from './pairSides';
 import {
   conflictSideLabels,
   findOpenMarkers,
@@ -142,6 +143,12 @@ function writeStretches(stretches: Stretch[], labels: SideLabels): string[] {
   });
 }
 
+/** Whether each side has written its own into an empty document. If they share a request, both have added one document. */
+function haveOwnRequests(sides: Section[][], reader: PieceReader): boolean {
+  const requests = sides.flat().flatMap(coreOf).map(reader.textOf);
+  return requests.length > 0 && new Set(requests).size === requests.length;
+}
+
 /**
  * Merges two versions of a document by its blocks: it is resolved for either side, and where the results differ, that is a
  * conflict. With `asks`, what both sides have added at one place is one, too. Conflicts that a version holds already would
@@ -180,12 +187,13 @@ export function mergeDocuments(
   const nextId = firstIdsOf(base);
   for (const piece of old.flat())
     if (!piece.uid && piece.isBlock && piece.type !== 'prose') piece.firstId = nextId(piece.type);
-  const paired = pairPieces([base ? old : mine, mine, others], reader);
-  if (base) joinSections(paired, reader);
+  const hasAncestor = base || (!ancestor && haveOwnRequests([mine, others], reader));
+  const paired = pairPieces([hasAncestor ? old : mine, mine, others], reader);
+  if (hasAncestor) joinSections(paired, reader);
   const resultOf = (winner: Winner) =>
     chunksOf(
       // Without an ancestor, nothing tells what is new: each side stays as it is.
-      base
+      hasAncestor
         ? resolveDocument(paired, winner, reader, asks)
         : paired.versions[winner === 'ours' ? 1 : 2].pieces,
       mergeFrontMatter(

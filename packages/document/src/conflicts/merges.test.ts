@@ -296,6 +296,20 @@ test.each<[name: string, base: string, ours: string, theirs: string, merged: str
     ),
   ],
   [
+    'the first request of each in an empty document',
+    '',
+    written(request('', '/orders'), accept),
+    written('# Users\n', request('', '/users'), accept),
+    written(request('', '/orders'), accept, section(''), '# Users\n', request('', '/users'), accept),
+  ],
+  [
+    'a request above the first one, which the other side has deleted',
+    written(request('', '/orders'), accept, groups('2')),
+    written(request('', '/users'), accept, section(''), request('', '/orders'), accept, groups('2')),
+    groups('2'),
+    written(request('', '/users'), accept, groups('2')),
+  ],
+  [
     'the token of a first request without a separator, above which the other side has put one with the same headers',
     written('# Title\n', request('', '/orders/7'), accept, groups('2')),
     written('# Title\n', request('', '/orders/7'), table('', 'Accept=json', 'Token=new'), groups('2')),
@@ -724,6 +738,7 @@ test.each<[name: string, base: string, ours: string, theirs: string, current?: s
     written(request('r1'), group('2')),
     written(request('r1', '1', 'DELETE'), group('2')),
     request('r2', '2'),
+    written(request('r1', '1', 'DELETE'), section(''), request('r2', '2')),
   ],
   [
     'a new name for the first separator, which has gone with the request above it',
@@ -851,6 +866,14 @@ test.each<[name: string, base: string, ours: string, theirs: string, current?: s
     written(named('A'), request('', '/orders')),
     written(named('A'), request('', '/orders', 'PUT')),
     written(request('', '/orders'), named('A'), request('', '/users')),
+  ],
+  [
+    'a changed token of a request that has gone, while another one has got the same headers',
+    written(part('/orders', 'Token=team'), section(''), users),
+    part('/users', 'Token=team'),
+    written(part('/orders', 'Token=new'), section(''), users),
+    undefined,
+    written(part('/orders', 'Token=new'), part('/users', 'Token=team')),
   ],
   [
     'a changed table that has gone, beside a new one that says what it said',

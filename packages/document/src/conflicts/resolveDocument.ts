@@ -173,7 +173,7 @@ export function resolveDocument(
     const homes = new Map([...all].map((key) => [key, homeOf(key, sections)]));
     // Each side has deleted the section where the other has a block.
     const lost = [...homes].flatMap(([key, home]) =>
-      home && !sections.has(home) && !held.has(home) && home === winning.homes.get(key) ? home : [],
+      home && !sections.has(home) && home === winning.homes.get(key) ? home : [],
     );
     if (lost.length === 0) return { sections, homes };
     for (const section of lost) held.add(section);
@@ -192,9 +192,7 @@ export function resolveDocument(
       const piece = mergePiece(pieces, winner, sure.has(key), reader) as Piece;
       // Only the first request can do without a separator.
       const isWritten = piece.text || [...merged.values()].every(({ type }) => type === 'prose');
-      const left = isWritten
-        ? piece
-        : (pieces.find((version) => version?.text) ?? { ...piece, ...newSeparator });
+      const left = isWritten ? piece : { ...piece, ...newSeparator };
       if (left.text) merged.set(key, left);
     }
   }
