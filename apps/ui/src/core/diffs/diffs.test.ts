@@ -108,13 +108,18 @@ test.each([
 test.each([
   [request('orders'), request('users'), 'modified'],
   [request('orders'), `${request('users')}\n${request('items')}`, 'changed'],
+  [
+    `${request('orders')}\nOne\n\nTwo`,
+    `${request('users')}\nOne\n\nTwo\n\n${newSection('orders')}`,
+    'changed',
+  ],
   ['Apples', 'Pears', 'changed'],
 ])('what stands in the place of another block: %#', (older, newer, kind) => {
   const [before, after] = [older, newer].map((text) => parseDiffBlocks(text, schema)) as [
     BlockNode[],
     BlockNode[],
   ];
-  expect(compareVersions(before, after)).toMatchObject([{ kind }]);
+  expect(compareVersions(before, after)[0]).toMatchObject({ kind });
 });
 
 test('a card names the blocks that a side has deleted, and none that it has elsewhere', () => {

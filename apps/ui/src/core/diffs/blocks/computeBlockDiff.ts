@@ -101,16 +101,23 @@ export function computeBlockDiff(first: BlockNode[], second: BlockNode[]): Block
 }
 
 /**
- * Of two versions of a file, a block that stands alone where another one stood is its later version, as for a merge. Prose is
- * another text, and the sides of a conflict may both be new.
+ * Of two versions of a file, a block that stands alone where another one stood is its later version, as for a merge, unless one
+ * of them has only moved. Prose is another text, and the sides of a conflict may both be new.
  */
-export const compareVersions = (older: BlockNode[], newer: BlockNode[]): BlockDiffSection[] =>
-  computeBlockDiff(older, newer).map((section) => {
+export function compareVersions(older: BlockNode[], newer: BlockNode[]): BlockDiffSection[] {
+  const hasMoved = (block: BlockNode) => {
+    const countIn = (blocks: BlockNode[]) =>
+      blocks.filter((other) => sayingOf(other) === sayingOf(block)).length;
+    return countIn(older) === countIn(newer);
+  };
+  return computeBlockDiff(older, newer).map((section) => {
     if (section.kind !== 'changed') return section;
     const [[before, ...olds], [after, ...news]] = [section.removed, section.added];
     const isAlone = olds.length + news.length === 0 && before && before.type === after?.type;
-    return isAlone && !uidOf(before) && !isProse(before.type) ? { kind: 'modified', before, after } : section;
+    const isVersion = isAlone && !uidOf(before) && !isProse(before.type) && ![before, after].some(hasMoved);
+    return isVersion ? { kind: 'modified', before, after } : section;
   });
+}
 
 export const isChangedSection = (section: BlockDiffSection): section is ChangedSection =>
   section.kind !== 'unchanged';
