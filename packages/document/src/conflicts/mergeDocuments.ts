@@ -143,10 +143,11 @@ function writeStretches(stretches: Stretch[], labels: SideLabels): string[] {
   });
 }
 
-/** Whether each side has written its own into an empty document. If they share a request, both have added one document. */
-function haveOwnRequests(sides: Section[][], reader: PieceReader): boolean {
-  const requests = sides.flat().flatMap(coreOf).map(reader.textOf);
-  return requests.length > 0 && new Set(requests).size === requests.length;
+/** Whether each side has written its own into an empty document. If both have the same request, both have added one document. */
+function haveOwnRequests(ours: Section[], theirs: Section[], { meaningOf }: PieceReader): boolean {
+  const requestsOf = (sections: Section[]) => sections.flatMap(coreOf).map(meaningOf);
+  const [mine, others] = [requestsOf(ours), requestsOf(theirs)];
+  return mine.length + others.length > 0 && !mine.some((request) => others.includes(request));
 }
 
 /**
@@ -187,7 +188,7 @@ export function mergeDocuments(
   const nextId = firstIdsOf(base);
   for (const piece of old.flat())
     if (!piece.uid && piece.isBlock && piece.type !== 'prose') piece.firstId = nextId(piece.type);
-  const hasAncestor = base || (!ancestor && haveOwnRequests([mine, others], reader));
+  const hasAncestor = base || (!ancestor && haveOwnRequests(mine, others, reader));
   const paired = pairPieces([hasAncestor ? old : mine, mine, others], reader);
   if (hasAncestor) joinSections(paired, reader);
   const resultOf = (winner: Winner) =>

@@ -296,11 +296,24 @@ test.each<[name: string, base: string, ours: string, theirs: string, merged: str
     ),
   ],
   [
-    'the first request of each in an empty document',
+    'the place of a request with a new separator from a text editor, while the one above has moved',
+    groups('1', '2', '3'),
+    groups('2', '3', '1'),
+    written(group('1'), named('Users'), request('r2', '2'), group('3')),
+    written(
+      ...[block('request-separator', 's2', '  label: Users\n'), request('r2', '2')],
+      ...[group('3'), group('1')],
+    ),
+  ],
+  [
+    'what each has written into an empty document',
     '',
-    written(request('', '/orders'), accept),
+    written(request('', '/orders'), accept, section(''), request('', '/orders', 'PUT')),
     written('# Users\n', request('', '/users'), accept),
-    written(request('', '/orders'), accept, section(''), '# Users\n', request('', '/users'), accept),
+    written(
+      ...[request('', '/orders'), accept, section(''), request('', '/orders', 'PUT'), section('')],
+      ...['# Users\n', request('', '/users'), accept],
+    ),
   ],
   [
     'a request above the first one, which the other side has deleted',

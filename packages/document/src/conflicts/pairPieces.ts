@@ -14,8 +14,13 @@ function pairWithAncestor([base, side, other]: Versions<Section[]>, reader: Piec
   const mayPair: MayPair = (before, after, how) => {
     // Whoever copies a block and deletes the original still has it.
     if (how === 'same' && left.has(before.text)) return true;
-    // Among blocks with ids, one without is another block.
-    const isOther = before.uid && after.isBlock && !after.uid && after.section.some(({ uid }) => uid);
+    // Among blocks with ids, one without is another block; but whoever writes by hand may put a separator above old ones.
+    const isOther =
+      before.uid &&
+      after.isBlock &&
+      !after.uid &&
+      !isSeparator(after) &&
+      after.section.some(({ uid }) => uid);
     return !isOther && mayBeOne(before, after, how);
   };
   return { sections: side, pairs: pairSides(base, side, reader, mayPair) };
