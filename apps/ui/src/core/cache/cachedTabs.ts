@@ -1,4 +1,4 @@
-import type { Channels, PanelTab, ResultOf } from '@pelmor/contract';
+import type { Channels, PanelTab, ResultOf, TabContent } from '@pelmor/contract';
 import type { QueryKey } from '@tanstack/react-query';
 import { withSlashes } from '../helpers/paths';
 import { cacheKeys } from './cacheKeys';
@@ -38,5 +38,21 @@ export function tabContentKeysOf(path: string): QueryKey[] {
     (list?.tabs ?? [])
       .filter(({ source }) => source !== null && withSlashes(source) === withSlashes(path))
       .map(({ id }) => cacheKeys.tabContent(String(panelId), id)),
+  );
+}
+
+/** Brings the cached contents of a tab up to date without reading the file again: its next editor begins with them. */
+export function updateCachedContent(tabId: string, text: string, isUtf8 = true): void {
+  getQueryClient().setQueriesData<TabContent>(
+    { queryKey: cacheKeys.tabContent(), predicate: ({ queryKey }) => queryKey[2] === tabId },
+    (content) =>
+      typeof content?.content === 'string'
+        ? ({
+            ...content,
+            content: text,
+            isAutosaved: false,
+            notUtf8: isUtf8 ? undefined : true,
+          } as TabContent)
+        : content,
   );
 }

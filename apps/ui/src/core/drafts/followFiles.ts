@@ -2,7 +2,7 @@ import { enqueue, type PanelTab } from '@pelmor/contract';
 import type { QueryKey } from '@tanstack/react-query';
 import { create } from 'zustand';
 import { bridge } from '../bridge';
-import { tabContentKeysOf } from '../cache/cachedTabs';
+import { tabContentKeysOf, updateCachedContent } from '../cache/cachedTabs';
 import { getQueryClient } from '../cache/queryClient';
 import { onCoreEvent } from '../events/relayCoreEvents';
 import { withSlashes } from '../helpers/paths';
@@ -68,6 +68,7 @@ export async function compareWithFile({ id, source }: FileTab, attempts = 5): Pr
 function takeText(id: string, { text, hash, isUtf8 }: ChangedFile): void {
   const hadDraft = draftOf(id) !== undefined;
   setLoadedText(id, text, hash);
+  updateCachedContent(id, text, isUtf8);
   if (hadDraft) useEditorStore.getState().clearUnsaved(id);
   textEditorOf(id)?.show({ text, isUtf8 });
   settleChangedFile(id);

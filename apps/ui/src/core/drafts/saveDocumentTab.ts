@@ -1,9 +1,9 @@
-import { enqueue, type PanelTab, type TabContent } from '@pelmor/contract';
+import { enqueue, type PanelTab } from '@pelmor/contract';
 import { toast } from 'sonner';
 import { emitPluginEvent } from '../../plugins/pluginEvents';
 import { bridge } from '../bridge';
+import { updateCachedContent } from '../cache/cachedTabs';
 import { cacheKeys } from '../cache/cacheKeys';
-import { getQueryClient } from '../cache/queryClient';
 import { refresh } from '../cache/refresh';
 import { commitFocusedField } from '../focus/commitFocusedField';
 import { boundBridge } from '../project/boundBridge';
@@ -28,17 +28,6 @@ async function write(tab: PanelTab, text: string): Promise<string | null> {
     await files.appendChunk(source, piece, isFirst, isLast, hash);
   }
   return source;
-}
-
-/** Brings the cached contents of a tab up to date without reading the file again. */
-function updateCachedContent(tabId: string, text: string): void {
-  getQueryClient().setQueriesData<TabContent>(
-    { queryKey: cacheKeys.tabContent(), predicate: ({ queryKey }) => queryKey[2] === tabId },
-    (content) =>
-      typeof content?.content === 'string'
-        ? ({ ...content, content: text, isAutosaved: false } as TabContent)
-        : content,
-  );
 }
 
 async function saveDraft(tab: PanelTab, draft: string, background: boolean): Promise<SaveOutcome> {
