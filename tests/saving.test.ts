@@ -117,6 +117,19 @@ test('a file that changed below a draft asks once which text stays', async () =>
   await shows(b, '# mine');
 });
 
+test('a tab begins with what its file holds, though its last editor has closed since then', async () => {
+  const others = [...'abcdefgh'].map((name) => `${name}.pelm`);
+  await start({ 'first.pelm': 'old', ...Object.fromEntries(others.map((name) => [name, ''])) });
+  const first = await application.open('first.pelm');
+  await application.open('a.pelm');
+  await writeFile(at('first.pelm'), 'pulled');
+  await page.locator('[role=tabpanel]', { hasText: 'pulled' }).waitFor({ state: 'attached' });
+  for (const name of others) await application.open(name);
+  await application.hold({ 'files:hash': 1000 });
+  await type(await application.open('first.pelm'), 'typed, ');
+  await shows(first, 'typed, pulled');
+});
+
 test('a save that fails says why, and the text stays', async () => {
   await start({ 'folder/a.txt': 'a' });
   const editor = await application.open('folder/a.txt');
