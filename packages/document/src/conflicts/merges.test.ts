@@ -447,8 +447,15 @@ test.each<[name: string, base: string, ours: string, theirs: string, merged: str
     'an address, where a copy made in another editor has the same ids',
     written(first, table('t', 'a=b')),
     written(group('1', 'new'), table('t', 'a=b')),
-    written(first, table('t', 'a=c'), first, table('t', 'a=b')),
-    written(group('1', 'new'), table('t', 'a=c'), first, table('t', 'a=b')),
+    written(first, table('t', 'a=b'), first, table('t', 'a=c')),
+    written(group('1', 'new'), table('t', 'a=b'), first, table('t', 'a=c')),
+  ],
+  [
+    'a token, where a copy with the same ids stands above the original',
+    ofTeam('1', '/orders'),
+    ofTeam('1', '/orders', 'new'),
+    written(ofTeam('1', '/users'), ofTeam('1', '/orders')),
+    written(ofTeam('1', '/users'), ofTeam('1', '/orders', 'new')),
   ],
   [
     'a method, where the other side has written the document without its ids',

@@ -20,6 +20,7 @@ function pairWithAncestor([base, side, other]: Versions<Section[]>, reader: Piec
       after.isBlock &&
       !after.uid &&
       !isSeparator(after) &&
+      before.text !== after.text &&
       after.section.some(({ uid }) => uid);
     return !isOther && mayBeOne(before, after, how);
   };

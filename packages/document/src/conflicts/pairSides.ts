@@ -95,9 +95,13 @@ export function pairSides(
   const separators = [base, side].map((all) => all.map(([separator]) => separator)) as [Piece[], Piece[]];
   const all = listsOf(base.flat(), side.flat());
   // Whoever writes a request by hand above another one may leave it the old separator.
-  pairs.addByKey('alike', separators, ({ text, section: [, ...pieces] }) =>
-    text && pieces.length > 0 ? pieces.map((piece) => piece.text).join('\n') : undefined,
+  const ownSeparators = separators.map(([, ...others]) => others) as [Piece[], Piece[]];
+  pairs.addByKey('alike', ownSeparators, ({ section: [, ...pieces] }) =>
+    pieces.length > 0 ? pieces.map((piece) => piece.text).join('\n') : undefined,
   );
+  // A copy from a text editor has the ids of its original, which may stand below it.
+  for (const [after, before] of [...pairs.oldOf])
+    pairs.addBeside(listsOf(before.section, after.section), (one, other) => one.text === other.text);
   for (const lists of [separators, all]) pairs.addByKey('id', lists, ({ uid, firstId }) => uid ?? firstId);
   pairs.addByKey('same', [separators[0].slice(0, 1), separators[1].slice(0, 1)], () => 'start');
   pairSections([base, side], pairs, reader);
