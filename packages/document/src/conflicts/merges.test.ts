@@ -458,6 +458,13 @@ test.each<[name: string, base: string, ours: string, theirs: string, merged: str
     written(ofTeam('1', '/users'), ofTeam('1', '/orders', 'new')),
   ],
   [
+    'a token, where a save has left that copy the ids, and given the original others',
+    written(first, table('t', 'Token=team')),
+    written(first, table('t', 'Token=new')),
+    written(group('1', 'copy'), table('t', 'Token=team'), opened(part('1', 'Token=team'))),
+    written(group('1', 'copy'), table('t', 'Token=team'), first, table('t', 'Token=new')),
+  ],
+  [
     'a method, where the other side has written the document without its ids',
     written(request('r1', '/a'), request('r2', '/b')),
     written(request('r1', '/a', 'PUT'), request('r2', '/b')),

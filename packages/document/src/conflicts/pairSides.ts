@@ -99,10 +99,22 @@ export function pairSides(
   pairs.addByKey('alike', ownSeparators, ({ section: [, ...pieces] }) =>
     pieces.length > 0 ? pieces.map((piece) => piece.text).join('\n') : undefined,
   );
-  // A copy from a text editor has the ids of its original, which may stand below it.
-  for (const [after, before] of [...pairs.oldOf])
-    pairs.addBeside(listsOf(before.section, after.section), (one, other) => one.text === other.text);
-  for (const lists of [separators, all]) pairs.addByKey('id', lists, ({ uid, firstId }) => uid ?? firstId);
+  // A copy from a text editor has the ids of its original. If that stands below it, the next save gives it others: an address
+  // tells it then.
+  const idOf = ({ uid, firstId }: Piece) => uid ?? firstId;
+  const ids = new Set(base.flat().map(idOf));
+  const isNew = (piece: Piece) => isStamped(piece) && !ids.has(piece.uid);
+  pairs.addByKey(
+    'alike',
+    [ownSeparators[0], ownSeparators[1].filter(({ section }) => coreOf(section).some(isNew))],
+    ({ section }) => coreOf(section).map(reader.meaningOf).join('\n'),
+  );
+  for (const [after, before] of [...pairs.oldOf]) {
+    const lists = listsOf(before.section, after.section);
+    pairs.addBeside(lists, reader.isSame);
+    addAlike(lists);
+  }
+  for (const lists of [separators, all]) pairs.addByKey('id', lists, idOf);
   pairs.addByKey('same', [separators[0].slice(0, 1), separators[1].slice(0, 1)], () => 'start');
   pairSections([base, side], pairs, reader);
   addAlike(separators);
@@ -130,4 +142,4 @@ export const isStamped = ({ uid }: Piece): boolean => uid?.[14] === '8';
 export const ownId = (piece: Piece): string | undefined => (isStamped(piece) ? undefined : piece.uid);
 
 export const mayBeOne: MayPair = (before, after) =>
-  !(before.uid && after.uid) || before.uid === after.uid || (isStamped(before) && isStamped(after));
+  !(before.uid && after.uid) || before.uid === after.uid || isStamped(after);
