@@ -1,5 +1,6 @@
 import { parsePelmBlockYaml } from '../blocks/parsePelmBlocks';
 import { emptyLineMarker } from '../blocks/readBlock';
+import { firstIdsOf } from '../schema/firstIds';
 import { scanDocument } from '../text/findPelmFences';
 import { readFrontMatter } from '../text/frontMatter';
 import { isBlankText } from '../text/isBlankText';
@@ -17,8 +18,8 @@ export interface Piece {
   type: string;
   isBlock: boolean;
   uid: string | undefined;
-  /** The id that a block without one gets when its text is opened (`firstIdsOf`). */
-  firstId?: string;
+  /** The id that a block without one of its own gets when its text is opened (`firstIdsOf`). */
+  firstId: string | undefined;
   /** The name that a separator gives its section. */
   label: string | undefined;
   section: Section;
@@ -73,7 +74,8 @@ export function divideDocument(text: string, dividesLists = false): DividedDocum
     cuts.set(text.lastIndexOf('\n', start - 1) + 1, true);
   }
   const sections: Section[] = [];
-  const uids = new Set<string | undefined>();
+  const uids = new Set<string | undefined>([undefined]);
+  const nextId = firstIdsOf(text);
   const start: Cut = { before: undefined, gap: [], lines: [], isBlock: false };
   let open = start;
   const close = () => {
@@ -81,8 +83,9 @@ export function divideDocument(text: string, dividesLists = false): DividedDocum
     const { type, uid, label } = describe(open, text);
     if (type === SEPARATOR) sections.push([] as unknown as Section);
     const section = sections.at(-1) as Section;
-    // A copy made in another editor: the first keeps the id, as in ours.
-    section.push({ ...open, type, uid: uids.has(uid) ? undefined : uid, label, text, section });
+    // Of a copy made in another editor, the first keeps the id, as in ours.
+    const firstId = open.isBlock && uids.has(uid) ? nextId(type) : undefined;
+    section.push({ ...open, type, uid: uid && (firstId ?? uid), firstId, label, text, section });
     uids.add(uid);
   };
   let gap: string[] = [];

@@ -1,4 +1,3 @@
-import { firstIdsOf } from '../schema/firstIds';
 import { ownKeys } from '../text/addFrontMatter';
 import { diffSequences } from '../text/diffSequences';
 import { isPoint } from '../text/findPelmFences';
@@ -184,10 +183,6 @@ export function mergeDocuments(
   const [old, mine, others] = mapVersions(documents, ({ sections }) =>
     hadRequest || haveRequests.every(Boolean) ? separateStart(sections, titles) : sections,
   );
-  // Whoever has opened the ancestor's text has given its blocks these.
-  const nextId = firstIdsOf(base);
-  for (const piece of old.flat())
-    if (!piece.uid && piece.isBlock && piece.type !== 'prose') piece.firstId = nextId(piece.type);
   const hasAncestor = base || (!ancestor && haveOwnRequests(mine, others, reader));
   const paired = pairPieces([hasAncestor ? old : mine, mine, others], reader);
   if (hasAncestor) joinSections(paired, reader);

@@ -58,6 +58,8 @@ const ofTeam = (id: string, url: string, token = 'team') => {
   const [s = '', r, t = ''] = [`s${id}`, url, `t${id}`].map((own) => id && `00000000-0000-8000-8000-${own}`);
   return written(section(s), request(r ?? '', url), table(t, 'Accept=json', `Token=${token}`));
 };
+/** The same, made in a window. */
+const inWindow = (id: string, url: string) => ofTeam(id, url).replaceAll('-8000-8000-', '-4000-8000-');
 const status = (id: string) => table(id, 'status=200').replace('headers', 'assertions');
 /** A text with the ids that the blocks of an earlier one got in its first save. */
 const opened = (before: string, text = before) => {
@@ -306,6 +308,13 @@ test.each<[name: string, base: string, ours: string, theirs: string, merged: str
     ),
   ],
   [
+    'the place of a request that has got another separator in a window, while the one above has moved',
+    groups('1', '2', '3'),
+    groups('2', '3', '1'),
+    written(group('1'), section('s'), request('r2', '2'), group('3')),
+    written(section('s'), request('r2', '2'), groups('3', '1')),
+  ],
+  [
     'what each has written into an empty document',
     '',
     written(request('', '/orders'), accept, section(''), request('', '/orders', 'PUT')),
@@ -463,6 +472,19 @@ test.each<[name: string, base: string, ours: string, theirs: string, merged: str
     written(first, table('t', 'Token=new')),
     written(group('1', 'copy'), table('t', 'Token=team'), opened(part('1', 'Token=team'))),
     written(group('1', 'copy'), table('t', 'Token=team'), first, table('t', 'Token=new')),
+  ],
+  [
+    'a token of a request below such a copy, where its section has got another id',
+    written(section('00000000-0000-8000-8000-s'), request('r', '/orders'), table('t', 'Token=team')),
+    written(section('s'), request('r', '/orders'), table('t', 'Token=team'), group('2')),
+    written(
+      ...[section('00000000-0000-8000-8000-s'), request('r', '/copy'), table('t', 'Token=team')],
+      ...[section('00000000-0000-8000-8000-s'), request('r', '/orders'), table('t', 'Token=new')],
+    ),
+    written(
+      ...[section('00000000-0000-8000-8000-s'), request('r', '/copy'), table('t', 'Token=team')],
+      ...[section('s'), request('r', '/orders'), table('t', 'Token=new'), group('2')],
+    ),
   ],
   [
     'a method, where the other side has written the document without its ids',
@@ -749,6 +771,17 @@ test.each<[name: string, base: string, ours: string, theirs: string, current?: s
     groups('4', '3'),
   ],
   [
+    'a new name for a section that has gone, while a window has made a request with the same headers',
+    written(ofTeam('1', '/orders'), ofTeam('2', '/users')),
+    written(ofTeam('2', '/users'), inWindow('3', '/items')),
+    written(ofTeam('1', '/orders').replace('attrs:', 'attrs:\n  label: Orders'), ofTeam('2', '/users')),
+    undefined,
+    written(
+      ofTeam('1', '/orders').replace('attrs:', 'attrs:\n  label: Orders'),
+      ...[ofTeam('2', '/users'), inWindow('3', '/items')],
+    ),
+  ],
+  [
     'two new documents with a section in common',
     '',
     written('Ours\n', first, group('2'), accept),
@@ -880,7 +913,7 @@ test.each<[name: string, base: string, ours: string, theirs: string, current?: s
     'a new token for a request that had no id, and has given way to one that was made in a window',
     ofTeam('', '/orders'),
     ofTeam('', '/orders', 'new'),
-    ofTeam('1', '/orders/7').replaceAll('-8000-8000-', '-4000-8000-'),
+    inWindow('1', '/orders/7'),
   ],
   [
     'a row for a request that has given way to a copy with its name, which was made in a window',

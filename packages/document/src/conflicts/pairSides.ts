@@ -97,11 +97,9 @@ export function pairSides(
   // Whoever writes a request by hand above another one may leave it the old separator.
   const ownSeparators = separators.map(([, ...others]) => others) as [Piece[], Piece[]];
   pairs.addByKey('alike', ownSeparators, ({ section: [, ...pieces] }) =>
-    pieces.length > 0 ? pieces.map((piece) => piece.text).join('\n') : undefined,
+    pieces.map((piece) => piece.text).join('\n'),
   );
-  // A copy from a text editor has the ids of its original. If that stands below it, the next save gives it others: an address
-  // tells it then.
-  const idOf = ({ uid, firstId }: Piece) => uid ?? firstId;
+  // A copy from a text editor has the ids of its original. If that stands below it, it gets others, and its address tells it.
   const ids = new Set(base.flat().map(idOf));
   const isNew = (piece: Piece) => isStamped(piece) && !ids.has(piece.uid);
   pairs.addByKey(
@@ -117,7 +115,8 @@ export function pairSides(
   for (const lists of [separators, all]) pairs.addByKey('id', lists, idOf);
   pairs.addByKey('same', [separators[0].slice(0, 1), separators[1].slice(0, 1)], () => 'start');
   pairSections([base, side], pairs, reader);
-  addAlike(separators);
+  // A request that was made in a window would have been found by its id.
+  addAlike([separators[0], separators[1].filter(({ section }) => !coreOf(section).some(ownId))]);
   pairs.addByPlace(separators);
   const homes = side.flatMap((after) => {
     const before = pairs.oldOf.get(after[0])?.section;
@@ -140,6 +139,15 @@ export function pairSides(
 /** A text without ids gets some when it is first opened (`stampIds`), of version 8: two people may give a block two. */
 export const isStamped = ({ uid }: Piece): boolean => uid?.[14] === '8';
 export const ownId = (piece: Piece): string | undefined => (isStamped(piece) ? undefined : piece.uid);
+const idOf = ({ uid, firstId }: Piece): string | undefined => uid ?? firstId;
+
+/** Two people may each have put a separator above a request. */
+function haveSameRequest(one: Section, other: Section): boolean {
+  const ids = coreOf(one).map(idOf);
+  return coreOf(other).some((piece) => ids.includes(idOf(piece)));
+}
 
 export const mayBeOne: MayPair = (before, after) =>
-  !(before.uid && after.uid) || before.uid === after.uid || isStamped(after);
+  !(ownId(before) && ownId(after)) ||
+  before.uid === after.uid ||
+  (isSeparator(after) && haveSameRequest(before.section, after.section));
