@@ -117,14 +117,30 @@ test('a file that changed below a draft asks once which text stays', async () =>
   await shows(b, '# mine');
 });
 
-test('a tab begins with what its file holds, though its last editor has closed since then', async () => {
-  const others = [...'abcdefgh'].map((name) => `${name}.pelm`);
-  await start({ 'first.pelm': 'old', ...Object.fromEntries(others.map((name) => [name, ''])) });
+test.each([
+  [
+    'other documents have',
+    async () => {
+      for (const name of 'abcdefgh') await application.open(`${name}.pelm`);
+    },
+  ],
+  [
+    'another kind of tab has',
+    async () => {
+      await page.getByRole('tab', { name: 'Extensions' }).click();
+      await page.getByRole('article').first().click();
+      await page.locator('[role=tabpanel]', { hasText: 'pulled' }).waitFor({ state: 'detached' });
+      await application.open('a.pelm');
+    },
+  ],
+])('a tab begins with what its file holds, though %s closed its editor since then', async (_what, close) => {
+  const others = [...'abcdefgh'].map((name) => [`${name}.pelm`, '']);
+  await start({ 'first.pelm': 'old', ...Object.fromEntries(others) });
   const first = await application.open('first.pelm');
   await application.open('a.pelm');
   await writeFile(at('first.pelm'), 'pulled');
   await page.locator('[role=tabpanel]', { hasText: 'pulled' }).waitFor({ state: 'attached' });
-  for (const name of others) await application.open(name);
+  await close();
   await application.hold({ 'files:hash': 1000 });
   await type(await application.open('first.pelm'), 'typed, ');
   await shows(first, 'typed, pulled');

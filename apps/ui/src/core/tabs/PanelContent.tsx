@@ -75,24 +75,28 @@ function useActionsWithoutDocument(content: TabContent | null): void {
   }, [actions, content]);
 }
 
+const noDocuments: KeptDocuments = [];
+
 /** What a panel shows: its active tab's screen, over the editors of the documents shown last. */
 export const PanelContent = memo(function PanelContent({ panelId }: { panelId: PanelId }): ReactNode {
   const { data: list } = usePanelTabs(panelId);
   const { data: content, error, refetch } = useActiveTabContent(panelId);
-  const [kept, setKept] = useState<KeptDocuments>([]);
+  const [kept, setKept] = useState(noDocuments);
   const tabs = list?.tabs ?? [];
   const tab = tabs.find(({ id }) => id === list?.activeTabId);
   useLoadLimit(panelId, tab?.id ?? null, error);
 
+  const isShared = tab !== undefined && content?.type === tab.type && tabTypes[tab.type].sharesScreen;
+  const isCurrent = !list?.isOutgoing && (content?.tabId === tab?.id || isShared);
+  const current = isCurrent ? (content ?? null) : null;
+  const keepsDocuments = !current || current.type === 'document' || tabTypes[current.type].keepsDocuments;
+  // What is kept of a document is its text as it was last shown: once its editor has closed, that may be outdated.
   const documents = keepDocuments(
-    kept,
+    keepsDocuments ? kept : noDocuments,
     content && !isMissing(content) ? content : null,
     tabs.map(({ id }) => id),
   );
   if (documents !== kept) setKept(documents);
-  const isShared = tab !== undefined && content?.type === tab.type && tabTypes[tab.type].sharesScreen;
-  const isCurrent = !list?.isOutgoing && (content?.tabId === tab?.id || isShared);
-  const current = isCurrent ? (content ?? null) : null;
   useActionsWithoutDocument(current);
 
   if (!tab) return panelId === 'main' && list && tabs.length === 0 ? <EmptyPanel /> : null;
@@ -109,10 +113,9 @@ export const PanelContent = memo(function PanelContent({ panelId }: { panelId: P
   const active = documents.find(({ tabId }) => tabId === current?.tabId) ?? null;
   // Until the tab's own content is there, the last document stays in sight, since an empty panel would flicker.
   const last = current ? null : (documents.find(({ tabId }) => tabId === content?.tabId) ?? null);
-  const keepsDocuments = !current || active || isMissing(current) || tabTypes[current.type].keepsDocuments;
   return (
     <>
-      {keepsDocuments && documents.length > 0 && (
+      {documents.length > 0 && (
         <DocumentsLayer
           panelId={panelId}
           documents={documents}
