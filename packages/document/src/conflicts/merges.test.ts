@@ -522,6 +522,19 @@ test.each<[name: string, base: string, ours: string, theirs: string, merged: str
     written(ofTeam('', '/users'), opened(ofTeam('', '/orders')).replace('GET', 'PUT').replace('team', 'new')),
   ],
   [
+    'two headers of a request, each changed by one side, above which one has put another request by hand',
+    part('/orders', 'Token=team', 'Accept=json', 'Client=team'),
+    part('/orders', 'Token=team', 'Accept=json', 'Client=new'),
+    written(
+      part('/payments', 'Token=team', 'Accept=json', 'Client=team'),
+      part('/orders', 'Token=new', 'Accept=json', 'Client=team'),
+    ),
+    written(
+      part('/payments', 'Token=team', 'Accept=json', 'Client=team'),
+      part('/orders', 'Token=new', 'Accept=json', 'Client=new'),
+    ),
+  ],
+  [
     'the token of a request whose table has a random id, while a new one has got the id that it had',
     ofTeam('', 'orders'),
     ofTeam('1', 'orders', 'new'),

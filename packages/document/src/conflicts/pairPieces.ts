@@ -9,7 +9,7 @@ interface Side {
   pairs: Pairs<Piece>;
 }
 
-function pairWithAncestor([base, side, other]: Versions<Section[]>, reader: PieceReader): Side {
+export function pairWithAncestor([base, side, other]: Versions<Section[]>, reader: PieceReader): Side {
   const left = new Set(other.flat().map(({ text }) => text));
   const mayPair: MayPair = (before, after, how) => {
     // Whoever copies a block and deletes the original still has it.
@@ -56,6 +56,7 @@ interface Doubt {
 function findDoubtful({ sections, pairs }: Side, other: Side, reader: PieceReader): Doubt[] {
   const { alike, areSame } = reader;
   const added = sections.filter(([separator]) => !pairs.oldOf.has(separator));
+  const addressOf = (section: Piece[]) => reader.pathOf(coreOf(section), false);
   return [...pairs.oldOf].flatMap(([after, before]) => {
     const others = other.pairs.newOf.get(before);
     if (!others || (after.uid && after.uid === others.uid)) return [];
@@ -73,13 +74,18 @@ function findDoubtful({ sections, pairs }: Side, other: Side, reader: PieceReade
     const paths = [old, now].map((pieces) => reader.pathOf(coreOf(pieces), isShort));
     // If only tables are left, that may be another request.
     const isOther = !paths.includes(undefined) && paths[0] !== paths[1] && !old.slice(1).some(isKept);
+    // Only the later version has the old address.
+    const isElsewhere = (rival: Section) => {
+      const address = addressOf(before.section);
+      return address === addressOf(after.section) && address !== addressOf(rival);
+    };
     // A new section, but no copy, may as well be the later version.
     const hasRival = () =>
       added.some((rival) => {
         // What has moved into a section was not copied.
         const own = rival.filter((piece) => !pairs.oldOf.has(piece));
         const isLikely = alike(old, own) > 0.6 && !areSame(now, rival);
-        return isLikely && reader.nearness(old, own) >= reader.nearness(old, now);
+        return isLikely && !isElsewhere(rival) && reader.nearness(old, own) >= reader.nearness(old, now);
       });
     // With another name it is another request, and stays beside the old one.
     const hasOtherName = before.label && after.label && !hasName;
