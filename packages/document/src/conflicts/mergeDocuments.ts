@@ -2,7 +2,8 @@ import { ownKeys } from '../text/addFrontMatter';
 import { diffSequences } from '../text/diffSequences';
 import { isPoint } from '../text/findPelmFences';
 import { addTo } from './addTo';
-import { divideDocument, type Piece, type Section, separateStart } from './documentPieces';
+import { divideVersions } from './divideVersions';
+import type { Piece, Section } from './documentPieces';
 import { mapVersions, mergeChange, type Versions, type Winner } from './mergeChange';
 import { mergeKeyed } from './mergeValues';
 import { PieceReader } from './PieceReader';
@@ -163,26 +164,10 @@ export function mergeDocuments(
   // Of several ancestors git makes one, with longer markers where they disagree. These cut through blocks.
   const base = /^<{7,} /m.test(ancestor) ? '' : ancestor;
   const texts: Versions<string> = [base, ours, theirs];
-  // With line ends of both kinds, each line keeps its own.
-  const isWindows =
-    texts.some((text) => text.includes('\r\n')) && !texts.some((text) => /(?<!\r)\n/.test(text));
+  const { documents, sections, isWindows } = divideVersions(texts);
+  const [old, mine, others] = sections;
   const hasMark = mapVersions(texts, (text) => text.startsWith('\uFEFF'));
-  // A save makes one block of a list that markdown can't hold.
-  const hasWholeList = texts.some((text) => /^type: \w+List\r?$/m.test(text));
-  const documents = mapVersions(texts, (text) => {
-    const plain = text.replace(/^\uFEFF/, '');
-    return divideDocument(isWindows ? plain.replaceAll('\r\n', '\n') : plain, !hasWholeList);
-  });
   const reader = new PieceReader();
-  // A request has an address.
-  const [hadRequest, ...haveRequests] = mapVersions(documents, ({ sections }) =>
-    sections[0]?.some(({ text }) => /^ *- type: \w*url$/m.test(text)),
-  );
-  // What two people have written above the first request of each belongs to that.
-  const titles = hadRequest ? undefined : documents[0].sections[0]?.slice(1).length;
-  const [old, mine, others] = mapVersions(documents, ({ sections }) =>
-    hadRequest || haveRequests.every(Boolean) ? separateStart(sections, titles) : sections,
-  );
   const hasAncestor = base || (!ancestor && haveOwnRequests(mine, others, reader));
   const paired = pairPieces([hasAncestor ? old : mine, mine, others], reader);
   if (hasAncestor) joinSections(paired, reader);

@@ -81,7 +81,11 @@ const request = (url: string) =>
 const newSection = (url: string) =>
   `\`\`\`pelm\n---\ntype: request-separator\n---\n\`\`\`\n\n${request(url)}`;
 const identified = (text: string) => quote(`attrs:\n  uid: a\ncontent: ${text}\n`);
-const schema = createDocumentSchema({ request: { group: 'block' }, url: {} });
+const schema = createDocumentSchema({
+  request: { group: 'block' },
+  url: {},
+  'headers-table': { group: 'block' },
+});
 const cardsOf = (text: string) => conflictCards(text, (version) => parseDiffBlocks(version, schema));
 
 test.each([
@@ -105,21 +109,36 @@ test.each([
   ]);
 });
 
+/** A section with a team's headers. */
+const ofTeam = (url: string, token = 'team') =>
+  `${newSection(url)}\n\`\`\`pelm\n---\ntype: headers-table\ncontent:\n  - type: table\n    rows:\n      - row: [Token, ${token}]\n      - row: [Accept, json]\n---\n\`\`\`\n\n`;
+
 test.each([
-  [request('orders'), request('users'), 'modified'],
-  [request('orders'), `${request('users')}\n${request('items')}`, 'changed'],
+  ['a request at another address', request('orders'), request('users'), 'modified'],
+  ['two in the place of one', request('orders'), `${request('users')}\n${request('items')}`, 'changed'],
   [
+    'one in the place of one that has moved',
     `${request('orders')}\nOne\n\nTwo`,
     `${request('users')}\nOne\n\nTwo\n\n${newSection('orders')}`,
-    'changed',
+    'changed unchanged changed',
   ],
-  ['Apples', 'Pears', 'changed'],
-])('what stands in the place of another block: %#', (older, newer, kind) => {
-  const [before, after] = [older, newer].map((text) => parseDiffBlocks(text, schema)) as [
-    BlockNode[],
-    BlockNode[],
-  ];
-  expect(compareVersions(before, after)[0]).toMatchObject({ kind });
+  ['other prose', 'Apples', 'Pears', 'changed'],
+  [
+    'a new request above one with the same headers, which has got another token',
+    ofTeam('orders'),
+    ofTeam('payments') + ofTeam('orders', 'mine'),
+    'changed unchanged modified',
+  ],
+  ['a request less', ofTeam('orders') + ofTeam('users'), ofTeam('users'), 'changed unchanged'],
+  [
+    'a block that could not be read',
+    request('[').replace('http', '[') + ofTeam('orders'),
+    request('items') + ofTeam('orders', 'mine'),
+    'changed unchanged modified',
+  ],
+])('the differences of two versions with %s', (_name, older, newer, expected) => {
+  const sections = compareVersions(older, newer, (text) => parseDiffBlocks(text, schema));
+  expect(sections.map(({ kind }) => kind).join(' ')).toBe(expected);
 });
 
 test('a card names the blocks that a side has deleted, and none that it has elsewhere', () => {

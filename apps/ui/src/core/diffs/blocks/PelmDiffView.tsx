@@ -135,7 +135,7 @@ export function PelmDiffView({
   const parse = useBlockParser();
   const { sections, metadata } = useMemo(
     () => ({
-      sections: compareVersions(parse(baseContent), parse(compareContent)),
+      sections: compareVersions(baseContent, compareContent, parse),
       metadata:
         baseContent.trim() && compareContent.trim() ? diffFrontMatter(baseContent, compareContent) : [],
     }),

@@ -1,6 +1,15 @@
 import type { BlockNode } from '@pelmor/contract';
-import { alike, diffSequences, isProse, meaningOf, partsOf } from '@pelmor/document';
+import {
+  alike,
+  diffSequences,
+  isProse,
+  meaningOf,
+  type PairedBlock,
+  pairBlocks,
+  partsOf,
+} from '@pelmor/document';
 import { isRecord } from '@pelmor/engine';
+import type { BlockParser } from './useBlockParser';
 
 export type BlockDiffSection =
   | { kind: 'unchanged'; blocks: BlockNode[] }
@@ -37,29 +46,41 @@ const partsOnce = oncePerBlock(partsOf);
 export const uidOf = ({ attrs }: BlockNode): string | undefined =>
   typeof attrs?.uid === 'string' && attrs.uid ? attrs.uid : undefined;
 
+/** A block of one list. In the other, the same key stands for the same block, and the same id for a version of it. */
+interface Item {
+  block: BlockNode;
+  key: string;
+  uid: string | undefined;
+}
+
 /** The index of the candidate that is an earlier version of a block, or -1. */
-function findPartner(block: BlockNode, candidates: BlockNode[], deadline: number): number {
-  const uid = uidOf(block);
-  const sameId = uid ? candidates.findIndex((candidate) => uidOf(candidate) === uid) : -1;
+function findPartner({ block, uid }: Item, candidates: Item[], deadline: number): number {
+  const sameId = uid ? candidates.findIndex((candidate) => candidate.uid === uid) : -1;
   if (sameId >= 0) return sameId;
   let best = { index: -1, similarity: LEAST_SIMILARITY };
   for (const [index, candidate] of candidates.entries()) {
     if (performance.now() > deadline) break;
-    if (candidate.type !== block.type || (uid && uidOf(candidate))) continue;
-    const similarity = alike(partsOnce(candidate), partsOnce(block));
+    if (candidate.block.type !== block.type || (uid && candidate.uid)) continue;
+    const similarity = alike(partsOnce(candidate.block), partsOnce(block));
     if (similarity >= best.similarity) best = { index, similarity };
   }
   return best.index;
 }
 
+const blocksOf = (items: Item[]) => items.map(({ block }) => block);
+
 /** Partners are sought only behind the last one, so pairs never cross. */
-function pairBlocks(removed: BlockNode[], added: BlockNode[], deadline: number): ChangedSection[] {
+function pairItems(removed: Item[], added: Item[], deadline: number): ChangedSection[] {
   const sections: ChangedSection[] = [];
   const candidates = [...removed];
   const waiting: BlockNode[] = [];
   const passOver = (count: number) => {
     if (count + waiting.length > 0)
-      sections.push({ kind: 'changed', removed: candidates.splice(0, count), added: waiting.splice(0) });
+      sections.push({
+        kind: 'changed',
+        removed: blocksOf(candidates.splice(0, count)),
+        added: waiting.splice(0),
+      });
   };
   for (const after of added) {
     const index = findPartner(after, candidates, deadline);
@@ -67,8 +88,8 @@ function pairBlocks(removed: BlockNode[], added: BlockNode[], deadline: number):
     if (before) {
       passOver(index);
       candidates.shift();
-      sections.push({ kind: 'modified', before, after });
-    } else waiting.push(after);
+      sections.push({ kind: 'modified', before: before.block, after: after.block });
+    } else waiting.push(after.block);
   }
   passOver(candidates.length);
   return sections;
@@ -79,20 +100,21 @@ const colorOf = ({ attrs }: BlockNode) => attrs?.colorIndex ?? undefined;
 const isRecolored = (before: BlockNode, after: BlockNode) =>
   colorOf(before) !== undefined && colorOf(after) !== undefined && colorOf(before) !== colorOf(after);
 
-/** Blocks that differ only in what a save adds, or in the order of their keys, are unchanged. */
-export function computeBlockDiff(first: BlockNode[], second: BlockNode[]): BlockDiffSection[] {
-  const stretches = diffSequences(first.map(sayingOf), second.map(sayingOf), { timeout: TIME_LIMIT_MS });
+function diffItems(first: Item[], second: Item[]): BlockDiffSection[] {
+  const [keys, others] = [first, second].map((items) => items.map(({ key }) => key)) as [string[], string[]];
+  const stretches = diffSequences(keys, others, { timeout: TIME_LIMIT_MS });
   const deadline = performance.now() + TIME_LIMIT_MS;
   const sections: BlockDiffSection[] = [];
   for (const { isChanged, base, baseCount, compare, compareCount } of stretches) {
     const [olds, news] = [first.slice(base, base + baseCount), second.slice(compare, compare + compareCount)];
     if (isChanged) {
-      sections.push(...pairBlocks(olds, news, deadline));
+      sections.push(...pairItems(olds, news, deadline));
       continue;
     }
-    for (const [place, after] of news.entries()) {
-      const [before, last] = [olds[place] as BlockNode, sections.at(-1)];
-      if (isRecolored(before, after)) sections.push({ kind: 'modified', before, after });
+    for (const [place, { block: after }] of news.entries()) {
+      const [{ block: before }, last] = [olds[place] as Item, sections.at(-1)];
+      const hasChanged = sayingOf(before) !== sayingOf(after) || isRecolored(before, after);
+      if (hasChanged) sections.push({ kind: 'modified', before, after });
       else if (last?.kind === 'unchanged') last.blocks.push(after);
       else sections.push({ kind: 'unchanged', blocks: [after] });
     }
@@ -100,23 +122,26 @@ export function computeBlockDiff(first: BlockNode[], second: BlockNode[]): Block
   return sections;
 }
 
-/**
- * Of two versions of a file, a block that stands alone where another one stood is its later version, as for a merge, unless one
- * of them has only moved. Prose is another text, and the sides of a conflict may both be new.
- */
-export function compareVersions(older: BlockNode[], newer: BlockNode[]): BlockDiffSection[] {
-  const hasMoved = (block: BlockNode) => {
-    const countIn = (blocks: BlockNode[]) =>
-      blocks.filter((other) => sayingOf(other) === sayingOf(block)).length;
-    return countIn(older) === countIn(newer);
+const itemOf = (block: BlockNode): Item => ({ block, key: sayingOf(block), uid: uidOf(block) });
+
+/** Blocks that differ only in what a save adds, or in the order of their keys, are unchanged. */
+export const computeBlockDiff = (first: BlockNode[], second: BlockNode[]): BlockDiffSection[] =>
+  diffItems(first.map(itemOf), second.map(itemOf));
+
+/** Two versions of a file. A block is the later version of that which a merge takes for it; prose is compared by its words. */
+export function compareVersions(older: string, newer: string, parse: BlockParser): BlockDiffSection[] {
+  const itemsOf = (text: string, paired: PairedBlock[]) => {
+    // A block that can't be read shows as prose.
+    const keys = paired.flatMap(({ key, text }) =>
+      parse(text).flatMap(({ type }) => (isProse(type) ? [] : key)),
+    );
+    return parse(text).map((block) => {
+      const key = isProse(block.type) ? undefined : keys.shift();
+      return key ? { block, key, uid: key } : itemOf(block);
+    });
   };
-  return computeBlockDiff(older, newer).map((section) => {
-    if (section.kind !== 'changed') return section;
-    const [[before, ...olds], [after, ...news]] = [section.removed, section.added];
-    const isAlone = olds.length + news.length === 0 && before && before.type === after?.type;
-    const isVersion = isAlone && !uidOf(before) && !isProse(before.type) && ![before, after].some(hasMoved);
-    return isVersion ? { kind: 'modified', before, after } : section;
-  });
+  const [olds, news] = pairBlocks(older, newer);
+  return diffItems(itemsOf(older, olds), itemsOf(newer, news));
 }
 
 export const isChangedSection = (section: BlockDiffSection): section is ChangedSection =>
