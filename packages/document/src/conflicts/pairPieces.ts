@@ -150,7 +150,7 @@ export interface PairedVersions {
   disputed: Map<string, string>;
 }
 
-const sureWays = new Set<How | undefined>(['id', 'same', 'alike']);
+export const sureWays: ReadonlySet<How | undefined> = new Set(['id', 'same', 'alike']);
 
 export function pairPieces(documents: Versions<Section[]>, reader: PieceReader): PairedVersions {
   const [base, ours, theirs] = documents;

@@ -111,7 +111,7 @@ test.each([
 
 /** A section with a team's headers. */
 const ofTeam = (url: string, token = 'team') =>
-  `${newSection(url)}\n\`\`\`pelm\n---\ntype: headers-table\ncontent:\n  - type: table\n    rows:\n      - row: [Token, ${token}]\n      - row: [Accept, json]\n---\n\`\`\`\n\n`;
+  `${newSection(url)}\n\`\`\`pelm\n---\ntype: headers-table\ncontent:\n  - type: table\n    rows:\n      - row: [Token, ${token}]\n      - row: [Accept, json]\n---\n\`\`\`\n`;
 
 test.each([
   ['a request at another address', request('orders'), request('users'), 'modified'],
@@ -139,6 +139,14 @@ test.each([
 ])('the differences of two versions with %s', (_name, older, newer, expected) => {
   const sections = compareVersions(older, newer, (text) => parseDiffBlocks(text, schema));
   expect(sections.map(({ kind }) => kind).join(' ')).toBe(expected);
+});
+
+test('a card shows a request below its own separator, though the next one has the same', () => {
+  const [card] = cardsOf(ofTeam('users') + hunk(ofTeam('orders').trim(), '') + ofTeam('items')) ?? [];
+  const removed = card?.readView().sections.map((section) => 'removed' in section && section.removed);
+  expect(removed).toMatchObject([
+    [{ type: 'request-separator' }, { type: 'request' }, { type: 'headers-table' }],
+  ]);
 });
 
 test('a card names the blocks that a side has deleted, and none that it has elsewhere', () => {

@@ -128,8 +128,16 @@ const itemOf = (block: BlockNode): Item => ({ block, key: sayingOf(block), uid: 
 export const computeBlockDiff = (first: BlockNode[], second: BlockNode[]): BlockDiffSection[] =>
   diffItems(first.map(itemOf), second.map(itemOf));
 
-/** Two versions of a file. A block is the later version of that which a merge takes for it; prose is compared by its words. */
-export function compareVersions(older: string, newer: string, parse: BlockParser): BlockDiffSection[] {
+/**
+ * Two versions of a file, or sides of a conflict. A block is the later version of that which a merge takes for it; prose is
+ * compared by its words.
+ */
+export function compareVersions(
+  older: string,
+  newer: string,
+  parse: BlockParser,
+  areSides = false,
+): BlockDiffSection[] {
   const itemsOf = (text: string, paired: PairedBlock[]) => {
     // A block that can't be read shows as prose.
     const keys = paired.flatMap(({ key, text }) =>
@@ -140,7 +148,7 @@ export function compareVersions(older: string, newer: string, parse: BlockParser
       return key ? { block, key, uid: key } : itemOf(block);
     });
   };
-  const [olds, news] = pairBlocks(older, newer);
+  const [olds, news] = pairBlocks(older, newer, areSides);
   return diffItems(itemsOf(older, olds), itemsOf(newer, news));
 }
 

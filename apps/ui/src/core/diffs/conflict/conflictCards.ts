@@ -16,6 +16,7 @@ import {
 } from '@pelmor/document';
 import {
   type ChangedSection,
+  compareVersions,
   computeBlockDiff,
   isChangedSection,
   stringsOf,
@@ -80,7 +81,12 @@ export function conflictCards(
         group.indices.includes(index) ? 'incoming' : 'current',
       );
       const incoming = parse(text);
-      const sections = computeBlockDiff(blocks, incoming).filter(isChangedSection);
+      const differences = computeBlockDiff(blocks, incoming);
+      // A request that only one side has may share its separator and its tables with the next one.
+      const hasOwn = differences.some(({ kind }) => kind === 'changed');
+      const sections = (hasOwn ? compareVersions(current, text, parse, true) : differences).filter(
+        isChangedSection,
+      );
       const onlyIn = (side: 'removed' | 'added') =>
         sections.flatMap((section) => (section.kind === 'changed' ? section[side] : []));
       isOld ??= findKnown(parse(base));
