@@ -110,7 +110,7 @@ function joinConflicts(stretches: Stretch[], disputed: ReadonlyMap<string, strin
     const current = together.flatMap((each) => each.current);
     const incoming = together.flatMap((each) => each.incoming);
     joined.push({ current, incoming, isConflict: stretch.isConflict });
-    if (stretch.isConflict) for (const key of keysOf([...current, ...incoming])) places.set(key, into);
+    for (const key of keysOf([...current, ...incoming])) places.set(key, into);
   }
   return joined;
 }

@@ -9,11 +9,10 @@ const MOST_COMPARED = 1000;
  * holds.
  */
 function orderShared(versions: Versions<string[]>, winner: Winner): string[] {
-  const [base, ours, theirs] = mapVersions(versions, (keys) => keys.join('\n'));
-  if (base === theirs || ours === theirs) return versions[1];
-  if (base === ours) return versions[2];
-  const winning = versions[winner === 'ours' ? 1 : 2];
-  if (winning.length > MOST_COMPARED) return winning;
+  const changeFor = (side: Winner) =>
+    mergeChange(versions, side, (one, other) => one.join('\n') === other.join('\n'));
+  const winning = changeFor(winner);
+  if (changeFor('ours') === changeFor('theirs') || winning.length > MOST_COMPARED) return winning;
   const places = mapVersions(versions, (keys) => new Map(keys.map((key, place) => [key, place])));
   const isBefore = (one: string, other: string) =>
     mergeChange(

@@ -1,5 +1,6 @@
 import { divideVersions } from './divideVersions';
 import type { Piece, Section } from './documentPieces';
+import { Pairs } from './Pairs';
 import { PieceReader } from './PieceReader';
 import { pairWithAncestor, sureWays } from './pairPieces';
 
@@ -9,8 +10,7 @@ export interface PairedBlock {
   text: string;
 }
 
-const blocksOf = (sections: Section[]) =>
-  sections.flat().filter(({ type, text }) => type !== 'prose' && text);
+const blocksOf = (sections: Section[]) => sections.flat().filter(({ type }) => type !== 'prose');
 
 /**
  * Tells which blocks of two versions of a document a merge takes for one; prose has none. Of two sides of a merge, each may have
@@ -24,12 +24,15 @@ export function pairBlocks(
   const [before, after] = divideVersions([older, newer, older]).sections;
   const [olds, news] = [blocksOf(before), blocksOf(after)];
   const keys = new Map(olds.map((piece, place) => [piece, `${place}`]));
-  // Prose alone has no pairs, and thousands of paragraphs would take a second.
-  const hasPairs = olds.length > 0 && news.length > 0;
-  const pairs = hasPairs && pairWithAncestor([before, after, before], new PieceReader()).pairs;
+  // Prose alone, with the empty separator above it, has no pairs, and thousands of paragraphs would take a second.
+  const hasPairs = Math.min(olds.length, news.length) > 1;
+  const { oldOf, how } = hasPairs
+    ? pairWithAncestor([before, after, before], new PieceReader()).pairs
+    : new Pairs<Piece>();
   for (const [place, piece] of news.entries()) {
-    const old = pairs && (!areSides || sureWays.has(pairs.how.get(piece))) && pairs.oldOf.get(piece);
-    keys.set(piece, (old && keys.get(old)) || `new ${place}`);
+    const isPaired = !areSides || sureWays.has(how.get(piece));
+    const key = keys.get(oldOf.get(piece) as Piece);
+    keys.set(piece, isPaired && key ? key : `new ${place}`);
   }
   const keyed = (pieces: Piece[]) =>
     pieces.map((piece) => ({ key: keys.get(piece) as string, text: piece.text }));

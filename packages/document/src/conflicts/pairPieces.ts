@@ -74,18 +74,17 @@ function findDoubtful({ sections, pairs }: Side, other: Side, reader: PieceReade
     const paths = [old, now].map((pieces) => reader.pathOf(coreOf(pieces), isShort));
     // If only tables are left, that may be another request.
     const isOther = !paths.includes(undefined) && paths[0] !== paths[1] && !old.slice(1).some(isKept);
-    // Only the later version has the old address.
-    const isElsewhere = (rival: Section) => {
-      const address = addressOf(before.section);
-      return address === addressOf(after.section) && address !== addressOf(rival);
-    };
-    // A new section, but no copy, may as well be the later version.
+    // A new section, but no copy, may as well be the later version, but not at another address.
     const hasRival = () =>
       added.some((rival) => {
         // What has moved into a section was not copied.
         const own = rival.filter((piece) => !pairs.oldOf.has(piece));
         const isLikely = alike(old, own) > 0.6 && !areSame(now, rival);
-        return isLikely && !isElsewhere(rival) && reader.nearness(old, own) >= reader.nearness(old, now);
+        return (
+          isLikely &&
+          addressOf(rival) === addressOf(before.section) &&
+          reader.nearness(old, own) >= reader.nearness(old, now)
+        );
       });
     // With another name it is another request, and stays beside the old one.
     const hasOtherName = before.label && after.label && !hasName;

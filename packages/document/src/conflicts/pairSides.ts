@@ -32,7 +32,7 @@ function pairSections([base, side]: Lists<Section>, pairs: Pairs<Piece>, reader:
   const oldOf = (piece: Piece) => pairs.oldOf.get(piece) ?? texts.get(reader.textOf(piece));
   for (const piece of side.flat()) {
     const old = oldOf(piece);
-    if (old) add(old.section, piece.section, piece.type !== 'prose' && reader.isSame(old, piece) ? 3 : 1);
+    if (old) add(old.section, piece.section, piece.type === 'prose' ? 1 : 3);
   }
   const [olds, news] = pairs.free([
     base.map(([separator]) => separator),
