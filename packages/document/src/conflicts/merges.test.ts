@@ -604,6 +604,13 @@ test.each<[name: string, base: string, ours: string, theirs: string, merged: str
     written(ofTeam('1', '/users', 'new'), ofTeam('', '/items')),
   ],
   [
+    'a row for a request whose ids a merge of lines by git has given to a new one above it',
+    written(group('1', '/orders'), accept),
+    written(group('1', '/orders'), table('', 'Accept=json', 'a=b')),
+    written(group('1', '/items'), accept, plain('/orders')),
+    written(group('1', '/items'), accept, group('1', '/orders'), table('', 'Accept=json', 'a=b')),
+  ],
+  [
     'a table of a new request without the id of one that has gone',
     written(ofTeam('1', '/users'), label(1, 'Orders'), request('r', '/orders'), status('t')),
     written('A note.\n', ofTeam('1', '/users'), label(1, 'Orders'), request('r', '/orders'), status('t')),

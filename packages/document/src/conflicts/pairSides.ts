@@ -99,12 +99,18 @@ export function pairSides(
   pairs.addByKey('alike', ownSeparators, ({ section: [, ...pieces] }) =>
     pieces.map((piece) => piece.text).join('\n'),
   );
-  // A copy from a text editor has the ids of its original. If that stands below it, it gets others, and its address tells it.
-  const ids = new Set(base.flat().map(idOf));
-  const isNew = (piece: Piece) => isStamped(piece) && !ids.has(piece.uid);
+  // A copy by a text editor, or git's merge of lines, may give a request's id to another one: its address tells it.
+  const news = new Map(side.flat().map((piece) => [idOf(piece), piece]));
+  const hasLostId = (piece: Piece) => {
+    const found = news.get(idOf(piece));
+    return found && !reader.isSame(piece, found);
+  };
   pairs.addByKey(
     'alike',
-    [ownSeparators[0], ownSeparators[1].filter(({ section }) => coreOf(section).some(isNew))],
+    [
+      ownSeparators[0].filter(({ section }) => coreOf(section).some(hasLostId)),
+      ownSeparators[1].filter(({ section }) => !coreOf(section).some(ownId)),
+    ],
     ({ section }) => coreOf(section).map(reader.meaningOf).join('\n'),
   );
   for (const [after, before] of [...pairs.oldOf]) {
