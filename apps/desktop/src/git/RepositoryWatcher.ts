@@ -10,7 +10,8 @@ import { gitFolderOf } from './gitFolderOf';
 import { tryEnsurePelmorGitignore } from './gitignore';
 import { getCachedIsRepo, invalidateGitCache, invalidateRepoCache } from './gitStatusCache';
 import { gitUnasked } from './gitUnasked';
-import { clearGitRepoListCache, onRepositorySelected } from './repositories';
+import { ignoreMachineFiles } from './ignoreMachineFiles';
+import { clearGitRepoListCache, listGitReposCached, onRepositorySelected } from './repositories';
 
 const DEBOUNCE = 500;
 const FILES_DEBOUNCE = 250;
@@ -116,8 +117,10 @@ class RepositoryWatcher implements ProjectListener {
   }
 
   private async updateGitignore(): Promise<void> {
-    if (!(await getCachedIsRepo(this.project))) return;
-    await tryEnsurePelmorGitignore(this.project);
+    if (await getCachedIsRepo(this.project)) await tryEnsurePelmorGitignore(this.project);
+    // The project itself may be a folder inside a repository.
+    for (const folder of new Set([this.project, ...(await listGitReposCached(this.project))]))
+      await ignoreMachineFiles(folder);
   }
 
   /** A commit touches many files in a row; one event stands for all. */

@@ -27,8 +27,9 @@ export async function untrackPelmorIgnoredFiles(folder: string): Promise<void> {
     const listed = await gitUnasked(folder, ['ls-files', '-z', '--', ...patterns], { pathPatterns: true });
     const files = listed.split('\0').filter((file) => file && !PUBLIC_FILE.test(basename(file)));
     if (files.length === 0) return;
-    await gitUnasked(folder, ['rm', '--cached', '-q', '--pathspec-from-file=-', '--pathspec-file-nul'], {
-      input: files.join('\0'),
+    // `git rm` takes no list in a folder inside a repository.
+    await gitUnasked(folder, ['update-index', '--force-remove', '-z', '--stdin'], {
+      input: files.map((file) => `${file}\0`).join(''),
     });
     invalidateGitCache(folder);
     appLogger.info('git', `ensurePelmorGitignore: untracked ${files.length} ignored .pelmor file(s)`, {

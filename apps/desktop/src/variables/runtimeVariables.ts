@@ -10,6 +10,7 @@ import {
   readRuntimeVariables,
 } from '@pelmor/engine/node';
 import type { IpcEvent } from '@pelmor/shell';
+import { ignoreCapturedValues } from '../git/ignoreMachineFiles';
 import { appLogger, messageOf } from '../log/appLogger';
 import { windowEventBroadcaster } from '../log/windowEventBroadcaster';
 import { choiceOf, projectOf } from '../windows/projectOf';
@@ -82,6 +83,7 @@ export async function changeSection(
 /** Changes one section and notifies the windows that show the project. */
 async function changeSectionOfProject(folder: string, key: string, change: SectionChange): Promise<void> {
   await createOwnFolder(folder);
+  await ignoreCapturedValues(folder);
   let names: string[] | undefined;
   const { keptCopy } = await changeRuntimeVariables(folder, key, (variables, sections) => {
     const changed = change(variables, sections);

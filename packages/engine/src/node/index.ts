@@ -1,7 +1,13 @@
 export * from './environment';
 export { digestOf } from './files/digestOf';
 export { queueForFile, realTarget, writesSettled } from './files/fileQueue';
-export { changeGitignore, withIgnoreLines, withPelmorRules } from './files/gitignore';
+export {
+  changeGitignore,
+  TEMPORARY_FILES,
+  withIgnoreLines,
+  withMachineRules,
+  withPelmorRules,
+} from './files/gitignore';
 export { pathInside } from './files/pathInside';
 export {
   MOST_BYTES_OF_TEXT,

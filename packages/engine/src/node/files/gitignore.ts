@@ -37,6 +37,16 @@ export function withIgnoreLines(text: string, lines: string[]): string {
   return text.includes(RULES[0] ?? '') ? withPelmorRules(added) : added;
 }
 
+/** A text is saved through such a file beside it, which holds the same secrets. */
+export const TEMPORARY_FILES = '.pelmor-*.tmp';
+
+/** For a clone's own list, which holds on every branch and is nobody else's. */
+export function withMachineRules(text: string): string {
+  const lines = new Set(text.split(/\r?\n/));
+  const rules = [...RULES.filter((rule) => rule.includes('/.pelmor/')), TEMPORARY_FILES];
+  return rules.every((rule) => lines.has(rule)) ? text : withIgnoreLines(text, [HEADER, ...rules]);
+}
+
 /** One character for each byte, as git reads it: the user's lines keep their bytes, whatever their encoding. */
 async function readGitignore(path: string): Promise<string | null> {
   const text = (await readIfThere(path))?.toString('latin1') ?? null;
@@ -48,9 +58,6 @@ async function readGitignore(path: string): Promise<string | null> {
 export const changeGitignore = (
   folder: string,
   change: (text: string | null) => string | null,
+  name = '.gitignore',
 ): Promise<boolean> =>
-  changeFile(join(folder, '.gitignore'), change, {
-    project: folder,
-    read: readGitignore,
-    encoding: 'latin1',
-  });
+  changeFile(join(folder, name), change, { project: folder, read: readGitignore, encoding: 'latin1' });
