@@ -84,9 +84,12 @@ export async function parseEnvYaml(text: string): Promise<unknown> {
   return document.toJS({ mapAsMap: true });
 }
 
-export async function stringifyEnvYaml(tree: Mapping): Promise<string> {
+/** With the comments of `previous`, the file's text until now. */
+export async function stringifyEnvYaml(tree: Mapping, previous = ''): Promise<string> {
   const { Document } = await import('yaml');
-  return new Document(tree, { aliasDuplicateObjects: false }).toString({
+  const document = new Document(tree, { aliasDuplicateObjects: false });
+  if (previous.includes('#')) (await import('./yamlComments')).carryComments(previous, document);
+  return document.toString({
     lineWidth: 0,
     defaultStringType: 'QUOTE_DOUBLE',
     defaultKeyType: 'PLAIN',

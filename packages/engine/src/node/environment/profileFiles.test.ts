@@ -124,7 +124,7 @@ test('a change of one environment leaves those that share its values by an alias
 test('saving writes both halves in full and takes over the copies of earlier versions', async () => {
   const project = await temporaryProject({
     'env-public.yaml': 'old: {}',
-    'env-private.yaml': 'plain: value',
+    'env-private.yaml': 'plain: value # mine',
     'env-beta-public.yaml': 'kept: {}',
   });
   expect((await loadProfileEnvironments(project.root)).profileFile).toBe('env-public.yaml');
@@ -144,7 +144,7 @@ test('saving writes both halves in full and takes over the copies of earlier ver
     `dev:\n  displayName: "Dev"\n  variables:\n    text: ${JSON.stringify(text)}\n    on: "yes"\n    count: 2\n  children: {}\n`,
   );
   // It never was an environment, so the editor could not send it back.
-  expect(await project.read('.pelmor/env-private.yaml')).toBe('plain: "value"\n');
+  expect(await project.read('.pelmor/env-private.yaml')).toBe('plain: "value" # mine\n');
   await saveYamlTrees(project.root, 'empty', {}, {});
   expect(await project.read('.pelmor/env-empty-private.yaml')).toBe('{}\n');
 });

@@ -51,6 +51,7 @@ export interface EnvTreeFile {
   tree: Mapping;
   /** Relative to the folder: the file itself, or the copy of an earlier version in the folder's root. */
   usedPath: string;
+  bytes?: Buffer;
   /** The file exists, but its content can't be used: it must not be written over. */
   problem?: EnvFileProblem;
 }
@@ -81,7 +82,7 @@ async function readTreeFile(folder: string, usedPath: string): Promise<EnvTreeFi
     if (!isUtf8(bytes)) throw new Error("It isn't UTF-8 text");
     const tree = (await parseTreeFile(path, bytes)) ?? new Map();
     if (!isMapping(tree)) throw new YamlProblem('Names of environments are expected', 1, 1);
-    return { tree, usedPath };
+    return { tree, usedPath, bytes };
   } catch (error) {
     if (isMissing(error)) return undefined;
     const place = error instanceof YamlProblem ? { line: error.line, column: error.column } : {};
@@ -173,16 +174,16 @@ export async function changeYamlTrees(
       // Its secrets are not for the machine's other users.
       { name: names.privateFile, read: privateFile, tree: trees.private, mode: 0o600 },
     ];
-    // A file that says the same as before keeps its comments and its quoting.
+    // A file that says the same as before keeps its quoting and its blank lines.
     const changed = halves.filter(
       ({ name, read, tree }) =>
         !existsSync(join(folder, name)) || !isDeepStrictEqual(toEntries(read.tree), toEntries(tree)),
     );
     const files = await Promise.all(
-      changed.map(async ({ name, tree, mode }) => ({
+      changed.map(async ({ name, read, tree, mode }) => ({
         path: join(folder, name),
         mode,
-        data: await stringifyEnvYaml(tree),
+        data: await stringifyEnvYaml(tree, read.bytes?.toString('utf8')),
       })),
     );
     await refuseLinkedPelmorFolder(folder);
