@@ -38,6 +38,11 @@ function copyValue(value: unknown): unknown {
   return Array.isArray(value) ? value.map(copyValue) : value;
 }
 
+const needsQuotes = (start: string) => `A value that begins with ${start} needs quotes`;
+
+/** What the parser quotes of a file may be part of a password. */
+const withoutQuotation = (message: string) => message.replace(/(?<=\w): .+|\s(\\.+|!\S+)/gs, '');
+
 /** Mappings come back as maps whose keys are texts; a text that isn't valid YAML throws a `YamlProblem`. */
 export async function parseEnvYaml(text: string): Promise<unknown> {
   const { isCollection, isMap, isScalar, LineCounter, parseDocument, Scalar, visit } = await import('yaml');
@@ -50,9 +55,10 @@ export async function parseEnvYaml(text: string): Promise<unknown> {
     const conflict = text.split('\n').findIndex((line) => line.startsWith('<<<<<<< '));
     if (conflict >= 0) throw new MergeConflict(conflict + 1);
     const { line, col } = lineCounter.linePos(error.pos[0]);
-    const isUnquoted = /:\s*\{\{/.test(text.split('\n')[line - 1] ?? '');
-    const reason = isUnquoted ? 'A value that begins with {{ needs quotes' : error.message;
-    throw new YamlProblem(reason, line, col);
+    const start =
+      /^Block scalar header.*: (.)/.exec(error.message)?.[1] ??
+      /:\s*(\{\{)/.exec(text.split('\n')[line - 1] ?? '')?.[1];
+    throw new YamlProblem(start ? needsQuotes(start) : withoutQuotation(error.message), line, col);
   }
   visit(document, {
     Alias(_key, alias, ancestors) {
@@ -81,7 +87,14 @@ export async function parseEnvYaml(text: string): Promise<unknown> {
       }
     },
   });
-  return document.toJS({ mapAsMap: true });
+  try {
+    return document.toJS({ mapAsMap: true });
+  } catch (failure) {
+    const name = /^Unresolved alias.*?: (.*)$/s.exec(messageOf(failure))?.[1];
+    if (name === undefined) throw failure;
+    const { line, col } = lineCounter.linePos(text.indexOf(`*${name}`));
+    throw new YamlProblem(needsQuotes('*'), line, col);
+  }
 }
 
 /** With the comments of `previous`, the file's text until now. */

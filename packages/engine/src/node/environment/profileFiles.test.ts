@@ -153,6 +153,9 @@ const conflict = '    token: s3cret\n<<<<<<< HEAD\n    a: 1\n=======\n    a: 2\n
 test.each([
   ['.pelmor/env-private.yaml', 'dev:\n  variables:\n    token: "s3cret\n    other: 1', 4, "can't be read"],
   ['env-private.yaml', '- token: s3cret', 1, "can't be read"],
+  ['env-private.yaml', 'dev:\n  token: *s3cret', 2, "can't be read: A value that begins with * needs quotes"],
+  ['env-private.yaml', 'dev:\n  token: >s3cret', 2, "can't be read: A value that begins with > needs quotes"],
+  ['env-private.yaml', 'dev:\n  token: "\\s3cret"', 2, "can't be read: Invalid escape sequence"],
   ['.pelmor/env-private.yaml', `dev:\n  variables:\n${conflict}`, 4, 'has merge conflicts, from line 4'],
 ])('a file that can not be read, %s, is reported and never saved over', async (name, text, line, reason) => {
   const project = await temporaryProject({ '.pelmor/env-public.yaml': 'dev: {}', [name]: text });
