@@ -45,10 +45,12 @@ function activeProxy({ proxy }: TransportSettings): ProxyEntry | undefined {
 
 function isExcluded(entry: ProxyEntry, url: string): boolean {
   if (!URL.canParse(url)) return false;
-  const { hostname } = new URL(url);
-  return (entry.excludedDomains ?? []).some((domain) =>
-    domain.startsWith('*.')
+  // Only the names of http and ws addresses come in lower case.
+  const hostname = new URL(url).hostname.toLowerCase();
+  return (entry.excludedDomains ?? []).some((excluded) => {
+    const domain = excluded.toLowerCase();
+    return domain.startsWith('*.')
       ? hostname.endsWith(domain.slice(1)) || hostname === domain.slice(2)
-      : hostname === domain,
-  );
+      : hostname === domain;
+  });
 }
