@@ -4,8 +4,11 @@ import { sendSecureRequest } from '../request/sendSecureRequest';
 import { mcpServer } from '../testing/mcpServer';
 import { recordingServer } from '../testing/recordingServer';
 
-async function run(url: string, mcp: McpRequest, token = 'right', body = '') {
-  const headers = [{ key: 'Authorization', value: `Bearer ${token}` }];
+async function run(url: string, mcp: McpRequest, token = 'right', body = '', apiKey = 'dev') {
+  const headers = [
+    { key: 'Authorization', value: `Bearer ${token}` },
+    { key: 'X-Api-Key', value: apiKey },
+  ];
   const state = { url, headers, protocolType: 'mcp', mcp, body } as const;
   const result = await sendSecureRequest(state, { replaceVar: (text) => text.replace('{{who}}', 'Ada') });
   if (result.kind !== 'http') throw new Error('handed off');
@@ -13,7 +16,7 @@ async function run(url: string, mcp: McpRequest, token = 'right', body = '') {
   return { status: result.status, text, body: JSON.parse(text) };
 }
 
-test('operations share a session, and open a new one when the server has forgotten it', async () => {
+test('operations with the same headers share a session, and open a new one when the server has forgotten it', async () => {
   const server = await mcpServer();
   const listed = await run(server.url, { operation: 'list_tools' });
   expect(listed).toMatchObject({ status: 200, body: { result: { tools: [{ name: 'greet' }] } } });
@@ -25,6 +28,8 @@ test('operations share a session, and open a new one when the server has forgott
   server.sessions.clear();
   expect(await run(server.url, call)).toMatchObject(greeted);
   expect(server.seen.sessions).toBe(2);
+  await run(server.url, call, 'right', '', 'live');
+  expect(server.seen.sessions).toBe(3);
 });
 
 test('long numbers in the arguments keep their digits', async () => {

@@ -45,7 +45,7 @@ const NO_MCP_CONTENT = -1;
 const ARGUMENTS = crypto.randomUUID();
 const identity = { name: 'pelmor', version: '1.0.0' };
 
-/** Sessions stay open on their servers, apart for each set of credentials. */
+/** Sessions stay open on their servers, apart for each set of headers: any of them may tell the server who asks. */
 const sessions = new Map<string, Session>();
 
 export async function runMcpOperationWithRetry(input: McpOperationInput): Promise<McpOperationResult> {
@@ -61,7 +61,7 @@ export async function runMcpOperationWithRetry(input: McpOperationInput): Promis
 export async function runMcpOperation(input: McpOperationInput, start: number): Promise<McpOperationResult> {
   const headers = await authorized(input);
   input.signal?.throwIfAborted();
-  const key = `${input.url}\n${getHeader(headers, 'Authorization') ?? ''}`;
+  const key = JSON.stringify([input.url, headers]);
   const session = sessions.get(key);
   const durationMs = () => Math.round(performance.now() - start);
   const client = new Client(identity, { capabilities: {} });
