@@ -13,7 +13,7 @@ test.each([
     id: 'p',
     name: 'Office',
     host: 'proxy.test',
-    port: '8080',
+    port: 8080,
     auth: false,
     excludedDomains: [domain],
   };
