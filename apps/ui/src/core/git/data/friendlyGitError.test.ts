@@ -13,6 +13,14 @@ test.each([
   ],
   [`remote: Total 3\nremote: error: no tabs\n${REFUSED}`, 'The server rejected the push: no tabs. Fix what'],
   [REFUSED, 'The server rejected the push. Fix what'],
+  [
+    "remote: error: cannot lock ref 'refs/heads/main': is at 1f but expected 2e\n ! [remote rejected] main -> main (failed to update ref)",
+    "The remote has commits you don't have yet. Pull first",
+  ],
+  [
+    "remote: error: cannot lock ref 'refs/heads/a/b': 'refs/heads/a' exists\n ! [remote rejected] a/b -> a/b (failed to update ref)",
+    'The server rejected the push: cannot lock ref',
+  ],
   [' ! [rejected] HEAD -> main (fetch first)', "The remote has commits you don't have yet."],
   [
     'error: The following untracked working tree files would be overwritten by merge:',

@@ -41,6 +41,8 @@ function simplifyGitError(text: string): string {
 
 export const UNTRACKED_IN_THE_WAY = /untracked working tree files would be (overwritten|removed)/;
 
+const PULL_FIRST = "The remote has commits you don't have yet. Pull first, then push again.";
+
 /** The first that matches wins. */
 const GIT_ERROR_RULES: [RegExp, string | ((text: string) => string)][] = [
   // The core has named the paths and reasons, and one of them may be called "401.pelm".
@@ -49,6 +51,11 @@ const GIT_ERROR_RULES: [RegExp, string | ((text: string) => string)][] = [
     /protected branch|GH006/i,
     (text) =>
       `${extractRemoteMessage(text) ?? 'This branch is protected on the remote.'} Push your commits to a new branch and open a merge/pull request, or ask a maintainer for push access.`,
+  ],
+  // Somebody else's push came between git's look at the branch and the end of this one.
+  [
+    /remote: error: cannot lock ref 'refs\/heads\/.*(but expected|reference already exists)|\[remote rejected].*\((incorrect old value|reference already exists)/,
+    PULL_FIRST,
   ],
   [
     /\[remote rejected]|pre-receive hook declined/,
@@ -65,10 +72,7 @@ const GIT_ERROR_RULES: [RegExp, string | ((text: string) => string)][] = [
     /Please tell me who you are|unable to auto-detect email address|empty ident name/,
     `Git doesn't know who you are yet. Run git config --global user.name "Your Name" and git config --global user.email "you@example.com", then try again.`,
   ],
-  [
-    /\[rejected].*\((fetch first|non-fast-forward)\)|Updates were rejected because/,
-    "The remote has commits you don't have yet. Pull first, then push again.",
-  ],
+  [/\[rejected].*\((fetch first|non-fast-forward)\)|Updates were rejected because/, PULL_FIRST],
   [
     /Need to specify how to reconcile divergent branches|have diverged/,
     'Your branch and the remote have both changed. Choose how pulls combine them — run git config pull.rebase false (merge) or true (rebase) — then pull again.',
