@@ -43,7 +43,9 @@ test('a WebSocket loses and repeats nothing while its view comes and goes, and e
   const { host, clients } = await echoSocketServer();
   application = await Application.start({
     files: {
-      '.env': `base=http://${host}\ntoken=secret\n`,
+      '.env': `base=http://${host}\n`,
+      '.pelmor/env-private.yaml':
+        'dev: { variables: { token: secret } }\nlive: { variables: { token: other } }',
       'a.pelm':
         section(
           'Feed',
@@ -54,10 +56,13 @@ test('a WebSocket loses and repeats nothing while its view comes and goes, and e
     },
   });
   const { page } = application;
+  await page.evaluate('bridge.env.setActive("dev")');
   const editor = await application.open('a.pelm');
   await run(editor, 'Feed');
   await reaches('Open');
   expect(clients[0]?.request.headers.authorization).toBe('Bearer secret');
+  // Its server gets no secret of another environment.
+  await page.evaluate('bridge.env.setActive("live")');
   await write('{"token":"{{token}}"}');
   await expect.poll(() => messages('Received')).toEqual(['{"token":"secret"}']);
   await write('{{missing}}');

@@ -1,4 +1,4 @@
-import type { BlockNode } from '@pelmor/contract';
+import type { BlockNode, RequestScope } from '@pelmor/contract';
 import {
   maskJsonTemplates,
   readLeniently,
@@ -8,10 +8,11 @@ import {
 } from '@pelmor/engine';
 import type { FollowedSection, LiveStatus } from '@pelmor/sdk/ui';
 import { create } from 'zustand';
-import { bridge } from '../bridge';
+import { bridgeTo } from '../bridge';
 import { onTextForgotten } from '../drafts/openTexts';
 import { onSectionsRenumbered } from '../editors/pelmor/sections/sectionNumbers';
 import { saveEnvironments } from '../environment-editor/environmentDrafts';
+import { shownScope } from '../project/boundBridge';
 import { documentEditor, startRun } from './runActions';
 import { renumbered, type SectionMeta, useResponseStore } from './stores/responseStore';
 
@@ -20,6 +21,8 @@ export interface Recipient {
   sectionIndex: number;
   meta: SectionMeta;
   filePath?: string;
+  /** The environment that it was sent with. The window may show another one, whose secrets are not for its server. */
+  scope: RequestScope;
   /** Aborted when its run is stopped: nothing is shown for it any more. */
   signal: AbortSignal;
 }
@@ -38,7 +41,7 @@ function setLiveStatus(responseDoc: BlockNode, status?: LiveStatus): void {
 
 /** Keeps a response that goes on, such as a stream, tied to the section that asked for it. */
 export function followSection(
-  { tabId, sectionIndex, meta, filePath }: Recipient,
+  { tabId, sectionIndex, meta, filePath, scope }: Recipient,
   responseDoc: BlockNode,
   onChange: () => void,
 ): FollowedSection {
@@ -81,10 +84,14 @@ export function followSection(
       // A message has no content type.
       const isJson = typeof readLeniently(maskJsonTemplates(withoutJsonComments(text)).masked) === 'object';
       await saveEnvironments();
-      const filled = await fillOwn(await bridge.env.replaceVariables(text, filePath, isJson));
+      const { projectFolder: project, ...choice } = scope;
+      const { env } = bridgeTo({ project, ...choice });
+      const filled = await fillOwn(await env.replaceVariables(text, filePath, isJson));
       const open = referenceNames(filled).filter(Boolean);
-      if (open.length > 0) throw new Error(`No value for ${open.map((name) => `{{${name}}}`).join(', ')}.`);
-      return readLiteral(filled);
+      if (open.length === 0) return readLiteral(filled);
+      const isShown = shownScope().activeEnv === choice.activeEnv;
+      const place = isShown ? '' : ' in the environment that the connection was opened with';
+      throw new Error(`No value for ${open.map((name) => `{{${name}}}`).join(', ')}${place}.`);
     },
     stop() {
       for (const stop of stops) stop();

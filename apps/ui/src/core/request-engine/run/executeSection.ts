@@ -49,7 +49,9 @@ export async function executeSection(
     keepConnections: !run.isSingle,
   });
   // `openPelmorTab` names no tab, so the handlers of two runs must not overlap, nor one that goes on after Stop.
-  const shown = enqueue('response handlers', () => showResponse(run, section, response, responseHandlers));
+  const shown = enqueue('response handlers', () =>
+    showResponse(run, section, scope, response, responseHandlers),
+  );
   await run.waitFor(() => showing, Promise.race([shown, run.stopped]));
   run.signal.throwIfAborted();
   emitPluginEvent('response:received', { response });
@@ -97,6 +99,7 @@ export async function buildRequest(
 async function showResponse(
   run: RequestRun,
   { index, meta }: RequestSection,
+  scope: RequestScope,
   response: PageResponse,
   handlers: readonly OfPlugin<PageResponseHandler>[],
 ): Promise<void> {
@@ -117,7 +120,7 @@ async function showResponse(
   for (const { handler, extensionId } of handlers) {
     showing = extensionId;
     try {
-      const recipient = { tabId, sectionIndex, meta, filePath, signal: run.signal };
+      const recipient = { tabId, sectionIndex, meta, filePath, scope, signal: run.signal };
       await delivering(recipient, extensionId, async () => handler(response), givenUp);
     } catch (failure) {
       requestLogger.error('Error in plugin response handler:', failure);
