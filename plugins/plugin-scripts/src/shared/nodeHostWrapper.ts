@@ -59,7 +59,9 @@ process.stdin.on('end', async () => {
         try {
           // A check that gives nothing is one that throws when it fails.
           const outcome = await check();
-          if (typeof outcome?.next === 'function') throw new TypeError('The check gives an iterator, so none of it has run.');
+          // Objects of assertion libraries throw when they are asked for a name that they don't know, such as "next".
+          if (/(Generator|Iterator Helper)]$/.test(Object.prototype.toString.call(outcome)))
+            throw new TypeError('The check gives an iterator, so none of it has run.');
           entry.passed = outcome === undefined || Boolean(outcome);
         } catch (error) {
           Object.assign(entry, { passed: false, error: String(error?.message ?? error) });
