@@ -95,13 +95,13 @@ test.each([
   [
     'javascript',
     'setTimeout(() => pelmor.env.set("id", 7), 50);',
-    'setInterval(() => {}, 1000);',
+    'setInterval(() => {}, 1000); if (false) pelmor.test("passed over", () => false);',
     'setTimeout(() => pelmor.test("late", () => false), 50);',
   ],
   [
     'python',
     'import threading\nthreading.Timer(0.05, lambda: pelmor.env.set("id", 7)).start()\n',
-    'threading.Timer(30, print).start()\n',
+    'threading.Timer(30, print).start()\nif False: pelmor.test("passed over", False)\n',
     'import threading\nthreading.Timer(0.05, lambda: pelmor.test("late", False)).start()\n',
   ],
 ])(
@@ -123,6 +123,23 @@ test.each([
     ]);
   },
 );
+
+test.each([
+  ['javascript', 'pelmor.test("now", () => true); setTimeout(() => pelmor.test("late", () => true), 9000)'],
+  [
+    'python',
+    'import threading\npelmor.test("now", True)\nthreading.Timer(9, lambda: pelmor.test("late", True)).start()',
+  ],
+])('a %s test that comes too late does not count as passed', async (language, body) => {
+  const { response } = await runSection(
+    [restApi, scripts],
+    pelm(request, script('post_request_block', body, language)),
+  );
+  expect(response.metadata?.reportEntries).toEqual([
+    { type: 'assertion', passed: true, message: 'now' },
+    { type: 'assertion', passed: false, message: expect.stringContaining('cut off') },
+  ]);
+});
 
 test('what a script printed shows also where no answer came', async () => {
   const { response } = await runSection(

@@ -94,6 +94,17 @@ process.stdin.on('end', async () => {
     const cancelled = error instanceof Cancelled;
     Object.assign(result, { success: false, cancelled, error: cancelled || !line ? message : message + ' (line ' + line + ')' });
   };
+  // After the script's end, only its functions make further tests. "yield" can be read everywhere but in them.
+  const hasTestsToCome = () => {
+    const pieces = payload.script.split('pelmor.test(');
+    if (tests.length >= pieces.length - 1) return false;
+    try {
+      new (async function* () {}).constructor('"use strict";' + pieces.join('(yield, pelmor).test('));
+      return false;
+    } catch {
+      return true;
+    }
+  };
   let ended = false;
   const end = () => {
     if (ended) return;
@@ -123,6 +134,6 @@ process.stdin.on('end', async () => {
   }
   // Work that nobody awaits may still set a variable or make a test. What never ends, such as a server, is cut off.
   process.on('beforeExit', end);
-  setTimeout(() => { result.isCutOff = true; end(); }, 2000).unref();
+  setTimeout(() => { Object.assign(result, { isCutOff: true, hasLostTests: hasTestsToCome() }); end(); }, 2000).unref();
 });
 `;

@@ -90,8 +90,20 @@ def end():
     stream.write("\\n" + text + "\\n")
     stream.flush()
 
+def has_tests_to_come():
+    import ast
+    def count(tree):
+        return sum(
+            isinstance(node, ast.Attribute) and node.attr == "test" and getattr(node.value, "id", "") == "pelmor"
+            for node in ast.walk(tree)
+        )
+    tree = ast.parse(payload["script"])
+    functions = [node for node in ast.walk(tree) if isinstance(node, (ast.FunctionDef, ast.AsyncFunctionDef, ast.Lambda))]
+    # After the script's end, only its functions make further tests.
+    return len(tests) < count(tree) and any(map(count, functions))
+
 def cut_off():
-    result["isCutOff"] = True
+    result.update(isCutOff=True, hasLostTests=has_tests_to_come())
     end()
     os._exit(0)
 
