@@ -4,6 +4,10 @@
  */
 export const nodeHostWrapper = `
 const { format } = require('node:util');
+const { runInNewContext } = require('node:vm');
+// A killed application no longer ends its script after ten seconds, and that may wait or loop for ever.
+const longest = 15_000;
+setTimeout(() => process.kill(process.pid, 'SIGKILL'), longest).unref();
 let text = '';
 process.stdin.setEncoding('utf8');
 process.stdin.on('data', (piece) => { text += piece; });
@@ -126,7 +130,9 @@ process.stdin.on('end', async () => {
   });
   try {
     const AsyncFunction = (async () => {}).constructor;
-    await new AsyncFunction('pelmor', 'console', 'require', payload.script)(pelmor, console, require);
+    const script = new AsyncFunction('pelmor', 'console', 'require', payload.script);
+    const start = () => script(pelmor, console, require);
+    await runInNewContext('start()', { start }, { timeout: longest });
     await Promise.all(running);
   } catch (error) {
     fail(error);
