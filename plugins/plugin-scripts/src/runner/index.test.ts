@@ -81,6 +81,7 @@ test.each([
   ['python', '\nnothing()', "NameError: name 'nothing' is not defined (line 2)"],
   ['python', 'def', 'Pre-request script error: SyntaxError'],
   ['python', 'exit("no token")', 'Pre-request script error: SystemExit: no token (line 1)'],
+  ['python', 'import sys\nprint("no token", file=sys.stderr)\nexit(1)', 'SystemExit: 1 (line 3)\nno token'],
   ['python', 'pelmor.env.set("a", float("nan"))', 'A variable can only hold what JSON can'],
 ])('a %s script that says %s keeps the request back', async (language, body, error) => {
   const { sent, response } = await runSection(

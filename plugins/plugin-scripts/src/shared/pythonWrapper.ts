@@ -115,7 +115,12 @@ def fail(error):
         return
     lines = [frame.lineno for frame in traceback.extract_tb(error.__traceback__) if frame.filename == "script"]
     place = f" (line {lines[-1]})" if lines else ""
-    result.update(success=False, error=f"{type(error).__name__}: {error}{place}")
+    said = []
+    if isinstance(error, SystemExit) and not isinstance(error.code, str):
+        # Before an exit with a number, programs and unittest print the reason, and the command line shows no logs.
+        # unittest shortens long values to "secr[9 chars]word", in which no mask finds the secret.
+        said = [line for line in printed.getvalue().splitlines()[-30:] if " chars]" not in line]
+    result.update(success=False, error="\\n".join([f"{type(error).__name__}: {error}{place}", *said]))
 
 sys.stdout = sys.stderr = printed
 threading.excepthook = lambda thrown: thrown.exc_type is SystemExit or fail(thrown.exc_value)
