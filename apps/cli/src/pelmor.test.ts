@@ -370,6 +370,30 @@ test('a request that is not sent fails, and so do checks without one, and a link
   expect(withoutScripts.stdout).not.toContain('"Script');
 });
 
+test('checks without a request that another document links are not missed, and neither are comments', async () => {
+  const server = await recordingServer();
+  const to = request(`http://${server.host}/`);
+  const checks = (uid: string) => table('assertions-table', { status: '200' }, `{uid: ${uid}}`);
+  const project = await temporaryProject({
+    '.pelmor/': '',
+    'api/block.pelm': pelm(to, separator('Block'), checks('c1')),
+    'api/section.pelm': pelm(to, 'type: request-separator\nattrs: {label: Section, uid: s1}', checks('c2')),
+    'api/whole.pelm': pelm(to, separator('Whole'), checks('c3')),
+    'comments.pelm': pelm(
+      ...[to, separator('Later'), 'type: post_request_block\nattrs: {body: "// TODO\\n/* more */"}'],
+      ...[separator('Python'), 'type: post_request_block\nattrs: {language: python, body: "# TODO"}'],
+    ),
+    'links.pelm': pelm(
+      ...[to, 'type: linkedBlock\nattrs: {originalFile: ./api/block.pelm, blockUid: c1}'],
+      ...['type: linkedFile\nattrs: {originalFile: /api/section.pelm, sectionUid: s1}', separator('Log in')],
+      'type: linkedFile\nattrs: {originalFile: api/whole.pelm}',
+    ),
+  });
+  const { stdout, code } = await pelmor(project, 'run', 'api', 'comments.pelm', 'links.pelm');
+  expect(stdout).toContain('6 passed  ·  0 failed');
+  expect(code).toBe(0);
+});
+
 test("a script's value holds for its own request, and a failed request shows no secret, old or new", async () => {
   const server = await recordingServer((_, response) =>
     response.writeHead(500).end('{"token": "secret-new"}'),

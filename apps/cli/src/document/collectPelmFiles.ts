@@ -32,16 +32,30 @@ export async function collectDocuments(argument: string): Promise<string[] | und
   return found.length > 0 ? found : undefined;
 }
 
-function listFolder(folder: string): string[] {
-  return readdirSync(folder, { withFileTypes: true }).flatMap((entry) => {
+/** Those of a whole project, without folders that hold many files but nobody's documents, or that can't be read. */
+export function collectProjectDocuments(root: string): string[] {
+  return listFolder(root, (folder) => {
+    try {
+      return readEntries(folder).filter(({ name }) => name !== 'node_modules' && name !== '.git');
+    } catch {
+      return [];
+    }
+  });
+}
+
+const readEntries = (folder: string): Dirent[] => readdirSync(folder, { withFileTypes: true });
+
+function listFolder(folder: string, read = readEntries): string[] {
+  return read(folder).flatMap((entry) => {
     const path = join(folder, entry.name);
-    return entry.isDirectory() ? listFolder(path) : isDocumentEntry(entry) ? [path] : [];
+    return entry.isDirectory() ? listFolder(path, read) : isDocumentEntry(entry) ? [path] : [];
   });
 }
 
 function listDocuments(folder: string): string[] {
-  const entries = readdirSync(folder, { withFileTypes: true });
-  return entries.filter(isDocumentEntry).map((entry) => join(folder, entry.name));
+  return readEntries(folder)
+    .filter(isDocumentEntry)
+    .map((entry) => join(folder, entry.name));
 }
 
 function isDocumentEntry(entry: Dirent): boolean {

@@ -3,10 +3,10 @@ import { resolve } from 'node:path';
 import type { BlockSection } from '@pelmor/contract';
 import { eachSection, mergeInheritedBlocks, readBlocks } from '@pelmor/document';
 import { readTextSync } from '@pelmor/engine/node';
-import { applyBlockSchemaDefaults, isRequestBlock } from '../plugins/blockSchemas';
+import { applyBlockSchemaDefaults } from '../plugins/blockSchemas';
 import { loadedPlugins } from '../plugins/loadActivePlugins';
 import { collectPelmFiles } from './collectPelmFiles';
-import { findLostChecks } from './findLostChecks';
+import { findLostChecks, type ProjectLinks } from './findLostChecks';
 import { findProjectRoot, inheritanceRoot } from './findProjectRoot';
 import { followLinks } from './followLinks';
 import { getRequestPreview } from './getRequestPreview';
@@ -35,6 +35,8 @@ export interface RunFileOptions {
   closesOnAbort?: boolean;
   /** Other documents follow, whose requests may use the same connections. */
   keepConnections?: boolean;
+  /** Pass the same object for all documents of a run. */
+  projectLinks?: ProjectLinks;
   /** A document of text alone is passed over instead of failing. */
   passesOverText?: boolean;
   /** False drops the bodies and headers of responses once values were captured from them. */
@@ -81,7 +83,12 @@ export async function runPelmFile(path: string, options: RunFileOptions = {}): P
   const blocks = /linked(?:Block|File)/.test(text)
     ? await followLinks(written, projectRoot ?? process.cwd())
     : written;
-  const hasRequests = () => [...(blocks === written ? readBlocks(text) : blocks)].some(isRequestBlock);
+  const document = {
+    path,
+    root: projectRoot ?? process.cwd(),
+    readBlocks: () => [...(blocks === written ? readBlocks(text) : blocks)],
+    projectLinks: options.projectLinks ?? new Map(),
+  };
   let sections: Iterable<BlockSection> = eachSection(blocks);
   if (sectionLabel !== undefined) {
     const all = [...sections];
@@ -119,7 +126,7 @@ export async function runPelmFile(path: string, options: RunFileOptions = {}): P
     );
     // While the server works there is time to read on.
     const ahead = new Promise<typeof following>((resolve) => setImmediate(() => resolve(reading.next())));
-    const first = (await running) ?? findLostChecks(own, label, hasRequests);
+    const first = (await running) ?? findLostChecks(current.value, document);
     // A later section may capture other values in the place of those that this result tells.
     if (first?.error || first?.reportEntries || following.done) noteVariables(variables);
     const outcomes = first ? [first, ...unsent] : unsent;

@@ -76,6 +76,7 @@ export async function runCommand(paths: string[], options: RunOptions): Promise<
   const skipPlugins = new Set(options.scripts === false ? ['pelmor-scripts'] : []);
   await loadActivePlugins(runnerPrimitives, false, skipPlugins);
   const runtimeVars = {};
+  const projectLinks = new Map();
   const signal = listenForInterruption();
   const start = performance.now();
   const reported: ReportedResult[] = [];
@@ -84,6 +85,7 @@ export async function runCommand(paths: string[], options: RunOptions): Promise<
       env: variables,
       privateNames,
       runtimeVars,
+      projectLinks,
       bail: options.bail,
       signal,
       keepBodies: options.showRes === true,

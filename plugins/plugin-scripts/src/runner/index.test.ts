@@ -80,6 +80,8 @@ test.each([
   ['python', 'while True: print("a")', 'The script prints more than anybody can read. (line 1)'],
   ['python', '\nnothing()', "NameError: name 'nothing' is not defined (line 2)"],
   ['python', 'def', 'Pre-request script error: SyntaxError'],
+  ['python', 'exit("no token")', 'Pre-request script error: SystemExit: no token (line 1)'],
+  ['python', 'import sys\nprint("no token", file=sys.stderr)\nexit(1)', 'SystemExit: 1 (line 3)\nno token'],
   ['python', 'pelmor.env.set("a", float("nan"))', 'A variable can only hold what JSON can'],
 ])('a %s script that says %s keeps the request back', async (language, body, error) => {
   const { sent, response } = await runSection(
@@ -94,13 +96,13 @@ test.each([
   [
     'javascript',
     'setTimeout(() => pelmor.env.set("id", 7), 50);',
-    'setInterval(() => {}, 1000);',
+    'setInterval(() => {}, 1000); if (false) pelmor.test("passed over", () => false);',
     'setTimeout(() => pelmor.test("late", () => false), 50);',
   ],
   [
     'python',
     'import threading\nthreading.Timer(0.05, lambda: pelmor.env.set("id", 7)).start()\n',
-    'threading.Timer(30, print).start()\n',
+    'threading.Timer(30, print).start()\nif False: pelmor.test("passed over", False)\n',
     'import threading\nthreading.Timer(0.05, lambda: pelmor.test("late", False)).start()\n',
   ],
 ])(
@@ -122,6 +124,23 @@ test.each([
     ]);
   },
 );
+
+test.each([
+  ['javascript', 'pelmor.test("now", () => true); setTimeout(() => pelmor.test("late", () => true), 9000)'],
+  [
+    'python',
+    'import threading\npelmor.test("now", True)\nthreading.Timer(9, lambda: pelmor.test("late", True)).start()',
+  ],
+])('a %s test that comes too late does not count as passed', async (language, body) => {
+  const { response } = await runSection(
+    [restApi, scripts],
+    pelm(request, script('post_request_block', body, language)),
+  );
+  expect(response.metadata?.reportEntries).toEqual([
+    { type: 'assertion', passed: true, message: 'now' },
+    { type: 'assertion', passed: false, message: expect.stringContaining('cut off') },
+  ]);
+});
 
 test('what a script printed shows also where no answer came', async () => {
   const { response } = await runSection(
@@ -147,26 +166,39 @@ test('a post-request script that fails shows in the response', async () => {
 test.each([
   [
     'javascript',
-    ['() => {}', '() => 1', 'async () => "a"'],
+    // As the assertions of chai.
+    [
+      '() => {}',
+      '() => 1',
+      'async () => "a"',
+      '() => new Proxy({}, { get(_, name) { if (!["then", Symbol.toStringTag].includes(name)) throw name; } })',
+    ],
     ['() => null', '() => 0', 'async () => ""', '() => false', 'function* () {}', 'async function* () {}'],
   ],
   [
     'python',
-    ['lambda: None', '1', 'lambda: [0]', 'later', 'later(1)'],
+    ['lambda: None', '1', 'lambda: [0]', 'later', 'later(1)', 'pelmor.response', 'lambda: open(os.devnull)'],
     ['None', '0', '""', '[]', 'lambda: 0', 'False', 'lambda: later(0)', 'lambda: (yield)', 'map(id, [])'],
   ],
 ])('in %s, the checks %j pass and %j fail', async (language, passing, failing) => {
   const tests = [...passing, ...failing].map((check) => `pelmor.test("t", ${check})`);
-  const later = 'async def later(value=None):\n  return value';
+  const later = 'import os\nasync def later(value=None):\n  return value';
   const inLoop = 'import asyncio\nasync def main():\n  pelmor.test("t", later(1))\nasyncio.run(main())';
-  const body = [...(language === 'python' ? [later, inLoop] : []), ...tests].join('\n');
+  // It ends the script with sys.exit(False).
+  const inClass =
+    'import unittest\nclass T(unittest.TestCase):\n  def test_it(self):\n    pelmor.test("t", 1)\nunittest.main()';
+  const body = (language === 'python' ? [later, inLoop, ...tests, inClass] : tests).join('\n');
   const { response } = await runSection(
     [restApi, scripts],
     pelm(request, script('post_request_block', body, language)),
   );
-  expect(response.metadata?.reportEntries).toMatchObject([
-    ...(language === 'python' ? [{ passed: true }] : []),
-    ...passing.map(() => ({ passed: true })),
-    ...failing.map(() => ({ passed: false })),
+  const entries = response.metadata?.reportEntries as { type: string; passed?: boolean }[];
+  const inPython = language === 'python' ? [true] : [];
+  expect(entries.flatMap(({ type, passed }) => (type === 'assertion' ? [passed] : []))).toEqual([
+    ...inPython,
+    ...passing.map(() => true),
+    ...failing.map(() => false),
+    ...inPython,
   ]);
+  expect(response.error).toBeUndefined();
 });

@@ -4,6 +4,10 @@
  */
 export const nodeHostWrapper = `
 const { format } = require('node:util');
+const { runInNewContext } = require('node:vm');
+// A killed application no longer ends its script after ten seconds, and that may wait or loop for ever.
+const longest = 15_000;
+setTimeout(() => process.kill(process.pid, 'SIGKILL'), longest).unref();
 let text = '';
 process.stdin.setEncoding('utf8');
 process.stdin.on('data', (piece) => { text += piece; });
@@ -59,7 +63,9 @@ process.stdin.on('end', async () => {
         try {
           // A check that gives nothing is one that throws when it fails.
           const outcome = await check();
-          if (typeof outcome?.next === 'function') throw new TypeError('The check gives an iterator, so none of it has run.');
+          // Objects of assertion libraries throw when they are asked for a name that they don't know, such as "next".
+          if (/(Generator|Iterator Helper)]$/.test(Object.prototype.toString.call(outcome)))
+            throw new TypeError('The check gives an iterator, so none of it has run.');
           entry.passed = outcome === undefined || Boolean(outcome);
         } catch (error) {
           Object.assign(entry, { passed: false, error: String(error?.message ?? error) });
@@ -92,6 +98,17 @@ process.stdin.on('end', async () => {
     const cancelled = error instanceof Cancelled;
     Object.assign(result, { success: false, cancelled, error: cancelled || !line ? message : message + ' (line ' + line + ')' });
   };
+  // After the script's end, only its functions make further tests. "yield" can be read everywhere but in them.
+  const hasTestsToCome = () => {
+    const pieces = payload.script.split('pelmor.test(');
+    if (tests.length >= pieces.length - 1) return false;
+    try {
+      new (async function* () {}).constructor('"use strict";' + pieces.join('(yield, pelmor).test('));
+      return false;
+    } catch {
+      return true;
+    }
+  };
   let ended = false;
   const end = () => {
     if (ended) return;
@@ -113,7 +130,9 @@ process.stdin.on('end', async () => {
   });
   try {
     const AsyncFunction = (async () => {}).constructor;
-    await new AsyncFunction('pelmor', 'console', 'require', payload.script)(pelmor, console, require);
+    const script = new AsyncFunction('pelmor', 'console', 'require', payload.script);
+    const start = () => script(pelmor, console, require);
+    await runInNewContext('start()', { start }, { timeout: longest });
     await Promise.all(running);
   } catch (error) {
     fail(error);
@@ -121,6 +140,6 @@ process.stdin.on('end', async () => {
   }
   // Work that nobody awaits may still set a variable or make a test. What never ends, such as a server, is cut off.
   process.on('beforeExit', end);
-  setTimeout(() => { result.isCutOff = true; end(); }, 2000).unref();
+  setTimeout(() => { Object.assign(result, { isCutOff: true, hasLostTests: hasTestsToCome() }); end(); }, 2000).unref();
 });
 `;

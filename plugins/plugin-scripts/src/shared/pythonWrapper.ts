@@ -1,7 +1,9 @@
 /** The same for a Python script: `pelmor` offers the same names, and what the script prints becomes its log. */
 export const pythonWrapper = `
-import atexit, io, json, os, sys, threading, traceback
+import atexit, collections.abc, faulthandler, io, json, os, sys, threading, traceback, types
 
+# A killed application no longer ends its script after ten seconds.
+faulthandler.dump_traceback_later(15, exit=True)
 payload = json.load(io.TextIOWrapper(sys.stdin.buffer, encoding="utf-8"))
 
 class Printed(io.StringIO):
@@ -12,6 +14,10 @@ class Printed(io.StringIO):
         if self.tell() > 10_000_000 or self.lines > 10_000:
             raise RuntimeError("The script prints more than anybody can read.")
         return super().write(text)
+
+    # Programs that a script starts may be given its output, which must be a file's.
+    def fileno(self):
+        return 2
 
 tests, modified, printed = [], {}, Printed()
 
@@ -56,14 +62,14 @@ class Pelmor:
         tests.append(entry)
         try:
             outcome = check() if callable(check) else check
-            if hasattr(outcome, "__await__"):
+            if isinstance(outcome, collections.abc.Awaitable):
                 import asyncio
                 from concurrent.futures import ThreadPoolExecutor
                 async def wait():
                     return await outcome
                 # A thread has one loop, in which the script itself may run.
                 outcome = ThreadPoolExecutor(1).submit(asyncio.run, wait()).result()
-            if hasattr(outcome, "__next__") or hasattr(outcome, "__anext__"):
+            if isinstance(outcome, (types.GeneratorType, types.AsyncGeneratorType, map, filter)):
                 raise TypeError("The check gives an iterator, so none of it has run.")
             # A function that returns nothing is one that raises when it fails.
             entry["passed"] = bool(outcome) or (outcome is None and check is not None)
@@ -86,24 +92,45 @@ def end():
     stream.write("\\n" + text + "\\n")
     stream.flush()
 
+def has_tests_to_come():
+    import ast
+    def count(tree):
+        return sum(
+            isinstance(node, ast.Attribute) and node.attr == "test" and getattr(node.value, "id", "") == "pelmor"
+            for node in ast.walk(tree)
+        )
+    tree = ast.parse(payload["script"])
+    functions = [node for node in ast.walk(tree) if isinstance(node, (ast.FunctionDef, ast.AsyncFunctionDef, ast.Lambda))]
+    # After the script's end, only its functions make further tests.
+    return len(tests) < count(tree) and any(map(count, functions))
+
 def cut_off():
-    result["isCutOff"] = True
+    result.update(isCutOff=True, hasLostTests=has_tests_to_come())
     end()
     os._exit(0)
 
 def fail(error):
-    if isinstance(error, Cancelled):
+    # None, 0 and False are the ways to end a script that went well.
+    if isinstance(error, Cancelled) or isinstance(error, SystemExit) and error.code in (None, 0):
         return
     lines = [frame.lineno for frame in traceback.extract_tb(error.__traceback__) if frame.filename == "script"]
     place = f" (line {lines[-1]})" if lines else ""
-    result.update(success=False, error=f"{type(error).__name__}: {error}{place}")
+    said = []
+    if isinstance(error, SystemExit) and not isinstance(error.code, str):
+        # Before an exit with a number, programs and unittest print the reason, and the command line shows no logs.
+        # unittest shortens long values to "secr[9 chars]word", in which no mask finds the secret.
+        said = [line for line in printed.getvalue().splitlines()[-30:] if " chars]" not in line]
+    result.update(success=False, error="\\n".join([f"{type(error).__name__}: {error}{place}", *said]))
 
-sys.stdout = printed
+sys.stdout = sys.stderr = printed
 threading.excepthook = lambda thrown: thrown.exc_type is SystemExit or fail(thrown.exc_value)
 # Threads may still set a variable or make a test. What never ends, such as a server, is cut off.
 atexit.register(end)
+# unittest and pickle look for the script's classes in the main module.
+script = sys.modules["__main__"] = types.ModuleType("__main__")
+script.pelmor = Pelmor()
 try:
-    exec(compile(payload["script"], "script", "exec"), {"__name__": "__main__", "pelmor": Pelmor()})
+    exec(compile(payload["script"], "script", "exec"), vars(script))
 except BaseException as error:
     fail(error)
 limit = threading.Timer(2, cut_off)

@@ -19,6 +19,8 @@ export interface ScriptResult {
   cancelled?: boolean;
   /** Something that the script had started was still at work two seconds after its end. */
   isCutOff?: boolean;
+  /** It may have been about to make tests, which must not count as passed. */
+  hasLostTests?: boolean;
   modifiedVariables?: Record<string, unknown>;
   tests?: { name: string; passed: boolean; error?: string }[];
 }
@@ -130,13 +132,13 @@ async function run(
 /** Each entry is drawn apart: thousands of them would hold up the window. */
 const MOST_LOG_ENTRIES = 500;
 
-const cutOff: ReportEntry = {
-  type: 'warning',
-  message:
-    'A script was cut off two seconds after its end, since something that it had started was still at work. Tests and variables that would have come of it are lost: await what the script starts.',
-};
+const cutOff =
+  'A script was cut off two seconds after its end, since something that it had started was still at work. Tests and variables that would have come of it are lost: await what the script starts.';
 
-function addEntries(metadata: Record<string, unknown>, { logs, tests = [], isCutOff }: ScriptResult): void {
+function addEntries(
+  metadata: Record<string, unknown>,
+  { logs, tests = [], isCutOff, hasLostTests }: ScriptResult,
+): void {
   const lines = logs.slice(0, MOST_LOG_ENTRIES).map(String);
   if (logs.length > MOST_LOG_ENTRIES) lines.push(logs.slice(MOST_LOG_ENTRIES).join('\n'));
   const entries: ReportEntry[] = [
@@ -146,7 +148,11 @@ function addEntries(metadata: Record<string, unknown>, { logs, tests = [], isCut
       passed,
       message: error ? `${name}: ${error}` : name,
     })),
-    ...(isCutOff ? [cutOff] : []),
+    ...(hasLostTests
+      ? [{ type: 'assertion' as const, passed: false, message: cutOff }]
+      : isCutOff
+        ? [{ type: 'warning' as const, message: cutOff }]
+        : []),
   ];
   metadata.reportEntries = [...((metadata.reportEntries as ReportEntry[]) ?? []), ...entries];
 }
