@@ -401,16 +401,18 @@ test('a failed request shows no value of the private file, whatever its name, bu
   const server = await recordingServer((_, response) => response.writeHead(500).end());
   const project = await temporaryProject({
     'a.pelm': pelm(
-      request('{{baseUrl}}/{{region}}/{{customer}}/7?pin={{pin}}', 'POST'),
+      request('{{baseUrl}}/{{region}}/{{customer}}/admin/{{user}}/7?pin={{pin}}', 'POST'),
       `type: json_body\nattrs: {body: '{"customer": "{{customer}}", "pin": {{pin}}, "count": 7}'}`,
     ),
     '.pelmor/env-public.yaml': 'dev: { variables: { region: europe, customer: nobody } }',
-    '.pelmor/env-private.yaml': `dev: { variables: { baseUrl: "http://${server.host}/hook-4711", customer: ada-17, pin: 7, office: europe } }`,
+    '.pelmor/env-private.yaml': `dev: { variables: { baseUrl: "http://${server.host}/hook-4711", customer: ada-17, pin: 7, office: europe, user: admin } }`,
   });
   const options = ['--env', '.pelmor/env-public.yaml', '--environment', 'dev', '--show-req'];
   const { stdout } = await pelmor(project, 'run', 'a.pelm', ...options);
-  expect(server.requests.map(({ target }) => target)).toEqual(['/hook-4711/europe/ada-17/7?pin=7']);
-  expect(stdout).toContain(`http://${server.host}••••••/europe/••••••/7?pin=••••••`);
+  expect(server.requests.map(({ target }) => target)).toEqual([
+    '/hook-4711/europe/ada-17/admin/admin/7?pin=7',
+  ]);
+  expect(stdout).toContain(`http://${server.host}••••••/europe/••••••/admin/••••••/7?pin=••••••`);
   expect(stdout).toContain('{"customer": "••••••", "pin": ••••••, "count": 7}');
   expect(stdout).not.toMatch(/4711|ada-17/);
 });

@@ -42,8 +42,8 @@ export async function runSection(
     send.signal?.throwIfAborted();
     let masked: ReturnType<typeof describeMasked> | undefined;
     const context = createCliRuntimeContext({ ...send, onOutsideFile }, (request) => {
-      const short = collect(request.metadata?.scriptVariables);
-      masked = short.length > 0 ? describeMasked(request, send, short) : undefined;
+      const notFound = collect(request.metadata?.scriptVariables);
+      masked = notFound.length > 0 ? describeMasked(request, send, notFound) : undefined;
     });
     const sending = RequestOrchestrator.getInstance().executeRequest(section, context);
     const response = await untilAborted(sending, send.signal);
