@@ -24,6 +24,10 @@ test.each([
   '<https://a.test/items?page=2&per_page=50>; rel="next", <https://a.test/items?page=9>; rel="last"',
   'query ($id: ID) { user(id: $id, sort: "name") { password { updatedAt } } }',
   'key "id" is missing; keys: a, b',
+  `Unexpected token: "}" in line 3, Unexpected token '<', "<!DOCTYPE "... is not valid JSON`,
+  "TypeError: Cannot read properties of undefined (reading 'token')",
+  'Error: getaddrinfo ENOTFOUND api.a.test',
+  '{"status": 401, "error": "invalid_grant", "error_description": "Bad credentials for user admin"}',
 ])('an ordinary message stays as it is: %s', (text) => {
   expect(message(text)).toBe(text);
 });

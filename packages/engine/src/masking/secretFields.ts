@@ -13,7 +13,9 @@ const reference = /^\{\{[^{}]*\}\}$/;
 function isSentSecret(name: string, value: unknown): boolean {
   if (typeof value === 'number') return isSecretValue(name, value);
   const text = valueToText(value);
-  if (!isSecretName(name) || !text.trim() || reference.test(text) || isPageToken(name)) return false;
+  if (!isSecretName(name) || isPageToken(name) || reference.test(text)) return false;
+  // Empty, or `Unexpected token: "}"`.
+  if (!/[\p{L}\d]/u.test(text)) return false;
   return isSecretName(name.replace(/key/gi, '')) || secretKey.test(name) || looksRandom.test(text);
 }
 
