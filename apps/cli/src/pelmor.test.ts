@@ -425,24 +425,61 @@ test('a failed request shows no value of the private file, whatever its name, bu
   const server = await recordingServer((_, response) => response.writeHead(500).end());
   const project = await temporaryProject({
     'a.pelm': pelm(
-      request('{{baseUrl}}/{{region}}/{{customer}}/7?pin={{pin}}', 'POST'),
+      request('{{baseUrl}}/{{region}}/{{customer}}/admin/{{user}}/7?pin={{pin}}', 'POST'),
       `type: json_body\nattrs: {body: '{"customer": "{{customer}}", "pin": {{pin}}, "count": 7}'}`,
     ),
     '.pelmor/env-public.yaml': 'dev: { variables: { region: europe, customer: nobody } }',
-    '.pelmor/env-private.yaml': `dev: { variables: { baseUrl: "http://${server.host}/hook-4711", customer: ada-17, pin: 7, office: europe } }`,
+    '.pelmor/env-private.yaml': `dev: { variables: { baseUrl: "http://${server.host}/hook-4711", customer: ada-17, pin: 7, office: europe, user: admin } }`,
   });
   const options = ['--env', '.pelmor/env-public.yaml', '--environment', 'dev', '--show-req'];
   const { stdout } = await pelmor(project, 'run', 'a.pelm', ...options);
-  expect(server.requests.map(({ target }) => target)).toEqual(['/hook-4711/europe/ada-17/7?pin=7']);
-  expect(stdout).toContain(`http://${server.host}••••••/europe/••••••/7?pin=••••••`);
+  expect(server.requests.map(({ target }) => target)).toEqual([
+    '/hook-4711/europe/ada-17/admin/admin/7?pin=7',
+  ]);
+  expect(stdout).toContain(`http://${server.host}••••••/europe/••••••/admin/••••••/7?pin=••••••`);
   expect(stdout).toContain('{"customer": "••••••", "pin": ••••••, "count": 7}');
   expect(stdout).not.toMatch(/4711|ada-17/);
 });
 
+test('a failed script check shows what it compared, without the fresh token of a login', async () => {
+  const token = 'tk9XfreshToken77Zq4LmN8pRs2Vw6Yb1CdE3Fg5Hj';
+  const server = await recordingServer((_, response) =>
+    response
+      .setHeader('Content-Type', 'application/json')
+      .end(JSON.stringify({ id: 7, name: 'Ada Lovelace', note: 'a long text', access_token: token })),
+  );
+  const script = (language: string, ...lines: string[]) =>
+    `type: post_request_block\nattrs: {language: ${language}, body: ${JSON.stringify(lines.join('\n'))}}`;
+  const project = await temporaryProject({
+    'a.pelm': pelm(
+      request(`http://${server.host}/`),
+      script(
+        'javascript',
+        "const assert = require('node:assert'), body = pelmor.response.json();",
+        "pelmor.test('all', () => assert.deepStrictEqual(body, { id: 8 }));",
+        "pelmor.test('token', () => assert.strictEqual(body.access_token, 'x'));",
+      ),
+      script(
+        'python',
+        'import unittest',
+        'body = pelmor.response.json()',
+        "pelmor.test('cut', lambda: unittest.TestCase().assertEqual(body, {**body, 'access_token': 'x'}))",
+      ),
+    ),
+  });
+  const { stdout } = await pelmor(project, 'run', 'a.pelm');
+  expect(stdout).toContain("+   access_token: '••••••',");
+  expect(stdout).toContain('+   id: 7,');
+  // Python shortens both sides, and leaves the name out.
+  expect(stdout).toMatch(/cut: \{.*chars\].*'••••••/);
+  expect(stdout).not.toContain(token.slice(0, 12));
+});
+
 test('the console report tells what happened without credentials, and --bail ends it at the first failure', async () => {
   const server = await recordingServer((sent, response) => {
-    response.statusCode = sent.target.startsWith('/bad') ? 500 : 200;
-    response.setHeader('Set-Cookie', 'sid=secret').end('pong');
+    if (sent.target.startsWith('/bad')) response.writeHead(500, 'Refused secret', { 'X-Echo': 'the secret' });
+    else response.setHeader('Set-Cookie', 'sid=secret');
+    response.end('pong');
   });
   const project = await temporaryProject({
     'a.pelm': pelm(
@@ -451,7 +488,7 @@ test('the console report tells what happened without credentials, and --bail end
       separator('Bad'),
       request(`http://${server.host}/bad`),
       auth('apiKey', { key: 'appid', value: 'secret', add_to: 'query' }),
-      `type: json_body\nattrs: {body: '{"word": "{{PASSWORD}}"}'}`,
+      `type: json_body\nattrs: {body: '{"word": "{{PASSWORD}}", "password": "secret literal"}'}`,
       separator('Never'),
       request(`http://${server.host}/never`),
     ),
@@ -463,10 +500,11 @@ test('the console report tells what happened without credentials, and --bail end
   expect(stdout).toMatch(
     /\[1\/2\] a\.pelm\n {2}✓ {2}REST GET {4}http\S+\/good\S+ {2}200 OK {2}\d+ ms {2}4 B\n/,
   );
-  expect(stdout).toMatch(/ {2}✗ {2}REST GET {4}http\S+\/bad\?appid=•+ {2}500 Internal Server Error/);
+  expect(stdout).toMatch(/ {2}✗ {2}REST GET {4}http\S+\/bad\?appid=•+ {2}500 Refused •+ {2}/);
+  expect(stdout).toContain('X-Echo: the ••••••');
   expect(stdout).toContain('Summary  2 requests  ·  1 passed  ·  1 failed');
   expect(stdout).toContain('pong');
-  expect(stdout).toContain('{"word": "••••••"}');
+  expect(stdout).toContain('{"word": "••••••", "password": "••••••"}');
   expect(stdout).not.toContain('secret');
   expect(code).toBe(1);
   expect(server.requests).toHaveLength(2);

@@ -13,8 +13,25 @@ test('credentials are told from other headers by name, in any case', () => {
 });
 
 test.each([
-  [true, ['DB_PASS', 'pwd', 'API_KEY_PROD', 'apiKeyProd', 'DBPass2', 'process.token']],
-  [false, ['passenger', 'KEYWORD', 'bypass_cache', 'host', 'public_key', 'sshPublicKey']],
+  [
+    true,
+    ['DB_PASS', 'pwd', 'API_KEY_PROD', 'apiKeyProd', 'DBPass2', 'process.token', 'TOKEN_SECRET', 'LOGIN_PW'],
+  ],
+  [
+    false,
+    [
+      'passenger',
+      'KEYWORD',
+      'bypass_cache',
+      'host',
+      'public_key',
+      'sshPublicKey',
+      'TOKEN_URL',
+      'token_type',
+      'sessionTimeout',
+      'PW_TEST_HEADED',
+    ],
+  ],
 ])('a secret name: %s for %j', (expected, names) => {
   expect(names.filter((name) => isSecretName(name) !== expected)).toEqual([]);
 });

@@ -38,6 +38,8 @@ export {
   getValueAtPath,
   /** Whether a request's body is JSON by its content type. */
   hasJsonBody,
+  /** Whether a value that a server sent under a name is a secret, and not "is too short" under "password". */
+  isReceivedSecret,
   /** Whether a value is a record, and no list or null. */
   isRecord,
   /** Whether the name of a header, variable or field says that its value is secret. */

@@ -20,7 +20,7 @@ export interface RunResult {
   credentialNames?: string[];
   /** Values of secret variables that the request was made with. */
   secrets?: string[];
-  /** The request with a mask for those of them that are too short to be found in a text. */
+  /** The request with a mask for those of them that are too short or too ordinary to be looked for in a text. */
   masked?: RequestDescription;
   /** Files from outside the project that it sent: a stranger's document may have named them. */
   outsideFiles?: string[];

@@ -1,7 +1,8 @@
 import type { HeaderEntry, ResponseObject } from '@pelmor/contract';
-import { readableBody, stringifyExactJson } from '@pelmor/engine';
+import { isCredentialHeader, readableBody, receivedSecrets, stringifyExactJson } from '@pelmor/engine';
 import type { ReportEntry } from '@pelmor/sdk';
 import type { RequestPreview } from './getRequestPreview';
+import { echoesOf } from './maskEchoes';
 import type { RunResult } from './RunResult';
 
 const httpProtocols = new Set(['rest', 'http', 'https', 'graphql']);
@@ -41,6 +42,17 @@ export function buildRunResult(
     responseHeaders: keepBody ? headerRecord(response.headers) : undefined,
     reportEntries,
   };
+}
+
+/** What a failed script or assertion may quote of the response without its name. */
+export function receivedCredentials({ body, contentType, headers = [] }: ResponseObject): string[] {
+  const credentials = headers.filter(({ key }) => isCredentialHeader(key));
+  const text = textOfBody(readableBody(body, contentType)) ?? '';
+  return [
+    ...credentials.flatMap(({ key, value }) => echoesOf([key, value])),
+    // The answer to a login is short, and a long list may hold thousands.
+    ...receivedSecrets(text.slice(0, 100_000)),
+  ];
 }
 
 function describeFailedAssertions(entries: ReportEntry[] = []): string | undefined {

@@ -27,5 +27,5 @@ export function knownSecrets(): ReadonlySet<string> {
 
 export function hideSecrets(text: string): string {
   masker ??= maskerOf([], [...knownSecrets()]);
-  return masker.text(masker.urlsIn(text));
+  return masker.message(text);
 }

@@ -26,14 +26,17 @@ test.each([
   ['a token at the cut', `${'a'.repeat(296)}t0ken-value!`, `${'a'.repeat(296)}••••… (308 characters)`],
   ['a plain value', { id: 7 }, { id: 7 }],
 ])('what an assertion got: %s', (_, actual, shown) => {
-  const { reportEntries, error, statusText } = maskCredentialHeaders({
+  const { reportEntries, error, statusText, responseHeaders } = maskCredentialHeaders({
     ...{ protocol: 'rest', url: '', success: false, durationMs: 1, error: 'no t0ken-value' },
-    // The reason, too, when no answer came.
-    statusText: 'no t0ken-value',
+    status: 401,
+    statusText: 'No t0ken-value',
+    requestBody: 'user=admin&password=pa55-word',
+    responseHeaders: { Link: '<http://a.test/pa55-word?page=2>; rel="admin"' },
     // From a file.
     secrets: ['123456\n'],
     requestHeaders: { Authorization: 'Bearer t0ken-value', Cookie: 'a=1; sid=c00kie-value' },
     reportEntries: [{ type: 'assertion', passed: false, message: '', actual }],
   });
-  expect([reportEntries?.[0]?.actual, error, statusText]).toEqual([shown, 'no ••••••', 'no ••••••']);
+  expect([reportEntries?.[0]?.actual, error, statusText]).toEqual([shown, 'no ••••••', 'No ••••••']);
+  expect(responseHeaders).toEqual({ Link: '<http://a.test/••••••?page=2>; rel="admin"' });
 });

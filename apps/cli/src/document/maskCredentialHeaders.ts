@@ -1,10 +1,8 @@
-import { mapTexts, credentialMask as mask, maskerOf } from '@pelmor/engine';
+import { mapTexts, credentialMask as mask, maskerOf, sentSecrets } from '@pelmor/engine';
 import type { RequestDescription } from '@pelmor/engine/node';
 import { hideSecrets, knownSecrets } from './knownSecrets';
 import { echoesOf, maskActual } from './maskEchoes';
 import type { RunResult } from './RunResult';
-
-type IsCredential = (name: string) => boolean;
 
 /**
  * A copy that can be shown, sent or stored. The response's body stays as it is: whoever asks for it wants to see what
@@ -12,23 +10,24 @@ type IsCredential = (name: string) => boolean;
  */
 export function maskCredentialHeaders({ secrets = [], masked, ...sent }: RunResult): RunResult {
   const result = masked ? withMasks(sent, masked) : sent;
-  const { isCredential, url, urlsIn } = maskerOf(result.credentialNames, secrets);
+  const { credentialNames } = result;
   const all = [...secrets, ...knownSecrets()];
-  const hide = maskerOf([], all).text;
-  const hideEchoes = maskerOf([], [...all, ...sentCredentials(sent)]).text;
-  const hideAll = (text: string) => hideEchoes(urlsIn(text));
+  const own = maskerOf(credentialNames, all);
+  // A server may echo what was sent.
+  const answer = maskerOf(credentialNames, [...all, ...sentCredentials(sent)]);
   return {
     ...result,
-    url: hideBehindHost(url(result.url)),
-    error: result.error && hideAll(result.error),
-    // Without a status it is the error.
-    statusText: result.status ? result.statusText : result.statusText && hideAll(result.statusText),
-    requestHeaders: mapTexts(maskHeaders(result.requestHeaders, isCredential), hide),
-    requestBody: result.requestBody && hide(result.requestBody),
-    responseHeaders: maskHeaders(result.responseHeaders, isCredential),
+    url: hideBehindHost(maskerOf(credentialNames, secrets).url(result.url)),
+    error: result.error && answer.message(result.error),
+    statusText: result.statusText && answer.message(result.statusText),
+    requestHeaders: mapHeaders(result.requestHeaders, own.header),
+    requestBody: result.requestBody && own.body(result.requestBody),
+    responseHeaders: mapHeaders(result.responseHeaders, (name, value) =>
+      own.isCredential(name) ? mask : answer.message(value),
+    ),
     reportEntries: result.reportEntries?.map(({ actual, ...entry }) => ({
-      ...mapTexts(entry, hideAll),
-      actual: maskActual(actual, hideEchoes, urlsIn),
+      ...mapTexts(entry, answer.message),
+      actual: maskActual(actual, answer),
     })),
   };
 }
@@ -63,20 +62,19 @@ function hideBehindHost(url: string): string {
   return origin + hideSecrets(url.slice(origin.length));
 }
 
-/** The credentials in a request's headers, in the forms that a server may echo. */
-export function sentCredentials({ requestHeaders = {}, credentialNames }: RunResult): string[] {
+/** The credentials of a request, in the forms that a server may echo. */
+export function sentCredentials({
+  requestHeaders = {},
+  requestBody = '',
+  credentialNames,
+}: RunResult): string[] {
   const { isCredential } = maskerOf(credentialNames);
-  return Object.entries(requestHeaders)
-    .filter(([name]) => isCredential(name))
-    .flatMap(echoesOf);
+  const headers = Object.entries(requestHeaders).filter(([name]) => isCredential(name));
+  return [...headers.flatMap(echoesOf), ...sentSecrets(requestBody)];
 }
 
-function maskHeaders(
+const mapHeaders = (
   headers: Record<string, string> | undefined,
-  isCredential: IsCredential,
-): Record<string, string> | undefined {
-  const entries = headers && Object.entries(headers);
-  return (
-    entries && Object.fromEntries(entries.map(([name, value]) => [name, isCredential(name) ? mask : value]))
-  );
-}
+  change: (name: string, value: string) => string,
+) =>
+  headers && Object.fromEntries(Object.entries(headers).map(([name, value]) => [name, change(name, value)]));

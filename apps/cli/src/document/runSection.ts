@@ -4,7 +4,7 @@ import { applyRuntimeCaptures, findSecrets, RequestOrchestrator } from '@pelmor/
 import type { PelmBlock, SectionDocument } from '@pelmor/sdk';
 import { isRequestBlock } from '../plugins/blockSchemas';
 import { describeMissingPlugin } from '../plugins/loadFailures';
-import { buildRunResult } from './buildRunResult';
+import { buildRunResult, receivedCredentials } from './buildRunResult';
 import { checkBlockPlugins } from './checkBlockPlugins';
 import {
   type CliSendOptions,
@@ -42,14 +42,14 @@ export async function runSection(
     send.signal?.throwIfAborted();
     let masked: ReturnType<typeof describeMasked> | undefined;
     const context = createCliRuntimeContext({ ...send, onOutsideFile }, (request) => {
-      const short = collect(request.metadata?.scriptVariables);
-      masked = short.length > 0 ? describeMasked(request, send, short) : undefined;
+      const notFound = collect(request.metadata?.scriptVariables);
+      masked = notFound.length > 0 ? describeMasked(request, send, notFound) : undefined;
     });
     const sending = RequestOrchestrator.getInstance().executeRequest(section, context);
     const response = await untilAborted(sending, send.signal);
     const result = buildRunResult(response, () => getRequestPreview(blocks), keepBody);
     collect();
-    result.secrets = secrets;
+    result.secrets = result.error ? [...secrets, ...receivedCredentials(response)] : secrets;
     result.masked = await masked;
     if (outsideFiles.length > 0) result.outsideFiles = outsideFiles;
     // With a response, they were captured as soon as it came, so that its scripts see them.

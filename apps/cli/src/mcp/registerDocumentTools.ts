@@ -91,8 +91,8 @@ export function registerDocumentTools(server: McpServer, session: McpSession): v
           ...outcome,
           result: maskCredentialHeaders(outcome.result),
         }));
-        const { text: hide, urlsIn } = maskerOf([], [...knownSecrets(), ...session.secrets]);
-        const failures = session.failuresOfPlugins.splice(0).map((sentence) => hide(urlsIn(sentence)));
+        const { message } = maskerOf([], [...knownSecrets(), ...session.secrets]);
+        const failures = session.failuresOfPlugins.splice(0).map(message);
         return jsonTextResult(
           { results: masked, activePlugins, ...(failures.length > 0 && { failuresOfPlugins: failures }) },
           failures.length > 0 || results.some(({ result }) => !result.success),

@@ -1,10 +1,9 @@
 import { writeResultToFile } from '@pelmor/document';
-import { isSecretName, mapTexts, maskerOf } from '@pelmor/engine';
+import { isSecretName, mapTexts, maskerOf, maskFields } from '@pelmor/engine';
 import { queueForFile, readForChange, refuseLinkOut, writeFileAtomic } from '@pelmor/engine/node';
 import { z } from 'zod';
 import { knownSecrets } from '../document/knownSecrets';
 import { maskCredentialHeaders, sentCredentials } from '../document/maskCredentialHeaders';
-import { maskSecretFields } from '../document/maskEchoes';
 import type { SectionOutcome } from '../document/runPelmFile';
 import type { McpSession } from './McpSession';
 
@@ -55,10 +54,9 @@ export function writeResult(
     await writeResultToFile(path, requestUid, result, {
       readFile: async () => before,
       writeFile: (_, text) => writeFileAtomic(path, text, { beforeReplace }),
-      maskCredentialHeaders: ({ body, requestBody, ...rest }) => ({
+      maskCredentialHeaders: ({ body, ...rest }) => ({
         ...mapTexts(maskCredentialHeaders(rest), hide),
-        requestBody: requestBody && maskSecretFields(hide(requestBody)),
-        body: body && maskSecretFields(hide(body)),
+        body: body && maskFields(hide(body)),
       }),
     });
   });

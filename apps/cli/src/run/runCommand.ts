@@ -120,8 +120,8 @@ export async function runCommand(paths: string[], options: RunOptions): Promise<
 function maskFailures(sentences: string[], reported: ReportedResult[]): string[] {
   if (sentences.length === 0) return [];
   const sent = reported.flatMap(({ result }) => [...(result.secrets ?? []), ...sentCredentials(result)]);
-  const { text: hide, urlsIn } = maskerOf([], [...knownSecrets(), ...sent]);
-  return sentences.map((sentence) => `  ✗  ${plainText(hide(urlsIn(sentence)))}`);
+  const { message } = maskerOf([], [...knownSecrets(), ...sent]);
+  return sentences.map((sentence) => `  ✗  ${plainText(message(sentence))}`);
 }
 
 const countFailed = (reported: ReportedResult[]) => reported.filter(({ result }) => !result.success).length;

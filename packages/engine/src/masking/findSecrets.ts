@@ -12,8 +12,18 @@ interface Variables {
   privateNames?: readonly string[];
 }
 
-/** People keep `http://localhost:3000` in the private file, and a report without it can't be read. */
-const origin = /^[a-z][a-z0-9+.-]*:\/\/[^/?#@]+(?=[/?#]|$)/i;
+/**
+ * People keep `http://localhost:3000/api/v1` or `localhost:3000` in the private file, and a report without them can't be
+ * read. What follows may be secret.
+ */
+const address =
+  /^([a-z][a-z\d+.-]*:\/\/[^/?#@]+|(https?|wss?|localhost|\d+(\.\d+){3}|\[::1\])(:\d+)?|[a-z\d.-]+[.:][a-z\d]+(?=\/))(\/(api|rest|graphql|v\d+))*(?=[/?#]|$)/i;
+
+/** Letters of mixed case, and long ones without a break, may be a token. */
+const words = /^([A-Z]?[a-z]{1,15}|[A-Z]{1,15})([ ./_-]([A-Z]?[a-z]{1,15}|[A-Z]{1,15}))*$/;
+const hostOrPort = /^([a-z\d-]+(\.[a-z\d-]+)*(\.[a-z]{2,}|:\d{2,5})|\d{5})$/;
+/** What the private file holds beside secrets: a report without every "admin" or "eu-west" can't be read. */
+const isOrdinary = (value: string) => words.test(value) || hostOrPort.test(value);
 
 /** How scripts read variables. */
 const readByScript = /\benv\.get\(\s*(["'`])(.+?)\1/g;
@@ -21,8 +31,8 @@ const readByScript = /\benv\.get\(\s*(["'`])(.+?)\1/g;
 export interface FoundSecrets {
   secrets: string[];
   /**
-   * Adds the values that the variables have now. Gives the names of those whose values are too short to be found in a
-   * text, and can only be masked where the reference stands.
+   * Adds the values that the variables have now. Gives the names of those whose values are too short or too ordinary to
+   * be looked for in a text, and can only be masked where the reference stands.
    */
   collect(scriptVariables?: Record<string, unknown>): string[];
 }
@@ -31,17 +41,10 @@ export interface FoundSecrets {
 export const findSecrets = (blocks: PelmBlock[], variables: Variables): FoundSecrets =>
   secretsAmong(usedNames(blocks, variables.env), variables);
 
-/** The private file holds users' names and hosts, too: a report without every "admin" or "localhost" can't be read. */
-const ordinary = /^([a-z]+([ ._-][a-z]+)*|\d+(\.\d+){3})$/i;
-
 /** The values of all secret variables: plugins and scripts reach them without a name in a block. */
-export function findAllSecrets({ env, runtimeVars, privateNames = [] }: Variables): string[] {
-  const captured = Object.keys(runtimeVars).map((name) => `process.${name}`);
-  return secretsAmong([...Object.keys(env), ...captured], {
-    env,
-    runtimeVars,
-    privateNames: privateNames.filter((name) => !ordinary.test(env[name] ?? '')),
-  }).secrets;
+export function findAllSecrets(variables: Variables): string[] {
+  const captured = Object.keys(variables.runtimeVars).map((name) => `process.${name}`);
+  return secretsAmong([...Object.keys(variables.env), ...captured], variables).secrets;
 }
 
 function secretsAmong(
@@ -52,16 +55,17 @@ function secretsAmong(
   const secrets: string[] = [];
   const collect: FoundSecrets['collect'] = (scriptVariables) => {
     const sources = { environment: env, runtimeVariables: runtimeVars, scriptVariables };
-    const short: string[] = [];
+    const notFound: string[] = [];
     for (const name of names) {
       const reference = `{{${name}}}`;
       const value = readLiteral(replaceReferences(reference, sources));
       if (value === reference) continue;
-      if (value !== '' && !canBeFound(value)) short.push(name);
-      const secret = isSecretName(name) ? value : value.replace(origin, '');
-      if (!secrets.includes(secret)) secrets.push(secret);
+      const secret = isSecretName(name) ? value : value.replace(address, '');
+      if (secret === '') continue;
+      if (!canBeFound(value) || (!isSecretName(name) && isOrdinary(value))) notFound.push(name);
+      else if (!secrets.includes(secret)) secrets.push(secret);
     }
-    return short;
+    return notFound;
   };
   collect();
   return { secrets, collect };

@@ -1,4 +1,5 @@
 import { credentialMask, isCredentialHeader } from '../credentialHeaders';
+import { isPageToken, maskFields, maskSentFields } from './secretFields';
 
 type IsCredential = (name: string) => boolean;
 type Hide = (text: string) => string;
@@ -13,19 +14,24 @@ export const canBeFound = (secret: string): boolean => !/^(.{0,4}|false)$/s.test
 export function maskerOf(credentialNames: readonly string[] = [], secrets: readonly string[] = []) {
   const isCredential: IsCredential = (name) => isCredentialHeader(name) || credentialNames.includes(name);
   const text = hiderOf(secrets);
+  /**
+   * Errors name the address that failed, and those of HTTP clients may quote the request. They may hold an answer of
+   * any length, so each search has its limit. Installed plugins call it by this name.
+   */
+  const urlsIn = (error: string) =>
+    error
+      .replace(/[a-z][a-z0-9+.-]{0,30}:\/\/[^\s"<>]+/gi, (url) => maskUrl(url, isCredential))
+      .replace(authorization, `$1 ${credentialMask}`);
   return {
     isCredential,
     text,
     url: (url: string) => text(maskUrl(url, isCredential)),
     header: (name: string, value: string) => (isCredential(name) ? credentialMask : text(value)),
-    /**
-     * Errors name the address that failed, and those of HTTP clients may quote the request. They may hold an answer of
-     * any length, so each search has its limit. Installed plugins call it by this name.
-     */
-    urlsIn: (error: string) =>
-      error
-        .replace(/[a-z][a-z0-9+.-]{0,30}:\/\/\S+/gi, (url) => maskUrl(url, isCredential))
-        .replace(authorization, `$1 ${credentialMask}`),
+    /** The body of a request. */
+    body: (body: string) => text(maskSentFields(body)),
+    urlsIn,
+    /** What a server, a script or a plugin said, in which anything may be quoted. */
+    message: (message: string) => text(maskFields(urlsIn(message))),
   };
 }
 
@@ -34,31 +40,41 @@ const authorization = /\b(Basic|Bearer) (?!\w+=")(?=[\w+/.~-]*[a-z\d][A-Z\d])[\w
 
 /** Masks the given values, also where they are encoded for an address or for JSON. */
 function hiderOf(secrets: readonly string[]): Hide {
-  let forms: string[] | undefined;
+  let forms: (string | RegExp)[] | undefined;
   return (text) => {
     // Most results have no text to mask.
     forms ??= formsOf(secrets);
-    return forms.reduce((masked, form) => masked.replaceAll(form, credentialMask), text);
+    return forms.reduce<string>((masked, form) => masked.replaceAll(form, credentialMask), text);
   };
 }
 
-const formsOf = (secrets: readonly string[]) =>
+function formsOf(secrets: readonly string[]): (string | RegExp)[] {
   // The line break at the end of a file isn't sent with its secret.
-  [...new Set(secrets.map((secret) => secret.trim()))]
-    .filter(canBeFound)
-    .flatMap((secret) =>
-      // Most tokens look the same everywhere, and each result of a run is masked.
-      /^[\w.-]+$/.test(secret)
-        ? secret
-        : [
-            secret,
-            // Half of a surrogate pair can't be encoded.
-            encodeURIComponent(secret.replace(/\p{Cs}/gu, '\uFFFD')),
-            JSON.stringify(secret).slice(1, -1),
-          ],
-    )
-    // One that begins with another would keep its end.
-    .sort((left, right) => right.length - left.length);
+  const found = [...new Set(secrets.map((secret) => secret.trim()))].filter(canBeFound);
+  const whole = found.flatMap((secret) =>
+    // Most tokens look the same everywhere, and each result of a run is masked.
+    /^[\w.-]+$/.test(secret)
+      ? secret
+      : [
+          secret,
+          // Half of a surrogate pair can't be encoded.
+          encodeURIComponent(secret.replace(/\p{Cs}/gu, '\uFFFD')),
+          JSON.stringify(secret).slice(1, -1),
+        ],
+  );
+  // One that begins with another would keep its end.
+  return [
+    ...whole.sort((left, right) => right.length - left.length),
+    ...found.filter(isToken).map(shortened),
+  ];
+}
+
+/** One whose first letters are found nowhere else. */
+const isToken = (secret: string) => /^(?=.{0,11}(\d|[a-z][A-Z]))[\w+/=.~-]{20,}$/.test(secret);
+
+/** The messages of assertions cut long texts. */
+const shortened = (token: string) =>
+  new RegExp(`${token.slice(0, 12).replace(/[+/.]/g, '\\$&')}[\\w+/=.~-]*`, 'g');
 
 /** API keys and tokens travel in the query too, and before the host: as a password, or as a user without one. */
 function maskUrl(url: string, isCredential: IsCredential): string {
@@ -67,7 +83,7 @@ function maskUrl(url: string, isCredential: IsCredential): string {
       password === ':' ? `${scheme}${credentialMask}@` : `${scheme}${user}:${credentialMask}@`,
     )
     .replace(/([?&])([^=&#]{0,1000})=([^&#]+)/g, (pair, start, name) =>
-      isCredential(decoded(name)) || /signature|^(sig|code|jwt|pwd|pass)$/i.test(name)
+      (isCredential(decoded(name)) && !isPageToken(name)) || /signature|^(sig|code|jwt|pwd|pass)$/i.test(name)
         ? `${start}${name}=${credentialMask}`
         : pair,
     );

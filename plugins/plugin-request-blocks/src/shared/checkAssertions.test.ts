@@ -14,7 +14,7 @@ const response = {
     { key: 'x-long', value: 'a'.repeat(60) },
   ],
   contentType: 'application/json',
-  body: '{"token":"s3cret","empty":"","items":[{"id":12345678901234567890,"name":"Ada","none":null,"price":10.50,"tags":["a",{"b":1}]}]}',
+  body: '{"token":"s3cret","empty":"","errors":{"password":"is too short"},"items":[{"id":12345678901234567890,"name":"Ada","none":null,"price":10.50,"tags":["a",{"b":1}]}]}',
   timing: { start: 0, end: 12, duration: 12 },
   bytesContent: 60,
   url: 'http://a.test/',
@@ -114,6 +114,13 @@ test.each([
 ])('the entry of %s %s holds no credential', async (key, value, passed) => {
   expect(await check(key, value)).toMatchObject({ passed, actual: '••••••' });
   expect(JSON.stringify(await check(key, value))).not.toContain('s3cret');
+});
+
+test('what is wrong with a password is shown, but not the password that it was compared with', async () => {
+  expect(await check('body.errors.password', '{{known}}')).toMatchObject({
+    actual: 'is too short',
+    expected: '{{known}}',
+  });
 });
 
 test.each([

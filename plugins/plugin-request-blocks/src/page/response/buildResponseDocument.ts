@@ -46,7 +46,7 @@ export function buildResponseDocument(response: PageResponse, secrets: readonly 
         bodyContentType: sent.bodyContentType,
         masked: {
           headers: sent.headers.map(({ key, value }) => ({ key, value: mask.header(key, value) })),
-          body: sent.body && mask.text(sent.body),
+          body: sent.body && mask.body(sent.body),
         },
       },
     },

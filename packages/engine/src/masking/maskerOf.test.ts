@@ -1,0 +1,75 @@
+import { expect, test } from 'vitest';
+import { maskerOf } from './maskerOf';
+
+const { message, body, url } = maskerOf();
+
+test.each([
+  '{"errors": {"password": "is too short", "token": ["can\'t be blank"]}}',
+  "{ password: 'Password is too short (minimum is 8 characters)' }",
+  "{ field: 'password', code: 'TOO_SHORT', password: 'TOO_SHORT' }",
+  '{"password": "required", "token": "expired", "session": "active", "密码": "太短", "secret": "太短"}',
+  '{"password": null, "has_password": true, "token": "", "secret": false, "passwordChanged": "2026-01-02"}',
+  '{"tokens": 42, "max_tokens": 4096, "total_tokens": 150000, "expires_in": 86400}',
+  '{"next_page_token": "CAUQAA17", "nextPageToken": "CAUQAA17", "continuationToken": "17"}',
+  '{"token_type": "Bearer", "token_endpoint": "https://id.a.test/token", "author": "Ada", "authorized": "yes"}',
+  '[{"key": "email", "value": "ada@a.test"}, {"key": "PROJ-17"}, {"sort_key": "created_at", "monkey": "Abu"}]',
+  "+   id: 7,\n+   name: 'ada'\n-   name: 'bob'",
+  "{'id': 7, 'user': {'name': 'ada'}} != {'id': 8}",
+  'The user "admin" has no password: ask an administrator',
+  'Minimum length of the password: 1024 letters',
+  'Expected body.token to be a string, not undefined',
+  'Basic authentication is required: WWW-Authenticate: Basic realm="api"',
+  'connect ECONNREFUSED localhost:3000 (http://localhost:3000/admin/users?page=2&sort=email&pageToken=a1)',
+  '<h1>Session expired</h1><a href="/login">Log in</a> <label>Password</label>',
+  '<https://a.test/items?page=2&per_page=50>; rel="next", <https://a.test/items?page=9>; rel="last"',
+  'query ($id: ID) { user(id: $id, sort: "name") { password { updatedAt } } }',
+  'key "id" is missing; keys: a, b',
+  `Unexpected token: "}" in line 3, Unexpected token '<', "<!DOCTYPE "... is not valid JSON`,
+  "TypeError: Cannot read properties of undefined (reading 'token')",
+  'Error: getaddrinfo ENOTFOUND api.a.test',
+  '{"status": 401, "error": "invalid_grant", "error_description": "Bad credentials for user admin"}',
+])('an ordinary message stays as it is: %s', (text) => {
+  expect(message(text)).toBe(text);
+});
+
+test.each([
+  ['{"id": "7", "token": "a\\"b\\\\", "x": "1"}', '{"id": "7", "token": "••••••", "x": "1"}'],
+  ["+   access_token: 'fresh',\n+   id: 7", "+   access_token: '••••••',\n+   id: 7"],
+  ["{'id': 7, 'token': 'fresh', 'b': b'x'}", "{'id': 7, 'token': '••••••', 'b': b'x'}"],
+  ['User(name="ada", password="s=1 2")', 'User(name="ada", password="••••••")'],
+  [
+    '{"log": "{\\"token\\": \\"a\\\\\\"b\\", \\"id\\": 7}"}',
+    '{"log": "{\\"token\\": \\"••••••\\", \\"id\\": 7}"}',
+  ],
+  ["{\n  key: 'Set-Cookie',\n  value: 'a=b'\n}", "{\n  key: 'Set-Cookie',\n  value: '••••••'\n}"],
+  ['<a:Password type="x">s1</a:Password><b>1</b>', '<a:Password type="x">••••••</a:Password><b>1</b>'],
+  [
+    '{"password": 12345678, "authorization": "Bearer abcdef"}',
+    '{"password": ••••••, "authorization": "••••••"}',
+  ],
+  ['{"key": "AIzaSyB17-xQ9vvR", "api_key": "abc"}', '{"key": "••••••", "api_key": "••••••"}'],
+  ['{"token": "cut1', '{"token": "••••••'],
+  ['<http://a.test/?token=a1>; rel="next"', '<http://a.test/?token=••••••>; rel="next"'],
+])('a message tells no secret: %s', (text, masked) => {
+  expect(message(text)).toBe(masked);
+});
+
+test.each([
+  ['{"email": "ada@a.test", "password": "is too short"}', '{"email": "ada@a.test", "password": "••••••"}'],
+  ['{"password": "{{PASSWORD}}", "token": null}', '{"password": "{{PASSWORD}}", "token": null}'],
+  ['user=ada&password=a&b c&scope=read write&code=DE', 'user=ada&password=••••••&scope=read write&code=DE'],
+  ['note: a: b\npassword: first\nsecond\nid: 7', 'note: a: b\npassword: ••••••\nid: 7'],
+  ['{ user(token: "a1") { id } }', '{ user(token: "••••••") { id } }'],
+  ['Dear Ada, your password is new', 'Dear Ada, your password is new'],
+])('the body %s is shown as %s', (text, masked) => {
+  expect(body(text)).toBe(masked);
+});
+
+test('what a message has cut short is found by its beginning', () => {
+  const token = 'tk9X.freshToken/77+Zq4LmN8pRs2';
+  const masker = maskerOf([], [token]);
+  expect(masker.text(`{'id'[70 chars]n': '${token.slice(0, 25)}[9 chars]' in /${token}/a`)).toBe(
+    "{'id'[70 chars]n': '••••••[9 chars]' in /••••••/a",
+  );
+  expect(url(`http://a.test/?a=${token}`)).toContain(token);
+});

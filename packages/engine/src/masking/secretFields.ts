@@ -1,0 +1,122 @@
+import { valueToText } from '../capture/valueToText';
+import { credentialMask, isSecretName, isSecretValue } from '../credentialHeaders';
+
+/** Of other keys, only those that look like one are secret: `"sort_key": "name"` and `"key": "email"` are not. */
+const secretKey =
+  /(api|app|access|account|auth\w*|client|encrypt\w*|license|master|private|secret|sign\w*)[-_ ]?key/i;
+const looksRandom = /^(?=.*\d)(?=.*[a-z])\S{16,}$/i;
+export const isPageToken = (name: string): boolean =>
+  /^((next|prev(ious)?)([-_]?(page|sync|continuation))?|page|sync|continuation)[-_]?token$/i.test(name);
+const reference = /^\{\{[^{}]*\}\}$/;
+
+/** Whether what was sent under this name is a secret. */
+function isSentSecret(name: string, value: unknown): boolean {
+  if (typeof value === 'number') return isSecretValue(name, value);
+  const text = valueToText(value);
+  if (!isSecretName(name) || isPageToken(name) || reference.test(text)) return false;
+  // Empty, or `Unexpected token: "}"`.
+  if (!/[\p{L}\d]/u.test(text)) return false;
+  return isSecretName(name.replace(/key/gi, '')) || secretKey.test(name) || looksRandom.test(text);
+}
+
+/** A server says what is wrong with a password under the password's name. */
+const state =
+  /^(required|missing|(in)?valid|(in)?correct|wrong|expired|revoked|blank|empty|unknown|none|null|true|false|yes|no|(in)?active|(en|dis)abled|string)$/i;
+const codeDateOrScript = /^[A-Z]+(_[A-Z]+)+$|^\d{4}-\d\d-\d\d|\p{Lo}/u;
+const scheme = /^(basic|bearer|digest|token) /i;
+
+function isStatement(value: string): boolean {
+  if (state.test(value) || codeDateOrScript.test(value)) return true;
+  const words = value.split(' ');
+  return (
+    words.length > 1 &&
+    !scheme.test(value) &&
+    words.every((word) => /^[\p{L}\p{P}]+$|^\d{1,4}\p{P}*$/u.test(word))
+  );
+}
+
+/** The same for what came from a server. */
+export const isReceivedSecret = (name: string, value: unknown): boolean =>
+  isSentSecret(name, value) && !isStatement(valueToText(value));
+
+type IsSecret = typeof isSentSecret;
+
+/** Masks the secrets in what a server, a script or a plugin said. */
+export const maskFields = (text: string, isSecret: IsSecret = isReceivedSecret): string =>
+  maskTexts(text, isSecret).replace(element, (whole, tag, name, value) =>
+    isSecret(name, value) ? tag + credentialMask : whole,
+  );
+
+/** The same for the body of a request, also for a form, or the `name: value` lines that stand for its parts. */
+export function maskSentFields(text: string, isSecret: IsSecret = isSentSecret): string {
+  const masked = maskFields(text, isSecret);
+  const form = forms.find(({ start }) => start.test(text));
+  if (!form) return masked;
+  return masked.replace(form.field, (whole, start, name, value) =>
+    isSecret(name, value) ? start + credentialMask : whole,
+  );
+}
+
+/** Values stand there as they are, with `&` and line breaks, and reach to the next name. */
+const forms = [
+  { start: /^(?!\s*[{["<])[^:=&\n]{1,99}=/, field: /((?:^|&)([^=&\n]{1,99})=)(.*?)(?=&[^=&\n]{1,99}=|$)/gs },
+  {
+    start: /^(?!\s*[{["<])[^:=\n]{1,99}: /,
+    field: /((?:^|\n)([^:=\n]{1,99}): )(.*?)(?=\n[^:=\n]{1,99}: |$)/gs,
+  },
+];
+
+/** The values that would be masked, for texts that quote them without their names. */
+function collectFrom(text: string, mask: typeof maskFields, isSecret: IsSecret): string[] {
+  const secrets = new Set<string>();
+  mask(text, (name, value) => {
+    // A report without every "admin" can't be read.
+    if (isSecret(name, value) && !/^[a-z]*$/i.test(`${value}`)) secrets.add(`${value}`);
+    return false;
+  });
+  return [...secrets];
+}
+export const receivedSecrets = (text: string) => collectFrom(text, maskFields, isReceivedSecret);
+export const sentSecrets = (text: string) => collectFrom(text, maskSentFields, isSentSecret);
+
+/**
+ * `"name": "`, as JSON, JavaScript, Python and markup write it, with its backslashes where it stands in another text.
+ * Every part has its limit: texts may be as long as a file.
+ */
+const fieldStart =
+  /(?:(\\{0,7}["'`])([^"'`\\\n]{1,99})\1|(?<![\w$-])([\w$-]{1,99}))\s{0,9}(?::|=>?)\s{0,9}(?:b?(\\{0,7}["'`])|(\d{4,99})(?![\w.]))/g;
+const element = /(<([\w:.-]{1,99})(?:\s[^<>]{0,999})?>)([^<>]+)(?=<\/)/g;
+
+function maskTexts(text: string, isSecret: IsSecret): string {
+  const start = new RegExp(fieldStart);
+  let masked = '';
+  let read = 0;
+  // In a list of headers, the name is itself a value.
+  let header: string | undefined;
+  for (let found = start.exec(text); found; found = start.exec(text)) {
+    const [, , quoted, bare = '', quote, number = ''] = found;
+    const name = quoted ?? bare;
+    const from = start.lastIndex - number.length;
+    const to = quote ? endOfText(text, from, quote) : start.lastIndex;
+    const value = text.slice(from, to);
+    const named = (/^value$/i.test(name) && header) || name;
+    header = /^(key|name)$/i.test(name) ? value : undefined;
+    // In a sentence, "password: 1024" tells of its length.
+    if (!(quote ? isSecret(named, value) : quoted && isSecret(name, Number(number)))) continue;
+    masked += text.slice(read, from) + credentialMask;
+    read = to;
+    start.lastIndex = to;
+  }
+  return masked + text.slice(read);
+}
+
+/** The next quote with the same backslashes; more of them belong to the text, and a cut text has no end. */
+function endOfText(text: string, from: number, quote: string): number {
+  const sign = quote.slice(-1);
+  for (let at = text.indexOf(sign, from); at >= 0; at = text.indexOf(sign, at + 1)) {
+    let slashes = 0;
+    while (at - slashes > from && text[at - slashes - 1] === '\\') slashes += 1;
+    if (slashes % (2 * quote.length) === quote.length - 1) return at - quote.length + 1;
+  }
+  return text.length;
+}
