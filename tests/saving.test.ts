@@ -174,10 +174,12 @@ test('a file that was deleted below its tab is told of, and a save brings it bac
 test('a change of tab right after a key loses nothing, also in a large file', async () => {
   const lines = Array.from({ length: 450_000 }, (_, index) => `key${index}: value\n`).join('');
   await start({ 'large.yaml': lines, 'b.txt': 'b' });
+  await application.hold({ 'files:readChunk': 200 });
   const large = await application.open('large.yaml');
-  await page.getByText('Loading…').waitFor({ state: 'detached' });
+  await large.getByText('key0').waitFor();
   await large.focus();
   await page.keyboard.press('Control+End');
+  await page.getByRole('progressbar', { name: 'Loading' }).waitFor({ state: 'detached' });
   await page.keyboard.type('last: 1');
   await application.open('b.txt');
   const quit = application.quit();
