@@ -136,6 +136,11 @@ test('a hidden document, and one whose editor went, come back at their place', a
     await expect.poll(async () => Math.abs((await top()) - place), { timeout: 10_000 }).toBeLessThan(2);
   }
   expect(await document.evaluate('selection.$from.parent.textContent')).toBe('Order 101');
+
+  // Also when its file changes, above and below what shows.
+  await writeFile(document.path, `${'New\n\n'.repeat(40)}${longDocument(190)}`);
+  await document.text.getByText('New').first().waitFor();
+  await expect.poll(async () => Math.abs((await top()) - place), { timeout: 10_000 }).toBeLessThan(2);
 });
 
 test('unsaved text outlives its plugin, nine more documents and a crash', async () => {

@@ -38,3 +38,24 @@ test('replaces over the project by keyboard, keeps what is typed and names what 
     .poll(() => page.locator('[role=tabpanel]:not([inert]) .cm-activeLineGutter').allInnerTexts())
     .toContain('2');
 });
+
+test('a result stays the current match when a linked block above it has been read', async () => {
+  const block = (yaml: string) => `\`\`\`pelm\n---\n${yaml}\n---\n\`\`\`\n\n`;
+  application = await Application.start({
+    files: {
+      'source.pelm': block('type: heading\nattrs: { uid: h, level: 2 }\ncontent: word'),
+      'main.pelm': `${block('type: linkedBlock\nattrs: { uid: l, originalFile: source.pelm, blockUid: h }')}One word\n\nTwo word\n\nThree word\n`,
+    },
+  });
+  const { page } = application;
+  await application.hold({ 'pelmor-wrapper:getBlockContent': 1500 });
+  await page.keyboard.press('Control+Shift+F');
+  const view = page.getByRole('search', { name: 'Find in files' });
+  await view.getByRole('textbox', { name: 'Find' }).fill('word');
+  await view.getByRole('button', { name: 'Two word' }).click();
+  const current = page.locator('p:has(.find-current-match)');
+  await expect.poll(() => current.allInnerTexts()).toEqual(['Two word']);
+  await page.locator('[data-type="linkedBlock"]').getByText('word').waitFor();
+  await page.getByText('3 of 4').waitFor();
+  expect(await current.allInnerTexts()).toEqual(['Two word']);
+});

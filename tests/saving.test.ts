@@ -1,4 +1,4 @@
-import { mkdir, readdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
+import { appendFile, mkdir, readdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Locator, Page } from 'playwright-core';
 import { afterEach, expect, test, vi } from 'vitest';
@@ -117,33 +117,34 @@ test('a file that changed below a draft asks once which text stays', async () =>
   await shows(b, '# mine');
 });
 
-test.each([
-  [
-    'other documents have',
-    async () => {
-      for (const name of 'abcdefgh') await application.open(`${name}.pelm`);
-    },
-  ],
-  [
-    'another kind of tab has',
-    async () => {
-      await page.getByRole('tab', { name: 'Extensions' }).click();
-      await page.getByRole('article').first().click();
-      await page.locator('[role=tabpanel]', { hasText: 'pulled' }).waitFor({ state: 'detached' });
-      await application.open('a.pelm');
-    },
-  ],
-])('a tab begins with what its file holds, though %s closed its editor since then', async (_what, close) => {
-  const others = [...'abcdefgh'].map((name) => [`${name}.pelm`, '']);
-  await start({ 'first.pelm': 'old', ...Object.fromEntries(others) });
+test('a tab begins with what its file holds, though other documents have closed its editor since then', async () => {
+  const others = [...'abcdefgh'].map((name) => `${name}.pelm`);
+  await start({ 'first.pelm': 'old', ...Object.fromEntries(others.map((name) => [name, ''])) });
   const first = await application.open('first.pelm');
   await application.open('a.pelm');
   await writeFile(at('first.pelm'), 'pulled');
   await page.locator('[role=tabpanel]', { hasText: 'pulled' }).waitFor({ state: 'attached' });
-  await close();
+  for (const name of others) await application.open(name);
   await application.hold({ 'files:hash': 1000 });
   await type(await application.open('first.pelm'), 'typed, ');
   await shows(first, 'typed, pulled');
+});
+
+test('what was typed can be undone after a look at another kind of tab, also when the file changed meanwhile', async () => {
+  await start({ 'a.pelm': 'old' });
+  const editor = await application.open('a.pelm');
+  await type(editor, 'typed, ');
+  await save();
+  await vi.waitFor(async () => expect(await onDisk('a.pelm')).toContain('typed, old'), { timeout: 10_000 });
+  await page.getByRole('tab', { name: 'Extensions' }).click();
+  await page.getByRole('article').first().click();
+  await editor.waitFor({ state: 'hidden' });
+  await appendFile(at('a.pelm'), '\npulled\n');
+  await page.locator('[role=tabpanel]', { hasText: 'pulled' }).waitFor({ state: 'attached' });
+  await application.open('a.pelm');
+  await page.keyboard.press('Control+z');
+  await page.keyboard.press('Control+z');
+  await vi.waitFor(async () => expect(await editor.innerText()).toBe('old'), { timeout: 10_000 });
 });
 
 test('a save that fails says why, and the text stays', async () => {
@@ -173,10 +174,12 @@ test('a file that was deleted below its tab is told of, and a save brings it bac
 test('a change of tab right after a key loses nothing, also in a large file', async () => {
   const lines = Array.from({ length: 450_000 }, (_, index) => `key${index}: value\n`).join('');
   await start({ 'large.yaml': lines, 'b.txt': 'b' });
+  await application.hold({ 'files:readChunk': 200 });
   const large = await application.open('large.yaml');
-  await page.getByText('Loading…').waitFor({ state: 'detached' });
+  await large.getByText('key0').waitFor();
   await large.focus();
   await page.keyboard.press('Control+End');
+  await page.getByRole('progressbar', { name: 'Loading' }).waitFor({ state: 'detached' });
   await page.keyboard.type('last: 1');
   await application.open('b.txt');
   const quit = application.quit();

@@ -8,5 +8,5 @@ const screen = preloadable<TabScreenProps>(async () => ({
 }));
 
 export const changelogFeature = {
-  tabTypes: { changelog: { title: 'Changelog', icon: ScrollText, screen, keepsDocuments: true } },
+  tabTypes: { changelog: { title: 'Changelog', icon: ScrollText, screen } },
 } satisfies Feature;

@@ -36,7 +36,6 @@ export const environmentEditorFeature = {
       icon: Layers,
       screen,
       drafts: environmentDrafts,
-      keepsDocuments: true,
     },
   },
   whenIdle: screen.preload,

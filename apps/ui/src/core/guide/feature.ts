@@ -6,5 +6,5 @@ import type { TabScreenProps } from '../tabs/tabTypes';
 const screen = preloadable<TabScreenProps>(() => import('./GuideTab'));
 
 export const guideFeature = {
-  tabTypes: { guide: { title: 'Using Pelmor', icon: BookOpen, screen, keepsDocuments: true } },
+  tabTypes: { guide: { title: 'Using Pelmor', icon: BookOpen, screen } },
 } satisfies Feature;

@@ -9,7 +9,6 @@ export const projectSetupFeature = {
       title: 'Project Setup',
       icon: FolderCog,
       screen: lazy(() => import('./ProjectSetupTab')),
-      keepsDocuments: true,
     },
   },
   commands: [

@@ -10,7 +10,7 @@ const screen = preloadable<TabScreenProps>(async () => ({
 
 export const settingsTabFeature = {
   tabTypes: {
-    settings: { title: 'Settings', icon: Settings, screen, keepsDocuments: true, drafts: settingsDrafts },
+    settings: { title: 'Settings', icon: Settings, screen, drafts: settingsDrafts },
   },
   whenIdle: screen.preload,
 } satisfies Feature;

@@ -33,7 +33,7 @@ async function preloadIfShown(): Promise<void> {
 }
 
 export const startFeature = {
-  tabTypes: { welcome: { title: 'Start', icon: BookOpen, screen, keepsDocuments: true } },
+  tabTypes: { welcome: { title: 'Start', icon: BookOpen, screen } },
   start() {
     startFirstRun().catch(showFailure('The first start could not be completed'));
     // What fails here is asked for again when the tab shows.

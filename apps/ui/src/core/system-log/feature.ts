@@ -8,5 +8,5 @@ const screen = preloadable<TabScreenProps>(async () => ({
 }));
 
 export const systemLogFeature = {
-  tabTypes: { logs: { title: 'System Logs', icon: SquareTerminal, screen, keepsDocuments: true } },
+  tabTypes: { logs: { title: 'System Logs', icon: SquareTerminal, screen } },
 } satisfies Feature;

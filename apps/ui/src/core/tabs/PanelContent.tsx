@@ -75,24 +75,21 @@ function useActionsWithoutDocument(content: TabContent | null): void {
   }, [actions, content]);
 }
 
-const noDocuments: KeptDocuments = [];
-
 /** What a panel shows: its active tab's screen, over the editors of the documents shown last. */
 export const PanelContent = memo(function PanelContent({ panelId }: { panelId: PanelId }): ReactNode {
   const { data: list } = usePanelTabs(panelId);
   const { data: content, error, refetch } = useActiveTabContent(panelId);
-  const [kept, setKept] = useState(noDocuments);
+  const [kept, setKept] = useState<KeptDocuments>([]);
   const tabs = list?.tabs ?? [];
   const tab = tabs.find(({ id }) => id === list?.activeTabId);
   useLoadLimit(panelId, tab?.id ?? null, error);
 
   const isShared = tab !== undefined && content?.type === tab.type && tabTypes[tab.type].sharesScreen;
-  const isCurrent = !list?.isOutgoing && (content?.tabId === tab?.id || isShared);
+  const problem = error?.message === TAB_LOAD_TIMEOUT ? undefined : error?.message;
+  const isCurrent = problem === undefined && !list?.isOutgoing && (content?.tabId === tab?.id || isShared);
   const current = isCurrent ? (content ?? null) : null;
-  const keepsDocuments = !current || current.type === 'document' || tabTypes[current.type].keepsDocuments;
-  // What is kept of a document is its text as it was last shown: once its editor has closed, that may be outdated.
   const documents = keepDocuments(
-    keepsDocuments ? kept : noDocuments,
+    kept,
     content && !isMissing(content) ? content : null,
     tabs.map(({ id }) => id),
   );
@@ -100,19 +97,12 @@ export const PanelContent = memo(function PanelContent({ panelId }: { panelId: P
   useActionsWithoutDocument(current);
 
   if (!tab) return panelId === 'main' && list && tabs.length === 0 ? <EmptyPanel /> : null;
-  if (error && error.message !== TAB_LOAD_TIMEOUT) {
-    return (
-      <Notice>
-        <p className="text-text">{tab.title} could not be opened</p>
-        <p className="max-w-md text-sm select-text">{error.message}</p>
-        <Button onClick={() => void refetch()}>Try again</Button>
-        <TakesFocus tabId={tab.id} isShown />
-      </Notice>
-    );
-  }
   const active = documents.find(({ tabId }) => tabId === current?.tabId) ?? null;
   // Until the tab's own content is there, the last document stays in sight, since an empty panel would flicker.
-  const last = current ? null : (documents.find(({ tabId }) => tabId === content?.tabId) ?? null);
+  const last =
+    current || problem !== undefined
+      ? null
+      : (documents.find(({ tabId }) => tabId === content?.tabId) ?? null);
   return (
     <>
       {documents.length > 0 && (
@@ -123,7 +113,15 @@ export const PanelContent = memo(function PanelContent({ panelId }: { panelId: P
           isOutgoing={last !== null}
         />
       )}
-      {!current && (
+      {problem !== undefined && (
+        <Notice>
+          <p className="text-text">{tab.title} could not be opened</p>
+          <p className="max-w-md text-sm select-text">{problem}</p>
+          <Button onClick={() => void refetch()}>Try again</Button>
+          <TakesFocus tabId={tab.id} isShown />
+        </Notice>
+      )}
+      {!current && problem === undefined && (
         <p className="absolute inset-0 flex animate-late-in items-center justify-center bg-bg text-text-muted">
           Loading…
         </p>

@@ -15,8 +15,6 @@ export interface TabTypeDescription {
   icon: LucideIcon;
   /** Load it with `lazy`. Documents have none: `DocumentsLayer` keeps their editors. */
   screen?: ComponentType<TabScreenProps>;
-  /** The editors of open documents stay mounted below this screen, with all their state. */
-  keepsDocuments?: boolean;
   /** One screen serves all tabs of the type, and stays mounted while the user goes from one to another. */
   sharesScreen?: boolean;
   /** The other types show something that there is only once, such as the settings. */

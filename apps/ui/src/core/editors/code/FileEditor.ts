@@ -1,5 +1,12 @@
 import { isolateHistory } from '@codemirror/commands';
-import { Annotation, Compartment, EditorState, Text, Transaction } from '@codemirror/state';
+import {
+  Annotation,
+  Compartment,
+  EditorState,
+  Text,
+  Transaction,
+  type TransactionSpec,
+} from '@codemirror/state';
 import { EditorView, type ViewUpdate } from '@codemirror/view';
 import { createStore } from 'zustand';
 import { bridge } from '../../bridge';
@@ -156,7 +163,7 @@ export class FileEditor {
     if (!this.source) return;
     const { signal } = this.startLoading();
     this.status.setState({ progress: 0, problem: null, isIncomplete: false });
-    this.change({ from: 0, to: this.view.state.doc.length, insert: '' });
+    this.change({ changes: { from: 0, to: this.view.state.doc.length } });
     const pieces: string[] = [];
     let isUtf8 = true;
     const file = { id: this.options.tabId, source: this.source };
@@ -164,8 +171,7 @@ export class FileEditor {
     try {
       for await (const { text, progress, notUtf8 } of readPieces(file.source)) {
         if (signal.aborted) return;
-        const insert = this.view.state.toText(pieces.length === 0 ? shownText(text) : text);
-        this.change({ from: this.view.state.doc.length, insert });
+        this.append(this.view.state.toText(pieces.length === 0 ? shownText(text) : text));
         this.status.setState({ progress });
         pieces.push(text);
         if (notUtf8) isUtf8 = false;
@@ -235,9 +241,24 @@ export class FileEditor {
     return this.loading;
   }
 
-  private change(changes: { from: number; to?: number; insert: string | Text }): void {
-    const annotations = [fromFile.of(true), Transaction.addToHistory.of(false)];
-    this.view.dispatch({ changes, annotations });
+  /** Whoever has gone to the end stays there, and types there once the whole text is here. */
+  private append(piece: Text): void {
+    const { state, scrollDOM } = this.view;
+    const { main } = state.selection;
+    const end = state.doc.length;
+    const follow = (pos: number) => (pos === end ? end + piece.length : pos);
+    const isAtEnd = end > 0 && main.to === end;
+    this.change({
+      changes: { from: end, insert: piece },
+      ...(isAtEnd && {
+        selection: { anchor: follow(main.anchor), head: follow(main.head) },
+        scrollIntoView: this.view.lineBlockAt(end).top < scrollDOM.scrollTop + scrollDOM.clientHeight,
+      }),
+    });
+  }
+
+  private change(spec: TransactionSpec): void {
+    this.view.dispatch({ ...spec, annotations: [fromFile.of(true), Transaction.addToHistory.of(false)] });
   }
 
   private updated(update: ViewUpdate): void {

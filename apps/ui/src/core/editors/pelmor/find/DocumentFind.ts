@@ -178,7 +178,8 @@ class FindSession implements FindCallbacks {
     });
     const stopFollowingLinks = onLinkedSourceRead(() => {
       const { query, current } = this.found;
-      if (query) setFind(editor.view, query, Math.max(0, current));
+      // The matches of a preview above the current one move its number.
+      if (query) setFind(editor.view, query, current < 0 ? 0 : undefined);
     });
     window.addEventListener('keydown', this.pressKey);
     this.followBar();

@@ -33,7 +33,10 @@ const schema = new Schema({
   nodes: {
     doc: { content: 'block+' },
     paragraph: { group: 'block', content: 'text*' },
-    code: { group: 'block', attrs: { body: {}, importedFrom: { default: '' } } },
+    code: {
+      group: 'block',
+      attrs: { body: {}, importedFrom: { default: '' }, __preserved: { default: null } },
+    },
     linkedBlock: { group: 'block' },
     text: {},
   },
@@ -42,12 +45,14 @@ const schema = new Schema({
 const bold = (text: string) => schema.text(text, [schema.mark('bold')]);
 const link = schema.node('linkedBlock');
 const imported = schema.node('code', { body: 'id', importedFrom: 'other.pelm' });
+const disabled = schema.node('code', { body: 'id', __preserved: { type: 'code', attrs: { body: 'id' } } });
 const build = (word: string) =>
   schema.node('doc', null, [
     schema.node('paragraph', null, [schema.text(`${word} ${word} id`), bold(`s, ${word}.`)]),
     schema.node('code', { body: `${word} ids ${word}` }),
     link,
     imported,
+    disabled,
   ]);
 // The source links to itself.
 const find = (doc: Node) =>
@@ -58,7 +63,7 @@ test('text, code and previews are searched in their order, by one rule for whole
     find(build('id'))
       .map(({ kind }) => kind)
       .join(),
-  ).toBe('text,text,text,code,code,linked,linked,code');
+  ).toBe('text,text,text,code,code,linked,linked,code,code');
 });
 
 test.each(['<b>$&id', ''])('replacing by "%s" keeps marks, previews and imported blocks', (replacement) => {

@@ -49,14 +49,15 @@ function nearRange(view: EditorView): TextRange {
   };
 }
 
-/** Has an editor look for a query, or for nothing, and mark one match as the current one. */
+/** Has an editor look for a query, or for nothing, and mark one match as the current one; without `current`, the same as before. */
 export function setFind(
   view: EditorView,
   query: FindQuery | null,
-  current: number,
+  current?: number,
   tr = view.state.tr,
 ): void {
-  view.dispatch(tr.setMeta(key, query ? { query, current, near: nearRange(view) } : idle));
+  const chosen = current === undefined ? {} : { current };
+  view.dispatch(tr.setMeta(key, query ? { query, ...chosen, near: nearRange(view) } : idle));
 }
 
 function apply(tr: Transaction, before: FindState): FindState {
@@ -66,7 +67,7 @@ function apply(tr: Transaction, before: FindState): FindState {
   const state = { ...before, near, ...asked };
   if (!state.query) return idle;
   const matches = findMatchesInDocument(tr.doc, state.query, linkedContent);
-  const was = asked ? undefined : before.matches[before.current];
+  const was = asked?.current === undefined ? before.matches[before.current] : undefined;
   let { current } = state;
   if (was) {
     // The current match stays the same one, or becomes the next when the edit took it away.
@@ -122,19 +123,19 @@ class InnerEditors {
   }
 
   private readonly refresh = () => {
-    const { query, current } = findStateOf(this.view.state);
+    const { query } = findStateOf(this.view.state);
     if (!query) return;
     for (const inner of this.marked.keys()) this.marked.set(inner, '');
-    setFind(this.view, query, current);
+    setFind(this.view, query);
   };
 
   private readonly followScroll = () => {
     if (this.frame || !findStateOf(this.view.state).query) return;
     this.frame = requestAnimationFrame(() => {
       this.frame = 0;
-      const { query, current, near } = findStateOf(this.view.state);
+      const { query, near } = findStateOf(this.view.state);
       const now = nearRange(this.view);
-      if (now.from < near.from || now.to > near.to) setFind(this.view, query, current);
+      if (now.from < near.from || now.to > near.to) setFind(this.view, query);
     });
   };
 

@@ -2,11 +2,12 @@ import type { Node } from '@tiptap/pm/model';
 import type { Transaction } from '@tiptap/pm/state';
 import type { FindMatch } from './findMatchesInDocument';
 
-/** Recorded responses and blocks that come from another document can't be typed into either. */
+/** Recorded responses, blocks that come from another document and those of disabled plugins can't be typed into either. */
 function isReadOnly(doc: Node, pos: number): boolean {
   const $pos = doc.resolve(pos);
   for (let depth = $pos.depth; depth > 0; depth--) if ($pos.node(depth).attrs.importedFrom) return true;
-  return Boolean($pos.nodeAfter?.attrs.importedFrom) || $pos.nodeAfter?.type.name === 'response';
+  const { type, attrs } = $pos.nodeAfter ?? {};
+  return Boolean(attrs?.importedFrom || attrs?.__preserved) || type?.name === 'response';
 }
 
 function replaceIn(text: string, matches: readonly FindMatch[], replacement: string): string {

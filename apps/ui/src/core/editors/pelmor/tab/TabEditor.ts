@@ -29,7 +29,7 @@ import { getCursorPosition, restoreSelection, saveCursorPosition } from './curso
 import { DocumentText } from './DocumentText';
 import { listenForJumps } from './goTo';
 import { parseForEditor } from './parseForEditor';
-import { readScrollPlace, scrollToCursor, scrollToPlace } from './scrollPlace';
+import { changeBelowReader, readScrollPlace, scrollToCursor, scrollToPlace } from './scrollPlace';
 import { showFileDocument } from './showFileDocument';
 
 /** Writing a long document at every key would hold up typing. */
@@ -250,7 +250,9 @@ export class TabEditor {
     const anchor = this.code?.hasFocus ? this.code.state.selection.main.head : undefined;
     try {
       const json = parseForEditor(shown.text, editor.schema, allowsLong);
-      const isLeft = showFileDocument(view, buildDocument(json, editor.schema, shown.text), idsOf(json));
+      const read = buildDocument(json, editor.schema, shown.text);
+      const isLeft = changeBelowReader(view, () => showFileDocument(view, read, idsOf(json)));
+      this.keepScrollPlace();
       if (hadFocus && !view.dom.contains(document.activeElement)) {
         // With an id from the file, the code that had the focus has a new view. What is typed next belongs there.
         const isCode = isLeft && anchor !== undefined;

@@ -1,3 +1,5 @@
+import { diffSequences, meaningOf } from '@pelmor/document';
+import type { Node } from '@tiptap/pm/model';
 import type { EditorView } from '@tiptap/pm/view';
 import { scrollerOf } from '../views/scrollerOf';
 
@@ -59,6 +61,44 @@ export function scrollToPlace(view: EditorView, place: number): void {
     const rect = rectOf(view, Math.floor(place));
     return rect ? rect.top + rect.height * (place % 1) - top : 0;
   });
+}
+
+const COMPARING_MS = 200;
+const sayingsOf = ({ children }: Node): string[] => children.map((block) => meaningOf(block.toJSON()));
+
+/**
+ * Changes the document below its reader: what shows stays where it is. Ids don't tell where that has come to stand, since a text
+ * without them gives alike blocks the ids of their neighbours.
+ */
+export function changeBelowReader<Result>(view: EditorView, change: () => Result): Result {
+  const place = readScrollPlace(view);
+  const frame = scrollerOf(view)?.getBoundingClientRect();
+  if (!place || !frame) return change();
+  const { doc } = view.state;
+  const blocks: { index: number; top: number }[] = [];
+  for (let index = Math.floor(place); index < doc.childCount; index += 1) {
+    const top = (rectOf(view, index)?.top ?? frame.bottom) - frame.top;
+    if (top >= frame.height) break;
+    blocks.push({ index, top });
+  }
+  const result = change();
+  if (view.state.doc === doc) return result;
+
+  const stretches = diffSequences(sayingsOf(doc), sayingsOf(view.state.doc), { timeout: COMPARING_MS });
+  const stretchOf = ({ index }: { index: number }) =>
+    stretches.find(({ base, baseCount }) => index >= base && index < base + baseCount);
+  const kept = blocks.filter((block) => !stretchOf(block)?.isChanged);
+  // Most people read in the middle.
+  const held = kept.findLast(({ top }) => top <= frame.height / 2) ?? kept[0] ?? blocks[0];
+  const stretch = held && stretchOf(held);
+  if (!stretch) return result;
+  const offset = Math.min(held.index - stretch.base, stretch.compareCount);
+  const top = offset < stretch.compareCount ? held.top : 0;
+  scrollUntilStill(view, (scroller) => {
+    const rect = rectOf(view, stretch.compare + offset);
+    return rect ? rect.top - scroller.top - top : 0;
+  });
+  return result;
 }
 
 const MARGIN = 48;
