@@ -1,6 +1,6 @@
 import type { BlockNode } from '@pelmor/contract';
 import { Fragment, type Node, type Schema, Slice } from '@tiptap/pm/model';
-import { NodeSelection, Selection, type Transaction } from '@tiptap/pm/state';
+import { type EditorState, NodeSelection, Selection, type Transaction } from '@tiptap/pm/state';
 import type { EditorView } from '@tiptap/pm/view';
 import { create } from 'zustand';
 import { pasteLogger } from '../../../log/Logger';
@@ -36,20 +36,23 @@ export const placesOfCuts = new WeakMap<Selection, number>();
 
 export function replaceSelection(view: EditorView, slice: Slice): true {
   leaveSelectedBlock(view);
-  const { tr, doc } = view.state;
-  view.dispatch(leaveRoomToType(tr.replaceSelection(slice), doc).scrollIntoView());
+  const { state } = view;
+  view.dispatch(leaveRoomToType(state.tr.replaceSelection(slice), state).scrollIntoView());
   return true;
 }
 
-/**
- * The cursor stays with what was pasted into the document `before`: a last block without text gets a paragraph below it.
- */
-export function leaveRoomToType(tr: Transaction, before: Node): Transaction {
+const blockAt = ({ $from }: Selection): Node | null => $from.doc.maybeChild($from.index(0));
+
+/** The cursor stays with what was pasted: a last block without text gets a paragraph below it. */
+export function leaveRoomToType(tr: Transaction, before: EditorState): Transaction {
   const { selection, doc } = tr;
+  const { $from } = selection;
+  const block = blockAt(selection);
+  if (!block || block === blockAt(before.selection)) return tr;
+  // The framework goes on to the block that follows. In a request, the next letters would change its method.
+  if (before.doc.children.includes(block))
+    return tr.setSelection(Selection.near(doc.resolve($from.posAtIndex($from.index(0), 0)), -1));
   if (!(selection instanceof NodeSelection && selection.node.isBlock)) return tr;
-  // The framework selects the block that follows, when that has no text either.
-  if (before.children.includes(selection.node))
-    return tr.setSelection(Selection.near(doc.resolve(selection.from), -1));
   tr.insert(selection.to, doc.type.schema.node('paragraph'));
   return tr.setSelection(Selection.near(tr.doc.resolve(selection.to + 1)));
 }
@@ -90,7 +93,7 @@ export function insertSection(view: EditorView, blocks: readonly Node[]): boolea
     : [schema.node('request-separator', { label: generateSectionName() }), ...blocks];
   tr.insert(to, section);
   tr.setSelection(Selection.near(tr.doc.resolve(tr.mapping.map(to)), -1));
-  view.dispatch(leaveRoomToType(tr, doc).scrollIntoView());
+  view.dispatch(leaveRoomToType(tr, view.state).scrollIntoView());
   return true;
 }
 

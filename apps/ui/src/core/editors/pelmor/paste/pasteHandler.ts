@@ -50,6 +50,9 @@ function keepFirstItem(slice: Slice, { state }: EditorView): Slice {
   return isBehindText && isList ? new Slice(slice.content, 0, 0) : slice;
 }
 
+/** While the framework makes a paste. Its lists don't mark what they insert as pasted. */
+let isLeftToFramework = false;
+
 const endUndoStep = (view: EditorView) => view.isDestroyed || view.dispatch(closeHistory(view.state.tr));
 
 /** While a first block without text is selected, the browser sends these events to the page's body. */
@@ -70,7 +73,8 @@ export const pasteHandler = Extension.create({
       key: new PluginKey('pasteHandler'),
       view: followBody,
       appendTransaction(transactions, before, { tr, doc, selection }) {
-        if (transactions.some((made) => made.getMeta('paste'))) leaveRoomToType(tr, before.doc);
+        if (isLeftToFramework && !transactions[0]?.getMeta('appendedTransaction'))
+          leaveRoomToType(tr, before);
         const isCut = transactions.some((made) => made.getMeta('uiEvent') === 'cut');
         if (isCut && selection instanceof NodeSelection && selection.$from.depth === 0)
           tr.setSelection(Selection.near(doc.resolve(placeOfDeleted(doc, selection.from))));
@@ -84,8 +88,12 @@ export const pasteHandler = Extension.create({
         handlePaste(view, { clipboardData }) {
           // A paste is an undo step of its own, whoever makes it.
           endUndoStep(view);
-          queueMicrotask(() => endUndoStep(view));
-          return Boolean(clipboardData && handlePaste(view, clipboardData));
+          queueMicrotask(() => {
+            isLeftToFramework = false;
+            endUndoStep(view);
+          });
+          isLeftToFramework = !(clipboardData && handlePaste(view, clipboardData));
+          return !isLeftToFramework;
         },
       },
     }),
