@@ -8,6 +8,7 @@ import { buildNode } from '../schema/buildDocument';
 import { generateSectionName } from '../sections/sectionNames';
 import { isSeparator, sectionAt } from '../sections/sections';
 import { findAncestor, isCell, isOwned } from '../selection/findAncestor';
+import { placesOfDeleted } from '../selection/placeOfDeleted';
 import { leaveSelectedBlock } from '../typing/typeBelowSelectedBlock';
 
 /** Asked while a pasted block would be the second of its kind in a section. */
@@ -30,9 +31,6 @@ export function buildEach(
     }
   });
 }
-
-/** Where blocks were cut, by the cursor that the cut left behind: the next block, if no text stands before them. */
-export const placesOfCuts = new WeakMap<Selection, number>();
 
 export function replaceSelection(view: EditorView, slice: Slice): true {
   leaveSelectedBlock(view);
@@ -68,7 +66,7 @@ export function replaceWithBlocks(view: EditorView, blocks: readonly Node[]): bo
   // The last of several sections would take what follows the cursor from its request.
   if (isAmongBlocks && blocks.length > 1 && blocks.some(isSeparator)) return insertSection(view, blocks);
   // Inside a field or a cell, blocks would tear the request or the table in two.
-  const place = (isBlock ? placesOfCuts.get(selection) : undefined) ?? (isInField ? end : undefined);
+  const place = placesOfDeleted.get(selection) ?? (isInField ? end : undefined);
   if (place === undefined) return replaceSelection(view, new Slice(Fragment.from(blocks), 0, 0));
   tr.insert(place, blocks);
   view.dispatch(tr.setSelection(Selection.near(tr.doc.resolve(tr.mapping.map(place)), -1)).scrollIntoView());
@@ -86,7 +84,7 @@ export function insertAtSelection(view: EditorView, blocks: Node[]): boolean {
 export function insertSection(view: EditorView, blocks: readonly Node[]): boolean {
   if (blocks.length === 0) return false;
   const { tr, doc, selection, schema } = view.state;
-  const to = placesOfCuts.get(selection) ?? sectionAt(doc, selection.from).to;
+  const to = placesOfDeleted.get(selection) ?? sectionAt(doc, selection.from).to;
   // A section that was cut comes with its separator, and so with its name.
   const section = isSeparator(blocks[0])
     ? blocks

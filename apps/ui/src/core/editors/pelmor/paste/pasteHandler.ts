@@ -1,9 +1,9 @@
 import { Extension } from '@tiptap/core';
 import { closeHistory } from '@tiptap/pm/history';
 import { Fragment, type ResolvedPos, Slice } from '@tiptap/pm/model';
-import { NodeSelection, Plugin, PluginKey, Selection } from '@tiptap/pm/state';
+import { NodeSelection, Plugin, PluginKey } from '@tiptap/pm/state';
 import type { EditorView } from '@tiptap/pm/view';
-import { placeOfDeleted } from '../selection/placeOfDeleted';
+import { selectPlaceOfDeleted } from '../selection/placeOfDeleted';
 import { copiesSliceAsJson } from './copiedSlice';
 import { copiedText } from './copiedText';
 import { handlePaste } from './handlePaste';
@@ -72,12 +72,14 @@ export const pasteHandler = Extension.create({
     new Plugin({
       key: new PluginKey('pasteHandler'),
       view: followBody,
-      appendTransaction(transactions, before, { tr, doc, selection }) {
+      appendTransaction(transactions, before, { tr, selection }) {
         if (isLeftToFramework && !transactions[0]?.getMeta('appendedTransaction'))
           leaveRoomToType(tr, before);
         const isCut = transactions.some((made) => made.getMeta('uiEvent') === 'cut');
-        if (isCut && selection instanceof NodeSelection && selection.$from.depth === 0)
-          tr.setSelection(Selection.near(doc.resolve(placeOfDeleted(doc, selection.from))));
+        const block = [selection, before.selection].find(
+          (selected) => selected instanceof NodeSelection && selected.$from.depth === 0,
+        );
+        if (isCut && block) selectPlaceOfDeleted(tr, block.from);
         return tr.selectionSet ? tr : null;
       },
       props: {
