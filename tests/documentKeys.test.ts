@@ -32,6 +32,8 @@ beforeAll(async () => {
       'mixed.pelm': 'Text\n\n| a | b |\n|---|---|\n| c | d |\n',
       'lists.pelm': '',
       'steps.pelm': 'Steps:\n',
+      'above.pelm': `Top\n\n${headers}`,
+      'parts.pelm': `Top\n\n${headers}\`\`\`\ncode\n\`\`\`\n\n${table('runtime-variables', '{ row: [e, f] }')}`,
       'twins.pelm': `${headers}Last\n\n${separator('Two')}${headers}`,
       'sections.pelm': `Top\n\n${headers}${separator('Two')}End\n`,
       'login.pelm': 'Name\n',
@@ -248,6 +250,41 @@ test.each([
   expect(await document.content()).toBe(pasted);
   await document.press('Control+z');
   expect(await document.evaluate('doc.toString()')).toBe('doc(paragraph)');
+});
+
+test.each([
+  ['The **b**.', '', 'paragraph("The ", bold("b"), ".x")'],
+  ['```\nb\n```', '', 'codeBlock, paragraph("x")'],
+  ['1. b\n2. c', '', 'orderedList(listItem(paragraph("b")), listItem(paragraph("cx")))'],
+  ['b', '<table><tr><td>b</td></tr></table>', 'table(tableRow(tableCell(paragraph("bx"))))'],
+  [`block://${copiedParagraph}`, '', 'paragraph("bx")'],
+])('what is typed after pasting %j above a table stays out of it', async (text, html, blocks) => {
+  const document = await open('above.pelm');
+  await document.press('Control+Home', 'End');
+  const before = await document.evaluate<string>('doc.toString()');
+  await document.paste(text, html);
+  await document.type('x');
+  expect(await document.evaluate('doc.toString()')).toBe(before.replace(', ', `, ${blocks}, `));
+  await document.press('Control+z', 'Control+z');
+  expect(await document.evaluate('doc.toString()')).toBe(before);
+});
+
+test.each([
+  ['Top', 'paragraph("Top")', ['Control+.', 'Backspace']],
+  ['Top', 'paragraph("Top")', ['Control+.', 'Control+x']],
+  ['code', 'codeBlock', ['Escape', 'Control+x']],
+  ['code', 'codeBlock', ['Escape', 'Backspace', 'Backspace']],
+])('what is typed after deleting %j above a table takes its place', async (text, block, keys) => {
+  const document = await open('parts.pelm');
+  await application.page.context().grantPermissions(['clipboard-read', 'clipboard-write']);
+  const before = await document.evaluate<string>('doc.toString()');
+  await document.text.getByText(text, { exact: true }).click();
+  await document.press(...keys);
+  await expect.poll(() => document.evaluate('doc.childCount')).toBe(3);
+  await document.type('x');
+  expect(await document.evaluate('doc.toString()')).toBe(before.replace(block, 'paragraph("x")'));
+  await document.press('Control+z', 'Control+z');
+  await expect.poll(() => document.evaluate('doc.toString()')).toBe(before);
 });
 
 test('each block of a long paste gets an id, and the cursor stays behind the last', async () => {

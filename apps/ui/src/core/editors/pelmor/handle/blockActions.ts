@@ -7,9 +7,8 @@ import { draftOf, loadedText } from '../../../drafts/openTexts';
 import { saveTabById } from '../../../drafts/saveDocumentTab';
 import { relativePath } from '../../../helpers/paths';
 import { cachedProject } from '../../../project/useAppState';
-import { placesOfCuts } from '../paste/insertBlocks';
 import { isSeparator, sectionAt } from '../sections/sections';
-import { placeOfDeleted } from '../selection/placeOfDeleted';
+import { selectPlaceOfDeleted } from '../selection/placeOfDeleted';
 import { endOf, topLevelBlocks } from './moveBlocks';
 
 /** Applies a change, and puts the cursor at the nearest place to `pos`. */
@@ -78,8 +77,8 @@ export function blockActions(editor: Editor, pos: number, node: Node) {
     const last = gone.at(-1);
     if (!last || !gone.every((block, index) => block.node === run[index])) return;
     tr.delete(start, endOf(last));
-    safeFocusEditor(editor, tr, placeOfDeleted(tr.doc, start));
-    placesOfCuts.set(editor.state.selection, start);
+    editor.view.focus();
+    editor.view.dispatch(selectPlaceOfDeleted(tr, start).scrollIntoView());
   };
 
   return {

@@ -1,6 +1,6 @@
 import type { BlockNode } from '@pelmor/contract';
 import { Fragment, type Node, type Schema, Slice } from '@tiptap/pm/model';
-import { NodeSelection, Selection, type Transaction } from '@tiptap/pm/state';
+import { type EditorState, NodeSelection, Selection, type Transaction } from '@tiptap/pm/state';
 import type { EditorView } from '@tiptap/pm/view';
 import { create } from 'zustand';
 import { pasteLogger } from '../../../log/Logger';
@@ -8,6 +8,7 @@ import { buildNode } from '../schema/buildDocument';
 import { generateSectionName } from '../sections/sectionNames';
 import { isSeparator, sectionAt } from '../sections/sections';
 import { findAncestor, isCell, isOwned } from '../selection/findAncestor';
+import { placesOfDeleted } from '../selection/placeOfDeleted';
 import { leaveSelectedBlock } from '../typing/typeBelowSelectedBlock';
 
 /** Asked while a pasted block would be the second of its kind in a section. */
@@ -31,25 +32,25 @@ export function buildEach(
   });
 }
 
-/** Where blocks were cut, by the cursor that the cut left behind: the next block, if no text stands before them. */
-export const placesOfCuts = new WeakMap<Selection, number>();
-
 export function replaceSelection(view: EditorView, slice: Slice): true {
   leaveSelectedBlock(view);
-  const { tr, doc } = view.state;
-  view.dispatch(leaveRoomToType(tr.replaceSelection(slice), doc).scrollIntoView());
+  const { state } = view;
+  view.dispatch(leaveRoomToType(state.tr.replaceSelection(slice), state).scrollIntoView());
   return true;
 }
 
-/**
- * The cursor stays with what was pasted into the document `before`: a last block without text gets a paragraph below it.
- */
-export function leaveRoomToType(tr: Transaction, before: Node): Transaction {
+const blockAt = ({ $from }: Selection): Node | null => $from.doc.maybeChild($from.index(0));
+
+/** The cursor stays with what was pasted: a last block without text gets a paragraph below it. */
+export function leaveRoomToType(tr: Transaction, before: EditorState): Transaction {
   const { selection, doc } = tr;
+  const { $from } = selection;
+  const block = blockAt(selection);
+  if (!block || block === blockAt(before.selection)) return tr;
+  // The framework goes on to the block that follows. In a request, the next letters would change its method.
+  if (before.doc.children.includes(block))
+    return tr.setSelection(Selection.near(doc.resolve($from.posAtIndex($from.index(0), 0)), -1));
   if (!(selection instanceof NodeSelection && selection.node.isBlock)) return tr;
-  // The framework selects the block that follows, when that has no text either.
-  if (before.children.includes(selection.node))
-    return tr.setSelection(Selection.near(doc.resolve(selection.from), -1));
   tr.insert(selection.to, doc.type.schema.node('paragraph'));
   return tr.setSelection(Selection.near(tr.doc.resolve(selection.to + 1)));
 }
@@ -65,7 +66,7 @@ export function replaceWithBlocks(view: EditorView, blocks: readonly Node[]): bo
   // The last of several sections would take what follows the cursor from its request.
   if (isAmongBlocks && blocks.length > 1 && blocks.some(isSeparator)) return insertSection(view, blocks);
   // Inside a field or a cell, blocks would tear the request or the table in two.
-  const place = (isBlock ? placesOfCuts.get(selection) : undefined) ?? (isInField ? end : undefined);
+  const place = placesOfDeleted.get(selection) ?? (isInField ? end : undefined);
   if (place === undefined) return replaceSelection(view, new Slice(Fragment.from(blocks), 0, 0));
   tr.insert(place, blocks);
   view.dispatch(tr.setSelection(Selection.near(tr.doc.resolve(tr.mapping.map(place)), -1)).scrollIntoView());
@@ -83,14 +84,14 @@ export function insertAtSelection(view: EditorView, blocks: Node[]): boolean {
 export function insertSection(view: EditorView, blocks: readonly Node[]): boolean {
   if (blocks.length === 0) return false;
   const { tr, doc, selection, schema } = view.state;
-  const to = placesOfCuts.get(selection) ?? sectionAt(doc, selection.from).to;
+  const to = placesOfDeleted.get(selection) ?? sectionAt(doc, selection.from).to;
   // A section that was cut comes with its separator, and so with its name.
   const section = isSeparator(blocks[0])
     ? blocks
     : [schema.node('request-separator', { label: generateSectionName() }), ...blocks];
   tr.insert(to, section);
   tr.setSelection(Selection.near(tr.doc.resolve(tr.mapping.map(to)), -1));
-  view.dispatch(leaveRoomToType(tr, doc).scrollIntoView());
+  view.dispatch(leaveRoomToType(tr, view.state).scrollIntoView());
   return true;
 }
 

@@ -1,9 +1,9 @@
 import { Extension } from '@tiptap/core';
 import { closeHistory } from '@tiptap/pm/history';
 import { Fragment, type ResolvedPos, Slice } from '@tiptap/pm/model';
-import { NodeSelection, Plugin, PluginKey, Selection } from '@tiptap/pm/state';
+import { NodeSelection, Plugin, PluginKey } from '@tiptap/pm/state';
 import type { EditorView } from '@tiptap/pm/view';
-import { placeOfDeleted } from '../selection/placeOfDeleted';
+import { selectPlaceOfDeleted } from '../selection/placeOfDeleted';
 import { copiesSliceAsJson } from './copiedSlice';
 import { copiedText } from './copiedText';
 import { handlePaste } from './handlePaste';
@@ -50,6 +50,9 @@ function keepFirstItem(slice: Slice, { state }: EditorView): Slice {
   return isBehindText && isList ? new Slice(slice.content, 0, 0) : slice;
 }
 
+/** While the framework makes a paste. Its lists don't mark what they insert as pasted. */
+let isLeftToFramework = false;
+
 const endUndoStep = (view: EditorView) => view.isDestroyed || view.dispatch(closeHistory(view.state.tr));
 
 /** While a first block without text is selected, the browser sends these events to the page's body. */
@@ -69,11 +72,14 @@ export const pasteHandler = Extension.create({
     new Plugin({
       key: new PluginKey('pasteHandler'),
       view: followBody,
-      appendTransaction(transactions, before, { tr, doc, selection }) {
-        if (transactions.some((made) => made.getMeta('paste'))) leaveRoomToType(tr, before.doc);
+      appendTransaction(transactions, before, { tr, selection }) {
+        if (isLeftToFramework && !transactions[0]?.getMeta('appendedTransaction'))
+          leaveRoomToType(tr, before);
         const isCut = transactions.some((made) => made.getMeta('uiEvent') === 'cut');
-        if (isCut && selection instanceof NodeSelection && selection.$from.depth === 0)
-          tr.setSelection(Selection.near(doc.resolve(placeOfDeleted(doc, selection.from))));
+        const block = [selection, before.selection].find(
+          (selected) => selected instanceof NodeSelection && selected.$from.depth === 0,
+        );
+        if (isCut && block) selectPlaceOfDeleted(tr, block.from);
         return tr.selectionSet ? tr : null;
       },
       props: {
@@ -84,8 +90,12 @@ export const pasteHandler = Extension.create({
         handlePaste(view, { clipboardData }) {
           // A paste is an undo step of its own, whoever makes it.
           endUndoStep(view);
-          queueMicrotask(() => endUndoStep(view));
-          return Boolean(clipboardData && handlePaste(view, clipboardData));
+          queueMicrotask(() => {
+            isLeftToFramework = false;
+            endUndoStep(view);
+          });
+          isLeftToFramework = !(clipboardData && handlePaste(view, clipboardData));
+          return !isLeftToFramework;
         },
       },
     }),

@@ -1,6 +1,7 @@
 import { type Editor, Extension } from '@tiptap/core';
 import { NodeSelection } from '@tiptap/pm/state';
 import type { Direction } from './moveToNextStop';
+import { placesOfDeleted, selectPlaceOfDeleted } from './placeOfDeleted';
 
 /** The framework would delete the code, the link or the separator beside a text at once. */
 const selectNeighbour =
@@ -9,6 +10,12 @@ const selectNeighbour =
     const { doc, tr, selection } = state;
     const { $from, empty } = selection;
     const { parent, parentOffset } = $from;
+    if (selection instanceof NodeSelection && $from.depth === 0) {
+      // The user hasn't chosen a block that is selected only because the one beside it was deleted.
+      if (!placesOfDeleted.delete(selection))
+        view.dispatch(selectPlaceOfDeleted(tr.deleteSelection(), selection.from).scrollIntoView());
+      return true;
+    }
     const edge = direction < 0 ? 0 : parent.content.size;
     if (!empty || !parent.isTextblock || parent.childCount === 0 || parentOffset !== edge) return false;
     const pos = direction < 0 ? $from.before() : $from.after();

@@ -1,12 +1,14 @@
 import { Extension } from '@tiptap/core';
 import { NodeSelection, Plugin, TextSelection } from '@tiptap/pm/state';
 import type { EditorView } from '@tiptap/pm/view';
+import { placesOfDeleted } from '../selection/placeOfDeleted';
 
 /** Puts the cursor into an empty paragraph below a block that is selected as a whole. */
 export function leaveSelectedBlock(view: EditorView): false {
   const { selection, tr, schema } = view.state;
   if (!(selection instanceof NodeSelection) || !selection.node.isBlock) return false;
-  const end = selection.$to.depth > 0 ? selection.$to.after(1) : selection.to;
+  const end =
+    placesOfDeleted.get(selection) ?? (selection.$to.depth > 0 ? selection.$to.after(1) : selection.to);
   const next = tr.doc.nodeAt(end);
   if (next?.type.name !== 'paragraph' || next.content.size > 0) tr.insert(end, schema.node('paragraph'));
   view.dispatch(tr.setSelection(TextSelection.create(tr.doc, end + 1)).scrollIntoView());
