@@ -7,8 +7,7 @@ import {
 import {
   buildDispatcher,
   getRequestEnvironment,
-  mergedSection,
-  readRuntimeVariables,
+  readCaptured,
   requestFileReader,
   sendSecureRequest,
 } from '@pelmor/engine/node';
@@ -32,8 +31,7 @@ async function advise(error: unknown, scope: RequestScope, documentPath?: string
   if (!(error instanceof UnresolvedVariablesError)) return error;
   const { projectFolder, activeEnv } = scope;
   const { unresolved } = error;
-  const { sections } = projectFolder ? await readRuntimeVariables(projectFolder) : { sections: {} };
-  const captured = mergedSection(sections, activeEnv);
+  const captured = projectFolder ? await readCaptured(projectFolder, scope) : {};
   const name = unresolved.find((one) => Object.hasOwn(captured, one));
   const skipped: string[] = [];
   if (projectFolder)
