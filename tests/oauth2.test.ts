@@ -150,6 +150,50 @@ test('a token is got, sent, renewed once for two tabs, and forgotten', async () 
   expect(saved).not.toContain(issuer.issued.at(-1));
 });
 
+test('two providers get only their own tokens, and each stays valid', async () => {
+  const [bank, shop] = [await startIssuer(), await startIssuer()];
+  const [bankApi, shopApi] = [await recordingServer(), await recordingServer()];
+  const settings = { grantType: 'client_credentials', autoRefresh: true };
+  const text = (api: string, token_url: string) => request('GET', api) + auth({ token_url }, settings);
+  const { application, page, click, see } = await start(
+    {
+      'bank.pelm': text(bankApi.host, '{{issuer}}/token'),
+      'shop.pelm': text(shopApi.host, `${shop.url}/token`),
+    },
+    bank.url,
+  );
+  const tokensOf = ({ requests }: typeof bankApi) =>
+    requests
+      .flatMap((sent) => headerValues(sent, 'Authorization'))
+      .map((value) => value.replace('Bearer ', ''));
+  const send = async (name: string) => (await DocumentDriver.open(application, name)).press('Control+Enter');
+
+  await application.open('bank.pelm');
+  await click('Get token');
+  await see('Valid until');
+  await send('shop.pelm');
+  await see('This request has no OAuth 2 token. Press "Get token"');
+  await see('No token');
+  shop.next = { expires_in: 1, refresh_token: 'of the shop' };
+  await click('Get token');
+  await see(/^Expired$/);
+  await send('bank.pelm');
+  await expect.poll(() => tokensOf(bankApi), patiently).toEqual(bank.issued);
+  await send('shop.pelm');
+  await expect.poll(() => tokensOf(shopApi), patiently).toHaveLength(1);
+  expect(tokensOf(shopApi)).toEqual([shop.issued[1]]);
+  expect(shop.asked[1]).toMatchObject({ refresh_token: 'of the shop' });
+  expect(bank.asked).toHaveLength(1);
+
+  await click('Forget token');
+  await see('No token');
+  await send('bank.pelm');
+  await expect.poll(() => tokensOf(bankApi), patiently).toEqual([...bank.issued, ...bank.issued]);
+  await click('Forget token');
+  await see('No token');
+  expect(await page.evaluate('bridge.variables.read()')).toEqual({});
+});
+
 test.runIf(process.platform === 'linux')(
   'the code grant takes only the right answer, and frees its port',
   async () => {

@@ -1,5 +1,6 @@
 import { DEFAULT_PROFILE, PROFILE_NAME_PATTERN } from '@pelmor/engine';
-import { createProfile, deleteProfile, renameProfile } from '@pelmor/engine/node';
+import { createProfile, deleteProfile, renameProfile, sectionPrefixOf } from '@pelmor/engine/node';
+import { moveCaptured } from '../variables/runtimeVariables';
 import { windowManager } from '../windows/windowManager';
 
 const isValid = (name: string) => PROFILE_NAME_PATTERN.test(name);
@@ -21,6 +22,7 @@ export async function removeProfile(root: string, name: string): Promise<void> {
   if (!isOwnProfile(name)) return;
   await deleteProfile(root, name);
   await moveSelection(root, name, undefined);
+  await moveCaptured(root, (key) => (key.startsWith(sectionPrefixOf(name)) ? undefined : key));
 }
 
 export async function changeProfileName(root: string, oldName: string, newName: string): Promise<void> {
@@ -32,6 +34,12 @@ export async function changeProfileName(root: string, oldName: string, newName: 
   if (newName === oldName) return;
   await renameProfile(root, oldName, newName);
   await moveSelection(root, oldName, newName);
+  const [before, after] = [sectionPrefixOf(oldName), sectionPrefixOf(newName)];
+  await moveCaptured(root, (key) => {
+    if (key.startsWith(before)) return after + key.slice(before.length);
+    // Left by an earlier profile of that name.
+    return key.startsWith(after) ? undefined : key;
+  });
 }
 
 /** Other windows may show the same project with the same profile. */

@@ -59,15 +59,16 @@ test('environments are loaded, chosen and kept for the window', async () => {
   expect(await env.load()).toMatchObject({ activeEnv: '1', activeProfile: null });
 });
 
-test('the active environment stays active when it or its parent is renamed, and all keep what was captured in them', async () => {
+const rename = (from?: string, to?: string, children: EnvEdit[] = []) => {
+  return { from, to, children, fields: {}, variables: [] };
+};
+
+test('the active environment stays active when it or its parent is renamed, and all take along what was captured', async () => {
   await write({
     '.pelmor/env-public.yaml': 'a: { children: { eu: {} } }\nidle: {}',
     'shop/.pelmor/env-public.yaml': 'dev: {}',
     '.pelmor/.process.env.json': '{"a.eu": {"token": "t"}, "shop/dev": {"id": 1}, "idle": {"id": 2}}',
   });
-  const rename = (from: string, to: string, children: EnvEdit[] = []) => {
-    return { from, to, children, fields: {}, variables: [] };
-  };
   const save = (folder: string, edit: EnvEdit) =>
     env.saveEdits({ projectPath: folder, profile: 'default', edits: [edit] });
   await env.setActive('a.eu');
@@ -80,6 +81,60 @@ test('the active environment stays active when it or its parent is renamed, and 
   expect(await core.bridge.variables.read('shop/qa')).toEqual({ id: 1 });
   await save(project, rename('idle', 'busy'));
   expect(await core.bridge.variables.read('busy')).toEqual({ id: 2 });
+  expect(Object.keys(await captured())).toEqual(['b.us', 'shop/qa', 'busy']);
+});
+
+const captured = async () => JSON.parse(await readFile(path('.pelmor/.process.env.json'), 'utf8'));
+
+test('what was captured in an environment is seen in no other of its name', async () => {
+  const { variables, request } = core.bridge;
+  const both = 'dev: {}\na/b: {}';
+  await write({
+    '.pelmor/env-public.yaml': both,
+    '.pelmor/env-customer-public.yaml': both,
+    'shop/.pelmor/env-public.yaml': 'dev: {}',
+    '.pelmor/.process.env.json': '{"dev": {"token": "ours"}}',
+  });
+  const seen = async () => (await request.readVariables()).runtimeVariables;
+  for (const name of ['dev', 'a/b', 'shop/dev']) {
+    await env.setActive(name);
+    await env.setActiveProfile('default');
+    await variables.set('token', 'ours');
+    await env.setActiveProfile('customer');
+    // That of a nested folder is the same one in all profiles of the project.
+    const isShared = name === 'shop/dev';
+    expect(await seen()).toEqual(isShared ? { token: 'ours' } : {});
+    expect(await variables.get('token')).toBe(isShared ? 'ours' : undefined);
+    expect(await env.replaceVariables('{{process.token}}')).toBe(isShared ? 'ours' : '{{process.token}}');
+    await request.saveVariables({ token: 'theirs' }, (await request.readVariables()).scope);
+    expect([await variables.read(name), await seen()]).toEqual([{ token: 'theirs' }, { token: 'theirs' }]);
+  }
+  expect(await captured()).toEqual({
+    dev: { token: 'ours' },
+    '::customer/dev': { token: 'theirs' },
+    'a/b': { token: 'ours' },
+    '::customer/a/b': { token: 'theirs' },
+    'shop/dev': { token: 'theirs' },
+  });
+
+  const save = (profile: string, ...edits: EnvEdit[]) =>
+    env.saveEdits({ projectPath: project, profile, edits });
+  await save('customer', rename('dev', 'a/b'), rename('a/b', 'dev'));
+  await env.renameProfile('customer', 'client');
+  await save('default', rename('dev', 'live'));
+  await save('default', rename(undefined, 'dev'));
+  await save('default', rename('a/b'));
+  expect(await captured()).toEqual({
+    live: { token: 'ours' },
+    '::client/a/b': { token: 'theirs' },
+    '::client/dev': { token: 'theirs' },
+    'shop/dev': { token: 'theirs' },
+  });
+  await env.deleteProfile('client');
+  expect(Object.keys(await captured())).toEqual(['live', 'shop/dev']);
+  await write({ '.pelmor/.process.env.json': '{"live": {"a": 1}, "new": {"token": "of an earlier one"}}' });
+  await save('default', rename(undefined, 'new'));
+  expect(await captured()).toEqual({ live: { a: 1 } });
 });
 
 test('profile names are checked', async () => {

@@ -1,10 +1,5 @@
 import { referenceNames, replaceReferences } from '@pelmor/engine';
-import {
-  type EnvironmentChoice,
-  getRequestEnvironment,
-  mergedSection,
-  readRuntimeVariables,
-} from '@pelmor/engine/node';
+import { type EnvironmentChoice, getRequestEnvironment, readCaptured } from '@pelmor/engine/node';
 import type { IpcEvent, ShellWindow } from '@pelmor/shell';
 import { choiceOf } from '../windows/projectOf';
 import { sendableEnvironment } from './sendableEnvironment';
@@ -26,12 +21,10 @@ export async function createVariableReplacer(
   choice: EnvironmentChoice,
   scriptVariables?: Record<string, unknown>,
 ): Promise<(text: string, isJson?: boolean) => Promise<string>> {
-  const activeEnv = choice.activeEnv || null;
-  const [{ variables: environment, problems }, { sections }] = await Promise.all([
+  const [{ variables: environment, problems }, runtimeVariables] = await Promise.all([
     sendableEnvironment(window, root, documentPath, choice),
-    readRuntimeVariables(root),
+    readCaptured(root, choice),
   ]);
-  const runtimeVariables = mergedSection(sections, activeEnv);
   return async (text, isJson) => {
     const [problem] = problems;
     if (problem && referenceNames(text).some(isEnvironmentName)) {
@@ -40,7 +33,7 @@ export async function createVariableReplacer(
     }
     const filled = replaceReferences(text, { environment, runtimeVariables, scriptVariables }, isJson);
     // The values of the environment may refer to a provider, too.
-    const context = { projectPath: root, activeEnv, env: environment };
+    const context = { projectPath: root, activeEnv: choice.activeEnv || null, env: environment };
     const providerValues = await variableProviders.resolve(filled, context);
     return replaceReferences(filled, { providerValues }, isJson);
   };

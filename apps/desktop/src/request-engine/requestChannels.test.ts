@@ -109,6 +109,26 @@ test('a run keeps its environment, and gets a large body apart from the reply', 
   expect(misnamed.error).toContain('Write the captured value as `{{process.token}}`');
 });
 
+test('a refusal names the environments that have the missing variables', async () => {
+  const { env, request } = core.bridge;
+  await writeFile(
+    join(core.folder, 'project/.pelmor/env-public.yaml'),
+    `bank: { displayName: Bank, variables: { base: b, key: k } }
+shop: { variables: { base: s } }
+empty: { variables: { key: } }`,
+  );
+  const refusal = async (environment: string, url: string) => {
+    await env.setActive(environment);
+    return (await request.sendSecure({ url })).error;
+  };
+  expect(await refusal('', 'http://{{base}}')).toMatch(/`base`\. Choose the environment "Bank" or "shop"\.$/);
+  expect(await refusal('shop', 'http://{{base}}/{{key}}')).toMatch(
+    /`key`\. Choose the environment "Bank", or add them to the active one\.$/,
+  );
+  expect(await refusal('shop', 'http://h/{{keys}}')).toContain('Add them to your active environment');
+  expect(await refusal('shop', 'http://h/{{process.id}}')).toContain('Capture them in a prior request');
+});
+
 test('a prepared request goes out as it is', async () => {
   const server = await recordingServer();
   const url = `http://${server.host}/{{name}}`;

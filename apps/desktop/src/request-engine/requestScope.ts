@@ -1,6 +1,6 @@
 import type { RequestScope, RequestVariables } from '@pelmor/contract';
 import { valueToText } from '@pelmor/engine';
-import { GLOBAL_ENV_KEY, mergedSection, readRuntimeVariables } from '@pelmor/engine/node';
+import { readCaptured, sectionKeyOf } from '@pelmor/engine/node';
 import type { IpcEvent, ShellWindow } from '@pelmor/shell';
 import { sendableEnvironment } from '../environment/sendableEnvironment';
 import { windowProject } from '../environment/windowProject';
@@ -16,13 +16,6 @@ export function currentScope(event: IpcEvent): RequestScope {
   };
 }
 
-/** What requests have captured. */
-export async function readCaptured({ projectFolder, activeEnv }: RequestScope) {
-  if (!projectFolder) return {};
-  const { sections } = await readRuntimeVariables(projectFolder);
-  return mergedSection(sections, activeEnv);
-}
-
 export async function readRequestVariables(
   window: ShellWindow | null,
   scope: RequestScope,
@@ -32,7 +25,7 @@ export async function readRequestVariables(
   if (!root) return { scope, environment: {}, runtimeVariables: {} };
   const [{ variables }, runtimeVariables] = await Promise.all([
     sendableEnvironment(window, root, documentPath, scope),
-    readCaptured(scope),
+    readCaptured(root, scope),
   ]);
   // An environment file may hold numbers and lists; hooks get texts, as in the command line.
   const environment = Object.fromEntries(
@@ -42,9 +35,10 @@ export async function readRequestVariables(
 }
 
 export async function saveRequestVariables(
-  { projectFolder, activeEnv }: RequestScope,
+  scope: RequestScope,
   values: Record<string, unknown>,
 ): Promise<void> {
-  if (!projectFolder) throw new Error('Runtime variables are kept in a project. Open a folder first.');
-  await mergeIntoProject(projectFolder, activeEnv || GLOBAL_ENV_KEY, values);
+  const root = scope.projectFolder;
+  if (!root) throw new Error('Runtime variables are kept in a project. Open a folder first.');
+  await mergeIntoProject(root, sectionKeyOf(root, scope), values);
 }

@@ -1,4 +1,5 @@
-import type { RequestScope, SecureRequestPayload, SecureRequestReply } from '@pelmor/contract';
+import { basename } from 'node:path';
+import type { EnvVariables, RequestScope, SecureRequestPayload, SecureRequestReply } from '@pelmor/contract';
 import {
   formatUnresolvedVariablesMessage,
   noEnvironmentAdvice,
@@ -7,8 +8,8 @@ import {
 import {
   buildDispatcher,
   getRequestEnvironment,
-  mergedSection,
-  readRuntimeVariables,
+  loadEnvironmentData,
+  readCaptured,
   requestFileReader,
   sendSecureRequest,
 } from '@pelmor/engine/node';
@@ -27,21 +28,45 @@ const underWay = new Map<string, AbortController>();
 
 export const cancelRequest = (runId: string): void => underWay.get(runId)?.abort();
 
-/** The usual advice is to add missing variables to the active environment. */
+/** The environments that have all of these variables, as the window's picker calls them. */
+async function environmentsWith(names: string[], root: string, profile: string | null): Promise<string[]> {
+  if (names.length === 0) return [];
+  const { data, displayNames } = await loadEnvironmentData(root, profile);
+  const hasAll = (variables: EnvVariables) =>
+    names.every((name) => Object.hasOwn(variables, name) && variables[name] !== null);
+  return [...data]
+    .filter(([, variables]) => hasAll(variables))
+    .map(([key]) => `"${displayNames.get(key) ?? basename(key)}"`);
+}
+
+/** What helps more than the usual advice, which is to add missing variables to the active environment. */
+async function adviceFor(
+  unresolved: string[],
+  scope: RequestScope,
+  root: string,
+  documentPath?: string,
+): Promise<string | undefined> {
+  const captured = await readCaptured(root, scope);
+  const name = unresolved.find((one) => Object.hasOwn(captured, one));
+  if (name) return `Write the captured value as \`{{process.${name}}}\`.`;
+  const skipped: string[] = [];
+  await getRequestEnvironment(root, documentPath, scope, (reason) => skipped.push(reason));
+  if (skipped.length > 0) return skipped.join(' ');
+  const names = unresolved.filter((one) => !one.startsWith('process.'));
+  const others = await environmentsWith(names, root, scope.activeProfile);
+  if (others.length === 0) return undefined;
+  const toAdd = scope.activeEnv ? ', or add them to the active one' : '';
+  return `Choose the environment ${others.slice(0, 3).join(' or ')}${toAdd}.`;
+}
+
 async function advise(error: unknown, scope: RequestScope, documentPath?: string): Promise<unknown> {
   if (!(error instanceof UnresolvedVariablesError)) return error;
   const { projectFolder, activeEnv } = scope;
   const { unresolved } = error;
-  const { sections } = projectFolder ? await readRuntimeVariables(projectFolder) : { sections: {} };
-  const captured = mergedSection(sections, activeEnv);
-  const name = unresolved.find((one) => Object.hasOwn(captured, one));
-  const skipped: string[] = [];
-  if (projectFolder)
-    await getRequestEnvironment(projectFolder, documentPath, scope, (reason) => skipped.push(reason));
-  if (!name && activeEnv && skipped.length === 0) return error;
-  const environment = name
-    ? `Write the captured value as \`{{process.${name}}}\`.`
-    : skipped.join(' ') || noEnvironmentAdvice;
+  const environment =
+    (projectFolder && (await adviceFor(unresolved, scope, projectFolder, documentPath))) ||
+    (activeEnv ? undefined : noEnvironmentAdvice);
+  if (!environment) return error;
   return new UnresolvedVariablesError(
     unresolved,
     formatUnresolvedVariablesMessage(unresolved, { environment }),

@@ -4,11 +4,11 @@ import {
   type ScriptRunRequest,
   type ScriptRunResult,
 } from '@pelmor/contract';
-import { executeScript, type ScriptLanguage } from '@pelmor/engine/node';
+import { executeScript, readCaptured, type ScriptLanguage } from '@pelmor/engine/node';
 import type { IpcEvent } from '@pelmor/shell';
 import { registerChannels } from '../ipc/registerChannels';
 import { appLogger, messageOf } from '../log/appLogger';
-import { currentScope, readCaptured, saveRequestVariables } from '../request-engine/requestScope';
+import { currentScope, saveRequestVariables } from '../request-engine/requestScope';
 
 export function registerPythonScriptHandler(): void {
   registerChannels(pythonScriptChannels, {
@@ -33,11 +33,14 @@ async function runScript(
 
   // Taken now: by the time the script ends, the window may show another project or environment.
   const scope = currentScope(event);
-  const captured = await readCaptured(scope).catch(() => undefined);
+  const { projectFolder } = scope;
+  const captured = projectFolder
+    ? await readCaptured(projectFolder, scope).catch(() => undefined)
+    : undefined;
   const result = await executeScript({
     ...run,
     payload: { ...payload, variables: { ...captured, ...payload.variables } },
-    folder: scope.projectFolder ?? undefined,
+    folder: projectFolder ?? undefined,
   });
   const changed = result.modifiedVariables ?? {};
   try {

@@ -1,6 +1,6 @@
 import { type RuntimeVariables, variablesChannels } from '@pelmor/contract';
 import { parseExactJson } from '@pelmor/engine';
-import { GLOBAL_ENV_KEY, sectionOf } from '@pelmor/engine/node';
+import { sectionOf } from '@pelmor/engine/node';
 import type { IpcEvent } from '@pelmor/shell';
 import { registerChannels } from '../ipc/registerChannels';
 import {
@@ -9,6 +9,7 @@ import {
   mergeIntoSection,
   readMergedForEnv,
   readSections,
+  sectionFor,
 } from './runtimeVariables';
 
 export function registerVariablesHandlers(): void {
@@ -44,12 +45,12 @@ export function registerVariablesHandlers(): void {
 }
 
 const sectionKey = (event: IpcEvent, key?: string | null): string =>
-  (key ?? getActiveEnvKey(event)) || GLOBAL_ENV_KEY;
+  sectionFor(event, key ?? getActiveEnvKey(event));
 
 /** One section as it is stored when a key is given, null for the global one; else what requests see. */
 async function readSection(event: IpcEvent, key?: string | null): Promise<RuntimeVariables> {
   if (key === undefined) return readMergedForEnv(getActiveEnvKey(event), event);
-  return sectionOf(await readSections(event), key || GLOBAL_ENV_KEY);
+  return sectionOf(await readSections(event), sectionFor(event, key));
 }
 
 function readVariables(values: RuntimeVariables | string | undefined): RuntimeVariables {

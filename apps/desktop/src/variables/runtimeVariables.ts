@@ -5,9 +5,11 @@ import {
   changeRuntimeVariables,
   GLOBAL_ENV_KEY,
   mergedSection,
+  moveSections,
   pruneFlatSiblings,
   type RuntimeSections,
   readRuntimeVariables,
+  sectionKeyOf,
 } from '@pelmor/engine/node';
 import type { IpcEvent } from '@pelmor/shell';
 import { ignoreCapturedValues } from '../git/ignoreMachineFiles';
@@ -64,10 +66,14 @@ export async function readSections(event?: IpcEvent | null): Promise<RuntimeSect
   return sections;
 }
 
+/** The section of an environment in the project and the profile that the call means. */
+export const sectionFor = (event: IpcEvent | null | undefined, activeEnv?: string | null): string =>
+  sectionKeyOf(projectOf(event) ?? '', { ...choiceOf(event), activeEnv });
+
 export const readMergedForEnv = async (
   environment?: string | null,
   event?: IpcEvent | null,
-): Promise<RuntimeVariables> => mergedSection(await readSections(event), environment);
+): Promise<RuntimeVariables> => mergedSection(await readSections(event), sectionFor(event, environment));
 
 type SectionChange = (variables: RuntimeVariables, sections: RuntimeSections) => RuntimeVariables | undefined;
 
@@ -97,7 +103,26 @@ async function changeSectionOfProject(folder: string, key: string, change: Secti
       keptCopy,
     });
   }
+  notifyPages(folder);
+}
+
+function notifyPages(folder: string): void {
   for (const { page } of windowManager.windowsShowing(folder)) page.send('files:tree:changed', null);
+}
+
+/** For environments that have another key now, or none: one that is made anew must not get the tokens of an earlier one. */
+export async function moveCaptured(
+  folder: string,
+  keyAfter: (key: string) => string | undefined,
+): Promise<void> {
+  try {
+    if (await moveSections(folder, keyAfter)) notifyPages(folder);
+  } catch (failure) {
+    windowEventBroadcaster.warn({
+      title: "Captured variables couldn't follow the change of their environments",
+      description: messageOf(failure),
+    });
+  }
 }
 
 const merging =

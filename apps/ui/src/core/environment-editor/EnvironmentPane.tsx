@@ -38,7 +38,7 @@ export function EnvironmentPane({
     if (highlight) setView('variables');
   }
   const [isNaming, setIsNaming] = useState(false);
-  const captured = useRuntimeSection(envKey).variables.length;
+  const captured = useRuntimeSection(envKey, source.profile).variables.length;
   const privateCount = node.variables.filter(({ isPrivate }) => isPrivate).length;
   const isLocked = source.problems.length > 0;
   const { label, tip } = visibilityOf(row);
@@ -106,7 +106,7 @@ export function EnvironmentPane({
         {viewButton('runtime', captured > 0 ? `Runtime ${captured}` : 'Runtime')}
       </div>
       {view === 'runtime' ? (
-        <RuntimeVariablesTable section={envKey} {...selection} />
+        <RuntimeVariablesTable section={envKey} profile={source.profile} {...selection} />
       ) : (
         <fieldset disabled={isLocked} className="contents">
           <VariablesTable row={row} highlight={highlight} {...selection} />

@@ -3,13 +3,13 @@ import { useQuery } from '@tanstack/react-query';
 import { RefreshCw, Trash2 } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
 import { toast } from 'sonner';
-import { bridge } from '../bridge';
+import { bridgeTo } from '../bridge';
 import { cacheKeys } from '../cache/cacheKeys';
 import { IconButton } from '../elements/Button';
 import { ConfirmDeleteDialog } from '../elements/ConfirmDialog';
 import { classes } from '../elements/classes';
 import { invalidateRuntimeVariables } from '../environment/hooks';
-import { boundBridge } from '../project/boundBridge';
+import { shownScope } from '../project/boundBridge';
 import { useActiveProject } from '../project/useAppState';
 import { valueText } from './editorTree';
 import {
@@ -23,11 +23,12 @@ import {
   toggledIn,
 } from './parts';
 
-/** What requests have captured into one section. */
-export function useRuntimeSection(section: string) {
+/** What requests have captured in one environment of a profile. */
+export function useRuntimeSection(section: string, activeProfile?: string) {
+  const project = useActiveProject();
   const { data = {}, error } = useQuery({
-    queryKey: [...cacheKeys.variableData(), useActiveProject(), section],
-    queryFn: () => bridge.variables.read(section),
+    queryKey: [...cacheKeys.variableData(), project, activeProfile, section],
+    queryFn: () => bridgeTo({ project, activeProfile }).variables.read(section),
     staleTime: 0,
     retry: false,
   });
@@ -60,16 +61,18 @@ const COLUMNS =
 
 interface RuntimeVariablesTableProps {
   section: string;
+  profile?: string;
   selected: ReadonlySet<string>;
   onSelect(selected: Set<string>): void;
 }
 
 export function RuntimeVariablesTable({
   section,
+  profile,
   selected,
   onSelect,
 }: RuntimeVariablesTableProps): ReactNode {
-  const { variables, error } = useRuntimeSection(section);
+  const { variables, error } = useRuntimeSection(section, profile);
   const [search, setSearch] = useState('');
   const [asked, setAsked] = useState<string | null>(null);
   const wanted = search.trim() && search.toLowerCase();
@@ -79,7 +82,7 @@ export function RuntimeVariablesTable({
 
   /** Gives back the names that failed, which stay selected. */
   const remove = async (names: string[]) => {
-    const core = boundBridge();
+    const core = bridgeTo({ ...shownScope(), ...(profile && { activeProfile: profile }) });
     const results = await Promise.all(names.map((name) => deleteRuntimeVariable(core, name, section)));
     const failed = names.filter((_, index) => !results[index]);
     onSelect(new Set([...selected].filter((name) => failed.includes(name) || !names.includes(name))));

@@ -33,9 +33,13 @@ export {
   changeRuntimeVariables,
   GLOBAL_ENV_KEY,
   mergedSection,
+  moveSections,
   pruneFlatSiblings,
   type RuntimeSections,
+  readCaptured,
   readRuntimeVariables,
+  sectionKeyOf,
   sectionOf,
+  sectionPrefixOf,
 } from './runtimeVariables';
 export { saveEnvEdits } from './saveEnvEdits';

@@ -20,7 +20,7 @@ test('a flat file of an earlier version becomes the global section', async () =>
   );
   const { sections } = await readRuntimeVariables(project.root);
   expect(mergedSection(sections, 'dev')).toEqual({ token: 't', id: 1 });
-  expect(mergedSection(sections)).toEqual({ token: 't' });
+  expect(mergedSection(sections, GLOBAL_ENV_KEY)).toEqual({ token: 't' });
   expect(mergedSection(sections, 'constructor')).toEqual({ token: 't' });
 });
 

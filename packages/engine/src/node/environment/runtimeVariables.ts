@@ -1,17 +1,19 @@
 import { constants, existsSync } from 'node:fs';
 import { copyFile } from 'node:fs/promises';
-import { join } from 'node:path';
+import { isAbsolute, join } from 'node:path';
 import { isRecord, type RuntimeVariables } from '@pelmor/contract';
 import { parseExactJson, stringifyExactJson } from '../../capture/exactJson';
+import { DEFAULT_PROFILE, nestedEnvKey } from '../../environment/profileName';
 import { isMissing, queueForFile } from '../files/fileQueue';
 import { readFileBytes } from '../files/readFileBytes';
 import { leadsOutOf, refuseLinkOut } from '../files/refuseLinkOut';
 import { writeFileAtomic } from '../files/writeFileAtomic';
+import type { EnvironmentChoice } from './requestEnvironment';
 
 /** The section of variables that were captured while no environment was active. */
 export const GLOBAL_ENV_KEY = '__global__';
 
-/** Environment keys to variables. A file of an earlier version may hold plain values beside the sections. */
+/** Section keys to variables. A file of an earlier version may hold plain values beside the sections. */
 export type RuntimeSections = Record<string, unknown>;
 
 const filePath = (folder: string) => join(folder, '.pelmor', '.process.env.json');
@@ -51,30 +53,75 @@ export function sectionOf(sections: RuntimeSections, key: string): RuntimeVariab
   return isRecord(section) ? section : {};
 }
 
+/** What the sections of a profile's environments begin with: another profile may have environments of the same names. */
+export const sectionPrefixOf = (profile?: string | null): string =>
+  !profile || profile === DEFAULT_PROFILE ? '' : nestedEnvKey('', profile, '');
+
+/** The section of what requests capture in an environment. */
+export function sectionKeyOf(folder: string, { activeEnv, activeProfile }: EnvironmentChoice): string {
+  if (!activeEnv || activeEnv === GLOBAL_ENV_KEY) return GLOBAL_ENV_KEY;
+  // The key of a `.env` file or of a nested folder's environment says whose it is. A name may have a slash, too.
+  const [place = ''] = activeEnv.split(/::|\//, 1);
+  const isPath = isAbsolute(activeEnv) || (place !== activeEnv && existsSync(join(folder, place)));
+  return isPath ? activeEnv : sectionPrefixOf(activeProfile) + activeEnv;
+}
+
 /** The variables that requests see: those of the environment over the global ones. */
-export const mergedSection = (sections: RuntimeSections, key?: string | null): RuntimeVariables => ({
+export const mergedSection = (sections: RuntimeSections, key: string): RuntimeVariables => ({
   ...sectionOf(sections, GLOBAL_ENV_KEY),
-  ...sectionOf(sections, key || GLOBAL_ENV_KEY),
+  ...sectionOf(sections, key),
 });
+
+/** What requests have captured and may use in an environment. */
+export async function readCaptured(folder: string, choice: EnvironmentChoice): Promise<RuntimeVariables> {
+  const { sections } = await readRuntimeVariables(folder);
+  return mergedSection(sections, sectionKeyOf(folder, choice));
+}
 
 /**
  * Changes one section. `change` gets its variables and gives the new ones, or nothing to leave the file alone; it
  * sees every change that was asked for earlier. Answers where the copy of an unreadable file was kept.
  */
-export function changeRuntimeVariables(
+export const changeRuntimeVariables = (
   folder: string,
   key: string,
   change: (variables: RuntimeVariables, sections: RuntimeSections) => RuntimeVariables | undefined,
+): Promise<{ keptCopy?: string }> =>
+  changeSections(folder, (sections) => {
+    const variables = change(sectionOf(sections, key), sections);
+    return variables && { ...sections, [key]: variables };
+  });
+
+/** Moves sections, all at once, so that two names can be swapped. One without a new key is deleted. False when none was. */
+export async function moveSections(
+  folder: string,
+  keyAfter: (key: string) => string | undefined,
+): Promise<boolean> {
+  let isChanged = false;
+  await changeSections(folder, (sections) => {
+    const moved = Object.entries(sections).flatMap(([key, section]) => {
+      const after = isRecord(section) && key !== GLOBAL_ENV_KEY ? keyAfter(key) : key;
+      isChanged ||= after !== key;
+      return after === undefined ? [] : [[after, section]];
+    });
+    return isChanged ? Object.fromEntries(moved) : undefined;
+  });
+  return isChanged;
+}
+
+function changeSections(
+  folder: string,
+  change: (sections: RuntimeSections) => RuntimeSections | undefined,
 ): Promise<{ keptCopy?: string }> {
   const path = filePath(folder);
   return queueForFile(path, async () => {
     const { sections, problem } = await readRuntimeVariables(folder);
-    const variables = change(sectionOf(sections, key), sections);
-    if (!variables) return {};
+    const changed = change(sections);
+    if (!changed) return {};
     await refuseLinkOut(folder, path);
     const keptCopy = problem && (await keepCopy(path));
     // Captured and OAuth tokens are not for the machine's other users.
-    await writeFileAtomic(path, stringifyExactJson({ ...sections, [key]: variables }, 2), { mode: 0o600 });
+    await writeFileAtomic(path, stringifyExactJson(changed, 2), { mode: 0o600 });
     return { keptCopy };
   });
 }

@@ -4,8 +4,9 @@ import { ChevronDown, ChevronRight } from 'lucide-react';
 import { type ReactNode, useEffect, useReducer, useRef, useState } from 'react';
 import { context } from '../pluginContext';
 import { AdvancedSettings } from './AdvancedSettings';
+import { bridge } from './TokenClient';
 import { clearFinished, forgetToken, getToken, type TokenBlock, useActivities } from './tokenActions';
-import { isExpiredAt, storedToken, type Token } from './tokens';
+import { isExpiredAt, loginOf, ownerOf, storedToken, type Token } from './tokens';
 
 export const OAUTH2_PANEL_HEIGHT = 40;
 
@@ -35,6 +36,24 @@ function useAlarm(time: number | null | undefined): void {
   });
 }
 
+/** Whose token the block shows; nothing until it is known. */
+function useOwner(login: string, filePath = '', runtimeVariables?: Record<string, unknown>) {
+  const [owner, setOwner] = useState<string>();
+  const active = context.helpers.useActiveEnvironment();
+  // The document has the variables of the active environment, too.
+  useEffect(() => {
+    let isCurrent = true;
+    void bridge()
+      .env.forRequest(filePath)
+      .then((environment) => ownerOf(login, { environment, runtimeVariables }))
+      .then((found) => isCurrent && setOwner(found));
+    return () => {
+      isCurrent = false;
+    };
+  }, [login, filePath, runtimeVariables, active]);
+  return owner;
+}
+
 /** The token's state with its buttons, and the folded settings. */
 export function OAuth2Panel({
   config,
@@ -46,7 +65,9 @@ export function OAuth2Panel({
   const uid = String(node.attrs.uid);
   const activity = useActivities((activities) => activities[uid]);
   const [isOpen, setOpen] = useState(false);
-  const token = storedToken(config.variablePrefix, variables);
+  const filePath = editor.storage.source ?? undefined;
+  const owner = useOwner(loginOf(config), filePath, variables);
+  const token = owner === undefined ? undefined : storedToken(config.variablePrefix, owner, variables);
   useAlarm(token?.expires_at);
   const shownToken = useRef(token?.access_token);
   useEffect(() => {
@@ -54,8 +75,8 @@ export function OAuth2Panel({
     shownToken.current = token?.access_token;
   });
 
-  const block: TokenBlock = { uid, config, filePath: editor.storage.source ?? undefined, refresh: refetch };
-  const text = activity?.text ?? (variables ? describeToken(token) : '');
+  const block: TokenBlock = { uid, config, filePath, refresh: refetch };
+  const text = activity?.text ?? (variables && owner ? describeToken(token) : '');
   const isValid = !activity && token && !isExpiredAt(token, Date.now());
   const color = activity?.isProblem ? 'text-error' : isValid ? 'text-success' : '';
   const Chevron = isOpen ? ChevronDown : ChevronRight;
@@ -74,13 +95,13 @@ export function OAuth2Panel({
         >
           {text}
         </span>
-        {token && !activity?.cancel && (
+        {owner && token && !activity?.cancel && (
           <Action
             onClick={({ currentTarget }) => {
               // This button goes, and would take the focus with it.
               if (currentTarget.matches(':focus'))
                 currentTarget.parentElement?.querySelector('button')?.focus();
-              void forgetToken(block);
+              void forgetToken(block, owner);
             }}
           >
             Forget token

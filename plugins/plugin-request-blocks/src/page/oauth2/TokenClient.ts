@@ -10,7 +10,7 @@ import {
   valueToText,
 } from '@pelmor/sdk';
 import type { Bridge } from '@pelmor/sdk/ui';
-import { readTokenAnswer, type Token, tokenVariables } from './tokens';
+import { loginOf, ownerOf, readTokenAnswer, type Token, tokenVariables } from './tokens';
 
 export type Field = [name: string, value: string];
 
@@ -30,6 +30,7 @@ export class TokenClient {
   private constructor(
     readonly config: OAuth2Credentials,
     readonly variables: RequestVariables,
+    readonly owner: string,
     private readonly metadata: RequestState['metadata'],
   ) {}
 
@@ -44,7 +45,8 @@ export class TokenClient {
     if (!variables.scope.projectFolder) throw new Error('Tokens are kept in a project. Open a folder first.');
     if (!config.tokenUrl) throw new Error('Fill in the token_url.');
     // A redirect would hand the secrets in the body to another server.
-    return new TokenClient(config, variables, { requestFilePath, scriptVariables, follow_redirects: false });
+    const metadata = { requestFilePath, scriptVariables, follow_redirects: false };
+    return new TokenClient(config, variables, await ownerOf(loginOf(config), variables), metadata);
   }
 
   /** The grants that need no browser. */
@@ -75,7 +77,10 @@ export class TokenClient {
     if (!reply.status) throw new Error(reply.error || reply.statusText || "The token_url didn't answer.");
     const token = readTokenAnswer(reply.status, new TextDecoder().decode(reply.body ?? undefined), askedAt);
     token.refresh_token ??= kept;
-    await bridge().request.saveVariables(tokenVariables(this.config.variablePrefix, token), scope);
+    await bridge().request.saveVariables(
+      tokenVariables(this.config.variablePrefix, this.owner, token),
+      scope,
+    );
     return token;
   }
 

@@ -1,14 +1,9 @@
 import { keepLiteral, readLiteral, referenceNames } from '@pelmor/sdk';
 import type { Authorization, AuthorizationAnswer } from '../../shared/authorization';
 import { bridge, customFields, type Field, type TokenClient } from './TokenClient';
+import { base64Url, sha256 } from './tokens';
 
 export const coreChannel = (name: string): string => `ext:pelmor-request-blocks:${name}`;
-
-const base64Url = (bytes: Uint8Array) =>
-  btoa(String.fromCharCode(...bytes))
-    .replaceAll('+', '-')
-    .replaceAll('/', '_')
-    .replaceAll('=', '');
 
 const randomText = () => base64Url(crypto.getRandomValues(new Uint8Array(32)));
 
@@ -32,7 +27,6 @@ export async function codeGrant(
   const callbackUrl = await fill(config.callbackUrl);
   const state = (await fill(config.state)) || randomText();
   const verifier = randomText();
-  const challenge = await crypto.subtle.digest('SHA-256', new TextEncoder().encode(verifier));
 
   for (const [name, value] of customFields(config)) address.searchParams.append(name, await fill(value));
   const parameters = {
@@ -41,7 +35,7 @@ export async function codeGrant(
     redirect_uri: callbackUrl,
     scope: await fill(config.scope),
     state,
-    code_challenge: base64Url(new Uint8Array(challenge)),
+    code_challenge: await sha256(verifier),
     code_challenge_method: 'S256',
   };
   for (const [name, value] of Object.entries(parameters)) if (value) address.searchParams.set(name, value);

@@ -2,7 +2,7 @@ import { messageOf, type OAuth2Credentials } from '@pelmor/sdk';
 import { create } from 'zustand';
 import { codeGrant, coreChannel } from './codeGrant';
 import { bridge, TokenClient } from './TokenClient';
-import { tokenNames } from './tokens';
+import { namesOfToken } from './tokens';
 
 /** What a block says in place of its token's state. With `cancel` it is under way. */
 export interface Activity {
@@ -55,15 +55,15 @@ export async function getToken({ uid, config, filePath, refresh }: TokenBlock): 
   }
 }
 
-export async function forgetToken({ uid, config, refresh }: TokenBlock): Promise<void> {
+export async function forgetToken({ uid, config, refresh }: TokenBlock, owner: string): Promise<void> {
   const { variables } = bridge();
-  const names = tokenNames.map((name) => `${config.variablePrefix}_${name}`);
   try {
     const environment = await variables.getActiveEnvKey();
     // One that was got without an environment counts in all of them, and would take this one's place.
     for (const section of [environment, '']) {
       const stored = await variables.read(section);
-      for (const name of names) if (Object.hasOwn(stored, name)) await variables.deleteKey(name, section);
+      for (const name of namesOfToken(config.variablePrefix, owner, stored))
+        await variables.deleteKey(name, section);
     }
     await refresh();
     show(uid);

@@ -1,5 +1,32 @@
 import { expect, test } from 'vitest';
-import { readTokenAnswer } from './tokens';
+import { namesOfToken, readTokenAnswer, storedToken, tokenVariables } from './tokens';
+
+const tokenOf = (access_token: string) => ({
+  access_token,
+  token_type: 'Bearer',
+  refresh_token: `${access_token}+`,
+  expires_at: null,
+});
+const bank = tokenVariables('oauth2', 'token_bank', tokenOf('b'));
+const both = { ...bank, ...tokenVariables('oauth2', 'token_shop', tokenOf('s')) };
+
+test.each<[string, Record<string, unknown>, string | undefined, string | undefined]>([
+  ['one owner', bank, 'b b+', undefined],
+  ['two owners', both, 'b b+', 's s+'],
+  ['of an earlier version', { oauth2_access_token: 'old', oauth2_refresh_token: 'o' }, 'old o', 'old o'],
+  ['captured since', { ...bank, oauth2_access_token: 'captured' }, 'b b+', 'captured null'],
+  ['none', { oauth2_token_type: 'Bearer' }, undefined, undefined],
+])('%s: who finds which token, and forgets no other', (_, variables, ofBank, ofShop) => {
+  const find = (owner: string, from = variables) => {
+    const token = storedToken('oauth2', owner, from);
+    return token && `${token.access_token} ${token.refresh_token}`;
+  };
+  expect([find('token_bank'), find('token_shop')]).toEqual([ofBank, ofShop]);
+  const forgotten = namesOfToken('oauth2', 'token_bank', variables);
+  const left = Object.fromEntries(Object.entries(variables).filter(([name]) => !forgotten.includes(name)));
+  expect(find('token_bank', left)).toBeUndefined();
+  expect(find('token_shop', left)).toBe(variables === both ? ofShop : undefined);
+});
 
 test.each([
   [

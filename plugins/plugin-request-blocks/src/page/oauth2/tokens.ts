@@ -1,7 +1,16 @@
-import { readLeniently, valueToText } from '@pelmor/sdk';
+import {
+  type OAuth2Credentials,
+  readLeniently,
+  readLiteral,
+  replaceReferences,
+  valueToText,
+} from '@pelmor/sdk';
 import { describeOAuthError } from '../../shared/authorization';
 
-/** As the runtime variables hold it, each under `<prefix>_<name>`. Null takes the place of an earlier token's value. */
+/**
+ * As the runtime variables hold it: whole under the name of its owner, for the blocks of that owner, and each value of
+ * the latest under `<prefix>_<name>`, for the user's own references. Null takes the place of an earlier token's value.
+ */
 export interface Token {
   access_token: string;
   token_type: string;
@@ -10,16 +19,63 @@ export interface Token {
   expires_at: number | null;
 }
 
-export const tokenNames = ['access_token', 'token_type', 'refresh_token', 'expires_at'] as const;
+const tokenNames = ['access_token', 'token_type', 'refresh_token', 'expires_at'] as const;
 
-export const tokenVariables = (prefix: string, token: Token): Record<string, unknown> =>
-  Object.fromEntries(tokenNames.map((name) => [`${prefix}_${name}`, token[name]]));
+export async function sha256(text: string): Promise<string> {
+  const digest = await crypto.subtle.digest('SHA-256', new TextEncoder().encode(text));
+  return base64Url(new Uint8Array(digest));
+}
+
+export const base64Url = (bytes: Uint8Array): string =>
+  btoa(String.fromCharCode(...bytes))
+    .replaceAll('+', '-')
+    .replaceAll('/', '_')
+    .replaceAll('=', '');
+
+/** The server, the client and the user of a block's tokens, with their variables. */
+export const loginOf = ({ tokenUrl, clientId, grantType, username }: OAuth2Credentials): string =>
+  JSON.stringify([tokenUrl, clientId, grantType === 'password' ? username : '']);
+
+/** Which token is whose. A digest, since names of variables are logged. */
+export const ownerOf = async (
+  login: string,
+  sources: Parameters<typeof replaceReferences>[1],
+): Promise<string> =>
+  `token_${(await sha256(readLiteral(replaceReferences(login, sources, true)))).slice(0, 22)}`;
+
+export const tokenVariables = (prefix: string, owner: string, token: Token): Record<string, unknown> => ({
+  ...Object.fromEntries(tokenNames.map((name) => [`${prefix}_${name}`, token[name]])),
+  [`${prefix}_${owner}`]: token,
+});
+
+/**
+ * The latest values without those of other owners. Earlier versions stored only these, and a request that captures a
+ * token changes only some of them.
+ */
+function latestFor(prefix: string, owner: string, variables: Record<string, unknown>) {
+  const others = Object.entries(variables)
+    .filter(([name]) => name.startsWith(`${prefix}_token_`) && name !== `${prefix}_${owner}`)
+    .map(([, token]) => Object(token));
+  const latest = tokenNames.map((name) => [name, variables[`${prefix}_${name}`]] as const);
+  return Object.fromEntries(latest.filter(([name, value]) => others.every((token) => token[name] !== value)));
+}
+
+/** The variables that hold a token. */
+export const namesOfToken = (prefix: string, owner: string, variables: Record<string, unknown>): string[] =>
+  [owner, ...Object.keys(latestFor(prefix, owner, variables))]
+    .map((name) => `${prefix}_${name}`)
+    .filter((name) => Object.hasOwn(variables, name));
 
 const asText = (value: unknown) => (value === undefined || value === null ? '' : valueToText(value));
 
-export function storedToken(prefix: string, variables: Record<string, unknown> = {}): Token | undefined {
+export function storedToken(
+  prefix: string,
+  owner: string,
+  variables: Record<string, unknown> = {},
+): Token | undefined {
+  const stored = Object(variables[`${prefix}_${owner}`] ?? latestFor(prefix, owner, variables));
   const [access_token, token_type, refresh_token, expires_at] = tokenNames.map((name) =>
-    asText(variables[`${prefix}_${name}`]),
+    asText(stored[name]),
   );
   if (!access_token) return undefined;
   return {
