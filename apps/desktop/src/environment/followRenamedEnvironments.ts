@@ -16,37 +16,38 @@ function renamed(name: string, edits: EnvEdit[]): string {
   return name;
 }
 
-type KeyAfter = (key: string) => string;
+/** `prefix` begins the keys of the changed folder's environments. */
+type KeyAfter = (key: string, prefix: string) => string;
 
-/** Gives an environment's key after the edits; nothing for a project that doesn't hold the edited folder. */
-function keysAfter(root: string, { projectPath, profile, edits }: EnvEditsToSave): KeyAfter | undefined {
-  const folder = pathInside(root, projectPath);
-  if (folder === undefined) return undefined;
-  const prefix = folder && nestedEnvKey(folder.replaceAll('\\', '/'), profile, '');
-  return (key) => (key.startsWith(prefix) ? prefix + renamed(key.slice(prefix.length), edits) : key);
-}
-
-/** A window's active environment stays active under its new name, and all keep what requests have captured in them. */
-export async function followRenamedEnvironments(saved: EnvEditsToSave): Promise<void> {
-  const projects = new Map<string, KeyAfter>();
+/** A window's active environment stays active under its new key, and all keep what requests have captured in them. */
+export async function followEnvironments(
+  { projectPath, profile = DEFAULT_PROFILE }: Pick<EnvEditsToSave, 'projectPath'> & { profile?: string },
+  keyAfter: KeyAfter,
+): Promise<void> {
+  const projects = new Map<string, (key: string) => string>();
   for (const { id, state } of windowManager.getAllWindows()) {
     for (const [root, project] of Object.entries(state?.directories ?? {})) {
-      const keyAfter = keysAfter(root, saved);
-      if (!keyAfter) continue;
-      projects.set(root, keyAfter);
+      const folder = pathInside(root, projectPath);
+      if (folder === undefined) continue;
+      const prefix = folder && nestedEnvKey(folder.replaceAll('\\', '/'), profile, '');
+      projects.set(root, (key) => keyAfter(key, prefix));
       const { activeEnv, activeProfile } = project;
-      const isOther =
-        pathInside(root, saved.projectPath) === '' && (activeProfile || DEFAULT_PROFILE) !== saved.profile;
-      if (!activeEnv || isOther || keyAfter(activeEnv) === activeEnv) continue;
-      project.activeEnv = keyAfter(activeEnv);
+      const isOther = folder === '' && (activeProfile || DEFAULT_PROFILE) !== profile;
+      if (!activeEnv || isOther || keyAfter(activeEnv, prefix) === activeEnv) continue;
+      project.activeEnv = keyAfter(activeEnv, prefix);
       await windowManager.saveWindowState(id);
     }
   }
-  for (const [root, keyAfter] of projects) await copyCaptured(root, keyAfter);
+  for (const [root, keyIn] of projects) await copyCaptured(root, keyIn);
 }
 
+export const followRenamedEnvironments = (saved: EnvEditsToSave): Promise<void> =>
+  followEnvironments(saved, (key, prefix) =>
+    key.startsWith(prefix) ? prefix + renamed(key.slice(prefix.length), saved.edits) : key,
+  );
+
 /** The old names keep theirs too: another profile may have an environment of that name. */
-async function copyCaptured(root: string, keyAfter: KeyAfter): Promise<void> {
+async function copyCaptured(root: string, keyAfter: (key: string) => string): Promise<void> {
   const { sections } = await readRuntimeVariables(root);
   for (const from of Object.keys(sections)) {
     const to = keyAfter(from);

@@ -106,7 +106,7 @@ export interface ExtendEnvResult {
 
 /** Variables for one environment, which is made if it is missing. A variable that it has takes the new value. */
 export interface EnvAddition {
-  /** The names from the top of the tree, or from the addition whose child this is. */
+  /** The names from the top of the tree, or from the addition whose child this is. Empty for the active environment. */
   path: string[];
   /** Leaves an environment of that name alone and makes another, with a number. */
   isNew?: boolean;

@@ -40,14 +40,9 @@ export async function readSource(
 }
 
 async function openPoints({ context }: ImportRun, plan: ImportPlan, parent?: string): Promise<Point[]> {
-  const { data, profileFile, sourcePaths = {} } = await context.environments.load();
+  const { data } = await context.environments.load();
   const inherited = data[parent ?? ''] ?? {};
   const points: Point[] = [];
-  if (plan.environment && !profileFile && Object.keys(data).some((key) => !Object.hasOwn(sourcePaths, key)))
-    points.push({
-      place: '',
-      text: 'The project now has environments of its own, so its .env files are no longer offered.',
-    });
   for (const point of plan.points) {
     const isMet = point.file
       ? await context.fs.exists(point.file)
