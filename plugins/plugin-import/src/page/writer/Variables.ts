@@ -61,7 +61,11 @@ export class Variables {
     this.secrets = new Set(rows.flatMap(({ key, isSecret }) => (isSecret || isSecretName(key) ? key : [])));
     const users = new Map<string, string[]>();
     for (const { key, value } of rows)
-      for (const name of namesIn(value)) users.set(name, [...(users.get(name) ?? []), key]);
+      for (const name of namesIn(value)) {
+        const keys = users.get(name) ?? [];
+        keys.push(key);
+        users.set(name, keys);
+      }
     for (const name of this.secrets) for (const user of users.get(name) ?? []) this.secrets.add(user);
     this.title = variableName(titleOf(collection.name), 20);
     this.titles = new Map(allRequests(collection).map(({ id, name }) => [id, titleOf(name)]));
