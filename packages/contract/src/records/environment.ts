@@ -112,8 +112,8 @@ export interface EnvAddition {
   isNew?: boolean;
   /** For an environment that the public file doesn't have yet. A child's is followed by that of the topmost addition. */
   displayName?: string;
-  /** An empty value then neither replaces nor hides one that the environment has or inherits. */
-  emptyIsPlaceholder?: boolean;
+  /** The values are samples: none replaces or hides one that the environment has or inherits. */
+  isTemplate?: boolean;
   publicVars: Record<string, string>;
   privateVars: Record<string, string>;
   children?: EnvAddition[];

@@ -19,12 +19,12 @@ export function resolveImportTargetEnvironment(loaded?: EnvLoadResult): ImportTa
 
 /** The core merges the variables into the files as they are then, so a save made meanwhile stays. */
 export async function writeImportedVariables(
-  build: (target: ImportTarget) => Pick<EnvAddition, 'publicVars' | 'privateVars'>,
+  build: (target: ImportTarget) => Pick<EnvAddition, 'publicVars' | 'privateVars' | 'isTemplate'>,
   { env } = boundBridge(),
 ): Promise<ImportTarget> {
   const loaded = await env.load();
   const target = resolveImportTargetEnvironment(loaded);
-  const [key = ''] = await env.merge([{ path: [], emptyIsPlaceholder: true, ...build(target) }]);
+  const [key = ''] = await env.merge([{ path: [], ...build(target) }]);
   if (!loaded.activeEnv) await env.setActive(key);
   await Promise.all([invalidateEnvironmentQueries(), invalidateRuntimeVariables(), refresh(cacheKeys.env())]);
   return target;

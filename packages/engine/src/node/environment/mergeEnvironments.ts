@@ -52,8 +52,7 @@ function add(
     ensureEnvPath(trees.public, path).set('displayName', topName ? `${shown} (${topName})` : shown);
   const added = (variables: Record<string, string>) =>
     Object.entries(variables).filter(
-      ([key, value]) =>
-        value !== '' || !addition.emptyIsPlaceholder || !(dotenv[key] || hasValue(trees, path, key)),
+      ([key]) => !addition.isTemplate || !(dotenv[key] || hasValue(trees, path, key)),
     );
   const privateVars = added(addition.privateVars);
   overlay(trees.public, path, added(addition.publicVars));
@@ -71,9 +70,7 @@ export async function mergeEnvironments(
   additions: readonly EnvAddition[],
 ): Promise<string[]> {
   // Every environment inherits from the project's `.env`.
-  const dotenv = additions.some(({ emptyIsPlaceholder }) => emptyIsPlaceholder)
-    ? await readFolderDotenv(folder)
-    : {};
+  const dotenv = additions.some(({ isTemplate }) => isTemplate) ? await readFolderDotenv(folder) : {};
   let keys: string[] = [];
   await changeYamlTrees(folder, profile, (trees) => {
     keys = additions.flatMap((addition) => add(trees, [], addition, dotenv));
