@@ -627,6 +627,15 @@ test('Insomnia 5: a folder passes on its headers to a WebSocket', async () => {
   expect(requests).toEqual([['socket-request WSS wss://h', 'headers-table A=1']]);
 });
 
+test.each([true, false])('Insomnia: a login with credentialsInBody %s', async (credentialsInBody) => {
+  const authentication = { type: 'oauth2', accessTokenUrl: 'http://t', credentialsInBody };
+  const { texts } = await imported({
+    type: 'collection.insomnia.rest/5.0',
+    collection: [{ url: 'http://h', meta: { id: 'req_1' }, authentication }],
+  });
+  expect(texts[0]).toContain(credentialsInBody ? 'client_secret_post' : 'client_secret_basic');
+});
+
 test("Bruno's two exports give the same request", async () => {
   const [url, headers] = ['h/{{process.env.ID}}?a=1', pairs({ A: '1' }, 'name')];
   const checks = { 'res.status': 'eq 200', "res.headers['x-a']": 'neq "b"', 'res.body': 'isArray' };
@@ -737,6 +746,12 @@ test.each([
   ['a.yaml', '\uFEFFopenapi: "3.1.0"', true],
   ['a.json', `{"paths":{"a":"${'x'.repeat(1_000_000)}"},"swagger":"2.0"}`, true],
   ['a.json', '{"items":[{"request":{},"type":"http"}]}', true],
+  [
+    'a.yaml',
+    `components:\n  a: ${'x'.repeat(600_000)}\nopenapi: 3.0.0\ninfo: ${'x'.repeat(70_000)}\npaths:\n  /a:\n    get:\n      $ref: '#/components/schemas/a'`,
+    true,
+  ],
+  ['a.yaml', "components:\n  schemas:\n    a: { $ref: '#/components/schemas/b' }", false],
   ['a.har', '{"log":{"entries":[]}}', true],
   ['package.json', '{"dependencies":{"openapi":"^1.0.0"}}', false],
   ['notes.md', 'openapi: 3.0.0', false],
