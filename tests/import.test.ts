@@ -50,7 +50,7 @@ test('a collection and its environment are imported, send what the source would,
     ],
   };
   const environment = {
-    name: 'Local',
+    name: 'Shop local',
     _postman_variable_scope: 'environment',
     values: [{ key: 'host', value: host }],
   };
@@ -63,15 +63,16 @@ test('a collection and its environment are imported, send what the source would,
   await page.getByText('Imported 1 request into "Shop", with 1 point to check.').waitFor();
   await page.getByText('No value for {{host}}.').waitFor();
   expect(await readdir(path('Shop'))).toEqual(['01 x.pelm', 'Import report.md']);
+  expect(await read('Shop/Import report.md')).toContain('the environment "Shop"');
   expect(await read('.pelmor/env-private.yaml')).toContain('folder-pass');
   expect((await read('.pelmor/env-public.yaml')) + (await read('Shop/01 x.pelm'))).not.toContain(
     'folder-pass',
   );
 
   await press('local.json');
-  await page.getByRole('option', { name: /Shop/ }).click();
-  await page.getByText('Imported the environment "Local". Choose the environment "Local"').waitFor();
-  await page.evaluate(`bridge.env.setActive('shop.local')`);
+  await page.getByRole('option', { name: /Shop/, selected: true }).click();
+  await page.getByText('Imported the environment "Shop local". Choose the environment "Shop local').waitFor();
+  await page.evaluate(`bridge.env.setActive('shop.shop-local')`);
 
   const document = await DocumentDriver.open(application, 'Shop/01 x.pelm');
   expect(await document.blockTypes()).toMatch(

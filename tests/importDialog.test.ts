@@ -74,12 +74,14 @@ test('a curl command becomes a project and is sent alike with its secrets moved 
   expect(await readdir(projects)).toContain('shop');
 }, 120_000);
 
-test('setting a project up again keeps the secrets that it has or inherits', async () => {
+test('setting a project up, also again, keeps the values that it has or inherits', async () => {
   const application = await Application.start({
     files: {
       'api/openapi.yaml': 'openapi: 3.0.0\ninfo: {title: Pets}\npaths: {/pets: {get: {}}}',
-      '.env.example': 'COLOR="red #1"\nREGION=\nAPI_KEY=sample\nOWN_TOKEN=\nSHARED_TOKEN=\n',
-      '.env': 'OWN_TOKEN=mine\n',
+      '.env.example':
+        'BASE_URL=http://sample\nCOLOR="red #1"\nREGION=\nAPI_KEY=sample\nOWN_TOKEN=\nSHARED_TOKEN=\n',
+      // With the sample's address, the token would go there.
+      '.env': 'BASE_URL=http://mine\nOWN_TOKEN=mine\n',
     },
   });
   onTestFinished(() => application.close());
@@ -108,5 +110,5 @@ test('setting a project up again keeps the secrets that it has or inherits', asy
   await page.evaluate('bridge.env.setActive("default.dev")');
   await setUp();
   expect(await read('private')).toEqual(filledIn);
-  expect((await read('public')).default.children.dev.variables.COLOR).toBe('red #1');
+  expect((await read('public')).default.children.dev).toEqual({ variables: { REGION: '' } });
 }, 120_000);

@@ -31,6 +31,7 @@ export { writeCurlCommand } from './curl/writeCurlCommand';
 export {
   DEFAULT_PROFILE,
   nestedEnvKey,
+  PELMOR_FOLDER,
   PROFILE_NAME_PATTERN,
   profileFileNames,
 } from './environment/profileName';

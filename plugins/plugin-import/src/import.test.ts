@@ -222,6 +222,32 @@ describe('the writer', () => {
     expect(report).toMatch(/"bad" was left out.*\nThe variable off was switched off/);
   });
 
+  test("with another collection's environment, none of its secrets is sent", async () => {
+    const values = { host: 'h', token: 't', login: 'Bearer {{token}}', apiKey: '', unused_token: 'u' };
+    const header = pairs({ Login: '{{login}}', 'X-Token': '{{ token }}', 'X-Other': '{{other_token}}' });
+    const { requests, environment } = await imported(
+      postman([{ request: { url: '{{host}}?key={{apiKey}}', header } }], { variable: pairs(values) }),
+    );
+    expect(requests).toEqual([
+      [
+        'request GET {{host}}',
+        'query-table key={{c_m_apikey}}',
+        'headers-table Login={{c_m_login}} X-Token={{c_m_token}} X-Other={{other_token}}',
+      ],
+    ]);
+    // An environment below this one may set the source's own names.
+    expect(environment).toMatchObject({
+      publicVars: {
+        host: 'h',
+        login: 'Bearer {{token}}',
+        c_m_login: '{{login}}',
+        c_m_token: '{{token}}',
+        c_m_apikey: '{{apiKey}}',
+      },
+      privateVars: { token: 't', apiKey: '', unused_token: 'u' },
+    });
+  });
+
   test('scripts stay text, and secrets in them and in bodies are named but not repeated', async () => {
     const body = { mode: 'raw', raw: '{"password": "hunter2"}' };
     const event = [{ listen: 'test', script: { exec: ['const token = "hunter2";'] } }];
@@ -437,8 +463,8 @@ describe('OpenAPI', () => {
     );
     expect(paths).toEqual(['T/make.pelm']);
     expect(requests[0]?.slice(1)).toEqual([
-      'query-table app={{museum_of_the_id}}',
-      'auth bearer token={{museum_of_the_jwt_token}}',
+      'query-table app={{museum_of_the_m_id}}',
+      'auth bearer token={{museum_of_the_m_jwt_token}}',
     ]);
     expect(environment).toMatchObject({
       privateVars: { museum_of_the_jwt_token: '', museum_of_the_id: '' },
@@ -574,7 +600,7 @@ test('Insomnia 4: order, nested variables, tags, and a gRPC call with its proto 
   });
   expect(requests).toEqual([
     [
-      'request GET h/{{user.name}}/{{w_m_unconverted_response}}/{{w_m_unconverted_response_2}}/{{$faker.person.fullName}}/{{$faker.location.city}}',
+      'request GET h/{{w_m_user_name}}/{{w_m_unconverted_response}}/{{w_m_unconverted_response_2}}/{{$faker.person.fullName}}/{{$faker.location.city}}',
     ],
     ['socket-request GRPC h:1', 'grpc-call server_streaming W/protos/Untitled/s.proto'],
   ]);
@@ -584,7 +610,7 @@ test('Insomnia 4: order, nested variables, tags, and a gRPC call with its proto 
   expect(report).toContain('"X-Id" in a response. Capture it where it is received');
   expect(protoFiles.map(({ path }) => path)).toEqual(['protos/Untitled/s.proto']);
   expect(environment).toMatchObject({
-    publicVars: { 'user.name': 'a', 'user.id': '1' },
+    publicVars: { 'user.name': 'a', 'user.id': '1', w_m_user_name: '{{user.name}}' },
     children: [
       { path: ['staging'], privateVars: { 'user.name': 'b' } },
       { path: ['live'], publicVars: {}, privateVars: { token: 'c' } },
@@ -599,6 +625,15 @@ test('Insomnia 5: a folder passes on its headers to a WebSocket', async () => {
     collection: [{ headers: pairs({ A: '1' }, 'name'), children }],
   });
   expect(requests).toEqual([['socket-request WSS wss://h', 'headers-table A=1']]);
+});
+
+test.each([true, false])('Insomnia: a login with credentialsInBody %s', async (credentialsInBody) => {
+  const authentication = { type: 'oauth2', accessTokenUrl: 'http://t', credentialsInBody };
+  const { texts } = await imported({
+    type: 'collection.insomnia.rest/5.0',
+    collection: [{ url: 'http://h', meta: { id: 'req_1' }, authentication }],
+  });
+  expect(texts[0]).toContain(credentialsInBody ? 'client_secret_post' : 'client_secret_basic');
 });
 
 test("Bruno's two exports give the same request", async () => {
@@ -711,6 +746,12 @@ test.each([
   ['a.yaml', '\uFEFFopenapi: "3.1.0"', true],
   ['a.json', `{"paths":{"a":"${'x'.repeat(1_000_000)}"},"swagger":"2.0"}`, true],
   ['a.json', '{"items":[{"request":{},"type":"http"}]}', true],
+  [
+    'a.yaml',
+    `components:\n  a: ${'x'.repeat(600_000)}\nopenapi: 3.0.0\ninfo: ${'x'.repeat(70_000)}\npaths:\n  /a:\n    get:\n      $ref: '#/components/schemas/a'`,
+    true,
+  ],
+  ['a.yaml', "components:\n  schemas:\n    a: { $ref: '#/components/schemas/b' }", false],
   ['a.har', '{"log":{"entries":[]}}', true],
   ['package.json', '{"dependencies":{"openapi":"^1.0.0"}}', false],
   ['notes.md', 'openapi: 3.0.0', false],

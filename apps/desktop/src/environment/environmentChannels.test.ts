@@ -260,3 +260,52 @@ test('merging keeps what the files hold, loses no merge at the same time, and nu
   expect(displayNames).toEqual({ dev: 'Mine', 'shop-2': 'Shop 2', 'shop-2.live': 'Live (Shop 2)' });
   expect(await readFile(path('.pelmor/env-public.yaml'), 'utf8')).not.toMatch(/token|key/);
 });
+
+const token = { publicVars: {}, privateVars: { token: 't' } };
+
+test.each<[chosen: string, act: () => Promise<unknown>, activeAfter: string | null, variables?: object]>([
+  [
+    '.env.staging',
+    () => env.merge([{ path: [], ...token }]),
+    'env-staging',
+    { host: 's', level: '1', token: 't' },
+  ],
+  ['.env', () => env.merge([{ path: ['shop'], isNew: true, ...token }]), 'env', { host: 'p', level: '1' }],
+  ['api/.env.local', () => env.merge([{ path: [], ...token }]), 'api/env-local', { host: 'l', token: 't' }],
+  ['', () => env.merge([{ path: [], ...token }]), null],
+  [
+    '.env.staging',
+    () =>
+      env.saveEdits({
+        projectPath: project,
+        profile: 'default',
+        edits: [{ to: 'new', children: [], fields: {}, variables: [] }],
+      }),
+    'env-staging',
+    { host: 's', level: '1' },
+  ],
+])(
+  'with "%s" chosen, a first environment changes no variable',
+  async (chosen, act, activeAfter, variables) => {
+    await write({
+      '.env': 'host=p\nlevel=1',
+      '.env.staging': 'host=s',
+      '.env.example': 'host=e',
+      'api/.env.local': 'host=l',
+    });
+    if (chosen) {
+      await write({ '.pelmor/.process.env.json': JSON.stringify({ [path(chosen)]: { captured: 1 } }) });
+      await env.setActive(path(chosen));
+    }
+    await act();
+    const { activeEnv, data, displayNames } = await env.load();
+    expect(activeEnv).toBe(activeAfter);
+    expect(data[activeEnv ?? '']).toEqual(variables);
+    expect(await core.bridge.variables.read(activeEnv ?? '')).toEqual(chosen ? { captured: 1 } : {});
+    const labels = Object.keys(data).map((key) => displayNames[key] ?? key.replace(`${project}/`, ''));
+    expect(labels).toEqual(
+      expect.arrayContaining(['.env', '.env.staging', expect.stringContaining('.env.local')]),
+    );
+    expect(await readFile(path(join(dirname(chosen), '.gitignore')), 'utf8')).toContain('**/.pelmor/*');
+  },
+);

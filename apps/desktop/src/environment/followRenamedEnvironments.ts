@@ -15,17 +15,14 @@ function renamed(name: string, edits: EnvEdit[]): string | undefined {
   return child && `${to}.${child}`;
 }
 
-/** A window's active environment stays active under its new name, and all take along what requests have captured in them. */
-export async function followRenamedEnvironments({
-  projectPath,
-  profile,
-  edits,
-}: EnvEditsToSave): Promise<void> {
-  const keyAfter = (prefix: string) => (key: string) => {
-    if (!key.startsWith(prefix)) return key;
-    const name = renamed(key.slice(prefix.length), edits);
-    return name && prefix + name;
-  };
+/** `prefix` begins the keys of the changed folder's environments. One without a new key is gone. */
+type KeyAfter = (key: string, prefix: string) => string | undefined;
+
+/** A window's active environment stays active under its new key, and all take along what requests have captured in them. */
+export async function followEnvironments(
+  { projectPath, profile = DEFAULT_PROFILE }: Pick<EnvEditsToSave, 'projectPath'> & { profile?: string },
+  keyAfter: KeyAfter,
+): Promise<void> {
   const projects = new Map<string, string>();
   for (const { id, state } of windowManager.getAllWindows()) {
     for (const [root, project] of Object.entries(state?.directories ?? {})) {
@@ -35,12 +32,19 @@ export async function followRenamedEnvironments({
       projects.set(root, prefix || sectionPrefixOf(profile));
       const { activeEnv, activeProfile } = project;
       if (!activeEnv || (!folder && (activeProfile || DEFAULT_PROFILE) !== profile)) continue;
-      const after = keyAfter(prefix)(activeEnv);
+      const after = keyAfter(activeEnv, prefix);
       // A deleted one may come back, say with another branch.
       if (!after || after === activeEnv) continue;
       project.activeEnv = after;
       await windowManager.saveWindowState(id);
     }
   }
-  for (const [root, prefix] of projects) await moveCaptured(root, keyAfter(prefix));
+  for (const [root, prefix] of projects) await moveCaptured(root, (key) => keyAfter(key, prefix));
 }
+
+export const followRenamedEnvironments = (saved: EnvEditsToSave): Promise<void> =>
+  followEnvironments(saved, (key, prefix) => {
+    if (!key.startsWith(prefix)) return key;
+    const name = renamed(key.slice(prefix.length), saved.edits);
+    return name && prefix + name;
+  });

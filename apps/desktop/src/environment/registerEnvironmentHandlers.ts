@@ -4,7 +4,6 @@ import {
   getNestedEnvDirsCached,
   listProfiles,
   loadEnvironmentData,
-  mergeEnvironments,
   pathInside,
   profileFileNames,
   readEnvYamlTree,
@@ -15,19 +14,18 @@ import {
   saveYamlTrees,
 } from '@pelmor/engine/node';
 import type { IpcEvent } from '@pelmor/shell';
-import { ensurePelmorGitignore } from '../git/gitignore';
 import { registerChannels } from '../ipc/registerChannels';
 import { appLogger } from '../log/appLogger';
-import { projectOf } from '../windows/projectOf';
+import { choiceOf, projectOf } from '../windows/projectOf';
 import { getAppState } from '../windows/windowManager';
+import { addEnvironments } from './addEnvironments';
 import { addProfile, changeProfileName, removeProfile } from './changeProfile';
 import { extendEnvironment } from './extendEnvironment';
 import { followRenamedEnvironments } from './followRenamedEnvironments';
+import { keepDotenvFiles } from './keepDotenvFiles';
+import { keepOutOfGit } from './keepOutOfGit';
 import { replaceVariables, requestEnvironment } from './replaceVariables';
 import { type WindowProject, windowProject } from './windowProject';
-
-/** The private files must not be committed; a project without git has no need of this. */
-const keepOutOfGit = (folder: string) => ensurePelmorGitignore(folder).catch(() => {});
 
 export function registerEnvironmentHandlers(): void {
   registerChannels(envChannels, {
@@ -72,6 +70,7 @@ export function registerEnvironmentHandlers(): void {
       const folder = folderToSaveIn(event, request);
       if (!folder) throw new Error('Environments need a project.');
       const edits = { ...request, projectPath: folder };
+      await keepDotenvFiles(folder, edits.profile, choiceOf(event).activeEnv);
       const conflicts = await saveEnvEdits(edits);
       if (conflicts.length === 0) await followRenamedEnvironments(edits);
       await keepOutOfGit(folder);
@@ -80,9 +79,7 @@ export function registerEnvironmentHandlers(): void {
     'env:merge': async (event, additions) => {
       const project = windowProject(event);
       if (!project) throw new Error('Environments need a project.');
-      const keys = await mergeEnvironments(project.root, project.choice.activeProfile, additions);
-      await keepOutOfGit(project.root);
-      return keys;
+      return addEnvironments(project, additions);
     },
     'env:getNestedEnvSources': async (event) => {
       const project = windowProject(event);
@@ -103,7 +100,10 @@ export function registerEnvironmentHandlers(): void {
     'env:extend-env-files': async (event, extension) => {
       const project = windowProject(event);
       if (!project) return [];
-      const result = await extendEnvironment(project.root, project.choice, extension);
+      const { root, choice } = project;
+      const names = await keepDotenvFiles(root, choice.activeProfile, choice.activeEnv);
+      const activeEnv = names.get(choice.activeEnv ?? '') ?? choice.activeEnv;
+      const result = await extendEnvironment(root, { ...choice, activeEnv }, extension);
       if (result.success) await keepOutOfGit(project.root);
       return [result];
     },

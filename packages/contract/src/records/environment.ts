@@ -106,14 +106,14 @@ export interface ExtendEnvResult {
 
 /** Variables for one environment, which is made if it is missing. A variable that it has takes the new value. */
 export interface EnvAddition {
-  /** The names from the top of the tree, or from the addition whose child this is. */
+  /** The names from the top of the tree, or from the addition whose child this is. Empty for the active environment. */
   path: string[];
   /** Leaves an environment of that name alone and makes another, with a number. */
   isNew?: boolean;
   /** For an environment that the public file doesn't have yet. A child's is followed by that of the topmost addition. */
   displayName?: string;
-  /** An empty value then neither replaces nor hides one that the environment has or inherits. */
-  emptyIsPlaceholder?: boolean;
+  /** The values are samples: none replaces or hides one that the environment has or inherits. */
+  isTemplate?: boolean;
   publicVars: Record<string, string>;
   privateVars: Record<string, string>;
   children?: EnvAddition[];

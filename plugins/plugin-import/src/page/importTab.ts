@@ -45,7 +45,7 @@ export async function importTab(context: PluginContext, tab: SourceTab): Promise
     if (!plan.isEnvironment) return writePlan(run, project, plan);
     const write = (parent?: string) =>
       withProgress(context, tab, (later) => writePlan(later, project, plan, parent));
-    askForParent = () => chooseParent(context, plan.name, write);
+    askForParent = () => chooseParent(context, plan, write);
   });
   await askForParent?.();
 }

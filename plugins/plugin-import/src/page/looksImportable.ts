@@ -16,6 +16,8 @@ const formats: [word: string, ...marks: RegExp[]][] = [
   ['"startedDateTime"', key('log', '\\{')],
   // Formats without a word of their own, and large files whose word stands beyond what is searched.
   ['"#/components/schemas/', key('components', '\\{')],
+  // Schemas alone, in a file of their own, can't be imported.
+  ['#/components/schemas/', key('components'), /^ +["']?(?:get|put|post|patch|delete)["']?: *$/m],
   ['"#/definitions/', key('(?:basePath|consumes|paths)')],
   ['"request"', key('item', '\\['), key('method')],
   ['"request"', key('items', '\\['), key('type', '(?:http|graphql|grpc|ws)(?:-request)?"')],

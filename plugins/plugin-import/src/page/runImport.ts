@@ -11,6 +11,7 @@ export interface ImportRun {
 }
 
 type File = { path: string; text: string };
+type Loaded = Awaited<ReturnType<PluginContext['environments']['load']>>;
 
 const WRITES_AT_ONCE = 40;
 const TURN_MS = 12;
@@ -40,14 +41,9 @@ export async function readSource(
 }
 
 async function openPoints({ context }: ImportRun, plan: ImportPlan, parent?: string): Promise<Point[]> {
-  const { data, profileFile, sourcePaths = {} } = await context.environments.load();
+  const { data } = await context.environments.load();
   const inherited = data[parent ?? ''] ?? {};
   const points: Point[] = [];
-  if (plan.environment && !profileFile && Object.keys(data).some((key) => !Object.hasOwn(sourcePaths, key)))
-    points.push({
-      place: '',
-      text: 'The project now has environments of its own, so its .env files are no longer offered.',
-    });
   for (const point of plan.points) {
     const isMet = point.file
       ? await context.fs.exists(point.file)
@@ -57,23 +53,23 @@ async function openPoints({ context }: ImportRun, plan: ImportPlan, parent?: str
   return points;
 }
 
-async function makeFiles(
-  { context, signal, showProgress }: ImportRun,
-  plan: ImportPlan,
-  points: Point[],
-): Promise<File[]> {
-  const format = await context.helpers.loadDocumentFormat();
-  const total = plan.documents.filter(isRequest).length;
-  let done = 0;
+/** To be called in a long loop. */
+function pauses({ context, signal }: ImportRun, onPause = () => {}): () => Promise<void> {
   let turnStart = performance.now();
-  async function letPageWork(): Promise<void> {
+  return async () => {
     if (performance.now() - turnStart < TURN_MS) return;
-    showProgress(`Converting ${count(done)} of ${count(total)}`);
+    onPause();
     await context.helpers.nextTask();
     signal.throwIfAborted();
     turnStart = performance.now();
-  }
+  };
+}
 
+async function makeFiles(run: ImportRun, plan: ImportPlan, points: Point[]): Promise<File[]> {
+  const format = await run.context.helpers.loadDocumentFormat();
+  const total = plan.documents.filter(isRequest).length;
+  let done = 0;
+  const letPageWork = pauses(run, () => run.showProgress(`Converting ${count(done)} of ${count(total)}`));
   const files: File[] = [];
   for (const { path, nodes } of plan.documents) {
     try {
@@ -84,30 +80,40 @@ async function makeFiles(
     if (isRequest({ path })) done += 1;
     await letPageWork();
   }
+  return [...plan.protoFiles, ...files];
+}
+
+async function makeReport(
+  run: ImportRun,
+  plan: ImportPlan,
+  points: Point[],
+  environment?: string,
+): Promise<File> {
+  const format = await run.context.helpers.loadDocumentFormat();
+  const letPageWork = pauses(run);
   const report: string[] = [];
-  for (const text of reportTexts(plan.name, points, format)) {
+  for (const text of reportTexts(plan.name, points, format, environment)) {
     report.push(text.trim());
     await letPageWork();
   }
-  // The report goes first, so that an import which stops halfway has one.
-  return [{ path: REPORT_NAME, text: `${report.join('\n\n')}\n` }, ...plan.protoFiles, ...files];
+  return { path: REPORT_NAME, text: `${report.join('\n\n')}\n` };
 }
 
-/** Gives a sentence for the toast where the user must still choose the environment. */
+/** Gives the label of the environment to choose, and whether it is chosen already. */
 async function addEnvironment(
   { context: { environments } }: ImportRun,
   project: string,
   plan: ImportPlan,
   parent?: string,
-): Promise<string> {
-  if (!plan.environment) return '';
+): Promise<{ environment?: string; isActive?: boolean }> {
+  if (!plan.environment) return {};
   const { activeEnv } = await environments.load(project);
   const path = [...(parent?.split('.') ?? []), ...plan.environment.path];
   // The source's first environment has the collection's variables too.
   const [own = '', first = own] = await environments.merge([{ ...plan.environment, path }], project);
   if (!activeEnv) await environments.setActive(first, project);
   const { displayNames } = await environments.load(project);
-  return activeEnv ? ` Choose the environment "${displayNames[first] ?? first}" to use it.` : '';
+  return { environment: displayNames[first] ?? first, isActive: !activeEnv };
 }
 
 /** Writes what was planned, and tells the user what stands, however it ends. `parent` is an environment's key. */
@@ -119,16 +125,23 @@ export async function writePlan(
 ): Promise<void> {
   const { context, signal, showProgress } = run;
   const points = await openPoints(run, plan, parent);
-  const files = plan.isEnvironment && points.length === 0 ? [] : await makeFiles(run, plan, points);
-  const requests = files.filter(isRequest);
+  const documents = await makeFiles(run, plan, points);
+  const requests = documents.filter(isRequest);
   signal.throwIfAborted();
   if ((await context.project.getActiveProject()) !== project)
     throw new Error('Another project was opened meanwhile.');
-  const advice = await addEnvironment(run, project, plan, parent);
+  const { environment, isActive } = await addEnvironment(run, project, plan, parent);
 
   let folder: string | undefined;
+  let files: File[] = [];
   let written = 0;
   try {
+    // It goes first, so that an import which stops halfway has one.
+    if (!plan.isEnvironment || points.length > 0)
+      files = [
+        await makeReport(run, plan, points, plan.isEnvironment ? undefined : environment),
+        ...documents,
+      ];
     if (files.length > 0) folder = await context.project.createNewFolder(project, plan.folder);
     for (const path of plan.folders) {
       signal.throwIfAborted();
@@ -148,8 +161,8 @@ export async function writePlan(
       ? `${count(written)} of ${counted(requests.length, 'request')} are in "${folder}".`
       : 'No request was written.';
     const reason = signal.aborted ? 'The import was cancelled.' : `The import stopped. ${messageOf(failure)}`;
-    const environment = plan.environment ? ` The environment of "${plan.name}" was added.` : '';
-    return context.ui.showToast(`${reason} ${stands}${environment}`, signal.aborted ? 'warning' : 'error');
+    const added = environment ? ` The environment of "${plan.name}" was added.` : '';
+    return context.ui.showToast(`${reason} ${stands}${added}`, signal.aborted ? 'warning' : 'error');
   }
 
   const what = plan.isEnvironment
@@ -157,6 +170,7 @@ export async function writePlan(
     : `${counted(written, 'request')} into "${folder}"`;
   const listed = reportSections(points).flatMap(([, entries]) => entries).length;
   const toCheck = listed > 0 ? `, with ${counted(listed, 'point')} to check` : '';
+  const advice = environment && !isActive ? ` Choose the environment "${environment}" to use it.` : '';
   context.ui.showToast(
     `Imported ${what}${toCheck}.${advice}`,
     written > 0 || plan.environment ? 'success' : 'warning',
@@ -168,20 +182,43 @@ export async function writePlan(
       .catch((failure) => context.ui.showToast(messageOf(failure), 'error'));
 }
 
+const wordsOf = (name: string): string[] => name.toLowerCase().match(/[\p{L}\p{N}]+/gu) ?? [];
+
+/** The collection's environment that an exported one belongs to, as its name and those of its variables tell. */
+function likelyParent(plan: ImportPlan, keys: string[], loaded: Loaded): string | undefined {
+  const { publicVars, privateVars } = plan.environment ?? {};
+  const names = Object.keys({ ...publicVars, ...privateVars });
+  const title = wordsOf(plan.name);
+  let best: { key?: string; score: number } = { score: 0.5 };
+  for (const key of keys.filter((one) => !one.includes('.'))) {
+    const known = names.filter((name) => Object.hasOwn(loaded.data[key] ?? {}, name)).length;
+    const words = wordsOf(loaded.displayNames[key] ?? key);
+    const isNamed = words.length > 0 && words.every((word) => title.includes(word));
+    const score = Number(isNamed) + known / names.length;
+    if (score >= best.score) best = { key, score };
+  }
+  return best.key;
+}
+
 export async function chooseParent(
   context: PluginContext,
-  name: string,
+  plan: ImportPlan,
   onChosen: (parent?: string) => void,
 ): Promise<void> {
-  const { order, displayNames, profileFile, sourcePaths = {} } = await context.environments.load();
+  const loaded = await context.environments.load();
+  const { order, displayNames, profileFile, sourcePaths = {} } = loaded;
   const keys = profileFile ? order.filter((key) => !Object.hasOwn(sourcePaths, key)) : [];
   if (keys.length === 0) return onChosen();
+  const likely = likelyParent(plan, keys, loaded);
+  const rows = keys.map((key) => ({ key, label: displayNames[key] ?? key, hint: key }));
   await context.blocks.pick<{ label: string; hint: string; key?: string }>({
-    title: `"${name}" inherits from`,
+    title: `"${plan.name}" inherits from`,
     placeholder: 'Search environments',
+    // The first is selected.
     load: async () => [
+      ...rows.filter(({ key }) => key === likely),
       { label: 'None', hint: 'It stands on its own' },
-      ...keys.map((key) => ({ key, label: displayNames[key] ?? key, hint: key })),
+      ...rows.filter(({ key }) => key !== likely),
     ],
     onPick: ({ key }) => onChosen(key),
   });

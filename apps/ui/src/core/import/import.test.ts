@@ -149,8 +149,10 @@ test.each([
   // The comma and the "+" keep the fields from being a table, which would encode a variable's value.
   ['curl a.test -d f=a,b -d token=a%2Bb', 'a%2Bb'],
   ['curl -G a.test --data-urlencode "f=a b" --data-urlencode token=a+b', 'a%2Bb'],
+  // What keeps the fields from being a table leaves with the cookie's value.
+  ["curl a.test -d 's=long~secret(1)&token=a%2Bb' -b 'a=long~secret(1)'", 'a+b'],
 ])('the secret of %j is kept as it will be sent', (text, value) =>
-  expect(previewOf(text).secrets).toMatchObject([{ value }]),
+  expect(previewOf(text).secrets).toContainEqual(expect.objectContaining({ label: 'token', value })),
 );
 
 test.each([

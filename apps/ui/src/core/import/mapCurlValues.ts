@@ -5,7 +5,6 @@ import {
   formFields,
   isData,
   isForm,
-  isSecretName,
   isSecretValue,
   queryFields,
   type ShellCommand,
@@ -54,8 +53,8 @@ interface Table {
 const QUERY: Table = { read: queryFields, encode: encodeURIComponent };
 const FORM: Table = { read: formFields, encode: encodeFormField };
 
-/** A variable's value is encoded only in a table. Whether there will be one is told without the secrets, which leave. */
-function inFields(text: string, table: Table, change: ChangeValue): string {
+/** A variable's value is encoded only in a table. Whether there will be one is told by the text that `leave` leaves. */
+function inFields(text: string, table: Table, change: ChangeValue, leave: ChangeValue): string {
   const mapped = (decode: (written: string) => string, encode: Table['encode'], changeDecoded: ChangeValue) =>
     text
       .split('&')
@@ -66,16 +65,13 @@ function inFields(text: string, table: Table, change: ChangeValue): string {
         return changed === value ? field : `${key}=${aroundReferences(changed, encode)}`;
       })
       .join('&');
-  const withoutSecrets = mapped(decodeField, String, (value, name) =>
-    isSecretName(name) ? '{{secret}}' : value,
-  );
-  return table.read(withoutSecrets)
+  return table.read(mapped(decodeField, table.encode, leave))
     ? mapped(decodeField, table.encode, change)
     : mapped(String, String, change);
 }
 
-export function mapBodyValues(text: string, change: ChangeValue): string {
-  if (!/^\s*[{[]/.test(text)) return inFields(text, FORM, change);
+export function mapBodyValues(text: string, change: ChangeValue, leave: ChangeValue): string {
+  if (!/^\s*[{[]/.test(text)) return inFields(text, FORM, change, leave);
   let name = '';
   return text.replace(JSON_VALUE, (whole, written?: string, colon?: string) => {
     const value = written ? decodeJsonText(written) : whole;
@@ -96,8 +92,11 @@ function inHeader(text: string, change: ChangeValue): string {
   return start + scheme + blanks + change(credential, 'Authorization', 'header');
 }
 
-/** Changes the whole values that an option holds: the letters of a short key occur in addresses and names too. */
-export function mapCurlValues(option: CurlOption, change: ChangeValue): string {
+/**
+ * Changes the whole values that an option holds: the letters of a short key occur in addresses and names too. `leave` takes
+ * out all secrets that will leave it.
+ */
+export function mapCurlValues(option: CurlOption, change: ChangeValue, leave: ChangeValue): string {
   const { name, value } = option;
   if (name === 'user') {
     const [user, password] = splitAtFirst(value, ':');
@@ -114,7 +113,7 @@ export function mapCurlValues(option: CurlOption, change: ChangeValue): string {
       /^([^=]+=\s*"?)([^\s@<";][^";]*)/,
       (_, start, text) => start + change(text, start.replace(/\s*=.*/s, ''), 'field'),
     );
-  if (isData(option)) return mapBodyValues(value, change);
-  if (name === 'url') return value.replace(/(?<=\?)[^#]*/, (query) => inFields(query, QUERY, change));
+  if (isData(option)) return mapBodyValues(value, change, leave);
+  if (name === 'url') return value.replace(/(?<=\?)[^#]*/, (query) => inFields(query, QUERY, change, leave));
   return value;
 }

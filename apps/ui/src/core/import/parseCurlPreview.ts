@@ -19,7 +19,7 @@ import {
   mapBodyValues,
   mapCurlValues,
 } from './mapCurlValues';
-import { type DetectedSecret, isLongSecret, referToSecrets, secretKey } from './referToSecrets';
+import { type DetectedSecret, isLongSecret, leaving, referToSecrets, secretKey } from './referToSecrets';
 
 /** Of the first request, where the text has several; `secrets` and `commands` are those of all. */
 export interface RequestPreview {
@@ -75,7 +75,11 @@ function kindOf(name: string, place: CurlPlace): DetectedSecret['kind'] | undefi
   return isSecret ? 'field' : undefined;
 }
 
-function findSecrets(commands: RequestPreview['commands']): DetectedSecret[] {
+/** `known` are the secrets of an earlier look: whether a form's value is sent encoded depends on what else leaves it. */
+function collectSecrets(
+  commands: RequestPreview['commands'],
+  known: DetectedSecret[] = [],
+): DetectedSecret[] {
   const keys = new Map<string, DetectedSecret>();
   const fields = new Map<string, DetectedSecret>();
   const collect: ChangeValue = (value, label, place) => {
@@ -86,11 +90,16 @@ function findSecrets(commands: RequestPreview['commands']): DetectedSecret[] {
     if (!found.has(secretKey(secret))) found.set(secretKey(secret), secret);
     return value;
   };
+  const leave = leaving(known);
   for (const { options, input } of commands) {
-    for (const option of options) mapCurlValues(option, collect);
-    if (input && 'text' in input) mapBodyValues(input.text, collect);
+    for (const option of options) mapCurlValues(option, collect, leave);
+    if (input && 'text' in input) mapBodyValues(input.text, collect, leave);
   }
-  const whole = [...keys.values(), ...[...fields.values()].filter(({ value }) => !keys.has(value))];
+  return [...keys.values(), ...[...fields.values()].filter(({ value }) => !keys.has(value))];
+}
+
+function findSecrets(commands: RequestPreview['commands']): DetectedSecret[] {
+  const whole = collectSecrets(commands, collectSecrets(commands));
   // An address within another holds them encoded, which is another value for a variable.
   const all = new Map(whole.map((secret) => [secretKey(secret), secret]));
   for (const command of commands)

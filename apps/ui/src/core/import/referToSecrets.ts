@@ -1,4 +1,4 @@
-import { aroundReferences, encodeFormField } from '@pelmor/engine';
+import { aroundReferences, encodeFormField, isSecretName } from '@pelmor/engine';
 import { type ChangeValue, type CurlValues, mapBodyValues, mapCurlValues } from './mapCurlValues';
 
 export interface DetectedSecret {
@@ -25,15 +25,13 @@ function writtenForms(text: string): string[] {
   return [...new Set(forms.flatMap((form) => [form, form.replace(/%../g, (code) => code.toLowerCase())]))];
 }
 
-/**
- * Writes a command with references to its secrets: in place of whole values, and of long ones wherever they stand.
- * `refer` gets a secret as it is written there, since a variable is encoded only in a table.
- */
-export function referToSecrets(
-  { options, input }: CurlValues,
+type Refer = (secret: DetectedSecret) => string | undefined;
+
+/** Replaces secrets: `change` the whole values, and `within` the long ones wherever they stand. */
+function replacing(
   secrets: DetectedSecret[],
-  refer: (secret: DetectedSecret) => string | undefined,
-): CurlValues {
+  refer: Refer,
+): { change: ChangeValue; within(text: string): string } {
   const found = new Map(secrets.map((secret) => [secretKey(secret), secret]));
   const long = secrets
     .filter(isLongSecret)
@@ -54,13 +52,33 @@ export function referToSecrets(
     // A field may be decoded here; the rest is searched as a whole.
     return (secret && refer(secret)) ?? (place === 'field' ? within(value) : value);
   };
+  return { change, within };
+}
+
+/** What is left of a value once these secrets have left, and those that their names tell. */
+export function leaving(secrets: DetectedSecret[]): ChangeValue {
+  const { change } = replacing(secrets, () => '{{secret}}');
+  return (value, name, place) => (isSecretName(name) ? '{{secret}}' : change(value, name, place));
+}
+
+/**
+ * Writes a command with references to its secrets: in place of whole values, and of long ones wherever they stand.
+ * `refer` gets a secret as it is written there, since a variable is encoded only in a table.
+ */
+export function referToSecrets(
+  { options, input }: CurlValues,
+  secrets: DetectedSecret[],
+  refer: Refer,
+): CurlValues {
+  const { change, within } = replacing(secrets, refer);
+  const leave = leaving(secrets);
   return {
     options: options.map((option) => {
-      const value = mapCurlValues(option, change);
+      const value = mapCurlValues(option, change, leave);
       // A cookie may hold the host's name, which is no secret in the address.
       const [host = ''] = (option.name === 'url' && /^(\w+:\/\/)?[^/?#]*/.exec(value)) || [];
       return { ...option, value: host + within(value.slice(host.length)) };
     }),
-    input: input && 'text' in input ? { text: within(mapBodyValues(input.text, change)) } : input,
+    input: input && 'text' in input ? { text: within(mapBodyValues(input.text, change, leave)) } : input,
   };
 }

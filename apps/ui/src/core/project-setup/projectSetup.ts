@@ -51,6 +51,7 @@ export function applyLabel({ specs, envs }: Selection): string {
 function variablesOf(envs: EnvTemplate[]) {
   const vars = envs.flatMap((template) => template.vars);
   return {
+    isTemplate: true,
     publicVars: Object.fromEntries(
       vars.filter(({ secret }) => !secret).map(({ key, value }) => [key, value]),
     ),

@@ -62,3 +62,9 @@ export function dotenvSuffixChain(path: string): string[] {
   const parts = name.slice(1).split('.');
   return parts.map((_, index) => join(dirname(path), `.${parts.slice(0, index + 1).join('.')}`));
 }
+
+/** The variables of a `.env` file, with those that it builds on. */
+export const withSuffixChain = <Variables extends object>(
+  files: ReadonlyMap<string, Variables>,
+  path: string,
+): Variables => Object.assign({}, ...dotenvSuffixChain(path).map((member) => files.get(member)));

@@ -3,7 +3,7 @@ export { isDotenvSample, parseDotenv } from './dotenv';
 export { ensureEnvPath, ensureMapping } from './envTree';
 export { toRecord } from './envYaml';
 export { loadEnvironmentData } from './loadEnvironmentData';
-export { mergeEnvironments } from './mergeEnvironments';
+export { adoptDotenvFiles, mergeEnvironments } from './mergeEnvironments';
 export { getNestedEnvDirsCached, readNestedEnvSources } from './nestedFolders';
 export {
   changeYamlTrees,

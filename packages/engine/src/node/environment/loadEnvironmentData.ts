@@ -1,6 +1,6 @@
 import { isAbsolute } from 'node:path';
 import type { EnvFileProblem } from '@pelmor/contract';
-import { dotenvSuffixChain, loadDotenvEnvironments } from './dotenv';
+import { loadDotenvEnvironments, withSuffixChain } from './dotenv';
 import type { Environments } from './envTree';
 import { getNestedEnvDirsCached, loadNestedEnvSources, type NestedEnvironments } from './nestedFolders';
 import { loadProfileEnvironments } from './profileFiles';
@@ -27,8 +27,7 @@ export async function loadEnvironmentData(
   ]);
   const data = new Map([...own.data, ...(nested?.data ?? [])]);
   if (activeKey && data.has(activeKey) && isAbsolute(activeKey)) {
-    const chain = dotenvSuffixChain(activeKey).map((path) => data.get(path));
-    data.set(activeKey, Object.assign({}, ...chain));
+    data.set(activeKey, withSuffixChain(data, activeKey));
   }
   return {
     ...own,

@@ -1,5 +1,7 @@
+import { join, relative } from 'node:path';
 import type { EnvAddition } from '@pelmor/contract';
-import { ensureEnvPath, ensureMapping, mappingOf, mergeEnvTrees } from './envTree';
+import { isDotenvSample, loadDotenvEnvironments, withSuffixChain } from './dotenv';
+import { ensureEnvPath, ensureMapping, flattenEnvTree, mappingOf, mergeEnvTrees } from './envTree';
 import { isMapping, type Mapping } from './envYaml';
 import { changeYamlTrees, type TreePair } from './profileFiles';
 import { readFolderDotenv } from './requestEnvironment';
@@ -34,9 +36,10 @@ function add(
 ): string[] {
   const parent = [...above, ...addition.path];
   const asked = parent.pop();
-  // A dot parts the names of an environment's key.
-  if (!asked || asked.includes('.')) throw new Error(`"${asked ?? ''}" can't be an environment's name.`);
   const siblings = childrenAt(mergeEnvTrees(trees.public, trees.private), parent);
+  // A dot parts the names of an environment's key.
+  if (!asked || (asked.includes('.') && !siblings.has(asked)))
+    throw new Error(`"${asked ?? ''}" can't be an environment's name.`);
   let number = 1;
   const numbered = (name: string, separator: string) => (number > 1 ? name + separator + number : name);
   while (addition.isNew && siblings.has(numbered(asked, '-'))) number += 1;
@@ -49,8 +52,7 @@ function add(
     ensureEnvPath(trees.public, path).set('displayName', topName ? `${shown} (${topName})` : shown);
   const added = (variables: Record<string, string>) =>
     Object.entries(variables).filter(
-      ([key, value]) =>
-        value !== '' || !addition.emptyIsPlaceholder || !(dotenv[key] || hasValue(trees, path, key)),
+      ([key]) => !addition.isTemplate || !(dotenv[key] || hasValue(trees, path, key)),
     );
   const privateVars = added(addition.privateVars);
   overlay(trees.public, path, added(addition.publicVars));
@@ -68,13 +70,40 @@ export async function mergeEnvironments(
   additions: readonly EnvAddition[],
 ): Promise<string[]> {
   // Every environment inherits from the project's `.env`.
-  const dotenv = additions.some(({ emptyIsPlaceholder }) => emptyIsPlaceholder)
-    ? await readFolderDotenv(folder)
-    : {};
+  const dotenv = additions.some(({ isTemplate }) => isTemplate) ? await readFolderDotenv(folder) : {};
   let keys: string[] = [];
   await changeYamlTrees(folder, profile, (trees) => {
     keys = additions.flatMap((addition) => add(trees, [], addition, dotenv));
     return trees;
   });
   return keys;
+}
+
+/**
+ * `.env` files serve as environments only while a profile has none. Before it gets its first, they become environments
+ * of its private file, so that the chosen one stays in effect. Gives their names by the files' paths.
+ */
+export async function adoptDotenvFiles(
+  folder: string,
+  profile: string | undefined,
+  chosen?: string | null,
+): Promise<Map<string, string>> {
+  const files = await loadDotenvEnvironments(folder);
+  const names = new Map<string, string>();
+  const offered = [...files.keys()].filter((path) => path === chosen || !isDotenvSample(path));
+  // The folder's own `.env` lies below every environment anyway.
+  if (offered.every((path) => path === join(folder, '.env') && path !== chosen)) return names;
+  await changeYamlTrees(folder, profile, (trees) => {
+    if (flattenEnvTree(mergeEnvTrees(trees.public, trees.private)).data.size > 0) return trees;
+    for (const path of offered) {
+      const displayName = relative(folder, path);
+      let name = displayName.replace(/[^\p{L}\p{N}]+/gu, '-').slice(1);
+      while (trees.private.has(name)) name += '-';
+      const variables = new Map(Object.entries(withSuffixChain(files, path)));
+      trees.private.set(name, new Map<string, unknown>(Object.entries({ displayName, variables })));
+      names.set(path, name);
+    }
+    return trees;
+  });
+  return names;
 }

@@ -74,7 +74,7 @@ function readOAuth2(values: Fields, field: Field, notes: string[]): Auth {
   if (grantType === 'authorization_code' && !asked.startsWith(grantType))
     notes.push(`The OAuth 2 grant "${asked}" has no counterpart. The block asks for an authorization code.`);
   notes.push('OAuth 2 needs a token: press "Get token" in the block.');
-  const place = field('client_authentication credentialsPlacement urlsInBody placement');
+  const place = field('client_authentication credentialsPlacement credentialsInBody placement');
   const headerPrefix = field('headerPrefix tokenPrefix tokenHeaderPrefix');
   const customParams = readTokenParameters(values, notes);
   return {

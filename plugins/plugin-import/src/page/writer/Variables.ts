@@ -20,6 +20,11 @@ const plainReference = (name: string) =>
 const allEnvironments = (environments: Environment[] = []): Environment[] =>
   environments.flatMap((environment) => [environment, ...allEnvironments(environment.children)]);
 
+const allRows = ({ items, variables = [] }: Partial<Folder>): Row[] => [
+  ...variables,
+  ...(items ?? []).flatMap((item) => allRows(item)),
+];
+
 const allRequests = ({ items }: Folder): SourceRequest[] =>
   items.flatMap((item) => ('items' in item ? allRequests(item) : item));
 
@@ -32,6 +37,8 @@ export class Variables {
   /** By wanted name and value. */
   private readonly made = new Map<string, string>();
   private readonly usedInValues: Set<string>;
+  /** The source's names of secrets, and of what is made of them. */
+  private readonly secrets: Set<string>;
   /** What stands for a tag without a counterpart, by the tag's text. */
   private readonly unconverted = new Map<string, string>();
   /** The variables that hold times, by the code that sets them. */
@@ -39,6 +46,7 @@ export class Variables {
   /** All that the environments give a variable. */
   private readonly environmentValues = new Map<string, string>();
   private readonly titles: Map<string | undefined, string>;
+  private readonly title: string;
 
   /** `mark` is this import's own. */
   constructor(
@@ -49,6 +57,17 @@ export class Variables {
     const namesIn = (value: unknown) => referenceNames(JSON.stringify(value)).map(plainReference);
     this.inEnvironments = new Set(shared.flatMap(({ key, isOff }) => (isOff ? [] : key)));
     this.usedInValues = new Set(namesIn([shared, collection.variables]));
+    const rows = [...shared, ...allRows(collection)].filter(({ isOff }) => !isOff);
+    this.secrets = new Set(rows.flatMap(({ key, isSecret }) => (isSecret || isSecretName(key) ? key : [])));
+    const users = new Map<string, string[]>();
+    for (const { key, value } of rows)
+      for (const name of namesIn(value)) {
+        const keys = users.get(name) ?? [];
+        keys.push(key);
+        users.set(name, keys);
+      }
+    for (const name of this.secrets) for (const user of users.get(name) ?? []) this.secrets.add(user);
+    this.title = variableName(titleOf(collection.name), 20);
     this.titles = new Map(allRequests(collection).map(({ id, name }) => [id, titleOf(name)]));
   }
 
@@ -57,7 +76,7 @@ export class Variables {
    * there would be sent to this collection's servers.
    */
   private makeUpName(wanted: string): string {
-    const whole = `${variableName(titleOf(this.collection.name), 20)}_${this.mark}_${wanted}`;
+    const whole = `${this.title}_${this.mark}_${wanted}`;
     const name = freeName(whole, '_', (other) => this.newNames.has(other));
     this.newNames.add(name);
     return name;
@@ -69,7 +88,7 @@ export class Variables {
     const scope = { ...outer, renames };
     const added = switchedOn(rows, outer).map((row) => {
       const { key } = row;
-      const value = this.translate(row.value, scope);
+      const value = this.translateValue(row.value, scope);
       const clashes =
         this.inEnvironments.has(key) || (this.own.has(key) && this.own.get(key)?.value !== value);
       const isSecret = row.isSecret || isSecretName(key);
@@ -92,12 +111,27 @@ export class Variables {
     });
     // Now that all have their names: one may be made of a later one.
     for (const { name, row } of added)
-      this.own.set(name, { ...this.own.get(name), key: name, value: this.translate(row.value, scope) });
+      this.own.set(name, { ...this.own.get(name), key: name, value: this.translateValue(row.value, scope) });
     return scope;
   }
 
-  /** A text with our references in place of the source's. */
-  translate(text: string, { renames, note }: Scope): string {
+  /** A document's text with our references in place of the source's. */
+  translate(text: string, scope: Scope): string {
+    return this.translateValue(text, scope, (name) => this.ownNameFor(name));
+  }
+
+  /**
+   * With the environment of another collection, a document would send that one's `token`. So it refers to a name that only
+   * this collection's environment has, which leads to `token` there and in the environments below.
+   */
+  private ownNameFor(key: string): string {
+    if (!this.secrets.has(key) || !(this.own.has(key) || this.inEnvironments.has(key))) return key;
+    const name = this.nameFor(key.replace(`${this.title}_`, ''), `{{${key}}}`);
+    this.own.set(name, { key: name, value: `{{${key}}}` });
+    return name;
+  }
+
+  private translateValue(text: string, { renames, note }: Scope, finish = (name: string) => name): string {
     const withoutValue = (kind: string, tag: string, rest = '') => {
       const name = this.unconverted.get(tag) ?? this.makeUpName(`unconverted_${kind}`);
       this.unconverted.set(tag, name);
@@ -111,7 +145,7 @@ export class Variables {
       if (inner === undefined) return this.madeUp(madeUpBy(tag, rest)) ?? withoutValue(tag, whole, rest);
       const name = plainReference(inner);
       if (hasTags && /[|()]/.test(name)) return withoutValue('expression', whole);
-      if (!name.startsWith('$')) return `{{${renames.get(name) ?? name}}}`;
+      if (!name.startsWith('$')) return `{{${finish(renames.get(name) ?? name)}}}`;
       return this.madeUp(name.slice(1)) ?? withoutValue(/\w+/.exec(name)?.[0] ?? '', name);
     });
   }
@@ -205,7 +239,7 @@ export class Variables {
         children: children.map(({ name, variables, children }) => {
           const rows = switchedOn(variables, scope).map((row) => ({
             ...row,
-            value: this.translate(row.value, scope),
+            value: this.translateValue(row.value, scope),
             isSecret: row.isSecret || isSecretName(row.key),
           }));
           for (const { key, value } of rows)

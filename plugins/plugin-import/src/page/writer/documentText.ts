@@ -76,14 +76,24 @@ const inLines = (text: string): string =>
   );
 
 /** In pieces, one for each section, so that a long report needn't be made at once. */
-export function* reportTexts(name: string, points: Point[], format: DocumentFormat): Generator<string> {
+export function* reportTexts(
+  name: string,
+  points: Point[],
+  format: DocumentFormat,
+  environment?: string,
+): Generator<string> {
   const summary = points.length
     ? 'These points have no counterpart in Pelmor, or need a hand.'
     : 'Everything came along.';
   const advice = points.some(({ text }) => text.startsWith(NO_VALUE))
     ? ' Give variables their values in the Environments tab, or import an environment that has them: drop its file on the explorer, open it there and press "Import". Then delete that copy, since it may hold secrets.'
     : '';
-  yield inLines(format.writeMarkdown([heading(1, `Import of ${name}`), paragraph(summary + advice)]));
+  const choice = environment
+    ? [paragraph(`Its variables are in the environment "${environment}". Choose that to send its requests.`)]
+    : [];
+  yield inLines(
+    format.writeMarkdown([heading(1, `Import of ${name}`), ...choice, paragraph(summary + advice)]),
+  );
   for (const [title, texts] of reportSections(points)) {
     const entries = texts.map((text) => paragraph(text.replace(/\s+/g, ' ')));
     if (entries.length > 0) yield inLines(format.writeMarkdown([sectionHeading(title), list(entries)]));

@@ -1,0 +1,28 @@
+import { basename } from 'node:path';
+import { adoptDotenvFiles } from '@pelmor/engine/node';
+import { windowEventBroadcaster } from '../log/windowEventBroadcaster';
+import { followEnvironments } from './followRenamedEnvironments';
+
+/**
+ * To be called before a profile gets its first environment, which would end the choice among the folder's `.env` files:
+ * they become environments too, and the chosen one stays chosen. Gives their names by the files' paths.
+ */
+export async function keepDotenvFiles(
+  folder: string,
+  profile: string | undefined,
+  chosen: string | null | undefined,
+): Promise<Map<string, string>> {
+  const names = await adoptDotenvFiles(folder, profile, chosen);
+  if (names.size === 0) return names;
+  await followEnvironments({ projectPath: folder, profile }, (key, prefix) => {
+    const name = names.get(key);
+    return name === undefined ? key : prefix + name;
+  });
+  windowEventBroadcaster.warn({
+    title: `The .env files of ${basename(folder)} have become environments`,
+    description:
+      'Their values were copied into env-private.yaml, which git ignores. From now on, change them there.',
+    duration: 12_000,
+  });
+  return names;
+}
