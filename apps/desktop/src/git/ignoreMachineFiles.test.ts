@@ -22,6 +22,9 @@ async function addAllAfterLogin(project: string): Promise<string[]> {
   folder.write({ [`.pelmor-${crypto.randomUUID()}.tmp`]: 'secret' });
   folder.write(Object.fromEntries(SHARED.map((name) => [name, 'shared'])));
   expect(folder.read('.pelmor/.process.env.json')).toContain('secret');
+  // The rules come with the project's watcher, once for each clone.
+  const listNew = () => folder.git('ls-files', '--others', '--exclude-standard');
+  await expect.poll(listNew, { timeout: 10_000 }).not.toContain('.tmp');
   folder.git('add', '-A', '.');
   return folder
     .git('ls-files')

@@ -43,8 +43,14 @@ const ignoredProjects = new Set<string>();
 /** To be awaited before captured tokens are written. A folder without a repository may come to lie in one. */
 export async function ignoreCapturedValues(project: string): Promise<void> {
   if (ignoredProjects.has(project)) return;
-  await ignoreMachineFiles(project);
-  const ignored = await readIgnored(project).catch((): string[] => []);
-  if (!ignored.includes(CAPTURED)) await tryEnsurePelmorGitignore(project);
+  const isIgnored = () =>
+    readIgnored(project).then(
+      (ignored) => ignored.includes(CAPTURED),
+      () => false,
+    );
+  if (!(await isIgnored())) {
+    await ignoreMachineFiles(project);
+    if (!(await isIgnored())) await tryEnsurePelmorGitignore(project);
+  }
   ignoredProjects.add(project);
 }
