@@ -746,11 +746,7 @@ test.each([
   ['a.yaml', '\uFEFFopenapi: "3.1.0"', true],
   ['a.json', `{"paths":{"a":"${'x'.repeat(1_000_000)}"},"swagger":"2.0"}`, true],
   ['a.json', '{"items":[{"request":{},"type":"http"}]}', true],
-  [
-    'a.yaml',
-    `components:\n  a: ${'x'.repeat(600_000)}\nopenapi: 3.0.0\ninfo: ${'x'.repeat(70_000)}\npaths:\n  /a:\n    get:\n      $ref: '#/components/schemas/a'`,
-    true,
-  ],
+  ['a.yaml', `components:\n  a: { $ref: '#/components/schemas/b' }\n${' '.repeat(512 * 1024)}`, true],
   ['a.yaml', "components:\n  schemas:\n    a: { $ref: '#/components/schemas/b' }", false],
   ['a.har', '{"log":{"entries":[]}}', true],
   ['package.json', '{"dependencies":{"openapi":"^1.0.0"}}', false],

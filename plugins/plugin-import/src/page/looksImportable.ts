@@ -16,8 +16,6 @@ const formats: [word: string, ...marks: RegExp[]][] = [
   ['"startedDateTime"', key('log', '\\{')],
   // Formats without a word of their own, and large files whose word stands beyond what is searched.
   ['"#/components/schemas/', key('components', '\\{')],
-  // Schemas alone, in a file of their own, can't be imported.
-  ['#/components/schemas/', key('components'), /^ +["']?(?:get|put|post|patch|delete)["']?: *$/m],
   ['"#/definitions/', key('(?:basePath|consumes|paths)')],
   ['"request"', key('item', '\\['), key('method')],
   ['"request"', key('items', '\\['), key('type', '(?:http|graphql|grpc|ws)(?:-request)?"')],
@@ -27,6 +25,8 @@ const formats: [word: string, ...marks: RegExp[]][] = [
   ['"parentId"', key('resources', '\\['), key('_type')],
 ];
 
+const components = key('components');
+
 /** Runs at every key, so it only looks for marks, and only at both ends of a long text. */
 export function looksImportable(title: string, text: string): boolean {
   if (!/\.(json|ya?ml|har)$/i.test(title)) return false;
@@ -35,5 +35,7 @@ export function looksImportable(title: string, text: string): boolean {
   // It can't be imported, but the button tells what can.
   if (/^bruno\.json$/i.test(title)) return true;
   if (/\.har$/i.test(title)) return ends.includes('"log"');
+  // Of a large file only the beginning may be given. A small one without its word has schemas alone.
+  if (text.length >= HEAD && ends.includes('#/components/schemas/') && components.test(ends)) return true;
   return formats.some(([word, ...marks]) => ends.includes(word) && marks.every((mark) => mark.test(ends)));
 }
