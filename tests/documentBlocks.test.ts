@@ -124,6 +124,10 @@ test('cells suggest what a plugin has registered for their column', async () => 
   await type('con');
   expect(await options().allTextContents()).toEqual(['Connection', 'Content-Type']);
   await press('ArrowDown', 'Tab', 'Tab', 'Control+Space', 'Enter', 'Enter');
+  // "Content-Type" holds these words, too, but doesn't begin with them.
+  await type('type\t');
+  expect((await cells()).slice(2)).toEqual(['type', '']);
+  await press('Shift+Tab');
   await type('accept\t');
   expect(await cells()).toEqual(['Content-Type', 'for Content-Type', 'accept', '']);
   await type('{{$req.par');

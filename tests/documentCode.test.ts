@@ -133,6 +133,9 @@ test('each undo in code takes back the last change to the document, whole, and r
   // A step that changes nothing, with more code below.
   await press('Home', 'x', 'Backspace', 'Control+z', 'Control+Shift+z', 'Control+z', '5');
   expect(await read()).toBe('A quay, 5quay134, End2');
+
+  await press('Home', 'Enter', 'ArrowUp', 'a', 'Enter', 'b', 'Control+z', '6');
+  expect(await read()).toBe('A quay, a6\n5quay134, End2');
 });
 
 test('undo in code shows what it takes back elsewhere', async () => {

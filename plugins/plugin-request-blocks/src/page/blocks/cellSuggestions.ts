@@ -62,6 +62,7 @@ export const assertionSuggestions: TableSuggestions = {
     time: 'The duration in milliseconds',
     size: "The body's size in bytes",
     'headers.': 'A header, by its name',
+    body: 'The whole body',
     'body.': 'A value of the body, by its path',
   }),
   1: described({

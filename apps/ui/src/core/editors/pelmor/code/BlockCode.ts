@@ -25,6 +25,7 @@ import {
 } from './blockCodeSetup';
 import { type Block, boundToBlock, isCursorAt, locate, writeBody } from './boundToBlock';
 import { codeEditorMakers, previewCodeExtensions } from './codeEditors';
+import { cursorAfterUndo } from './cursorAfterUndo';
 import { dropBrokenCodeExtensions } from './dropBrokenCodeExtensions';
 import { followFindBar } from './followFindBar';
 import { isJson, JSON_HINT } from './jsonHint';
@@ -229,20 +230,18 @@ export class BlockCode {
       this.showStandIn();
       return;
     }
-    const { doc } = view.state;
-    const insert = view.state.toText(given);
-    const isLarge = Math.max(doc.length, insert.length) > BLOCK_EDITOR_NO_LINT_SIZE;
-    const find = isLarge ? replaceMiddle : changesBetween;
-    const changes = view.state.changes(find(doc.toString(), insert.toString()));
-    let end = 0;
-    changes.iterChangedRanges((_fromBefore, _toBefore, _from, to) => {
-      end = to;
-    });
+    const { doc, selection } = view.state;
+    const [before, after] = [doc.toString(), view.state.toText(given).toString()];
+    const isLarge = Math.max(before.length, after.length) > BLOCK_EDITOR_NO_LINT_SIZE;
+    const changes = view.state.changes((isLarge ? replaceMiddle : changesBetween)(before, after));
     const { tiptapProps } = this.properties;
+    const anchor =
+      tiptapProps && isUndone(tiptapProps.editor.state)
+        ? cursorAfterUndo(changes, before, after, selection.main.head)
+        : undefined;
     view.dispatch({
       changes,
-      ...(tiptapProps &&
-        isUndone(tiptapProps.editor.state) && { selection: { anchor: end }, scrollIntoView: view.hasFocus }),
+      ...(anchor !== undefined && { selection: { anchor }, scrollIntoView: view.hasFocus }),
       annotations: [
         fromOutside.of(true),
         this.hasOwnHistory ? isolateHistory.of('full') : Transaction.addToHistory.of(false),

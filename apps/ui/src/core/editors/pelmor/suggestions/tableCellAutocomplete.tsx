@@ -32,8 +32,18 @@ function cellSuggestions(editor: Editor): TableSuggestion[] {
 
 function CellList(props: SuggestionListProps): ReactNode {
   const items = matching(cellSuggestions(props.editor), props.query);
-  const isComplete = items.some(({ label }) => label.toLowerCase() === props.query.toLowerCase());
-  return <VariableList {...props} items={isComplete ? [] : items} />;
+  const typed = props.query.toLowerCase();
+  const isComplete = items.some(({ label }) => label.toLowerCase() === typed);
+  const beginsAsTyped = (item?: TableSuggestion) => item?.label.toLowerCase().startsWith(typed) === true;
+  return (
+    <VariableList
+      {...props}
+      items={isComplete ? [] : items}
+      first={items.findIndex(beginsAsTyped)}
+      // It also leads to the next cell, and would replace `api-key` by `X-API-Key` there.
+      takesTab={(index) => beginsAsTyped(items[index])}
+    />
+  );
 }
 
 /** Suggests while the first word of a cell is typed, and on Mod+Space. */

@@ -11,7 +11,7 @@ const scrollIntoView = (row: HTMLElement | null) => {
 
 /**
  * The keys and the highlight of a list, which is on the row `first` again for each new query. `choose` answers false
- * for a row that can't be chosen. Gives the properties of the row with a number.
+ * for a row that can't be chosen, and `takesTab` for one that Tab chooses only after an arrow key. Gives the properties of the row with a number.
  */
 export function useSuggestionRows(
   ref: Ref<SuggestionKeys>,
@@ -19,17 +19,20 @@ export function useSuggestionRows(
   count: number,
   choose: (index: number) => boolean,
   first = 0,
+  takesTab: (index: number) => boolean = () => true,
 ) {
-  const [highlight, setHighlight] = useState({ query, index: first });
-  if (highlight.query !== query) setHighlight({ query, index: first });
+  const [highlight, setHighlight] = useState({ query, index: first, isMoved: false });
+  if (highlight.query !== query) setHighlight({ query, index: first, isMoved: false });
   const active = highlight.index < count ? highlight.index : 0;
 
   useImperativeHandle(ref, () => ({
     onKeyDown(event) {
       if (count === 0) return false;
+      if (event.key === 'Tab' && !highlight.isMoved && !takesTab(active)) return false;
       if (isSuggestionAcceptKey(event)) return choose(active);
       const step = STEPS[event.key];
-      if (step) flushSync(() => setHighlight({ query, index: (active + step + count) % count }));
+      if (step)
+        flushSync(() => setHighlight({ query, index: (active + step + count) % count, isMoved: true }));
       return step !== undefined;
     },
   }));
@@ -43,6 +46,6 @@ export function useSuggestionRows(
   });
   return Object.assign(rowProperties, {
     active,
-    highlight: (index: number) => setHighlight({ query, index }),
+    highlight: (index: number) => setHighlight({ query, index, isMoved: true }),
   });
 }
