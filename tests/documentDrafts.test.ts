@@ -137,9 +137,9 @@ test('a hidden document, and one whose editor went, come back at their place', a
   }
   expect(await document.evaluate('selection.$from.parent.textContent')).toBe('Order 101');
 
-  // Also when its file changes, above and below what shows.
-  await writeFile(document.path, `${'New\n\n'.repeat(40)}${longDocument(190)}`);
-  await document.text.getByText('New').first().waitFor();
+  // Also when sections above it are taken out of the file.
+  await writeFile(document.path, longDocument(200).slice(longDocument(30).length));
+  await document.text.getByText('Order 21', { exact: true }).waitFor({ state: 'detached' });
   await expect.poll(async () => Math.abs((await top()) - place), { timeout: 10_000 }).toBeLessThan(2);
 });
 

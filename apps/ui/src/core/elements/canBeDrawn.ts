@@ -1,7 +1,10 @@
 const RASTER = /^image\/(?:apng|avif|bmp|gif|jpe?g|png|vnd\.microsoft\.icon|webp|x-icon)\b/i;
 /** Bytes. The browser would need longer only to read the rest. */
 const LARGEST = 50 * 1024 * 1024;
+const STARTING_MS = 15_000;
 const LOADING_MS = 1000;
+/** Most servers have answered by then. */
+const FIRST_ANSWER_MS = 250;
 const ANSWER_MS = 2000;
 
 /** Whether its letters show that the address is no SVG's, which alone can take for ever to draw. */
@@ -45,26 +48,73 @@ const readAsDataAddress = (blob: Blob) =>
     reader.readAsDataURL(blob);
   });
 
+let keeper: ReturnType<typeof openHiddenFrame> | undefined;
+
+/** On a busy machine the process takes seconds to start, which isn't drawing. An empty frame keeps it for the next picture. */
+async function startProcess(): Promise<void> {
+  if (!keeper || !hiddenFrames.has(keeper.frame)) keeper = openHiddenFrame('');
+  await within(STARTING_MS, keeper.loaded);
+}
+
+/** All at once, many small pictures keep the process so busy that it seems to draw for ever. */
+const PLACES = 4;
+let freePlaces = PLACES;
+const queue: { places: number; enter: () => void }[] = [];
+
+function letIn(): void {
+  for (let next = queue[0]; next && next.places <= freePlaces; next = queue[0]) {
+    queue.shift();
+    freePlaces -= next.places;
+    next.enter();
+  }
+}
+
+/** Gives back what frees the places again. */
+const takePlaces = (places: number) =>
+  new Promise<() => void>((resolve) => {
+    let taken = places;
+    const leave = () => {
+      freePlaces += taken;
+      taken = 0;
+      letIn();
+    };
+    queue.push({ places, enter: () => resolve(leave) });
+    letIn();
+  });
+
 /** Draws a picture where it can't freeze the window. */
-async function draw(address: string, signal: AbortSignal): Promise<boolean> {
+async function draw(address: string, signal: AbortSignal, places: number): Promise<boolean> {
+  const leave = await takePlaces(places);
+  await startProcess();
+  if (signal.aborted) {
+    leave();
+    return false;
+  }
+  const isRemote = !address.startsWith('data:');
   const escaped = address.replaceAll('&', '&amp;').replaceAll('"', '&quot;');
   const { frame, loaded } = openHiddenFrame(
     `<meta name="referrer" content="no-referrer"><img src="${escaped}">`,
   );
-  while (hiddenFrames.has(frame) && !signal.aborted && !(await within(LOADING_MS, loaded))) {
+  let loadingTime = isRemote ? FIRST_ANSWER_MS : LOADING_MS;
+  while (hiddenFrames.has(frame) && !signal.aborted && !(await within(loadingTime, loaded))) {
+    loadingTime = LOADING_MS;
     // While it waits for a server, the process answers; while it draws, it doesn't.
     const other = openHiddenFrame('');
-    if (await within(ANSWER_MS, Promise.race([other.loaded, loaded]))) closeFrame(other.frame);
+    if (await within(ANSWER_MS, Promise.race([other.loaded, loaded]))) {
+      closeFrame(other.frame);
+      // Others needn't wait for that server, too.
+      if (isRemote) leave();
+    }
     // Unless another one has ended the process, and is being tried again.
     else if (hiddenFrames.has(frame)) hiddenFrames.forEach(closeFrame);
   }
   const isDrawn = hiddenFrames.has(frame);
   closeFrame(frame);
+  leave();
   return isDrawn;
 }
 
 let pending = 0;
-let lastAlone: Promise<unknown> = Promise.resolve();
 
 /** Whether a picture can be put into the page without freezing the window. */
 export async function canBeDrawn(address: string, signal: AbortSignal): Promise<boolean> {
@@ -77,13 +127,11 @@ export async function canBeDrawn(address: string, signal: AbortSignal): Promise<
       if (blob.size > LARGEST) return false;
       source = await readAsDataAddress(blob);
     }
-    if (await draw(source, signal)) return true;
-    if (pending === 1) return false;
+    if (await draw(source, signal, 1)) return true;
     // Another picture may have kept the process busy.
-    const alone = lastAlone.then(() => draw(source, signal));
-    lastAlone = alone;
-    return await alone;
+    return pending > 1 && (await draw(source, signal, PLACES));
   } finally {
     pending -= 1;
+    if (pending === 0 && keeper) closeFrame(keeper.frame);
   }
 }
