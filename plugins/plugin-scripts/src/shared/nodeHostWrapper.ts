@@ -132,7 +132,7 @@ process.stdin.on('end', async () => {
     const AsyncFunction = (async () => {}).constructor;
     const script = new AsyncFunction('pelmor', 'console', 'require', payload.script);
     const start = () => script(pelmor, console, require);
-    await runInNewContext('start()', { start }, { timeout: longest });
+    await runInNewContext('start()', { start }, { timeout: longest, filename: 'start' });
     await Promise.all(running);
   } catch (error) {
     fail(error);
