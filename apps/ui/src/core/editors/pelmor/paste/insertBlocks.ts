@@ -84,7 +84,10 @@ export function insertAtSelection(view: EditorView, blocks: Node[]): boolean {
 export function insertSection(view: EditorView, blocks: readonly Node[]): boolean {
   if (blocks.length === 0) return false;
   const { tr, doc, selection, schema } = view.state;
-  const to = placesOfDeleted.get(selection) ?? sectionAt(doc, selection.from).to;
+  const place = placesOfDeleted.get(selection);
+  const isBetweenSections =
+    place !== undefined && (place === doc.content.size || isSeparator(doc.nodeAt(place)));
+  const to = isBetweenSections ? place : sectionAt(doc, selection.from).to;
   // A section that was cut comes with its separator, and so with its name.
   const section = isSeparator(blocks[0])
     ? blocks

@@ -2,6 +2,7 @@ import { type Editor, Extension } from '@tiptap/core';
 import type { Node } from '@tiptap/pm/model';
 import { type EditorState, Plugin, PluginKey } from '@tiptap/pm/state';
 import { Decoration, DecorationSet, type EditorView } from '@tiptap/pm/view';
+import { selectPlaceOfDeleted } from './placeOfDeleted';
 
 interface Marks {
   selected: ReadonlySet<string>;
@@ -61,8 +62,11 @@ function press(view: EditorView, event: MouseEvent): boolean {
 }
 
 function deleteMarkedBlocks({ state, view }: Editor): boolean {
-  const { tr } = state;
-  for (const { pos, size } of markedBlocks(state).toReversed()) tr.delete(pos, pos + size);
+  const { tr, selection } = state;
+  const blocks = markedBlocks(state);
+  for (const { pos, size } of blocks.toReversed()) tr.delete(pos, pos + size);
+  const atCursor = blocks.find(({ pos, size }) => pos <= selection.from && selection.from < pos + size);
+  if (atCursor) selectPlaceOfDeleted(tr, tr.mapping.map(atCursor.pos));
   if (tr.docChanged) view.dispatch(tr);
   return tr.docChanged;
 }

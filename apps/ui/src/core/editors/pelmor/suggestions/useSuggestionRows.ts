@@ -11,7 +11,8 @@ const scrollIntoView = (row: HTMLElement | null) => {
 
 /**
  * The keys and the highlight of a list, which is on the row `first` again for each new query. `choose` answers false
- * for a row that can't be chosen, and `takesTab` for one that Tab chooses only after an arrow key. Gives the properties of the row with a number.
+ * for a row that can't be chosen, and `takesTab` for one that Tab chooses only after an arrow key. Gives the properties
+ * of the row with a number.
  */
 export function useSuggestionRows(
   ref: Ref<SuggestionKeys>,
