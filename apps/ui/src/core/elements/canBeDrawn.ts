@@ -18,6 +18,8 @@ const within = (time: number, work: Promise<unknown>): Promise<boolean> =>
   });
 
 const hiddenFrames = new Set<HTMLIFrameElement>();
+/** Called when the next frame has loaded, whichever it is. */
+const nextLoad = new Set<(value?: unknown) => void>();
 
 /** Frames without rights share a process of their own, which ends with the last of them, whatever it is busy with. */
 function openHiddenFrame(html: string) {
@@ -28,7 +30,11 @@ function openHiddenFrame(html: string) {
   frame.ariaHidden = 'true';
   frame.className = 'pointer-events-none fixed top-0 left-0 size-24 border-0 opacity-0';
   const loaded = new Promise((resolve) => {
-    frame.onload = resolve;
+    frame.onload = () => {
+      resolve(true);
+      for (const tell of nextLoad) tell();
+      nextLoad.clear();
+    };
   });
   document.body.append(frame);
   hiddenFrames.add(frame);
@@ -54,6 +60,21 @@ let keeper: ReturnType<typeof openHiddenFrame> | undefined;
 async function startProcess(): Promise<void> {
   if (!keeper || !hiddenFrames.has(keeper.frame)) keeper = openHiddenFrame('');
   await within(STARTING_MS, keeper.loaded);
+}
+
+let answer: Promise<boolean> | undefined;
+
+/** While it waits for a server, the process answers; while it draws, it doesn't, and is ended. */
+function isAnswering(): Promise<boolean> {
+  answer ??= (async () => {
+    const { frame } = openHiddenFrame('');
+    const isAlive = await within(ANSWER_MS, new Promise((resolve) => nextLoad.add(resolve)));
+    if (isAlive) closeFrame(frame);
+    else hiddenFrames.forEach(closeFrame);
+    answer = undefined;
+    return isAlive;
+  })();
+  return answer;
 }
 
 /** All at once, many small pictures keep the process so busy that it seems to draw for ever. */
@@ -98,15 +119,8 @@ async function draw(address: string, signal: AbortSignal, places: number): Promi
   let loadingTime = isRemote ? FIRST_ANSWER_MS : LOADING_MS;
   while (hiddenFrames.has(frame) && !signal.aborted && !(await within(loadingTime, loaded))) {
     loadingTime = LOADING_MS;
-    // While it waits for a server, the process answers; while it draws, it doesn't.
-    const other = openHiddenFrame('');
-    if (await within(ANSWER_MS, Promise.race([other.loaded, loaded]))) {
-      closeFrame(other.frame);
-      // Others needn't wait for that server, too.
-      if (isRemote) leave();
-    }
-    // Unless another one has ended the process, and is being tried again.
-    else if (hiddenFrames.has(frame)) hiddenFrames.forEach(closeFrame);
+    // Others needn't wait for that server, too.
+    if ((await isAnswering()) && isRemote) leave();
   }
   const isDrawn = hiddenFrames.has(frame);
   closeFrame(frame);
