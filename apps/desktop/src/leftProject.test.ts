@@ -141,7 +141,7 @@ function createTemplate(folder: string): void {
 }
 
 /** Written by reading too, or beside what the other files say. */
-const VOLATILE = /(^|\/)(objects|logs|hooks|index|COMMIT_EDITMSG|ORIG_HEAD|FETCH_HEAD)(\/|$)/;
+const VOLATILE = /(^|\/)(objects|logs|hooks|info|index|COMMIT_EDITMSG|ORIG_HEAD|FETCH_HEAD)(\/|$)/;
 
 const listStaged = (cwd: string): string =>
   existsSync(join(cwd, '.git')) ? new TestRepository(cwd).git('ls-files', '--stage') : '';
