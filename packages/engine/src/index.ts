@@ -41,7 +41,13 @@ export { formatJsonWithTemplates, maskJsonTemplates, restoreJsonTemplates } from
 export { withoutJsonComments } from './json/withoutJsonComments';
 export { findAllSecrets, findSecrets } from './masking/findSecrets';
 export { maskerOf } from './masking/maskerOf';
-export { isReceivedSecret, maskFields, receivedSecrets, sentSecrets } from './masking/secretFields';
+export {
+  isReceivedSecret,
+  looksLikeToken,
+  maskFields,
+  receivedSecrets,
+  sentSecrets,
+} from './masking/secretFields';
 export { captureRuntimeVariables } from './pipeline/captureRuntimeVariables';
 export { decoderFor, readableBody } from './pipeline/decodeBody';
 export { HookRegistry, type RegisteredHook } from './pipeline/HookRegistry';

@@ -1,5 +1,11 @@
 import type { HeaderEntry, ResponseObject } from '@pelmor/contract';
-import { isCredentialHeader, readableBody, receivedSecrets, stringifyExactJson } from '@pelmor/engine';
+import {
+  isCredentialHeader,
+  looksLikeToken,
+  readableBody,
+  receivedSecrets,
+  stringifyExactJson,
+} from '@pelmor/engine';
 import type { ReportEntry } from '@pelmor/sdk';
 import type { RequestPreview } from './getRequestPreview';
 import { echoesOf } from './maskEchoes';
@@ -49,7 +55,7 @@ export function receivedCredentials({ body, contentType, headers = [] }: Respons
   const credentials = headers.filter(({ key }) => isCredentialHeader(key));
   const text = textOfBody(readableBody(body, contentType)) ?? '';
   return [
-    ...credentials.flatMap(({ key, value }) => echoesOf([key, value])),
+    ...credentials.flatMap(({ key, value }) => echoesOf([key, value])).filter(looksLikeToken),
     // The answer to a login is short, and a long list may hold thousands.
     ...receivedSecrets(text.slice(0, 100_000)),
   ];

@@ -56,7 +56,7 @@ export async function addEnvironments(project: Project, additions: EnvAddition[]
   const { folder, profile, prefix, name }: Place = additions.some(({ path }) => path.length === 0)
     ? await placeOfActive(project)
     : { folder: root, profile: choice.activeProfile, prefix: '' };
-  const adopted = await keepDotenvFiles(folder, profile, choice.activeEnv);
+  const adopted = await keepDotenvFiles(root, folder, profile, choice.activeEnv);
   const active = name && (adopted.get(name) ?? name);
   const trees = await readYamlTrees(folder, profile);
   const path = active && (pathTo(trees.public, active) ?? pathTo(trees.private, active));

@@ -270,7 +270,7 @@ test.each<[chosen: string, act: () => Promise<unknown>, activeAfter: string | nu
     'env-staging',
     { host: 's', level: '1', token: 't' },
   ],
-  ['.env', () => env.merge([{ path: ['shop'], isNew: true, ...token }]), 'env', { host: 'p', level: '1' }],
+  ['.env', () => env.merge([{ path: ['shop'], isNew: true, ...token }]), 'env', {}],
   ['api/.env.local', () => env.merge([{ path: [], ...token }]), 'api/env-local', { host: 'l', token: 't' }],
   ['', () => env.merge([{ path: [], ...token }]), null],
   [
@@ -301,6 +301,10 @@ test.each<[chosen: string, act: () => Promise<unknown>, activeAfter: string | nu
     const { activeEnv, data, displayNames } = await env.load();
     expect(activeEnv).toBe(activeAfter);
     expect(data[activeEnv ?? '']).toEqual(variables);
+    // The project's `.env` goes on applying as it is.
+    await write({ '.env': 'host=p\nlevel=2', 'a.pelm': '' });
+    const inDocument = await env.replaceVariables('{{host}}{{level}}', path('a.pelm'));
+    expect(inDocument).toBe({ '.env.staging': 's1', 'api/.env.local': 'l2' }[chosen] ?? 'p2');
     expect(await core.bridge.variables.read(activeEnv ?? '')).toEqual(chosen ? { captured: 1 } : {});
     const labels = Object.keys(data).map((key) => displayNames[key] ?? key.replace(`${project}/`, ''));
     expect(labels).toEqual(

@@ -1,4 +1,4 @@
-import { basename } from 'node:path';
+import { basename, join } from 'node:path';
 import { adoptDotenvFiles } from '@pelmor/engine/node';
 import { windowEventBroadcaster } from '../log/windowEventBroadcaster';
 import { followEnvironments } from './followRenamedEnvironments';
@@ -8,18 +8,23 @@ import { followEnvironments } from './followRenamedEnvironments';
  * they become environments too, and the chosen one stays chosen. Gives their names by the files' paths.
  */
 export async function keepDotenvFiles(
+  root: string,
   folder: string,
   profile: string | undefined,
   chosen: string | null | undefined,
 ): Promise<Map<string, string>> {
-  const names = await adoptDotenvFiles(folder, profile, chosen);
+  const names = await adoptDotenvFiles(root, folder, profile, chosen);
   if (names.size === 0) return names;
   await followEnvironments({ projectPath: folder, profile }, (key, prefix) => {
     const name = names.get(key);
     return name === undefined ? key : prefix + name;
   });
+  const copied = [...names.keys()]
+    .filter((path) => path !== join(root, '.env'))
+    .map((path) => basename(path));
+  if (copied.length === 0) return names;
   windowEventBroadcaster.warn({
-    title: `The .env files of ${basename(folder)} have become environments`,
+    title: `${copied.join(', ')} became environments of ${basename(folder)}`,
     description:
       'Their values were copied into env-private.yaml, which git ignores. From now on, change them there.',
     duration: 12_000,

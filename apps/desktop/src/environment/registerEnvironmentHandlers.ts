@@ -70,7 +70,7 @@ export function registerEnvironmentHandlers(): void {
       const folder = folderToSaveIn(event, request);
       if (!folder) throw new Error('Environments need a project.');
       const edits = { ...request, projectPath: folder };
-      await keepDotenvFiles(folder, edits.profile, choiceOf(event).activeEnv);
+      await keepDotenvFiles(projectOf(event) ?? folder, folder, edits.profile, choiceOf(event).activeEnv);
       const conflicts = await saveEnvEdits(edits);
       if (conflicts.length === 0) await followRenamedEnvironments(edits);
       await keepOutOfGit(folder);
@@ -101,7 +101,7 @@ export function registerEnvironmentHandlers(): void {
       const project = windowProject(event);
       if (!project) return [];
       const { root, choice } = project;
-      const names = await keepDotenvFiles(root, choice.activeProfile, choice.activeEnv);
+      const names = await keepDotenvFiles(root, root, choice.activeProfile, choice.activeEnv);
       const activeEnv = names.get(choice.activeEnv ?? '') ?? choice.activeEnv;
       const result = await extendEnvironment(root, { ...choice, activeEnv }, extension);
       if (result.success) await keepOutOfGit(project.root);

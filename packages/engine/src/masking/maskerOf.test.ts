@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { maskerOf } from './maskerOf';
+import { receivedSecrets } from './secretFields';
 
 const { message, body, url } = maskerOf();
 
@@ -24,6 +25,8 @@ test.each([
   '<https://a.test/items?page=2&per_page=50>; rel="next", <https://a.test/items?page=9>; rel="last"',
   'query ($id: ID) { user(id: $id, sort: "name") { password { updatedAt } } }',
   'key "id" is missing; keys: a, b',
+  '{"Key": "photos/2024/january/cat.jpg", "key": "new-checkout-flow-2024", "sort_key": "IMG_20240101T120000.jpg"}',
+  '{"session": "Room-7 Keynote", "secretary": "Jane-2", "tokenSymbol": "BTC-2"}',
   `Unexpected token: "}" in line 3, Unexpected token '<', "<!DOCTYPE "... is not valid JSON`,
   "TypeError: Cannot read properties of undefined (reading 'token')",
   'Error: getaddrinfo ENOTFOUND api.a.test',
@@ -63,6 +66,20 @@ test.each([
   ['Dear Ada, your password is new', 'Dear Ada, your password is new'],
 ])('the body %s is shown as %s', (text, masked) => {
   expect(body(text)).toBe(masked);
+});
+
+test.each([
+  [
+    {
+      token: 'eyJhbGciOiJIUzI1NiJ9.x17',
+      session: '9b1deb4d-3b7d-4bad-9bdd-2b0d7b3dcb6d',
+      password: 'hunter2',
+    },
+    3,
+  ],
+  [{ key: 'new-checkout-flow-2024', tokens: 40000, token: 'en-US', session: '2026-12-30T15:39:45.499Z' }, 0],
+])('of %j, %i values are looked for in other texts', (fields, count) => {
+  expect(receivedSecrets(JSON.stringify(fields))).toHaveLength(count);
 });
 
 test('what a message has cut short is found by its beginning', () => {

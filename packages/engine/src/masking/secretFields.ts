@@ -1,10 +1,15 @@
 import { valueToText } from '../capture/valueToText';
 import { credentialMask, isSecretName, isSecretValue } from '../credentialHeaders';
 
-/** Of other keys, only those that look like one are secret: `"sort_key": "name"` and `"key": "email"` are not. */
+/** Other keys, and sessions, are secret only if they look like it: `"sort_key": "name"` and `"session": "Keynote"` are not. */
 const secretKey =
   /(api|app|access|account|auth\w*|client|encrypt\w*|license|master|private|secret|sign\w*)[-_ ]?key/i;
-const looksRandom = /^(?=.*\d)(?=.*[a-z])\S{16,}$/i;
+/** What is written with words, such as a slug, a path or a date, has longer runs of letters and of digits. */
+export function looksLikeToken(text: string): boolean {
+  const runs = text.match(/[A-Z]?[a-z]+|[A-Z]+|\d+/g) ?? [];
+  return /^(?=.*[a-z])\S{16,}$/is.test(text) && !isDate.test(text) && runs.join('').length < 3 * runs.length;
+}
+const isDate = /^\d{4}-\d\d-\d\d/;
 export const isPageToken = (name: string): boolean =>
   /^((next|prev(ious)?)([-_]?(page|sync|continuation))?|page|sync|continuation)[-_]?token$/i.test(name);
 const reference = /^\{\{[^{}]*\}\}$/;
@@ -16,17 +21,17 @@ function isSentSecret(name: string, value: unknown): boolean {
   if (!isSecretName(name) || isPageToken(name) || reference.test(text)) return false;
   // Empty, or `Unexpected token: "}"`.
   if (!/[\p{L}\d]/u.test(text)) return false;
-  return isSecretName(name.replace(/key/gi, '')) || secretKey.test(name) || looksRandom.test(text);
+  return isSecretName(name.replace(/key|session/gi, '')) || secretKey.test(name) || looksLikeToken(text);
 }
 
 /** A server says what is wrong with a password under the password's name. */
 const state =
   /^(required|missing|(in)?valid|(in)?correct|wrong|expired|revoked|blank|empty|unknown|none|null|true|false|yes|no|(in)?active|(en|dis)abled|string)$/i;
-const codeDateOrScript = /^[A-Z]+(_[A-Z]+)+$|^\d{4}-\d\d-\d\d|\p{Lo}/u;
+const codeOrScript = /^[A-Z]+(_[A-Z]+)+$|\p{Lo}/u;
 const scheme = /^(basic|bearer|digest|token) /i;
 
 function isStatement(value: string): boolean {
-  if (state.test(value) || codeDateOrScript.test(value)) return true;
+  if (state.test(value) || isDate.test(value) || codeOrScript.test(value)) return true;
   const words = value.split(' ');
   return (
     words.length > 1 &&
@@ -70,8 +75,10 @@ const forms = [
 function collectFrom(text: string, mask: typeof maskFields, isSecret: IsSecret): string[] {
   const secrets = new Set<string>();
   mask(text, (name, value) => {
-    // A report without every "admin" can't be read.
-    if (isSecret(name, value) && !/^[a-z]*$/i.test(`${value}`)) secrets.add(`${value}`);
+    const text = `${value}`;
+    // A report without every "admin", "en-US" or "40000" can't be read.
+    const isFound = /pass|pwd|pw$/i.test(name) ? !/^[a-z]*$/i.test(text) : looksLikeToken(text);
+    if (isFound && isSecret(name, value)) secrets.add(text);
     return false;
   });
   return [...secrets];

@@ -142,6 +142,33 @@ test.each([
   ]);
 });
 
+test.each([
+  [
+    'javascript',
+    `setInterval(() => {}, 1000);
+    function check(isOn) { if (isOn) pelmor.test('on', () => true); else pelmor.test('off', () => false); }
+    check(true); // pelmor.test('another day', () => true)`,
+  ],
+  [
+    'python',
+    `import threading
+def check(is_on):
+  if is_on: pelmor.test("on", True)
+  else: pelmor.test("off", False)
+check(True)
+threading.Timer(30, print).start()`,
+  ],
+])('a %s script that has made its tests may leave something open', async (language, body) => {
+  const { response } = await runSection(
+    [restApi, scripts],
+    pelm(request, script('post_request_block', body, language)),
+  );
+  expect(response.metadata?.reportEntries).toMatchObject([
+    { passed: true, message: 'on' },
+    { type: 'warning', message: expect.stringContaining('cut off') },
+  ]);
+});
+
 test('what a script printed shows also where no answer came', async () => {
   const { response } = await runSection(
     [restApi, scripts],

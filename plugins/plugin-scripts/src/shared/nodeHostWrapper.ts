@@ -101,16 +101,26 @@ process.stdin.on('end', async () => {
     const cancelled = error instanceof Cancelled;
     Object.assign(result, { success: false, cancelled, error: cancelled || !line ? message : message + ' (line ' + line + ')' });
   };
-  // After the script's end, only its functions make further tests. "yield" can be read everywhere but in them.
+  const AsyncFunction = (async () => {}).constructor;
+  let script;
+  // After the script's end, only those of its functions make further tests that wait, or wait to be called.
   const hasTestsToCome = () => {
-    const pieces = payload.script.split('pelmor.test(');
-    if (tests.length >= pieces.length - 1) return false;
-    try {
-      new (async function* () {}).constructor('"use strict";' + pieces.join('(yield, pelmor).test('));
-      return false;
-    } catch {
-      return true;
-    }
+    if (tests.length >= payload.script.split('pelmor.test(').length - 1) return false;
+    const { Session } = require('node:inspector');
+    const session = new Session();
+    session.connect();
+    session.post('Profiler.enable');
+    const source = '(' + script;
+    const found = [];
+    session.post('Profiler.getBestEffortCoverage', (_, { result }) => {
+      for (const { url, functions } of result)
+        if (url === '' && functions[0]?.ranges[0].endOffset === source.length + 1) found.push(...functions);
+    });
+    return found.some(({ ranges: [{ startOffset, endOffset, count }] }) => {
+      const text = source.slice(startOffset, endOffset);
+      const isWaiting = count === 0 || (tests.length === 0 && startOffset > 1 && /^async\\b.*\\bawait\\b/s.test(text));
+      return isWaiting && text.includes('pelmor.test(');
+    });
   };
   let ended = false;
   const end = () => {
@@ -132,8 +142,7 @@ process.stdin.on('end', async () => {
     end();
   });
   try {
-    const AsyncFunction = (async () => {}).constructor;
-    const script = new AsyncFunction('pelmor', 'console', 'require', payload.script);
+    script = new AsyncFunction('pelmor', 'console', 'require', payload.script);
     const start = () => script(pelmor, console, require);
     setTimeout(watchFromThread, 1).unref();
     await runInNewContext('start()', { start }, { timeout: longest, filename: 'start' });

@@ -6,20 +6,22 @@ import atexit, collections.abc, faulthandler, io, json, os, sys, threading, trac
 faulthandler.dump_traceback_later(15, exit=True)
 payload = json.load(io.TextIOWrapper(sys.stdin.buffer, encoding="utf-8"))
 
-class Printed(io.StringIO):
+class Printed(io.BytesIO):
     lines = 0
 
-    def write(self, text):
-        self.lines += text.count("\\n")
+    def write(self, data):
+        self.lines += bytes(data).count(b"\\n")
         if self.tell() > 10_000_000 or self.lines > 10_000:
             raise RuntimeError("The script prints more than anybody can read.")
-        return super().write(text)
+        return super().write(data)
 
     # Programs that a script starts may be given its output, which must be a file's.
     def fileno(self):
         return 2
 
-tests, modified, printed = [], {}, Printed()
+tests, modified = [], {}
+printed = io.TextIOWrapper(Printed(), encoding="utf-8", errors="backslashreplace", newline="", write_through=True)
+read_printed = lambda: printed.buffer.getvalue().decode("utf-8", "replace")
 
 class Cancelled(Exception):
     pass
@@ -83,7 +85,7 @@ def end():
     if not output:
         return
     stream, output = output, None
-    result.update(logs=printed.getvalue().splitlines(), tests=tests)
+    result.update(logs=read_printed().splitlines(), tests=tests)
     try:
         text = json.dumps({**result, "modifiedVariables": modified}, default=str, allow_nan=False)
     except ValueError as error:
@@ -92,17 +94,27 @@ def end():
     stream.write("\\n" + text + "\\n")
     stream.flush()
 
+def makes_tests(code, *callers):
+    if code in callers:
+        return False
+    inner = [constant for constant in code.co_consts if isinstance(constant, types.CodeType)]
+    called = [getattr(vars(script).get(name), "__code__", None) for name in code.co_names]
+    return {"pelmor", "test"} <= set(code.co_names) or any(
+        makes_tests(one, code, *callers) for one in inner + called if one
+    )
+
+# After the script's end, only the functions of its threads make further tests.
 def has_tests_to_come():
-    import ast
-    def count(tree):
-        return sum(
-            isinstance(node, ast.Attribute) and node.attr == "test" and getattr(node.value, "id", "") == "pelmor"
-            for node in ast.walk(tree)
-        )
-    tree = ast.parse(payload["script"])
-    functions = [node for node in ast.walk(tree) if isinstance(node, (ast.FunctionDef, ast.AsyncFunctionDef, ast.Lambda))]
-    # After the script's end, only its functions make further tests.
-    return len(tests) < count(tree) and any(map(count, functions))
+    frames = sys._current_frames()
+    for thread in threading.enumerate():
+        if makes_tests(getattr(getattr(thread, "function", None), "__code__", cut_off.__code__)):
+            return True
+        frame = frames.get(thread.ident)
+        while frame:
+            if frame.f_code.co_filename == "script" and makes_tests(frame.f_code):
+                return True
+            frame = frame.f_back
+    return False
 
 def cut_off():
     result.update(isCutOff=True, hasLostTests=has_tests_to_come())
@@ -119,7 +131,7 @@ def fail(error):
     if isinstance(error, SystemExit) and not isinstance(error.code, str):
         # Before an exit with a number, programs and unittest print the reason, and the command line shows no logs.
         # unittest shortens long values to "secr[9 chars]word", in which no mask finds the secret.
-        said = [line for line in printed.getvalue().splitlines()[-30:] if " chars]" not in line]
+        said = [line for line in read_printed().splitlines()[-30:] if " chars]" not in line]
     result.update(success=False, error="\\n".join([f"{type(error).__name__}: {error}{place}", *said]))
 
 sys.stdout = sys.stderr = printed

@@ -84,6 +84,7 @@ export async function mergeEnvironments(
  * of its private file, so that the chosen one stays in effect. Gives their names by the files' paths.
  */
 export async function adoptDotenvFiles(
+  root: string,
   folder: string,
   profile: string | undefined,
   chosen?: string | null,
@@ -91,15 +92,16 @@ export async function adoptDotenvFiles(
   const files = await loadDotenvEnvironments(folder);
   const names = new Map<string, string>();
   const offered = [...files.keys()].filter((path) => path === chosen || !isDotenvSample(path));
-  // The folder's own `.env` lies below every environment anyway.
-  if (offered.every((path) => path === join(folder, '.env') && path !== chosen)) return names;
+  // It lies below every environment of the project, so a copy would only hide its later values.
+  const lowest = join(root, '.env');
+  if (offered.every((path) => path === lowest && path !== chosen)) return names;
   await changeYamlTrees(folder, profile, (trees) => {
     if (flattenEnvTree(mergeEnvTrees(trees.public, trees.private)).data.size > 0) return trees;
     for (const path of offered) {
       const displayName = relative(folder, path);
       let name = displayName.replace(/[^\p{L}\p{N}]+/gu, '-').slice(1);
       while (trees.private.has(name)) name += '-';
-      const variables = new Map(Object.entries(withSuffixChain(files, path)));
+      const variables = new Map(Object.entries(path === lowest ? {} : withSuffixChain(files, path)));
       trees.private.set(name, new Map<string, unknown>(Object.entries({ displayName, variables })));
       names.set(path, name);
     }

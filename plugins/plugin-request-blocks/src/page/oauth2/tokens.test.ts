@@ -14,7 +14,8 @@ test.each<[string, Record<string, unknown>, string | undefined, string | undefin
   ['one owner', bank, 'b b+', undefined],
   ['two owners', both, 'b b+', 's s+'],
   ['of an earlier version', { oauth2_access_token: 'old', oauth2_refresh_token: 'o' }, 'old o', 'old o'],
-  ['captured since', { ...bank, oauth2_access_token: 'captured' }, 'b b+', 'captured null'],
+  ['captured since', { ...bank, oauth2_access_token: 'captured' }, 'captured b+', 'captured null'],
+  ['of several, captured since', { ...both, oauth2_access_token: 'captured' }, 'b b+', 's s+'],
   ['none', { oauth2_token_type: 'Bearer' }, undefined, undefined],
 ])('%s: who finds which token, and forgets no other', (_, variables, ofBank, ofShop) => {
   const find = (owner: string, from = variables) => {
@@ -25,7 +26,7 @@ test.each<[string, Record<string, unknown>, string | undefined, string | undefin
   const forgotten = namesOfToken('oauth2', 'token_bank', variables);
   const left = Object.fromEntries(Object.entries(variables).filter(([name]) => !forgotten.includes(name)));
   expect(find('token_bank', left)).toBeUndefined();
-  expect(find('token_shop', left)).toBe(variables === both ? ofShop : undefined);
+  expect(find('token_shop', left)).toBe('oauth2_token_shop' in variables ? ofShop : undefined);
 });
 
 test.each([

@@ -48,14 +48,17 @@ export const tokenVariables = (prefix: string, owner: string, token: Token): Rec
   [`${prefix}_${owner}`]: token,
 });
 
+const tokensOfOthers = (prefix: string, owner: string, variables: Record<string, unknown>) =>
+  Object.entries(variables)
+    .filter(([name]) => name.startsWith(`${prefix}_token_`) && name !== `${prefix}_${owner}`)
+    .flatMap(([, token]) => (token instanceof Object ? [token as Record<string, unknown>] : []));
+
 /**
  * The latest values without those of other owners. Earlier versions stored only these, and a request that captures a
  * token changes only some of them.
  */
 function latestFor(prefix: string, owner: string, variables: Record<string, unknown>) {
-  const others = Object.entries(variables)
-    .filter(([name]) => name.startsWith(`${prefix}_token_`) && name !== `${prefix}_${owner}`)
-    .map(([, token]) => Object(token));
+  const others = tokensOfOthers(prefix, owner, variables);
   const latest = tokenNames.map((name) => [name, variables[`${prefix}_${name}`]] as const);
   return Object.fromEntries(latest.filter(([name, value]) => others.every((token) => token[name] !== value)));
 }
@@ -73,7 +76,12 @@ export function storedToken(
   owner: string,
   variables: Record<string, unknown> = {},
 ): Token | undefined {
-  const stored = Object(variables[`${prefix}_${owner}`] ?? latestFor(prefix, owner, variables));
+  const latest = latestFor(prefix, owner, variables);
+  const own = Object(variables[`${prefix}_${owner}`]);
+  // The user may have captured or written a newer one than the block has got. With several owners, it may be another's.
+  const isOwn =
+    latest.access_token && (!own.access_token || tokensOfOthers(prefix, owner, variables).length === 0);
+  const stored = isOwn ? { ...own, ...latest } : own;
   const [access_token, token_type, refresh_token, expires_at] = tokenNames.map((name) =>
     asText(stored[name]),
   );
