@@ -128,6 +128,14 @@ test.each([
 test.each([
   ['javascript', 'pelmor.test("now", () => true); setTimeout(() => pelmor.test("late", () => true), 9000)'],
   [
+    'javascript',
+    `pelmor.test("now", () => true);
+    const check = async () => { await new Promise((resolve) => {
+      setTimeout(resolve, 9000);
+    }); pelmor.test("late", () => true); };
+    check();`,
+  ],
+  [
     'python',
     'import threading\npelmor.test("now", True)\nthreading.Timer(9, lambda: pelmor.test("late", True)).start()',
   ],
@@ -146,8 +154,12 @@ test.each([
   [
     'javascript',
     `setInterval(() => {}, 1000);
-    function check(isOn) { if (isOn) pelmor.test('on', () => true); else pelmor.test('off', () => false); }
-    check(true); // pelmor.test('another day', () => true)`,
+    const check = async (isOn) => {
+      await null
+      if (!isOn) return pelmor.test('off', () => false)
+      pelmor.test('on', () => true)
+    }
+    await check(true); // pelmor.test('another day', () => true)`,
   ],
   [
     'python',

@@ -103,24 +103,42 @@ process.stdin.on('end', async () => {
   };
   const AsyncFunction = (async () => {}).constructor;
   let script;
-  // After the script's end, only those of its functions make further tests that wait, or wait to be called.
+  // After the script's end, only its functions make further tests. "yield" can be read everywhere but in them.
+  const hasTestsInFunctions = () => {
+    try {
+      new (async function* () {}).constructor('"use strict";' + payload.script.replaceAll('pelmor.test(', '(yield, pelmor).test('));
+      return false;
+    } catch {
+      return true;
+    }
+  };
+  let coverage;
+  const watchFunctions = () => {
+    coverage = new (require('node:inspector').Session)();
+    coverage.connect();
+    coverage.post('Profiler.enable');
+    coverage.post('Profiler.startPreciseCoverage', { detailed: true });
+  };
+  const isAfterAwait = (text) => {
+    let statement = text.slice(text.lastIndexOf('await')).trimEnd().replace(/;$/, '');
+    for (let before; before !== statement; ) {
+      before = statement;
+      statement = before.replace(/[([{][^()[\\]{}]*[)\\]}]/g, '');
+    }
+    return /^await[^;\\n]*$/.test(statement);
+  };
+  // Tests in functions that wait, or wait to be called, and not those in branches that were passed over.
   const hasTestsToCome = () => {
-    if (tests.length >= payload.script.split('pelmor.test(').length - 1) return false;
-    const { Session } = require('node:inspector');
-    const session = new Session();
-    session.connect();
-    session.post('Profiler.enable');
     const source = '(' + script;
     const found = [];
-    session.post('Profiler.getBestEffortCoverage', (_, { result }) => {
+    coverage?.post('Profiler.takePreciseCoverage', (_, { result }) => {
       for (const { url, functions } of result)
-        if (url === '' && functions[0]?.ranges[0].endOffset === source.length + 1) found.push(...functions);
+        if (url === '' && functions[0].ranges[0].endOffset === source.length + 1) found.push(...functions);
     });
-    return found.some(({ ranges: [{ startOffset, endOffset, count }] }) => {
-      const text = source.slice(startOffset, endOffset);
-      const isWaiting = count === 0 || (tests.length === 0 && startOffset > 1 && /^async\\b.*\\bawait\\b/s.test(text));
-      return isWaiting && text.includes('pelmor.test(');
-    });
+    return found.some(({ ranges }) =>
+      ranges.some(({ startOffset, endOffset, count }, index) =>
+        count === 0 && source.slice(startOffset, endOffset).includes('pelmor.test(') &&
+          (index === 0 || isAfterAwait(source.slice(0, startOffset)))));
   };
   let ended = false;
   const end = () => {
@@ -142,6 +160,7 @@ process.stdin.on('end', async () => {
     end();
   });
   try {
+    if (hasTestsInFunctions()) watchFunctions();
     script = new AsyncFunction('pelmor', 'console', 'require', payload.script);
     const start = () => script(pelmor, console, require);
     setTimeout(watchFromThread, 1).unref();
