@@ -67,7 +67,7 @@ test('they stay out of a worktree, a submodule, and a repository that is made la
   await core.bridge.variables.set('token', 'secret');
   folder.git('init', '-q');
   folder.git('add', '-A');
-  expect(folder.git('ls-files').split('\n')).toEqual(['api/.gitignore', 'api/a.pelm']);
+  expect(folder.git('ls-files').split('\n')).toEqual(['api/a.pelm']);
 });
 
 test('a token that was committed is no longer tracked', async () => {

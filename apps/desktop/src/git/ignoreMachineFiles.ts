@@ -1,5 +1,5 @@
 import { mkdir } from 'node:fs/promises';
-import { join, resolve } from 'node:path';
+import { basename, dirname, join, resolve } from 'node:path';
 import { changeGitignore, TEMPORARY_FILES, withIgnoreLines, withMachineRules } from '@pelmor/engine/node';
 import { appLogger, messageOf } from '../log/appLogger';
 import { tryEnsurePelmorGitignore } from './gitignore';
@@ -40,7 +40,13 @@ export async function ignoreMachineFiles(folder: string): Promise<void> {
 
 const ignoredProjects = new Set<string>();
 
-/** To be awaited before captured tokens are written. A folder without a repository may come to lie in one. */
+const isInRepository = (folder: string): Promise<boolean> =>
+  gitUnasked(folder, ['rev-parse', '--git-dir']).then(
+    () => true,
+    () => false,
+  );
+
+/** To be awaited before captured tokens are written. */
 export async function ignoreCapturedValues(project: string): Promise<void> {
   if (ignoredProjects.has(project)) return;
   const isIgnored = () =>
@@ -50,7 +56,15 @@ export async function ignoreCapturedValues(project: string): Promise<void> {
     );
   if (!(await isIgnored())) {
     await ignoreMachineFiles(project);
-    if (!(await isIgnored())) await tryEnsurePelmorGitignore(project);
+    if (await isInRepository(project)) {
+      if (!(await isIgnored())) await tryEnsurePelmorGitignore(project);
+    } else {
+      // The folder may come to lie in a repository, but a new file in plain sight would be one that nobody asked for.
+      const rules = `.gitignore\n${basename(CAPTURED)}\n`;
+      await changeGitignore(join(project, dirname(CAPTURED)), (text) => text ?? rules).catch((failure) =>
+        appLogger.debug('git', 'No rules for captured values', messageOf(failure)),
+      );
+    }
   }
   ignoredProjects.add(project);
 }

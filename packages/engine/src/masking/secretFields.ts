@@ -71,6 +71,9 @@ const forms = [
   },
 ];
 
+/** A login has a few. Thousands stand in lists, where they are ids, and each would be looked for everywhere. */
+const MOST_SECRETS = 50;
+
 /** The values that would be masked, for texts that quote them without their names. */
 function collectFrom(text: string, mask: typeof maskFields, isSecret: IsSecret): string[] {
   const secrets = new Set<string>();
@@ -78,7 +81,7 @@ function collectFrom(text: string, mask: typeof maskFields, isSecret: IsSecret):
     const text = `${value}`;
     // A report without every "admin", "en-US" or "40000" can't be read.
     const isFound = /pass|pwd|pw$/i.test(name) ? !/^[a-z]*$/i.test(text) : looksLikeToken(text);
-    if (isFound && isSecret(name, value)) secrets.add(text);
+    if (secrets.size < MOST_SECRETS && isFound && isSecret(name, value)) secrets.add(text);
     return false;
   });
   return [...secrets];

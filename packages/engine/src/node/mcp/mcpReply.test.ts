@@ -8,6 +8,7 @@ async function run(url: string, mcp: McpRequest, token = 'right', body = '', api
   const headers = [
     { key: 'Authorization', value: `Bearer ${token}` },
     { key: 'X-Api-Key', value: apiKey },
+    { key: 'X-Request-Id', value: crypto.randomUUID() },
   ];
   const state = { url, headers, protocolType: 'mcp', mcp, body } as const;
   const result = await sendSecureRequest(state, { replaceVar: (text) => text.replace('{{who}}', 'Ada') });

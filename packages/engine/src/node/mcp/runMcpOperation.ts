@@ -45,6 +45,9 @@ const NO_MCP_CONTENT = -1;
 const ARGUMENTS = crypto.randomUUID();
 const identity = { name: 'pelmor', version: '1.0.0' };
 
+/** Made anew for each request, as those that tell who asks are not. */
+const PASSING_HEADER =
+  /^(traceparent|tracestate|baggage|date)$|(request|correlation|trace|span|transaction|message)-?id$|idempotency|nonce|timestamp|signature/i;
 /** Sessions stay open on their servers, apart for each set of headers: any of them may tell the server who asks. */
 const sessions = new Map<string, Session>();
 
@@ -61,7 +64,8 @@ export async function runMcpOperationWithRetry(input: McpOperationInput): Promis
 export async function runMcpOperation(input: McpOperationInput, start: number): Promise<McpOperationResult> {
   const headers = await authorized(input);
   input.signal?.throwIfAborted();
-  const key = JSON.stringify([input.url, headers]);
+  const lasting = Object.entries(headers).filter(([name]) => !PASSING_HEADER.test(name));
+  const key = JSON.stringify([input.url, lasting]);
   const session = sessions.get(key);
   const durationMs = () => Math.round(performance.now() - start);
   const client = new Client(identity, { capabilities: {} });
