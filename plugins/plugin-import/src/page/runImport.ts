@@ -2,6 +2,7 @@ import { messageOf } from '@pelmor/sdk';
 import type { PluginContext } from '@pelmor/sdk/ui';
 import { type ImportPlan, type Point, REPORT_NAME } from './ImportPlan';
 import { planInWorker } from './planInWorker';
+import { variableName } from './readers/values';
 import { documentText, reportSections, reportTexts } from './writer/documentText';
 
 export interface ImportRun {
@@ -99,6 +100,36 @@ async function makeReport(
   return { path: REPORT_NAME, text: `${report.join('\n\n')}\n` };
 }
 
+/** The names that lead the requests to the collection's secrets. */
+const aliasesIn = (variables: Record<string, string>, known: Loaded['data'][string]) =>
+  Object.fromEntries(
+    Object.entries(variables).filter(([name, value]) => {
+      const [, secret] = /^\{\{([^{}]+)\}\}$/.exec(value) ?? [];
+      return secret && Object.hasOwn(known, secret) && !Object.hasOwn(known, name);
+    }),
+  );
+
+/** An environment may have been imported before its collection. Others keep their secrets from its servers. */
+function completeEarlier(
+  { name, environment }: ImportPlan,
+  { data, order, displayNames, sourcePaths = {} }: Loaded,
+) {
+  const title = wordsOf(name);
+  const isForImport = new RegExp(`^${variableName(name, 20)}_[0-9a-f]{4}_`);
+  return order.flatMap((key) => {
+    const known = data[key] ?? {};
+    const words = wordsOf(displayNames[key] ?? key);
+    // One that an import of another collection of that name has made has such names already.
+    const isOther =
+      Object.hasOwn(sourcePaths, key) || Object.keys(known).some((one) => isForImport.test(one));
+    if (!environment || isOther || !title.every((word) => words.includes(word))) return [];
+    const publicVars = aliasesIn(environment.publicVars, known);
+    const privateVars = aliasesIn(environment.privateVars, known);
+    const isMissing = Object.keys({ ...publicVars, ...privateVars }).length > 0;
+    return isMissing ? [{ path: key.split('.'), publicVars, privateVars }] : [];
+  });
+}
+
 /** Gives the label of the environment to choose, and whether it is chosen already. */
 async function addEnvironment(
   { context: { environments } }: ImportRun,
@@ -107,10 +138,13 @@ async function addEnvironment(
   parent?: string,
 ): Promise<{ environment?: string; isActive?: boolean }> {
   if (!plan.environment) return {};
-  const { activeEnv } = await environments.load(project);
+  const loaded = await environments.load(project);
+  const { activeEnv } = loaded;
+  const earlier = plan.isEnvironment ? [] : completeEarlier(plan, loaded);
   const path = [...(parent?.split('.') ?? []), ...plan.environment.path];
   // The source's first environment has the collection's variables too.
-  const [own = '', first = own] = await environments.merge([{ ...plan.environment, path }], project);
+  const keys = await environments.merge([...earlier, { ...plan.environment, path }], project);
+  const [own = '', first = own] = keys.slice(earlier.length);
   if (!activeEnv) await environments.setActive(first, project);
   const { displayNames } = await environments.load(project);
   return { environment: displayNames[first] ?? first, isActive: !activeEnv };
