@@ -109,19 +109,23 @@ const aliasesIn = (variables: Record<string, string>, known: Loaded['data'][stri
     }),
   );
 
+/** Whether an import of a collection has made the environment: it then has variables of that import's own. */
+const isOfCollection = (name: string, known: Loaded['data'][string]): boolean => {
+  const start = new RegExp(`^${variableName(name, 20)}_[0-9a-f]{4}_`);
+  return Object.keys(known).some((one) => start.test(one));
+};
+
 /** An environment may have been imported before its collection. Others keep their secrets from its servers. */
 function completeEarlier(
   { name, environment }: ImportPlan,
   { data, order, displayNames, sourcePaths = {} }: Loaded,
 ) {
   const title = wordsOf(name);
-  const isForImport = new RegExp(`^${variableName(name, 20)}_[0-9a-f]{4}_`);
   return order.flatMap((key) => {
     const known = data[key] ?? {};
     const words = wordsOf(displayNames[key] ?? key);
     // One that an import of another collection of that name has made has such names already.
-    const isOther =
-      Object.hasOwn(sourcePaths, key) || Object.keys(known).some((one) => isForImport.test(one));
+    const isOther = Object.hasOwn(sourcePaths, key) || isOfCollection(name, known);
     if (!environment || isOther || !title.every((word) => words.includes(word))) return [];
     const publicVars = aliasesIn(environment.publicVars, known);
     const privateVars = aliasesIn(environment.privateVars, known);
@@ -225,11 +229,14 @@ function likelyParent(plan: ImportPlan, keys: string[], loaded: Loaded): string 
   const title = wordsOf(plan.name);
   let best: { key?: string; score: number } = { score: 0.5 };
   for (const key of keys.filter((one) => !one.includes('.'))) {
-    const known = names.filter((name) => Object.hasOwn(loaded.data[key] ?? {}, name)).length;
-    const words = wordsOf(loaded.displayNames[key] ?? key);
+    const variables = loaded.data[key] ?? {};
+    const known = names.filter((name) => Object.hasOwn(variables, name)).length;
+    const label = loaded.displayNames[key] ?? key;
+    const words = wordsOf(label);
     const isNamed = words.length > 0 && words.every((word) => title.includes(word));
     const score = Number(isNamed) + known / names.length;
-    if (score >= best.score) best = { key, score };
+    // All environments of one API have the same names, and would get each other's secrets.
+    if (score >= best.score && (isNamed || isOfCollection(label, variables))) best = { key, score };
   }
   return best.key;
 }

@@ -62,8 +62,8 @@ export const assertionSuggestions: TableSuggestions = {
     time: 'The duration in milliseconds',
     size: "The body's size in bytes",
     'headers.': 'A header, by its name',
-    body: 'The whole body',
     'body.': 'A value of the body, by its path',
+    body: 'The whole body',
   }),
   1: described({
     '= ': 'Equal, as without an operator',

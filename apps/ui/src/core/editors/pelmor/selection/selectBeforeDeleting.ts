@@ -12,7 +12,7 @@ const selectNeighbour =
     const { parent, parentOffset } = $from;
     if (selection instanceof NodeSelection && $from.depth === 0) {
       // The user hasn't chosen a block that is selected only because the one beside it was deleted.
-      if (!placesOfDeleted.delete(selection))
+      if (!placesOfDeleted.has(selection))
         view.dispatch(selectPlaceOfDeleted(tr.deleteSelection(), selection.from).scrollIntoView());
       return true;
     }
