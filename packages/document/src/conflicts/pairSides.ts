@@ -16,7 +16,7 @@ export function coreOf([, ...pieces]: Piece[]): Piece[] {
   return own.filter(({ type }) => type === own[0]?.type);
 }
 
-/** The highest score first: for each block in common, for the same name, and for how much is alike. */
+/** The highest score first: for each block in common, for the same name, for the address, and for how much is alike. */
 function pairSections([base, side]: Lists<Section>, pairs: Pairs<Piece>, reader: PieceReader): void {
   const scores = new Map<Section, Map<Section, number>>();
   const add = (before: Section, after: Section, score: number) => {
@@ -44,8 +44,10 @@ function pairSections([base, side]: Lists<Section>, pairs: Pairs<Piece>, reader:
   pairs.addByScore(
     [...scores].flatMap(([before, others]) =>
       [...others].flatMap(([after, score]) => {
-        const likeness = 4 * reader.alike(before, after) + 2 * reader.nearness(coreOf(before), coreOf(after));
-        return { before: before[0], after: after[0], score: score + likeness, how: 'alike' as const };
+        const cores = [coreOf(before), coreOf(after)] as const;
+        const likeness = 4 * reader.alike(before, after) + 2 * reader.nearness(...cores);
+        const sum = score + likeness + reader.addressScore(...cores);
+        return { before: before[0], after: after[0], score: sum, how: 'alike' as const };
       }),
     ),
   );
@@ -84,9 +86,11 @@ export function pairSides(
     const scores = olds.flatMap((before) =>
       (reader.isTired ? [] : news).flatMap((after) => {
         const measure = isSeparator(after) ? reader.nearness : reader.alike;
-        const score = pairs.mayPair(before, after, 'alike') ? measure(extentOf(before), extentOf(after)) : 0;
+        const [old, now] = [extentOf(before), extentOf(after)];
+        const likeness = pairs.mayPair(before, after, 'alike') ? measure(old, now) : 0;
+        if (likeness <= LEAST_ALIKE) return [];
         const how: How = isAtHome(before, after) ? 'alike' : 'guess';
-        return score > LEAST_ALIKE ? { before, after, score, how } : [];
+        return { before, after, score: likeness + reader.addressScore(coreOf(old), coreOf(now)), how };
       }),
     );
     pairs.addByScore(scores);
@@ -99,22 +103,29 @@ export function pairSides(
   pairs.addByKey('alike', ownSeparators, ({ section: [, ...pieces] }) =>
     pieces.map((piece) => piece.text).join('\n'),
   );
-  // A copy by a text editor, or git's merge of lines, may give a request's id to another one: its address tells it.
+  // A copy by a text editor, or git's merge of lines, may give a request's id to another one. Then it is known by what a text
+  // without ids tells: its request line, else its path, else its name.
   const news = new Map(side.flat().map((piece) => [idOf(piece), piece]));
-  const hasLostId = (piece: Piece) => {
-    const found = news.get(idOf(piece));
-    return found && !reader.isSame(piece, found);
-  };
-  pairs.addByKey(
-    'alike',
-    [
-      ownSeparators[0].filter(({ section }) => coreOf(section).some(hasLostId)),
+  const addWithoutId = (keyOf: (section: Section) => string | undefined) => {
+    const hasNoId = (piece: Piece) => {
+      const found = news.get(idOf(piece));
+      const key = found && keyOf(found.section);
+      return !piece.uid || (key && key !== keyOf(piece.section));
+    };
+    const lists = [
+      ownSeparators[0].filter(({ section }) => [section[0], ...coreOf(section)].every(hasNoId)),
       ownSeparators[1].filter(({ section }) => !coreOf(section).some(ownId)),
-    ],
-    ({ section }) => coreOf(section).map(reader.meaningOf).join('\n'),
-  );
+    ] as const;
+    pairs.addByKey('alike', lists, ({ section }) => keyOf(section) || undefined);
+  };
+  addWithoutId(nameOf);
+  addWithoutId((section) => coreOf(section).map(reader.meaningOf).join('\n'));
+  addWithoutId((section) => reader.pathOf(coreOf(section), false));
   for (const [after, before] of [...pairs.oldOf]) {
     const lists = listsOf(before.section, after.section);
+    const hadId = coreOf(before.section).filter(({ uid }) => uid);
+    pairs.addByKey('id', lists, idOf);
+    pairs.addByKey('alike', [hadId, coreOf(after.section)], ({ type }) => type);
     pairs.addBeside(lists, reader.isSame);
     addAlike(lists);
   }
