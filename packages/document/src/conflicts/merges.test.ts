@@ -505,6 +505,19 @@ test.each<[name: string, base: string, ours: string, theirs: string, merged: str
     ),
   ],
   [
+    'a header of a request without an id that has lost another one, above a copy of it with another address',
+    atOrder('GET', ...ofAll),
+    atOrder('GET', ...ofAll, 'a=b'),
+    written(
+      atOrder('GET', 'Token=that of the team'),
+      atOrder('GET', ...ofAll).replace('/orders', '/v2/orders'),
+    ),
+    written(
+      atOrder('GET', 'Token=that of the team', 'a=b'),
+      atOrder('GET', ...ofAll).replace('/orders', '/v2/orders'),
+    ),
+  ],
+  [
     'a method and a header of a request with another query, above which a text editor has put a copy with its ids',
     listUsers('List', ''),
     listUsers('List', '', 'a=b').replace('GET', 'POST'),
