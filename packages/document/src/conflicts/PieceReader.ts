@@ -53,7 +53,7 @@ export class PieceReader {
   readonly pathOf = ([piece]: readonly Piece[], isShort: boolean): string | undefined =>
     piece && path.exec(this.read(piece).parts[0] ?? '')?.[isShort ? 2 : 1];
 
-  /** Counts a common path, then a common method: of requests that share all else, they tell which one is a third. */
+  /** Of requests that share all else, a common path tells which one is the later version, and at one path a common method. */
   readonly addressScore = (one: readonly Piece[], other: readonly Piece[]): number => {
     const [path, method] = [this.pathOf(one, false), one[0] && this.read(one[0]).method];
     const hasPath = path && path === this.pathOf(other, false);

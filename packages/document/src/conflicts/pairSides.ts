@@ -16,7 +16,7 @@ export function coreOf([, ...pieces]: Piece[]): Piece[] {
   return own.filter(({ type }) => type === own[0]?.type);
 }
 
-/** The highest score first: for each block in common, for the same name, for the address, and for how much is alike. */
+/** The highest score first: for each block in common, for the same name, and for how much is alike. */
 function pairSections([base, side]: Lists<Section>, pairs: Pairs<Piece>, reader: PieceReader): void {
   const scores = new Map<Section, Map<Section, number>>();
   const add = (before: Section, after: Section, score: number) => {
@@ -44,10 +44,8 @@ function pairSections([base, side]: Lists<Section>, pairs: Pairs<Piece>, reader:
   pairs.addByScore(
     [...scores].flatMap(([before, others]) =>
       [...others].flatMap(([after, score]) => {
-        const cores = [coreOf(before), coreOf(after)] as const;
-        const likeness = 4 * reader.alike(before, after) + 2 * reader.nearness(...cores);
-        const sum = score + likeness + reader.addressScore(...cores);
-        return { before: before[0], after: after[0], score: sum, how: 'alike' as const };
+        const likeness = 4 * reader.alike(before, after) + 2 * reader.nearness(coreOf(before), coreOf(after));
+        return { before: before[0], after: after[0], score: score + likeness, how: 'alike' as const };
       }),
     ),
   );
@@ -103,8 +101,8 @@ export function pairSides(
   pairs.addByKey('alike', ownSeparators, ({ section: [, ...pieces] }) =>
     pieces.map((piece) => piece.text).join('\n'),
   );
-  // A copy by a text editor, or git's merge of lines, may give a request's id to another one. Then it is known by what a text
-  // without ids tells: its request line, else its path, else its name.
+  // A copy by a text editor, or git's merge of lines, may give a request's id to another one. Then its name tells it, its request
+  // line or its path, as in a text without ids.
   const news = new Map(side.flat().map((piece) => [idOf(piece), piece]));
   const addWithoutId = (keyOf: (section: Section) => string | undefined) => {
     const hasNoId = (piece: Piece) => {
