@@ -9,6 +9,7 @@ import { meaningOf } from './meaningOf';
 interface Reading {
   meaning: string;
   parts: string[];
+  method: string;
 }
 
 function read({ isBlock, lines, text }: Piece): Reading {
@@ -17,10 +18,14 @@ function read({ isBlock, lines, text }: Piece): Reading {
       ? [readBlock(lines.slice(1, -1).join('\n'), false) as BlockNode]
       : (parseMarkdown(text).content ?? []);
     const comments = isBlock ? text.match(/^ *#.*/gm) : null;
-    return { meaning: meaningOf([nodes.map(comparableContent), comments]), parts: nodes.flatMap(partsOf) };
+    return {
+      meaning: meaningOf([nodes.map(comparableContent), comments]),
+      parts: nodes.flatMap(partsOf),
+      method: meaningOf(nodes[0]?.content?.find(({ type }) => type === 'method')),
+    };
   } catch {
     // A block that can't be read says what its text says.
-    return { meaning: text, parts: lines };
+    return { meaning: text, parts: lines, method: '' };
   }
 }
 
@@ -47,6 +52,13 @@ export class PieceReader {
 
   readonly pathOf = ([piece]: readonly Piece[], isShort: boolean): string | undefined =>
     piece && path.exec(this.read(piece).parts[0] ?? '')?.[isShort ? 2 : 1];
+
+  /** Of requests that share all else, a common path tells which one is the later version, and at one path a common method. */
+  readonly addressScore = (one: readonly Piece[], other: readonly Piece[]): number => {
+    const [path, method] = [this.pathOf(one, false), one[0] && this.read(one[0]).method];
+    const hasPath = path && path === this.pathOf(other, false);
+    return (hasPath ? 4 : 0) + (other[0] && method === this.read(other[0]).method ? 1 : 0);
+  };
 
   /** What a block says, but for its method. */
   readonly textOf = (piece: Piece): string => `${piece.type} ${this.read(piece).parts.join(' ')}`;

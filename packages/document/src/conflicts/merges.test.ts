@@ -61,6 +61,11 @@ const ofTeam = (id: string, url: string, token = 'team') => {
 /** The same, made in a window. */
 const inWindow = (id: string, url: string) => ofTeam(id, url).replaceAll('-8000-8000-', '-4000-8000-');
 const status = (id: string) => table(id, 'status=200').replace('headers', 'assertions');
+const ofAll = ['Accept=application/json', 'Token=that of the team'];
+const atOrder = (method: string, ...rows: string[]) =>
+  written(section(''), request('', '"{{baseUrl}}/orders/{id}"', method), table('', ...rows));
+const listUsers = (name: string, rest: string, ...rows: string[]) =>
+  written(label(1, name), request('r', `/users${rest}`), table('t', 'Accept=json', ...rows));
 /** A text with the ids that the blocks of an earlier one got in its first save. */
 const opened = (before: string, text = before) => {
   const nextId = firstIdsOf(before);
@@ -485,6 +490,46 @@ test.each<[name: string, base: string, ours: string, theirs: string, merged: str
       ...[section('00000000-0000-8000-8000-s'), request('r', '/copy'), table('t', 'Token=team')],
       ...[section('s'), request('r', '/orders'), table('t', 'Token=new'), group('2')],
     ),
+  ],
+  [
+    'a header of a request without an id, whose address the other side has changed, beside another one that had the same',
+    written(atOrder('GET', ...ofAll), atOrder('DELETE', ...ofAll)),
+    written(atOrder('GET', ...ofAll), atOrder('DELETE', ...ofAll, 'Key=admin')),
+    written(
+      atOrder('GET', 'Token=that of the team'),
+      atOrder('DELETE', ...ofAll).replace('/orders', '/v2/orders'),
+    ),
+    written(
+      atOrder('GET', 'Token=that of the team'),
+      atOrder('DELETE', ...ofAll, 'Key=admin').replace('/orders', '/v2/orders'),
+    ),
+  ],
+  [
+    'a header of a request without an id that has lost another one, above a copy of it with another address',
+    atOrder('GET', ...ofAll),
+    atOrder('GET', ...ofAll, 'a=b'),
+    written(
+      atOrder('GET', 'Token=that of the team'),
+      atOrder('GET', ...ofAll).replace('/orders', '/v2/orders'),
+    ),
+    written(
+      atOrder('GET', 'Token=that of the team', 'a=b'),
+      atOrder('GET', ...ofAll).replace('/orders', '/v2/orders'),
+    ),
+  ],
+  [
+    'a method and a header of a request with another query, above which a text editor has put a copy with its ids',
+    listUsers('List', ''),
+    listUsers('List', '', 'a=b').replace('GET', 'POST'),
+    written(listUsers('Search', '/search'), listUsers('List', '?limit=50')),
+    written(listUsers('Search', '/search'), listUsers('List', '?limit=50', 'a=b').replace('GET', 'POST')),
+  ],
+  [
+    'a header of such a request, where the copy above it differs by its name and its query',
+    listUsers('List', ''),
+    listUsers('List', '', 'a=b'),
+    written(listUsers('Active', '?active=1'), listUsers('List', '?limit=50')),
+    written(listUsers('Active', '?active=1'), listUsers('List', '?limit=50', 'a=b')),
   ],
   [
     'a method, where the other side has written the document without its ids',

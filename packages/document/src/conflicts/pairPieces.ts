@@ -56,7 +56,6 @@ interface Doubt {
 function findDoubtful({ sections, pairs }: Side, other: Side, reader: PieceReader): Doubt[] {
   const { alike, areSame } = reader;
   const added = sections.filter(([separator]) => !pairs.oldOf.has(separator));
-  const addressOf = (section: Piece[]) => reader.pathOf(coreOf(section), false);
   return [...pairs.oldOf].flatMap(([after, before]) => {
     const others = other.pairs.newOf.get(before);
     if (!others || (after.uid && after.uid === others.uid)) return [];
@@ -74,7 +73,8 @@ function findDoubtful({ sections, pairs }: Side, other: Side, reader: PieceReade
     const paths = [old, now].map((pieces) => reader.pathOf(coreOf(pieces), isShort));
     // If only tables are left, that may be another request.
     const isOther = !paths.includes(undefined) && paths[0] !== paths[1] && !old.slice(1).some(isKept);
-    // A new section, but no copy, may as well be the later version, but not at another address.
+    const core = coreOf(before.section);
+    // A new section, but no copy, may as well be the later version, but not at an address that is less like the old one.
     const hasRival = () =>
       added.some((rival) => {
         // What has moved into a section was not copied.
@@ -82,7 +82,7 @@ function findDoubtful({ sections, pairs }: Side, other: Side, reader: PieceReade
         const isLikely = alike(old, own) > 0.6 && !areSame(now, rival);
         return (
           isLikely &&
-          addressOf(rival) === addressOf(before.section) &&
+          reader.nearness(core, coreOf(rival)) >= reader.nearness(core, coreOf(after.section)) &&
           reader.nearness(old, own) >= reader.nearness(old, now)
         );
       });

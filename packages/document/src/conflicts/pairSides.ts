@@ -84,9 +84,11 @@ export function pairSides(
     const scores = olds.flatMap((before) =>
       (reader.isTired ? [] : news).flatMap((after) => {
         const measure = isSeparator(after) ? reader.nearness : reader.alike;
-        const score = pairs.mayPair(before, after, 'alike') ? measure(extentOf(before), extentOf(after)) : 0;
+        const [old, now] = [extentOf(before), extentOf(after)];
+        const likeness = pairs.mayPair(before, after, 'alike') ? measure(old, now) : 0;
+        if (likeness <= LEAST_ALIKE) return [];
         const how: How = isAtHome(before, after) ? 'alike' : 'guess';
-        return score > LEAST_ALIKE ? { before, after, score, how } : [];
+        return { before, after, score: likeness + reader.addressScore(coreOf(old), coreOf(now)), how };
       }),
     );
     pairs.addByScore(scores);
@@ -99,22 +101,29 @@ export function pairSides(
   pairs.addByKey('alike', ownSeparators, ({ section: [, ...pieces] }) =>
     pieces.map((piece) => piece.text).join('\n'),
   );
-  // A copy by a text editor, or git's merge of lines, may give a request's id to another one: its address tells it.
+  // A copy by a text editor, or git's merge of lines, may give a request's id to another one. Then its name tells it, its request
+  // line or its path, as in a text without ids.
   const news = new Map(side.flat().map((piece) => [idOf(piece), piece]));
-  const hasLostId = (piece: Piece) => {
-    const found = news.get(idOf(piece));
-    return found && !reader.isSame(piece, found);
-  };
-  pairs.addByKey(
-    'alike',
-    [
-      ownSeparators[0].filter(({ section }) => coreOf(section).some(hasLostId)),
+  const addWithoutId = (keyOf: (section: Section) => string | undefined) => {
+    const hasNoId = (piece: Piece) => {
+      const found = news.get(idOf(piece));
+      const key = found && keyOf(found.section);
+      return !piece.uid || (key && key !== keyOf(piece.section));
+    };
+    const lists = [
+      ownSeparators[0].filter(({ section }) => [section[0], ...coreOf(section)].every(hasNoId)),
       ownSeparators[1].filter(({ section }) => !coreOf(section).some(ownId)),
-    ],
-    ({ section }) => coreOf(section).map(reader.meaningOf).join('\n'),
-  );
+    ] as const;
+    pairs.addByKey('alike', lists, ({ section }) => keyOf(section) || undefined);
+  };
+  addWithoutId(nameOf);
+  addWithoutId((section) => coreOf(section).map(reader.meaningOf).join('\n'));
+  addWithoutId((section) => reader.pathOf(coreOf(section), false));
   for (const [after, before] of [...pairs.oldOf]) {
     const lists = listsOf(before.section, after.section);
+    const hadId = coreOf(before.section).filter(({ uid }) => uid);
+    pairs.addByKey('id', lists, idOf);
+    pairs.addByKey('alike', [hadId, coreOf(after.section)], ({ type }) => type);
     pairs.addBeside(lists, reader.isSame);
     addAlike(lists);
   }
