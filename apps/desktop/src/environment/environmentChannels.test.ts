@@ -267,11 +267,11 @@ test.each<[chosen: string, act: () => Promise<unknown>, activeAfter: string | nu
   [
     '.env.staging',
     () => env.merge([{ path: [], ...token }]),
-    'env-staging',
-    { host: 's', level: '1', token: 't' },
+    'dotenv-staging',
+    { host: 's', token: 't' },
   ],
-  ['.env', () => env.merge([{ path: ['shop'], isNew: true, ...token }]), 'env', {}],
-  ['api/.env.local', () => env.merge([{ path: [], ...token }]), 'api/env-local', { host: 'l', token: 't' }],
+  ['.env', () => env.merge([{ path: ['shop'], isNew: true, ...token }]), 'dotenv', {}],
+  ['api/.env.local', () => env.merge([{ path: [], ...token }]), 'api/dotenv-local', { host: 'l', token: 't' }],
   ['', () => env.merge([{ path: [], ...token }]), null],
   [
     '.env.staging',
@@ -281,8 +281,8 @@ test.each<[chosen: string, act: () => Promise<unknown>, activeAfter: string | nu
         profile: 'default',
         edits: [{ to: 'new', children: [], fields: {}, variables: [] }],
       }),
-    'env-staging',
-    { host: 's', level: '1' },
+    'dotenv-staging',
+    { host: 's' },
   ],
 ])(
   'with "%s" chosen, a first environment changes no variable',
@@ -304,7 +304,7 @@ test.each<[chosen: string, act: () => Promise<unknown>, activeAfter: string | nu
     // The project's `.env` goes on applying as it is.
     await write({ '.env': 'host=p\nlevel=2', 'a.pelm': '' });
     const inDocument = await env.replaceVariables('{{host}}{{level}}', path('a.pelm'));
-    expect(inDocument).toBe({ '.env.staging': 's1', 'api/.env.local': 'l2' }[chosen] ?? 'p2');
+    expect(inDocument).toBe({ '.env.staging': 's2', 'api/.env.local': 'l2' }[chosen] ?? 'p2');
     expect(await core.bridge.variables.read(activeEnv ?? '')).toEqual(chosen ? { captured: 1 } : {});
     const labels = Object.keys(data).map((key) => displayNames[key] ?? key.replace(`${project}/`, ''));
     expect(labels).toEqual(

@@ -9,9 +9,12 @@ payload = json.load(io.TextIOWrapper(sys.stdin.buffer, encoding="utf-8"))
 class Printed(io.BytesIO):
     lines = 0
 
+    def is_full(self):
+        return self.tell() > 10_000_000 or self.lines > 10_000
+
     def write(self, data):
         self.lines += bytes(data).count(b"\\n")
-        if self.tell() > 10_000_000 or self.lines > 10_000:
+        if self.is_full():
             raise RuntimeError("The script prints more than anybody can read.")
         return super().write(data)
 
@@ -19,8 +22,15 @@ class Printed(io.BytesIO):
     def fileno(self):
         return 2
 
-tests, modified = [], {}
-printed = io.TextIOWrapper(Printed(), encoding="utf-8", errors="backslashreplace", newline="", write_through=True)
+# What libraries warn of must not end a script.
+class Warned(Printed):
+    def write(self, data):
+        return len(data) if printed.buffer.is_full() else printed.buffer.write(data)
+
+def open_text(buffer):
+    return io.TextIOWrapper(buffer, encoding="utf-8", errors="backslashreplace", newline="", write_through=True)
+
+tests, modified, printed = [], {}, open_text(Printed())
 read_printed = lambda: printed.buffer.getvalue().decode("utf-8", "replace")
 
 class Cancelled(Exception):
@@ -134,7 +144,7 @@ def fail(error):
         said = [line for line in read_printed().splitlines()[-30:] if " chars]" not in line]
     result.update(success=False, error="\\n".join([f"{type(error).__name__}: {error}{place}", *said]))
 
-sys.stdout = sys.stderr = printed
+sys.stdout, sys.stderr = printed, open_text(Warned())
 threading.excepthook = lambda thrown: thrown.exc_type is SystemExit or fail(thrown.exc_value)
 # Threads may still set a variable or make a test. What never ends, such as a server, is cut off.
 atexit.register(end)

@@ -50,10 +50,11 @@ function add(
   // The picker shows display names alone, and most collections have a "Staging".
   if (shown && !childrenAt(trees.public, parent).has(name))
     ensureEnvPath(trees.public, path).set('displayName', topName ? `${shown} (${topName})` : shown);
+  // A sample that is in effect anyway is all that colleagues without a `.env` get.
+  const isHidden = (key: string, value: string) =>
+    (dotenv[key] && dotenv[key] !== value) || hasValue(trees, path, key);
   const added = (variables: Record<string, string>) =>
-    Object.entries(variables).filter(
-      ([key]) => !addition.isTemplate || !(dotenv[key] || hasValue(trees, path, key)),
-    );
+    Object.entries(variables).filter(([key, value]) => !addition.isTemplate || !isHidden(key, value));
   const privateVars = added(addition.privateVars);
   overlay(trees.public, path, added(addition.publicVars));
   if (privateVars.length > 0) overlay(trees.private, path, privateVars);
@@ -92,16 +93,17 @@ export async function adoptDotenvFiles(
   const files = await loadDotenvEnvironments(folder);
   const names = new Map<string, string>();
   const offered = [...files.keys()].filter((path) => path === chosen || !isDotenvSample(path));
-  // It lies below every environment of the project, so a copy would only hide its later values.
+  // It lies below every environment of the project, so copies would only hide its later values.
   const lowest = join(root, '.env');
   if (offered.every((path) => path === lowest && path !== chosen)) return names;
+  files.delete(lowest);
   await changeYamlTrees(folder, profile, (trees) => {
     if (flattenEnvTree(mergeEnvTrees(trees.public, trees.private)).data.size > 0) return trees;
     for (const path of offered) {
       const displayName = relative(folder, path);
-      let name = displayName.replace(/[^\p{L}\p{N}]+/gu, '-').slice(1);
+      let name = displayName.replace(/[^\p{L}\p{N}]+/gu, '-').replace(/^-/, 'dot');
       while (trees.private.has(name)) name += '-';
-      const variables = new Map(Object.entries(path === lowest ? {} : withSuffixChain(files, path)));
+      const variables = new Map(Object.entries(withSuffixChain(files, path)));
       trees.private.set(name, new Map<string, unknown>(Object.entries({ displayName, variables })));
       names.set(path, name);
     }

@@ -63,7 +63,6 @@ export const assertionSuggestions: TableSuggestions = {
     size: "The body's size in bytes",
     'headers.': 'A header, by its name',
     'body.': 'A value of the body, by its path',
-    body: 'The whole body',
   }),
   1: described({
     '= ': 'Equal, as without an operator',

@@ -11,8 +11,8 @@ interface VariableListProps extends SuggestionListProps {
   prefix?: string;
   /** The row that is highlighted at first. */
   first?: number;
-  /** Whether Tab chooses a row that no arrow key has chosen. */
-  takesTab?(index: number): boolean;
+  /** The row that Tab chooses before an arrow key has chosen one, or -1. */
+  tabRow?: number;
   /** In place of writing the label. */
   onChoose?(label: string): void;
 }
@@ -22,7 +22,7 @@ export const matching = (items: TableSuggestion[], query: string): TableSuggesti
 
 /** A list of completions: the chosen one replaces what was typed. */
 export function VariableList(props: VariableListProps): ReactNode {
-  const { editor, range, query, items, prefix = '', first = 0, takesTab, onChoose, close, ref } = props;
+  const { editor, range, query, items, prefix = '', first = 0, tabRow, onChoose, close, ref } = props;
   const choose = (index: number) => {
     const label = items[index]?.label ?? '';
     if (onChoose) onChoose(label);
@@ -30,7 +30,7 @@ export function VariableList(props: VariableListProps): ReactNode {
     close();
     return true;
   };
-  const rowProperties = useSuggestionRows(ref, query, items.length, choose, Math.max(first, 0), takesTab);
+  const rowProperties = useSuggestionRows(ref, query, items.length, choose, Math.max(first, 0), tabRow);
   if (items.length === 0) return null;
   return (
     <div

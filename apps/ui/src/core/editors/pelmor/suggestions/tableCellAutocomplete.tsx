@@ -34,16 +34,10 @@ function CellList(props: SuggestionListProps): ReactNode {
   const items = matching(cellSuggestions(props.editor), props.query);
   const typed = props.query.toLowerCase();
   const isComplete = items.some(({ label }) => label.toLowerCase() === typed);
-  const beginsAsTyped = (item?: TableSuggestion) => item?.label.toLowerCase().startsWith(typed) === true;
-  return (
-    <VariableList
-      {...props}
-      items={isComplete ? [] : items}
-      first={items.findIndex(beginsAsTyped)}
-      // It also leads to the next cell, and would replace `api-key` by `X-API-Key` there.
-      takesTab={(index) => beginsAsTyped(items[index])}
-    />
-  );
+  // Tab also leads to the next cell, and would replace `api-key` by `X-API-Key` there. Media types are known by their end.
+  const beginsAsTyped = ({ label }: TableSuggestion) =>
+    `/${label.toLowerCase()}`.includes(`/${typed}`) && label.toLowerCase() !== `${typed}.`;
+  return <VariableList {...props} items={isComplete ? [] : items} tabRow={items.findIndex(beginsAsTyped)} />;
 }
 
 /** Suggests while the first word of a cell is typed, and on Mod+Space. */

@@ -11,8 +11,8 @@ const scrollIntoView = (row: HTMLElement | null) => {
 
 /**
  * The keys and the highlight of a list, which is on the row `first` again for each new query. `choose` answers false
- * for a row that can't be chosen, and `takesTab` for one that Tab chooses only after an arrow key. Gives the properties
- * of the row with a number.
+ * for a row that can't be chosen. Before an arrow key has chosen a row, Tab takes `tabRow`, if given; -1 leaves the key to
+ * others. Gives the properties of the row with a number.
  */
 export function useSuggestionRows(
   ref: Ref<SuggestionKeys>,
@@ -20,7 +20,7 @@ export function useSuggestionRows(
   count: number,
   choose: (index: number) => boolean,
   first = 0,
-  takesTab: (index: number) => boolean = () => true,
+  tabRow?: number,
 ) {
   const [highlight, setHighlight] = useState({ query, index: first, isMoved: false });
   if (highlight.query !== query) setHighlight({ query, index: first, isMoved: false });
@@ -29,7 +29,8 @@ export function useSuggestionRows(
   useImperativeHandle(ref, () => ({
     onKeyDown(event) {
       if (count === 0) return false;
-      if (event.key === 'Tab' && !highlight.isMoved && !takesTab(active)) return false;
+      if (event.key === 'Tab' && !highlight.isMoved && tabRow !== undefined)
+        return tabRow >= 0 && choose(tabRow);
       if (isSuggestionAcceptKey(event)) return choose(active);
       const step = STEPS[event.key];
       if (step)

@@ -74,7 +74,8 @@ export function changeBelowReader<Result>(view: EditorView, change: () => Result
   const place = readScrollPlace(view);
   const frame = scrollerOf(view)?.getBoundingClientRect();
   if (!place || !frame) return change();
-  const { doc } = view.state;
+  const { doc, selection } = view.state;
+  const hadFocus = view.hasFocus();
   const blocks: { index: number; top: number }[] = [];
   for (let index = Math.floor(place); index < doc.childCount; index += 1) {
     const top = (rectOf(view, index)?.top ?? frame.bottom) - frame.top;
@@ -88,8 +89,9 @@ export function changeBelowReader<Result>(view: EditorView, change: () => Result
   const stretchOf = ({ index }: { index: number }) =>
     stretches.find(({ base, baseCount }) => index >= base && index < base + baseCount);
   const kept = blocks.filter((block) => !stretchOf(block)?.isChanged);
-  // Most people read in the middle.
-  const held = kept.findLast(({ top }) => top <= frame.height / 2) ?? kept[0] ?? blocks[0];
+  // What is added below the topmost line, or below the cursor, shows.
+  const cursor = hadFocus ? selection.$from.index(0) : -1;
+  const held = kept.find(({ index }) => index === cursor) ?? kept[0] ?? blocks[0];
   const stretch = held && stretchOf(held);
   if (!stretch) return result;
   const offset = Math.min(held.index - stretch.base, stretch.compareCount);
