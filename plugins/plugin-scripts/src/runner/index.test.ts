@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { recordingServer } from '../../../../packages/engine/src/node/testing/recordingServer';
 import restApi from '../../../plugin-rest-api/src/runner';
 import { pelm, runSection } from '../../../testing/runSection';
 import scripts from '.';
@@ -126,20 +127,23 @@ test.each([
 );
 
 test.each([
-  ['javascript', 'pelmor.test("now", () => true); setTimeout(() => pelmor.test("late", () => true), 9000)'],
   [
     'javascript',
-    `pelmor.test("now", () => true);
-    const check = async () => { await new Promise((resolve) => {
-      setTimeout(resolve, 9000);
-    }); pelmor.test("late", () => true); };
+    (url: string) => `pelmor.test("now", () => true);
+    const check = async () => { const { ok } = await fetch("${url}"); pelmor.test("late", () => ok); };
     check();`,
   ],
   [
     'python',
-    'import threading\npelmor.test("now", True)\nthreading.Timer(9, lambda: pelmor.test("late", True)).start()',
+    (url: string) => `import threading, urllib.request
+pelmor.test("now", True)
+def check():
+  pelmor.test("late", urllib.request.urlopen("${url}").status == 200)
+threading.Thread(target=check).start()`,
   ],
-])('a %s test that comes too late does not count as passed', async (language, body) => {
+])('a %s test that comes too late does not count as passed', async (language, bodyFor) => {
+  const { host } = await recordingServer(() => {});
+  const body = bodyFor(`http://${host}/`);
   const { response } = await runSection(
     [restApi, scripts],
     pelm(request, script('post_request_block', body, language)),
@@ -159,7 +163,8 @@ test.each([
       if (!isOn) return pelmor.test('off', () => false)
       pelmor.test('on', () => true)
     }
-    await check(true); // pelmor.test('another day', () => true)`,
+    await check(true)
+    ;[].forEach((item) => pelmor.test(item, () => true));`,
   ],
   [
     'python',

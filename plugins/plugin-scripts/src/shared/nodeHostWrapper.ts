@@ -101,44 +101,23 @@ process.stdin.on('end', async () => {
     const cancelled = error instanceof Cancelled;
     Object.assign(result, { success: false, cancelled, error: cancelled || !line ? message : message + ' (line ' + line + ')' });
   };
-  const AsyncFunction = (async () => {}).constructor;
-  let script;
-  // After the script's end, only its functions make further tests. "yield" can be read everywhere but in them.
-  const hasTestsInFunctions = () => {
+  const unanswered = new Set();
+  const { subscribe } = require('node:diagnostics_channel');
+  for (const name of ['undici:request:create', 'http.client.request.start'])
+    subscribe(name, ({ request }) => unanswered.add(request));
+  for (const name of ['undici:request:trailers', 'undici:request:error', 'http.client.response.finish', 'http.client.request.error'])
+    subscribe(name, ({ request }) => unanswered.delete(request));
+  // Tests that wait for a slow server. Whatever else is left running, such as a connection, may have none to make.
+  const hasTestsToCome = () => {
+    const pieces = payload.script.split('pelmor.test(');
+    if (unanswered.size === 0 || tests.length >= pieces.length - 1) return false;
     try {
-      new (async function* () {}).constructor('"use strict";' + payload.script.replaceAll('pelmor.test(', '(yield, pelmor).test('));
+      // After the script's end, only its functions make further tests. "yield" can be read everywhere but in them.
+      new (async function* () {}).constructor('"use strict";' + pieces.join('(yield, pelmor).test('));
       return false;
     } catch {
       return true;
     }
-  };
-  let coverage;
-  const watchFunctions = () => {
-    coverage = new (require('node:inspector').Session)();
-    coverage.connect();
-    coverage.post('Profiler.enable');
-    coverage.post('Profiler.startPreciseCoverage', { detailed: true });
-  };
-  const isAfterAwait = (text) => {
-    let statement = text.slice(text.lastIndexOf('await')).trimEnd().replace(/;$/, '');
-    for (let before; before !== statement; ) {
-      before = statement;
-      statement = before.replace(/[([{][^()[\\]{}]*[)\\]}]/g, '');
-    }
-    return /^await[^;\\n]*$/.test(statement);
-  };
-  // Tests in functions that wait, or wait to be called, and not those in branches that were passed over.
-  const hasTestsToCome = () => {
-    const source = '(' + script;
-    const found = [];
-    coverage?.post('Profiler.takePreciseCoverage', (_, { result }) => {
-      for (const { url, functions } of result)
-        if (url === '' && functions[0].ranges[0].endOffset === source.length + 1) found.push(...functions);
-    });
-    return found.some(({ ranges }) =>
-      ranges.some(({ startOffset, endOffset, count }, index) =>
-        count === 0 && source.slice(startOffset, endOffset).includes('pelmor.test(') &&
-          (index === 0 || isAfterAwait(source.slice(0, startOffset)))));
   };
   let ended = false;
   const end = () => {
@@ -160,8 +139,8 @@ process.stdin.on('end', async () => {
     end();
   });
   try {
-    if (hasTestsInFunctions()) watchFunctions();
-    script = new AsyncFunction('pelmor', 'console', 'require', payload.script);
+    const AsyncFunction = (async () => {}).constructor;
+    const script = new AsyncFunction('pelmor', 'console', 'require', payload.script);
     const start = () => script(pelmor, console, require);
     setTimeout(watchFromThread, 1).unref();
     await runInNewContext('start()', { start }, { timeout: longest, filename: 'start' });

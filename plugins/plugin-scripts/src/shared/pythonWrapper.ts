@@ -113,15 +113,18 @@ def makes_tests(code, *callers):
         makes_tests(one, code, *callers) for one in inner + called if one
     )
 
-# After the script's end, only the functions of its threads make further tests.
+CLIENTS = {"http", "urllib", "urllib3", "requests", "httpx", "httpcore", "aiohttp"}
+
+# Tests that wait for a timer or a slow server. Whatever else is left running, such as a worker, may have none to make.
 def has_tests_to_come():
     frames = sys._current_frames()
     for thread in threading.enumerate():
         if makes_tests(getattr(getattr(thread, "function", None), "__code__", cut_off.__code__)):
             return True
-        frame = frames.get(thread.ident)
+        frame, is_asking = frames.get(thread.ident), False
         while frame:
-            if frame.f_code.co_filename == "script" and makes_tests(frame.f_code):
+            is_asking = is_asking or frame.f_globals.get("__name__", "").split(".")[0] in CLIENTS
+            if is_asking and frame.f_code.co_filename == "script" and makes_tests(frame.f_code):
                 return True
             frame = frame.f_back
     return False
