@@ -109,24 +109,42 @@ const aliasesIn = (variables: Record<string, string>, known: Loaded['data'][stri
     }),
   );
 
-/** Whether an import of a collection has made the environment: it then has variables of that import's own. */
+/** Whether an import of a collection has made the environment of this name: it then has variables of that import's own. */
 const isOfCollection = (name: string, known: Loaded['data'][string]): boolean => {
   const start = new RegExp(`^${variableName(name, 20)}_[0-9a-f]{4}_`);
   return Object.keys(known).some((one) => start.test(one));
 };
 
-/** An environment may have been imported before its collection. Others keep their secrets from its servers. */
-function completeEarlier(
-  { name, environment }: ImportPlan,
-  { data, order, displayNames, sourcePaths = {} }: Loaded,
-) {
+/** The variables that the addresses of all requests begin with; nothing if one is written out. */
+function hostVariables({ documents }: ImportPlan): string[] | undefined {
+  const hosts = new Set<string>();
+  for (const { nodes } of documents)
+    for (const [, address = ''] of nodes.matchAll(
+      /"type":"url","content":\[\{"type":"text","text":"([^"]*)/g,
+    )) {
+      const [, host] = /^(?:\w+:\/\/)?\{\{([^{}]+)\}\}/.exec(address) ?? [];
+      if (!host) return undefined;
+      hosts.add(host);
+    }
+  return hosts.size > 0 ? [...hosts] : undefined;
+}
+
+/**
+ * An environment may have been imported before its collection: its name tells, or that it has the servers' addresses. Others
+ * keep their secrets from these servers.
+ */
+function completeEarlier(plan: ImportPlan, { data, order, displayNames, sourcePaths = {} }: Loaded) {
+  const { name, environment } = plan;
   const title = wordsOf(name);
+  const hosts = hostVariables(plan);
   return order.flatMap((key) => {
     const known = data[key] ?? {};
-    const words = wordsOf(displayNames[key] ?? key);
-    // One that an import of another collection of that name has made has such names already.
-    const isOther = Object.hasOwn(sourcePaths, key) || isOfCollection(name, known);
-    if (!environment || isOther || !title.every((word) => words.includes(word))) return [];
+    const label = displayNames[key] ?? key;
+    const words = wordsOf(label);
+    const isOther = Object.hasOwn(sourcePaths, key) || isOfCollection(label, known);
+    const isItsOwn =
+      title.every((word) => words.includes(word)) || hosts?.every((host) => Object.hasOwn(known, host));
+    if (!environment || isOther || !isItsOwn) return [];
     const publicVars = aliasesIn(environment.publicVars, known);
     const privateVars = aliasesIn(environment.privateVars, known);
     const isMissing = Object.keys({ ...publicVars, ...privateVars }).length > 0;
@@ -227,7 +245,7 @@ function likelyParent(plan: ImportPlan, keys: string[], loaded: Loaded): string 
   const { publicVars, privateVars } = plan.environment ?? {};
   const names = Object.keys({ ...publicVars, ...privateVars });
   const title = wordsOf(plan.name);
-  let best: { key?: string; score: number } = { score: 0.5 };
+  let best: { key?: string; score: number } = { score: 0 };
   for (const key of keys.filter((one) => !one.includes('.'))) {
     const variables = loaded.data[key] ?? {};
     const known = names.filter((name) => Object.hasOwn(variables, name)).length;
@@ -236,7 +254,7 @@ function likelyParent(plan: ImportPlan, keys: string[], loaded: Loaded): string 
     const isNamed = words.length > 0 && words.every((word) => title.includes(word));
     const score = Number(isNamed) + known / names.length;
     // All environments of one API have the same names, and would get each other's secrets.
-    if (score >= best.score && (isNamed || isOfCollection(label, variables))) best = { key, score };
+    if (score > best.score && (isNamed || isOfCollection(label, variables))) best = { key, score };
   }
   return best.key;
 }
