@@ -505,6 +505,23 @@ test.each<[name: string, base: string, ours: string, theirs: string, merged: str
     ),
   ],
   [
+    'a header of a request whose id is in place, whose address the other side has changed, beside another one that had the same',
+    ...([
+      [[], [], ''],
+      [[], ['Key=admin'], ''],
+      [['Trace=1'], [], '/v2'],
+      [['Trace=1'], ['Key=admin'], '/v2'],
+    ].map(([ofGet = [], ofDelete = [], start]) =>
+      opened(
+        written(atOrder('GET', ...ofAll), atOrder('DELETE', ...ofAll)),
+        written(
+          atOrder('GET', ...ofAll, ...ofGet),
+          atOrder('DELETE', ...ofAll, ...ofDelete).replace('/orders', `${start}/orders`),
+        ),
+      ),
+    ) as [string, string, string, string]),
+  ],
+  [
     'a header of a request without an id that has lost another one, above a copy of it with another address',
     atOrder('GET', ...ofAll),
     atOrder('GET', ...ofAll, 'a=b'),

@@ -104,6 +104,8 @@ export function pairSides(
   // A copy by a text editor, or git's merge of lines, may give a request's id to another one. Then its name tells it, its request
   // line or its path, as in a text without ids.
   const news = new Map(side.flat().map((piece) => [idOf(piece), piece]));
+  const written = new Set(base.flat().flatMap(({ uid }) => uid ?? []));
+  const hasOwnId = (piece: Piece) => ownId(piece) || (piece.uid && written.has(piece.uid));
   const addWithoutId = (keyOf: (section: Section) => string | undefined) => {
     const hasNoId = (piece: Piece) => {
       const found = news.get(idOf(piece));
@@ -112,7 +114,7 @@ export function pairSides(
     };
     const lists = [
       ownSeparators[0].filter(({ section }) => [section[0], ...coreOf(section)].every(hasNoId)),
-      ownSeparators[1].filter(({ section }) => !coreOf(section).some(ownId)),
+      ownSeparators[1].filter(({ section }) => !coreOf(section).some(hasOwnId)),
     ] as const;
     pairs.addByKey('alike', lists, ({ section }) => keyOf(section) || undefined);
   };
