@@ -509,8 +509,8 @@ test.each<[name: string, base: string, ours: string, theirs: string, merged: str
     ...([
       [[], [], ''],
       [[], ['Key=admin'], ''],
-      [['Trace=1'], [], '/v2'],
-      [['Trace=1'], ['Key=admin'], '/v2'],
+      [['Trace=1'], [], '/admin'],
+      [['Trace=1'], ['Key=admin'], '/admin'],
     ].map(([ofGet = [], ofDelete = [], start]) =>
       opened(
         written(atOrder('GET', ...ofAll), atOrder('DELETE', ...ofAll)),
