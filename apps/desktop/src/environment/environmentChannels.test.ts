@@ -264,14 +264,14 @@ test('merging keeps what the files hold, loses no merge at the same time, and nu
 const token = { publicVars: {}, privateVars: { token: 't' } };
 
 test.each<[chosen: string, act: () => Promise<unknown>, activeAfter: string | null, variables?: object]>([
-  [
-    '.env.staging',
-    () => env.merge([{ path: [], ...token }]),
-    'dotenv-staging',
-    { host: 's', token: 't' },
-  ],
+  ['.env.staging', () => env.merge([{ path: [], ...token }]), 'dotenv-staging', { host: 's', token: 't' }],
   ['.env', () => env.merge([{ path: ['shop'], isNew: true, ...token }]), 'dotenv', {}],
-  ['api/.env.local', () => env.merge([{ path: [], ...token }]), 'api/dotenv-local', { host: 'l', token: 't' }],
+  [
+    'api/.env.local',
+    () => env.merge([{ path: [], ...token }]),
+    'api/dotenv-local',
+    { host: 'l', token: 't' },
+  ],
   ['', () => env.merge([{ path: [], ...token }]), null],
   [
     '.env.staging',

@@ -61,7 +61,8 @@ export async function ignoreCapturedValues(project: string): Promise<void> {
     } else {
       // The folder may come to lie in a repository, but a new file in plain sight would be one that nobody asked for.
       const rules = `.gitignore\n${basename(CAPTURED)}\n`;
-      await changeGitignore(join(project, dirname(CAPTURED)), (text) => text ?? rules).catch((failure) =>
+      const write = changeGitignore(project, (text) => text ?? rules, join(dirname(CAPTURED), '.gitignore'));
+      await write.catch((failure) =>
         appLogger.debug('git', 'No rules for captured values', messageOf(failure)),
       );
     }

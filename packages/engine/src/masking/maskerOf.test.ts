@@ -27,6 +27,7 @@ test.each([
   'key "id" is missing; keys: a, b',
   '{"Key": "photos/2024/january/cat.jpg", "key": "new-checkout-flow-2024", "sort_key": "IMG_20240101T120000.jpg"}',
   '{"session": "Room-7 Keynote", "secretary": "Jane-2", "tokenSymbol": "BTC-2"}',
+  '{"Key": "uploads/9b1deb4d.jpg"}',
   `Unexpected token: "}" in line 3, Unexpected token '<', "<!DOCTYPE "... is not valid JSON`,
   "TypeError: Cannot read properties of undefined (reading 'token')",
   'Error: getaddrinfo ENOTFOUND api.a.test',
@@ -78,6 +79,8 @@ test.each([
     3,
   ],
   [{ key: 'new-checkout-flow-2024', tokens: 40000, token: 'en-US', session: '2026-12-30T15:39:45.499Z' }, 0],
+  [{ sessionId: 'mqpzrtkwvbnx2', session: 'A1B2C3D4E5F6', key: 'kq3mzpdgh7wnxlrtbvc4yfaj' }, 3],
+  [{ token: 'AKIAIOSFODNN7EXAMPLE', api_key: 'xoxb-1765367248-pdFA0YvfGXgj', secret: '176536724817' }, 3],
 ])('of %j, %i values are looked for in other texts', (fields, count) => {
   expect(receivedSecrets(JSON.stringify(fields))).toHaveLength(count);
 });

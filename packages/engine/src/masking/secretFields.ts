@@ -4,11 +4,15 @@ import { credentialMask, isSecretName, isSecretValue } from '../credentialHeader
 /** Other keys, and sessions, are secret only if they look like it: `"sort_key": "name"` and `"session": "Keynote"` are not. */
 const secretKey =
   /(api|app|access|account|auth\w*|client|encrypt\w*|license|master|private|secret|sign\w*)[-_ ]?key/i;
-/** What is written with words, such as a slug, a path or a date, has longer runs of letters and of digits. */
-export function looksLikeToken(text: string): boolean {
-  const runs = text.match(/[A-Z]?[a-z]+|[A-Z]+|\d+/g) ?? [];
-  return /^(?=.*[a-z])\S{16,}$/is.test(text) && !isDate.test(text) && runs.join('').length < 3 * runs.length;
-}
+/** A part of what people write: `Keynote`, `photoGallery`, `2024`, `cat2`, `24h`, `20240101T120000`. */
+const writtenPart =
+  /^([A-Z]?[a-z]{1,15}([A-Z][a-z]{1,15}){0,3}|[A-Z]{1,15}|[A-Za-z]{1,10}\d{1,3}|\d{1,4}[a-z]{1,3}|\d{1,8}(T\d{4,6}Z?)?)?$/;
+
+/** Whether it is no slug, date, language or amount. Tokens mix letters and digits. */
+export const looksLikeToken = (text: string): boolean =>
+  /^\S{8,}$/.test(text) &&
+  !isDate.test(text) &&
+  !text.split(/[^A-Za-z\d]/).every((part) => writtenPart.test(part));
 const isDate = /^\d{4}-\d\d-\d\d/;
 export const isPageToken = (name: string): boolean =>
   /^((next|prev(ious)?)([-_]?(page|sync|continuation))?|page|sync|continuation)[-_]?token$/i.test(name);
@@ -21,7 +25,9 @@ function isSentSecret(name: string, value: unknown): boolean {
   if (!isSecretName(name) || isPageToken(name) || reference.test(text)) return false;
   // Empty, or `Unexpected token: "}"`.
   if (!/[\p{L}\d]/u.test(text)) return false;
-  return isSecretName(name.replace(/key|session/gi, '')) || secretKey.test(name) || looksLikeToken(text);
+  if (isSecretName(name.replace(/key|session/gi, '')) || secretKey.test(name)) return true;
+  // A file's key may have an id in it.
+  return looksLikeToken(text) && !/\/|\.[a-z]\w{1,3}$/.test(text);
 }
 
 /** A server says what is wrong with a password under the password's name. */

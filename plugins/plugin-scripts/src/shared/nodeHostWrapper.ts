@@ -8,7 +8,7 @@ const { runInNewContext } = require('node:vm');
 const { Worker } = require('node:worker_threads');
 // A killed application no longer ends its script after ten seconds, and that may wait or loop for ever.
 const longest = 15_000;
-// A loop stops all timers of its thread. Most scripts have ended before they need another one.
+// A loop stops all timers of its thread. Most scripts have ended before another one would start.
 const watchFromThread = () =>
   new Worker('setTimeout(() => process.kill(process.pid, "SIGKILL"), ' + longest + ')', { eval: true }).unref();
 let text = '';
@@ -142,7 +142,7 @@ process.stdin.on('end', async () => {
     const AsyncFunction = (async () => {}).constructor;
     const script = new AsyncFunction('pelmor', 'console', 'require', payload.script);
     const start = () => script(pelmor, console, require);
-    setTimeout(watchFromThread, 1).unref();
+    setTimeout(watchFromThread, 100).unref();
     await runInNewContext('start()', { start }, { timeout: longest, filename: 'start' });
     await Promise.all(running);
   } catch (error) {

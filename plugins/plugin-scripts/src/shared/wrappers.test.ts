@@ -6,7 +6,7 @@ import { pythonWrapper } from './pythonWrapper';
 test.concurrent.each([
   ['javascript', 'for (;;);'],
   ['javascript', 'await new Promise((resolve) => setTimeout(resolve, 60_000))'],
-  ['javascript', 'await new Promise((resolve) => setTimeout(resolve, 9)); for (;;);'],
+  ['javascript', 'await new Promise((resolve) => setTimeout(resolve, 300)); for (;;);'],
   ['python', 'while True: pass'],
   ['python', 'import time\ntime.sleep(60)'],
 ] as const)(
