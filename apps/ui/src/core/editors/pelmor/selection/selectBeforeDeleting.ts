@@ -1,5 +1,6 @@
 import { type Editor, Extension } from '@tiptap/core';
-import { NodeSelection } from '@tiptap/pm/state';
+import { NodeSelection, Plugin } from '@tiptap/pm/state';
+import type { EditorView } from '@tiptap/pm/view';
 import type { Direction } from './moveToNextStop';
 import { placesOfDeleted, selectPlaceOfDeleted } from './placeOfDeleted';
 
@@ -27,9 +28,24 @@ const selectNeighbour =
     return true;
   };
 
+/** Who clicks into a block, or goes into its code, has chosen it, though the selection stays the same. */
+function forgetWhenChosen(view: EditorView) {
+  const forget = ({ type, target }: Event) => {
+    if (type === 'mousedown' || target !== view.dom) placesOfDeleted.delete(view.state.selection);
+  };
+  const events = ['mousedown', 'focusin'];
+  for (const type of events) view.dom.addEventListener(type, forget, true);
+  return {
+    destroy() {
+      for (const type of events) view.dom.removeEventListener(type, forget, true);
+    },
+  };
+}
+
 /** From a text, Backspace and Delete only select the block beside it. Pressed again, they delete it. */
 export const selectBeforeDeleting = Extension.create({
   name: 'selectBeforeDeleting',
+  addProseMirrorPlugins: () => [new Plugin({ view: forgetWhenChosen })],
   addKeyboardShortcuts: () => ({
     Backspace: selectNeighbour(-1),
     'Mod-Backspace': selectNeighbour(-1),

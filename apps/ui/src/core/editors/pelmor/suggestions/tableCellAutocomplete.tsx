@@ -34,9 +34,12 @@ function CellList(props: SuggestionListProps): ReactNode {
   const items = matching(cellSuggestions(props.editor), props.query);
   const typed = props.query.toLowerCase();
   const isComplete = items.some(({ label }) => label.toLowerCase() === typed);
-  // Tab also leads to the next cell, and would replace `api-key` by `X-API-Key` there. Media types are known by their end.
-  const beginsAsTyped = ({ label }: TableSuggestion) =>
-    `/${label.toLowerCase()}`.includes(`/${typed}`) && label.toLowerCase() !== `${typed}.`;
+  // Tab also leads to the next cell, and would replace `api-key` by `X-API-Key` there. Media types are known by any word.
+  const beginsAsTyped = (item: TableSuggestion) => {
+    const label = item.label.toLowerCase();
+    const words = label.includes('/') ? label.split(/(?<=[/-])/) : [label];
+    return label !== `${typed}.` && words.some((_, index) => words.slice(index).join('').startsWith(typed));
+  };
   return <VariableList {...props} items={isComplete ? [] : items} tabRow={items.findIndex(beginsAsTyped)} />;
 }
 
