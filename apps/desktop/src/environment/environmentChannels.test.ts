@@ -308,7 +308,11 @@ test.each<[chosen: string, act: () => Promise<unknown>, activeAfter: string | nu
     expect(await core.bridge.variables.read(activeEnv ?? '')).toEqual(chosen ? { captured: 1 } : {});
     const labels = Object.keys(data).map((key) => displayNames[key] ?? key.replace(`${project}/`, ''));
     expect(labels).toEqual(
-      expect.arrayContaining(['.env', '.env.staging', expect.stringContaining('.env.local')]),
+      expect.arrayContaining([
+        ...(chosen ? ['.env'] : []),
+        '.env.staging',
+        expect.stringContaining('.env.local'),
+      ]),
     );
     expect(await readFile(path(join(dirname(chosen), '.gitignore')), 'utf8')).toContain('**/.pelmor/*');
   },

@@ -143,7 +143,8 @@ function completeEarlier(plan: ImportPlan, { data, order, displayNames, sourcePa
     const words = wordsOf(label);
     const isOther = Object.hasOwn(sourcePaths, key) || isOfCollection(label, known);
     const isItsOwn =
-      title.every((word) => words.includes(word)) || hosts?.every((host) => Object.hasOwn(known, host));
+      title.every((word, index) => word === words[index]) ||
+      hosts?.every((host) => Object.hasOwn(known, host));
     if (!environment || isOther || !isItsOwn) return [];
     const publicVars = aliasesIn(environment.publicVars, known);
     const privateVars = aliasesIn(environment.privateVars, known);

@@ -92,9 +92,11 @@ export async function adoptDotenvFiles(
 ): Promise<Map<string, string>> {
   const files = await loadDotenvEnvironments(folder);
   const names = new Map<string, string>();
-  const offered = [...files.keys()].filter((path) => path === chosen || !isDotenvSample(path));
   // It lies below every environment of the project, so copies would only hide its later values.
   const lowest = join(root, '.env');
+  const isOffered = (path: string) =>
+    path === chosen || !(isDotenvSample(path) || (!chosen && path === lowest));
+  const offered = [...files.keys()].filter(isOffered);
   if (offered.every((path) => path === lowest && path !== chosen)) return names;
   files.delete(lowest);
   await changeYamlTrees(folder, profile, (trees) => {

@@ -47,7 +47,7 @@ const identity = { name: 'pelmor', version: '1.0.0' };
 
 /** Made anew for each request, as those that tell who asks are not. */
 const PASSING_HEADER =
-  /^(traceparent|tracestate|baggage|date)$|(request|correlation|trace|span|transaction|message)-?id$|idempotency|nonce|timestamp|signature/i;
+  /^(traceparent|tracestate|baggage|b3|sentry-trace)$|date$|(request|correlation|trace|span|transaction|message)-?(uu)?id$|idempotency|nonce|timestamp|signature/i;
 /** Sessions stay open on their servers, apart for each set of headers: any of them may tell the server who asks. */
 const sessions = new Map<string, Session>();
 
