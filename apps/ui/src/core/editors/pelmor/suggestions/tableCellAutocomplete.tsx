@@ -38,7 +38,8 @@ function CellList(props: SuggestionListProps): ReactNode {
   const beginsAsTyped = (item: TableSuggestion) => {
     const label = item.label.toLowerCase();
     const words = label.includes('/') ? label.split(/(?<=[/-])/) : [label];
-    return words.some((_, index) => words.slice(index).join('').startsWith(typed));
+    // `body` is a whole path, too.
+    return label !== `${typed}.` && words.some((_, index) => words.slice(index).join('').startsWith(typed));
   };
   return <VariableList {...props} items={isComplete ? [] : items} tabRow={items.findIndex(beginsAsTyped)} />;
 }
