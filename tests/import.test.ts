@@ -57,6 +57,8 @@ test('a collection and its environment are imported, send what the source would,
   const { application, page, path, read, press } = await start({
     'shop.json': `\uFEFF${JSON.stringify(collection)}`,
     'local.json': JSON.stringify(environment),
+    // Its secrets are for other servers than the collection's.
+    '.pelmor/env-public.yaml': 'local: { variables: { host: other } }',
   });
 
   await press('shop.json');

@@ -226,14 +226,24 @@ describe('the writer', () => {
     const values = { host: 'h', token: 't', login: 'Bearer {{token}}', apiKey: '', unused_token: 'u' };
     const header = pairs({ Login: '{{login}}', 'X-Token': '{{ token }}', 'X-Other': '{{other_token}}' });
     const { requests, environment } = await imported(
-      postman([{ request: { url: '{{host}}?key={{apiKey}}', header } }], { variable: pairs(values) }),
+      postman(
+        ['http://h?key={{apiKey}}', 'https://{{user}}@h/{{token}}', '{{host}}:{{port}}/{{token}}'].map(
+          (url) => ({
+            request: { url, header: url.includes('key') ? header : [] },
+          }),
+        ),
+        { variable: pairs(values) },
+      ),
     );
     expect(requests).toEqual([
       [
-        'request GET {{host}}',
+        'request GET http://h',
         'query-table key={{c_m_apikey}}',
         'headers-table Login={{c_m_login}} X-Token={{c_m_token}} X-Other={{other_token}}',
       ],
+      ['request GET https://{{user}}@h/{{c_m_token}}'],
+      // Such a server comes from the environment that has the token.
+      ['request GET {{host}}:{{port}}/{{token}}'],
     ]);
     // An environment below this one may set the source's own names.
     expect(environment).toMatchObject({
@@ -463,8 +473,8 @@ describe('OpenAPI', () => {
     );
     expect(paths).toEqual(['T/make.pelm']);
     expect(requests[0]?.slice(1)).toEqual([
-      'query-table app={{museum_of_the_m_id}}',
-      'auth bearer token={{museum_of_the_m_jwt_token}}',
+      'query-table app={{museum_of_the_id}}',
+      'auth bearer token={{museum_of_the_jwt_token}}',
     ]);
     expect(environment).toMatchObject({
       privateVars: { museum_of_the_jwt_token: '', museum_of_the_id: '' },

@@ -1,9 +1,10 @@
-import { messageOf } from '@pelmor/sdk';
+import { type EnvAddition, isSecretName, messageOf } from '@pelmor/sdk';
 import type { PluginContext } from '@pelmor/sdk/ui';
 import { type ImportPlan, type Point, REPORT_NAME } from './ImportPlan';
 import { planInWorker } from './planInWorker';
 import { variableName } from './readers/values';
 import { documentText, reportSections, reportTexts } from './writer/documentText';
+import { plainName } from './writer/names';
 
 export interface ImportRun {
   context: PluginContext;
@@ -13,6 +14,7 @@ export interface ImportRun {
 
 type File = { path: string; text: string };
 type Loaded = Awaited<ReturnType<PluginContext['environments']['load']>>;
+type Variables = Loaded['data'][string];
 
 const WRITES_AT_ONCE = 40;
 const TURN_MS = 12;
@@ -100,8 +102,18 @@ async function makeReport(
   return { path: REPORT_NAME, text: `${report.join('\n\n')}\n` };
 }
 
+/** The environments that an import can add to: neither `.env` files nor those of nested folders. */
+const ownKeys = ({ order, profileFile, sourcePaths = {} }: Loaded): string[] =>
+  profileFile ? order.filter((key) => !Object.hasOwn(sourcePaths, key)) : [];
+
+/** The names of an environment's parents and its own, which may itself have dots. */
+function pathOf(key: string, keys: string[]): string[] {
+  const parent = keys.findLast((one) => key.startsWith(`${one}.`));
+  return parent === undefined ? [key] : [...pathOf(parent, keys), key.slice(parent.length + 1)];
+}
+
 /** The names that lead the requests to the collection's secrets. */
-const aliasesIn = (variables: Record<string, string>, known: Loaded['data'][string]) =>
+const aliasesIn = (variables: Record<string, string>, known: Variables) =>
   Object.fromEntries(
     Object.entries(variables).filter(([name, value]) => {
       const [, secret] = /^\{\{([^{}]+)\}\}$/.exec(value) ?? [];
@@ -109,62 +121,49 @@ const aliasesIn = (variables: Record<string, string>, known: Loaded['data'][stri
     }),
   );
 
-/** Whether an import of a collection has made the environment of this name: it then has variables of that import's own. */
-const isOfCollection = (name: string, known: Loaded['data'][string]): boolean => {
+/** Whether variables of an import's own tell that it has made this environment. */
+const hasOwnNames = (name: string, known: Variables): boolean => {
   const start = new RegExp(`^${variableName(name, 20)}_[0-9a-f]{4}_`);
   return Object.keys(known).some((one) => start.test(one));
 };
 
-/** The variables that the addresses of all requests begin with; nothing if one is written out. */
-function hostVariables({ documents }: ImportPlan): string[] | undefined {
-  const hosts = new Set<string>();
-  for (const { nodes } of documents)
-    for (const [, address = ''] of nodes.matchAll(
-      /"type":"url","content":\[\{"type":"text","text":"([^"]*)/g,
-    )) {
-      const [, host] = /^(?:\w+:\/\/)?\{\{([^{}]+)\}\}/.exec(address) ?? [];
-      if (!host) return undefined;
-      hosts.add(host);
-    }
-  return hosts.size > 0 ? [...hosts] : undefined;
-}
+/** Whether an import of a collection has made it: otherwise that has left a report. */
+const isOfCollection = async ({ fs }: PluginContext, name: string, known: Variables): Promise<boolean> =>
+  hasOwnNames(name, known) || fs.exists(`${plainName(name)}/${REPORT_NAME}`);
 
-/**
- * An environment may have been imported before its collection: its name tells, or that it has the servers' addresses. Others
- * keep their secrets from these servers.
- */
-function completeEarlier(plan: ImportPlan, { data, order, displayNames, sourcePaths = {} }: Loaded) {
+/** An environment may have been imported before its collection, as its name tells. Others keep their secrets from its servers. */
+async function completeEarlier(context: PluginContext, plan: ImportPlan, loaded: Loaded) {
   const { name, environment } = plan;
   const title = wordsOf(name);
-  const hosts = hostVariables(plan);
-  return order.flatMap((key) => {
-    const known = data[key] ?? {};
-    const label = displayNames[key] ?? key;
+  const keys = ownKeys(loaded);
+  const completed: EnvAddition[] = [];
+  for (const key of keys) {
+    const label = loaded.displayNames[key] ?? key;
     const words = wordsOf(label);
-    const isOther = Object.hasOwn(sourcePaths, key) || isOfCollection(label, known);
-    const isItsOwn =
-      title.every((word, index) => word === words[index]) ||
-      hosts?.every((host) => Object.hasOwn(known, host));
-    if (!environment || isOther || !isItsOwn) return [];
+    const known = loaded.data[key] ?? {};
+    if (!environment || !title.every((word, index) => word === words[index])) continue;
     const publicVars = aliasesIn(environment.publicVars, known);
     const privateVars = aliasesIn(environment.privateVars, known);
     const isMissing = Object.keys({ ...publicVars, ...privateVars }).length > 0;
-    return isMissing ? [{ path: key.split('.'), publicVars, privateVars }] : [];
-  });
+    if (isMissing && !(await isOfCollection(context, label, known)))
+      completed.push({ path: pathOf(key, keys), publicVars, privateVars });
+  }
+  return completed;
 }
 
 /** Gives the label of the environment to choose, and whether it is chosen already. */
 async function addEnvironment(
-  { context: { environments } }: ImportRun,
+  { context }: ImportRun,
   project: string,
   plan: ImportPlan,
   parent?: string,
 ): Promise<{ environment?: string; isActive?: boolean }> {
   if (!plan.environment) return {};
+  const { environments } = context;
   const loaded = await environments.load(project);
   const { activeEnv } = loaded;
-  const earlier = plan.isEnvironment ? [] : completeEarlier(plan, loaded);
-  const path = [...(parent?.split('.') ?? []), ...plan.environment.path];
+  const earlier = plan.isEnvironment ? [] : await completeEarlier(context, plan, loaded);
+  const path = [...(parent ? pathOf(parent, ownKeys(loaded)) : []), ...plan.environment.path];
   // The source's first environment has the collection's variables too.
   const keys = await environments.merge([...earlier, { ...plan.environment, path }], project);
   const [own = '', first = own] = keys.slice(earlier.length);
@@ -241,23 +240,29 @@ export async function writePlan(
 
 const wordsOf = (name: string): string[] => name.toLowerCase().match(/[\p{L}\p{N}]+/gu) ?? [];
 
-/** The collection's environment that an exported one belongs to, as its name and those of its variables tell. */
-function likelyParent(plan: ImportPlan, keys: string[], loaded: Loaded): string | undefined {
+/**
+ * The environment of the collection that an exported one belongs to. Where its name doesn't tell, it must have all secrets
+ * itself: it may belong to another API, whose servers would get those that it inherits.
+ */
+async function likelyParent(context: PluginContext, plan: ImportPlan, loaded: Loaded) {
   const { publicVars, privateVars } = plan.environment ?? {};
-  const names = Object.keys({ ...publicVars, ...privateVars });
+  const own = { ...publicVars, ...privateVars };
   const title = wordsOf(plan.name);
-  let best: { key?: string; score: number } = { score: 0 };
-  for (const key of keys.filter((one) => !one.includes('.'))) {
-    const variables = loaded.data[key] ?? {};
-    const known = names.filter((name) => Object.hasOwn(variables, name)).length;
+  const likely: string[] = [];
+  for (const key of ownKeys(loaded)) {
+    const known = loaded.data[key] ?? {};
     const label = loaded.displayNames[key] ?? key;
     const words = wordsOf(label);
     const isNamed = words.length > 0 && words.every((word) => title.includes(word));
-    const score = Number(isNamed) + known / names.length;
-    // All environments of one API have the same names, and would get each other's secrets.
-    if (score > best.score && (isNamed || isOfCollection(label, variables))) best = { key, score };
+    if (isNamed && (await isOfCollection(context, label, known))) return key;
+    const inherited = Object.entries(known).filter(([name]) => !Object.hasOwn(own, name));
+    const isAlike = inherited.length < Object.keys(known).length;
+    const isSafe = inherited.every(
+      ([name, value]) => !value || !isSecretName(name) || /^\{\{[^{}]+\}\}$/.test(String(value)),
+    );
+    if (isAlike && isSafe && hasOwnNames(label, known)) likely.push(key);
   }
-  return best.key;
+  return likely.length === 1 ? likely[0] : undefined;
 }
 
 export async function chooseParent(
@@ -266,11 +271,10 @@ export async function chooseParent(
   onChosen: (parent?: string) => void,
 ): Promise<void> {
   const loaded = await context.environments.load();
-  const { order, displayNames, profileFile, sourcePaths = {} } = loaded;
-  const keys = profileFile ? order.filter((key) => !Object.hasOwn(sourcePaths, key)) : [];
+  const keys = ownKeys(loaded);
   if (keys.length === 0) return onChosen();
-  const likely = likelyParent(plan, keys, loaded);
-  const rows = keys.map((key) => ({ key, label: displayNames[key] ?? key, hint: key }));
+  const likely = await likelyParent(context, plan, loaded);
+  const rows = keys.map((key) => ({ key, label: loaded.displayNames[key] ?? key, hint: key }));
   await context.blocks.pick<{ label: string; hint: string; key?: string }>({
     title: `"${plan.name}" inherits from`,
     placeholder: 'Search environments',

@@ -4,12 +4,17 @@ import { sendSecureRequest } from '../request/sendSecureRequest';
 import { mcpServer } from '../testing/mcpServer';
 import { recordingServer } from '../testing/recordingServer';
 
+let runs = 0;
+
 async function run(url: string, mcp: McpRequest, token = 'right', body = '', apiKey = 'dev') {
+  runs += 1;
+  // People write the same headers in another way.
   const headers = [
     { key: 'Authorization', value: `Bearer ${token}` },
-    { key: 'X-Api-Key', value: apiKey },
-    { key: 'X-Request-Id', value: crypto.randomUUID() },
+    { key: runs % 2 ? 'X-Api-Key' : 'x-api-key', value: apiKey },
+    { key: runs % 2 ? 'X-Request-Id' : 'Accept-Language', value: `${runs}` },
   ];
+  if (runs % 2) headers.reverse();
   const state = { url, headers, protocolType: 'mcp', mcp, body } as const;
   const result = await sendSecureRequest(state, { replaceVar: (text) => text.replace('{{who}}', 'Ada') });
   if (result.kind !== 'http') throw new Error('handed off');

@@ -45,9 +45,9 @@ const NO_MCP_CONTENT = -1;
 const ARGUMENTS = crypto.randomUUID();
 const identity = { name: 'pelmor', version: '1.0.0' };
 
-/** Made anew for each request, as those that tell who asks are not. */
+/** Made anew for each request, or about its form. The others may tell who asks. */
 const PASSING_HEADER =
-  /^(traceparent|tracestate|baggage|b3|sentry-trace)$|date$|(request|correlation|trace|span|transaction|message)-?(uu)?id$|idempotency|nonce|timestamp|signature/i;
+  /^(accept.*|content-type|user-agent|cache-control|pragma|traceparent|tracestate|baggage|b3|sentry-trace)$|date$|(request|correlation|trace|span|transaction|message)-?(uu)?id$|idempotency|nonce|timestamp|signature/i;
 /** Sessions stay open on their servers, apart for each set of headers: any of them may tell the server who asks. */
 const sessions = new Map<string, Session>();
 
@@ -65,7 +65,10 @@ export async function runMcpOperation(input: McpOperationInput, start: number): 
   const headers = await authorized(input);
   input.signal?.throwIfAborted();
   const lasting = Object.entries(headers).filter(([name]) => !PASSING_HEADER.test(name));
-  const key = JSON.stringify([input.url, lasting]);
+  const key = JSON.stringify([
+    input.url,
+    ...lasting.map(([name, value]) => [name.toLowerCase(), value]).sort(),
+  ]);
   const session = sessions.get(key);
   const durationMs = () => Math.round(performance.now() - start);
   const client = new Client(identity, { capabilities: {} });

@@ -19,6 +19,14 @@ const secretFields = /^(password|token|value|\w+_secret|access_token|\w+_key)$/;
 
 /** A header against forged requests repeats the value of a cookie. */
 const isSecretHeader = (name: string) => isSecretName(name) || /[cx]srf/i.test(name);
+
+/** Whether it names its server itself. A variable comes from the environment that has the secrets for its server. */
+function namesServer(address: string): boolean {
+  const [authority = ''] = address.replace(/^([^/?#]*:)?\/\//, '').split(/[/?#]/);
+  const [, afterVariable] = /.*\}\}(.*)/s.exec(authority.slice(authority.lastIndexOf('@') + 1)) ?? [];
+  return afterVariable === undefined || /\.\w/.test(afterVariable);
+}
+
 const isNamed = (name: string) => (row: Row) => !row.isOff && row.key.toLowerCase() === name;
 const toRows = (fields: [string, string][]): Row[] => fields.map(([key, value]) => ({ key, value }));
 
@@ -40,17 +48,19 @@ export class RequestWriter {
   /** The paths of attached files. */
   readonly files: string[] = [];
   private headers: Row[];
+  private readonly namesServer: boolean;
 
   constructor(
     private readonly request: SourceRequest,
     private readonly variables: Variables,
     private readonly scope: Scope,
   ) {
+    this.namesServer = namesServer(request.url);
     this.headers = joinRepeated(this.translateRows(request.headers));
   }
 
-  private translate(text: string): string {
-    return this.variables.translate(text, this.scope);
+  private translate(text: string, isForNamedServer = this.namesServer): string {
+    return this.variables.translate(text, this.scope, isForNamedServer);
   }
 
   private translateRows(rows: Row[] = []): Row[] {
@@ -154,12 +164,15 @@ export class RequestWriter {
   private auth(auth?: Auth): BlockNode[] {
     if (!auth || auth.kind === 'none') return [];
     const { kind, fields, oauth2 } = auth;
+    const { token_url = '', auth_url = '' } = fields;
+    const isForNamedServer =
+      this.namesServer || [token_url, auth_url].some((address) => address && namesServer(address));
     const settings = Object.entries(oauth2 ?? {}).map(([key, value]) => {
-      const text = this.translate(value);
+      const text = this.translate(value, isForNamedServer);
       return [key, key === 'customParams' ? this.hideInQuery(text, decoded) : text];
     });
     const rows = toRows(Object.entries(fields)).map(({ key, value }) => {
-      const text = this.translate(value);
+      const text = this.translate(value, isForNamedServer);
       // A login without a password is an API key.
       const isSecret =
         secretFields.test(key) ||

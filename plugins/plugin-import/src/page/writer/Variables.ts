@@ -116,13 +116,13 @@ export class Variables {
   }
 
   /** A document's text with our references in place of the source's. */
-  translate(text: string, scope: Scope): string {
-    return this.translateValue(text, scope, (name) => this.ownNameFor(name));
+  translate(text: string, scope: Scope, isForNamedServer: boolean): string {
+    return this.translateValue(text, scope, isForNamedServer ? (name) => this.ownNameFor(name) : undefined);
   }
 
   /**
-   * With the environment of another collection, a document would send that one's `token`. So it refers to a name that only
-   * this collection's environment has, which leads to `token` there and in the environments below.
+   * With the environment of another collection, a server that a document names would get that one's `token`. So there it
+   * refers to a name that only this collection's environment has, which leads to `token` there and in the environments below.
    */
   private ownNameFor(key: string): string {
     if (!this.secrets.has(key) || !(this.own.has(key) || this.inEnvironments.has(key))) return key;
