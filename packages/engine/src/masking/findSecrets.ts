@@ -42,9 +42,14 @@ export const findSecrets = (blocks: PelmBlock[], variables: Variables): FoundSec
   secretsAmong(usedNames(blocks, variables.env), variables);
 
 /** The values of all secret variables: plugins and scripts reach them without a name in a block. */
-export function findAllSecrets(variables: Variables): string[] {
-  const captured = Object.keys(variables.runtimeVars).map((name) => `process.${name}`);
-  return secretsAmong([...Object.keys(variables.env), ...captured], variables).secrets;
+export function findAllSecrets({ env, runtimeVars, privateNames = [] }: Variables): string[] {
+  const captured = Object.keys(runtimeVars).map((name) => `process.${name}`);
+  return secretsAmong([...Object.keys(env), ...captured], {
+    env,
+    runtimeVars,
+    // A request that doesn't use "MyCompany" may name it.
+    privateNames: privateNames.filter((name) => !/^[a-z]+([ ._-][a-z]+)*$/i.test(env[name] ?? '')),
+  }).secrets;
 }
 
 function secretsAmong(
