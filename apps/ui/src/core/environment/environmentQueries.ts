@@ -35,7 +35,7 @@ export function useFileEnvironment(path?: string | null): EnvVariables | undefin
   const { data } = useQuery({
     queryKey: cacheKeys.fileEnvironment(path ?? '', loaded?.activeEnv, loaded?.activeProfile),
     queryFn: () => bridge.env.forRequest(path ?? ''),
-    enabled: Boolean(path) && !isPending,
+    enabled: !isPending,
   });
   return data ?? active;
 }

@@ -40,7 +40,7 @@ test('nested folders add their environments under their path, and say what can n
     'api::beta/dev': 'Development (beta)',
   });
   expect(await getRequestEnvironment(root, null, { activeEnv: 'api/dev' })).toEqual({
-    variables: { a: 1 },
+    variables: { a: 1, NOT: 'LISTED' },
     problems: [],
     outsideFiles: [],
   });
@@ -98,7 +98,8 @@ test("a document's variables: the root's .env, the environment, then the .env of
   expect(await variables('link.pelm')).toEqual({ X: 'env' });
   expect(await variables('a/b/gone/deleted.pelm')).toEqual({ X: 'a', R: 'root', B: 'b' });
   expect(await variables('top.pelm', 'gone')).toEqual({ X: 'root', R: 'root' });
-  expect(await variables()).toEqual({ X: 'env' });
+  // An untitled document.
+  expect(await variables()).toEqual({ X: 'env', R: 'root' });
 });
 
 test.each([

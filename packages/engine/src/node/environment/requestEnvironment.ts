@@ -28,7 +28,7 @@ export interface RequestEnvironment {
 /** Gets a sentence for each `.env` that is a link, a pipe or the like. */
 type OnSkipped = (reason: string) => void;
 
-/** The variables that apply to a document, or to the project when no document is given. */
+/** The variables that apply to a document; one without a file, such as an untitled one, lies in the project's folder. */
 export async function getRequestEnvironment(
   root: string,
   documentPath: string | undefined | null,
@@ -38,7 +38,6 @@ export async function getRequestEnvironment(
   const active = activeEnv
     ? await loadActiveEnvironment(root, activeEnv, activeProfile)
     : { variables: {}, problems: [], outsideFiles: [] };
-  if (!documentPath) return active;
   return { ...active, variables: await resolveDotenvChain(root, documentPath, active.variables, onSkipped) };
 }
 
@@ -92,14 +91,14 @@ async function folderOf(documentPath: string): Promise<string> {
  */
 export async function resolveDotenvChain<Value>(
   root: string,
-  documentPath: string,
+  documentPath: string | undefined | null,
   values: Record<string, Value>,
   onSkipped?: OnSkipped,
 ): Promise<Record<string, Value | string>> {
-  if (!isAbsolute(documentPath)) return values;
-  const [realRoot, folder] = await Promise.all([realpath(root).catch(() => ''), folderOf(documentPath)]);
+  if (documentPath && !isAbsolute(documentPath)) return values;
+  const realRoot = await realpath(root).catch(() => '');
   if (!realRoot) return values;
-  const path = pathInside(realRoot, folder);
+  const path = pathInside(realRoot, documentPath ? await folderOf(documentPath) : realRoot);
   if (path === undefined) return values;
 
   const names = path ? path.split(sep) : [];
