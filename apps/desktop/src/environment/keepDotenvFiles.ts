@@ -1,5 +1,5 @@
 import { basename, join } from 'node:path';
-import { adoptDotenvFiles } from '@pelmor/engine/node';
+import { adoptDotenvFiles, profileFileNames } from '@pelmor/engine/node';
 import { windowEventBroadcaster } from '../log/windowEventBroadcaster';
 import { followEnvironments } from './followRenamedEnvironments';
 
@@ -23,10 +23,10 @@ export async function keepDotenvFiles(
     .filter((path) => path !== join(root, '.env'))
     .map((path) => basename(path));
   if (copied.length === 0) return names;
+  const [environments, their] = copied.length === 1 ? ['an environment', 'Its'] : ['environments', 'Their'];
   windowEventBroadcaster.warn({
-    title: `${copied.join(', ')} became environments of ${basename(folder)}`,
-    description:
-      'Their values were copied into env-private.yaml, which git ignores. From now on, change them there.',
+    title: `${copied.join(', ')} became ${environments} of ${basename(folder)}`,
+    description: `${their} values were copied into ${basename(profileFileNames(profile).privateFile)}, which git ignores. From now on, change them there.`,
     duration: 12_000,
   });
   return names;
