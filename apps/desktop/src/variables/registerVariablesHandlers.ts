@@ -37,8 +37,8 @@ export function registerVariablesHandlers(): void {
       const section = sectionKey(event, key);
       return changeSection(event, section, (variables, sections) => {
         if (!Object.hasOwn(sections, section)) return undefined;
-        const { [name]: _deleted, ...others } = variables;
-        return others;
+        const { [name]: deleted, ...others } = variables;
+        return withoutToken(others, name, deleted);
       });
     },
   });
@@ -51,6 +51,15 @@ const sectionKey = (event: IpcEvent, key?: string | null): string =>
 async function readSection(event: IpcEvent, key?: string | null): Promise<RuntimeVariables> {
   if (key === undefined) return readMergedForEnv(getActiveEnvKey(event), event);
   return sectionOf(await readSections(event), sectionFor(event, key));
+}
+
+/** A login keeps its token whole, too, as `<prefix>_token_<owner>`: who deletes the access token means to log out. */
+function withoutToken(variables: RuntimeVariables, name: string, value: unknown): RuntimeVariables {
+  const [, prefix] = /^(.*_)access_token$/.exec(name) ?? [];
+  if (!prefix) return variables;
+  const isCopy = ([other, token]: [string, unknown]) =>
+    other.startsWith(`${prefix}token_`) && Object(token).access_token === value;
+  return Object.fromEntries(Object.entries(variables).filter((entry) => !isCopy(entry)));
 }
 
 function readVariables(values: RuntimeVariables | string | undefined): RuntimeVariables {

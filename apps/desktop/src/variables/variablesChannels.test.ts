@@ -46,6 +46,12 @@ test('variables belong to the environment that was active when they were written
   await expect(variables.writeVariables('[1]')).rejects.toThrow('must be a JSON object');
   await expect(variables.writeVariables('{')).rejects.toThrow();
 
+  const [mine, other] = [{ access_token: 'mine' }, { access_token: 'other' }];
+  const kept = { o_token_type: 'Bearer', o_token_other: other, login: mine, my_token_mine: mine };
+  await variables.writeVariables({ ...kept, o_access_token: 'mine', o_token_mine: mine });
+  await variables.deleteKey('o_access_token');
+  expect(await variables.read('dev')).toEqual(kept);
+
   const file = join(project, '.pelmor/.process.env.json');
   const before = await readFile(file, 'utf8');
   await variables.deleteKey('a', 'none');
