@@ -575,9 +575,12 @@ test.each([
   expect(code).toBe(expected);
 });
 
-test('a run that is interrupted tells how far it came, and ends its script', async () => {
+test.each([
+  ['SIGTERM', 143, ['interrupted (SIGTERM)', 'Summary  2 requests  ·  1 passed  ·  1 failed']],
+  ['SIGKILL', null, []],
+] as const)('a run that gets %s leaves no script behind', async (signal, expected, told) => {
   const server = await recordingServer();
-  const script = `for (let beat = 1; ; beat++) require('node:fs').writeFileSync('beat', String(beat))`;
+  const script = `await null; for (;;) require('node:fs').appendFileSync('beats', '.')`;
   const project = await temporaryProject({
     '.pelmor/': '',
     'a.pelm': pelm(
@@ -591,16 +594,17 @@ test('a run that is interrupted tells how far it came, and ends its script', asy
   });
   const command = start(launcher, ['run', 'a.pelm'], { cwd: project.root });
   const ended = command.catch((failure) => failure);
-  const beat = () => readFile(project.path('beat'), 'utf8');
-  await vi.waitFor(beat, 10_000);
-  command.child.kill('SIGTERM');
+  const beats = async () => (await readFile(project.path('beats'))).length;
+  await vi.waitFor(beats, 10_000);
+  command.child.kill(signal);
   const { stdout, code } = await ended;
-  expect(stdout).toContain('interrupted (SIGTERM)');
-  expect(stdout).toContain('Summary  2 requests  ·  1 passed  ·  1 failed');
-  expect(code).toBe(143);
-  const last = await beat();
-  await setTimeout(100);
-  expect(await beat()).toBe(last);
+  for (const text of told) expect(stdout).toContain(text);
+  expect(code).toBe(expected);
+  await vi.waitFor(async () => {
+    const last = await beats();
+    await setTimeout(100);
+    expect(await beats()).toBe(last);
+  });
 });
 
 test('patterns choose documents, and the command works through a link', async () => {

@@ -80,6 +80,7 @@ test.each([
   ],
   [{ key: 'new-checkout-flow-2024', tokens: 40000, token: 'en-US', session: '2026-12-30T15:39:45.499Z' }, 0],
   [{ sessionId: 'mqpzrtkwvbnx2', session: 'A1B2C3D4E5F6', key: 'kq3mzpdgh7wnxlrtbvc4yfaj' }, 3],
+  [{ password: 'kQWjxHrbTLmZ', pass: 'admin', pwd: 'Password', newPassword: 'TooShort' }, 1],
   [{ token: 'AKIAIOSFODNN7EXAMPLE', api_key: 'xoxb-1765367248-pdFA0YvfGXgj', secret: '176536724817' }, 3],
 ])('of %j, %i values are looked for in other texts', (fields, count) => {
   expect(receivedSecrets(JSON.stringify(fields))).toHaveLength(count);

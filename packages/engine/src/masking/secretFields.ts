@@ -86,7 +86,7 @@ function collectFrom(text: string, mask: typeof maskFields, isSecret: IsSecret):
   mask(text, (name, value) => {
     const text = `${value}`;
     // A report without every "admin", "en-US" or "40000" can't be read.
-    const isFound = /pass|pwd|pw$/i.test(name) ? !/^[a-z]*$/i.test(text) : looksLikeToken(text);
+    const isFound = looksLikeToken(text) || (/pass|pwd|pw$/i.test(name) && !/^[a-z]*$/i.test(text));
     if (secrets.size < MOST_SECRETS && isFound && isSecret(name, value)) secrets.add(text);
     return false;
   });

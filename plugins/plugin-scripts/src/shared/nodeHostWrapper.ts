@@ -4,13 +4,6 @@
  */
 export const nodeHostWrapper = `
 const { format } = require('node:util');
-const { runInNewContext } = require('node:vm');
-const { Worker } = require('node:worker_threads');
-// A killed application no longer ends its script after ten seconds, and that may wait or loop for ever.
-const longest = 15_000;
-// A loop stops all timers of its thread. Most scripts have ended before another one would start.
-const watchFromThread = () =>
-  new Worker('setTimeout(() => process.kill(process.pid, "SIGKILL"), ' + longest + ')', { eval: true }).unref();
 let text = '';
 process.stdin.setEncoding('utf8');
 process.stdin.on('data', (piece) => { text += piece; });
@@ -140,10 +133,7 @@ process.stdin.on('end', async () => {
   });
   try {
     const AsyncFunction = (async () => {}).constructor;
-    const script = new AsyncFunction('pelmor', 'console', 'require', payload.script);
-    const start = () => script(pelmor, console, require);
-    setTimeout(watchFromThread, 100).unref();
-    await runInNewContext('start()', { start }, { timeout: longest, filename: 'start' });
+    await new AsyncFunction('pelmor', 'console', 'require', payload.script)(pelmor, console, require);
     await Promise.all(running);
   } catch (error) {
     fail(error);

@@ -1,9 +1,7 @@
 /** The same for a Python script: `pelmor` offers the same names, and what the script prints becomes its log. */
 export const pythonWrapper = `
-import atexit, collections.abc, faulthandler, io, json, os, sys, threading, traceback, types
+import atexit, collections.abc, io, json, os, sys, threading, traceback, types
 
-# A killed application no longer ends its script after ten seconds.
-faulthandler.dump_traceback_later(15, exit=True)
 payload = json.load(io.TextIOWrapper(sys.stdin.buffer, encoding="utf-8"))
 
 class Printed(io.BytesIO):

@@ -1,5 +1,6 @@
 import { spawn } from 'node:child_process';
 import { messageOf, type ScriptRunRequest, type ScriptRunResult } from '@pelmor/contract';
+import { endWithApplication } from './endWithApplication';
 import { augmentedPath, findNodeExecutable, findPythonExecutable } from './findInterpreter';
 
 export const SCRIPT_TIMEOUT_MS = 10_000;
@@ -70,20 +71,19 @@ function runInterpreter(interpreter: string, run: ScriptRun): Promise<Ended> {
     // A script can ignore a gentler signal.
     killSignal: 'SIGKILL',
   });
-  const kill = () => child.kill('SIGKILL');
-  process.once('exit', kill);
   // A child that ends before it has read everything shows in its exit code.
   child.stdin.on('error', () => {});
   child.stdin.end(
     JSON.stringify(run.payload, (_, value) => (typeof value === 'bigint' ? `${value}` : value)),
   );
+  endWithApplication(child);
   const output: Buffer[] = [];
   const errors: Buffer[] = [];
   let left = MOST_OUTPUT_MB * 1024 * 1024;
   const keepIn = (pieces: Buffer[]) => (piece: Buffer) => {
     left -= piece.length;
     if (left >= 0) pieces.push(piece);
-    else kill();
+    else child.kill('SIGKILL');
   };
   child.stdout.on('data', keepIn(output));
   child.stderr.on('data', keepIn(errors));
@@ -103,5 +103,5 @@ function runInterpreter(interpreter: string, run: ScriptRun): Promise<Ended> {
         isTooLong: left < 0,
       }),
     );
-  }).finally(() => process.off('exit', kill));
+  });
 }
