@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { maskerOf } from './maskerOf';
-import { receivedSecrets } from './secretFields';
+import { receivedSecrets, sentSecrets } from './secretFields';
 
 const { message, body, url } = maskerOf();
 
@@ -83,6 +83,13 @@ test.each([
   [{ token: 'AKIAIOSFODNN7EXAMPLE', api_key: 'xoxb-1765367248-pdFA0YvfGXgj', secret: '176536724817' }, 3],
 ])('of %j, %i values are looked for in other texts', (fields, count) => {
   expect(receivedSecrets(JSON.stringify(fields))).toHaveLength(count);
+});
+
+test.each(['QUJD', 'A_A_'])('a file of many %s is sent beside a password', (part) => {
+  const file = part.repeat(3e6);
+  const sent = JSON.stringify({ password: 'hunter2', content: file, key: file });
+  expect(sentSecrets(sent)).toEqual(['hunter2']);
+  expect(message(sent)).toContain('{"password":"••••••","content":"');
 });
 
 test('what a message has cut short is found by its beginning', () => {

@@ -20,7 +20,7 @@ export function maskerOf(credentialNames: readonly string[] = [], secrets: reado
    */
   const urlsIn = (error: string) =>
     error
-      .replace(/[a-z][a-z0-9+.-]{0,30}:\/\/[^\s"<>]+/gi, (url) => maskUrl(url, isCredential))
+      .replace(/(?<![a-z])[a-z][a-z0-9+.-]{0,30}:\/\/[^\s"<>]+/gi, (url) => maskUrl(url, isCredential))
       .replace(authorization, `$1 ${credentialMask}`);
   return {
     isCredential,
@@ -36,7 +36,7 @@ export function maskerOf(credentialNames: readonly string[] = [], secrets: reado
 }
 
 /** As plugins make it from a secret. "Basic authentication" and `Bearer realm="a"` are none. */
-const authorization = /\b(Basic|Bearer) (?!\w+=")(?=[\w+/.~-]*[a-z\d][A-Z\d])[\w+/.~-]{8,}=*/g;
+const authorization = /\b(Basic|Bearer) (?!\w+=")(?=[\w+/.~-]{0,99}[a-z\d][A-Z\d])[\w+/.~-]{8,9999}=*/g;
 
 /** Masks the given values, also where they are encoded for an address or for JSON. */
 function hiderOf(secrets: readonly string[]): Hide {

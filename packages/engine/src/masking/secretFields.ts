@@ -10,6 +10,8 @@ const writtenPart =
 
 /** Whether it is no slug, date, language or amount. Tokens mix letters and digits. */
 export const looksLikeToken = (text: string): boolean =>
+  // A file's content would exceed the stack of the expressions.
+  text.length < 10_000 &&
   /^\S{8,}$/.test(text) &&
   !isDate.test(text) &&
   !text.split(/[^A-Za-z\d]/).every((part) => writtenPart.test(part));
@@ -37,6 +39,7 @@ const codeOrScript = /^[A-Z]+(_[A-Z]+)+$|\p{Lo}/u;
 const scheme = /^(basic|bearer|digest|token) /i;
 
 function isStatement(value: string): boolean {
+  if (value.length > 1000) return false;
   if (state.test(value) || isDate.test(value) || codeOrScript.test(value)) return true;
   const words = value.split(' ');
   return (
