@@ -1,5 +1,5 @@
 import { credentialMask, isCredentialHeader } from '../credentialHeaders';
-import { isPageToken, maskFields, maskSentFields } from './secretFields';
+import { isOrdinaryName, maskFields, maskSentFields } from './secretFields';
 
 type IsCredential = (name: string) => boolean;
 type Hide = (text: string) => string;
@@ -83,7 +83,8 @@ function maskUrl(url: string, isCredential: IsCredential): string {
       password === ':' ? `${scheme}${credentialMask}@` : `${scheme}${user}:${credentialMask}@`,
     )
     .replace(/([?&])([^=&#]{0,1000})=([^&#]+)/g, (pair, start, name) =>
-      (isCredential(decoded(name)) && !isPageToken(name)) || /signature|^(sig|code|jwt|pwd|pass)$/i.test(name)
+      (isCredential(decoded(name)) && !isOrdinaryName(name)) ||
+      /signature|^(sig|code|jwt|pwd|pass)$/i.test(name)
         ? `${start}${name}=${credentialMask}`
         : pair,
     );
