@@ -34,7 +34,7 @@ test.each([
   '{"tokenAddress": "0xdAC17F958D2ee523a2206206994597C13D831ec7", "auth": "OAuth2ClientCredentials"}',
   "{ pass_rate: '97%', boardingPass: 'A17', passwordStrength: 'weak', tokenizer: 'cl100k_base', auth: 'basic' }",
   "{ secretVersion: 'v3', cookieConsent: 'accepted', credentialId: 'c17', app_key: 'billing', stop_token: 'end' }",
-  '{"pass_rate": 1234, "max_token": 4096, "tokenId": "12345678901", "sessionId": "SES1234567"}',
+  '{"pass_rate": 1234, "max_token": 4096, "tokenId": "12345678901", "sessionId": "SES1234567", "session_id": 1735579185}',
   `Unexpected token: "}" in line 3, Unexpected token '<', "<!DOCTYPE "... is not valid JSON`,
   "TypeError: Cannot read properties of undefined (reading 'token')",
   'Error: getaddrinfo ENOTFOUND api.a.test',

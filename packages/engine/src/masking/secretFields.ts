@@ -3,7 +3,7 @@ import { credentialMask, isSecretName } from '../credentialHeaders';
 
 /** Names that say it. Under others, such as `session`, `sort_key` or `token_id`, only what looks random is secret. */
 const secretName =
-  /passw(or)?d(?!.*(less|strength|change|reset))|((?<!(boarding|day|first|season|ski)[-_ ]?)pass|pwd?|secret|token|credentials|cookie|authorization|(api|access|auth|encrypt\w*|license|private|secret|sign\w*)[-_ ]?key)\d*$/i;
+  /passw(or)?d(?!.*(less|strength|change|reset))|((?<!(boarding|day|first|season|ski)[-_ ]?)pass|pwd?|secret|token|credentials|cookie|authorization|(api|access|auth|encrypt\w*|license|master|private|secret|sign\w*)[-_ ]?key)\d*$/i;
 /** Tokens of pages and of language models, and keys that are often UUIDs. */
 export const isOrdinaryName = (name: string): boolean =>
   /^((next|prev(ious)?)([-_]?(page|sync|continuation))?|page|sync|continuation|max|stop|pad|unk|[be]os)[-_]?token$|(primary|foreign|sort|partition|row|cache|idempotency)[-_]?key$/i.test(
@@ -48,7 +48,8 @@ function isSentSecret(name: string, value: unknown): boolean {
   if (!isSecretName(name) || isOrdinaryName(name) || reference.test(text)) return false;
   // Empty, or `Unexpected token: "}"`.
   if (!/[\p{L}\d]/u.test(text)) return false;
-  if (/session[-_ ]?id$/i.test(name)) return looksLikeToken(text);
+  // Those of a conference or of statistics are numbers, or `SES1234567`.
+  if (/session[-_ ]?id$/i.test(name)) return looksLikeToken(text) && /[a-z]/i.test(text);
   return secretName.test(name) || looksRandom(text.replace(scheme, ''));
 }
 
