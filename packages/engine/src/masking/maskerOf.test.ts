@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { maskerOf } from './maskerOf';
-import { receivedSecrets } from './secretFields';
+import { receivedSecrets, sentSecrets } from './secretFields';
 
 const { message, body, url } = maskerOf();
 
@@ -27,7 +27,14 @@ test.each([
   'key "id" is missing; keys: a, b',
   '{"Key": "photos/2024/january/cat.jpg", "key": "new-checkout-flow-2024", "sort_key": "IMG_20240101T120000.jpg"}',
   '{"session": "Room-7 Keynote", "secretary": "Jane-2", "tokenSymbol": "BTC-2"}',
-  '{"Key": "uploads/9b1deb4d.jpg"}',
+  '{"Key": "uploads/9b1deb4d.jpg", "primaryKey": "9b1deb4d-3b7d-4bad-9bdd-2b0d7b3dcb6d", "key": "customerID"}',
+  '{"key": "enableNewCheckoutFlowForUsers", "key": "onboarding.step2Title", "cacheKey": "users:42:profileV2Data"}',
+  '{"key": "iPhone14Pro", "key": "SKU12345-XL", "key": "getUserByIdV2", "partitionKey": "tenant42users"}',
+  '{"key": "Uint8ArrayConstructor", "key": "odoo14-addon-l10n-es-aeat-mod190", "session": "S2024Q1B"}',
+  '{"tokenAddress": "0xdAC17F958D2ee523a2206206994597C13D831ec7", "auth": "OAuth2ClientCredentials"}',
+  "{ pass_rate: '97%', boardingPass: 'A17', passwordStrength: 'weak', tokenizer: 'cl100k_base', auth: 'basic' }",
+  "{ secretVersion: 'v3', cookieConsent: 'accepted', credentialId: 'c17', app_key: 'billing', stop_token: 'end' }",
+  '{"pass_rate": 1234, "max_token": 4096, "tokenId": "12345678901", "sessionId": "SES1234567", "session_id": 1735579185}',
   `Unexpected token: "}" in line 3, Unexpected token '<', "<!DOCTYPE "... is not valid JSON`,
   "TypeError: Cannot read properties of undefined (reading 'token')",
   'Error: getaddrinfo ENOTFOUND api.a.test',
@@ -52,6 +59,11 @@ test.each([
     '{"password": ••••••, "authorization": "••••••"}',
   ],
   ['{"key": "AIzaSyB17-xQ9vvR", "api_key": "abc"}', '{"key": "••••••", "api_key": "••••••"}'],
+  [
+    "{ dbPass: 'a', password2: 'b', passwordConfirmation: 'c', apiKeyProd: 'AIzaSyB17-xQ9vvRkk38' }",
+    "{ dbPass: '••••••', password2: '••••••', passwordConfirmation: '••••••', apiKeyProd: '••••••' }",
+  ],
+  ['{"auth": "Token 16C7e42F292c6912E7710c83"}', '{"auth": "••••••"}'],
   ['{"token": "cut1', '{"token": "••••••'],
   ['<http://a.test/?token=a1>; rel="next"', '<http://a.test/?token=••••••>; rel="next"'],
 ])('a message tells no secret: %s', (text, masked) => {
@@ -81,9 +93,18 @@ test.each([
   [{ key: 'new-checkout-flow-2024', tokens: 40000, token: 'en-US', session: '2026-12-30T15:39:45.499Z' }, 0],
   [{ sessionId: 'mqpzrtkwvbnx2', session: 'A1B2C3D4E5F6', key: 'kq3mzpdgh7wnxlrtbvc4yfaj' }, 3],
   [{ password: 'kQWjxHrbTLmZ', pass: 'admin', pwd: 'Password', newPassword: 'TooShort' }, 1],
+  [{ key: 'sk_live_4eC39HqLyjWDarjtT1zdp7dc', session: 'r2t5uvjq435r4q7ib3vtdjq120' }, 2],
+  [{ key: '9b1deb4d-3b7d-4bad-9bdd-2b0d7b3dcb6d', accountKey: 'Eby8vdM02x/NOcqFlqUwJPLlm==' }, 2],
   [{ token: 'AKIAIOSFODNN7EXAMPLE', api_key: 'xoxb-1765367248-pdFA0YvfGXgj', secret: '176536724817' }, 3],
 ])('of %j, %i values are looked for in other texts', (fields, count) => {
   expect(receivedSecrets(JSON.stringify(fields))).toHaveLength(count);
+});
+
+test.each(['QUJD', 'A_A_'])('a file of many %s is sent beside a password', (part) => {
+  const file = part.repeat(3e6);
+  const sent = JSON.stringify({ password: 'hunter2', content: file, key: file });
+  expect(sentSecrets(sent)).toEqual(['hunter2']);
+  expect(message(sent)).toContain('{"password":"••••••","content":"');
 });
 
 test('what a message has cut short is found by its beginning', () => {

@@ -1,5 +1,5 @@
 import { credentialMask, isCredentialHeader } from '../credentialHeaders';
-import { isPageToken, maskFields, maskSentFields } from './secretFields';
+import { isOrdinaryName, maskFields, maskSentFields } from './secretFields';
 
 type IsCredential = (name: string) => boolean;
 type Hide = (text: string) => string;
@@ -20,7 +20,7 @@ export function maskerOf(credentialNames: readonly string[] = [], secrets: reado
    */
   const urlsIn = (error: string) =>
     error
-      .replace(/[a-z][a-z0-9+.-]{0,30}:\/\/[^\s"<>]+/gi, (url) => maskUrl(url, isCredential))
+      .replace(/(?<![a-z])[a-z][a-z0-9+.-]{0,30}:\/\/[^\s"<>]+/gi, (url) => maskUrl(url, isCredential))
       .replace(authorization, `$1 ${credentialMask}`);
   return {
     isCredential,
@@ -36,7 +36,7 @@ export function maskerOf(credentialNames: readonly string[] = [], secrets: reado
 }
 
 /** As plugins make it from a secret. "Basic authentication" and `Bearer realm="a"` are none. */
-const authorization = /\b(Basic|Bearer) (?!\w+=")(?=[\w+/.~-]*[a-z\d][A-Z\d])[\w+/.~-]{8,}=*/g;
+const authorization = /\b(Basic|Bearer) (?!\w+=")(?=[\w+/.~-]{0,99}[a-z\d][A-Z\d])[\w+/.~-]{8,9999}=*/g;
 
 /** Masks the given values, also where they are encoded for an address or for JSON. */
 function hiderOf(secrets: readonly string[]): Hide {
@@ -83,7 +83,8 @@ function maskUrl(url: string, isCredential: IsCredential): string {
       password === ':' ? `${scheme}${credentialMask}@` : `${scheme}${user}:${credentialMask}@`,
     )
     .replace(/([?&])([^=&#]{0,1000})=([^&#]+)/g, (pair, start, name) =>
-      (isCredential(decoded(name)) && !isPageToken(name)) || /signature|^(sig|code|jwt|pwd|pass)$/i.test(name)
+      (isCredential(decoded(name)) && !isOrdinaryName(name)) ||
+      /signature|^(sig|code|jwt|pwd|pass)$/i.test(name)
         ? `${start}${name}=${credentialMask}`
         : pair,
     );

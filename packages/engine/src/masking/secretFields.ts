@@ -1,42 +1,65 @@
 import { valueToText } from '../capture/valueToText';
-import { credentialMask, isSecretName, isSecretValue } from '../credentialHeaders';
+import { credentialMask, isSecretName } from '../credentialHeaders';
 
-/** Other keys, and sessions, are secret only if they look like it: `"sort_key": "name"` and `"session": "Keynote"` are not. */
-const secretKey =
-  /(api|app|access|account|auth\w*|client|encrypt\w*|license|master|private|secret|sign\w*)[-_ ]?key/i;
-/** A part of what people write: `Keynote`, `photoGallery`, `2024`, `cat2`, `24h`, `20240101T120000`. */
+/** Names that say it. Under others, such as `session`, `sort_key` or `token_id`, only what looks random is secret. */
+const secretName =
+  /passw(or)?d(?!.*(less|strength|change|reset))|((?<!(boarding|day|first|season|ski)[-_ ]?)pass|pwd?|secret|token|credentials|cookie|authorization|(api|access|auth|encrypt\w*|license|master|private|secret|sign\w*)[-_ ]?key)\d*$/i;
+/** Tokens of pages and of language models, and keys that are often UUIDs. */
+export const isOrdinaryName = (name: string): boolean =>
+  /^((next|prev(ious)?)([-_]?(page|sync|continuation))?|page|sync|continuation|max|stop|pad|unk|[be]os)[-_]?token$|(primary|foreign|sort|partition|row|cache|idempotency)[-_]?key$/i.test(
+    name,
+  );
+
+/** A part of what people write: `Keynote`, `photoGallery`, `INV2024001`, `24h`, `20240101T120000`. */
 const writtenPart =
-  /^([A-Z]?[a-z]{1,15}([A-Z][a-z]{1,15}){0,3}|[A-Z]{1,15}|[A-Za-z]{1,10}\d{1,3}|\d{1,4}[a-z]{1,3}|\d{1,8}(T\d{4,6}Z?)?)?$/;
-
-/** Whether it is no slug, date, language or amount. Tokens mix letters and digits. */
-export const looksLikeToken = (text: string): boolean =>
-  /^\S{8,}$/.test(text) &&
-  !isDate.test(text) &&
-  !text.split(/[^A-Za-z\d]/).every((part) => writtenPart.test(part));
+  /^(?![a-z]{11}.*\d)(([A-Z]?[a-z]{1,15}([A-Z][a-z]{0,15}){0,3}|[A-Z]{1,15})?\d{0,8}(T\d{4,6}Z?)?|\d{1,4}[a-z]{1,3})$/;
 const isDate = /^\d{4}-\d\d-\d\d/;
-export const isPageToken = (name: string): boolean =>
-  /^((next|prev(ious)?)([-_]?(page|sync|continuation))?|page|sync|continuation)[-_]?token$/i.test(name);
+/** The expressions would exceed the stack in a file's content. */
+const longestToken = 10_000;
+
+const unwrittenParts = (text: string): string =>
+  text
+    .split(/[^A-Za-z\d]/)
+    .filter((part) => !writtenPart.test(part))
+    .join(' ');
+
+/** Whether it is no slug, date, language or amount, so that a report can be read without it. */
+export const looksLikeToken = (text: string): boolean =>
+  text.length < longestToken && /^\S{8,}$/.test(text) && !isDate.test(text) && unwrittenParts(text) !== '';
+
+const word = /^(?=.*[aeiouy])(?!.*[^aeiouyhs]{4})[a-z]{3,}$/i;
+const pathOrFile = /^0x|^[^/]*\/.*[^=]$|\.[a-z]\w{1,3}$/;
+
+/** Whether hardly a word can be read in it: `iPhone14Pro` and `order-17-attempt2b` are ordinary keys. */
+function looksRandom(text: string): boolean {
+  if (!looksLikeToken(text) || !/\d/.test(text) || pathOrFile.test(text)) return false;
+  // Longer numbers stand in ordinary keys, too.
+  const runs = unwrittenParts(text).match(/[A-Z]?[a-z]+|[A-Z]+|(?<!\d)\d{1,3}(?!\d)/g) ?? [];
+  const unreadable = runs.filter((run) => !word.test(run)).join('').length;
+  return unreadable >= 8 && 3 * unreadable > runs.join('').length;
+}
+
 const reference = /^\{\{[^{}]*\}\}$/;
+const scheme = /^(basic|bearer|digest|token) /i;
 
 /** Whether what was sent under this name is a secret. */
 function isSentSecret(name: string, value: unknown): boolean {
-  if (typeof value === 'number') return isSecretValue(name, value);
   const text = valueToText(value);
-  if (!isSecretName(name) || isPageToken(name) || reference.test(text)) return false;
+  if (!isSecretName(name) || isOrdinaryName(name) || reference.test(text)) return false;
   // Empty, or `Unexpected token: "}"`.
   if (!/[\p{L}\d]/u.test(text)) return false;
-  if (isSecretName(name.replace(/key|session/gi, '')) || secretKey.test(name)) return true;
-  // A file's key may have an id in it.
-  return looksLikeToken(text) && !/\/|\.[a-z]\w{1,3}$/.test(text);
+  // Those of a conference or of statistics are numbers, or `SES1234567`.
+  if (/session[-_ ]?id$/i.test(name)) return looksLikeToken(text) && /[a-z]/i.test(text);
+  return secretName.test(name) || looksRandom(text.replace(scheme, ''));
 }
 
 /** A server says what is wrong with a password under the password's name. */
 const state =
   /^(required|missing|(in)?valid|(in)?correct|wrong|expired|revoked|blank|empty|unknown|none|null|true|false|yes|no|(in)?active|(en|dis)abled|string)$/i;
 const codeOrScript = /^[A-Z]+(_[A-Z]+)+$|\p{Lo}/u;
-const scheme = /^(basic|bearer|digest|token) /i;
 
 function isStatement(value: string): boolean {
+  if (value.length > 1000) return false;
   if (state.test(value) || isDate.test(value) || codeOrScript.test(value)) return true;
   const words = value.split(' ');
   return (

@@ -164,15 +164,20 @@ test.each([
       pelmor.test('on', () => true)
     }
     await check(true)
+    // Whose status alone is read.
+    await new Promise((resolve) => require('http').createServer((_, response) => response.write('{')).listen(0, function () {
+      fetch('http://localhost:' + this.address().port).then(resolve)
+    }))
     ;[].forEach((item) => pelmor.test(item, () => true));`,
   ],
   [
     'python',
-    `import threading
-def check(is_on):
+    `import threading, time
+def update(is_on):
   if is_on: pelmor.test("on", True)
   else: pelmor.test("off", False)
-check(True)
+update(True)
+threading.Thread(target=lambda: time.sleep(30)).start()
 threading.Timer(30, print).start()`,
   ],
 ])('a %s script that has made its tests may leave something open', async (language, body) => {

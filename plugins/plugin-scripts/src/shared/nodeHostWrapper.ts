@@ -97,8 +97,10 @@ process.stdin.on('end', async () => {
   const unanswered = new Set();
   const { subscribe } = require('node:diagnostics_channel');
   for (const name of ['undici:request:create', 'http.client.request.start'])
-    subscribe(name, ({ request }) => unanswered.add(request));
-  for (const name of ['undici:request:trailers', 'undici:request:error', 'http.client.response.finish', 'http.client.request.error'])
+    // A WebSocket has no answer but its messages.
+    subscribe(name, ({ request }) => request.upgrade || request.getHeader?.('upgrade') || unanswered.add(request));
+  // Nobody need read the body of an answer, and a stream of events never ends.
+  for (const name of ['undici:request:headers', 'undici:request:error', 'http.client.response.finish', 'http.client.request.error'])
     subscribe(name, ({ request }) => unanswered.delete(request));
   // Tests that wait for a slow server. Whatever else is left running, such as a connection, may have none to make.
   const hasTestsToCome = () => {

@@ -111,17 +111,19 @@ def makes_tests(code, *callers):
         makes_tests(one, code, *callers) for one in inner + called if one
     )
 
-CLIENTS = {"http", "urllib", "urllib3", "requests", "httpx", "httpcore", "aiohttp"}
+# In the two libraries below most others. What reads an answer, such as a stream of events, may never end.
+ASKING = {"_send_output", "getresponse", "_receive_response_headers"}
 
 # Tests that wait for a timer or a slow server. Whatever else is left running, such as a worker, may have none to make.
 def has_tests_to_come():
     frames = sys._current_frames()
     for thread in threading.enumerate():
-        if makes_tests(getattr(getattr(thread, "function", None), "__code__", cut_off.__code__)):
+        timer = getattr(thread, "function", None)
+        if thread is not limit and hasattr(timer, "__code__") and makes_tests(timer.__code__):
             return True
         frame, is_asking = frames.get(thread.ident), False
         while frame:
-            is_asking = is_asking or frame.f_globals.get("__name__", "").split(".")[0] in CLIENTS
+            is_asking = is_asking or frame.f_code.co_name in ASKING
             if is_asking and frame.f_code.co_filename == "script" and makes_tests(frame.f_code):
                 return True
             frame = frame.f_back
