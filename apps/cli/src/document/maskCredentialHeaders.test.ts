@@ -35,8 +35,15 @@ test.each([
     // From a file.
     secrets: ['123456\n'],
     requestHeaders: { Authorization: 'Bearer t0ken-value', Cookie: 'a=1; sid=c00kie-value' },
-    reportEntries: [{ type: 'assertion', passed: false, message: '', actual }],
+    reportEntries: [
+      {
+        ...{ type: 'assertion', passed: false, actual },
+        name: 'refuses "password": "short"',
+        message: 'refuses "password": "short": got "password": "short"',
+      },
+    ],
   });
+  expect(reportEntries?.[0]?.message).toBe('refuses "password": "short": got "password": "••••••"');
   expect([reportEntries?.[0]?.actual, error, statusText]).toEqual([shown, 'no ••••••', 'No ••••••']);
   expect(responseHeaders).toEqual({ Link: '<http://a.test/••••••?page=2>; rel="admin"' });
 });

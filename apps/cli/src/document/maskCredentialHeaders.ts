@@ -25,8 +25,9 @@ export function maskCredentialHeaders({ secrets = [], masked, ...sent }: RunResu
     responseHeaders: mapHeaders(result.responseHeaders, (name, value) =>
       own.isCredential(name) ? mask : answer.message(value),
     ),
-    reportEntries: result.reportEntries?.map(({ actual, ...entry }) => ({
+    reportEntries: result.reportEntries?.map(({ actual, name = '', ...entry }) => ({
       ...mapTexts(entry, answer.message),
+      message: answer.text(answer.urlsIn(name)) + answer.message(entry.message.slice(name.length)),
       actual: maskActual(actual, answer),
     })),
   };

@@ -23,6 +23,8 @@ export interface ReportEntry {
   type: 'assertion' | 'log' | 'section' | 'capture' | 'warning';
   passed?: boolean;
   message: string;
+  /** A test's own name, which begins the message. It quotes no answer, so that a report can show it. */
+  name?: string;
   actual?: unknown;
   expected?: unknown;
   operator?: string;

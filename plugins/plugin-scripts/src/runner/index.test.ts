@@ -51,7 +51,7 @@ pelmor.test("type", check)`,
   // The MD5 of "kv".
   expect(variables.__cliVars).toEqual({ old: 'v', signature: '82d09147453d572bc287f74aad062cfa' });
   expect(response.error).toBeUndefined();
-  expect(response.metadata?.reportEntries).toEqual([
+  expect(response.metadata?.reportEntries).toMatchObject([
     { type: 'log', message: 'signing http://a.test/{{process.signature}}' },
     { type: 'assertion', passed: true, message: 'id' },
     { type: 'assertion', passed: false, message: 'type: no x' },
@@ -148,7 +148,7 @@ threading.Thread(target=check).start()`,
     [restApi, scripts],
     pelm(request, script('post_request_block', body, language)),
   );
-  expect(response.metadata?.reportEntries).toEqual([
+  expect(response.metadata?.reportEntries).toMatchObject([
     { type: 'assertion', passed: true, message: 'now' },
     { type: 'assertion', passed: false, message: expect.stringContaining('cut off') },
   ]);

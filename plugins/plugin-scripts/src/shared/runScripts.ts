@@ -146,6 +146,7 @@ function addEntries(
     ...tests.map(({ name, passed, error }) => ({
       type: 'assertion' as const,
       passed,
+      name,
       message: error ? `${name}: ${error}` : name,
     })),
     ...(hasLostTests
