@@ -16,6 +16,13 @@ export function leaveSelectedBlock(view: EditorView): false {
   return false;
 }
 
+/** Letters for a button of a block would replace what the browser has selected: a block, and all that it finds around it. */
+function selectNothingForButton(view: EditorView, { target }: FocusEvent): false {
+  const isButton = target instanceof HTMLElement && target.matches('button');
+  if (isButton && view.state.selection instanceof NodeSelection) getSelection()?.removeAllRanges();
+  return false;
+}
+
 /** Arrow keys, Escape and opening a document may select a whole block. The next letter must not take its place. */
 export const typeBelowSelectedBlock = Extension.create({
   name: 'typeBelowSelectedBlock',
@@ -27,7 +34,7 @@ export const typeBelowSelectedBlock = Extension.create({
           const types = [...event.key].length === 1 || event.key === 'Dead';
           return types && !isCommand && leaveSelectedBlock(view);
         },
-        handleDOMEvents: { compositionstart: leaveSelectedBlock },
+        handleDOMEvents: { compositionstart: leaveSelectedBlock, focusin: selectNothingForButton },
       },
     }),
   ],
