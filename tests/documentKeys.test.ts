@@ -33,7 +33,7 @@ beforeAll(async () => {
       'lists.pelm': '',
       'steps.pelm': 'Steps:\n',
       'above.pelm': `Top\n\n${headers}`,
-      'parts.pelm': `Top\n\n${headers}\`\`\`\ncode\n\`\`\`\n\n${table('runtime-variables', '{ row: [e, f] }')}`,
+      'parts.pelm': `Top\n\n${headers}\`\`\`\ncode\n\`\`\`\n\n${block('type: json_body\nattrs: { body: "1" }')}`,
       'twins.pelm': `${headers}Last\n\n${separator('Two')}${headers}`,
       'sections.pelm': `Top\n\n${headers}${separator('Two')}End\n`,
       'login.pelm': 'Name\n',
@@ -275,7 +275,7 @@ test.each([
   ['code', 'codeBlock', ['Escape', 'Control+x']],
   ['code', 'codeBlock', ['Escape', 'Backspace', 'Backspace']],
   ['code', 'codeBlock', ['Escape', 'Backspace', 'Enter']],
-])('what is typed after deleting %j above a table takes its place', async (text, block, keys) => {
+])("what is typed after deleting %j above a request's part takes its place", async (text, block, keys) => {
   const document = await open('parts.pelm');
   await application.page.context().grantPermissions(['clipboard-read', 'clipboard-write']);
   const before = await document.evaluate<string>('doc.toString()');

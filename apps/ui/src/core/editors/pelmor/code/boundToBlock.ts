@@ -48,7 +48,10 @@ function selectBlock(block: Block): void {
 export function isCursorAt(block: Block): boolean {
   const place = locate(block);
   if (!place?.view.hasFocus()) return false;
-  const { from, to } = place.view.state.selection;
+  const { selection } = place.view.state;
+  // The framework may draw a block anew when the one above it was deleted. What is typed next goes between them.
+  if (placesOfDeleted.has(selection)) return false;
+  const { from, to } = selection;
   return from >= place.pos - 1 && to <= place.pos + place.node.nodeSize + 1;
 }
 
