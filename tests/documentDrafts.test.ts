@@ -22,6 +22,7 @@ const damaged = [
 ];
 const body = block('type: test_body\nattrs: { uid: b, body: "{}", options: { deep: [1] } }');
 const others = Object.fromEntries(Array.from({ length: 9 }, (_, index) => [`other-${index}.pelm`, 'Text']));
+const codes = Array.from({ length: 40 }, (_, index) => `\`\`\`\ncode ${index}\n\`\`\`\n`).join('\n');
 
 let application: Application;
 beforeAll(async () => {
@@ -37,6 +38,7 @@ beforeAll(async () => {
         'type: headers-table\nattrs: { owner: { team: a } }\ncontent: [{ type: table, rows: [{ attrs: { note: b }, row: [c, d] }] }]',
       ),
       'followed.pelm': 'One\n\nTwo\n',
+      'codes.pelm': codes,
       'kept.pelm': `${body}Last\n`,
       'long.pelm': longDocument(200),
     },
@@ -118,6 +120,21 @@ test('the editor follows its file, asks when it has a draft, and undo brings the
   await document.text.getByText('let a').waitFor({ state: 'detached' });
   await document.type('typed');
   expect(await document.evaluate('doc.textContent')).toBe('typedNext');
+});
+
+test('code that is typed into stays where it is when its file gets lines above it', async () => {
+  const document = await open('codes.pelm');
+  await document.text.getByText('code 30', { exact: true }).click();
+  const code = document.text.getByText('code 34', { exact: true });
+  await code.click();
+  const top = async () => Math.round((await code.boundingBox())?.y ?? 0);
+  const before = await top();
+  // Another one at each try.
+  const line = `Line ${Date.now()}`;
+  const text = await document.read();
+  await writeFile(document.path, text.replace('```\ncode 34', `${line}\n\n$&`));
+  await document.text.getByText(line).waitFor();
+  await expect.poll(top).toBe(before);
 });
 
 test('a hidden document, and one whose editor went, come back at their place', async () => {

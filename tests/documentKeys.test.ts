@@ -33,7 +33,7 @@ beforeAll(async () => {
       'lists.pelm': '',
       'steps.pelm': 'Steps:\n',
       'above.pelm': `Top\n\n${headers}`,
-      'parts.pelm': `Top\n\n${headers}\`\`\`\ncode\n\`\`\`\n\n${table('runtime-variables', '{ row: [e, f] }')}`,
+      'parts.pelm': `Top\n\n${headers}\`\`\`\ncode\n\`\`\`\n\n${block('type: json_body\nattrs: { body: "1" }')}`,
       'twins.pelm': `${headers}Last\n\n${separator('Two')}${headers}`,
       'sections.pelm': `Top\n\n${headers}${separator('Two')}End\n`,
       'login.pelm': 'Name\n',
@@ -274,17 +274,45 @@ test.each([
   ['Top', 'paragraph("Top")', ['Control+.', 'Control+x']],
   ['code', 'codeBlock', ['Escape', 'Control+x']],
   ['code', 'codeBlock', ['Escape', 'Backspace', 'Backspace']],
-])('what is typed after deleting %j above a table takes its place', async (text, block, keys) => {
+  ['code', 'codeBlock', ['Escape', 'Backspace', 'Enter']],
+])("what is typed after deleting %j above a request's part takes its place", async (text, block, keys) => {
   const document = await open('parts.pelm');
   await application.page.context().grantPermissions(['clipboard-read', 'clipboard-write']);
   const before = await document.evaluate<string>('doc.toString()');
   await document.text.getByText(text, { exact: true }).click();
   await document.press(...keys);
-  await expect.poll(() => document.evaluate('doc.childCount')).toBe(3);
+  await expect.poll(() => document.evaluate('doc.toString()')).not.toContain(block);
   await document.type('x');
   expect(await document.evaluate('doc.toString()')).toBe(before.replace(block, 'paragraph("x")'));
   await document.press('Control+z', 'Control+z');
   await expect.poll(() => document.evaluate('doc.toString()')).toBe(before);
+});
+
+test('selected blocks are deleted one by one, but not by a key that is pressed twice', async () => {
+  const document = await open('cuts.pelm');
+  const codes = () => document.evaluate('doc.children.flatMap(({ attrs }) => attrs.body ?? []).join()');
+  await document.text.getByText('a', { exact: true }).click();
+  await document.press('Escape', 'Delete', 'Delete');
+  expect(await codes()).toBe('b');
+  await document.press('Escape', 'Delete');
+  expect(await codes()).toBe('');
+  await document.press('Control+z', 'Control+z');
+  await expect.poll(codes).toBe('a,b');
+});
+
+test('a first block comes back to its place through the menu of a right click', async () => {
+  const document = await open('parts.pelm');
+  await application.page.context().grantPermissions(['clipboard-read', 'clipboard-write']);
+  const before = await document.content();
+  await document.text.getByText('Top', { exact: true }).click();
+  await document.press('Control+.', 'Control+x');
+  await expect.poll(() => document.evaluate('doc.childCount')).toBe(3);
+  await document.text.getByText('a', { exact: true }).click({ button: 'right' });
+  await application.page
+    .getByRole('menuitem', { name: /^Paste/ })
+    .first()
+    .click();
+  await expect.poll(() => document.content()).toBe(before);
 });
 
 test('each block of a long paste gets an id, and the cursor stays behind the last', async () => {

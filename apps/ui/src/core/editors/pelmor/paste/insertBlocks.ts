@@ -76,7 +76,8 @@ export function replaceWithBlocks(view: EditorView, blocks: readonly Node[]): bo
 /** Inserts blocks where the selection starts; what is selected stays. */
 export function insertAtSelection(view: EditorView, blocks: Node[]): boolean {
   const { tr, selection } = view.state;
-  if (blocks.length > 0) view.dispatch(tr.insert(selection.from, blocks).scrollIntoView());
+  const place = placesOfDeleted.get(selection) ?? selection.from;
+  if (blocks.length > 0) view.dispatch(tr.insert(place, blocks).scrollIntoView());
   return blocks.length > 0;
 }
 

@@ -76,10 +76,10 @@ export const pasteHandler = Extension.create({
         if (isLeftToFramework && !transactions[0]?.getMeta('appendedTransaction'))
           leaveRoomToType(tr, before);
         const isCut = transactions.some((made) => made.getMeta('uiEvent') === 'cut');
-        const block = [selection, before.selection].find(
+        const block = [before.selection, selection].find(
           (selected) => selected instanceof NodeSelection && selected.$from.depth === 0,
         );
-        if (isCut && block) selectPlaceOfDeleted(tr, block.from);
+        if (isCut && block) selectPlaceOfDeleted(tr, block.from, block === before.selection);
         return tr.selectionSet ? tr : null;
       },
       props: {

@@ -1,8 +1,11 @@
 import { type Editor, Extension } from '@tiptap/core';
-import { NodeSelection, Plugin } from '@tiptap/pm/state';
+import { NodeSelection, Plugin, type Selection } from '@tiptap/pm/state';
 import type { EditorView } from '@tiptap/pm/view';
 import type { Direction } from './moveToNextStop';
 import { placesOfDeleted, selectPlaceOfDeleted } from './placeOfDeleted';
+
+/** Those of a block that was selected from the text beside it, where the cursor returns. */
+const madeFromText = new WeakSet<Selection>();
 
 /** The framework would delete the code, the link or the separator beside a text at once. */
 const selectNeighbour =
@@ -12,9 +15,8 @@ const selectNeighbour =
     const { $from, empty } = selection;
     const { parent, parentOffset } = $from;
     if (selection instanceof NodeSelection && $from.depth === 0) {
-      // The user hasn't chosen a block that is selected only because the one beside it was deleted.
-      if (!placesOfDeleted.has(selection))
-        view.dispatch(selectPlaceOfDeleted(tr.deleteSelection(), selection.from).scrollIntoView());
+      const isLeft = selectPlaceOfDeleted(tr.deleteSelection(), selection.from, !madeFromText.has(selection));
+      view.dispatch(isLeft.scrollIntoView());
       return true;
     }
     const edge = direction < 0 ? 0 : parent.content.size;
@@ -24,28 +26,35 @@ const selectNeighbour =
     const node = direction < 0 ? nodeBefore : nodeAfter;
     if (!node?.isAtom) return false;
     const start = direction < 0 ? pos - node.nodeSize : pos;
-    view.dispatch(tr.setSelection(NodeSelection.create(doc, start)).scrollIntoView());
+    const selected = NodeSelection.create(doc, start);
+    madeFromText.add(selected);
+    view.dispatch(tr.setSelection(selected).scrollIntoView());
     return true;
   };
 
-/** Who clicks into a block, or goes into its code, has chosen it, though the selection stays the same. */
-function forgetWhenChosen(view: EditorView) {
-  const forget = ({ type, target }: Event) => {
-    if (type === 'mousedown' || target !== view.dom) placesOfDeleted.delete(view.state.selection);
+const PAUSE_MS = 500;
+
+/** A key that is held down, or pressed in quick succession, deletes one block: nobody has seen yet which one is selected now. */
+function deleteOneBlock(view: EditorView) {
+  const listening = new AbortController();
+  let last: KeyboardEvent | undefined;
+  const press = (event: KeyboardEvent) => {
+    const { key, repeat, timeStamp, target } = event;
+    const isQuick = repeat || (key === last?.key && timeStamp - last.timeStamp < PAUSE_MS);
+    last = event;
+    const { selection } = view.state;
+    const isLeft = selection instanceof NodeSelection && placesOfDeleted.has(selection);
+    if (isQuick && isLeft && target === view.dom && /^(Backspace|Delete)$/.test(key)) event.preventDefault();
   };
-  const events = ['mousedown', 'focusin'];
-  for (const type of events) view.dom.addEventListener(type, forget, true);
-  return {
-    destroy() {
-      for (const type of events) view.dom.removeEventListener(type, forget, true);
-    },
-  };
+  // The key may have been pressed first in the block's menu.
+  window.addEventListener('keydown', press, { capture: true, signal: listening.signal });
+  return { destroy: () => listening.abort() };
 }
 
 /** From a text, Backspace and Delete only select the block beside it. Pressed again, they delete it. */
 export const selectBeforeDeleting = Extension.create({
   name: 'selectBeforeDeleting',
-  addProseMirrorPlugins: () => [new Plugin({ view: forgetWhenChosen })],
+  addProseMirrorPlugins: () => [new Plugin({ view: deleteOneBlock })],
   addKeyboardShortcuts: () => ({
     Backspace: selectNeighbour(-1),
     'Mod-Backspace': selectNeighbour(-1),

@@ -75,8 +75,8 @@ export function changeBelowReader<Result>(view: EditorView, change: () => Result
   const frame = scrollerOf(view)?.getBoundingClientRect();
   if (!place || !frame) return change();
   const { doc, selection } = view.state;
-  // Who works in another window only reads here.
-  const hadFocus = view.hasFocus() && document.hasFocus();
+  // Who works in another window only reads here. The cursor may stand in a block's code.
+  const hadFocus = view.dom.contains(document.activeElement) && document.hasFocus();
   const blocks: { index: number; top: number }[] = [];
   for (let index = Math.floor(place); index < doc.childCount; index += 1) {
     const top = (rectOf(view, index)?.top ?? frame.bottom) - frame.top;

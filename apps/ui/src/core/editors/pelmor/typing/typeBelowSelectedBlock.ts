@@ -31,8 +31,15 @@ export const typeBelowSelectedBlock = Extension.create({
       props: {
         handleKeyDown(view, event) {
           const isCommand = (event.ctrlKey || event.metaKey) && !event.getModifierState('AltGraph');
+          if (isCommand) return false;
+          const { selection } = view.state;
+          if (event.key === 'Enter' && selection instanceof NodeSelection && placesOfDeleted.has(selection)) {
+            // By default, Enter makes a line above a first block.
+            leaveSelectedBlock(view);
+            return true;
+          }
           const types = [...event.key].length === 1 || event.key === 'Dead';
-          return types && !isCommand && leaveSelectedBlock(view);
+          return types && leaveSelectedBlock(view);
         },
         handleDOMEvents: { compositionstart: leaveSelectedBlock, focusin: selectNothingForButton },
       },
