@@ -4,6 +4,7 @@ import { Application } from './harness';
 import { block, separator, table, testPlugin } from './testPlugin';
 
 const headers = table('headers-table', '{ row: [a, b] }, { row: [c, d] }');
+const json = (body: number) => block(`type: json_body\nattrs: { body: "${body}" }`);
 let application: Application;
 beforeAll(async () => {
   application = await Application.start({
@@ -33,7 +34,8 @@ beforeAll(async () => {
       'lists.pelm': '',
       'steps.pelm': 'Steps:\n',
       'above.pelm': `Top\n\n${headers}`,
-      'parts.pelm': `Top\n\n${headers}\`\`\`\ncode\n\`\`\`\n\n${block('type: json_body\nattrs: { body: "1" }')}`,
+      'parts.pelm': `Top\n\n${headers}\`\`\`\ncode\n\`\`\`\n\n${json(1)}`,
+      'bodies.pelm': `${headers}${json(111)}${json(222)}${separator('Next')}${headers}`,
       'twins.pelm': `${headers}Last\n\n${separator('Two')}${headers}`,
       'sections.pelm': `Top\n\n${headers}${separator('Two')}End\n`,
       'login.pelm': 'Name\n',
@@ -298,6 +300,16 @@ test('selected blocks are deleted one by one, but not by a key that is pressed t
   expect(await codes()).toBe('');
   await document.press('Control+z', 'Control+z');
   await expect.poll(codes).toBe('a,b');
+});
+
+test('letters typed at the button of a block that is left after a deletion change nothing', async () => {
+  const document = await open('bodies.pelm');
+  await document.text.getByText('222').click();
+  await document.press('Escape', 'Delete', 'Tab');
+  const left = await document.content();
+  await document.type('x');
+  await application.page.waitForTimeout(100);
+  expect(await document.content()).toBe(left);
 });
 
 test('a first block comes back to its place through the menu of a right click', async () => {

@@ -23,8 +23,7 @@ const isSecretHeader = (name: string) => isSecretName(name) || /[cx]srf/i.test(n
 /** Whether it names its server itself. A variable comes from the environment that has the secrets for its server. */
 function namesServer(address: string): boolean {
   const [authority = ''] = address.replace(/^([^/?#]*:)?\/\//, '').split(/[/?#]/);
-  const [, afterVariable] = /.*\}\}(.*)/s.exec(authority.slice(authority.lastIndexOf('@') + 1)) ?? [];
-  return afterVariable === undefined || /\.\w/.test(afterVariable);
+  return !authority.slice(authority.lastIndexOf('@') + 1).includes('{{');
 }
 
 const isNamed = (name: string) => (row: Row) => !row.isOff && row.key.toLowerCase() === name;
