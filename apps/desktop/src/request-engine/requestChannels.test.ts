@@ -113,7 +113,7 @@ test('a refusal names the environments that have the missing variables', async (
   const { env, request } = core.bridge;
   await writeFile(
     join(core.folder, 'project/.pelmor/env-public.yaml'),
-    `bank: { displayName: Bank, variables: { base: b, key: k } }
+    `bank: { displayName: Bank, variables: { base: b, key: k, bank_key: '{{key}}' } }
 shop: { variables: { base: s } }
 empty: { variables: { key: } }`,
   );
@@ -124,6 +124,9 @@ empty: { variables: { key: } }`,
   expect(await refusal('', 'http://{{base}}')).toMatch(/`base`\. Choose the environment "Bank" or "shop"\.$/);
   expect(await refusal('shop', 'http://{{base}}/{{key}}')).toMatch(
     /`key`\. Choose the environment "Bank", or add them to the active one\.$/,
+  );
+  expect(await refusal('shop', 'http://{{base}}/{{bank_key}}')).toMatch(
+    /"Bank", or add `bank_key` as `\{\{key\}\}` to the active one\.$/,
   );
   expect(await refusal('shop', 'http://h/{{keys}}')).toContain('Add them to your active environment');
   expect(await refusal('shop', 'http://h/{{process.id}}')).toContain('Capture them in a prior request');

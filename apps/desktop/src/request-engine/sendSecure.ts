@@ -28,15 +28,26 @@ const underWay = new Map<string, AbortController>();
 
 export const cancelRequest = (runId: string): void => underWay.get(runId)?.abort();
 
-/** The environments that have all of these variables, as the window's picker calls them. */
-async function environmentsWith(names: string[], root: string, profile: string | null): Promise<string[]> {
-  if (names.length === 0) return [];
-  const { data, displayNames } = await loadEnvironmentData(root, profile);
+/** The environments that have all of these variables, or how to make up for them. */
+async function adviseEnvironment(
+  names: string[],
+  root: string,
+  { activeProfile, activeEnv }: RequestScope,
+): Promise<string | undefined> {
+  if (names.length === 0) return undefined;
+  const { data, displayNames } = await loadEnvironmentData(root, activeProfile);
   const hasAll = (variables: EnvVariables) =>
     names.every((name) => Object.hasOwn(variables, name) && variables[name] !== null);
-  return [...data]
-    .filter(([, variables]) => hasAll(variables))
-    .map(([key]) => `"${displayNames.get(key) ?? basename(key)}"`);
+  const others = [...data].filter(([, variables]) => hasAll(variables));
+  const [first] = others;
+  if (!first) return undefined;
+  const labels = others.slice(0, 3).map(([key]) => `"${displayNames.get(key) ?? basename(key)}"`);
+  // Imported requests name a secret by a variable of their own, which leads to the one that the user knows.
+  const rows = names.map((name) => [name, String(first[1][name])] as const);
+  const areLinks = rows.every(([, value]) => /^\{\{[^{}]+\}\}$/.test(value));
+  const what = areLinks ? rows.map(([name, value]) => `\`${name}\` as \`${value}\``).join(', ') : 'them';
+  const toAdd = activeEnv ? `, or add ${what} to the active one` : '';
+  return `Choose the environment ${labels.join(' or ')}${toAdd}.`;
 }
 
 /** What helps more than the usual advice, which is to add missing variables to the active environment. */
@@ -53,10 +64,7 @@ async function adviceFor(
   await getRequestEnvironment(root, documentPath, scope, (reason) => skipped.push(reason));
   if (skipped.length > 0) return skipped.join(' ');
   const names = unresolved.filter((one) => !one.startsWith('process.'));
-  const others = await environmentsWith(names, root, scope.activeProfile);
-  if (others.length === 0) return undefined;
-  const toAdd = scope.activeEnv ? ', or add them to the active one' : '';
-  return `Choose the environment ${others.slice(0, 3).join(' or ')}${toAdd}.`;
+  return adviseEnvironment(names, root, scope);
 }
 
 async function advise(error: unknown, scope: RequestScope, documentPath?: string): Promise<unknown> {
