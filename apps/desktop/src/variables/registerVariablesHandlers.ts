@@ -57,9 +57,14 @@ async function readSection(event: IpcEvent, key?: string | null): Promise<Runtim
 function withoutToken(variables: RuntimeVariables, name: string, value: unknown): RuntimeVariables {
   const [, prefix] = /^(.*_)access_token$/.exec(name) ?? [];
   if (!prefix) return variables;
-  const isCopy = ([other, token]: [string, unknown]) =>
-    other.startsWith(`${prefix}token_`) && Object(token).access_token === value;
-  return Object.fromEntries(Object.entries(variables).filter((entry) => !isCopy(entry)));
+  const tokens = Object.entries(variables).filter(
+    ([other, token]) => other.startsWith(`${prefix}token_`) && token instanceof Object,
+  );
+  // A request may have captured a newer one since the only login.
+  const ended = tokens
+    .filter(([, token]) => tokens.length === 1 || Object(token).access_token === value)
+    .map(([other]) => other);
+  return Object.fromEntries(Object.entries(variables).filter(([other]) => !ended.includes(other)));
 }
 
 function readVariables(values: RuntimeVariables | string | undefined): RuntimeVariables {

@@ -51,6 +51,9 @@ test('variables belong to the environment that was active when they were written
   await variables.writeVariables({ ...kept, o_access_token: 'mine', o_token_mine: mine });
   await variables.deleteKey('o_access_token');
   expect(await variables.read('dev')).toEqual(kept);
+  await variables.set('o_access_token', 'captured since');
+  await variables.deleteKey('o_access_token');
+  expect(await variables.getKeys('dev')).not.toContain('o_token_other');
 
   const file = join(project, '.pelmor/.process.env.json');
   const before = await readFile(file, 'utf8');

@@ -8,6 +8,7 @@ test.each([
   '{"errors": {"password": "is too short", "token": ["can\'t be blank"]}}',
   "{ password: 'Password is too short (minimum is 8 characters)' }",
   "{ field: 'password', code: 'TOO_SHORT', password: 'TOO_SHORT' }",
+  '{"password": ["too_short", "password.min", "auth/weak-password", "isNotEmpty"], "newPassword": "string.min"}',
   '{"password": "required", "token": "expired", "session": "active", "密码": "太短", "secret": "太短"}',
   '{"password": null, "has_password": true, "token": "", "secret": false, "passwordChanged": "2026-01-02"}',
   '{"tokens": 42, "max_tokens": 4096, "total_tokens": 150000, "expires_in": 86400}',

@@ -58,9 +58,19 @@ const state =
   /^(required|missing|(in)?valid|(in)?correct|wrong|expired|revoked|blank|empty|unknown|none|null|true|false|yes|no|(in)?active|(en|dis)abled|string)$/i;
 const codeOrScript = /^[A-Z]+(_[A-Z]+)+$|\p{Lo}/u;
 
+const flaw =
+  /^(required|missing|blank|empty|(in)?valid|incorrect|wrong|expired|short|long|weak|small|common|similar|numeric|(min|max)(length)?|length|size|format|(mis)?match)$/i;
+
+/** `too_short`, `auth/weak-password`, `isNotEmpty` */
+function isFlaw(value: string): boolean {
+  const words = value.split(/[_.:/-]|(?=[A-Z][a-z])/).filter(Boolean);
+  if (words.length < 2 || !words.every((word) => /^[a-z]{2,}$/i.test(word))) return false;
+  return words.some((word) => flaw.test(word));
+}
+
 function isStatement(value: string): boolean {
   if (value.length > 1000) return false;
-  if (state.test(value) || isDate.test(value) || codeOrScript.test(value)) return true;
+  if (state.test(value) || isFlaw(value) || isDate.test(value) || codeOrScript.test(value)) return true;
   const words = value.split(' ');
   return (
     words.length > 1 &&

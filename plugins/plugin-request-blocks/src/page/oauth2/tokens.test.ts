@@ -15,6 +15,7 @@ test.each<[string, Record<string, unknown>, string | undefined, string | undefin
   ['two owners', both, 'b b+', 's s+'],
   ['of an earlier version', { oauth2_access_token: 'old', oauth2_refresh_token: 'o' }, 'old o', 'old o'],
   ['captured since', { ...bank, oauth2_access_token: 'captured' }, 'captured b+', 'captured null'],
+  ['emptied since', { ...bank, oauth2_access_token: '' }, undefined, undefined],
   ['of several, captured since', { ...both, oauth2_access_token: 'captured' }, 'b b+', 's s+'],
   ['none', { oauth2_token_type: 'Bearer' }, undefined, undefined],
 ])('%s: who finds which token, and forgets no other', (_, variables, ofBank, ofShop) => {

@@ -63,9 +63,9 @@ function latestFor(prefix: string, owner: string, variables: Record<string, unkn
   return Object.fromEntries(latest.filter(([name, value]) => others.every((token) => token[name] !== value)));
 }
 
-/** The variables that hold a token. */
+/** The variables that hold a token. Its owner comes last: the core logs the only one out with the access token. */
 export const namesOfToken = (prefix: string, owner: string, variables: Record<string, unknown>): string[] =>
-  [owner, ...Object.keys(latestFor(prefix, owner, variables))]
+  [...Object.keys(latestFor(prefix, owner, variables)), owner]
     .map((name) => `${prefix}_${name}`)
     .filter((name) => Object.hasOwn(variables, name));
 
@@ -78,9 +78,10 @@ export function storedToken(
 ): Token | undefined {
   const latest = latestFor(prefix, owner, variables);
   const own = Object(variables[`${prefix}_${owner}`]);
-  // The user may have captured or written a newer one than the block has got. With several owners, it may be another's.
+  // The user may have captured a newer one than the block has got, or emptied it. With several owners, it may be another's.
   const isOwn =
-    latest.access_token && (!own.access_token || tokensOfOthers(prefix, owner, variables).length === 0);
+    latest.access_token !== undefined &&
+    (!own.access_token || tokensOfOthers(prefix, owner, variables).length === 0);
   const stored = isOwn ? { ...own, ...latest } : own;
   const [access_token, token_type, refresh_token, expires_at] = tokenNames.map((name) =>
     asText(stored[name]),
