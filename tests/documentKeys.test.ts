@@ -302,14 +302,16 @@ test('selected blocks are deleted one by one, but not by a key that is pressed t
   await expect.poll(codes).toBe('a,b');
 });
 
-test('letters typed at the button of a block that is left after a deletion change nothing', async () => {
+test('letters typed at the button of a block that is left after a deletion change nothing, and the block can be cut', async () => {
   const document = await open('bodies.pelm');
   await document.text.getByText('222').click();
   await document.press('Escape', 'Delete', 'Tab');
   const left = await document.content();
-  await document.type('x');
+  await document.press('x', 'Backspace');
   await application.page.waitForTimeout(100);
   expect(await document.content()).toBe(left);
+  await document.press('Control+x');
+  await expect.poll(() => document.blockTypes()).toBe('headers-table request-separator headers-table');
 });
 
 test('a first block comes back to its place through the menu of a right click', async () => {

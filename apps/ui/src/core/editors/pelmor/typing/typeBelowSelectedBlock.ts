@@ -17,10 +17,15 @@ export function leaveSelectedBlock(view: EditorView): false {
 }
 
 /** Letters for a button of a block would replace what the browser has selected: a block, and all that it finds around it. */
-function selectNothingForButton(view: EditorView, { target }: FocusEvent): false {
-  const isButton = target instanceof HTMLElement && target.matches('button');
-  if (isButton && view.state.selection instanceof NodeSelection) getSelection()?.removeAllRanges();
-  return false;
+function keepFromButtons({ dom }: EditorView) {
+  const keep = (event: InputEvent) => {
+    const isForButton = event.target instanceof HTMLElement && event.target.matches('button');
+    // The block itself may be cut, and another one pasted.
+    if (isForButton && !/Cut|Paste/.test(event.inputType)) event.preventDefault();
+  };
+  // The framework hears nothing of a button's events.
+  dom.addEventListener('beforeinput', keep, true);
+  return { destroy: () => dom.removeEventListener('beforeinput', keep, true) };
 }
 
 /** Arrow keys, Escape and opening a document may select a whole block. The next letter must not take its place. */
@@ -28,6 +33,7 @@ export const typeBelowSelectedBlock = Extension.create({
   name: 'typeBelowSelectedBlock',
   addProseMirrorPlugins: () => [
     new Plugin({
+      view: keepFromButtons,
       props: {
         handleKeyDown(view, event) {
           const isCommand = (event.ctrlKey || event.metaKey) && !event.getModifierState('AltGraph');
@@ -41,7 +47,7 @@ export const typeBelowSelectedBlock = Extension.create({
           const types = [...event.key].length === 1 || event.key === 'Dead';
           return types && leaveSelectedBlock(view);
         },
-        handleDOMEvents: { compositionstart: leaveSelectedBlock, focusin: selectNothingForButton },
+        handleDOMEvents: { compositionstart: leaveSelectedBlock },
       },
     }),
   ],
