@@ -307,10 +307,13 @@ test.each<[chosen: string, act: () => Promise<unknown>, activeAfter: string | nu
     expect(inDocument).toBe({ '.env.staging': 's2', 'api/.env.local': 'l2' }[chosen] ?? 'p2');
     expect(await core.bridge.variables.read(activeEnv ?? '')).toEqual(chosen ? { captured: 1 } : {});
     const labels = Object.keys(data).map((key) => displayNames[key] ?? key.replace(`${project}/`, ''));
-    // Where none is chosen, the files may be for other programs.
-    const kept = chosen ? ['.env', '.env.staging'] : ['Default'];
-    expect(labels).toEqual(expect.arrayContaining([...kept, expect.stringContaining('.env.local')]));
-    expect(labels.includes('.env.staging')).toBe(chosen !== '');
+    expect(labels).toEqual(
+      expect.arrayContaining([
+        ...(chosen ? ['.env'] : []),
+        '.env.staging',
+        expect.stringContaining('.env.local'),
+      ]),
+    );
     expect(await readFile(path(join(dirname(chosen), '.gitignore')), 'utf8')).toContain('**/.pelmor/*');
   },
 );

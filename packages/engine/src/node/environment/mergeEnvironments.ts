@@ -81,8 +81,8 @@ export async function mergeEnvironments(
 }
 
 /**
- * `.env` files serve as environments only while a profile has none. If one is chosen when it gets its first, they become
- * environments of its private file, so that it stays in effect. Gives their names by the files' paths.
+ * `.env` files serve as environments only while a profile has none. Before it gets its first, they become environments
+ * of its private file, so that the chosen one stays in effect. Gives their names by the files' paths.
  */
 export async function adoptDotenvFiles(
   root: string,
@@ -92,10 +92,13 @@ export async function adoptDotenvFiles(
 ): Promise<Map<string, string>> {
   const files = await loadDotenvEnvironments(folder);
   const names = new Map<string, string>();
-  if (!chosen || !files.has(chosen)) return names;
-  const offered = [...files.keys()].filter((path) => path === chosen || !isDotenvSample(path));
   // It lies below every environment of the project, so copies would only hide its later values.
-  files.delete(join(root, '.env'));
+  const lowest = join(root, '.env');
+  const isOffered = (path: string) =>
+    path === chosen || !(isDotenvSample(path) || (!chosen && path === lowest));
+  const offered = [...files.keys()].filter(isOffered);
+  if (offered.every((path) => path === lowest && path !== chosen)) return names;
+  files.delete(lowest);
   await changeYamlTrees(folder, profile, (trees) => {
     if (flattenEnvTree(mergeEnvTrees(trees.public, trees.private)).data.size > 0) return trees;
     for (const path of offered) {
