@@ -5,6 +5,15 @@ import { block, separator, table, testPlugin } from './testPlugin';
 
 const headers = table('headers-table', '{ row: [a, b] }, { row: [c, d] }');
 const json = (body: number) => block(`type: json_body\nattrs: { body: "${body}" }`);
+const parts = `Intro\n\n${headers}${json(111)}${json(222)}${json(333)}${separator('Next')}${headers}`;
+const deletions: [at: string, keys: string, textsAfter: string][] = [
+  ['111', 'Escape Delete ArrowDown x', 'Intro,abcd,x222,333,,abcd'],
+  ['111', 'Escape Delete ArrowRight x', 'Intro,abcd,x222,333,,abcd'],
+  ['111', 'Escape Delete Control+z Control+Shift+z x', 'Intro,abcd,x,222,333,,abcd'],
+  ['111', 'Escape Delete Control+f Escape x', 'Intro,abcd,x,222,333,,abcd'],
+  ['111', 'Escape Control+x Control+x x', 'Intro,abcd,x,222,333,,abcd'],
+  ['Intro', 'End Delete Delete x', 'Introx,111,222,333,,abcd'],
+];
 let application: Application;
 beforeAll(async () => {
   application = await Application.start({
@@ -39,6 +48,7 @@ beforeAll(async () => {
       'twins.pelm': `${headers}Last\n\n${separator('Two')}${headers}`,
       'sections.pelm': `Top\n\n${headers}${separator('Two')}End\n`,
       'login.pelm': 'Name\n',
+      ...Object.fromEntries(deletions.map((_, index) => [`deletion-${index}.pelm`, parts])),
     },
   });
 });
@@ -301,6 +311,18 @@ test('selected blocks are deleted one by one, but not by a key that is pressed t
   await document.press('Control+z', 'Control+z');
   await expect.poll(codes).toBe('a,b');
 });
+
+test.each(deletions.map((row, index) => [...row, index] as const))(
+  'at %s, %s leaves the texts %s',
+  async (at, keys, textsAfter, index) => {
+    const document = await open(`deletion-${index}.pelm`);
+    await document.text.getByText(at, { exact: true }).click();
+    await document.press(...keys.split(' '));
+    const texts = () =>
+      document.evaluate('doc.children.map((node) => node.attrs.body ?? node.textContent).join()');
+    await expect.poll(texts).toBe(textsAfter);
+  },
+);
 
 test('letters typed at the button of a block that is left after a deletion change nothing, and the block can be cut', async () => {
   const document = await open('bodies.pelm');

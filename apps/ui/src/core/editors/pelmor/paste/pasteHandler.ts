@@ -79,7 +79,7 @@ export const pasteHandler = Extension.create({
         const block = [before.selection, selection].find(
           (selected) => selected instanceof NodeSelection && selected.$from.depth === 0,
         );
-        if (isCut && block) selectPlaceOfDeleted(tr, block.from, block === before.selection);
+        if (isCut && block) selectPlaceOfDeleted(tr, block.from);
         return tr.selectionSet ? tr : null;
       },
       props: {

@@ -7,6 +7,7 @@ import { findTableCursor } from '../tables/tableCursor';
 import { extendAcrossBlocks } from './extendAcrossBlocks';
 import { isInLiteralBlock } from './findAncestor';
 import { type Direction, enterCode, moveToNextStop } from './moveToNextStop';
+import { placesOfDeleted } from './placeOfDeleted';
 
 const edgeOf = ($pos: ResolvedPos, direction: Direction, depth = $pos.depth): number =>
   direction < 0 ? $pos.before(depth) : $pos.after(depth);
@@ -24,7 +25,8 @@ function isOnSameLine(view: EditorView, $one: ResolvedPos, $other: ResolvedPos):
 function moveVertically(view: EditorView, direction: Direction): boolean {
   const { selection } = view.state;
   if (selection instanceof NodeSelection && selection.node.isBlock) {
-    return moveToNextStop(view, direction < 0 ? selection.from : selection.to, direction);
+    const edge = direction < 0 ? selection.from : selection.to;
+    return moveToNextStop(view, placesOfDeleted.get(selection) ?? edge, direction);
   }
   if (!(selection instanceof TextSelection) || !selection.$cursor) return false;
   if (!view.endOfTextblock(direction < 0 ? 'up' : 'down')) return false;
@@ -65,6 +67,8 @@ function selectEmptyBlock(view: EditorView, direction: Direction): boolean {
 function moveHorizontally(view: EditorView, direction: Direction): boolean {
   const { selection } = view.state;
   const { $from, empty } = selection;
+  if (selection instanceof NodeSelection && placesOfDeleted.has(selection))
+    return moveVertically(view, direction);
   if ($from.depth === 0) return selection instanceof NodeSelection && selectEmptyBlock(view, direction);
   if (!empty || $from.parentOffset !== (direction < 0 ? 0 : $from.parent.content.size)) return false;
   return selectEmptyBlock(view, direction) || enterCode(view, beyond($from, direction), direction);

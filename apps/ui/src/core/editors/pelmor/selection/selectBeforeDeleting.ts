@@ -1,6 +1,7 @@
 import { type Editor, Extension } from '@tiptap/core';
-import { NodeSelection, Plugin, type Selection } from '@tiptap/pm/state';
+import { type EditorState, NodeSelection, Plugin, type Selection } from '@tiptap/pm/state';
 import type { EditorView } from '@tiptap/pm/view';
+import { keepsPlaceOfDeleted } from './keepsPlaceOfDeleted';
 import type { Direction } from './moveToNextStop';
 import { placesOfDeleted, selectPlaceOfDeleted } from './placeOfDeleted';
 
@@ -26,11 +27,21 @@ const selectNeighbour =
     const node = direction < 0 ? nodeBefore : nodeAfter;
     if (!node?.isAtom) return false;
     const start = direction < 0 ? pos - node.nodeSize : pos;
-    const selected = NodeSelection.create(doc, start);
-    madeFromText.add(selected);
-    view.dispatch(tr.setSelection(selected).scrollIntoView());
+    view.dispatch(tr.setSelection(NodeSelection.create(doc, start)).scrollIntoView());
     return true;
   };
+
+/** The framework selects a table beside the text by itself. */
+function noteSelectedFromText(
+  _changes: unknown,
+  { selection: before }: EditorState,
+  { selection }: EditorState,
+) {
+  const { $from, empty } = before;
+  if (!empty || $from.depth !== 1 || !(selection instanceof NodeSelection)) return null;
+  if ($from.after() === selection.from || $from.before() === selection.to) madeFromText.add(selection);
+  return null;
+}
 
 const PAUSE_MS = 500;
 
@@ -40,11 +51,13 @@ function deleteOneBlock(view: EditorView) {
   let last: KeyboardEvent | undefined;
   const press = (event: KeyboardEvent) => {
     const { key, repeat, timeStamp, target } = event;
+    if (key === 'Control' || key === 'Meta') return;
     const isQuick = repeat || (key === last?.key && timeStamp - last.timeStamp < PAUSE_MS);
-    last = event;
+    if (!isQuick) last = event;
     const { selection } = view.state;
     const isLeft = selection instanceof NodeSelection && placesOfDeleted.has(selection);
-    if (isQuick && isLeft && target === view.dom && /^(Backspace|Delete)$/.test(key)) event.preventDefault();
+    const deletes = /^(Backspace|Delete)$/.test(key) || (key === 'x' && (event.ctrlKey || event.metaKey));
+    if (isQuick && isLeft && target === view.dom && deletes) event.preventDefault();
   };
   // The key may have been pressed first in the block's menu.
   window.addEventListener('keydown', press, { capture: true, signal: listening.signal });
@@ -54,7 +67,10 @@ function deleteOneBlock(view: EditorView) {
 /** From a text, Backspace and Delete only select the block beside it. Pressed again, they delete it. */
 export const selectBeforeDeleting = Extension.create({
   name: 'selectBeforeDeleting',
-  addProseMirrorPlugins: () => [new Plugin({ view: deleteOneBlock })],
+  addProseMirrorPlugins: () => [
+    keepsPlaceOfDeleted(),
+    new Plugin({ view: deleteOneBlock, appendTransaction: noteSelectedFromText }),
+  ],
   addKeyboardShortcuts: () => ({
     Backspace: selectNeighbour(-1),
     'Mod-Backspace': selectNeighbour(-1),
