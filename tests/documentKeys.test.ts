@@ -12,6 +12,8 @@ const deletions: [at: string, keys: string, textsAfter: string][] = [
   ['111', 'Escape Delete Control+z Control+Shift+z x', 'Intro,abcd,x,222,333,,abcd'],
   ['111', 'Escape Delete Control+f Escape x', 'Intro,abcd,x,222,333,,abcd'],
   ['111', 'Escape Control+x Control+x x', 'Intro,abcd,x,222,333,,abcd'],
+  ['222', 'Escape Shift Delete x', 'Intro,abcd,111,x,333,,abcd'],
+  ['222', 'Escape Shift x', 'Intro,abcd,111,222,x,333,,abcd'],
   ['Intro', 'End Delete Delete x', 'Introx,111,222,333,,abcd'],
 ];
 let application: Application;

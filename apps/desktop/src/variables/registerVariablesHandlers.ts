@@ -58,7 +58,7 @@ function withoutToken(variables: RuntimeVariables, name: string, value: unknown)
   const [, prefix] = /^(.*_)access_token$/.exec(name) ?? [];
   if (!prefix) return variables;
   const tokens = Object.entries(variables).filter(
-    ([other, token]) => other.startsWith(`${prefix}token_`) && token instanceof Object,
+    ([other, token]) => other.startsWith(`${prefix}token_`) && Object(token).access_token,
   );
   // A request may have captured a newer one since the only login.
   const ended = tokens

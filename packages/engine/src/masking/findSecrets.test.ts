@@ -30,7 +30,7 @@ test.each([
   const { secrets, collect } = findSecrets([{ type: 'url', content: '{{v}}' }], variables);
   expect({ everywhere: secrets, atReference: collect() }).toEqual(expected);
   // Scripts may have put it anywhere, but "MyCompany" stands in other texts, too.
-  expect(findAllSecrets(variables)).toEqual(/^[a-z]+$/i.test(value) ? [] : expected.everywhere);
+  expect(findAllSecrets(variables)).toEqual(/^[a-z]{1,15}$/i.test(value) ? [] : expected.everywhere);
   // Under a name that says so, every word is a secret.
   expect(findAllSecrets({ env: { password: value }, runtimeVars: {} })).toEqual([value]);
 });

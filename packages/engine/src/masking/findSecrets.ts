@@ -4,6 +4,7 @@ import { someText } from '../request/mapTexts';
 import { readLiteral } from '../variables/literalText';
 import { referenceNames, replaceReferences } from '../variables/replaceReferences';
 import { canBeFound } from './maskerOf';
+import { looksLikeToken } from './secretFields';
 
 interface Variables {
   env: Record<string, string>;
@@ -43,12 +44,13 @@ export const findSecrets = (blocks: PelmBlock[], variables: Variables): FoundSec
 
 /** The values of all secret variables: plugins and scripts reach them without a name in a block. */
 export function findAllSecrets({ env, runtimeVars, privateNames = [] }: Variables): string[] {
+  const isWord = (text: string) => /^[a-z]+([ ._-][a-z]+)*$/i.test(text) && !looksLikeToken(text);
   const captured = Object.keys(runtimeVars).map((name) => `process.${name}`);
   return secretsAmong([...Object.keys(env), ...captured], {
     env,
     runtimeVars,
     // A request that doesn't use "MyCompany" may name it.
-    privateNames: privateNames.filter((name) => !/^[a-z]+([ ._-][a-z]+)*$/i.test(env[name] ?? '')),
+    privateNames: privateNames.filter((name) => !isWord(env[name] ?? '')),
   }).secrets;
 }
 

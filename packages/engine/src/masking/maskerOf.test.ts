@@ -65,6 +65,10 @@ test.each([
     "{ dbPass: '••••••', password2: '••••••', passwordConfirmation: '••••••', apiKeyProd: '••••••' }",
   ],
   ['{"auth": "Token 16C7e42F292c6912E7710c83"}', '{"auth": "••••••"}'],
+  [
+    "{ TOKEN_PROD: 'a', jwt: 'a', session: '1111222233334a44' }",
+    "{ TOKEN_PROD: '••••••', jwt: '••••••', session: '••••••' }",
+  ],
   ['{"token": "cut1', '{"token": "••••••'],
   ['<http://a.test/?token=a1>; rel="next"', '<http://a.test/?token=••••••>; rel="next"'],
 ])('a message tells no secret: %s', (text, masked) => {
@@ -76,6 +80,7 @@ test.each([
   ['{"password": "{{PASSWORD}}", "token": null}', '{"password": "{{PASSWORD}}", "token": null}'],
   ['user=ada&password=a&b c&scope=read write&code=DE', 'user=ada&password=••••••&scope=read write&code=DE'],
   ['note: a: b\npassword: first\nsecond\nid: 7', 'note: a: b\npassword: ••••••\nid: 7'],
+  ['{"auth": "Basic dXNlcjpwYXNz", "SecretString": "a"}', '{"auth": "••••••", "SecretString": "••••••"}'],
   ['{ user(token: "a1") { id } }', '{ user(token: "••••••") { id } }'],
   ['Dear Ada, your password is new', 'Dear Ada, your password is new'],
 ])('the body %s is shown as %s', (text, masked) => {

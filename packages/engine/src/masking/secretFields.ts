@@ -1,9 +1,12 @@
 import { valueToText } from '../capture/valueToText';
 import { credentialMask, isSecretName } from '../credentialHeaders';
 
-/** Names that say it. Under others, such as `session`, `sort_key` or `token_id`, only what looks random is secret. */
+/**
+ * Names that say it, also as `SecretString` or `TOKEN_PROD`. Under others, such as `session`, `sort_key` or `token_id`, only
+ * what looks random is secret.
+ */
 const secretName =
-  /passw(or)?d(?!.*(less|strength|change|reset))|((?<!(boarding|day|first|season|ski)[-_ ]?)pass|pwd?|secret|token|credentials|cookie|authorization|(api|access|auth|encrypt\w*|license|master|private|secret|sign\w*)[-_ ]?key)\d*$/i;
+  /passw(or)?d(?!.*(less|strength|change|reset))|((?<!(boarding|day|first|season|ski)[-_ ]?)pass|pwd?|secret|token|jwt|credentials?|cookies?|authorization|(api|access|auth|encrypt\w*|license|master|private|secret|sign\w*)[-_ ]?key)([-_ ]?(value|string|text|data|base|header|prod|production|dev|staging|test|live|old|new|current|\d+))*$/i;
 /** Tokens of pages and of language models, and keys that are often UUIDs. */
 export const isOrdinaryName = (name: string): boolean =>
   /^((next|prev(ious)?)([-_]?(page|sync|continuation))?|page|sync|continuation|max|stop|pad|unk|[be]os)[-_]?token$|(primary|foreign|sort|partition|row|cache|idempotency)[-_]?key$/i.test(
@@ -30,9 +33,13 @@ export const looksLikeToken = (text: string): boolean =>
 const word = /^(?=.*[aeiouy])(?!.*[^aeiouyhs]{4})[a-z]{3,}$/i;
 const pathOrFile = /^0x|^[^/]*\/.*[^=]$|\.[a-z]\w{1,3}$/;
 
+const hexadecimal = /^(?=.*\d)(?=.*[a-f])[\da-f-]{16,}$/i;
+
 /** Whether hardly a word can be read in it: `iPhone14Pro` and `order-17-attempt2b` are ordinary keys. */
 function looksRandom(text: string): boolean {
-  if (!looksLikeToken(text) || !/\d/.test(text) || pathOrFile.test(text)) return false;
+  if (!looksLikeToken(text) || pathOrFile.test(text)) return false;
+  if (hexadecimal.test(text)) return true;
+  if (!/\d/.test(text) && text.length < 20) return false;
   // Longer numbers stand in ordinary keys, too.
   const runs = unwrittenParts(text).match(/[A-Z]?[a-z]+|[A-Z]+|(?<!\d)\d{1,3}(?!\d)/g) ?? [];
   const unreadable = runs.filter((run) => !word.test(run)).join('').length;
@@ -50,7 +57,10 @@ function isSentSecret(name: string, value: unknown): boolean {
   if (!/[\p{L}\d]/u.test(text)) return false;
   // Those of a conference or of statistics are numbers, or `SES1234567`.
   if (/session[-_ ]?id$/i.test(name)) return looksLikeToken(text) && /[a-z]/i.test(text);
-  return secretName.test(name) || looksRandom(text.replace(scheme, ''));
+  const credentials = text.replace(scheme, '');
+  return (
+    secretName.test(name) || looksRandom(credentials) || (credentials !== text && looksLikeToken(credentials))
+  );
 }
 
 /** A server says what is wrong with a password under the password's name. */

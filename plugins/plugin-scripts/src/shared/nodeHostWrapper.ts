@@ -99,9 +99,15 @@ process.stdin.on('end', async () => {
   for (const name of ['undici:request:create', 'http.client.request.start'])
     // A WebSocket has no answer but its messages.
     subscribe(name, ({ request }) => request.upgrade || request.getHeader?.('upgrade') || unanswered.add(request));
-  // Nobody need read the body of an answer, and a stream of events never ends.
-  for (const name of ['undici:request:headers', 'undici:request:error', 'http.client.response.finish', 'http.client.request.error'])
-    subscribe(name, ({ request }) => unanswered.delete(request));
+  const answer = ({ request }) => unanswered.delete(request);
+  for (const name of ['undici:request:trailers', 'undici:request:error', 'http.client.request.error']) subscribe(name, answer);
+  // Of other bodies, nobody need read the rest, and a stream of events never ends.
+  const isJson = (headers) => /application\\/json/i.test(headers);
+  subscribe('undici:request:headers', (sent) => isJson(sent.response.headers) || answer(sent));
+  subscribe('http.client.response.finish', (sent) => {
+    if (isJson(sent.response.headers['content-type'])) sent.response.once('close', () => answer(sent));
+    else answer(sent);
+  });
   // Tests that wait for a slow server. Whatever else is left running, such as a connection, may have none to make.
   const hasTestsToCome = () => {
     const pieces = payload.script.split('pelmor.test(');

@@ -111,8 +111,12 @@ def makes_tests(code, *callers):
         makes_tests(one, code, *callers) for one in inner + called if one
     )
 
-# In the two libraries below most others. What reads an answer, such as a stream of events, may never end.
-ASKING = {"_send_output", "getresponse", "_receive_response_headers"}
+# In the two libraries below most others. Of answers, only JSON is sure to end: a stream of events doesn't.
+def is_asking(frame):
+    if frame.f_code.co_name in ("_send_output", "getresponse", "_receive_response_headers"):
+        return True
+    headers = getattr(frame.f_locals.get("self"), "headers", None)
+    return frame.f_code.co_name == "read" and "application/json" in str(headers)
 
 # Tests that wait for a timer or a slow server. Whatever else is left running, such as a worker, may have none to make.
 def has_tests_to_come():
@@ -121,10 +125,10 @@ def has_tests_to_come():
         timer = getattr(thread, "function", None)
         if thread is not limit and hasattr(timer, "__code__") and makes_tests(timer.__code__):
             return True
-        frame, is_asking = frames.get(thread.ident), False
+        frame, asks = frames.get(thread.ident), False
         while frame:
-            is_asking = is_asking or frame.f_code.co_name in ASKING
-            if is_asking and frame.f_code.co_filename == "script" and makes_tests(frame.f_code):
+            asks = asks or is_asking(frame)
+            if asks and frame.f_code.co_filename == "script" and makes_tests(frame.f_code):
                 return True
             frame = frame.f_back
     return False

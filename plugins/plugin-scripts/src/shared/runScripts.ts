@@ -50,7 +50,7 @@ export async function runPreRequestScript(
   const own = blocks.filter((block) => !textAttribute(block, 'importedFrom'));
   for (const script of readScripts([...own, ...blocks].slice(0, 1))) {
     const result = await run(script, { request }, host);
-    addEntries(metadata, result);
+    addEntries(metadata, result, script);
     if (result.modifiedVariables)
       request.metadata = { ...request.metadata, scriptVariables: result.modifiedVariables };
     if (result.success) continue;
@@ -69,7 +69,7 @@ export async function runPostRequestScripts(
 ): Promise<void> {
   for (const script of readScripts(findNodes(section, 'post_request_block'))) {
     const result = await run(script, { request, response: readableResponse(response) }, host);
-    addEntries(metadata, result);
+    addEntries(metadata, result, script);
     if (!result.success)
       response.error ??= `Post-request script error: ${result.error || 'The script failed.'}`;
   }
@@ -138,6 +138,7 @@ const cutOff =
 function addEntries(
   metadata: Record<string, unknown>,
   { logs, tests = [], isCutOff, hasLostTests }: ScriptResult,
+  { text }: Script,
 ): void {
   const lines = logs.slice(0, MOST_LOG_ENTRIES).map(String);
   if (logs.length > MOST_LOG_ENTRIES) lines.push(logs.slice(MOST_LOG_ENTRIES).join('\n'));
@@ -146,7 +147,8 @@ function addEntries(
     ...tests.map(({ name, passed, error }) => ({
       type: 'assertion' as const,
       passed,
-      name,
+      // One that is made of an answer may quote its secrets.
+      ...(text.includes(name) && { name }),
       message: error ? `${name}: ${error}` : name,
     })),
     ...(hasLostTests

@@ -2,6 +2,7 @@ import { type Editor, Extension } from '@tiptap/core';
 import { type EditorState, NodeSelection, Plugin, type Selection } from '@tiptap/pm/state';
 import type { EditorView } from '@tiptap/pm/view';
 import { keepsPlaceOfDeleted } from './keepsPlaceOfDeleted';
+import { keepsSelectedBlock } from './keepsSelectedBlock';
 import type { Direction } from './moveToNextStop';
 import { placesOfDeleted, selectPlaceOfDeleted } from './placeOfDeleted';
 
@@ -68,6 +69,7 @@ function deleteOneBlock(view: EditorView) {
 export const selectBeforeDeleting = Extension.create({
   name: 'selectBeforeDeleting',
   addProseMirrorPlugins: () => [
+    keepsSelectedBlock(),
     keepsPlaceOfDeleted(),
     new Plugin({ view: deleteOneBlock, appendTransaction: noteSelectedFromText }),
   ],
