@@ -6,7 +6,9 @@ import { credentialMask, isSecretName } from '../credentialHeaders';
  * what looks random is secret.
  */
 const secretName =
-  /passw(or)?d(?!.*(less|strength|change|reset))|((?<!(boarding|day|first|season|ski)[-_ ]?)pass|pwd?|secret|token|jwt|credentials?|cookies?|authorization|(api|access|auth|encrypt\w*|license|master|private|secret|sign\w*)[-_ ]?key)([-_ ]?(value|string|text|data|base|header|prod|production|dev|staging|test|live|old|new|current|\d+))*$/i;
+  /passw(or)?d(?!.*(less|strength|change|reset))|((?<!(boarding|day|first|season|ski)[-_ ]?)pass|pwd?|secrets?|token|jwt|credentials?|cookies?|authorization|(api|access|aes|auth|encrypt\w*|hmac|license|master|private|secret|sign\w*)[-_ ]?key)([-_ ]?(value|string|text|data|base|code|phrase|answer|header|prod|production|dev|staging|test|live|old|new|current|\d+))*$/i;
+/** Under these, everything that isn't written by hand. */
+const likelySecretName = /(^auth|tokens|(account|app|client)[-_ ]?key)$/i;
 /** Tokens of pages and of language models, and keys that are often UUIDs. */
 export const isOrdinaryName = (name: string): boolean =>
   /^((next|prev(ious)?)([-_]?(page|sync|continuation))?|page|sync|continuation|max|stop|pad|unk|[be]os)[-_]?token$|(primary|foreign|sort|partition|row|cache|idempotency)[-_]?key$/i.test(
@@ -58,9 +60,8 @@ function isSentSecret(name: string, value: unknown): boolean {
   // Those of a conference or of statistics are numbers, or `SES1234567`.
   if (/session[-_ ]?id$/i.test(name)) return looksLikeToken(text) && /[a-z]/i.test(text);
   const credentials = text.replace(scheme, '');
-  return (
-    secretName.test(name) || looksRandom(credentials) || (credentials !== text && looksLikeToken(credentials))
-  );
+  const isLikely = credentials !== text || (likelySecretName.test(name) && !/^oauth/i.test(text));
+  return secretName.test(name) || looksRandom(credentials) || (isLikely && looksLikeToken(credentials));
 }
 
 /** A server says what is wrong with a password under the password's name. */
@@ -68,19 +69,13 @@ const state =
   /^(required|missing|(in)?valid|(in)?correct|wrong|expired|revoked|blank|empty|unknown|none|null|true|false|yes|no|(in)?active|(en|dis)abled|string)$/i;
 const codeOrScript = /^[A-Z]+(_[A-Z]+)+$|\p{Lo}/u;
 
+/** `too_short`, `auth/weak-password`, `string.min`, `isNotEmpty` */
 const flaw =
-  /^(required|missing|blank|empty|(in)?valid|incorrect|wrong|expired|short|long|weak|small|common|similar|numeric|(min|max)(length)?|length|size|format|(mis)?match)$/i;
-
-/** `too_short`, `auth/weak-password`, `isNotEmpty` */
-function isFlaw(value: string): boolean {
-  const words = value.split(/[_.:/-]|(?=[A-Z][a-z])/).filter(Boolean);
-  if (words.length < 2 || !words.every((word) => /^[a-z]{2,}$/i.test(word))) return false;
-  return words.some((word) => flaw.test(word));
-}
+  /^([a-z]+[._:/-])?(too[-_]?(short|long|small|weak|common|similar)|(min|max)([-_]?length)?|(is[-_]?)?(not[-_]?(blank|empty|null)|required|missing|invalid|incorrect|weak|wrong)([-_]password)?)$/i;
 
 function isStatement(value: string): boolean {
   if (value.length > 1000) return false;
-  if (state.test(value) || isFlaw(value) || isDate.test(value) || codeOrScript.test(value)) return true;
+  if (state.test(value) || flaw.test(value) || isDate.test(value) || codeOrScript.test(value)) return true;
   const words = value.split(' ');
   return (
     words.length > 1 &&

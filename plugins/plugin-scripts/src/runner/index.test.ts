@@ -130,7 +130,7 @@ test.each([
   [
     'javascript',
     (url: string) => `pelmor.test("now", () => true);
-    const check = async () => { const { ok } = await fetch("${url}"); pelmor.test("late", () => ok); };
+    const check = async () => { const answer = await fetch("${url}"); const { ok } = await answer.json(); pelmor.test("late", () => ok); };
     check();`,
   ],
   [
@@ -138,20 +138,24 @@ test.each([
     (url: string) => `import threading, urllib.request
 pelmor.test("now", True)
 def check():
-  pelmor.test("late", urllib.request.urlopen("${url}").status == 200)
+  pelmor.test("late", urllib.request.urlopen("${url}").read() == 200)
 threading.Thread(target=check).start()`,
   ],
 ])('a %s test that comes too late does not count as passed', async (language, bodyFor) => {
-  const { host } = await recordingServer(() => {});
-  const body = bodyFor(`http://${host}/`);
-  const { response } = await runSection(
-    [restApi, scripts],
-    pelm(request, script('post_request_block', body, language)),
-  );
-  expect(response.metadata?.reportEntries).toMatchObject([
-    { type: 'assertion', passed: true, message: 'now' },
-    { type: 'assertion', passed: false, message: expect.stringContaining('cut off') },
-  ]);
+  const { host } = await recordingServer(({ target }, response) => {
+    if (target === '/slow-body') response.setHeader('Content-Type', 'application/json').write('{');
+  });
+  for (const path of ['none', 'slow-body']) {
+    const body = bodyFor(`http://${host}/${path}`);
+    const { response } = await runSection(
+      [restApi, scripts],
+      pelm(request, script('post_request_block', body, language)),
+    );
+    expect(response.metadata?.reportEntries).toMatchObject([
+      { type: 'assertion', passed: true, message: 'now' },
+      { type: 'assertion', passed: false, message: expect.stringContaining('cut off') },
+    ]);
+  }
 });
 
 test.each([
