@@ -227,11 +227,12 @@ describe('the writer', () => {
     const header = pairs({ Login: '{{login}}', 'X-Token': '{{ token }}', 'X-Other': '{{other_token}}' });
     const { requests, environment } = await imported(
       postman(
-        ['http://h?key={{apiKey}}', 'https://{{user}}@h/{{token}}', '{{host}}:{{port}}/{{token}}'].map(
-          (url) => ({
-            request: { url, header: url.includes('key') ? header : [] },
-          }),
-        ),
+        [
+          'http://h?key={{apiKey}}',
+          'https://{{user}}@h/{{token}}',
+          'https://{{region}}.a.test:81/{{token}}',
+          '{{host}}:{{port}}/{{token}}',
+        ].map((url) => ({ request: { url, header: url.includes('key') ? header : [] } })),
         { variable: pairs(values) },
       ),
     );
@@ -242,6 +243,7 @@ describe('the writer', () => {
         'headers-table Login={{c_m_login}} X-Token={{c_m_token}} X-Other={{other_token}}',
       ],
       ['request GET https://{{user}}@h/{{c_m_token}}'],
+      ['request GET https://{{region}}.a.test:81/{{c_m_token}}'],
       // Such a server comes from the environment that has the token.
       ['request GET {{host}}:{{port}}/{{token}}'],
     ]);

@@ -121,15 +121,11 @@ const aliasesIn = (variables: Record<string, string>, known: Variables) =>
     }),
   );
 
-/** Whether variables of an import's own tell that it has made this environment. */
-const hasOwnNames = (name: string, known: Variables): boolean => {
+/** Whether an import of a collection has made it, as variables of its own tell, or the report that it has left. */
+async function isOfCollection({ fs }: PluginContext, name: string, known: Variables): Promise<boolean> {
   const start = new RegExp(`^${variableName(name, 20)}_[0-9a-f]{4}_`);
-  return Object.keys(known).some((one) => start.test(one));
-};
-
-/** Whether an import of a collection has made it: otherwise that has left a report. */
-const isOfCollection = async ({ fs }: PluginContext, name: string, known: Variables): Promise<boolean> =>
-  hasOwnNames(name, known) || fs.exists(`${plainName(name)}/${REPORT_NAME}`);
+  return Object.keys(known).some((one) => start.test(one)) || fs.exists(`${plainName(name)}/${REPORT_NAME}`);
+}
 
 /** An environment may have been imported before its collection, as its name tells. Others keep their secrets from its servers. */
 async function completeEarlier(context: PluginContext, plan: ImportPlan, loaded: Loaded) {
@@ -240,27 +236,31 @@ export async function writePlan(
 
 const wordsOf = (name: string): string[] => name.toLowerCase().match(/[\p{L}\p{N}]+/gu) ?? [];
 
+const stage =
+  /^(dev(elop(ment)?)?|stag(e|ing)|prod(uction)?|live|local(host)?|test(ing)?|qa|uat|integration|sandbox|demo|preview|default|env(ironment)?|\d)$/;
+
 /**
- * The environment of the collection that an exported one belongs to. Where its name doesn't tell, it must have all secrets
- * itself: it may belong to another API, whose servers would get those that it inherits.
+ * The environment of the collection that an exported one belongs to. "Bank EU" may belong to another API, whose servers would
+ * get the secrets that it inherits: it must have them all itself. "Staging" names none.
  */
 async function likelyParent(context: PluginContext, plan: ImportPlan, loaded: Loaded) {
   const { publicVars, privateVars } = plan.environment ?? {};
   const own = { ...publicVars, ...privateVars };
   const title = wordsOf(plan.name);
+  const isStage = title.every((word) => stage.test(word));
   const likely: string[] = [];
   for (const key of ownKeys(loaded)) {
     const known = loaded.data[key] ?? {};
     const label = loaded.displayNames[key] ?? key;
+    if (!(await isOfCollection(context, label, known))) continue;
     const words = wordsOf(label);
-    const isNamed = words.length > 0 && words.every((word) => title.includes(word));
-    if (isNamed && (await isOfCollection(context, label, known))) return key;
+    if (words.length > 0 && words.every((word) => title.includes(word))) return key;
     const inherited = Object.entries(known).filter(([name]) => !Object.hasOwn(own, name));
     const isAlike = inherited.length < Object.keys(known).length;
     const isSafe = inherited.every(
       ([name, value]) => !value || !isSecretName(name) || /^\{\{[^{}]+\}\}$/.test(String(value)),
     );
-    if (isAlike && isSafe && hasOwnNames(label, known)) likely.push(key);
+    if (isAlike && (isStage || isSafe)) likely.push(key);
   }
   return likely.length === 1 ? likely[0] : undefined;
 }
