@@ -230,7 +230,9 @@ describe('the writer', () => {
         [
           'http://h?key={{apiKey}}',
           'https://{{user}}@h/{{token}}',
-          'https://{{region}}.a.test:81/{{token}}',
+          'https://{{region}}.a.test:{{port}}/{{token}}',
+          'h.test{{path}}/{{token}}',
+          'https://api.{{domain}}/{{token}}',
           '{{host}}:{{port}}/{{token}}',
         ].map((url) => ({ request: { url, header: url.includes('key') ? header : [] } })),
         { variable: pairs(values) },
@@ -243,8 +245,10 @@ describe('the writer', () => {
         'headers-table Login={{c_m_login}} X-Token={{c_m_token}} X-Other={{other_token}}',
       ],
       ['request GET https://{{user}}@h/{{c_m_token}}'],
-      ['request GET https://{{region}}.a.test:81/{{c_m_token}}'],
+      ['request GET https://{{region}}.a.test:{{port}}/{{c_m_token}}'],
+      ['request GET h.test{{path}}/{{c_m_token}}'],
       // Such a server comes from the environment that has the token.
+      ['request GET https://api.{{domain}}/{{token}}'],
       ['request GET {{host}}:{{port}}/{{token}}'],
     ]);
     // An environment below this one may set the source's own names.

@@ -6,7 +6,7 @@ import { credentialMask, isSecretName } from '../credentialHeaders';
  * what looks random is secret.
  */
 const secretName =
-  /passw(or)?d(?!.*(less|strength|change|reset))|((?<!(boarding|day|first|season|ski)[-_ ]?)pass|pwd?|secrets?|token|jwt|credentials?|cookies?|authorization|(api|access|aes|auth|encrypt\w*|hmac|license|master|private|secret|sign\w*)[-_ ]?key)([-_ ]?(value|string|text|data|base|code|phrase|answer|header|prod|production|dev|staging|test|live|old|new|current|\d+))*$/i;
+  /passw(or)?d(?!.*(less|strength|changed?|reset)$)|((?<!(boarding|day|first|season|ski)[-_ ]?)pass|pwd?|secrets?|token|jwt|credentials?|cookies?|authorization|basic[-_ ]?auth|(api|access|aes|auth|encrypt\w*|hmac|license|master|private|secret|sign\w*)[-_ ]?key)([-_ ]?(value|string|binary|text|data|base|code|phrase|answer|header|prod|production|dev|staging|test|live|old|new|current|\d+))*$/i;
 /** Under these, everything that isn't written by hand. */
 const likelySecretName = /(^auth|tokens|(account|app|client)[-_ ]?key)$/i;
 /** Tokens of pages and of language models, and keys that are often UUIDs. */
@@ -54,7 +54,9 @@ const scheme = /^(basic|bearer|digest|token) /i;
 /** Whether what was sent under this name is a secret. */
 function isSentSecret(name: string, value: unknown): boolean {
   const text = valueToText(value);
-  if (!isSecretName(name) || isOrdinaryName(name) || reference.test(text)) return false;
+  // A cloud has a `primaryKey` and a `secondaryKey`.
+  const isOrdinary = isOrdinaryName(name) && !(/key$/i.test(name) && /^[\w+/]{40,9999}=*$/.test(text));
+  if (!isSecretName(name) || isOrdinary || reference.test(text)) return false;
   // Empty, or `Unexpected token: "}"`.
   if (!/[\p{L}\d]/u.test(text)) return false;
   // Those of a conference or of statistics are numbers, or `SES1234567`.

@@ -104,14 +104,16 @@ process.stdin.on('end', async () => {
   // Of other bodies, nobody need read the rest, and a stream of events never ends.
   const isJson = (headers) => /application\\/json/i.test(headers);
   subscribe('undici:request:headers', (sent) => isJson(sent.response.headers) || answer(sent));
+  const answers = [];
   subscribe('http.client.response.finish', (sent) => {
-    if (isJson(sent.response.headers['content-type'])) sent.response.once('close', () => answer(sent));
-    else answer(sent);
+    answer(sent);
+    if (isJson(sent.response.headers['content-type'])) answers.push(sent.response);
   });
   // Tests that wait for a slow server. Whatever else is left running, such as a connection, may have none to make.
   const hasTestsToCome = () => {
     const pieces = payload.script.split('pelmor.test(');
-    if (unanswered.size === 0 || tests.length >= pieces.length - 1) return false;
+    const isAsking = unanswered.size > 0 || answers.some((body) => body.readableFlowing && !body.complete);
+    if (!isAsking || tests.length >= pieces.length - 1) return false;
     try {
       // After the script's end, only its functions make further tests. "yield" can be read everywhere but in them.
       new (async function* () {}).constructor('"use strict";' + pieces.join('(yield, pelmor).test('));

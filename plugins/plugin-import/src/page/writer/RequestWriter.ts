@@ -21,13 +21,17 @@ const secretFields = /^(password|token|value|\w+_secret|access_token|\w+_key)$/;
 const isSecretHeader = (name: string) => isSecretName(name) || /[cx]srf/i.test(name);
 
 /**
- * Whether it names its server itself, also as `{{region}}.shop.test`. A variable comes from the environment that has the
- * secrets for its server.
+ * Whether it names its server itself, also as `{{region}}.shop.test:{{port}}`. A variable comes from the environment that has
+ * the secrets for its server.
  */
 function namesServer(address: string): boolean {
   const [authority = ''] = address.replace(/^([^/?#]*:)?\/\//, '').split(/[/?#]/);
-  const host = authority.slice(authority.lastIndexOf('@') + 1);
-  return !host.includes('{{') || /\.\w[^{}]*\.\w[^{}]*$/.test(host);
+  const host = authority
+    .slice(authority.lastIndexOf('@') + 1)
+    .replace(/:[^:]*$/, '')
+    // The path may be a variable, with its slash.
+    .replace(/(?<=\w)\{\{[^{}]*\}\}$/, '');
+  return !host.includes('{{') || /[\w-]\.[\w-]+$/.test(host);
 }
 
 const isNamed = (name: string) => (row: Row) => !row.isOff && row.key.toLowerCase() === name;

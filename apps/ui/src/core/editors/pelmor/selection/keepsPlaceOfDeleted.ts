@@ -1,5 +1,7 @@
+import { isHistoryTransaction } from '@tiptap/pm/history';
 import { type EditorState, NodeSelection, Plugin, type Transaction } from '@tiptap/pm/state';
 import type { EditorView } from '@tiptap/pm/view';
+import { FROM_CODE_EDITOR } from '../code/boundToBlock';
 import { scrollerOf } from '../views/scrollerOf';
 import { placesOfDeleted } from './placeOfDeleted';
 
@@ -15,8 +17,8 @@ function isPlaceInSight(view: EditorView): boolean {
 }
 
 /**
- * An equal selection takes the place of the one that a deletion left: when the editor gets the focus back, when its file
- * changes elsewhere, and when what was done since is undone, or the deletion itself made again.
+ * The selection that a deletion left keeps its place when the file changes elsewhere, and gets it back when what was done
+ * since is undone, or the deletion itself made again. One that the user makes has none.
  */
 export function keepsPlaceOfDeleted(): Plugin {
   let left: EditorState | undefined;
@@ -27,14 +29,14 @@ export function keepsPlaceOfDeleted(): Plugin {
   ) => {
     const mapped = (pos: number) => changes.reduce((place, { mapping }) => mapping.map(place), pos);
     const place = placesOfDeleted.get(before.selection);
-    if (place !== undefined && mapped(before.selection.from) === selection.from) return mapped(place);
-    return left?.selection.eq(selection) && left.doc.eq(doc)
-      ? placesOfDeleted.get(left.selection)
-      : undefined;
+    if (place !== undefined && !changes.some(({ selectionSet }) => selectionSet)) return mapped(place);
+    if (!left || !changes.some(isHistoryTransaction)) return undefined;
+    return left.selection.eq(selection) && left.doc.eq(doc) ? placesOfDeleted.get(left.selection) : undefined;
   };
   return new Plugin({
     appendTransaction(changes, before, after) {
       const { selection } = after;
+      if (changes.some((change) => change.getMeta(FROM_CODE_EDITOR))) left = undefined;
       if (!(selection instanceof NodeSelection)) return null;
       const place = placesOfDeleted.get(selection) ?? placeFor(changes, before, after);
       if (place === undefined) return null;
