@@ -239,30 +239,44 @@ const wordsOf = (name: string): string[] => name.toLowerCase().match(/[\p{L}\p{N
 const stage =
   /^(dev(elop(ment)?)?|stag(e|ing)|prod(uction)?|live|local(host)?|test(ing)?|qa|uat|integration|sandbox|demo|preview|default|env(ironment)?|\d)$/;
 
+/** What the servers among the values have in common with those of other stages: `shop.test` of `api.shop.test`. */
+const domainsIn = (variables: Variables): string[] =>
+  Object.values(variables).flatMap((value) => {
+    const [, host] = /^https?:\/\/([^/?#:{}]+)/i.exec(String(value)) ?? [];
+    return host ? host.toLowerCase().split('.').slice(-2).join('.') : [];
+  });
+const isLocal = (domain: string): boolean => /^[^.]+$|^[\d.]+$/.test(domain);
+
 /**
- * The environment of the collection that an exported one belongs to. "Bank EU" may belong to another API, whose servers would
- * get the secrets that it inherits: it must have them all itself. "Staging" names none.
+ * The environment of the collection that an exported one belongs to. One that may belong to another API must have all secrets
+ * itself, since its servers would get those that it inherits.
  */
 async function likelyParent(context: PluginContext, plan: ImportPlan, loaded: Loaded) {
   const { publicVars, privateVars } = plan.environment ?? {};
   const own = { ...publicVars, ...privateVars };
   const title = wordsOf(plan.name);
-  const isStage = title.every((word) => stage.test(word));
-  const likely: string[] = [];
+  const domains = domainsIn(own);
+  const likely: { key: string; common: number }[] = [];
   for (const key of ownKeys(loaded)) {
     const known = loaded.data[key] ?? {};
     const label = loaded.displayNames[key] ?? key;
-    if (!(await isOfCollection(context, label, known))) continue;
     const words = wordsOf(label);
-    if (words.length > 0 && words.every((word) => title.includes(word))) return key;
+    if (words.every((word) => title.includes(word)) && !words.every((word) => stage.test(word))) return key;
     const inherited = Object.entries(known).filter(([name]) => !Object.hasOwn(own, name));
-    const isAlike = inherited.length < Object.keys(known).length;
+    const common = Object.keys(known).length - inherited.length;
+    const knownDomains = domainsIn(known);
+    const isOfSameApi =
+      title.every((word) => stage.test(word)) ||
+      (domains.length > 0 && domains.every((one) => isLocal(one) || knownDomains.includes(one)));
     const isSafe = inherited.every(
       ([name, value]) => !value || !isSecretName(name) || /^\{\{[^{}]+\}\}$/.test(String(value)),
     );
-    if (isAlike && (isStage || isSafe)) likely.push(key);
+    if (common > 0 && (isOfSameApi || isSafe) && (await isOfCollection(context, label, known)))
+      likely.push({ key, common });
   }
-  return likely.length === 1 ? likely[0] : undefined;
+  const most = Math.max(...likely.map(({ common }) => common));
+  const [best, ...others] = likely.filter(({ common }) => common === most);
+  return others.length === 0 ? best?.key : undefined;
 }
 
 export async function chooseParent(

@@ -39,10 +39,10 @@ export const typeBelowSelectedBlock = Extension.create({
           const isCommand = (event.ctrlKey || event.metaKey) && !event.getModifierState('AltGraph');
           if (isCommand) return false;
           const { selection } = view.state;
-          if (event.key === 'Enter' && selection instanceof NodeSelection && placesOfDeleted.has(selection)) {
-            // By default, Enter makes a line above a first block.
-            leaveSelectedBlock(view);
-            return true;
+          if (selection instanceof NodeSelection && placesOfDeleted.has(selection)) {
+            // By default, Enter makes a line above a first block, and the others lead into another request.
+            if (event.key === 'Enter') leaveSelectedBlock(view);
+            if (/^(Enter|Home|End)$/.test(event.key)) return true;
           }
           const types = [...event.key].length === 1 || event.key === 'Dead';
           return types && leaveSelectedBlock(view);
