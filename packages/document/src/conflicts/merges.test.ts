@@ -60,6 +60,14 @@ const ofTeam = (id: string, url: string, token = 'team') => {
 };
 /** The same, made in a window. */
 const inWindow = (id: string, url: string) => ofTeam(id, url).replaceAll('-8000-8000-', '-4000-8000-');
+const numbered = (...sections: [url: string, ...rows: string[]][]) =>
+  written(
+    ...sections.flatMap(([url, ...rows], index) => [
+      named(`Step ${index + 1}`),
+      request('', url),
+      table('', 'Accept=json', ...rows),
+    ]),
+  );
 const status = (id: string) => table(id, 'status=200').replace('headers', 'assertions');
 const ofAll = ['Accept=application/json', 'Token=that of the team'];
 const atOrder = (method: string, ...rows: string[]) =>
@@ -109,6 +117,13 @@ const steps = ['connect();', 'subscribe();', 'publish();', 'disconnect();'];
 const labels = { current: 'HEAD', incoming: 'theirs' };
 
 test.each<[name: string, base: string, ours: string, theirs: string, merged: string]>([
+  [
+    'a step is deleted and the others are numbered anew, while one gets a header',
+    numbered(['/login'], ['/orders'], ['/items']),
+    numbered(['/orders'], ['/items']),
+    numbered(['/login'], ['/orders', 'Trace=on'], ['/items']),
+    numbered(['/orders', 'Trace=on'], ['/items']),
+  ],
   [
     'a name for a section that the other side has only coloured',
     written(first, section('')),

@@ -104,7 +104,8 @@ export function pairSides(
   // A copy by a text editor, or git's merge of lines, may give a request's id to another one. Then its name tells it, its request
   // line or its path, as in a text without ids.
   const news = new Map(side.flat().map((piece) => [idOf(piece), piece]));
-  const isOnly = (name: string) => side.filter((section) => nameOf(section) === name).length === 1;
+  const names = new Map<string | undefined, number>();
+  for (const section of side) names.set(nameOf(section), (names.get(nameOf(section)) ?? 0) + 1);
   const written = new Set(base.flat().flatMap(({ uid }) => uid ?? []));
   const hasOwnId = (piece: Piece) => ownId(piece) || (piece.uid && written.has(piece.uid));
   const addWithoutId = (keyOf: (section: Section) => string | undefined) => {
@@ -113,7 +114,7 @@ export function pairSides(
       const key = found && keyOf(found.section);
       const name = nameOf(piece.section);
       // A copy has another name, or the same as its original.
-      if (piece.uid && found && name && name === nameOf(found.section) && isOnly(name)) return false;
+      if (piece.uid && found && name && name === nameOf(found.section) && names.get(name) === 1) return false;
       return !piece.uid || (key && key !== keyOf(piece.section));
     };
     const lists = [
