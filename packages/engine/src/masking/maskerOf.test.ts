@@ -40,6 +40,7 @@ test.each([
   "TypeError: Cannot read properties of undefined (reading 'token')",
   'Error: getaddrinfo ENOTFOUND api.a.test',
   '{"status": 401, "error": "invalid_grant", "error_description": "Bad credentials for user admin"}',
+  `{"token_${'1'.repeat(80)}_x": "abc"}`,
 ])('an ordinary message stays as it is: %s', (text) => {
   expect(message(text)).toBe(text);
 });

@@ -6,7 +6,7 @@ import { credentialMask, isSecretName } from '../credentialHeaders';
  * what looks random is secret.
  */
 const secretName =
-  /passw(or)?d(?!.*(less|strength|changed?|reset)$)|((?<!(boarding|day|first|season|ski)[-_ ]?)pass|pwd?|secrets?|token|jwt|credentials?|cookies?|authorization|basic[-_ ]?auth|(api|access|aes|auth|encrypt\w*|hmac|license|master|private|secret|sign\w*)[-_ ]?key)([-_ ]?(value|string|binary|text|data|base|code|phrase|answer|header|prod|production|dev|staging|test|live|old|new|current|\d+))*$/i;
+  /passw(or)?d(?!.*(less|strength|changed?|reset)$)|((?<!(boarding|day|first|season|ski)[-_ ]?)pass|pwd?|secrets?|token|jwt|credentials?|cookies?|authorization|basic[-_ ]?auth|(api|access|aes|auth|encrypt\w*|hmac|license|master|private|secret|sign\w*)[-_ ]?key)([-_ ]?(value|string|binary|text|data|base|code|phrase|answer|header|prod|production|dev|staging|test|live|old|new|current|\d))*$/i;
 /** Under these, everything that isn't written by hand. */
 const likelySecretName = /(^auth|tokens|(account|app|client)[-_ ]?key)$/i;
 /** Tokens of pages and of language models, and keys that are often UUIDs. */
