@@ -112,7 +112,7 @@ process.stdin.on('end', async () => {
   // Tests that wait for a slow server. Whatever else is left running, such as a connection, may have none to make.
   const hasTestsToCome = () => {
     const pieces = payload.script.split('pelmor.test(');
-    const isAsking = unanswered.size > 0 || answers.some((body) => body.readableFlowing && !body.complete);
+    const isAsking = unanswered.size > 0 || answers.some((body) => body.readableFlowing && !body.complete && !body.destroyed);
     if (!isAsking || tests.length >= pieces.length - 1) return false;
     try {
       // After the script's end, only its functions make further tests. "yield" can be read everywhere but in them.
