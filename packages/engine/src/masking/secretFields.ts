@@ -56,7 +56,8 @@ function isSentSecret(name: string, value: unknown): boolean {
   const text = valueToText(value);
   // A cloud has a `primaryKey` and a `secondaryKey`.
   const isOrdinary =
-    isOrdinaryName(name) && !(/key$/i.test(name) && /^([\da-f]{32}|[\w+/-]{40,9999}=*)$/i.test(text));
+    isOrdinaryName(name) &&
+    !(/primary[-_ ]?key$/i.test(name) && /^([\da-f]{32}|[\w+/-]{40,9999}=*)$/i.test(text));
   if (!isSecretName(name) || isOrdinary || reference.test(text)) return false;
   // Empty, or `Unexpected token: "}"`.
   if (!/[\p{L}\d]/u.test(text)) return false;

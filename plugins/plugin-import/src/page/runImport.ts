@@ -275,10 +275,10 @@ async function likelyParent(context: PluginContext, plan: ImportPlan, loaded: Lo
     if (common > 0 && (isOfSameApi || isSafe) && (await isOfCollection(context, label, known)))
       likely.push({ key, common, hasServer });
   }
-  const withServer = likely.filter(({ hasServer }) => hasServer);
-  const candidates = withServer.length > 0 ? withServer : likely;
-  const most = Math.max(...candidates.map(({ common }) => common));
-  const [best, ...others] = candidates.filter(({ common }) => common === most);
+  const most = Math.max(...likely.map(({ common }) => common));
+  const candidates = likely.filter(({ common }) => common === most);
+  const withServer = candidates.filter(({ hasServer }) => hasServer);
+  const [best, ...others] = withServer.length > 0 ? withServer : candidates;
   return others.length === 0 ? best?.key : undefined;
 }
 
