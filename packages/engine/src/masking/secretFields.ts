@@ -57,7 +57,7 @@ function isSentSecret(name: string, value: unknown): boolean {
   // A cloud has a `primaryKey` and a `secondaryKey`.
   const isOrdinary =
     isOrdinaryName(name) &&
-    !(/primary[-_ ]?key$/i.test(name) && /^([\da-f]{32}|[\w+/-]{40,9999}=*)$/i.test(text));
+    !(/primary[-_ ]?key$/i.test(name) && /^([\da-f]{32}|[\w+/]{40,9999}=*)$/i.test(text));
   if (!isSecretName(name) || isOrdinary || reference.test(text)) return false;
   // Empty, or `Unexpected token: "}"`.
   if (!/[\p{L}\d]/u.test(text)) return false;

@@ -256,7 +256,7 @@ async function likelyParent(context: PluginContext, plan: ImportPlan, loaded: Lo
   const own = { ...publicVars, ...privateVars };
   const title = wordsOf(plan.name);
   const domains = domainsIn(own);
-  const likely: { key: string; common: number; hasServer: boolean }[] = [];
+  const likely: { key: string; common: number }[] = [];
   for (const key of ownKeys(loaded)) {
     const known = loaded.data[key] ?? {};
     const label = loaded.displayNames[key] ?? key;
@@ -265,7 +265,6 @@ async function likelyParent(context: PluginContext, plan: ImportPlan, loaded: Lo
     const inherited = Object.entries(known).filter(([name]) => !Object.hasOwn(own, name));
     const common = Object.keys(known).length - inherited.length;
     const knownDomains = domainsIn(known);
-    const hasServer = domains.some((one) => !isLocal(one) && knownDomains.includes(one));
     const isOfSameApi =
       title.every((word) => stage.test(word)) ||
       (domains.length > 0 && domains.every((one) => isLocal(one) || knownDomains.includes(one)));
@@ -273,12 +272,10 @@ async function likelyParent(context: PluginContext, plan: ImportPlan, loaded: Lo
       ([name, value]) => !value || !isSecretName(name) || /^\{\{[^{}]+\}\}$/.test(String(value)),
     );
     if (common > 0 && (isOfSameApi || isSafe) && (await isOfCollection(context, label, known)))
-      likely.push({ key, common, hasServer });
+      likely.push({ key, common });
   }
   const most = Math.max(...likely.map(({ common }) => common));
-  const candidates = likely.filter(({ common }) => common === most);
-  const withServer = candidates.filter(({ hasServer }) => hasServer);
-  const [best, ...others] = withServer.length > 0 ? withServer : candidates;
+  const [best, ...others] = likely.filter(({ common }) => common === most);
   return others.length === 0 ? best?.key : undefined;
 }
 
