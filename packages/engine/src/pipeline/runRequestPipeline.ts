@@ -66,7 +66,7 @@ export async function runRequestPipeline(
       return withFailures(
         {
           ...failedReply(reply, start, options),
-          // A report tells, too, that a script was cut off: the request may have failed for want of its variables.
+          // What its script printed may tell why.
           ...(!context.isApp && { metadata: { reportEntries: metadata.reportEntries } }),
         },
         failures,

@@ -1,7 +1,8 @@
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { recordingServer } from '../../../../packages/engine/src/node/testing/recordingServer';
 import restApi from '../../../plugin-rest-api/src/runner';
 import { pelm, runSection } from '../../../testing/runSection';
+import { timeLimit } from '../shared/runScripts';
 import scripts from '.';
 
 // The first Python of a run may start slowly.
@@ -69,7 +70,9 @@ test.each([
   ['javascript', '\nconst = 1', "Pre-request script error: Unexpected token '=' (line 2)"],
   ['javascript', 'if (1) {\n  a();', 'Pre-request script error: Unexpected end of input (line 2)'],
   ['javascript', 'setTimeout(() => late()); await new Promise(() => {})', 'late is not defined (line 1)'],
-  ['javascript', 'process.exit(0)', 'The script ended too early'],
+  ['javascript', 'await new Promise(() => {})', 'The script waits for something that never comes.'],
+  ['javascript', 'console.error("no token"); process.exitCode = 1', 'ended with exit code 1.\nno token'],
+  ['javascript', 'await fetch("http://localhost:1")', /fetch failed: .+ \(line 1\)/],
   ['javascript', 'throw Error("a".repeat(99_999))', 'aaa…'],
   [
     'javascript',
@@ -81,8 +84,8 @@ test.each([
   ['python', 'while True: print("a")', 'The script prints more than anybody can read. (line 1)'],
   ['python', '\nnothing()', "NameError: name 'nothing' is not defined (line 2)"],
   ['python', 'def', 'Pre-request script error: SyntaxError'],
-  ['python', 'exit("no token")', 'Pre-request script error: SystemExit: no token (line 1)'],
-  ['python', 'import sys\nprint("no token", file=sys.stderr)\nexit(1)', 'SystemExit: 1 (line 3)\nno token'],
+  ['python', 'exit("no token")', 'The script ended with exit code 1.\nno token'],
+  ['python', 'import sys\nprint("no token", file=sys.stderr)\nexit(1)', 'ended with exit code 1.\nno token'],
   ['python', 'pelmor.env.set("a", float("nan"))', 'A variable can only hold what JSON can'],
 ])('a %s script that says %s keeps the request back', async (language, body, error) => {
   const { sent, response } = await runSection(
@@ -90,39 +93,34 @@ test.each([
     pelm(request, script('pre_request_block', body, language)),
   );
   expect(sent).toEqual([]);
-  expect(response.error).toContain(error);
+  expect(response.error).toMatch(error);
 });
 
 test.each([
   [
     'javascript',
-    'setTimeout(() => pelmor.env.set("id", 7), 50);',
-    'setInterval(() => {}, 1000); if (false) pelmor.test("passed over", () => false);',
-    'setTimeout(() => pelmor.test("late", () => false), 50);',
+    'setTimeout(() => pelmor.env.set("id", 7), 50); setInterval(() => {}, 50); process.once("exit", () => process.exit(0))',
+    'setTimeout(() => pelmor.test("late", () => false), 2500)',
   ],
   [
     'python',
-    'import threading\nthreading.Timer(0.05, lambda: pelmor.env.set("id", 7)).start()\n',
-    'threading.Timer(30, print).start()\nif False: pelmor.test("passed over", False)\n',
-    'import threading\nthreading.Timer(0.05, lambda: pelmor.test("late", False)).start()\n',
+    'import threading\nthreading.Timer(0.05, lambda: pelmor.env.set("id", 7)).start()\nthreading.Timer(30, print).start()\nexit(0)',
+    'import threading\nthreading.Timer(2.5, lambda: pelmor.test("late", False)).start()',
   ],
 ])(
-  'what a %s script does not await still counts, and what never ends is cut off and reported',
-  async (language, set, endless, check) => {
+  'what a %s script does not await still counts, and what never ends does not hold it',
+  async (language, set, check) => {
     const { sent, response } = await runSection(
       [restApi, scripts],
       pelm(
         request,
-        script('pre_request_block', set + endless, language),
+        script('pre_request_block', set, language),
         script('post_request_block', check, language),
       ),
     );
     expect(sent[0]?.metadata?.scriptVariables).toMatchObject({ id: 7 });
     expect(response.error).toBeUndefined();
-    expect(response.metadata?.reportEntries).toMatchObject([
-      { type: 'warning', message: expect.stringContaining('cut off') },
-      { message: 'late', passed: false },
-    ]);
+    expect(response.metadata?.reportEntries).toMatchObject([{ message: 'late', passed: false }]);
   },
 );
 
@@ -130,8 +128,7 @@ test.each([
   [
     'javascript',
     (url: string) => `pelmor.test("now", () => true);
-    const check = async () => { const answer = await fetch("${url}"); const { ok } = await answer.json(); pelmor.test("late", () => ok); };
-    check();`,
+    fetch("${url}").then(({ ok }) => pelmor.test("late", () => ok));`,
   ],
   [
     'python',
@@ -141,59 +138,21 @@ def check():
   pelmor.test("late", urllib.request.urlopen("${url}").read() == 200)
 threading.Thread(target=check).start()`,
   ],
-])('a %s test that comes too late does not count as passed', async (language, bodyFor) => {
-  const { host } = await recordingServer(({ target }, response) => {
-    if (target === '/slow-body') response.setHeader('Content-Type', 'application/json').write('{');
-  });
-  for (const path of ['none', 'slow-body']) {
-    const body = bodyFor(`http://${host}/${path}`);
+])(
+  'a %s script that still has tests to make at the time limit fails, and keeps the others',
+  async (language, bodyFor) => {
+    const { ms } = timeLimit;
+    timeLimit.ms = 3000;
+    onTestFinished(() => void Object.assign(timeLimit, { ms }));
+    const { host } = await recordingServer(() => {});
     const { response } = await runSection(
       [restApi, scripts],
-      pelm(request, script('post_request_block', body, language)),
+      pelm(request, script('post_request_block', bodyFor(`http://${host}`), language)),
     );
-    expect(response.metadata?.reportEntries).toMatchObject([
-      { type: 'assertion', passed: true, message: 'now' },
-      { type: 'assertion', passed: false, message: expect.stringContaining('cut off') },
-    ]);
-  }
-});
-
-test.each([
-  [
-    'javascript',
-    `setInterval(() => {}, 1000);
-    const check = async (isOn) => {
-      await null
-      if (!isOn) return pelmor.test('off', () => false)
-      pelmor.test('on', () => true)
-    }
-    await check(true)
-    // Whose status alone is read.
-    await new Promise((resolve) => require('http').createServer((_, response) => response.write('{')).listen(0, function () {
-      fetch('http://localhost:' + this.address().port).then(resolve)
-    }))
-    ;[].forEach((item) => pelmor.test(item, () => true));`,
-  ],
-  [
-    'python',
-    `import threading, time
-def update(is_on):
-  if is_on: pelmor.test("on", True)
-  else: pelmor.test("off", False)
-update(True)
-threading.Thread(target=lambda: time.sleep(30)).start()
-threading.Timer(30, print).start()`,
-  ],
-])('a %s script that has made its tests may leave something open', async (language, body) => {
-  const { response } = await runSection(
-    [restApi, scripts],
-    pelm(request, script('post_request_block', body, language)),
-  );
-  expect(response.metadata?.reportEntries).toMatchObject([
-    { passed: true, message: 'on' },
-    { type: 'warning', message: expect.stringContaining('cut off') },
-  ]);
-});
+    expect(response.error).toContain('The script took too long and was ended.');
+    expect(response.metadata?.reportEntries).toMatchObject([{ passed: true, message: 'now' }]);
+  },
+);
 
 test('what a script printed shows also where no answer came', async () => {
   const { response } = await runSection(

@@ -1,9 +1,11 @@
 /**
- * The program that runs a JavaScript script in a Node process: it reads the payload from standard input and prints
- * the result as JSON on its last line.
+ * The program that runs a JavaScript script in a Node process. It reads the payload from standard input and prints the
+ * result as JSON on its last line when the process ends: once nothing is at work, as any program in Node, or two seconds
+ * after the script's last line, unless tests are still to come.
  */
 export const nodeHostWrapper = `
-const { format } = require('node:util');
+const { writeSync } = require('node:fs');
+const { Writable } = require('node:stream');
 let text = '';
 process.stdin.setEncoding('utf8');
 process.stdin.on('data', (piece) => { text += piece; });
@@ -11,26 +13,25 @@ process.stdin.on('end', async () => {
   const payload = JSON.parse(text);
   const logs = [];
   const tests = [];
-  const running = [];
+  let running = 0;
   const modifiedVariables = {};
+  const result = { success: true, logs, tests, cancelled: false, modifiedVariables };
   let printed = 0;
-  const count = (text) => {
+  const print = (piece, _, done) => {
+    const text = String(piece);
     printed += text.length;
-    if (printed > 10_000_000 || logs.length === 10_000) throw new Error('The script prints more than anybody can read.');
+    // Thrown, it would be lost in the console.
+    if (printed > 10_000_000 || logs.length === 10_000) stop(new Error('The script prints more than anybody can read.'));
+    logs.push(text.replace(/\\n$/, ''));
+    done();
   };
-  const log = (...values) => {
-    const line = format(...values);
-    count(line);
-    logs.push(line);
-  };
-  const writeResult = process.stdout.write.bind(process.stdout);
-  // What nobody has read yet waits in the memory of this process.
-  for (const stream of [process.stdout, process.stderr]) {
-    const write = stream.write.bind(stream);
-    stream.write = (text, ...options) => { count(text); return write(text, ...options); };
-  }
-  const console = { ...globalThis.console, log, info: log, debug: log, warn: log, error: log };
+  // Programs that the script starts may be given its output, which must be a file's.
+  for (const name of ['stdout', 'stderr'])
+    Object.defineProperty(process, name, { value: Object.assign(new Writable({ decodeStrings: false, write: print }), { fd: 2 }) });
   const has = (values, name) => Object.prototype.hasOwnProperty.call(values ?? {}, name);
+  // The cause alone tells why a fetch failed.
+  const reasonOf = (error) =>
+    String(error?.message || error?.code || error) + (error?.cause ? ': ' + reasonOf(error.cause) : '');
   class Cancelled extends Error {}
   const pelmor = {
     request: payload.request,
@@ -52,27 +53,26 @@ process.stdin.on('end', async () => {
       fail(error);
       throw error;
     },
-    test(name, check) {
-      const entry = { name: String(name), passed: false };
+    async test(name, check) {
+      const entry = { name: String(name), passed: false, error: 'The check did not end.' };
       tests.push(entry);
-      const run = async () => {
-        try {
-          // A check that gives nothing is one that throws when it fails.
-          const outcome = await check();
-          // Objects of assertion libraries throw when they are asked for a name that they don't know, such as "next".
-          if (/(Generator|Iterator Helper)]$/.test(Object.prototype.toString.call(outcome)))
-            throw new TypeError('The check gives an iterator, so none of it has run.');
-          entry.passed = outcome === undefined || Boolean(outcome);
-        } catch (error) {
-          Object.assign(entry, { passed: false, error: String(error?.message ?? error) });
-        }
-      };
-      const ended = run();
-      running.push(ended);
-      return ended;
+      running += 1;
+      try {
+        // A check that gives nothing is one that throws when it fails.
+        const given = check();
+        // Its outcome must be known at once, as the script may call process.exit.
+        const outcome = given?.then ? await given : given;
+        // Objects of assertion libraries throw when they are asked for a name that they don't know, such as "next".
+        if (/(Generator|Iterator Helper)]$/.test(Object.prototype.toString.call(outcome)))
+          throw new TypeError('The check gives an iterator, so none of it has run.');
+        Object.assign(entry, { passed: outcome === undefined || Boolean(outcome), error: undefined });
+      } catch (error) {
+        entry.error = reasonOf(error);
+      } finally {
+        running -= 1;
+      }
     },
   };
-  const result = { success: true, logs, tests, cancelled: false, modifiedVariables };
   // The error of a script that can't be read names no place.
   const lineOfMistake = () => {
     try {
@@ -82,7 +82,8 @@ process.stdin.on('end', async () => {
     }
   };
   const fail = (error) => {
-    let message = String(error?.message ?? error);
+    const cancelled = error instanceof Cancelled;
+    let message = cancelled ? error.message : reasonOf(error);
     // The function around the script takes two lines.
     let line = Number(/<anonymous>:(\\d+):\\d+/.exec(error?.stack)?.[1]) - 2;
     if (!line) {
@@ -91,41 +92,15 @@ process.stdin.on('end', async () => {
       if (line > payload.script.split('\\n').length)
         [message, line] = ['Unexpected end of input', payload.script.trimEnd().split('\\n').length];
     }
-    const cancelled = error instanceof Cancelled;
     Object.assign(result, { success: false, cancelled, error: cancelled || !line ? message : message + ' (line ' + line + ')' });
   };
-  const unanswered = new Set();
-  const { subscribe } = require('node:diagnostics_channel');
-  for (const name of ['undici:request:create', 'http.client.request.start'])
-    // A WebSocket has no answer but its messages.
-    subscribe(name, ({ request }) => request.upgrade || request.getHeader?.('upgrade') || unanswered.add(request));
-  const answer = ({ request }) => unanswered.delete(request);
-  for (const name of ['undici:request:trailers', 'undici:request:error', 'http.client.request.error']) subscribe(name, answer);
-  // Of other bodies, nobody need read the rest, and a stream of events never ends.
-  const isJson = (headers) => /application\\/json/i.test(headers);
-  subscribe('undici:request:headers', (sent) => isJson(sent.response.headers) || answer(sent));
-  const answers = [];
-  subscribe('http.client.response.finish', (sent) => {
-    answer(sent);
-    if (isJson(sent.response.headers['content-type'])) answers.push(sent.response);
-  });
-  // Tests that wait for a slow server. Whatever else is left running, such as a connection, may have none to make.
-  const hasTestsToCome = () => {
-    const pieces = payload.script.split('pelmor.test(');
-    const isAsking = unanswered.size > 0 || answers.some((body) => body.readableFlowing && !body.complete && !body.destroyed);
-    if (!isAsking || tests.length >= pieces.length - 1) return false;
-    try {
-      // After the script's end, only its functions make further tests. "yield" can be read everywhere but in them.
-      new (async function* () {}).constructor('"use strict";' + pieces.join('(yield, pelmor).test('));
-      return false;
-    } catch {
-      return true;
-    }
+  const stop = (error) => {
+    fail(error);
+    process.exit();
   };
-  let ended = false;
-  const end = () => {
-    if (ended) return;
-    ended = true;
+  process.on('uncaughtException', stop);
+  process.on('unhandledRejection', stop);
+  process.on('exit', () => {
     let json;
     try {
       json = JSON.stringify(result, (_, value) => typeof value === 'bigint' ? String(value) : value);
@@ -133,24 +108,18 @@ process.stdin.on('end', async () => {
       fail('A variable can only hold what JSON can: ' + error.message.split('\\n')[0]);
       json = JSON.stringify({ ...result, modifiedVariables: {} });
     }
-    writeResult('\\n' + json + '\\n', () => process.exit());
-  };
-  // What a script leaves running may fail later, and process.exit ends it at any time.
-  process.on('uncaughtException', (error) => { fail(error); end(); });
-  process.on('exit', () => {
-    if (!ended) fail('The script ended too early. It calls process.exit, or waits for something that never comes.');
-    end();
+    writeSync(1, '\\n' + json + '\\n');
   });
-  try {
-    const AsyncFunction = (async () => {}).constructor;
-    await new AsyncFunction('pelmor', 'console', 'require', payload.script)(pelmor, console, require);
-    await Promise.all(running);
-  } catch (error) {
-    fail(error);
-    end();
-  }
-  // Work that nobody awaits may still set a variable or make a test. What never ends, such as a server, is cut off.
-  process.on('beforeExit', end);
-  setTimeout(() => { Object.assign(result, { isCutOff: true, hasLostTests: hasTestsToCome() }); end(); }, 2000).unref();
+  setTimeout(stop, payload.timeLimit.ms, payload.timeLimit.message).unref();
+  const waitsInVain = () => fail('The script waits for something that never comes.');
+  process.on('beforeExit', waitsInVain);
+  const AsyncFunction = (async () => {}).constructor;
+  await new AsyncFunction('pelmor', 'require', payload.script)(pelmor, require);
+  process.off('beforeExit', waitsInVain);
+  const named = payload.script.split('pelmor.test(').length - 1;
+  const endOnceTested = () => {
+    if (!running && tests.length >= named) process.exit();
+  };
+  setTimeout(() => setInterval(endOnceTested, 100).unref(), 2000).unref();
 });
 `;

@@ -1,6 +1,6 @@
 /** The same for a Python script: `pelmor` offers the same names, and what the script prints becomes its log. */
 export const pythonWrapper = `
-import atexit, collections.abc, io, json, os, sys, threading, traceback, types
+import _thread, atexit, collections.abc, io, json, os, sys, threading, time, traceback, types
 
 payload = json.load(io.TextIOWrapper(sys.stdin.buffer, encoding="utf-8"))
 
@@ -28,7 +28,7 @@ class Warned(Printed):
 def open_text(buffer):
     return io.TextIOWrapper(buffer, encoding="utf-8", errors="backslashreplace", newline="", write_through=True)
 
-tests, modified, printed = [], {}, open_text(Printed())
+tests, running, modified, printed = [], [], {}, open_text(Printed())
 read_printed = lambda: printed.buffer.getvalue().decode("utf-8", "replace")
 
 class Cancelled(Exception):
@@ -70,6 +70,7 @@ class Pelmor:
     def test(self, name, check):
         entry = {"name": str(name), "passed": False}
         tests.append(entry)
+        running.append(name)
         try:
             outcome = check() if callable(check) else check
             if isinstance(outcome, collections.abc.Awaitable):
@@ -85,84 +86,58 @@ class Pelmor:
             entry["passed"] = bool(outcome) or (outcome is None and check is not None)
         except Exception as error:
             entry["error"] = str(error) or type(error).__name__
+        finally:
+            running.pop()
 
-result, output = {"success": True, "cancelled": False}, sys.stdout
+result, output, ending = {"success": True, "cancelled": False}, sys.stdout, threading.Lock()
 
 def end():
-    global output
-    if not output:
-        return
-    stream, output = output, None
+    # The first thread that comes here ends the process. Any other waits for that.
+    ending.acquire()
     result.update(logs=read_printed().splitlines(), tests=tests)
     try:
         text = json.dumps({**result, "modifiedVariables": modified}, default=str, allow_nan=False)
     except ValueError as error:
         result.update(success=False, error=f"A variable can only hold what JSON can: {error}")
         text = json.dumps(result)
-    stream.write("\\n" + text + "\\n")
-    stream.flush()
-
-def makes_tests(code, *callers):
-    if code in callers:
-        return False
-    inner = [constant for constant in code.co_consts if isinstance(constant, types.CodeType)]
-    called = [getattr(vars(script).get(name), "__code__", None) for name in code.co_names]
-    return {"pelmor", "test"} <= set(code.co_names) or any(
-        makes_tests(one, code, *callers) for one in inner + called if one
-    )
-
-# In the two libraries below most others. Of answers, only JSON is sure to end: a stream of events doesn't.
-def is_asking(frame):
-    if frame.f_code.co_name in ("_send_output", "getresponse", "_receive_response_headers"):
-        return True
-    headers = getattr(frame.f_locals.get("self"), "headers", None)
-    return frame.f_code.co_name == "read" and "application/json" in str(headers)
-
-# Tests that wait for a timer or a slow server. Whatever else is left running, such as a worker, may have none to make.
-def has_tests_to_come():
-    frames = sys._current_frames()
-    for thread in threading.enumerate():
-        timer = getattr(thread, "function", None)
-        if thread is not limit and hasattr(timer, "__code__") and makes_tests(timer.__code__):
-            return True
-        frame, asks = frames.get(thread.ident), False
-        while frame:
-            asks = asks or is_asking(frame)
-            if asks and frame.f_code.co_filename == "script" and makes_tests(frame.f_code):
-                return True
-            frame = frame.f_back
-    return False
-
-def cut_off():
-    result.update(isCutOff=True, hasLostTests=has_tests_to_come())
-    end()
-    os._exit(0)
+    output.write("\\n" + text + "\\n")
+    output.flush()
 
 def fail(error):
-    # None, 0 and False are the ways to end a script that went well.
-    if isinstance(error, Cancelled) or isinstance(error, SystemExit) and error.code in (None, 0):
+    if isinstance(error, Cancelled):
         return
     lines = [frame.lineno for frame in traceback.extract_tb(error.__traceback__) if frame.filename == "script"]
     place = f" (line {lines[-1]})" if lines else ""
-    said = []
-    if isinstance(error, SystemExit) and not isinstance(error.code, str):
-        # Before an exit with a number, programs and unittest print the reason, and the command line shows no logs.
-        # unittest shortens long values to "secr[9 chars]word", in which no mask finds the secret.
-        said = [line for line in read_printed().splitlines()[-30:] if " chars]" not in line]
-    result.update(success=False, error="\\n".join([f"{type(error).__name__}: {error}{place}", *said]))
+    result.update(success=False, error=f"{type(error).__name__}: {error}{place}")
+
+def end_in_time():
+    time.sleep(payload["timeLimit"]["ms"] / 1000)
+    result.update(success=False, error=payload["timeLimit"]["message"])
+    end()
+    os._exit(1)
+
+def end_once_tested(code):
+    time.sleep(2)
+    while running or len(tests) < payload["script"].count("pelmor.test("):
+        time.sleep(0.1)
+    end()
+    os._exit(code)
 
 sys.stdout, sys.stderr = printed, open_text(Warned())
+sys.excepthook = lambda _, error, __: fail(error)
 threading.excepthook = lambda thrown: thrown.exc_type is SystemExit or fail(thrown.exc_value)
-# Threads may still set a variable or make a test. What never ends, such as a server, is cut off.
+# Once all threads have ended. The wrapper's own aren't waited for, and the script doesn't find them among its own.
 atexit.register(end)
+_thread.start_new_thread(end_in_time, ())
 # unittest and pickle look for the script's classes in the main module.
 script = sys.modules["__main__"] = types.ModuleType("__main__")
 script.pelmor = Pelmor()
+code = 0
 try:
     exec(compile(payload["script"], "script", "exec"), vars(script))
-except BaseException as error:
-    fail(error)
-limit = threading.Timer(2, cut_off)
-limit.daemon = True
-limit.start()
+except SystemExit as error:
+    code = error.code if isinstance(error.code, int) else int(error.code is not None)
+    raise
+finally:
+    _thread.start_new_thread(end_once_tested, (code,))
 `;

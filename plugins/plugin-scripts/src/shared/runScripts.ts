@@ -17,10 +17,7 @@ export interface ScriptResult {
   logs: unknown[];
   error?: string;
   cancelled?: boolean;
-  /** Something that the script had started was still at work two seconds after its end. */
-  isCutOff?: boolean;
-  /** It may have been about to make tests, which must not count as passed. */
-  hasLostTests?: boolean;
+  exitCode?: number;
   modifiedVariables?: Record<string, unknown>;
   tests?: { name: string; passed: boolean; error?: string }[];
 }
@@ -108,6 +105,13 @@ function readScripts(blocks: PelmBlock[]): Script[] {
     .filter(({ text }) => text.trim() !== '');
 }
 
+/** The application ends a script after ten seconds. Just before, it ends itself, with the tests and logs that it has. */
+export const timeLimit = {
+  ms: 9500,
+  message:
+    'The script took too long and was ended. After ten seconds, it still ran or had tests to make. If it leaves some out, close what it opens, such as a server or a timer.',
+};
+
 /** Some scripts throw a whole response, and the notice of it would hold up the window. */
 const LONGEST_ERROR = 5000;
 
@@ -119,9 +123,21 @@ async function run(
   const { variables } = host;
   const environment = host.readEnvironment();
   const wrapper = language === 'python' ? pythonWrapper : nodeHostWrapper;
-  const result = await host.execute(language, wrapper, { script: text, ...seen, environment, variables });
-  if (result.error?.endsWith('exited with code null'))
-    result.error = 'The script took too long and was ended.';
+  const result = await host.execute(language, wrapper, {
+    script: text,
+    ...seen,
+    environment,
+    variables,
+    timeLimit,
+  });
+  if (result.error?.endsWith('exited with code null')) result.error = timeLimit.message;
+  if (result.success && result.exitCode) {
+    result.success = false;
+    // Test runners print the reason, and the command line shows no logs.
+    // unittest shortens long values to "secr[9 chars]word", in which no mask finds the secret.
+    const said = result.logs.map(String).filter((line) => !line.includes(' chars]'));
+    result.error = [`The script ended with exit code ${result.exitCode}.`, ...said.slice(-30)].join('\n');
+  }
   if (result.error && result.error.length > LONGEST_ERROR)
     result.error = `${result.error.slice(0, LONGEST_ERROR)}…`;
   const changed = result.modifiedVariables ?? {};
@@ -132,12 +148,9 @@ async function run(
 /** Each entry is drawn apart: thousands of them would hold up the window. */
 const MOST_LOG_ENTRIES = 500;
 
-const cutOff =
-  'A script was cut off two seconds after its end, since something that it had started was still at work. Tests and variables that would have come of it are lost: await what the script starts.';
-
 function addEntries(
   metadata: Record<string, unknown>,
-  { logs, tests = [], isCutOff, hasLostTests }: ScriptResult,
+  { logs, tests = [] }: ScriptResult,
   { text }: Script,
 ): void {
   const lines = logs.slice(0, MOST_LOG_ENTRIES).map(String);
@@ -151,11 +164,6 @@ function addEntries(
       ...(text.includes(name) && { name }),
       message: error ? `${name}: ${error}` : name,
     })),
-    ...(hasLostTests
-      ? [{ type: 'assertion' as const, passed: false, message: cutOff }]
-      : isCutOff
-        ? [{ type: 'warning' as const, message: cutOff }]
-        : []),
   ];
   metadata.reportEntries = [...((metadata.reportEntries as ReportEntry[]) ?? []), ...entries];
 }

@@ -18,8 +18,7 @@ export function buildResponseDocument(response: PageResponse, secrets: readonly 
   const results = Object.entries(readResults(response, mask.text)).filter(
     ([, entries]) => entries.length > 0,
   );
-  const isProblem = ({ type, passed }: ReportEntry) =>
-    passed === false || type === 'capture' || type === 'warning';
+  const isProblem = ({ type, passed }: ReportEntry) => passed === false || type === 'capture';
   const problems = results.flatMap(([, entries]) => entries.filter(isProblem));
   const failures = problems.filter(({ passed }) => passed === false).length;
   const missed = problems.filter(({ type }) => type === 'capture').length;
@@ -65,12 +64,7 @@ export function buildResponseDocument(response: PageResponse, secrets: readonly 
   ];
   const { statusCode, statusMessage, elapsedTime } = response;
   // For a collapsed card, which would otherwise look like a success.
-  const problem = [
-    bodyProblem,
-    failures > 0 && `${failures} failed`,
-    missed > 0 && `${missed} not captured`,
-    problems.some(({ type }) => type === 'warning') && 'script cut off',
-  ]
+  const problem = [bodyProblem, failures > 0 && `${failures} failed`, missed > 0 && `${missed} not captured`]
     .filter(Boolean)
     .join(', ');
   const summary = { statusCode, statusMessage, elapsedTime, url: mask.url(url), problem };
