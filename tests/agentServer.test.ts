@@ -21,11 +21,11 @@ test('an agent chooses an environment, logs in, uses the token and records resul
     response.setHeader('Content-Type', 'application/json').setHeader('Set-Cookie', 'sid=secret-cookie');
     const echo = `${headerValues(sent, 'Authorization')}`;
     // A plugin may have sent what no block names.
-    const signature = 'secret-of-process';
+    const signature = 'secret-0f-process';
     response.end(
       JSON.stringify(
         sent.target === '/login'
-          ? { token: 'secret-token', refresh_token: 'secret-next' }
+          ? { token: 'secret-token', refresh_token: 'secret-n3xt' }
           : { echo, signature },
       ),
     );
@@ -48,7 +48,7 @@ test('an agent chooses an environment, logs in, uses the token and records resul
     '..keys.pelm':
       request('GET', 'http://a.test/?api_key=secret') + table('headers-table', { 'X-Api-Key': 'secret' }),
   };
-  const { project, client, call, ask } = await serve(files, { SIGNING_KEY: 'secret-of-process' });
+  const { project, client, call, ask } = await serve(files, { SIGNING_KEY: 'secret-0f-process' });
   const filePath = 'api/shop.pelm';
 
   expect((await client.listTools()).tools).toHaveLength(9);

@@ -20,7 +20,7 @@ type Project = Awaited<ReturnType<typeof temporaryProject>>;
 
 /** Plugins and scripts see them all. The session's name is as harmless as a host. */
 const secret = 'secret-of-process';
-const processVariables = { PATH: process.env.PATH, API_TOKEN: secret, DESKTOP_SESSION: '127.0.0.1' };
+const processVariables = { PATH: process.env.PATH, API_TOKEN: secret, DESKTOP_SESSION: 'ubuntu' };
 
 async function pelmor(project: Project, ...args: string[]) {
   const options = { cwd: project.root, env: { ...processVariables, HOME: project.path('home') } };
@@ -531,7 +531,7 @@ test.each([
   [['run', 'scheme.pelm'], 1, "Requests can't be sent to ftp:// addresses."],
   [['run', 'host.pelm'], 1, 'names no host'],
   [['run', 'address.pelm', '--json'], 1, 'Invalid URL: http://127.0.0.1:99999/?token=••••••'],
-  [['run', 'script.pelm'], 1, 'no luck with •••••• at 127.0.0.1'],
+  [['run', 'script.pelm'], 1, 'no luck with •••••• on ubuntu'],
   [['run', 'text.pelm'], 1, 'No pelm blocks found in'],
   [['run', 'broken.pelm'], 1, "The block in line 10 can't be read:"],
   [['run', 'unquoted.pelm'], 1, 'Put texts that begin with {{ into quotes'],
@@ -558,7 +558,7 @@ test.each([
     'address.pelm': pelm(request('http://127.0.0.1:99999/?token=secret')),
     'script.pelm': pelm(
       request('http://127.0.0.1:9/'),
-      `type: pre_request_block\nattrs: {body: "throw new Error('no luck with ' + process.env.API_TOKEN + ' at 127.0.0.1')"}`,
+      `type: pre_request_block\nattrs: {body: "throw new Error('no luck with ' + process.env.API_TOKEN + ' on ubuntu')"}`,
     ),
     'broken.pelm': pelm(request('http://127.0.0.1:9/'), 'type: headers-table\ncontent: [oops'),
     'unquoted.pelm': pelm('type: request\ncontent:\n  - type: url\n    content: {{HOST}}/items'),

@@ -41,13 +41,7 @@ export { formatJsonWithTemplates, maskJsonTemplates, restoreJsonTemplates } from
 export { withoutJsonComments } from './json/withoutJsonComments';
 export { findAllSecrets, findSecrets } from './masking/findSecrets';
 export { maskerOf } from './masking/maskerOf';
-export {
-  isReceivedSecret,
-  looksLikeToken,
-  maskFields,
-  receivedSecrets,
-  sentSecrets,
-} from './masking/secretFields';
+export { isReadable, secretsIn } from './masking/secretsIn';
 export { captureRuntimeVariables } from './pipeline/captureRuntimeVariables';
 export { decoderFor, readableBody } from './pipeline/decodeBody';
 export { HookRegistry, type RegisteredHook } from './pipeline/HookRegistry';

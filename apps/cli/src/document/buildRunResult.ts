@@ -1,11 +1,5 @@
 import type { HeaderEntry, ResponseObject } from '@pelmor/contract';
-import {
-  isCredentialHeader,
-  looksLikeToken,
-  readableBody,
-  receivedSecrets,
-  stringifyExactJson,
-} from '@pelmor/engine';
+import { isCredentialHeader, readableBody, secretsIn, stringifyExactJson } from '@pelmor/engine';
 import type { ReportEntry } from '@pelmor/sdk';
 import type { RequestPreview } from './getRequestPreview';
 import { echoesOf } from './maskEchoes';
@@ -55,9 +49,9 @@ export function receivedCredentials({ body, contentType, headers = [] }: Respons
   const credentials = headers.filter(({ key }) => isCredentialHeader(key));
   const text = textOfBody(readableBody(body, contentType)) ?? '';
   return [
-    ...credentials.flatMap(({ key, value }) => echoesOf([key, value])).filter(looksLikeToken),
-    // The answer to a login is short, and a long list may hold thousands.
-    ...receivedSecrets(text.slice(0, 100_000)),
+    ...credentials.flatMap(({ key, value }) => echoesOf([key, value])),
+    // The answer to a login is short.
+    ...secretsIn(text.slice(0, 100_000)),
   ];
 }
 

@@ -20,8 +20,12 @@ test.each([
     'Basic authentication: Basic dXNlcjpwYXNz, not Bearer resource="a1"',
     'Basic authentication: Basic ••••••, not Bearer resource="a1"',
   ],
-  ['a field of the body', '{"id": "7", "token": "fresh"}', '{"id": "7", "token": "••••••"}'],
-  ['a list of headers', [{ key: 'Set-Cookie', value: 'a=b' }], '[{"key":"Set-Cookie","value":"••••••"}]'],
+  ['a field of the body', '{"id": "7", "token": "fr3sh"}', '{"id": "7", "token": "••••••"}'],
+  [
+    'a list of headers',
+    [{ key: 'Set-Cookie', value: 'sid=s3cret' }],
+    '[{"key":"Set-Cookie","value":"••••••"}]',
+  ],
   ['an address', 'http://a.test/?api_key=k', 'http://a.test/?api_key=••••••'],
   ['a token at the cut', `${'a'.repeat(296)}t0ken-value!`, `${'a'.repeat(296)}••••… (308 characters)`],
   ['a plain value', { id: 7 }, { id: 7 }],
@@ -38,12 +42,12 @@ test.each([
     reportEntries: [
       {
         ...{ type: 'assertion', passed: false, actual },
-        name: 'refuses "password": "short"',
-        message: 'refuses "password": "short": got "password": "short"',
+        name: 'refuses "password": "sh0rt"',
+        message: 'refuses "password": "sh0rt": got "password": "sh0rt"',
       },
     ],
   });
-  expect(reportEntries?.[0]?.message).toBe('refuses "password": "short": got "password": "••••••"');
+  expect(reportEntries?.[0]?.message).toBe('refuses "password": "sh0rt": got "password": "••••••"');
   expect([reportEntries?.[0]?.actual, error, statusText]).toEqual([shown, 'no ••••••', 'No ••••••']);
   expect(responseHeaders).toEqual({ Link: '<http://a.test/••••••?page=2>; rel="admin"' });
 });

@@ -1,4 +1,4 @@
-import { mapTexts, credentialMask as mask, maskerOf, sentSecrets } from '@pelmor/engine';
+import { mapTexts, credentialMask as mask, maskerOf, secretsIn, splitAtFirst } from '@pelmor/engine';
 import type { RequestDescription } from '@pelmor/engine/node';
 import { hideSecrets, knownSecrets } from './knownSecrets';
 import { echoesOf, maskActual } from './maskEchoes';
@@ -11,24 +11,22 @@ import type { RunResult } from './RunResult';
 export function maskCredentialHeaders({ secrets = [], masked, ...sent }: RunResult): RunResult {
   const result = masked ? withMasks(sent, masked) : sent;
   const { credentialNames } = result;
-  const all = [...secrets, ...knownSecrets()];
-  const own = maskerOf(credentialNames, all);
   // A server may echo what was sent.
-  const answer = maskerOf(credentialNames, [...all, ...sentCredentials(sent)]);
+  const hider = maskerOf(credentialNames, [...secrets, ...knownSecrets(), ...sentCredentials(sent)]);
   return {
     ...result,
     url: hideBehindHost(maskerOf(credentialNames, secrets).url(result.url)),
-    error: result.error && answer.message(result.error),
-    statusText: result.statusText && answer.message(result.statusText),
-    requestHeaders: mapHeaders(result.requestHeaders, own.header),
-    requestBody: result.requestBody && own.body(result.requestBody),
+    error: result.error && hider.message(result.error),
+    statusText: result.statusText && hider.message(result.statusText),
+    requestHeaders: mapHeaders(result.requestHeaders, hider.header),
+    requestBody: result.requestBody && hider.body(result.requestBody),
     responseHeaders: mapHeaders(result.responseHeaders, (name, value) =>
-      own.isCredential(name) ? mask : answer.message(value),
+      hider.isCredential(name) ? mask : hider.message(value),
     ),
     reportEntries: result.reportEntries?.map(({ actual, name = '', ...entry }) => ({
-      ...mapTexts(entry, answer.message),
-      message: answer.text(answer.urlsIn(name)) + answer.message(entry.message.slice(name.length)),
-      actual: maskActual(actual, answer),
+      ...mapTexts(entry, hider.message),
+      message: hider.text(hider.urlsIn(name)) + hider.message(entry.message.slice(name.length)),
+      actual: maskActual(actual, hider),
     })),
   };
 }
@@ -65,13 +63,15 @@ function hideBehindHost(url: string): string {
 
 /** The credentials of a request, in the forms that a server may echo. */
 export function sentCredentials({
+  url,
   requestHeaders = {},
   requestBody = '',
   credentialNames,
 }: RunResult): string[] {
   const { isCredential } = maskerOf(credentialNames);
-  const headers = Object.entries(requestHeaders).filter(([name]) => isCredential(name));
-  return [...headers.flatMap(echoesOf), ...sentSecrets(requestBody)];
+  const query = new URLSearchParams(splitAtFirst(url, '?')[1]);
+  const credentials = [...Object.entries(requestHeaders), ...query].filter(([name]) => isCredential(name));
+  return [...credentials.flatMap(echoesOf), ...secretsIn(requestBody, true)];
 }
 
 const mapHeaders = (

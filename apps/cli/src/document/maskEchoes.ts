@@ -1,16 +1,22 @@
-import { type maskerOf, valueToText } from '@pelmor/engine';
+import { isReadable, type maskerOf, secretsIn, splitAtFirst, valueToText } from '@pelmor/engine';
 
 const longestActual = 300;
 /** What is left of it after masking fills the rest. */
 const longestMasked = 30_000;
 
-/** What may be quoted of a header: all of it, the token behind its scheme, or one cookie's value. */
+/** What may be quoted of a header or parameter: all of it, the token behind its scheme, a password, or one cookie's value. */
 export function echoesOf([name, value]: [string, string]): string[] {
-  const isSet = /^set-cookie$/i.test(name);
-  if (!isSet && !/^cookie$/i.test(name)) return [value, value.replace(/^\S+\s+/, '')];
-  const cookies = value.split(';').map((cookie) => cookie.slice(cookie.indexOf('=') + 1).trim());
-  // The attributes of a new cookie follow it. Others may hold a language.
-  return [value, ...cookies.slice(0, isSet ? 1 : undefined).filter((cookie) => !/^[a-z]*$/i.test(cookie))];
+  const [scheme = '', credentials = ''] = value.split(/\s+/, 2);
+  const parts = /cookie$/i.test(name)
+    ? value.split(';').map((cookie) => cookie.slice(cookie.indexOf('=') + 1))
+    : [credentials];
+  const [, password] = /^basic$/i.test(scheme)
+    ? splitAtFirst(`${Buffer.from(credentials, 'base64')}`, ':')
+    : [];
+  return [
+    ...[value, ...parts].filter((part) => !isReadable(part)),
+    ...secretsIn(JSON.stringify({ password }), true),
+  ];
 }
 
 /** What an assertion got, short and without credentials. It is cut after masking, which finds only whole values. */

@@ -1,5 +1,5 @@
 import { writeResultToFile } from '@pelmor/document';
-import { isSecretName, mapTexts, maskerOf, maskFields } from '@pelmor/engine';
+import { isSecretName, mapTexts, maskerOf } from '@pelmor/engine';
 import { queueForFile, readForChange, refuseLinkOut, writeFileAtomic } from '@pelmor/engine/node';
 import { z } from 'zod';
 import { knownSecrets } from '../document/knownSecrets';
@@ -42,7 +42,7 @@ export function writeResult(
   given: z.infer<typeof recordedFields>,
 ): Promise<void> {
   const result = { ...recordedFields.parse(given), protocol: 'unknown', url: '' };
-  const hide = maskerOf([], [...secrets, ...knownSecrets()]).text;
+  const { text: hide, message } = maskerOf([], [...secrets, ...knownSecrets()]);
   const read = async () => (await readForChange(path)) ?? '';
   return queueForFile(path, async () => {
     const before = await read();
@@ -56,7 +56,7 @@ export function writeResult(
       writeFile: (_, text) => writeFileAtomic(path, text, { beforeReplace }),
       maskCredentialHeaders: ({ body, ...rest }) => ({
         ...mapTexts(maskCredentialHeaders(rest), hide),
-        body: body && maskFields(hide(body)),
+        body: body && message(body),
       }),
     });
   });

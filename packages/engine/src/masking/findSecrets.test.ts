@@ -22,15 +22,14 @@ test.each([
   ['50051', atReference],
   ['ada-17', everywhere('ada-17')],
   ['ada@a.test', everywhere('ada@a.test')],
-  ['qkwjxhrbtlmznvpsd', everywhere('qkwjxhrbtlmznvpsd')],
-  ['qKwjXhrbTlm', everywhere('qKwjXhrbTlm')],
+  ['qkwjxhrbtlmznvpsdfgcqkwjxh', everywhere('qkwjxhrbtlmznvpsdfgcqkwjxh')],
+  ['qKWjxHRbtlm', everywhere('qKWjxHRbtlm')],
   ['eyJhbGci.eyJzdWIi.c2lnbmF0dXJl', everywhere('eyJhbGci.eyJzdWIi.c2lnbmF0dXJl')],
 ])('a private "%s" is masked %j', (value, expected) => {
   const variables = { env: { v: value }, runtimeVars: {}, privateNames: ['v'] };
   const { secrets, collect } = findSecrets([{ type: 'url', content: '{{v}}' }], variables);
   expect({ everywhere: secrets, atReference: collect() }).toEqual(expected);
-  // Scripts may have put it anywhere, but "MyCompany" stands in other texts, too.
-  expect(findAllSecrets(variables)).toEqual(/^[a-z]{1,15}$/i.test(value) ? [] : expected.everywhere);
+  expect(findAllSecrets(variables)).toEqual(expected.everywhere);
   // Under a name that says so, every word is a secret.
   expect(findAllSecrets({ env: { password: value }, runtimeVars: {} })).toEqual([value]);
 });

@@ -4,7 +4,7 @@ import { someText } from '../request/mapTexts';
 import { readLiteral } from '../variables/literalText';
 import { referenceNames, replaceReferences } from '../variables/replaceReferences';
 import { canBeFound } from './maskerOf';
-import { looksLikeToken } from './secretFields';
+import { isReadable, isSurelySecret } from './secretsIn';
 
 interface Variables {
   env: Record<string, string>;
@@ -20,11 +20,9 @@ interface Variables {
 const address =
   /^([a-z][a-z\d+.-]*:\/\/[^/?#@]+|(https?|wss?|localhost|\d+(\.\d+){3}|\[::1\])(:\d+)?|[a-z\d.-]+[.:][a-z\d]+(?=\/))(\/(api|rest|graphql|v\d+))*(?=[/?#]|$)/i;
 
-/** Letters of mixed case, and long ones without a break, may be a token. */
-const words = /^([A-Z]?[a-z]{1,15}|[A-Z]{1,15})([ ./_-]([A-Z]?[a-z]{1,15}|[A-Z]{1,15}))*$/;
 const hostOrPort = /^([a-z\d-]+(\.[a-z\d-]+)*(\.[a-z]{2,}|:\d{2,5})|\d{5})$/;
-/** What the private file holds beside secrets: a report without every "admin" or "eu-west" can't be read. */
-const isOrdinary = (value: string) => words.test(value) || hostOrPort.test(value);
+/** What stands in other texts, too: a report without every "admin" or "eu-west" can't be read. */
+const isOrdinary = (value: string) => (isReadable(value) && !/[\d@]/.test(value)) || hostOrPort.test(value);
 
 /** How scripts read variables. */
 const readByScript = /\benv\.get\(\s*(["'`])(.+?)\1/g;
@@ -43,15 +41,10 @@ export const findSecrets = (blocks: PelmBlock[], variables: Variables): FoundSec
   secretsAmong(usedNames(blocks, variables.env), variables);
 
 /** The values of all secret variables: plugins and scripts reach them without a name in a block. */
-export function findAllSecrets({ env, runtimeVars, privateNames = [] }: Variables): string[] {
-  const isWord = (text: string) => /^[a-z]+([ ._-][a-z]+)*$/i.test(text) && !looksLikeToken(text);
+export function findAllSecrets(variables: Variables): string[] {
+  const { env, runtimeVars } = variables;
   const captured = Object.keys(runtimeVars).map((name) => `process.${name}`);
-  return secretsAmong([...Object.keys(env), ...captured], {
-    env,
-    runtimeVars,
-    // A request that doesn't use "MyCompany" may name it.
-    privateNames: privateNames.filter((name) => !isWord(env[name] ?? '')),
-  }).secrets;
+  return secretsAmong([...Object.keys(env), ...captured], variables).secrets;
 }
 
 function secretsAmong(
@@ -69,7 +62,7 @@ function secretsAmong(
       if (value === reference) continue;
       const secret = isSecretName(name) ? value : value.replace(address, '');
       if (secret === '') continue;
-      if (!canBeFound(value) || (!isSecretName(name) && isOrdinary(value))) notFound.push(name);
+      if (!canBeFound(value) || (!isSurelySecret(name) && isOrdinary(value))) notFound.push(name);
       else if (!secrets.includes(secret)) secrets.push(secret);
     }
     return notFound;

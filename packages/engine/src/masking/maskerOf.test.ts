@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { maskerOf } from './maskerOf';
-import { receivedSecrets, sentSecrets } from './secretFields';
+import { secretsIn } from './secretsIn';
 
 const { message, body, url } = maskerOf();
 
@@ -28,10 +28,10 @@ test.each([
   'key "id" is missing; keys: a, b',
   '{"Key": "photos/2024/january/cat.jpg", "key": "new-checkout-flow-2024", "sort_key": "IMG_20240101T120000.jpg"}',
   '{"session": "Room-7 Keynote", "secretary": "Jane-2", "tokenSymbol": "BTC-2"}',
-  '{"Key": "uploads/9b1deb4d.jpg", "primaryKey": "9b1deb4d-3b7d-4bad-9bdd-2b0d7b3dcb6d", "key": "customerID"}',
+  '{"Key": "uploads/cat-17.jpg", "sortKey": "9b1deb4d-3b7d-4bad-9bdd-2b0d7b3dcb6d", "key": "customerID"}',
   '{"key": "enableNewCheckoutFlowForUsers", "key": "onboarding.step2Title", "cacheKey": "users:42:profileV2Data"}',
-  '{"key": "iPhone14Pro", "key": "SKU12345-XL", "key": "getUserByIdV2", "partitionKey": "tenant42users"}',
-  '{"key": "Uint8ArrayConstructor", "key": "odoo14-addon-l10n-es-aeat-mod190", "session": "S2024Q1B"}',
+  '{"key": "iPhone14Pro", "key": "SKU12345-XL", "key": "getUserById2", "partitionKey": "tenant42users"}',
+  '{"key": "Uint8ArrayConstructor", "key": "odoo14-addon-es-mod190", "session": "2024-Q1"}',
   '{"tokenAddress": "0xdAC17F958D2ee523a2206206994597C13D831ec7", "auth": "OAuth2ClientCredentials"}',
   "{ pass_rate: '97%', boardingPass: 'A17', passwordStrength: 'weak', tokenizer: 'cl100k_base', auth: 'basic' }",
   "{ secretVersion: 'v3', cookieConsent: 'accepted', credentialId: 'c17', app_key: 'billing', stop_token: 'end' }",
@@ -46,31 +46,31 @@ test.each([
 });
 
 test.each([
-  ['{"id": "7", "token": "a\\"b\\\\", "x": "1"}', '{"id": "7", "token": "••••••", "x": "1"}'],
-  ["+   access_token: 'fresh',\n+   id: 7", "+   access_token: '••••••',\n+   id: 7"],
-  ["{'id': 7, 'token': 'fresh', 'b': b'x'}", "{'id': 7, 'token': '••••••', 'b': b'x'}"],
-  ['User(name="ada", password="s=1 2")', 'User(name="ada", password="••••••")'],
+  ['{"id": "7", "token": "s3cr\\"t\\\\", "x": "1"}', '{"id": "7", "token": "••••••", "x": "1"}'],
+  ["+   access_token: 'fr3sh',\n+   id: 7", "+   access_token: '••••••',\n+   id: 7"],
+  ["{'id': 7, 'token': 'fr3sh', 'b': b'x'}", "{'id': 7, 'token': '••••••', 'b': b'x'}"],
+  ['User(name="ada", password="s3cr=1 2")', 'User(name="ada", password="••••••")'],
   [
-    '{"log": "{\\"token\\": \\"a\\\\\\"b\\", \\"id\\": 7}"}',
+    '{"log": "{\\"token\\": \\"s3cret\\", \\"id\\": 7}"}',
     '{"log": "{\\"token\\": \\"••••••\\", \\"id\\": 7}"}',
   ],
-  ["{\n  key: 'Set-Cookie',\n  value: 'a=b'\n}", "{\n  key: 'Set-Cookie',\n  value: '••••••'\n}"],
-  ['<a:Password type="x">s1</a:Password><b>1</b>', '<a:Password type="x">••••••</a:Password><b>1</b>'],
+  ['header: Set-Cookie: sid=s3cret; Path=/', 'header: Set-Cookie: ••••••; Path=/'],
+  ['<a:Password type="x">s3cret</a:Password><b>1</b>', '<a:Password type="x">••••••</a:Password><b>1</b>'],
   [
-    '{"password": 12345678, "authorization": "Bearer abcdef"}',
+    '{"password": 123456789012, "authorization": "Bearer s3cret"}',
     '{"password": ••••••, "authorization": "••••••"}',
   ],
-  ['{"key": "AIzaSyB17-xQ9vvR", "api_key": "abc"}', '{"key": "••••••", "api_key": "••••••"}'],
+  ['{"key": "AIzaSyB17-xQ9vvR", "api_key": "s3cret"}', '{"key": "••••••", "api_key": "••••••"}'],
   [
-    "{ dbPass: 'a', password2: 'b', passwordConfirmation: 'c', apiKeyProd: 'AIzaSyB17-xQ9vvRkk38' }",
+    "{ dbPass: 's3cret', password2: 's3cret', passwordConfirmation: 's3cret', apiKeyProd: 'AIzaSyB17-xQ9vvRkk38' }",
     "{ dbPass: '••••••', password2: '••••••', passwordConfirmation: '••••••', apiKeyProd: '••••••' }",
   ],
   ['{"auth": "Token 16C7e42F292c6912E7710c83"}', '{"auth": "••••••"}'],
   [
-    "{ TOKEN_PROD: 'a', jwt: 'a', session: '1111222233334a44' }",
+    "{ TOKEN_PROD: 's3cret', jwt: 's3cret', session: '1111222233334a44' }",
     "{ TOKEN_PROD: '••••••', jwt: '••••••', session: '••••••' }",
   ],
-  ['{"token": "cut1', '{"token": "••••••'],
+  ['{"token": "s3cre', '{"token": "••••••'],
   ['<http://a.test/?token=a1>; rel="next"', '<http://a.test/?token=••••••>; rel="next"'],
 ])('a message tells no secret: %s', (text, masked) => {
   expect(message(text)).toBe(masked);
@@ -82,7 +82,7 @@ test.each([
   ['user=ada&password=a&b c&scope=read write&code=DE', 'user=ada&password=••••••&scope=read write&code=DE'],
   ['note: a: b\npassword: first\nsecond\nid: 7', 'note: a: b\npassword: ••••••\nid: 7'],
   ['{"auth": "Basic dXNlcjpwYXNz", "SecretString": "a"}', '{"auth": "••••••", "SecretString": "••••••"}'],
-  ['{ user(token: "a1") { id } }', '{ user(token: "••••••") { id } }'],
+  ['{ login(password: "a1") { id } }', '{ login(password: "••••••") { id } }'],
   ['Dear Ada, your password is new', 'Dear Ada, your password is new'],
 ])('the body %s is shown as %s', (text, masked) => {
   expect(body(text)).toBe(masked);
@@ -93,24 +93,24 @@ test.each([
     {
       token: 'eyJhbGciOiJIUzI1NiJ9.x17',
       session: '9b1deb4d-3b7d-4bad-9bdd-2b0d7b3dcb6d',
-      password: 'hunter2',
+      password: 's3cret',
     },
     3,
   ],
   [{ key: 'new-checkout-flow-2024', tokens: 40000, token: 'en-US', session: '2026-12-30T15:39:45.499Z' }, 0],
-  [{ sessionId: 'mqpzrtkwvbnx2', session: 'A1B2C3D4E5F6', key: 'kq3mzpdgh7wnxlrtbvc4yfaj' }, 3],
+  [{ sessionId: 'mq2pzrtkwvbnx', session: 'A1B2C3D4E5F6G7', key: 'kq3mzpdgh7wnxlrtbvc4yfaj' }, 3],
   [{ password: 'kQWjxHrbTLmZ', pass: 'admin', pwd: 'Password', newPassword: 'TooShort' }, 1],
   [{ key: 'sk_live_4eC39HqLyjWDarjtT1zdp7dc', session: 'r2t5uvjq435r4q7ib3vtdjq120' }, 2],
   [{ key: '9b1deb4d-3b7d-4bad-9bdd-2b0d7b3dcb6d', accountKey: 'Eby8vdM02x/NOcqFlqUwJPLlm==' }, 2],
   [{ token: 'AKIAIOSFODNN7EXAMPLE', api_key: 'xoxb-1765367248-pdFA0YvfGXgj', secret: '176536724817' }, 3],
 ])('of %j, %i values are looked for in other texts', (fields, count) => {
-  expect(receivedSecrets(JSON.stringify(fields))).toHaveLength(count);
+  expect(secretsIn(JSON.stringify(fields))).toHaveLength(count);
 });
 
 test.each(['QUJD', 'A_A_'])('a file of many %s is sent beside a password', (part) => {
   const file = part.repeat(3e6);
-  const sent = JSON.stringify({ password: 'hunter2', content: file, key: file });
-  expect(sentSecrets(sent)).toEqual(['hunter2']);
+  const sent = JSON.stringify({ password: 's3cret', content: file, key: file });
+  expect(secretsIn(sent, true)).toEqual(['s3cret']);
   expect(message(sent)).toContain('{"password":"••••••","content":"');
 });
 

@@ -1,5 +1,6 @@
 import { credentialMask, isCredentialHeader } from '../credentialHeaders';
-import { isOrdinaryName, maskFields, maskSentFields } from './secretFields';
+import { encodeFormField } from '../curl/fields';
+import { isReadable, secretsIn } from './secretsIn';
 
 type IsCredential = (name: string) => boolean;
 type Hide = (text: string) => string;
@@ -28,17 +29,25 @@ export function maskerOf(credentialNames: readonly string[] = [], secrets: reado
     url: (url: string) => text(maskUrl(url, isCredential)),
     header: (name: string, value: string) => (isCredential(name) ? credentialMask : text(value)),
     /** The body of a request. */
-    body: (body: string) => text(maskSentFields(body)),
+    body: (body: string) =>
+      text(hiderOf(secretsIn(body, true))(body)).replace(sentPassword, `$1${credentialMask}`),
     urlsIn,
     /** What a server, a script or a plugin said, in which anything may be quoted. */
-    message: (message: string) => text(maskFields(urlsIn(message))),
+    message(message: string) {
+      const shown = urlsIn(message);
+      return text(hiderOf(secretsIn(shown))(shown));
+    },
   };
 }
 
 /** As plugins make it from a secret. "Basic authentication" and `Bearer realm="a"` are none. */
 const authorization = /\b(Basic|Bearer) (?!\w+=")(?=[\w+/.~-]{0,99}[a-z\d][A-Z\d])[\w+/.~-]{8,9999}=*/g;
 
-/** Masks the given values, also where they are encoded for an address or for JSON. */
+/** Words and short ones can't be looked for, and are masked where they stand. */
+const sentPassword =
+  /((?:pass|pwd|secret)[\w-]{0,99}(?:"?\s{0,9}:\s{0,9}"|=|: ))(?:[a-z]+|[^"&\n]{1,4})(?=["&\n]|$)/gi;
+
+/** Masks the given values, also where they are encoded for an address, a form or JSON. */
 function hiderOf(secrets: readonly string[]): Hide {
   let forms: (string | RegExp)[] | undefined;
   return (text) => {
@@ -59,6 +68,7 @@ function formsOf(secrets: readonly string[]): (string | RegExp)[] {
           secret,
           // Half of a surrogate pair can't be encoded.
           encodeURIComponent(secret.replace(/\p{Cs}/gu, '\uFFFD')),
+          encodeFormField(secret),
           JSON.stringify(secret).slice(1, -1),
         ],
   );
@@ -70,7 +80,7 @@ function formsOf(secrets: readonly string[]): (string | RegExp)[] {
 }
 
 /** One whose first letters are found nowhere else. */
-const isToken = (secret: string) => /^(?=.{0,11}(\d|[a-z][A-Z]))[\w+/=.~-]{20,}$/.test(secret);
+const isToken = (secret: string) => /^[\w+/=.~-]{20,}$/.test(secret) && !isReadable(secret.slice(0, 12));
 
 /** The messages of assertions cut long texts. */
 const shortened = (token: string) =>
@@ -83,8 +93,7 @@ function maskUrl(url: string, isCredential: IsCredential): string {
       password === ':' ? `${scheme}${credentialMask}@` : `${scheme}${user}:${credentialMask}@`,
     )
     .replace(/([?&])([^=&#]{0,1000})=([^&#]+)/g, (pair, start, name) =>
-      (isCredential(decoded(name)) && !isOrdinaryName(name)) ||
-      /signature|^(sig|code|jwt|pwd|pass)$/i.test(name)
+      isCredential(decoded(name)) || /signature|^(sig|code|pwd|pass)$/i.test(name)
         ? `${start}${name}=${credentialMask}`
         : pair,
     );
