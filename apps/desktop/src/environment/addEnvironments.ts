@@ -1,8 +1,8 @@
-import { basename, dirname, isAbsolute, join } from 'node:path';
+import { isAbsolute, join } from 'node:path';
 import type { EnvAddition, EnvTree } from '@pelmor/contract';
-import { DEFAULT_PROFILE, nestedEnvKey, PELMOR_FOLDER } from '@pelmor/engine';
-import { loadEnvironmentData, mergeEnvironments, pathInside, readYamlTrees } from '@pelmor/engine/node';
-import { keepDotenvFiles } from './keepDotenvFiles';
+import { DEFAULT_PROFILE, nestedEnvKey } from '@pelmor/engine';
+import { loadEnvironmentData, mergeEnvironments, readYamlTrees } from '@pelmor/engine/node';
+import { addToDotenv } from './addToDotenv';
 import { keepOutOfGit } from './keepOutOfGit';
 import type { WindowProject } from './windowProject';
 
@@ -20,21 +20,13 @@ interface Place {
 async function placeOfActive({ root, choice }: Project): Promise<Place> {
   const { activeEnv, activeProfile } = choice;
   const own = { folder: root, profile: activeProfile, prefix: '' };
-  const { data, sourcePaths, sourceProfiles } = await loadEnvironmentData(root, activeProfile);
+  const { data, sourcePaths, sourceProfiles } = await loadEnvironmentData(root, activeProfile, activeEnv);
   if (!activeEnv || !data.has(activeEnv)) return own;
-  const isDotenv = isAbsolute(activeEnv);
-  const holder = dirname(activeEnv);
-  const owner = basename(holder) === PELMOR_FOLDER ? dirname(holder) : holder;
-  const inside = isDotenv ? pathInside(root, owner)?.replaceAll('\\', '/') : sourcePaths?.get(activeEnv);
+  const inside = sourcePaths?.get(activeEnv);
   if (!inside) return { ...own, name: activeEnv };
   const profile = sourceProfiles?.get(activeEnv) ?? DEFAULT_PROFILE;
   const prefix = nestedEnvKey(inside, profile, '');
-  return {
-    folder: join(root, inside),
-    profile,
-    prefix,
-    name: isDotenv ? activeEnv : activeEnv.slice(prefix.length),
-  };
+  return { folder: join(root, inside), profile, prefix, name: activeEnv.slice(prefix.length) };
 }
 
 /** A name may hold a dot in a file that was written by hand. */
@@ -56,10 +48,13 @@ export async function addEnvironments(project: Project, additions: EnvAddition[]
   const { folder, profile, prefix, name }: Place = additions.some(({ path }) => path.length === 0)
     ? await placeOfActive(project)
     : { folder: root, profile: choice.activeProfile, prefix: '' };
-  const adopted = await keepDotenvFiles(root, folder, profile, choice.activeEnv);
-  const active = name && (adopted.get(name) ?? name);
+  if (name && isAbsolute(name)) {
+    for (const addition of additions) if (addition.path.length === 0) await addToDotenv(root, name, addition);
+    const others = additions.filter(({ path }) => path.length > 0);
+    return others.length > 0 ? [name, ...(await addEnvironments(project, others))] : [name];
+  }
   const trees = await readYamlTrees(folder, profile);
-  const path = active && (pathTo(trees.public, active) ?? pathTo(trees.private, active));
+  const path = name && (pathTo(trees.public, name) ?? pathTo(trees.private, name));
   const target = path ? { path } : { path: [DEFAULT_PROFILE], displayName: 'Default' };
   const placed = additions.map((addition) =>
     addition.path.length > 0 ? addition : { ...addition, ...target },

@@ -49,6 +49,7 @@ test('environments are loaded, chosen and kept for the window', async () => {
   await env.setActiveProfile('beta');
   expect(await env.load()).toMatchObject({
     activeEnv: null,
+    lostEnv: '1',
     activeProfile: 'beta',
     data: { dev: { host: 'beta' } },
   });
@@ -263,57 +264,36 @@ test('merging keeps what the files hold, loses no merge at the same time, and nu
 
 const token = { publicVars: {}, privateVars: { token: 't' } };
 
-test.each<[chosen: string, act: () => Promise<unknown>, activeAfter: string | null, variables?: object]>([
-  ['.env.staging', () => env.merge([{ path: [], ...token }]), 'dotenv-staging', { host: 's', token: 't' }],
-  ['.env', () => env.merge([{ path: ['shop'], isNew: true, ...token }]), 'dotenv', {}],
-  [
-    'api/.env.local',
-    () => env.merge([{ path: [], ...token }]),
-    'api/dotenv-local',
-    { host: 'l', token: 't' },
-  ],
-  ['', () => env.merge([{ path: [], ...token }]), null],
+const first: EnvEdit = { to: 'new', children: [], fields: {}, variables: [] };
+
+test.each<[chosen: string, act: () => Promise<unknown>, variables?: object]>([
+  ['.env.staging', () => env.merge([{ path: [], ...token }]), { host: 's', level: '1', token: 't' }],
+  ['.env', () => env.merge([{ path: ['shop'], isNew: true, ...token }]), { host: 'p', level: '1' }],
+  ['api/.env.local', () => env.merge([{ path: [], ...token }]), { host: 'l', token: 't' }],
+  ['', () => env.merge([{ path: [], ...token }])],
   [
     '.env.staging',
-    () =>
-      env.saveEdits({
-        projectPath: project,
-        profile: 'default',
-        edits: [{ to: 'new', children: [], fields: {}, variables: [] }],
-      }),
-    'dotenv-staging',
-    { host: 's' },
+    () => env.saveEdits({ projectPath: project, profile: 'default', edits: [first] }),
+    { host: 's', level: '1' },
   ],
-])(
-  'with "%s" chosen, a first environment changes no variable',
-  async (chosen, act, activeAfter, variables) => {
-    await write({
-      '.env': 'host=p\nlevel=1',
-      '.env.staging': 'host=s',
-      '.env.example': 'host=e',
-      'api/.env.local': 'host=l',
-    });
-    if (chosen) {
-      await write({ '.pelmor/.process.env.json': JSON.stringify({ [path(chosen)]: { captured: 1 } }) });
-      await env.setActive(path(chosen));
-    }
-    await act();
-    const { activeEnv, data, displayNames } = await env.load();
-    expect(activeEnv).toBe(activeAfter);
-    expect(data[activeEnv ?? '']).toEqual(variables);
-    // The project's `.env` goes on applying as it is.
-    await write({ '.env': 'host=p\nlevel=2', 'a.pelm': '' });
-    const inDocument = await env.replaceVariables('{{host}}{{level}}', path('a.pelm'));
-    expect(inDocument).toBe({ '.env.staging': 's2', 'api/.env.local': 'l2' }[chosen] ?? 'p2');
-    expect(await core.bridge.variables.read(activeEnv ?? '')).toEqual(chosen ? { captured: 1 } : {});
-    const labels = Object.keys(data).map((key) => displayNames[key] ?? key.replace(`${project}/`, ''));
-    expect(labels).toEqual(
-      expect.arrayContaining([
-        ...(chosen ? ['.env'] : []),
-        '.env.staging',
-        expect.stringContaining('.env.local'),
-      ]),
-    );
-    expect(await readFile(path(join(dirname(chosen), '.gitignore')), 'utf8')).toContain('**/.pelmor/*');
-  },
-);
+])('with "%s" chosen, a new environment changes no variable', async (chosen, act, variables) => {
+  await write({
+    '.env': 'host=p\nlevel=1',
+    '.env.staging': 'host=s',
+    '.env.example': 'host=e',
+    'api/.env.local': 'host=l',
+  });
+  if (chosen) {
+    await write({ '.pelmor/.process.env.json': JSON.stringify({ [path(chosen)]: { captured: 1 } }) });
+    await env.setActive(path(chosen));
+  }
+  await act();
+  const { activeEnv, order, data } = await env.load();
+  expect(activeEnv).toBe(chosen ? path(chosen) : null);
+  expect(data[activeEnv ?? '']).toEqual(variables);
+  expect(order).toEqual(expect.arrayContaining([path('.env.staging'), path('api/.env.local')]));
+  await write({ '.env': 'host=p\nlevel=2', 'a.pelm': '' });
+  const inDocument = await env.replaceVariables('{{host}}{{level}}', path('a.pelm'));
+  expect(inDocument).toBe({ '.env.staging': 's2', 'api/.env.local': 'l2' }[chosen] ?? 'p2');
+  expect(await core.bridge.variables.read(activeEnv ?? '')).toEqual(chosen ? { captured: 1 } : {});
+});

@@ -15,14 +15,18 @@ function renamed(name: string, edits: EnvEdit[]): string | undefined {
   return child && `${to}.${child}`;
 }
 
-/** `prefix` begins the keys of the changed folder's environments. One without a new key is gone. */
-type KeyAfter = (key: string, prefix: string) => string | undefined;
-
 /** A window's active environment stays active under its new key, and all take along what requests have captured in them. */
-export async function followEnvironments(
-  { projectPath, profile = DEFAULT_PROFILE }: Pick<EnvEditsToSave, 'projectPath'> & { profile?: string },
-  keyAfter: KeyAfter,
-): Promise<void> {
+export async function followRenamedEnvironments({
+  projectPath,
+  profile,
+  edits,
+}: EnvEditsToSave): Promise<void> {
+  /** `prefix` begins the keys of the changed folder's environments. One without a new key is gone. */
+  const keyAfter = (key: string, prefix: string): string | undefined => {
+    if (!key.startsWith(prefix)) return key;
+    const name = renamed(key.slice(prefix.length), edits);
+    return name && prefix + name;
+  };
   const projects = new Map<string, string>();
   for (const { id, state } of windowManager.getAllWindows()) {
     for (const [root, project] of Object.entries(state?.directories ?? {})) {
@@ -41,10 +45,3 @@ export async function followEnvironments(
   }
   for (const [root, prefix] of projects) await moveCaptured(root, (key) => keyAfter(key, prefix));
 }
-
-export const followRenamedEnvironments = (saved: EnvEditsToSave): Promise<void> =>
-  followEnvironments(saved, (key, prefix) => {
-    if (!key.startsWith(prefix)) return key;
-    const name = renamed(key.slice(prefix.length), saved.edits);
-    return name && prefix + name;
-  });

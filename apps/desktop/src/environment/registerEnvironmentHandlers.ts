@@ -16,13 +16,12 @@ import {
 import type { IpcEvent } from '@pelmor/shell';
 import { registerChannels } from '../ipc/registerChannels';
 import { appLogger } from '../log/appLogger';
-import { choiceOf, projectOf } from '../windows/projectOf';
+import { projectOf } from '../windows/projectOf';
 import { getAppState } from '../windows/windowManager';
 import { addEnvironments } from './addEnvironments';
 import { addProfile, changeProfileName, removeProfile } from './changeProfile';
 import { extendEnvironment } from './extendEnvironment';
 import { followRenamedEnvironments } from './followRenamedEnvironments';
-import { keepDotenvFiles } from './keepDotenvFiles';
 import { keepOutOfGit } from './keepOutOfGit';
 import { replaceVariables, requestEnvironment } from './replaceVariables';
 import { type WindowProject, windowProject } from './windowProject';
@@ -70,7 +69,6 @@ export function registerEnvironmentHandlers(): void {
       const folder = folderToSaveIn(event, request);
       if (!folder) throw new Error('Environments need a project.');
       const edits = { ...request, projectPath: folder };
-      await keepDotenvFiles(projectOf(event) ?? folder, folder, edits.profile, choiceOf(event).activeEnv);
       const conflicts = await saveEnvEdits(edits);
       if (conflicts.length === 0) await followRenamedEnvironments(edits);
       await keepOutOfGit(folder);
@@ -100,10 +98,7 @@ export function registerEnvironmentHandlers(): void {
     'env:extend-env-files': async (event, extension) => {
       const project = windowProject(event);
       if (!project) return [];
-      const { root, choice } = project;
-      const names = await keepDotenvFiles(root, root, choice.activeProfile, choice.activeEnv);
-      const activeEnv = names.get(choice.activeEnv ?? '') ?? choice.activeEnv;
-      const result = await extendEnvironment(root, { ...choice, activeEnv }, extension);
+      const result = await extendEnvironment(project.root, project.choice, extension);
       if (result.success) await keepOutOfGit(project.root);
       return [result];
     },
@@ -128,8 +123,10 @@ async function loadEnvironments(project: WindowProject | undefined): Promise<Env
   if (!project) return { activeEnv: null, activeProfile: null, data: {}, order: [], displayNames: {} };
   const { activeEnv, activeProfile } = project.choice;
   const loaded = await loadEnvironmentData(project.root, activeProfile, activeEnv);
+  const lostEnv = activeEnv && !loaded.data.has(activeEnv) ? activeEnv : undefined;
   return {
-    activeEnv: activeEnv && loaded.data.has(activeEnv) ? activeEnv : null,
+    activeEnv: (!lostEnv && activeEnv) || null,
+    ...(lostEnv && loaded.problems.length === 0 && { lostEnv }),
     activeProfile: activeProfile ?? null,
     data: Object.fromEntries(loaded.data),
     order: [...loaded.data.keys()],

@@ -33,6 +33,8 @@ export interface EnvYamlTrees {
 export interface EnvLoadResult {
   /** The chosen environment's key, null when it is not among `data`. */
   activeEnv: string | null;
+  /** The chosen environment's key when it is gone: its file may have changed with a branch. */
+  lostEnv?: string;
   /** Null means "default". */
   activeProfile: string | null;
   /** Environment keys to variables, inherited ones included. */
@@ -40,7 +42,7 @@ export interface EnvLoadResult {
   /** The keys of `data` in the order of the files; a record puts names that look like numbers first. */
   order: string[];
   displayNames: Record<string, string>;
-  /** The active profile's public file, relative to the project; absent when `.env` files serve. */
+  /** The active profile's public file, relative to the project; absent when it has no environment. */
   profileFile?: string;
   /** For environments of nested folders: the folder relative to the project, and the profile. */
   sourcePaths?: Record<string, string>;

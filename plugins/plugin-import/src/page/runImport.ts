@@ -103,8 +103,8 @@ async function makeReport(
 }
 
 /** The environments that an import can add to: neither `.env` files nor those of nested folders. */
-const ownKeys = ({ order, profileFile, sourcePaths = {} }: Loaded): string[] =>
-  profileFile ? order.filter((key) => !Object.hasOwn(sourcePaths, key)) : [];
+const ownKeys = ({ order, sourcePaths = {} }: Loaded): string[] =>
+  order.filter((key) => !Object.hasOwn(sourcePaths, key) && !/[\\/]\.env[^\\/]*$/.test(key));
 
 /** The names of an environment's parents and its own, which may itself have dots. */
 function pathOf(key: string, keys: string[]): string[] {

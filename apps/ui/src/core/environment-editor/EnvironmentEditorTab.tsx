@@ -66,11 +66,12 @@ function ProfileEditor({
     if (!request || !hasTrees || !isCurrent) return;
     useEnvEditorStore.setState({ pendingEnvEditorFocus: null });
     const { envPath, varKey, hasValue } = request;
-    const wanted = rows.find(({ envKey }) => envKey === envPath) ?? row;
+    const wanted = envPath ? rows.find(({ envKey }) => envKey === envPath) : row;
     const owner = wanted && findOwner(wanted, varKey);
     if (wanted) show((owner ?? wanted.node).id);
-    if (!owner && hasValue) {
-      toast.info(`${varKey} has its value from a .env file`, { description: 'Change it there.' });
+    if (!owner && (hasValue || (envPath && !wanted))) {
+      const state = hasValue ? 'has its value from' : 'has no value in';
+      toast.info(`${varKey} ${state} a .env file`, { description: 'Change it there.' });
       return;
     }
     if (!owner) offerVariable(varKey);

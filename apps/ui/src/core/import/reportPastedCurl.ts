@@ -14,10 +14,10 @@ type Replace = (curl: string) => boolean;
 
 async function moveSecrets(preview: RequestPreview, replace: Replace): Promise<void> {
   const moved = await moveCurlValues(preview, true);
-  if (replace(moved)) toast.success('The secrets are in git-ignored env-private.yaml');
+  if (replace(moved)) toast.success('The secrets are in your environment, and stay out of commits');
   else
     toast.warning('The request was changed or closed meanwhile, and still holds its secrets', {
-      description: 'They are in env-private.yaml too. Write the names of these variables in their place.',
+      description: 'They are in your environment too. Write the names of these variables in their place.',
       duration: OFFER_DURATION_MS,
       closeButton: true,
     });
@@ -34,7 +34,9 @@ export function reportPastedCurl(curl: string, notes: string[], replace: Replace
   const more = names.length > SHOWN_NAMES ? ` and ${names.length - SHOWN_NAMES} more` : '';
   const project = cachedProject();
   toast.warning(`The document now holds secrets: ${names.slice(0, SHOWN_NAMES).join(', ')}${more}`, {
-    description: ['A commit would take them along. env-private.yaml is ignored by git.', ...notes].join(' '),
+    description: ['A commit would take them along, but not the secrets of your environment.', ...notes].join(
+      ' ',
+    ),
     duration: OFFER_DURATION_MS,
     closeButton: true,
     action: {

@@ -42,17 +42,27 @@ export async function listDotenvFiles(folder: string): Promise<string[]> {
     .map((entry) => join(folder, entry.name));
 }
 
-/** The `.env` files of a folder and of its `.pelmor` as environments, by absolute path. */
-export async function loadDotenvEnvironments(folder: string): Promise<Map<string, Record<string, string>>> {
+/**
+ * The `.env` files of a folder and of its `.pelmor` as environments, by absolute path. Beside others, `.env` itself is
+ * none, since it applies to all documents. The chosen file is always there, with those that it builds on.
+ */
+export async function loadDotenvEnvironments(
+  folder: string,
+  hasOthers: boolean,
+  chosen?: string | null,
+): Promise<Map<string, Record<string, string>>> {
   const lists = await Promise.all([folder, join(folder, PELMOR_FOLDER)].map(listDotenvFiles));
   const paths = lists.flat().sort((a, b) => a.localeCompare(b));
   const texts = await Promise.all(paths.map((path) => readFileBytes(path).then(String, () => undefined)));
-  return new Map(
+  const files = new Map(
     paths.flatMap((path, index) => {
       const text = texts[index];
       return text === undefined ? [] : [[path, parseDotenv(text)] as const];
     }),
   );
+  if (chosen && files.has(chosen)) files.set(chosen, withSuffixChain(files, chosen));
+  const isOffered = (path: string) => basename(path).startsWith('.env.') && !isDotenvSample(path);
+  return hasOthers ? new Map([...files].filter(([path]) => path === chosen || isOffered(path))) : files;
 }
 
 /** `.env.a.b` builds on `.env.a`, and that on `.env`. */
@@ -64,7 +74,7 @@ export function dotenvSuffixChain(path: string): string[] {
 }
 
 /** The variables of a `.env` file, with those that it builds on. */
-export const withSuffixChain = <Variables extends object>(
+const withSuffixChain = <Variables extends object>(
   files: ReadonlyMap<string, Variables>,
   path: string,
 ): Variables => Object.assign({}, ...dotenvSuffixChain(path).map((member) => files.get(member)));

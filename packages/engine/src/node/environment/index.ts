@@ -3,7 +3,7 @@ export { isDotenvSample, parseDotenv } from './dotenv';
 export { ensureEnvPath, ensureMapping } from './envTree';
 export { toRecord } from './envYaml';
 export { loadEnvironmentData } from './loadEnvironmentData';
-export { adoptDotenvFiles, mergeEnvironments } from './mergeEnvironments';
+export { mergeEnvironments } from './mergeEnvironments';
 export { getNestedEnvDirsCached, readNestedEnvSources } from './nestedFolders';
 export {
   changeYamlTrees,

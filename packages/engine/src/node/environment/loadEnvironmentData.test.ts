@@ -28,13 +28,21 @@ test('nested folders add their environments under their path, and say what can n
   const { root, path } = await temporaryProject({
     '.pelmor/env-public.yaml': 'dev: { variables: { a: 0 } }',
     '.env': 'NOT=LISTED',
+    '.env.example': 'A=',
+    '.env.staging': 'A=2',
     'api/.pelmor/env-public.yaml': 'dev: { variables: { a: 1 } }',
     'api/.pelmor/env-beta-public.yaml': 'dev: { displayName: Development }',
     'docs/v1/.env': 'A=1',
     'bad/.pelmor/env-private.yaml': 'a: "',
   });
   const loaded = await loadEnvironmentData(root);
-  expect([...loaded.data.keys()]).toEqual(['dev', 'api/dev', 'api::beta/dev', path('docs/v1/.env')]);
+  expect([...loaded.data.keys()]).toEqual([
+    'dev',
+    path('.env.staging'),
+    'api/dev',
+    'api::beta/dev',
+    path('docs/v1/.env'),
+  ]);
   expect(Object.fromEntries(loaded.displayNames)).toEqual({
     'api/dev': 'dev',
     'api::beta/dev': 'Development (beta)',

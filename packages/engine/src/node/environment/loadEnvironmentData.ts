@@ -1,6 +1,5 @@
-import { isAbsolute } from 'node:path';
-import type { EnvFileProblem } from '@pelmor/contract';
-import { loadDotenvEnvironments, withSuffixChain } from './dotenv';
+import type { EnvFileProblem, EnvVariables } from '@pelmor/contract';
+import { loadDotenvEnvironments } from './dotenv';
 import type { Environments } from './envTree';
 import { getNestedEnvDirsCached, loadNestedEnvSources, type NestedEnvironments } from './nestedFolders';
 import { loadProfileEnvironments } from './profileFiles';
@@ -13,34 +12,25 @@ export interface EnvironmentData
   problems: EnvFileProblem[];
 }
 
-/** All environments of a project: its profile's or its `.env` files, then those of nested folders. */
+/** All environments of a project: its profile's, its `.env` files, then those of nested folders. */
 export async function loadEnvironmentData(
   root: string,
   profile?: string | null,
   activeKey?: string | null,
 ): Promise<EnvironmentData> {
-  const [own, nested] = await Promise.all([
-    loadOwnEnvironments(root, profile),
+  const [{ profileFile, ...own }, nested] = await Promise.all([
+    loadProfileEnvironments(root, profile ?? undefined),
     getNestedEnvDirsCached(root).then((folders) =>
-      folders.length > 0 ? loadNestedEnvSources(root, folders) : undefined,
+      folders.length > 0 ? loadNestedEnvSources(root, folders, activeKey) : undefined,
     ),
   ]);
-  const data = new Map([...own.data, ...(nested?.data ?? [])]);
-  if (activeKey && data.has(activeKey) && isAbsolute(activeKey)) {
-    data.set(activeKey, withSuffixChain(data, activeKey));
-  }
+  const hasOwn = own.data.size > 0;
+  const dotenv = await loadDotenvEnvironments(root, hasOwn, activeKey);
   return {
-    ...own,
+    ...(hasOwn && { profileFile }),
     ...nested,
-    data,
+    data: new Map<string, EnvVariables>([...own.data, ...dotenv, ...(nested?.data ?? [])]),
     displayNames: new Map([...own.displayNames, ...(nested?.displayNames ?? [])]),
     problems: [...own.problems, ...(nested?.problems ?? [])],
   };
-}
-
-/** Those of the profile, or the `.env` files when it has none. */
-export async function loadOwnEnvironments(root: string, profile?: string | null): Promise<EnvironmentData> {
-  const { profileFile, ...environments } = await loadProfileEnvironments(root, profile ?? undefined);
-  if (environments.data.size > 0) return { ...environments, profileFile };
-  return { ...environments, data: await loadDotenvEnvironments(root) };
 }

@@ -1,7 +1,5 @@
-import { join, relative } from 'node:path';
 import type { EnvAddition } from '@pelmor/contract';
-import { isDotenvSample, loadDotenvEnvironments, withSuffixChain } from './dotenv';
-import { ensureEnvPath, ensureMapping, flattenEnvTree, mappingOf, mergeEnvTrees } from './envTree';
+import { ensureEnvPath, ensureMapping, mappingOf, mergeEnvTrees } from './envTree';
 import { isMapping, type Mapping } from './envYaml';
 import { changeYamlTrees, type TreePair } from './profileFiles';
 import { readFolderDotenv } from './requestEnvironment';
@@ -78,38 +76,4 @@ export async function mergeEnvironments(
     return trees;
   });
   return keys;
-}
-
-/**
- * `.env` files serve as environments only while a profile has none. Before it gets its first, they become environments
- * of its private file, so that the chosen one stays in effect. Gives their names by the files' paths.
- */
-export async function adoptDotenvFiles(
-  root: string,
-  folder: string,
-  profile: string | undefined,
-  chosen?: string | null,
-): Promise<Map<string, string>> {
-  const files = await loadDotenvEnvironments(folder);
-  const names = new Map<string, string>();
-  // It lies below every environment of the project, so copies would only hide its later values.
-  const lowest = join(root, '.env');
-  const isOffered = (path: string) =>
-    path === chosen || !(isDotenvSample(path) || (!chosen && path === lowest));
-  const offered = [...files.keys()].filter(isOffered);
-  if (offered.every((path) => path === lowest && path !== chosen)) return names;
-  files.delete(lowest);
-  await changeYamlTrees(folder, profile, (trees) => {
-    if (flattenEnvTree(mergeEnvTrees(trees.public, trees.private)).data.size > 0) return trees;
-    for (const path of offered) {
-      const displayName = relative(folder, path);
-      let name = displayName.replace(/[^\p{L}\p{N}]+/gu, '-').replace(/^-/, 'dot');
-      while (trees.private.has(name)) name += '-';
-      const variables = new Map(Object.entries(withSuffixChain(files, path)));
-      trees.private.set(name, new Map<string, unknown>(Object.entries({ displayName, variables })));
-      names.set(path, name);
-    }
-    return trees;
-  });
-  return names;
 }

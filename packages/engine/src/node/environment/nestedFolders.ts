@@ -65,6 +65,7 @@ const relativePath = (root: string, folder: string) => relative(root, folder).sp
 export async function loadNestedEnvSources(
   root: string,
   folders: readonly string[],
+  activeKey?: string | null,
 ): Promise<NestedEnvironments> {
   const all: NestedEnvironments = {
     data: new Map(),
@@ -73,7 +74,7 @@ export async function loadNestedEnvSources(
     sourceProfiles: new Map(),
     problems: [],
   };
-  const loaded = await Promise.all(folders.map(loadFolder));
+  const loaded = await Promise.all(folders.map((folder) => loadFolder(folder, activeKey)));
   for (const [index, folder] of folders.entries()) {
     const path = relativePath(root, folder);
     for (const { profile, data, displayNames, problems } of loaded[index]?.profiles ?? []) {
@@ -96,15 +97,15 @@ export async function loadNestedEnvSources(
   return all;
 }
 
-async function loadFolder(folder: string) {
+async function loadFolder(folder: string, activeKey?: string | null) {
   const profiles = await Promise.all(
     (await listProfiles(folder)).map(async (profile) => ({
       profile,
       ...(await loadProfileEnvironments(folder, profile)),
     })),
   );
-  const isEmpty = profiles.every(({ data }) => data.size === 0);
-  return { profiles, dotenv: isEmpty ? await loadDotenvEnvironments(folder) : undefined };
+  const hasOwn = profiles.some(({ data }) => data.size > 0);
+  return { profiles, dotenv: await loadDotenvEnvironments(folder, hasOwn, activeKey) };
 }
 
 /** The trees of nested folders, for the editor; empty ones are left out. */

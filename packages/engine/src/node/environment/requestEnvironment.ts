@@ -6,8 +6,8 @@ import { pathInside } from '../files/pathInside';
 import { readFileBytes } from '../files/readFileBytes';
 import { filesOutside } from '../files/refuseLinkOut';
 import { dotenvSuffixChain, parseDotenv } from './dotenv';
-import { loadEnvironmentData, loadOwnEnvironments } from './loadEnvironmentData';
-import { PELMOR_FOLDER, profileFileNames } from './profileFiles';
+import { loadEnvironmentData } from './loadEnvironmentData';
+import { loadProfileEnvironments, PELMOR_FOLDER, profileFileNames } from './profileFiles';
 
 export interface EnvironmentChoice {
   activeEnv?: string | null;
@@ -48,7 +48,7 @@ async function loadActiveEnvironment(
 ): Promise<RequestEnvironment> {
   // The keys of nested folders and of `.env` files are paths; for others there is no need to read them all.
   if (!/[\\/]/.test(key)) {
-    const { data, problems } = await loadOwnEnvironments(root, profile);
+    const { data, problems } = await loadProfileEnvironments(root, profile ?? undefined);
     const outsideFiles = filesOutside(root, profilePaths(root, profile));
     return { variables: data.get(key) ?? {}, problems, outsideFiles };
   }

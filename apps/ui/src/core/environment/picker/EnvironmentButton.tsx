@@ -1,8 +1,10 @@
 import { ChevronRight, Layers } from 'lucide-react';
-import type { ReactNode } from 'react';
+import { type ReactNode, useEffect } from 'react';
+import { toast } from 'sonner';
 import { lateOverlay } from '../../elements/lateOverlay';
 import { fileName } from '../../helpers/paths';
 import { TitleBarButton } from '../../layout/TitleBarButton';
+import { sayLost } from '../clearDeletedEnvironment';
 import { useEnvironments, useEnvProfiles } from '../environmentQueries';
 
 export const environmentPicker = lateOverlay(() => import('./EnvironmentPicker'));
@@ -10,6 +12,11 @@ export const environmentPicker = lateOverlay(() => import('./EnvironmentPicker')
 export function EnvironmentButton(): ReactNode {
   const { data: loaded } = useEnvironments();
   const { data: profiles = [] } = useEnvProfiles();
+  const lostEnv = loaded?.lostEnv;
+  useEffect(() => {
+    const message = lostEnv && sayLost(lostEnv);
+    return () => void (message && toast.dismiss(message));
+  }, [lostEnv]);
   if (!loaded) return null;
   const { activeEnv, displayNames } = loaded;
   const profile = loaded.activeProfile ?? 'default';
