@@ -241,12 +241,12 @@ describe('the writer', () => {
     expect(requests).toEqual([
       [
         'request GET http://h',
-        'query-table key={{c_m_apikey}}',
-        'headers-table Login={{c_m_login}} X-Token={{c_m_token}} X-Other={{other_token}}',
+        'query-table key={{c_011c_apikey}}',
+        'headers-table Login={{c_011c_login}} X-Token={{c_011c_token}} X-Other={{other_token}}',
       ],
-      ['request GET https://{{user}}@h/{{c_m_token}}'],
-      ['request GET https://{{region}}.a.test:{{port}}/{{c_m_token}}'],
-      ['request GET h.test{{path}}/{{c_m_token}}'],
+      ['request GET https://{{user}}@h/{{c_011c_token}}'],
+      ['request GET https://{{region}}.a.test:{{port}}/{{c_011c_token}}'],
+      ['request GET h.test{{path}}/{{c_011c_token}}'],
       // Such a server comes from the environment that has the token.
       ['request GET https://api.{{domain}}/{{token}}'],
       ['request GET {{host}}:{{port}}/{{token}}'],
@@ -256,9 +256,9 @@ describe('the writer', () => {
       publicVars: {
         host: 'h',
         login: 'Bearer {{token}}',
-        c_m_login: '{{login}}',
-        c_m_token: '{{token}}',
-        c_m_apikey: '{{apiKey}}',
+        c_011c_login: '{{login}}',
+        c_011c_token: '{{token}}',
+        c_011c_apikey: '{{apiKey}}',
       },
       privateVars: { token: 't', apiKey: '', unused_token: 'u' },
     });
@@ -616,7 +616,7 @@ test('Insomnia 4: order, nested variables, tags, and a gRPC call with its proto 
   });
   expect(requests).toEqual([
     [
-      'request GET h/{{w_m_user_name}}/{{w_m_unconverted_response}}/{{w_m_unconverted_response_2}}/{{$faker.person.fullName}}/{{$faker.location.city}}',
+      'request GET h/{{w_0150_user_name}}/{{w_m_unconverted_response}}/{{w_m_unconverted_response_2}}/{{$faker.person.fullName}}/{{$faker.location.city}}',
     ],
     ['socket-request GRPC h:1', 'grpc-call server_streaming W/protos/Untitled/s.proto'],
   ]);
@@ -626,7 +626,7 @@ test('Insomnia 4: order, nested variables, tags, and a gRPC call with its proto 
   expect(report).toContain('"X-Id" in a response. Capture it where it is received');
   expect(protoFiles.map(({ path }) => path)).toEqual(['protos/Untitled/s.proto']);
   expect(environment).toMatchObject({
-    publicVars: { 'user.name': 'a', 'user.id': '1', w_m_user_name: '{{user.name}}' },
+    publicVars: { 'user.name': 'a', 'user.id': '1', w_0150_user_name: '{{user.name}}' },
     children: [
       { path: ['staging'], privateVars: { 'user.name': 'b' } },
       { path: ['live'], publicVars: {}, privateVars: { token: 'c' } },

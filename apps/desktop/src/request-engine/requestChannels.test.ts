@@ -115,7 +115,8 @@ test('a refusal names the environments that have the missing variables', async (
     join(core.folder, 'project/.pelmor/env-public.yaml'),
     `bank: { displayName: Bank, variables: { base: b, key: k, bank_key: '{{key}}' } }
 shop: { variables: { base: s } }
-empty: { variables: { key: } }`,
+empty: { variables: { key: } }
+blank: { variables: { key: '', bank_key: '{{key}}' } }`,
   );
   const refusal = async (environment: string, url: string) => {
     await env.setActive(environment);

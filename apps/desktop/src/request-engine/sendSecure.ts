@@ -3,6 +3,7 @@ import type { EnvVariables, RequestScope, SecureRequestPayload, SecureRequestRep
 import {
   formatUnresolvedVariablesMessage,
   noEnvironmentAdvice,
+  replaceReferences,
   UnresolvedVariablesError,
 } from '@pelmor/engine';
 import {
@@ -37,7 +38,11 @@ async function adviseEnvironment(
   if (names.length === 0) return undefined;
   const { data, displayNames } = await loadEnvironmentData(root, activeProfile);
   const hasAll = (variables: EnvVariables) =>
-    names.every((name) => Object.hasOwn(variables, name) && variables[name] !== null);
+    names.every((name) => {
+      const value = replaceReferences(`{{${name}}}`, { environment: variables });
+      // A plugin may fill what is left, if its name has a dot.
+      return value !== '' && !/\{\{[^{}.]+\}\}/.test(value);
+    });
   const others = [...data].filter(([, variables]) => hasAll(variables));
   const [first] = others;
   if (!first) return undefined;

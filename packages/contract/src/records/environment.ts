@@ -112,7 +112,7 @@ export interface EnvAddition {
   path: string[];
   /** Leaves an environment of that name alone and makes another, with a number. */
   isNew?: boolean;
-  /** For an environment that the public file doesn't have yet. A child's is followed by that of the topmost addition. */
+  /** For an environment that the public file doesn't have yet. Below others, it is followed by that of the topmost. */
   displayName?: string;
   /** The values are samples: none replaces or hides one that the environment has or inherits. */
   isTemplate?: boolean;

@@ -68,6 +68,8 @@ export interface Environment {
 }
 
 export interface Collection extends Folder {
+  /** What later exports of it have, too. */
+  id?: string;
   environments: Environment[];
   /** The source has nothing but `variables`. */
   isEnvironment?: boolean;

@@ -1,10 +1,9 @@
-import { type EnvAddition, isSecretName, messageOf } from '@pelmor/sdk';
+import { type EnvAddition, messageOf } from '@pelmor/sdk';
 import type { PluginContext } from '@pelmor/sdk/ui';
 import { type ImportPlan, type Point, REPORT_NAME } from './ImportPlan';
 import { planInWorker } from './planInWorker';
 import { variableName } from './readers/values';
 import { documentText, reportSections, reportTexts } from './writer/documentText';
-import { plainName } from './writer/names';
 
 export interface ImportRun {
   context: PluginContext;
@@ -112,39 +111,30 @@ function pathOf(key: string, keys: string[]): string[] {
   return parent === undefined ? [key] : [...pathOf(parent, keys), key.slice(parent.length + 1)];
 }
 
-/** The names that lead the requests to the collection's secrets. */
-const aliasesIn = (variables: Record<string, string>, known: Variables) =>
-  Object.fromEntries(
-    Object.entries(variables).filter(([name, value]) => {
-      const [, secret] = /^\{\{([^{}]+)\}\}$/.exec(value) ?? [];
-      return secret && Object.hasOwn(known, secret) && !Object.hasOwn(known, name);
-    }),
-  );
+const isNamedAfter = (name: string, collection: string): boolean =>
+  `${variableName(name, 100)}_`.startsWith(`${variableName(collection, 100)}_`);
 
-/** Whether an import of a collection has made it, as variables of its own tell, or the report that it has left. */
-async function isOfCollection({ fs }: PluginContext, name: string, known: Variables): Promise<boolean> {
-  const start = new RegExp(`^${variableName(name, 20)}_[0-9a-f]{4}_`);
-  return Object.keys(known).some((one) => start.test(one)) || fs.exists(`${plainName(name)}/${REPORT_NAME}`);
+/** Whether an import of the collection has given an environment variables. */
+function isOf(collection: string, variables: Variables = {}): boolean {
+  const start = new RegExp(`^${variableName(collection, 20)}_[0-9a-f]{4}_`);
+  return Object.keys(variables).some((name) => start.test(name));
 }
 
-/** An environment may have been imported before its collection, as its name tells. Others keep their secrets from its servers. */
-async function completeEarlier(context: PluginContext, plan: ImportPlan, loaded: Loaded) {
-  const { name, environment } = plan;
-  const title = wordsOf(name);
+/**
+ * An environment may have been imported before its collection, as its name tells. It gets the names that lead the
+ * requests to its secrets; others keep theirs from the collection's servers.
+ */
+function completeEarlier({ name, environment }: ImportPlan, loaded: Loaded): EnvAddition[] {
   const keys = ownKeys(loaded);
-  const completed: EnvAddition[] = [];
-  for (const key of keys) {
-    const label = loaded.displayNames[key] ?? key;
-    const words = wordsOf(label);
+  return keys.flatMap((key) => {
     const known = loaded.data[key] ?? {};
-    if (!environment || !title.every((word, index) => word === words[index])) continue;
-    const publicVars = aliasesIn(environment.publicVars, known);
-    const privateVars = aliasesIn(environment.privateVars, known);
-    const isMissing = Object.keys({ ...publicVars, ...privateVars }).length > 0;
-    if (isMissing && !(await isOfCollection(context, label, known)))
-      completed.push({ path: pathOf(key, keys), publicVars, privateVars });
-  }
-  return completed;
+    if (!isNamedAfter(loaded.displayNames[key] ?? key, name) || isOf(name, known)) return [];
+    const links = Object.entries(environment?.publicVars ?? {}).filter(([, value]) =>
+      Object.hasOwn(known, /^\{\{([^{}]+)\}\}$/.exec(value)?.[1] ?? ''),
+    );
+    if (links.length === 0) return [];
+    return { path: pathOf(key, keys), publicVars: Object.fromEntries(links), privateVars: {} };
+  });
 }
 
 /** Gives the label of the environment to choose, and whether it is chosen already. */
@@ -158,7 +148,7 @@ async function addEnvironment(
   const { environments } = context;
   const loaded = await environments.load(project);
   const { activeEnv } = loaded;
-  const earlier = plan.isEnvironment ? [] : await completeEarlier(context, plan, loaded);
+  const earlier = plan.isEnvironment ? [] : completeEarlier(plan, loaded);
   const path = [...(parent ? pathOf(parent, ownKeys(loaded)) : []), ...plan.environment.path];
   // The source's first environment has the collection's variables too.
   const keys = await environments.merge([...earlier, { ...plan.environment, path }], project);
@@ -234,51 +224,6 @@ export async function writePlan(
       .catch((failure) => context.ui.showToast(messageOf(failure), 'error'));
 }
 
-const wordsOf = (name: string): string[] => name.toLowerCase().match(/[\p{L}\p{N}]+/gu) ?? [];
-
-const stage =
-  /^(dev(elop(ment)?)?|stag(e|ing)|prod(uction)?|live|local(host)?|test(ing)?|qa|uat|integration|sandbox|demo|preview|default|env(ironment)?|\d)$/;
-
-/** What the servers among the values have in common with those of other stages: `shop.test` of `api.shop.test`. */
-const domainsIn = (variables: Variables): string[] =>
-  Object.values(variables).flatMap((value) => {
-    const [, host] = /^https?:\/\/([^/?#:{}]+)/i.exec(String(value)) ?? [];
-    return host ? host.toLowerCase().split('.').slice(-2).join('.') : [];
-  });
-const isLocal = (domain: string): boolean => /^[^.]+$|^[\d.]+$/.test(domain);
-
-/**
- * The environment of the collection that an exported one belongs to. One that may belong to another API must have all secrets
- * itself, since its servers would get those that it inherits.
- */
-async function likelyParent(context: PluginContext, plan: ImportPlan, loaded: Loaded) {
-  const { publicVars, privateVars } = plan.environment ?? {};
-  const own = { ...publicVars, ...privateVars };
-  const title = wordsOf(plan.name);
-  const domains = domainsIn(own);
-  const likely: { key: string; common: number }[] = [];
-  for (const key of ownKeys(loaded)) {
-    const known = loaded.data[key] ?? {};
-    const label = loaded.displayNames[key] ?? key;
-    const words = wordsOf(label);
-    if (words.every((word) => title.includes(word)) && !words.every((word) => stage.test(word))) return key;
-    const inherited = Object.entries(known).filter(([name]) => !Object.hasOwn(own, name));
-    const common = Object.keys(known).length - inherited.length;
-    const knownDomains = domainsIn(known);
-    const isOfSameApi =
-      title.every((word) => stage.test(word)) ||
-      (domains.length > 0 && domains.every((one) => isLocal(one) || knownDomains.includes(one)));
-    const isSafe = inherited.every(
-      ([name, value]) => !value || !isSecretName(name) || /^\{\{[^{}]+\}\}$/.test(String(value)),
-    );
-    if (common > 0 && (isOfSameApi || isSafe) && (await isOfCollection(context, label, known)))
-      likely.push({ key, common });
-  }
-  const most = Math.max(...likely.map(({ common }) => common));
-  const [best, ...others] = likely.filter(({ common }) => common === most);
-  return others.length === 0 ? best?.key : undefined;
-}
-
 export async function chooseParent(
   context: PluginContext,
   plan: ImportPlan,
@@ -287,16 +232,20 @@ export async function chooseParent(
   const loaded = await context.environments.load();
   const keys = ownKeys(loaded);
   if (keys.length === 0) return onChosen();
-  const likely = await likelyParent(context, plan, loaded);
   const rows = keys.map((key) => ({ key, label: loaded.displayNames[key] ?? key, hint: key }));
+  // With the environment of another API, its servers would get the secrets that this one inherits.
+  const [named] = rows
+    .filter(({ key, label }) => isNamedAfter(plan.name, label) && isOf(label, loaded.data[key]))
+    .sort((one, other) => other.label.length - one.label.length);
+  const likely = named ?? (rows.length === 1 ? rows[0] : undefined);
   await context.blocks.pick<{ label: string; hint: string; key?: string }>({
     title: `"${plan.name}" inherits from`,
     placeholder: 'Search environments',
     // The first is selected.
     load: async () => [
-      ...rows.filter(({ key }) => key === likely),
+      ...(likely ? [likely] : []),
       { label: 'None', hint: 'It stands on its own' },
-      ...rows.filter(({ key }) => key !== likely),
+      ...rows.filter((row) => row !== likely),
     ],
     onPick: ({ key }) => onChosen(key),
   });

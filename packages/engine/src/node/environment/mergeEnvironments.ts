@@ -30,7 +30,6 @@ function add(
   above: string[],
   addition: EnvAddition,
   dotenv: Record<string, string>,
-  topName?: string,
 ): string[] {
   const parent = [...above, ...addition.path];
   const asked = parent.pop();
@@ -45,9 +44,14 @@ function add(
   const path = [...parent, name];
 
   const shown = addition.displayName && numbered(addition.displayName, ' ');
-  // The picker shows display names alone, and most collections have a "Staging".
-  if (shown && !childrenAt(trees.public, parent).has(name))
-    ensureEnvPath(trees.public, path).set('displayName', topName ? `${shown} (${topName})` : shown);
+  if (shown && !childrenAt(trees.public, parent).has(name)) {
+    const [topKey = ''] = parent;
+    const top = trees.public.get(topKey);
+    const topName = String((isMapping(top) && top.get('displayName')) || topKey);
+    // The picker shows display names alone, and most collections have a "Staging".
+    const isTold = shown.startsWith(topName);
+    ensureEnvPath(trees.public, path).set('displayName', isTold ? shown : `${shown} (${topName})`);
+  }
   // A sample that is in effect anyway is all that colleagues without a `.env` get.
   const isHidden = (key: string, value: string) =>
     (dotenv[key] && dotenv[key] !== value) || hasValue(trees, path, key);
@@ -56,9 +60,7 @@ function add(
   const privateVars = added(addition.privateVars);
   overlay(trees.public, path, added(addition.publicVars));
   if (privateVars.length > 0) overlay(trees.private, path, privateVars);
-  const below = (addition.children ?? []).flatMap((child) =>
-    add(trees, path, child, dotenv, topName ?? shown),
-  );
+  const below = (addition.children ?? []).flatMap((child) => add(trees, path, child, dotenv));
   return [path.join('.'), ...below];
 }
 

@@ -145,7 +145,8 @@ export function readInsomnia5(source: Fields, protos: Protos = new Map()): Colle
     ...noteIf(listOf(source.routes).length, 'The routes of the mock server were left out.'),
   ];
   const isEnvironment = textOf(source.type).startsWith('environment.');
-  return { ...folder, notes, variables, environments: children, isEnvironment, hasTags: true };
+  const id = textOf(source._id ?? at(source.meta, 'id'));
+  return { ...folder, id, notes, variables, environments: children, isEnvironment, hasTags: true };
 }
 
 const requestTypes = /^(request|request_group|\w+_request)$/;

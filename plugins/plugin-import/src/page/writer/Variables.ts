@@ -28,6 +28,13 @@ const allRows = ({ items, variables = [] }: Partial<Folder>): Row[] => [
 const allRequests = ({ items }: Folder): SourceRequest[] =>
   items.flatMap((item) => ('items' in item ? allRequests(item) : item));
 
+/** Four digits that are the same for the same text. */
+const digitsOf = (text: string): string =>
+  [...text]
+    .reduce((sum, letter) => (sum * 31 + (letter.codePointAt(0) ?? 0)) % 0x10000, 7)
+    .toString(16)
+    .padStart(4, '0');
+
 /** The variables of one import: the source's own, and those that are made for its secrets. */
 export class Variables {
   /** Of the collection's environment. */
@@ -47,6 +54,8 @@ export class Variables {
   private readonly environmentValues = new Map<string, string>();
   private readonly titles: Map<string | undefined, string>;
   private readonly title: string;
+  /** Where a `mark` is one import's own, this is the collection's. */
+  private readonly lasting: string;
 
   /** `mark` is this import's own. */
   constructor(
@@ -68,6 +77,7 @@ export class Variables {
       }
     for (const name of this.secrets) for (const user of users.get(name) ?? []) this.secrets.add(user);
     this.title = variableName(titleOf(collection.name), 20);
+    this.lasting = digitsOf(collection.id || collection.name);
     this.titles = new Map(allRequests(collection).map(({ id, name }) => [id, titleOf(name)]));
   }
 
@@ -75,8 +85,8 @@ export class Variables {
    * A name that no other environment has, not even one of a collection with the same name: the value that it holds
    * there would be sent to this collection's servers.
    */
-  private makeUpName(wanted: string): string {
-    const whole = `${this.title}_${this.mark}_${wanted}`;
+  private makeUpName(wanted: string, mark = this.mark): string {
+    const whole = `${this.title}_${mark}_${wanted}`;
     const name = freeName(whole, '_', (other) => this.newNames.has(other));
     this.newNames.add(name);
     return name;
@@ -123,10 +133,11 @@ export class Variables {
   /**
    * With the environment of another collection, a server that a document names would get that one's `token`. So there it
    * refers to a name that only this collection's environment has, which leads to `token` there and in the environments below.
+   * A later export has the same name, so that its requests can be sent with them, too.
    */
   private ownNameFor(key: string): string {
     if (!this.secrets.has(key) || !(this.own.has(key) || this.inEnvironments.has(key))) return key;
-    const name = this.nameFor(key.replace(`${this.title}_`, ''), `{{${key}}}`);
+    const name = this.nameFor(key.replace(`${this.title}_`, ''), `{{${key}}}`, this.lasting);
     this.own.set(name, { key: name, value: `{{${key}}}` });
     return name;
   }
@@ -161,10 +172,10 @@ export class Variables {
   }
 
   /** A made-up name, the same one for the same value. */
-  nameFor(wanted: string, value: string): string {
+  nameFor(wanted: string, value: string, mark = this.mark): string {
     const stem = variableName(wanted, 40);
     const id = `${stem} ${value}`;
-    const name = this.made.get(id) ?? this.makeUpName(stem);
+    const name = this.made.get(id) ?? this.makeUpName(stem, mark);
     this.made.set(id, name);
     return name;
   }
