@@ -5,7 +5,7 @@ import { block, separator, table, testPlugin } from './testPlugin';
 
 const headers = table('headers-table', '{ row: [a, b] }, { row: [c, d] }');
 const json = (body: number) => block(`type: json_body\nattrs: { body: "${body}" }`);
-const parts = `Intro\n\n${headers}${json(111)}${json(222)}${json(333)}${separator('Next')}${headers}`;
+const parts = `${separator('First')}Intro\n\n${headers}${json(111)}${json(222)}${json(333)}${separator('Next')}${headers}`;
 const deletions: [at: string, keys: string, textsAfter: string][] = [
   ['111', 'Escape Delete ArrowDown x', 'Intro,abcd,x222,333,,abcd'],
   ['111', 'Escape Delete ArrowRight x', 'Intro,abcd,x222,333,,abcd'],
@@ -15,6 +15,7 @@ const deletions: [at: string, keys: string, textsAfter: string][] = [
   ['222', 'Escape Shift Delete x', 'Intro,abcd,111,x,333,,abcd'],
   ['222', 'Escape Shift x', 'Intro,abcd,111,222,x,333,,abcd'],
   ['Intro', 'End Delete Delete x', 'Introx,111,222,333,,abcd'],
+  ['Intro', 'End Enter Delete x', 'Intro,abcd,x,111,222,333,,abcd'],
 ];
 let application: Application;
 beforeAll(async () => {
@@ -321,15 +322,15 @@ test.each(deletions.map((row, index) => [...row, index] as const))(
     await document.text.getByText(at, { exact: true }).click();
     await document.press(...keys.split(' '));
     const texts = () =>
-      document.evaluate('doc.children.map((node) => node.attrs.body ?? node.textContent).join()');
+      document.evaluate('doc.children.slice(1).map((node) => node.attrs.body ?? node.textContent).join()');
     await expect.poll(texts).toBe(textsAfter);
   },
 );
 
-test('letters typed at the button of a block that is left after a deletion change nothing, and the block can be cut', async () => {
+test('letters typed at the button of a block change nothing, and the block can be cut', async () => {
   const document = await open('bodies.pelm');
   await document.text.getByText('222').click();
-  await document.press('Escape', 'Delete', 'Tab');
+  await document.press('Escape', 'Delete', 'Backspace', 'Tab');
   const left = await document.content();
   await document.press('x', 'Backspace');
   await application.page.waitForTimeout(100);
@@ -345,7 +346,7 @@ test('a first block comes back to its place through the menu of a right click', 
   await document.text.getByText('Top', { exact: true }).click();
   await document.press('Control+.', 'Control+x');
   await expect.poll(() => document.evaluate('doc.childCount')).toBe(3);
-  await document.text.getByText('a', { exact: true }).click({ button: 'right' });
+  await document.text.locator('.pelmor-block-gap').click({ button: 'right', force: true });
   await application.page
     .getByRole('menuitem', { name: /^Paste/ })
     .first()

@@ -1,6 +1,7 @@
 import type { PageRequestHandler, PageResponse, PageResponseHandler, ResponseSection } from '@pelmor/sdk/ui';
 import type { Editor } from '@tiptap/core';
 import type { Unregister } from '../../plugins/Registry';
+import { cursorPos } from '../editors/pelmor/sections/sections';
 import { RequestRun } from './run/RequestRun';
 
 export interface RequestExecutionOptions {
@@ -57,7 +58,7 @@ class RequestOrchestrator {
     beforeSend?: () => unknown,
   ): Promise<PageResponse> {
     const run = new RequestRun(editor, options.filePath, signal);
-    const { sectionIndex, sectionPos = editor.state.selection.from } = options;
+    const { sectionIndex, sectionPos = cursorPos(editor.state.selection) } = options;
     this.currentRequestOptions = options;
     const [{ executeSection }, { findSection }] = await Promise.all([
       import('./run/executeSection'),

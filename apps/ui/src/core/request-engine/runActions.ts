@@ -1,4 +1,5 @@
 import type { Editor } from '@tiptap/core';
+import { cursorPos } from '../editors/pelmor/sections/sections';
 import { usePelmorEditorStore } from '../editors/pelmor/usePelmorEditorStore';
 import { showFailure } from '../elements/showFailure';
 import { CANCELLED } from './run/errors';
@@ -39,7 +40,7 @@ export async function startRun(editor: Editor | null, target: RunTarget): Promis
 }
 
 export const sendAtCursor = (editor: Editor | null): Promise<void> =>
-  startRun(editor, { pos: editor?.state.selection.from ?? 0 });
+  startRun(editor, { pos: editor ? cursorPos(editor.state.selection) : 0 });
 
 export function sendFromElement(editor: Editor | null, element: Element): Promise<void> {
   // Inside a linked file, the position is that of the link: only the blocks' ids tell its sections apart.

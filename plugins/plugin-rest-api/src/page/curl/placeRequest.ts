@@ -16,12 +16,13 @@ const isEmptyParagraph = (node: Node | null) => node?.type.name === 'paragraph' 
 
 /** Puts a request's blocks into the cursor's section where they displace nothing, else into a new one below it. */
 export function placeRequest(kit: BlockKit, tr: Transaction, blocks: Node[]): void {
-  const { $from } = tr.selection;
-  const section = kit.sectionAt(tr.doc, $from.pos).blocks;
+  const { $from, from, to } = tr.selection;
+  // Between two sections, the cursor belongs to the upper one.
+  const section = kit.sectionAt(tr.doc, from === to ? from - 1 : from).blocks;
   const empty = section.find(({ node }) => isEmptyRequest(node));
   const kinds = blocks.map(kindOf).filter((kind) => !proseTypes.test(kind));
   const isTaken = section.some((block) => block !== empty && kinds.includes(kindOf(block.node)));
-  const cursorEnd = $from.depth > 0 ? $from.after(1) : $from.pos + ($from.nodeAfter?.nodeSize ?? 0);
+  const cursorEnd = $from.depth > 0 ? $from.after(1) : to;
 
   let pos = $from.depth === 1 && isEmptyParagraph($from.parent) ? $from.before(1) : cursorEnd;
   if (isTaken) {

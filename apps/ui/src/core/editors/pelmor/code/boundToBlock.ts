@@ -5,8 +5,8 @@ import { closeHistory } from '@tiptap/pm/history';
 import { NodeSelection } from '@tiptap/pm/state';
 import { useFindReplaceStore } from '../../../find-bar/useFindReplaceStore';
 import { renameSection } from '../sections/SectionTitle';
+import { BlockGap } from '../selection/BlockGap';
 import { moveToNextStop } from '../selection/moveToNextStop';
-import { placesOfDeleted } from '../selection/placeOfDeleted';
 
 export type Block = NonNullable<CodeEditorProps['tiptapProps']>;
 
@@ -38,8 +38,6 @@ function selectBlock(block: Block): void {
   const place = locate(block);
   if (!place || !block.editor.isEditable) return;
   const { state, dispatch } = place.view;
-  // Who goes into its code has left the place of a deleted block, though the selection may stay the same.
-  placesOfDeleted.delete(state.selection);
   const selection = NodeSelection.create(state.doc, place.pos);
   if (!selection.eq(state.selection))
     dispatch(state.tr.setSelection(selection).setMeta(FROM_CODE_EDITOR, true));
@@ -49,9 +47,8 @@ export function isCursorAt(block: Block): boolean {
   const place = locate(block);
   if (!place?.view.hasFocus()) return false;
   const { selection } = place.view.state;
-  // The framework may draw a block anew when the one above it was deleted. What is typed next goes between them.
-  if (placesOfDeleted.has(selection)) return false;
   const { from, to } = selection;
+  if (selection instanceof BlockGap) return false;
   return from >= place.pos - 1 && to <= place.pos + place.node.nodeSize + 1;
 }
 

@@ -4,7 +4,6 @@ import type { Editor } from '@tiptap/core';
 import type { Node } from '@tiptap/pm/model';
 import { NodeSelection } from '@tiptap/pm/state';
 import type { EditorView } from '@tiptap/pm/view';
-import { placesOfDeleted } from '../selection/placeOfDeleted';
 import { drawBlockNow } from '../views/blockView';
 
 /** What makes the code editor of a `.block-code` element, or gives the one that it has. */
@@ -39,8 +38,7 @@ export function ensureCodeEditor(view: EditorView, pos: number): CodeView | null
 /** Gives the keys to the code of the selected block, else to the document. */
 export function focusSelection(view: EditorView): void {
   const { selection } = view.state;
-  const isChosen = selection instanceof NodeSelection && !placesOfDeleted.has(selection);
-  const isCode = isChosen && isCodeEditorBlock(selection.node);
+  const isCode = selection instanceof NodeSelection && isCodeEditorBlock(selection.node);
   const code = isCode && ensureCodeEditor(view, selection.from);
   (code || view).focus();
   if (code) code.dispatch({ scrollIntoView: true });

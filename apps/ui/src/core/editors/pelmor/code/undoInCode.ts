@@ -10,6 +10,7 @@ import {
   type Transaction,
 } from '@tiptap/pm/state';
 import type { EditorView } from '@tiptap/pm/view';
+import { selectPlaceOfDeleted } from '../selection/BlockGap';
 import { scrollerOf } from '../views/scrollerOf';
 import { codeEditorViewAt, focusSelection, isCodeEditorBlock } from './codeEditors';
 
@@ -55,6 +56,16 @@ export const undoInCode = Extension.create({
         init: () => false,
         apply: (tr, was) =>
           tr.docChanged ? isHistoryTransaction(tr.getMeta('appendedTransaction') ?? tr) : was,
+      },
+      // The history may select the block below the change, which the next key would write into or delete.
+      appendTransaction([change], _before, { tr, selection }) {
+        if (!change || !isHistoryTransaction(change) || !(selection instanceof NodeSelection)) return null;
+        let isBelow = false;
+        for (const map of change.mapping.maps)
+          map.forEach((_start, _end, _from, to) => {
+            isBelow ||= to === selection.from;
+          });
+        return isBelow ? selectPlaceOfDeleted(tr, selection.from) : null;
       },
       props: {
         // Code that is higher than the window brings its cursor into sight by itself.

@@ -8,7 +8,7 @@ import { saveTabById } from '../../../drafts/saveDocumentTab';
 import { relativePath } from '../../../helpers/paths';
 import { cachedProject } from '../../../project/useAppState';
 import { isSeparator, sectionAt } from '../sections/sections';
-import { selectPlaceOfDeleted } from '../selection/placeOfDeleted';
+import { selectPlaceOfDeleted } from '../selection/BlockGap';
 import { endOf, topLevelBlocks } from './moveBlocks';
 
 /** Applies a change, and puts the cursor at the nearest place to `pos`. */

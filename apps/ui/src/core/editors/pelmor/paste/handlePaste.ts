@@ -100,8 +100,11 @@ export function handlePaste(view: EditorView, clipboard: DataTransfer): boolean 
   // Undo takes back the paste, and not what was typed just before it.
   view.dispatch(closeHistory(view.state.tr));
 
-  if (findAncestor(selection.$from, isCell) || isInSourceParagraph(selection.$from))
-    return insertText(view, text);
+  if (isInSourceParagraph(selection.$from)) return insertText(view, text);
+  const [prefix, format] = /^(block|linkblock|sectionblock):\/\//.exec(text) ?? [];
+  if (prefix && format)
+    return pasteOwnFormat(view, format, text.slice(prefix.length)) || insertText(view, text);
+  if (findAncestor(selection.$from, isCell)) return insertText(view, text);
   const holdsBlocks = copied?.content.content.some((node) => node.isBlock && !node.isTextblock);
   const owned = findAncestor(selection.$from, isOwned)?.node;
   // Part of a block is text, a whole one goes below this block.
@@ -111,9 +114,6 @@ export function handlePaste(view: EditorView, clipboard: DataTransfer): boolean 
     if (text && owner.handlePasteInside(text, html, owned, view)) return true;
   }
 
-  const [prefix, format] = /^(block|linkblock|sectionblock):\/\//.exec(text) ?? [];
-  if (prefix && format)
-    return pasteOwnFormat(view, format, text.slice(prefix.length)) || insertText(view, text);
   // The text of copied blocks may look like a command or like JSON, but the blocks are meant.
   if (copied && holdsBlocks) return pasteSlice(view, copied);
   const blocks = buildEach(extractPelmorBlocks(text), schema, (block) =>

@@ -6,9 +6,9 @@ import { create } from 'zustand';
 import { pasteLogger } from '../../../log/Logger';
 import { buildNode } from '../schema/buildDocument';
 import { generateSectionName } from '../sections/sectionNames';
-import { isSeparator, sectionAt } from '../sections/sections';
+import { cursorPos, isSeparator, sectionAt } from '../sections/sections';
+import { BlockGap } from '../selection/BlockGap';
 import { findAncestor, isCell, isOwned } from '../selection/findAncestor';
-import { placesOfDeleted } from '../selection/placeOfDeleted';
 import { leaveSelectedBlock } from '../typing/typeBelowSelectedBlock';
 
 /** Asked while a pasted block would be the second of its kind in a section. */
@@ -58,15 +58,15 @@ export function leaveRoomToType(tr: Transaction, before: EditorState): Transacti
 export function replaceWithBlocks(view: EditorView, blocks: readonly Node[]): boolean {
   if (blocks.length === 0) return false;
   const { tr, doc, selection } = view.state;
-  const { $from, from, to, empty } = selection;
+  const { $from, to, empty } = selection;
   const end = $from.depth > 0 ? $from.after(1) : to;
   const isBlock = selection instanceof NodeSelection;
   const isInField = Boolean(findAncestor($from, isOwned) ?? findAncestor($from, isCell));
-  const isAmongBlocks = (empty || isBlock || isInField) && end < sectionAt(doc, from).to;
+  const isAmongBlocks = (empty || isBlock || isInField) && end < sectionAt(doc, cursorPos(selection)).to;
   // The last of several sections would take what follows the cursor from its request.
   if (isAmongBlocks && blocks.length > 1 && blocks.some(isSeparator)) return insertSection(view, blocks);
   // Inside a field or a cell, blocks would tear the request or the table in two.
-  const place = placesOfDeleted.get(selection) ?? (isInField ? end : undefined);
+  const place = isInField || selection instanceof BlockGap ? end : undefined;
   if (place === undefined) return replaceSelection(view, new Slice(Fragment.from(blocks), 0, 0));
   tr.insert(place, blocks);
   view.dispatch(tr.setSelection(Selection.near(tr.doc.resolve(tr.mapping.map(place)), -1)).scrollIntoView());
@@ -76,8 +76,7 @@ export function replaceWithBlocks(view: EditorView, blocks: readonly Node[]): bo
 /** Inserts blocks where the selection starts; what is selected stays. */
 export function insertAtSelection(view: EditorView, blocks: Node[]): boolean {
   const { tr, selection } = view.state;
-  const place = placesOfDeleted.get(selection) ?? selection.from;
-  if (blocks.length > 0) view.dispatch(tr.insert(place, blocks).scrollIntoView());
+  if (blocks.length > 0) view.dispatch(tr.insert(selection.from, blocks).scrollIntoView());
   return blocks.length > 0;
 }
 
@@ -85,10 +84,7 @@ export function insertAtSelection(view: EditorView, blocks: Node[]): boolean {
 export function insertSection(view: EditorView, blocks: readonly Node[]): boolean {
   if (blocks.length === 0) return false;
   const { tr, doc, selection, schema } = view.state;
-  const place = placesOfDeleted.get(selection);
-  const isBetweenSections =
-    place !== undefined && (place === doc.content.size || isSeparator(doc.nodeAt(place)));
-  const to = isBetweenSections ? place : sectionAt(doc, selection.from).to;
+  const { to } = sectionAt(doc, cursorPos(selection));
   // A section that was cut comes with its separator, and so with its name.
   const section = isSeparator(blocks[0])
     ? blocks
@@ -110,7 +106,7 @@ function findLast(doc: Node, from: number, to: number, matches: (node: Node) => 
 export function pasteBlock(view: EditorView, block: Node): boolean {
   const { doc, selection } = view.state;
   const { singleton } = block.type.spec;
-  const { from, to } = sectionAt(doc, selection.from);
+  const { from, to } = sectionAt(doc, cursorPos(selection));
   const twin = singleton && findLast(doc, from, to, ({ type }) => type.spec.singleton === singleton);
   if (!twin) return replaceWithBlocks(view, [block]);
   // It keeps its id, so that links to it stay valid.

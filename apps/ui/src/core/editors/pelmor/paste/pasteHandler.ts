@@ -3,7 +3,7 @@ import { closeHistory } from '@tiptap/pm/history';
 import { Fragment, type ResolvedPos, Slice } from '@tiptap/pm/model';
 import { NodeSelection, Plugin, PluginKey } from '@tiptap/pm/state';
 import type { EditorView } from '@tiptap/pm/view';
-import { selectPlaceOfDeleted } from '../selection/placeOfDeleted';
+import { selectPlaceOfDeleted } from '../selection/BlockGap';
 import { copiesSliceAsJson } from './copiedSlice';
 import { copiedText } from './copiedText';
 import { handlePaste } from './handlePaste';
@@ -55,23 +55,12 @@ let isLeftToFramework = false;
 
 const endUndoStep = (view: EditorView) => view.isDestroyed || view.dispatch(closeHistory(view.state.tr));
 
-/** While a first block without text is selected, the browser sends these events to the page's body. */
-function followBody(view: EditorView) {
-  const ended = new AbortController();
-  const passOn = (event: Event) =>
-    view.hasFocus() && event.target === document.body && view.dispatchEvent(event);
-  for (const type of ['copy', 'cut', 'paste'])
-    document.addEventListener(type, passOn, { signal: ended.signal });
-  return { destroy: () => ended.abort() };
-}
-
 export const pasteHandler = Extension.create({
   name: 'pasteHandler',
   addProseMirrorPlugins: () => [
     copiesSliceAsJson(),
     new Plugin({
       key: new PluginKey('pasteHandler'),
-      view: followBody,
       appendTransaction(transactions, before, { tr, selection }) {
         if (isLeftToFramework && !transactions[0]?.getMeta('appendedTransaction'))
           leaveRoomToType(tr, before);

@@ -1,7 +1,7 @@
 import { NodeSelection } from '@tiptap/pm/state';
 import type { EditorView } from '@tiptap/pm/view';
 import { getSeparatorColor } from './sectionColors';
-import { isSeparator, sectionAt } from './sections';
+import { cursorPos, isSeparator, sectionAt } from './sections';
 import './sections.css';
 
 const titles = new WeakMap<Node, SectionTitle>();
@@ -86,7 +86,7 @@ export class SectionTitle {
 /** Renames the section that the cursor is in. False while the document has only one, whose name isn't shown. */
 export function renameSection(view: EditorView): boolean {
   const { doc, selection } = view.state;
-  const { separator, from } = sectionAt(doc, selection.from);
+  const { separator, from } = sectionAt(doc, cursorPos(selection));
   const dom = separator ? view.nodeDOM(from) : view.dom.querySelector(':scope > .section-title');
   const title = dom && titles.get(dom);
   const isSelected = selection instanceof NodeSelection && isSeparator(selection.node);

@@ -1,4 +1,5 @@
 import type { Node } from '@tiptap/pm/model';
+import type { Selection } from '@tiptap/pm/state';
 import { toColorIndex } from './sectionColors';
 
 /** The name of the blocks above the first separator. Renaming them puts a separator above them. */
@@ -47,6 +48,9 @@ export function sectionsOf(doc: Node): readonly Section[] {
 export function sectionAt(doc: Node, pos: number): Section {
   return sectionsOf(doc).reduce((found, section) => (section.from <= pos ? section : found));
 }
+
+/** The position of the cursor for `sectionAt`. What is typed between two sections belongs to the upper one. */
+export const cursorPos = ({ from, empty }: Selection): number => (empty ? from - 1 : from);
 
 export const sectionIndexAt = (doc: Node, pos: number): number => sectionAt(doc, pos).index;
 

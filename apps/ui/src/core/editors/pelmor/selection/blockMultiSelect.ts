@@ -2,7 +2,7 @@ import { type Editor, Extension } from '@tiptap/core';
 import type { Node } from '@tiptap/pm/model';
 import { type EditorState, Plugin, PluginKey } from '@tiptap/pm/state';
 import { Decoration, DecorationSet, type EditorView } from '@tiptap/pm/view';
-import { selectPlaceOfDeleted } from './placeOfDeleted';
+import { selectPlaceOfDeleted } from './BlockGap';
 
 interface Marks {
   selected: ReadonlySet<string>;
@@ -62,12 +62,10 @@ function press(view: EditorView, event: MouseEvent): boolean {
 }
 
 function deleteMarkedBlocks({ state, view }: Editor): boolean {
-  const { tr, selection } = state;
+  const { tr } = state;
   const blocks = markedBlocks(state);
   for (const { pos, size } of blocks.toReversed()) tr.delete(pos, pos + size);
-  const atCursor = blocks.find(({ pos, size }) => pos <= selection.from && selection.from < pos + size);
-  if (atCursor) selectPlaceOfDeleted(tr, tr.mapping.map(atCursor.pos));
-  if (tr.docChanged) view.dispatch(tr);
+  if (blocks[0]) view.dispatch(selectPlaceOfDeleted(tr, blocks[0].pos));
   return tr.docChanged;
 }
 

@@ -1,7 +1,9 @@
 import { Extension } from '@tiptap/core';
 import { Plugin, PluginKey } from '@tiptap/pm/state';
+import { dropTargetAt } from '../handle/blockPlaces';
+import { BlockGap, cursorBetween } from './BlockGap';
 
-/** The browser would put the cursor into the table's frame, where nothing can be typed. */
+/** Beside a block, the browser would put the cursor into a table's frame, or into the method of another request. */
 export const preventTableGapClicks = Extension.create({
   name: 'preventTableGapClicks',
   addProseMirrorPlugins: () => [
@@ -10,13 +12,14 @@ export const preventTableGapClicks = Extension.create({
       props: {
         handleDOMEvents: {
           mousedown(view, event) {
-            const found =
-              event.target === view.dom && view.posAtCoords({ left: event.clientX, top: event.clientY });
-            if (!found) return false;
-            const { nodeBefore, nodeAfter } = view.state.doc.resolve(found.pos);
+            if (event.target !== view.dom) return false;
+            const { doc } = view.state;
+            const { pos } = dropTargetAt(view, event.clientY);
+            const { nodeBefore, nodeAfter } = doc.resolve(pos);
             const isAtTable = [nodeBefore, nodeAfter].some((node) => node?.type.spec.content === 'table');
-            if (isAtTable) event.preventDefault();
-            return isAtTable;
+            const isIgnored = isAtTable || cursorBetween(doc, pos) instanceof BlockGap;
+            if (isIgnored) event.preventDefault();
+            return isIgnored;
           },
         },
       },

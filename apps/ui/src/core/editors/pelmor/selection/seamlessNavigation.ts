@@ -4,10 +4,10 @@ import { NodeSelection, Plugin, PluginKey, Selection, TextSelection } from '@tip
 import type { EditorView } from '@tiptap/pm/view';
 import { scrollToCursor } from '../tab/scrollPlace';
 import { findTableCursor } from '../tables/tableCursor';
+import { BlockGap, isOutsideText } from './BlockGap';
 import { extendAcrossBlocks } from './extendAcrossBlocks';
 import { isInLiteralBlock } from './findAncestor';
 import { type Direction, enterCode, moveToNextStop } from './moveToNextStop';
-import { placesOfDeleted } from './placeOfDeleted';
 
 const edgeOf = ($pos: ResolvedPos, direction: Direction, depth = $pos.depth): number =>
   direction < 0 ? $pos.before(depth) : $pos.after(depth);
@@ -23,12 +23,16 @@ function isOnSameLine(view: EditorView, $one: ResolvedPos, $other: ResolvedPos):
 }
 
 function moveVertically(view: EditorView, direction: Direction): boolean {
-  const { selection } = view.state;
-  if (selection instanceof NodeSelection && selection.node.isBlock) {
-    const edge = direction < 0 ? selection.from : selection.to;
-    return moveToNextStop(view, placesOfDeleted.get(selection) ?? edge, direction);
+  const { selection, tr } = view.state;
+  const edge = direction < 0 ? selection.from : selection.to;
+  if (isOutsideText(selection)) return moveToNextStop(view, edge, direction);
+  if (!(selection instanceof TextSelection)) return false;
+  // Tab selects what a cell holds. From there, the browser would go into another column.
+  if (!selection.empty && isInLiteralBlock(selection.$head)) {
+    view.dispatch(tr.setSelection(TextSelection.create(tr.doc, edge)));
+    return moveVertically(view, direction);
   }
-  if (!(selection instanceof TextSelection) || !selection.$cursor) return false;
+  if (!selection.$cursor) return false;
   if (!view.endOfTextblock(direction < 0 ? 'up' : 'down')) return false;
   let $last = selection.$cursor;
   let next = beyond($last, direction);
@@ -67,8 +71,7 @@ function selectEmptyBlock(view: EditorView, direction: Direction): boolean {
 function moveHorizontally(view: EditorView, direction: Direction): boolean {
   const { selection } = view.state;
   const { $from, empty } = selection;
-  if (selection instanceof NodeSelection && placesOfDeleted.has(selection))
-    return moveVertically(view, direction);
+  if (selection instanceof BlockGap) return moveVertically(view, direction);
   if ($from.depth === 0) return selection instanceof NodeSelection && selectEmptyBlock(view, direction);
   if (!empty || $from.parentOffset !== (direction < 0 ? 0 : $from.parent.content.size)) return false;
   return selectEmptyBlock(view, direction) || enterCode(view, beyond($from, direction), direction);

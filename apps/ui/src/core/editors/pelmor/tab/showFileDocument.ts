@@ -5,6 +5,7 @@ import { NodeSelection, type Selection, TextSelection } from '@tiptap/pm/state';
 import type { EditorView } from '@tiptap/pm/view';
 import { isSameNode } from '../schema/isSameDocument';
 import { isRequest, sectionsOf } from '../sections/sections';
+import { BlockGap } from '../selection/BlockGap';
 
 interface Saying {
   alone: string;
@@ -123,7 +124,8 @@ export function showFileDocument(view: EditorView, read: Node, fileIds: Readonly
     const place = again < 0 ? Math.min(index, tr.doc.childCount - 1) : again;
     const pos = tr.doc.resolve(0).posAtIndex(place);
     const isText = tr.doc.child(place).isTextblock;
-    if (again >= 0 && !isBlock) tr.setSelection(selectInBlock(tr.doc, pos, selection));
+    if (selection instanceof BlockGap) tr.setSelection(BlockGap.at(tr.doc, pos));
+    else if (again >= 0 && !isBlock) tr.setSelection(selectInBlock(tr.doc, pos, selection));
     else tr.setSelection(isText ? TextSelection.create(tr.doc, pos + 1) : NodeSelection.create(tr.doc, pos));
   }
   view.dispatch(closeHistory(tr).setMeta('fromFile', true).setMeta('earlierIds', likely));

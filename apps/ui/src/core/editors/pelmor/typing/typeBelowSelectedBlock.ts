@@ -1,14 +1,13 @@
 import { Extension } from '@tiptap/core';
-import { NodeSelection, Plugin, TextSelection } from '@tiptap/pm/state';
+import { Plugin, TextSelection } from '@tiptap/pm/state';
 import type { EditorView } from '@tiptap/pm/view';
-import { placesOfDeleted } from '../selection/placeOfDeleted';
+import { isOutsideText } from '../selection/BlockGap';
 
-/** Puts the cursor into an empty paragraph below a block that is selected as a whole. */
+/** Puts the cursor into an empty paragraph in the gap, or below a block that is selected as a whole. */
 export function leaveSelectedBlock(view: EditorView): false {
   const { selection, tr, schema } = view.state;
-  if (!(selection instanceof NodeSelection) || !selection.node.isBlock) return false;
-  const end =
-    placesOfDeleted.get(selection) ?? (selection.$to.depth > 0 ? selection.$to.after(1) : selection.to);
+  if (!isOutsideText(selection)) return false;
+  const end = selection.$to.depth > 0 ? selection.$to.after(1) : selection.to;
   const next = tr.doc.nodeAt(end);
   if (next?.type.name !== 'paragraph' || next.content.size > 0) tr.insert(end, schema.node('paragraph'));
   view.dispatch(tr.setSelection(TextSelection.create(tr.doc, end + 1)).scrollIntoView());
@@ -36,16 +35,16 @@ export const typeBelowSelectedBlock = Extension.create({
       view: keepFromButtons,
       props: {
         handleKeyDown(view, event) {
+          const { key, repeat, shiftKey } = event;
+          const { selection } = view.state;
+          if (!isOutsideText(selection)) return false;
+          // A key that is held down deletes letters, but no block: it would run through the document.
+          if (repeat && !selection.empty && /^(Backspace|Delete)$/.test(key)) return true;
           const isCommand = (event.ctrlKey || event.metaKey) && !event.getModifierState('AltGraph');
           if (isCommand) return false;
-          const { selection } = view.state;
-          if (selection instanceof NodeSelection && placesOfDeleted.has(selection)) {
-            // By default, Enter makes a line above a first block, and the others lead into another request.
-            if (event.key === 'Enter') leaveSelectedBlock(view);
-            if (/^(Enter|Home|End)$/.test(event.key)) return true;
-          }
-          const types = [...event.key].length === 1 || event.key === 'Dead';
-          return types && leaveSelectedBlock(view);
+          if (/^(Dead|Process|.)$/u.test(key)) return leaveSelectedBlock(view);
+          // By default, they lead into another block.
+          return (shiftKey ? /^(Arrow|Page|Home|End)/ : /^(Home|End)$/).test(key);
         },
         handleDOMEvents: { compositionstart: leaveSelectedBlock },
       },

@@ -1,0 +1,40 @@
+import { GapCursor } from '@tiptap/pm/gapcursor';
+import type { Node } from '@tiptap/pm/model';
+import { NodeSelection, Selection, type SelectionBookmark, type Transaction } from '@tiptap/pm/state';
+import type { Mappable } from '@tiptap/pm/transform';
+import { isInLiteralBlock } from './findAncestor';
+
+/**
+ * The cursor between two top-level blocks. The framework's own would move into a request's method when a block beside it
+ * changes.
+ */
+export class BlockGap extends GapCursor {
+  static at(doc: Node, pos: number): Selection {
+    const $pos = doc.resolve(pos);
+    return $pos.depth === 0 ? new BlockGap($pos) : Selection.near($pos);
+  }
+  override map = (doc: Node, mapping: Mappable): Selection => BlockGap.at(doc, mapping.map(this.head));
+  override getBookmark = (): SelectionBookmark => bookmark(this.head);
+}
+
+const bookmark = (pos: number): SelectionBookmark => ({
+  map: (mapping) => bookmark(mapping.map(pos)),
+  resolve: (doc) => BlockGap.at(doc, pos),
+});
+
+/** Whether the cursor stands between blocks, or a block is selected as a whole. */
+export const isOutsideText = (selection: Selection): boolean =>
+  selection instanceof BlockGap || (selection instanceof NodeSelection && selection.node.isBlock);
+
+/** The cursor for a place between blocks: in the text beside it, or else in the gap. */
+export function cursorBetween(doc: Node, pos: number): Selection {
+  const $pos = doc.resolve(pos);
+  const text = [1, -1]
+    .map((direction) => Selection.findFrom($pos, direction))
+    // Letters would change a request or a cell there.
+    .find((found) => found && !(found instanceof NodeSelection) && !isInLiteralBlock(found.$from));
+  return text ?? BlockGap.at(doc, pos);
+}
+
+export const selectPlaceOfDeleted = (tr: Transaction, pos: number): Transaction =>
+  tr.setSelection(cursorBetween(tr.doc, pos));
