@@ -40,10 +40,6 @@ export class PieceReader {
   private readonly readings = new Map<string, Reading>();
   private compared = 0;
 
-  get isTired(): boolean {
-    return this.compared > MOST_COMPARED;
-  }
-
   private read(piece: Piece): Reading {
     const reading = this.readings.get(piece.text) ?? read(piece.text ? piece : { ...piece, ...newSeparator });
     this.readings.set(piece.text, reading);
@@ -53,15 +49,13 @@ export class PieceReader {
   readonly pathOf = ([piece]: readonly Piece[], isShort: boolean): string | undefined =>
     piece && path.exec(this.read(piece).parts[0] ?? '')?.[isShort ? 2 : 1];
 
-  /** Of requests that share all else, a common path tells which one is the later version, and at one path a common method. */
-  readonly addressScore = (one: readonly Piece[], other: readonly Piece[]): number => {
-    const [path, method] = [this.pathOf(one, false), one[0] && this.read(one[0]).method];
-    const hasPath = path && path === this.pathOf(other, false);
-    return (hasPath ? 4 : 0) + (other[0] && method === this.read(other[0]).method ? 1 : 0);
-  };
+  readonly methodOf = ([piece]: readonly Piece[]): string => (piece ? this.read(piece).method : '');
 
-  /** What a block says, but for its method. */
-  readonly textOf = (piece: Piece): string => `${piece.type} ${this.read(piece).parts.join(' ')}`;
+  /** Each word with the one before it. */
+  readonly wordsOf = (piece: Piece): string[] =>
+    this.read(piece).parts.flatMap((part) =>
+      part.split(/[^\p{L}\p{N}]+/u).map((word, place, words) => `${words[place - 1] ?? ''} ${word}`),
+    );
 
   readonly meaningOf = (piece: Piece): string => this.read(piece).meaning;
 
@@ -75,25 +69,21 @@ export class PieceReader {
   private compare(
     one: readonly Piece[],
     other: readonly Piece[],
-    divide: (part: string) => string | string[],
+    partsOf: (piece: Piece) => readonly string[],
   ) {
     const isSameText = one.every(({ text }, place) => text === other[place]?.text);
     if (isSameText && one.length === other.length) return 1;
-    if (this.isTired) return 0;
-    const partsOf = (pieces: readonly Piece[]) =>
-      pieces.flatMap((piece) => this.read(piece).parts).flatMap(divide);
-    const [ones, others] = [partsOf(one), partsOf(other)];
+    if (this.compared > MOST_COMPARED) return 0;
+    const [ones, others] = [one.flatMap(partsOf), other.flatMap(partsOf)];
     this.compared += ones.length + others.length;
     return alike(ones, others);
   }
 
   /** The share of their text that two lists of pieces have in common, from 0 to 1. */
   readonly alike = (one: readonly Piece[], other: readonly Piece[]): number =>
-    this.compare(one, other, (part) => part);
+    this.compare(one, other, (piece) => this.read(piece).parts);
 
   /** As `alike`, but by single words: of two requests to one server, it tells which one is nearer to a third. */
   readonly nearness = (one: readonly Piece[], other: readonly Piece[]): number =>
-    this.compare(one, other, (part) =>
-      part.split(/[^\p{L}\p{N}]+/u).map((word, place, words) => `${words[place - 1] ?? ''} ${word}`),
-    );
+    this.compare(one, other, this.wordsOf);
 }

@@ -18,6 +18,8 @@ export interface Piece {
   type: string;
   isBlock: boolean;
   uid: string | undefined;
+  /** The id as written: a copy made in another editor has that of its original. */
+  writtenId: string | undefined;
   /** The id that a block without one of its own gets when its text is opened (`firstIdsOf`). */
   firstId: string | undefined;
   /** The name that a separator gives its section. */
@@ -85,7 +87,16 @@ export function divideDocument(text: string, dividesLists = false): DividedDocum
     const section = sections.at(-1) as Section;
     // Of a copy made in another editor, the first keeps the id, as in ours.
     const firstId = open.isBlock && uids.has(uid) ? nextId(type) : undefined;
-    section.push({ ...open, type, uid: uid && (firstId ?? uid), firstId, label, text, section });
+    section.push({
+      ...open,
+      type,
+      uid: uid && (firstId ?? uid),
+      writtenId: uid,
+      firstId,
+      label,
+      text,
+      section,
+    });
     uids.add(uid);
   };
   let gap: string[] = [];

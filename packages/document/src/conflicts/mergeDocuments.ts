@@ -8,7 +8,6 @@ import { mapVersions, mergeChange, type Versions, type Winner } from './mergeCha
 import { mergeKeyed } from './mergeValues';
 import { PieceReader } from './PieceReader';
 import { pairPieces } from './pairPieces';
-import { coreOf } from './pairSides';
 import {
   conflictSideLabels,
   findOpenMarkers,
@@ -18,6 +17,7 @@ import {
 } from './parseConflictMarkers';
 import { resolveAllKeepBoth } from './resolveAllKeepBoth';
 import { joinSections, resolveDocument } from './resolveDocument';
+import { coreOf } from './traits';
 
 /** What git keeps of a merge until its file is staged. */
 export interface MergedVersions {

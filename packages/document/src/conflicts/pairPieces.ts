@@ -2,7 +2,8 @@ import { isSeparator, type Piece, type Section } from './documentPieces';
 import { mapVersions, type Versions } from './mergeChange';
 import { type How, type Lists, Pairs } from './Pairs';
 import { PieceReader } from './PieceReader';
-import { coreOf, extentOf, isTable, type MayPair, mayBeOne, nameOf, ownId, pairSides } from './pairSides';
+import { type MayPair, mayBeOne, ownId, pairSides } from './pairSides';
+import { coreOf, extentOf, isTable, nameOf } from './traits';
 
 interface Side {
   sections: Section[];
