@@ -74,13 +74,17 @@ test('a collection and its environment are imported, send what the source would,
   await press('local.json');
   await page.getByRole('option', { name: /Shop/, selected: true }).click();
   await page.getByText('Imported the environment "Shop local". Choose the environment "Shop local').waitFor();
-  await page.evaluate(`bridge.env.setActive('shop.shop-local')`);
 
   const document = await DocumentDriver.open(application, 'Shop/01 x.pelm');
   expect(await document.blockTypes()).toMatch(
     /^heading paragraph codeBlock paragraph request path-table query-table headers-table auth text_body/,
   );
   await page.getByText('/users/{id}').click();
+  await page.evaluate(`bridge.env.setActive('local')`);
+  await document.press('Control+Enter');
+  await page.getByText(/Choose the environment "Shop" or "Shop local"/).waitFor();
+  await page.getByRole('alert').getByRole('button', { name: 'Select Environment' }).click();
+  await page.getByRole('option', { name: /Shop local/ }).click();
   await document.press('Control+Enter');
   await expect.poll(() => requests.length, { timeout: 20_000 }).toBe(1);
   const [sent] = requests;
@@ -92,13 +96,17 @@ test('a collection and its environment are imported, send what the source would,
   expect(
     ['Authorization', 'Tag', 'Content-Type'].flatMap((name) => sent && headerValues(sent, name)),
   ).toEqual([`Basic ${btoa('ada:folder-pass')}`, '1, 2', 'text/html']);
+  await document.press('Control+w');
 
   await press('shop.json');
   await page.getByText('Imported 1 request into "Shop 2"').waitFor();
   expect(await read('.pelmor/env-public.yaml')).toContain('shop-2:');
-  // With the environment of one import, no server of the other may get its password.
-  const holders = (await read('.pelmor/env-private.yaml')).match(/shop_\w+(?=: .?folder-pass)/g);
-  expect(new Set(holders).size).toBe(2);
+  // A later export can be sent with the environments of the first.
+  await application.open('Shop 2/01 x.pelm');
+  await page.getByText('/users/{id}').click();
+  await document.press('Control+Enter');
+  await expect.poll(() => requests.length, { timeout: 20_000 }).toBe(2);
+  expect(requests[1]?.headers).toEqual(sent?.headers);
 });
 
 test('a broken file and a locked project write nothing, and a $ref reads nothing outside the project', async () => {

@@ -7,6 +7,7 @@ import {
 } from '@pelmor/document';
 import { type BlockNode, childrenOf, type EnvAddition, type PelmBlock, textOf } from '@pelmor/sdk';
 import { describe, expect, test } from 'vitest';
+import type { ImportPlan } from './page/ImportPlan';
 import { looksImportable } from './page/looksImportable';
 import { readCollection } from './page/readers/readCollection';
 import { withoutHtml } from './page/readers/withoutHtml';
@@ -40,7 +41,14 @@ function summary(block: PelmBlock): string {
 async function imported(source: unknown, files: Record<string, string> = {}) {
   const text = typeof source === 'string' ? source : JSON.stringify(source);
   const readFile = async (path: string) => files[path] ?? Promise.reject(new Error('Refused.'));
-  const plan = planImport(await readCollection({ text, path: '/p/source.json' }, readFile), [], 'm');
+  const planned = planImport(await readCollection({ text, path: '/p/source.json' }, readFile), []);
+  // In place of the digits that tell servers and places apart: m, n, o …
+  const marks: string[] = [];
+  const markOf = (digits: string) => {
+    if (!marks.includes(digits)) marks.push(digits);
+    return 'mnopqrstuvwxyz'[marks.indexOf(digits)] ?? digits;
+  };
+  const plan: ImportPlan = JSON.parse(JSON.stringify(planned).replace(/(?<=_)[0-9a-f]{6}(?=_)/g, markOf));
   const texts = plan.documents.map(({ path, nodes }) => documentText(path, nodes, format));
   const blocks = texts.map((written) => parsePelmBlocks(written).map((block) => summary(block)));
   const requests = blocks.filter((_, index) => plan.documents[index]?.path.endsWith('.pelm'));
@@ -212,12 +220,12 @@ describe('the writer', () => {
     expect(paths).toEqual(['01 r.pelm', '02 A/01 r.pelm', '03 B/01 r.pelm']);
     expect(requests).toEqual([
       ['request GET h/{{v}}', 'auth bearer token={{c_m_token}}'],
-      ['request GET h/{{c_m_v}}/{{c_m_apikey}}', 'auth bearer token={{c_m_token_2}}'],
+      ['request GET h/{{c_n_v}}/{{c_o_apikey}}', 'auth bearer token={{c_p_token}}'],
       ['request GET h/{{v}}', 'options-table follow_redirects=false'],
     ]);
     expect(environment).toMatchObject({
-      publicVars: { v: '1', c_m_v: '2' },
-      privateVars: { c_m_token: 'outer', c_m_token_2: 'inner', c_m_apikey: 'k' },
+      publicVars: { v: '1', c_n_v: '2', c_o_apikey: '{{c_n_apikey}}' },
+      privateVars: { c_m_token: 'outer', c_p_token: 'inner', c_n_apikey: 'k' },
     });
     expect(report).toMatch(/"bad" was left out.*\nThe variable off was switched off/);
   });
@@ -241,12 +249,12 @@ describe('the writer', () => {
     expect(requests).toEqual([
       [
         'request GET http://h',
-        'query-table key={{c_011c_apikey}}',
-        'headers-table Login={{c_011c_login}} X-Token={{c_011c_token}} X-Other={{other_token}}',
+        'query-table key={{c_m_apikey}}',
+        'headers-table Login={{c_n_login}} X-Token={{c_o_token}} X-Other={{other_token}}',
       ],
-      ['request GET https://{{user}}@h/{{c_011c_token}}'],
-      ['request GET https://{{region}}.a.test:{{port}}/{{c_011c_token}}'],
-      ['request GET h.test{{path}}/{{c_011c_token}}'],
+      ['request GET https://{{user}}@h/{{c_o_token}}'],
+      ['request GET https://{{region}}.a.test:{{port}}/{{c_p_token}}'],
+      ['request GET h.test{{path}}/{{c_q_token}}'],
       // Such a server comes from the environment that has the token.
       ['request GET https://api.{{domain}}/{{token}}'],
       ['request GET {{host}}:{{port}}/{{token}}'],
@@ -256,12 +264,35 @@ describe('the writer', () => {
       publicVars: {
         host: 'h',
         login: 'Bearer {{token}}',
-        c_011c_login: '{{login}}',
-        c_011c_token: '{{token}}',
-        c_011c_apikey: '{{apiKey}}',
+        c_n_login: '{{login}}',
+        c_o_token: '{{token}}',
+        c_m_apikey: '{{apiKey}}',
       },
       privateVars: { token: 't', apiKey: '', unused_token: 'u' },
     });
+  });
+
+  test('what is made up for a secret keeps its name in a later export, and goes to no other server', async () => {
+    const login = (password: string) => ({ type: 'basic', basic: pairs({ username: 'u', password }) });
+    const folder = (name: string, host: string, key: string) => ({
+      name,
+      variable: pairs({ base: `https://${name}.test`, apiKey: key }),
+      auth: login(`${name}-pass`),
+      item: [`https://${host}/{{token}}/{{apiKey}}`, '{{base}}/a'].map((request) => ({ request })),
+    });
+    const variable = pairs({ base: 'b', token: 't' });
+    const namesOf = async (host: string, ...folders: string[]) => {
+      const item = folders.map((name) => folder(name, host, `${name}-key`));
+      const text = JSON.stringify(postman(item, { variable }));
+      const { documents } = planImport(await readCollection({ text, path: '/p' }, async () => ''), []);
+      return documents.map(({ nodes }) => nodes.match(/c_[0-9a-f]{6}_\w+/g) ?? []);
+    };
+    const [first, second] = await namesOf('a.test', 'shop');
+    expect([first?.length, second?.length]).toEqual([3, 2]);
+    expect((await namesOf('a.test', 'bank', 'shop')).slice(2)).toEqual([first, second]);
+    const others = await Promise.all([namesOf('b.test', 'shop'), namesOf('a.test', 'bank')]);
+    expect(first?.filter((name) => others[0].flat().includes(name))).toEqual([]);
+    expect(second?.filter((name) => others[1].flat().includes(name))).toEqual([]);
   });
 
   test('scripts stay text, and secrets in them and in bodies are named but not repeated', async () => {
@@ -616,17 +647,17 @@ test('Insomnia 4: order, nested variables, tags, and a gRPC call with its proto 
   });
   expect(requests).toEqual([
     [
-      'request GET h/{{w_0150_user_name}}/{{w_m_unconverted_response}}/{{w_m_unconverted_response_2}}/{{$faker.person.fullName}}/{{$faker.location.city}}',
+      'request GET h/{{w_m_user_name}}/{{w_n_unconverted_response}}/{{w_n_unconverted_response_2}}/{{$faker.person.fullName}}/{{$faker.location.city}}',
     ],
     ['socket-request GRPC h:1', 'grpc-call server_streaming W/protos/Untitled/s.proto'],
   ]);
   expect(report).toContain(
-    '{{w_m_unconverted_response}} stands for "$.id" in a response. Capture it in the request "Login"',
+    '{{w_n_unconverted_response}} stands for "$.id" in a response. Capture it in the request "Login"',
   );
   expect(report).toContain('"X-Id" in a response. Capture it where it is received');
   expect(protoFiles.map(({ path }) => path)).toEqual(['protos/Untitled/s.proto']);
   expect(environment).toMatchObject({
-    publicVars: { 'user.name': 'a', 'user.id': '1', w_0150_user_name: '{{user.name}}' },
+    publicVars: { 'user.name': 'a', 'user.id': '1', w_m_user_name: '{{user.name}}' },
     children: [
       { path: ['staging'], privateVars: { 'user.name': 'b' } },
       { path: ['live'], publicVars: {}, privateVars: { token: 'c' } },

@@ -129,7 +129,8 @@ blank: { variables: { key: '', bank_key: '{{key}}' } }`,
   expect(await refusal('shop', 'http://{{base}}/{{bank_key}}')).toMatch(
     /"Bank", or add `bank_key` as `\{\{key\}\}` to the active one\.$/,
   );
-  expect(await refusal('shop', 'http://h/{{keys}}')).toContain('Add them to your active environment');
+  for (const name of ['keys', 'user.name'])
+    expect(await refusal('shop', `http://h/{{${name}}}`)).toContain('Add them to your active environment');
   expect(await refusal('shop', 'http://h/{{process.id}}')).toContain('Capture them in a prior request');
 });
 

@@ -1,6 +1,8 @@
 import { basename } from 'node:path';
 import type { EnvVariables, RequestScope, SecureRequestPayload, SecureRequestReply } from '@pelmor/contract';
 import {
+  chooseEnvironment,
+  findUnresolvedVariables,
   formatUnresolvedVariablesMessage,
   noEnvironmentAdvice,
   replaceReferences,
@@ -39,9 +41,9 @@ async function adviseEnvironment(
   const { data, displayNames } = await loadEnvironmentData(root, activeProfile);
   const hasAll = (variables: EnvVariables) =>
     names.every((name) => {
-      const value = replaceReferences(`{{${name}}}`, { environment: variables });
+      const value = replaceReferences(String(variables[name] ?? ''), { environment: variables });
       // A plugin may fill what is left, if its name has a dot.
-      return value !== '' && !/\{\{[^{}.]+\}\}/.test(value);
+      return value !== '' && findUnresolvedVariables(value).every((rest) => rest.includes('.'));
     });
   const others = [...data].filter(([, variables]) => hasAll(variables));
   const [first] = others;
@@ -52,7 +54,7 @@ async function adviseEnvironment(
   const areLinks = rows.every(([, value]) => /^\{\{[^{}]+\}\}$/.test(value));
   const what = areLinks ? rows.map(([name, value]) => `\`${name}\` as \`${value}\``).join(', ') : 'them';
   const toAdd = activeEnv ? `, or add ${what} to the active one` : '';
-  return `Choose the environment ${labels.join(' or ')}${toAdd}.`;
+  return `${chooseEnvironment} ${labels.join(' or ')}${toAdd}.`;
 }
 
 /** What helps more than the usual advice, which is to add missing variables to the active environment. */

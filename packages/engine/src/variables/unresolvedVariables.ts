@@ -76,8 +76,10 @@ const windowAdvice: UnresolvedAdvice = {
   runtime: 'Capture them in a prior request, set them in .pelmor/.process.env.json, or fix the spelling.',
 };
 
-/** The window offers its picker beside it. */
-export const noEnvironmentAdvice = 'No environment is chosen. Choose one that has them, or fix the spelling.';
+/** The window offers its picker beside an error with these words. */
+export const chooseEnvironment = 'Choose the environment';
+
+export const noEnvironmentAdvice = `No environment is chosen. ${chooseEnvironment} that has them, or fix the spelling.`;
 
 export function formatUnresolvedVariablesMessage(
   names: readonly string[],

@@ -8,6 +8,8 @@ export interface Row {
   /** The value is a file's path. */
   isFile?: boolean;
   isSecret?: boolean;
+  /** As in `Scope`, if it is inherited. */
+  origin?: string;
 }
 
 /** Kinds and field names are those of the `auth` block. */
@@ -15,6 +17,7 @@ export interface Auth {
   kind: string;
   fields: Record<string, string>;
   oauth2?: Record<string, string>;
+  origin?: string;
 }
 
 export type Body =
@@ -68,8 +71,6 @@ export interface Environment {
 }
 
 export interface Collection extends Folder {
-  /** What later exports of it have, too. */
-  id?: string;
   environments: Environment[];
   /** The source has nothing but `variables`. */
   isEnvironment?: boolean;

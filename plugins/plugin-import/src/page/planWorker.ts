@@ -27,8 +27,7 @@ const readFile = (file: string) =>
 
 addEventListener('message', async ({ data: { source, existing } }: MessageEvent<PlanOrder>) => {
   try {
-    const mark = crypto.randomUUID().slice(0, 4);
-    tell({ plan: planImport(await readCollection(source, readFile), existing, mark) });
+    tell({ plan: planImport(await readCollection(source, readFile), existing) });
   } catch (failure) {
     tell({ problem: messageOf(failure) });
   }

@@ -4,6 +4,7 @@ import { type ImportPlan, type Point, REPORT_NAME } from './ImportPlan';
 import { planInWorker } from './planInWorker';
 import { variableName } from './readers/values';
 import { documentText, reportSections, reportTexts } from './writer/documentText';
+import { plainName } from './writer/names';
 
 export interface ImportRun {
   context: PluginContext;
@@ -13,7 +14,6 @@ export interface ImportRun {
 
 type File = { path: string; text: string };
 type Loaded = Awaited<ReturnType<PluginContext['environments']['load']>>;
-type Variables = Loaded['data'][string];
 
 const WRITES_AT_ONCE = 40;
 const TURN_MS = 12;
@@ -114,23 +114,20 @@ function pathOf(key: string, keys: string[]): string[] {
 const isNamedAfter = (name: string, collection: string): boolean =>
   `${variableName(name, 100)}_`.startsWith(`${variableName(collection, 100)}_`);
 
-/** Whether an import of the collection has given an environment variables. */
-function isOf(collection: string, variables: Variables = {}): boolean {
-  const start = new RegExp(`^${variableName(collection, 20)}_[0-9a-f]{4}_`);
-  return Object.keys(variables).some((name) => start.test(name));
-}
-
 /**
  * An environment may have been imported before its collection, as its name tells. It gets the names that lead the
  * requests to its secrets; others keep theirs from the collection's servers.
  */
-function completeEarlier({ name, environment }: ImportPlan, loaded: Loaded): EnvAddition[] {
+function completeEarlier({ name, folder, environment }: ImportPlan, loaded: Loaded): EnvAddition[] {
+  // The environment may belong to the other collection of this name, whose folder is there already.
+  if (folder !== plainName(name)) return [];
   const keys = ownKeys(loaded);
   return keys.flatMap((key) => {
     const known = loaded.data[key] ?? {};
-    if (!isNamedAfter(loaded.displayNames[key] ?? key, name) || isOf(name, known)) return [];
-    const links = Object.entries(environment?.publicVars ?? {}).filter(([, value]) =>
-      Object.hasOwn(known, /^\{\{([^{}]+)\}\}$/.exec(value)?.[1] ?? ''),
+    if (!isNamedAfter(loaded.displayNames[key] ?? key, name)) return [];
+    const links = Object.entries(environment?.publicVars ?? {}).filter(
+      ([link, value]) =>
+        !Object.hasOwn(known, link) && Object.hasOwn(known, /^\{\{([^{}]+)\}\}$/.exec(value)?.[1] ?? ''),
     );
     if (links.length === 0) return [];
     return { path: pathOf(key, keys), publicVars: Object.fromEntries(links), privateVars: {} };
@@ -233,11 +230,14 @@ export async function chooseParent(
   const keys = ownKeys(loaded);
   if (keys.length === 0) return onChosen();
   const rows = keys.map((key) => ({ key, label: loaded.displayNames[key] ?? key, hint: key }));
-  // With the environment of another API, its servers would get the secrets that this one inherits.
-  const [named] = rows
-    .filter(({ key, label }) => isNamedAfter(plan.name, label) && isOf(label, loaded.data[key]))
+  const named = rows
+    .filter(({ label }) => isNamedAfter(plan.name, label))
     .sort((one, other) => other.label.length - one.label.length);
-  const likely = named ?? (rows.length === 1 ? rows[0] : undefined);
+  // With a "Dev" of another API, its servers would get the secrets that this one inherits. A collection has requests.
+  const contents = await Promise.all(named.map(({ label }) => context.fs.list(plainName(label))));
+  const likely =
+    named.find((_, index) => contents[index]?.some(({ name }) => name !== REPORT_NAME)) ??
+    (rows.length === 1 ? rows[0] : undefined);
   await context.blocks.pick<{ label: string; hint: string; key?: string }>({
     title: `"${plan.name}" inherits from`,
     placeholder: 'Search environments',

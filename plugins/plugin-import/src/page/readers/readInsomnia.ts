@@ -145,8 +145,7 @@ export function readInsomnia5(source: Fields, protos: Protos = new Map()): Colle
     ...noteIf(listOf(source.routes).length, 'The routes of the mock server were left out.'),
   ];
   const isEnvironment = textOf(source.type).startsWith('environment.');
-  const id = textOf(source._id ?? at(source.meta, 'id'));
-  return { ...folder, id, notes, variables, environments: children, isEnvironment, hasTags: true };
+  return { ...folder, notes, variables, environments: children, isEnvironment, hasTags: true };
 }
 
 const requestTypes = /^(request|request_group|\w+_request)$/;

@@ -150,8 +150,8 @@ function readFolder(folder: Fields): Folder {
 }
 
 export function readPostman(source: Fields): Collection {
-  const { name, description, _postman_id: id } = fieldsOf(source.info);
-  return { ...readFolder({ ...source, name, description }), id: textOf(id), environments: [] };
+  const { name, description } = fieldsOf(source.info);
+  return { ...readFolder({ ...source, name, description }), environments: [] };
 }
 
 export const readPostmanEnvironment = ({ name, values }: Fields): Collection => ({

@@ -20,18 +20,15 @@ const secretFields = /^(password|token|value|\w+_secret|access_token|\w+_key)$/;
 /** A header against forged requests repeats the value of a cookie. */
 const isSecretHeader = (name: string) => isSecretName(name) || /[cx]srf/i.test(name);
 
-/**
- * Whether it names its server itself, also as `{{region}}.shop.test:{{port}}`. A variable comes from the environment that has
- * the secrets for its server.
- */
-function namesServer(address: string): boolean {
+/** The server that an address names itself, also as `{{region}}.shop.test:{{port}}`. */
+function namedServer(address: string): string {
   const [authority = ''] = address.replace(/^([^/?#]*:)?\/\//, '').split(/[/?#]/);
-  const host = authority
+  const server = authority
     .slice(authority.lastIndexOf('@') + 1)
-    .replace(/:[^:]*$/, '')
     // The path may be a variable, with its slash.
     .replace(/(?<=\w)\{\{[^{}]*\}\}$/, '');
-  return !host.includes('{{') || /[\w-]\.[\w-]+$/.test(host);
+  const host = server.replace(/:[^:]*$/, '');
+  return !host.includes('{{') || /[\w-]\.[\w-]+$/.test(host) ? server.toLowerCase() : '';
 }
 
 const isNamed = (name: string) => (row: Row) => !row.isOff && row.key.toLowerCase() === name;
@@ -55,19 +52,19 @@ export class RequestWriter {
   /** The paths of attached files. */
   readonly files: string[] = [];
   private headers: Row[];
-  private readonly namesServer: boolean;
+  private readonly scope: Scope;
 
   constructor(
     private readonly request: SourceRequest,
     private readonly variables: Variables,
-    private readonly scope: Scope,
+    scope: Scope,
   ) {
-    this.namesServer = namesServer(request.url);
+    this.scope = { ...scope, server: namedServer(request.url) };
     this.headers = joinRepeated(this.translateRows(request.headers));
   }
 
-  private translate(text: string, isForNamedServer = this.namesServer): string {
-    return this.variables.translate(text, this.scope, isForNamedServer);
+  private translate(text: string): string {
+    return this.variables.translate(text, this.scope);
   }
 
   private translateRows(rows: Row[] = []): Row[] {
@@ -86,8 +83,13 @@ export class RequestWriter {
     const { variables } = this;
     const cells = rows.map((row) => {
       if (row.isFile) return { ...row, value: this.attach(row.value) };
-      const value = row.isSecret || isSecret(row.key) ? variables.hide(row.key, row.value) : row.value;
-      return { ...row, key: variables.fitCell('name', row.key), value: variables.fitCell(row.key, value) };
+      const scope = { ...this.scope, origin: row.origin ?? this.scope.origin };
+      const value = row.isSecret || isSecret(row.key) ? variables.hide(row.key, row.value, scope) : row.value;
+      return {
+        ...row,
+        key: variables.fitCell('name', row.key, scope),
+        value: variables.fitCell(row.key, value, scope),
+      };
     });
     return cells.length > 0 ? [tableBlock(type, cells, attrs)] : [];
   }
@@ -126,17 +128,17 @@ export class RequestWriter {
       .trim()
       .replace(
         /^(\w+:\/\/[^/?#:@]*:)([^/?#]+)(?=@)/,
-        (_, user, password) => user + this.variables.hide('password', password),
+        (_, user, password) => user + this.variables.hide('password', password, this.scope),
       );
     const [path, query] = splitAtFirst(whole, '?');
     const fields = query && !query.includes('#') ? queryFields(query) : undefined;
     if (fields || !query) return { url: fields ? path : whole, query: toRows(fields ?? []) };
-    return { url: `${path}?${this.hideInQuery(query, (value) => value)}`, query: [] };
+    return { url: `${path}?${this.hideInQuery(query, (value) => value, this.scope)}`, query: [] };
   }
 
-  private hideInQuery(query: string, read: (value: string) => string): string {
+  private hideInQuery(query: string, read: (value: string) => string, scope: Scope): string {
     return query.replace(/(?<=^|[&#])([^&#=]+)=([^&#]+)/g, (pair, key: string, value: string) =>
-      isSecretName(decoded(key)) ? `${key}=${this.variables.hide(key, read(value))}` : pair,
+      isSecretName(decoded(key)) ? `${key}=${this.variables.hide(key, read(value), scope)}` : pair,
     );
   }
 
@@ -170,29 +172,33 @@ export class RequestWriter {
 
   private auth(auth?: Auth): BlockNode[] {
     if (!auth || auth.kind === 'none') return [];
-    const { kind, fields, oauth2 } = auth;
+    const { kind, fields, oauth2, origin = this.scope.origin } = auth;
     const { token_url = '', auth_url = '' } = fields;
-    const isForNamedServer =
-      this.namesServer || [token_url, auth_url].some((address) => address && namesServer(address));
+    const servers = [this.scope.server, namedServer(token_url), namedServer(auth_url)];
+    const scope = { ...this.scope, origin, server: [...new Set(servers)].filter(Boolean).join(' ') };
+    const { variables } = this;
     const settings = Object.entries(oauth2 ?? {}).map(([key, value]) => {
-      const text = this.translate(value, isForNamedServer);
-      return [key, key === 'customParams' ? this.hideInQuery(text, decoded) : text];
+      const text = variables.translate(value, scope);
+      return [key, key === 'customParams' ? this.hideInQuery(text, decoded, scope) : text];
     });
     const rows = toRows(Object.entries(fields)).map(({ key, value }) => {
-      const text = this.translate(value, isForNamedServer);
+      const text = variables.translate(value, scope);
       // A login without a password is an API key.
       const isSecret =
         secretFields.test(key) ||
         (kind === 'hawk' && key === 'key') ||
         (kind === 'basic' && !fields.password);
       const name = kind === 'apiKey' ? fields.key || 'api_key' : key;
-      return { key, value: this.variables.fitCell(key, isSecret ? this.variables.hide(name, text) : text) };
+      return {
+        key,
+        value: variables.fitCell(key, isSecret ? variables.hide(name, text, scope) : text, scope),
+      };
     });
     if (!oauth2) return [tableBlock('auth', rows, { authType: kind })];
     // With the usual prefix, a token that was fetched for one login would be sent with every other. Operations of one API
     // that ask for different scopes share their token.
     const login = rows.filter(({ key }) => key !== 'scope');
-    const variablePrefix = this.variables.nameFor('oauth2', JSON.stringify([login, settings]));
+    const variablePrefix = variables.nameFor('oauth2', JSON.stringify([login, settings]), scope);
     const oauth2Config = JSON.stringify({ ...Object.fromEntries(settings), variablePrefix });
     return [tableBlock('auth', rows, { authType: kind, oauth2Config })];
   }

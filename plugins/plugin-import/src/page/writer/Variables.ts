@@ -7,6 +7,10 @@ import { adviceFor, clocks, fakerName, madeUpBy } from './templateTags';
 /** One place in the collection: what its variables are called here, and where its notes go. */
 export interface Scope {
   renames: ReadonlyMap<string, string>;
+  /** The path of names to where a text stands. */
+  origin: string;
+  /** The server that the text goes to, if the document names it. Others come from the environment that has the secrets. */
+  server: string;
   note(text: string): void;
   noteSecret(holder: string): void;
 }
@@ -28,12 +32,12 @@ const allRows = ({ items, variables = [] }: Partial<Folder>): Row[] => [
 const allRequests = ({ items }: Folder): SourceRequest[] =>
   items.flatMap((item) => ('items' in item ? allRequests(item) : item));
 
-/** Four digits that are the same for the same text. */
+/** Six digits that are the same for the same text. */
 const digitsOf = (text: string): string =>
   [...text]
-    .reduce((sum, letter) => (sum * 31 + (letter.codePointAt(0) ?? 0)) % 0x10000, 7)
+    .reduce((sum, letter) => (sum * 31 + (letter.codePointAt(0) ?? 0)) % 0x1000000, 7)
     .toString(16)
-    .padStart(4, '0');
+    .padStart(6, '0');
 
 /** The variables of one import: the source's own, and those that are made for its secrets. */
 export class Variables {
@@ -41,7 +45,7 @@ export class Variables {
   private readonly own = new Map<string, Row>();
   private readonly inEnvironments: Set<string>;
   private readonly newNames = new Set<string>();
-  /** By wanted name and value. */
+  /** By server, wanted name and value. */
   private readonly made = new Map<string, string>();
   private readonly usedInValues: Set<string>;
   /** The source's names of secrets, and of what is made of them. */
@@ -54,14 +58,8 @@ export class Variables {
   private readonly environmentValues = new Map<string, string>();
   private readonly titles: Map<string | undefined, string>;
   private readonly title: string;
-  /** Where a `mark` is one import's own, this is the collection's. */
-  private readonly lasting: string;
 
-  /** `mark` is this import's own. */
-  constructor(
-    private readonly collection: Collection,
-    private readonly mark: string,
-  ) {
+  constructor(private readonly collection: Collection) {
     const shared = allEnvironments(collection.environments).flatMap(({ variables }) => variables);
     const namesIn = (value: unknown) => referenceNames(JSON.stringify(value)).map(plainReference);
     this.inEnvironments = new Set(shared.flatMap(({ key, isOff }) => (isOff ? [] : key)));
@@ -77,16 +75,16 @@ export class Variables {
       }
     for (const name of this.secrets) for (const user of users.get(name) ?? []) this.secrets.add(user);
     this.title = variableName(titleOf(collection.name), 20);
-    this.lasting = digitsOf(collection.id || collection.name);
     this.titles = new Map(allRequests(collection).map(({ id, name }) => [id, titleOf(name)]));
   }
 
   /**
-   * A name that no other environment has, not even one of a collection with the same name: the value that it holds
-   * there would be sent to this collection's servers.
+   * A later export has the same name for the same thing, so that its requests can be sent with this one's environment.
+   * No other may have it, not even in a collection with the same name: its value would be sent to the wrong server.
    */
-  private makeUpName(wanted: string, mark = this.mark): string {
-    const whole = `${this.title}_${mark}_${wanted}`;
+  private makeUpName(wanted: string, { server, origin }: Pick<Scope, 'server' | 'origin'>): string {
+    const digits = digitsOf([this.collection.name, server, origin].join('\n'));
+    const whole = `${this.title}_${digits}_${wanted}`;
     const name = freeName(whole, '_', (other) => this.newNames.has(other));
     this.newNames.add(name);
     return name;
@@ -98,15 +96,16 @@ export class Variables {
     const scope = { ...outer, renames };
     const added = switchedOn(rows, outer).map((row) => {
       const { key } = row;
-      const value = this.translateValue(row.value, scope);
+      const value = this.translate(row.value, scope);
       const clashes =
         this.inEnvironments.has(key) || (this.own.has(key) && this.own.get(key)?.value !== value);
       const isSecret = row.isSecret || isSecretName(key);
       // An environment can't override a folder's: with that of another import, its secret would be sent.
       const isWritten = isSecret && /\S/.test(value) && !value.includes('{{') && !this.usedInValues.has(key);
       let name = key;
-      if (!isCollection && isWritten) name = this.nameFor(key, value);
-      else if (!isCollection && clashes) name = this.makeUpName(key);
+      if (!isCollection && isWritten) name = this.nameFor(key, value, scope);
+      else if (!isCollection && clashes) name = this.makeUpName(key, scope);
+      if (this.secrets.has(key)) this.secrets.add(name);
       renames.set(key, name);
       if (name !== key && this.usedInValues.has(key))
         outer.note(
@@ -121,30 +120,28 @@ export class Variables {
     });
     // Now that all have their names: one may be made of a later one.
     for (const { name, row } of added)
-      this.own.set(name, { ...this.own.get(name), key: name, value: this.translateValue(row.value, scope) });
+      this.own.set(name, { ...this.own.get(name), key: name, value: this.translate(row.value, scope) });
     return scope;
-  }
-
-  /** A document's text with our references in place of the source's. */
-  translate(text: string, scope: Scope, isForNamedServer: boolean): string {
-    return this.translateValue(text, scope, isForNamedServer ? (name) => this.ownNameFor(name) : undefined);
   }
 
   /**
    * With the environment of another collection, a server that a document names would get that one's `token`. So there it
    * refers to a name that only this collection's environment has, which leads to `token` there and in the environments below.
-   * A later export has the same name, so that its requests can be sent with them, too.
    */
-  private ownNameFor(key: string): string {
-    if (!this.secrets.has(key) || !(this.own.has(key) || this.inEnvironments.has(key))) return key;
-    const name = this.nameFor(key.replace(`${this.title}_`, ''), `{{${key}}}`, this.lasting);
-    this.own.set(name, { key: name, value: `{{${key}}}` });
+  private nameHere(given: string, { renames, server }: Scope): string {
+    const key = renames.get(given) ?? given;
+    if (!server || !this.secrets.has(key) || !(this.own.has(key) || this.inEnvironments.has(key))) return key;
+    const value = `{{${key}}}`;
+    const name = this.nameFor(given.replace(`${this.title}_`, ''), value, { server, origin: value });
+    this.own.set(name, { key: name, value });
     return name;
   }
 
-  private translateValue(text: string, { renames, note }: Scope, finish = (name: string) => name): string {
+  /** A text with our references in place of the source's. */
+  translate(text: string, scope: Scope): string {
+    const { note } = scope;
     const withoutValue = (kind: string, tag: string, rest = '') => {
-      const name = this.unconverted.get(tag) ?? this.makeUpName(`unconverted_${kind}`);
+      const name = this.unconverted.get(tag) ?? this.makeUpName(`unconverted_${kind}`, scope);
       this.unconverted.set(tag, name);
       const reference = `{{${name}}}`;
       note(adviceFor(reference, kind, rest, (id) => this.titles.get(id)));
@@ -153,50 +150,51 @@ export class Variables {
     const { hasTags } = this.collection;
     const pattern = hasTags ? /\{\{([^{}]+)\}\}|\{%-?\s*(\w*)((?:(?!\{%)[\s\S])*?)%\}/g : /\{\{([^{}]+)\}\}/g;
     return text.replace(pattern, (whole, inner: string | undefined, tag: string, rest: string) => {
-      if (inner === undefined) return this.madeUp(madeUpBy(tag, rest)) ?? withoutValue(tag, whole, rest);
+      if (inner === undefined)
+        return this.madeUp(madeUpBy(tag, rest), scope) ?? withoutValue(tag, whole, rest);
       const name = plainReference(inner);
       if (hasTags && /[|()]/.test(name)) return withoutValue('expression', whole);
-      if (!name.startsWith('$')) return `{{${finish(renames.get(name) ?? name)}}}`;
-      return this.madeUp(name.slice(1)) ?? withoutValue(/\w+/.exec(name)?.[0] ?? '', name);
+      if (!name.startsWith('$')) return `{{${this.nameHere(name, scope)}}}`;
+      return this.madeUp(name.slice(1), scope) ?? withoutValue(/\w+/.exec(name)?.[0] ?? '', name);
     });
   }
 
-  private madeUp(name: string): string | undefined {
+  private madeUp(name: string, scope: Scope): string | undefined {
     const made = fakerName(name);
     if (made) return `{{$faker.${made}}}`;
     const code = lookUp(clocks, name);
     if (!code) return undefined;
-    const variable = this.clocks.get(code) ?? this.makeUpName(name);
+    const variable = this.clocks.get(code) ?? this.makeUpName(name, scope);
     this.clocks.set(code, variable);
     return `{{${variable}}}`;
   }
 
   /** A made-up name, the same one for the same value. */
-  nameFor(wanted: string, value: string, mark = this.mark): string {
+  nameFor(wanted: string, value: string, scope: Pick<Scope, 'server' | 'origin'>): string {
     const stem = variableName(wanted, 40);
-    const id = `${stem} ${value}`;
-    const name = this.made.get(id) ?? this.makeUpName(stem, mark);
+    const id = `${scope.server} ${stem} ${value}`;
+    const name = this.made.get(id) ?? this.makeUpName(stem, scope);
     this.made.set(id, name);
     return name;
   }
 
-  private reference(wanted: string, value: string, isSecret: boolean): string {
-    const key = this.nameFor(wanted, value);
+  private reference(wanted: string, value: string, scope: Scope, isSecret: boolean): string {
+    const key = this.nameFor(wanted, value, scope);
     this.own.set(key, { key, value, isSecret: isSecret || this.own.get(key)?.isSecret });
     return `{{${key}}}`;
   }
 
   /** Moves a literal credential into a private variable. */
-  hide(name: string, value: string): string {
+  hide(name: string, value: string, scope: Scope): string {
     const scheme = /^(bearer|basic|token) +/i.exec(value)?.[0] ?? '';
     const credential = value.slice(scheme.length);
     const isLiteral = /[^\s:]/.test(credential.replace(/\{\{[^{}]+\}\}/g, ''));
-    return isLiteral ? scheme + this.reference(name, credential, true) : value;
+    return isLiteral ? scheme + this.reference(name, credential, scope, true) : value;
   }
 
   /** A cell loses the blanks around its text; a variable keeps them. */
-  fitCell(name: string, text: string): string {
-    return fitsCell(text) ? text : this.reference(`${name}_text`, text, isSecretName(name));
+  fitCell(name: string, text: string, scope: Scope): string {
+    return fitsCell(text) ? text : this.reference(`${name}_text`, text, scope, isSecretName(name));
   }
 
   /** The names that a text refers to, also through the variables of the collection and its environments. */
@@ -250,7 +248,7 @@ export class Variables {
         children: children.map(({ name, variables, children }) => {
           const rows = switchedOn(variables, scope).map((row) => ({
             ...row,
-            value: this.translateValue(row.value, scope),
+            value: this.translate(row.value, scope),
             isSecret: row.isSecret || isSecretName(row.key),
           }));
           for (const { key, value } of rows)

@@ -12,11 +12,11 @@ const PROTOS = 'protos';
 
 type Inherited = Pick<Item, 'auth' | 'headers' | 'followsRedirects'>;
 
-function inherit(item: Item, outer: Inherited): Inherited {
-  const own = item.headers ?? [];
+function inherit(item: Item, outer: Inherited, origin: string): Inherited {
+  const own = (item.headers ?? []).map((row) => ({ ...row, origin }));
   const replaced = new Set(own.flatMap(({ key, isOff }) => (isOff ? [] : key.toLowerCase())));
   return {
-    auth: item.auth ?? outer.auth,
+    auth: item.auth ? { ...item.auth, origin } : outer.auth,
     followsRedirects: item.followsRedirects ?? outer.followsRedirects,
     headers: [...(outer.headers ?? []).filter(({ key }) => !replaced.has(key.toLowerCase())), ...own],
   };
@@ -63,6 +63,9 @@ function fileNames(items: Folder['items']): string[] {
   });
 }
 
+/** Without positions, which change when a later export has more. */
+const originOf = (place: string): string => place.replace(/(?<=^|\/)\d+ /g, '');
+
 class Planner {
   readonly plan: ImportPlan;
   private readonly variables: Variables;
@@ -74,9 +77,8 @@ class Planner {
   constructor(
     private readonly collection: Collection,
     existing: string[],
-    mark: string,
   ) {
-    this.variables = new Variables(collection, mark);
+    this.variables = new Variables(collection);
     this.plan = {
       name: titleOf(collection.name),
       folder: createNamer(existing)(plainName(collection.name)),
@@ -127,7 +129,8 @@ class Planner {
     const noteSecret = (holder: string) =>
       note(`${holder} seems to hold a secret. Move that to a private variable.`, true);
     for (const text of item.notes ?? []) note(text);
-    return this.variables.enter(item.variables, { renames, note, noteSecret }, item === this.collection);
+    const scope = { renames, origin: originOf(place), server: '', note, noteSecret };
+    return this.variables.enter(item.variables, scope, item === this.collection);
   }
 
   private addDocument(path: string, item: Item, own: BlockNode[]): BlockNode[] {
@@ -138,7 +141,7 @@ class Planner {
 
   private addFolder(folder: Folder, place: string, renames: Scope['renames'], outer: Inherited): Scope {
     const scope = this.enter(folder, place, renames);
-    const inherited = inherit(folder, outer);
+    const inherited = inherit(folder, outer, scope.origin);
     const scripts = scriptNodes(folder, scope);
     const own = [...listNodes(folder), ...scripts];
     if (folder.description?.trim() || own.length > 0) this.addDocument(place + README, folder, own);
@@ -153,7 +156,7 @@ class Planner {
         if ('items' in item) {
           this.plan.folders.push(path);
           this.addFolder(item, `${path}/`, scope.renames, inherited);
-        } else this.addRequest({ ...item, ...inherit(item, inherited) }, path, scope.renames);
+        } else this.addRequest({ ...item, ...inherit(item, inherited, originOf(path)) }, path, scope.renames);
       } catch (failure) {
         scope.note(`"${titleOf(item.name)}" was left out: ${messageOf(failure)}`);
       }
@@ -185,6 +188,6 @@ class Planner {
   }
 }
 
-/** The one writer. `existing` are the names in the project's folder; `mark` is for names that only this import has. */
-export const planImport = (collection: Collection, existing: string[], mark: string): ImportPlan =>
-  new Planner(collection, existing, mark).plan;
+/** The one writer. `existing` are the names in the project's folder. */
+export const planImport = (collection: Collection, existing: string[]): ImportPlan =>
+  new Planner(collection, existing).plan;

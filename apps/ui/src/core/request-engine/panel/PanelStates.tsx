@@ -1,4 +1,4 @@
-import { networkFailurePrefix, shorten, unresolvedMessagePrefix } from '@pelmor/engine';
+import { chooseEnvironment, networkFailurePrefix, shorten } from '@pelmor/engine';
 import { LoaderCircle, TriangleAlert } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { shortcutLabel } from '../../commands/keyboardShortcuts';
@@ -63,7 +63,7 @@ export const Failure = ({ error }: { error: string }): ReactNode =>
       <p className="mt-3 font-mono leading-5 wrap-anywhere whitespace-pre-wrap text-error select-text">
         {shorten(error)}
       </p>
-      {error.includes(`${unresolvedMessagePrefix} environment`) && (
+      {error.includes(chooseEnvironment) && (
         <Button look="secondary" className="mt-3" onClick={environmentPicker.open}>
           Select Environment
         </Button>
