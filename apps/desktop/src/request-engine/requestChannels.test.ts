@@ -116,7 +116,7 @@ test('a refusal names the environments that have the missing variables', async (
     `bank: { displayName: Bank, variables: { base: b, key: k, bank_key: '{{key}}' } }
 shop: { variables: { base: s } }
 empty: { variables: { key: } }
-blank: { variables: { key: '', bank_key: '{{key}}' } }`,
+blank: { variables: { key: '', bank_key: '{{key}}', blank_key: '{{key}}' } }`,
   );
   const refusal = async (environment: string, url: string) => {
     await env.setActive(environment);
@@ -128,6 +128,9 @@ blank: { variables: { key: '', bank_key: '{{key}}' } }`,
   );
   expect(await refusal('shop', 'http://{{base}}/{{bank_key}}')).toMatch(
     /"Bank", or add `bank_key` as `\{\{key\}\}` to the active one\.$/,
+  );
+  expect(await refusal('shop', 'http://{{base}}/{{blank_key}}')).toMatch(
+    /\. Add `blank_key` as `\{\{key\}\}` to the active environment\.$/,
   );
   for (const name of ['keys', 'user.name'])
     expect(await refusal('shop', `http://h/{{${name}}}`)).toContain('Add them to your active environment');

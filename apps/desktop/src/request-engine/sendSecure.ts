@@ -39,20 +39,22 @@ async function adviseEnvironment(
 ): Promise<string | undefined> {
   if (names.length === 0) return undefined;
   const { data, displayNames } = await loadEnvironmentData(root, activeProfile);
-  const hasAll = (variables: EnvVariables) =>
-    names.every((name) => {
-      const value = replaceReferences(String(variables[name] ?? ''), { environment: variables });
-      // A plugin may fill what is left, if its name has a dot.
-      return value !== '' && findUnresolvedVariables(value).every((rest) => rest.includes('.'));
-    });
-  const others = [...data].filter(([, variables]) => hasAll(variables));
-  const [first] = others;
+  const holders = [...data].filter(([, variables]) => names.every((name) => (variables[name] ?? '') !== ''));
+  const leadsToValue = (variables: EnvVariables) => (name: string) => {
+    const value = replaceReferences(String(variables[name]), { environment: variables });
+    // A plugin may fill what is left, if its name has a dot.
+    return value !== '' && findUnresolvedVariables(value).every((rest) => rest.includes('.'));
+  };
+  const others = holders.filter(([, variables]) => names.every(leadsToValue(variables)));
+  const [first] = [...others, ...holders];
   if (!first) return undefined;
   const labels = others.slice(0, 3).map(([key]) => `"${displayNames.get(key) ?? basename(key)}"`);
   // Imported requests name a secret by a variable of their own, which leads to the one that the user knows.
   const rows = names.map((name) => [name, String(first[1][name])] as const);
   const areLinks = rows.every(([, value]) => /^\{\{[^{}]+\}\}$/.test(value));
   const what = areLinks ? rows.map(([name, value]) => `\`${name}\` as \`${value}\``).join(', ') : 'them';
+  if (others.length === 0)
+    return areLinks && activeEnv ? `Add ${what} to the active environment.` : undefined;
   const toAdd = activeEnv ? `, or add ${what} to the active one` : '';
   return `${chooseEnvironment} ${labels.join(' or ')}${toAdd}.`;
 }
