@@ -6,7 +6,7 @@ import { context } from '../pluginContext';
 import { AdvancedSettings } from './AdvancedSettings';
 import { bridge } from './TokenClient';
 import { clearFinished, forgetToken, getToken, type TokenBlock, useActivities } from './tokenActions';
-import { isExpiredAt, loginOf, ownerOf, storedToken, type Token } from './tokens';
+import { isExpiredAt, ownerOf, storedToken, type Token } from './tokens';
 
 export const OAUTH2_PANEL_HEIGHT = 40;
 
@@ -37,20 +37,23 @@ function useAlarm(time: number | null | undefined): void {
 }
 
 /** Whose token the block shows; nothing until it is known. */
-function useOwner(login: string, filePath = '', runtimeVariables?: Record<string, unknown>) {
+function useOwner(config: OAuth2Credentials, filePath = '', runtimeVariables?: Record<string, unknown>) {
   const [owner, setOwner] = useState<string>();
   const active = context.helpers.useActiveEnvironment();
+  const settings = JSON.stringify(config);
   // The document has the variables of the active environment, too.
   useEffect(() => {
     let isCurrent = true;
-    void bridge()
-      .env.forRequest(filePath)
-      .then((environment) => ownerOf(login, { environment, runtimeVariables }))
+    const { env, variables } = bridge();
+    void Promise.all([env.forRequest(filePath), active && variables.read(null)])
+      .then(([environment, global]) =>
+        ownerOf(JSON.parse(settings), { environment, runtimeVariables }, global),
+      )
       .then((found) => isCurrent && setOwner(found));
     return () => {
       isCurrent = false;
     };
-  }, [login, filePath, runtimeVariables, active]);
+  }, [settings, filePath, runtimeVariables, active]);
   return owner;
 }
 
@@ -66,7 +69,7 @@ export function OAuth2Panel({
   const activity = useActivities((activities) => activities[uid]);
   const [isOpen, setOpen] = useState(false);
   const filePath = editor.storage.source ?? undefined;
-  const owner = useOwner(loginOf(config), filePath, variables);
+  const owner = useOwner(config, filePath, variables);
   const token = owner === undefined ? undefined : storedToken(config.variablePrefix, owner, variables);
   useAlarm(token?.expires_at);
   const shownToken = useRef(token?.access_token);
