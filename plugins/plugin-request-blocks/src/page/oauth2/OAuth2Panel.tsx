@@ -36,25 +36,28 @@ function useAlarm(time: number | null | undefined): void {
   });
 }
 
-/** Whose token the block shows; nothing until it is known. */
-function useOwner(config: OAuth2Credentials, filePath = '', runtimeVariables?: Record<string, unknown>) {
-  const [owner, setOwner] = useState<string>();
+/** The token that the block sends, and whose it is; nothing until it is known. */
+function useToken(config: OAuth2Credentials, filePath = '', runtimeVariables?: Record<string, unknown>) {
+  const [found, setFound] = useState<{ owner?: string; token?: Token }>({});
   const active = context.helpers.useActiveEnvironment();
   const settings = JSON.stringify(config);
   // The document has the variables of the active environment, too.
   useEffect(() => {
     let isCurrent = true;
     const { env, variables } = bridge();
-    void Promise.all([env.forRequest(filePath), active && variables.read(null)])
-      .then(([environment, global]) =>
-        ownerOf(JSON.parse(settings), { environment, runtimeVariables }, global),
-      )
-      .then((found) => isCurrent && setOwner(found));
+    void Promise.all([env.forRequest(filePath), active && variables.read(null)]).then(
+      async ([environment, global]) => {
+        const read: OAuth2Credentials = JSON.parse(settings);
+        const owner = await ownerOf(read, { environment, runtimeVariables }, global);
+        const token = storedToken(read.variablePrefix, owner, runtimeVariables, global);
+        if (isCurrent) setFound({ owner, token });
+      },
+    );
     return () => {
       isCurrent = false;
     };
   }, [settings, filePath, runtimeVariables, active]);
-  return owner;
+  return found;
 }
 
 /** The token's state with its buttons, and the folded settings. */
@@ -69,8 +72,7 @@ export function OAuth2Panel({
   const activity = useActivities((activities) => activities[uid]);
   const [isOpen, setOpen] = useState(false);
   const filePath = editor.storage.source ?? undefined;
-  const owner = useOwner(config, filePath, variables);
-  const token = owner === undefined ? undefined : storedToken(config.variablePrefix, owner, variables);
+  const { owner, token } = useToken(config, filePath, variables);
   useAlarm(token?.expires_at);
   const shownToken = useRef(token?.access_token);
   useEffect(() => {

@@ -34,13 +34,12 @@ export async function ensureToken(hook: PipelineHookContexts['pre-send']): Promi
 
   const prefix = config.variablePrefix;
   const { __cliEnv: environment, __cliVars: variables = {}, __scope: scope, __filePath: filePath } = section;
-  const global =
-    config.tokenUrl || !scope.activeEnv
-      ? undefined
-      : await bridge().request.readVariables(filePath, { ...scope, activeEnv: null });
-  const sources = { environment, runtimeVariables: variables };
-  const owner = await ownerOf(config, sources, global?.runtimeVariables);
-  const token = storedToken(prefix, owner, scriptVariables) ?? storedToken(prefix, owner, variables);
+  const withoutEnvironment = { ...scope, activeEnv: null };
+  const global = scope.activeEnv
+    ? (await bridge().request.readVariables(filePath, withoutEnvironment)).runtimeVariables
+    : undefined;
+  const owner = await ownerOf(config, { environment, runtimeVariables: variables }, global);
+  const token = storedToken(prefix, owner, scriptVariables) ?? storedToken(prefix, owner, variables, global);
   if (!token)
     return cancel(
       config.tokenUrl
@@ -67,7 +66,7 @@ export async function ensureToken(hook: PipelineHookContexts['pre-send']): Promi
   const renew = async (): Promise<Token> =>
     navigator.locks.request(key, async () => {
       const client = await TokenClient.open(config, filePath, scope, scriptVariables);
-      const current = storedToken(prefix, owner, client.variables.runtimeVariables);
+      const current = storedToken(prefix, owner, client.variables.runtimeVariables, global);
       if (!current) throw new Error('It was forgotten meanwhile.');
       return current.expires_at === token.expires_at ? client.renew(current) : current;
     });

@@ -36,12 +36,18 @@ test.each<[string, Record<string, unknown>, Record<string, unknown>, string | un
   ['neither of two', both, {}, undefined],
   ['none that was made without an environment', bank, bank, undefined],
   ['the only one of the environment', both, bank, 's'],
+  [
+    'it also beside an earlier token of its owner',
+    { ...bank, oauth2_token_bank: tokenOf('new') },
+    bank,
+    'new',
+  ],
   ['a captured token', { oauth2_access_token: 'captured' }, {}, 'captured'],
 ])('a block without a token_url sends %s', async (_, runtimeVariables, global, expected) => {
   const auth = parseAuthNode({ type: 'doc', content: [{ type: 'auth', attrs: { authType: 'oauth2' } }] });
   if (auth?.type !== 'oauth2' || !auth.config) throw new Error('no block');
   const owner = await ownerOf(auth.config, { runtimeVariables }, global);
-  expect(storedToken('oauth2', owner, runtimeVariables)?.access_token).toBe(expected);
+  expect(storedToken('oauth2', owner, runtimeVariables, global)?.access_token).toBe(expected);
 });
 
 test.each([

@@ -66,10 +66,10 @@ const tokensOfOthers = (prefix: string, owner: string, variables: Record<string,
 
 /**
  * The latest values without those of other owners. Earlier versions stored only these, and a request that captures a
- * token changes only some of them.
+ * token changes only some of them. Where an environment has none, those of `global` show, but not all of their owners.
  */
-function latestFor(prefix: string, owner: string, variables: Record<string, unknown>) {
-  const others = tokensOfOthers(prefix, owner, variables);
+function latestFor(prefix: string, owner: string, variables: Record<string, unknown>, global = {}) {
+  const others = [...tokensOfOthers(prefix, owner, variables), ...tokensOfOthers(prefix, '', global)];
   const latest = tokenNames.map((name) => [name, variables[`${prefix}_${name}`]] as const);
   return Object.fromEntries(latest.filter(([name, value]) => others.every((token) => token[name] !== value)));
 }
@@ -86,8 +86,9 @@ export function storedToken(
   prefix: string,
   owner: string,
   variables: Record<string, unknown> = {},
+  global?: Record<string, unknown>,
 ): Token | undefined {
-  const latest = latestFor(prefix, owner, variables);
+  const latest = latestFor(prefix, owner, variables, global);
   const own = Object(variables[`${prefix}_${owner}`]);
   // The user may have captured a newer one than the block has got, or emptied it. With several owners, it may be another's.
   const isOwn =
