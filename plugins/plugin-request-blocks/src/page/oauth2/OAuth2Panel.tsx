@@ -47,9 +47,8 @@ function useToken(config: OAuth2Credentials, filePath = '', runtimeVariables?: R
     const { env, variables } = bridge();
     void Promise.all([env.forRequest(filePath), active && variables.read(null)]).then(
       async ([environment, global]) => {
-        const read: OAuth2Credentials = JSON.parse(settings);
-        const owner = await ownerOf(read, { environment, runtimeVariables }, global);
-        const token = storedToken(read.variablePrefix, owner, runtimeVariables, global);
+        const owner = await ownerOf(config, { environment, runtimeVariables }, global);
+        const token = storedToken(config.variablePrefix, owner, runtimeVariables, global);
         if (isCurrent) setFound({ owner, token });
       },
     );

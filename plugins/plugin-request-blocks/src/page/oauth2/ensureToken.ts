@@ -34,10 +34,9 @@ export async function ensureToken(hook: PipelineHookContexts['pre-send']): Promi
 
   const prefix = config.variablePrefix;
   const { __cliEnv: environment, __cliVars: variables = {}, __scope: scope, __filePath: filePath } = section;
-  const withoutEnvironment = { ...scope, activeEnv: null };
-  const global = scope.activeEnv
-    ? (await bridge().request.readVariables(filePath, withoutEnvironment)).runtimeVariables
-    : undefined;
+  const { runtimeVariables: global } = scope.activeEnv
+    ? await bridge().request.readVariables(filePath, { ...scope, activeEnv: null })
+    : {};
   const owner = await ownerOf(config, { environment, runtimeVariables: variables }, global);
   const token = storedToken(prefix, owner, scriptVariables) ?? storedToken(prefix, owner, variables, global);
   if (!token)

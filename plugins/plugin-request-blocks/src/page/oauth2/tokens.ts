@@ -44,8 +44,8 @@ export async function ownerOf(
 ): Promise<string> {
   const isOwn = ([name, { access_token }]: [string, Record<string, unknown>]) =>
     access_token !== Object(global[name]).access_token;
-  const logins = tokenUrl ? [] : tokensIn(variablePrefix, sources.runtimeVariables).filter(isOwn);
-  if (logins.length === 1) return String(logins[0]?.[0].slice(variablePrefix.length + 1));
+  const [only, another] = tokenUrl ? [] : tokensIn(variablePrefix, sources.runtimeVariables).filter(isOwn);
+  if (only && !another) return only[0].slice(variablePrefix.length + 1);
   const login = JSON.stringify([tokenUrl, clientId, grantType === 'password' ? username : '']);
   return `token_${(await sha256(readLiteral(replaceReferences(login, sources, true)))).slice(0, 22)}`;
 }
@@ -66,7 +66,8 @@ const tokensOfOthers = (prefix: string, owner: string, variables: Record<string,
 
 /**
  * The latest values without those of other owners. Earlier versions stored only these, and a request that captures a
- * token changes only some of them. Where an environment has none, those of `global` show, but not all of their owners.
+ * token changes only some of them. Where an environment has none, those of `global` show, whose owner may have logged in
+ * anew in the environment.
  */
 function latestFor(prefix: string, owner: string, variables: Record<string, unknown>, global = {}) {
   const others = [...tokensOfOthers(prefix, owner, variables), ...tokensOfOthers(prefix, '', global)];
