@@ -159,6 +159,7 @@ test('two providers get only their own tokens, and each stays valid', async () =
     {
       'bank.pelm': text(bankApi.host, '{{issuer}}/token'),
       'shop.pelm': text(shopApi.host, `${shop.url}/token`),
+      'plain.pelm': request('GET', bankApi.host) + table('auth', {}, { authType: 'oauth2' }),
     },
     bank.url,
   );
@@ -171,12 +172,17 @@ test('two providers get only their own tokens, and each stays valid', async () =
   await application.open('bank.pelm');
   await click('Get token');
   await see('Valid until');
+  await send('plain.pelm');
+  await expect.poll(() => tokensOf(bankApi), patiently).toEqual(bank.issued);
+  bankApi.requests.length = 0;
   await send('shop.pelm');
   await see('This request has no OAuth 2 token. Press "Get token"');
   await see('No token');
   shop.next = { expires_in: 1, refresh_token: 'of the shop' };
   await click('Get token');
   await see(/^Expired$/);
+  await send('plain.pelm');
+  await see('This environment has no OAuth 2 login, or several. Fill in the token_url');
   await send('bank.pelm');
   await expect.poll(() => tokensOf(bankApi), patiently).toEqual(bank.issued);
   await send('shop.pelm');

@@ -127,6 +127,7 @@ export async function cliSendSecure(
         if (!projectRoot && !isAbsolute(path)) onOutsideFile?.(resolve(path));
         return content;
       },
+      environment: runtimeVars,
       keepConnections,
       signal: closesOnAbort ? signal : undefined,
       followRedirects: request.metadata?.follow_redirects,

@@ -136,6 +136,7 @@ async function send(
       },
       readFile: requestFileReader(root, (file) => noteWait(allowFiles(event.window, root, [file]))),
       getDispatcher: (url) => buildDispatcher(settings, url),
+      environment: JSON.stringify(scope),
       followRedirects: follow_redirects ?? settings.requests.follow_redirects,
       signal: controller.signal,
       keepConnections: run?.keepConnections,

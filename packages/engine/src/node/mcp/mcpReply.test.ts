@@ -6,23 +6,31 @@ import { recordingServer } from '../testing/recordingServer';
 
 let runs = 0;
 
-async function run(url: string, mcp: McpRequest, token = 'right', body = '', apiKey = 'dev') {
+async function run(
+  url: string,
+  mcp: McpRequest,
+  token = 'right',
+  body = '',
+  apiKey = 'dev',
+  environment = 'test',
+) {
   runs += 1;
   // People write the same headers in another way.
   const headers = [
     { key: 'Authorization', value: `Bearer ${token}` },
     { key: runs % 2 ? 'X-Api-Key' : 'x-api-key', value: apiKey },
-    { key: runs % 2 ? 'X-Request-Id' : 'Accept-Language', value: `${runs}` },
+    { key: runs % 2 ? 'X-Request-Id' : 'X-Debug', value: `${runs}` },
   ];
   if (runs % 2) headers.reverse();
   const state = { url, headers, protocolType: 'mcp', mcp, body } as const;
-  const result = await sendSecureRequest(state, { replaceVar: (text) => text.replace('{{who}}', 'Ada') });
+  const replaceVar = (text: string) => text.replace('{{who}}', 'Ada');
+  const result = await sendSecureRequest(state, { replaceVar, environment });
   if (result.kind !== 'http') throw new Error('handed off');
   const text = Buffer.from(result.body ?? []).toString();
   return { status: result.status, text, body: JSON.parse(text) };
 }
 
-test('operations with the same headers share a session, and open a new one when the server has forgotten it', async () => {
+test('a session is that of a server, an environment and credentials, and opened anew when the server has forgotten it', async () => {
   const server = await mcpServer();
   const listed = await run(server.url, { operation: 'list_tools' });
   expect(listed).toMatchObject({ status: 200, body: { result: { tools: [{ name: 'greet' }] } } });
@@ -36,6 +44,22 @@ test('operations with the same headers share a session, and open a new one when 
   expect(server.seen.sessions).toBe(2);
   await run(server.url, call, 'right', '', 'live');
   expect(server.seen.sessions).toBe(3);
+  await run(server.url, call, 'right', '', 'live', 'other');
+  expect(server.seen.sessions).toBe(4);
+
+  for (const consumerKey of ['ada', 'ada', 'bob']) {
+    const config = {
+      consumerKey,
+      consumerSecret: 's',
+      token: '',
+      tokenSecret: '',
+      signatureMethod: 'HMAC-SHA1',
+    };
+    const auth = { enabled: true, type: 'oauth1', config } as const;
+    const state = { url: server.url, protocolType: 'mcp', mcp: { operation: 'list_tools' }, auth } as const;
+    await sendSecureRequest(state, { replaceVar: (text) => text });
+  }
+  expect(server.seen.sessions).toBe(6);
 });
 
 test('long numbers in the arguments keep their digits', async () => {

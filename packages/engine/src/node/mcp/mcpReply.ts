@@ -1,13 +1,16 @@
 import type { McpRequest } from '@pelmor/contract';
 import { parseExactJson } from '../../capture/exactJson';
+import { isCredentialHeader } from '../../credentialHeaders';
+import type { HeaderRecord } from '../http/headers';
 import { jsonReply } from '../request/jsonReply';
 import type { ResolvedRequest } from '../request/resolveRequest';
 import type { HttpKindResult, SendSecureAdapter } from '../request/sendTypes';
 import { runMcpOperationWithRetry } from './runMcpOperation';
 
 export async function mcpReply(
-  { url, headers, body, mcp, credentialNames }: ResolvedRequest,
-  { signal }: SendSecureAdapter,
+  { url, headers, body, mcp, auth, credentialNames }: ResolvedRequest,
+  unsigned: HeaderRecord,
+  { signal, environment }: SendSecureAdapter,
 ): Promise<HttpKindResult> {
   const { operation = '', ...values } = mcp ?? {};
   const filled: Omit<McpRequest, 'operation'> = values;
@@ -20,6 +23,14 @@ export async function mcpReply(
   } = await runMcpOperationWithRetry({
     url,
     headers,
+    credentials: [
+      auth,
+      ...Object.entries(unsigned)
+        .filter(([name]) => isCredentialHeader(name) || credentialNames.includes(name))
+        .map(([name, value]) => [name.toLowerCase(), value])
+        .sort(),
+    ],
+    environment,
     operation,
     ...filled,
     signal,

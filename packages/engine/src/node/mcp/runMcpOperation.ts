@@ -17,6 +17,10 @@ import { getMcpOAuthToken } from './mcpOAuthTokens';
 export interface McpOperationInput extends Omit<McpRequest, 'operation'> {
   url: string;
   headers: HeaderRecord;
+  /** As they are configured, since a signature differs each time. */
+  credentials: unknown;
+  /** Whatever tells the environments of a program apart. */
+  environment: unknown;
   operation: string;
   signal?: AbortSignal;
 }
@@ -45,11 +49,8 @@ const NO_MCP_CONTENT = -1;
 const ARGUMENTS = crypto.randomUUID();
 const identity = { name: 'pelmor', version: '1.0.0' };
 
-/** Made anew for each request, or about its form. The others may tell who asks. */
-const PASSING_HEADER =
-  /^(accept.*|content-type|user-agent|cache-control|pragma|traceparent|tracestate|baggage|b3|sentry-trace)$|date$|(request|correlation|trace|span|transaction|message)-?(uu)?id$|idempotency|nonce|timestamp|signature/i;
-/** Sessions stay open on their servers, apart for each set of headers: any of them may tell the server who asks. */
-const sessions = new Map<string, Session>();
+/** By environment, then by server and credentials. They stay open on their servers. */
+const sessionsOf = new Map<unknown, Map<string, Session>>();
 
 export async function runMcpOperationWithRetry(input: McpOperationInput): Promise<McpOperationResult> {
   const start = performance.now();
@@ -62,13 +63,12 @@ export async function runMcpOperationWithRetry(input: McpOperationInput): Promis
 
 /** Fails only when it is stopped, or when the server no longer knows the session, so that the next try opens a new one. */
 export async function runMcpOperation(input: McpOperationInput, start: number): Promise<McpOperationResult> {
-  const headers = await authorized(input);
+  const login = await storedLogin(input);
+  const headers = { ...input.headers, ...login };
   input.signal?.throwIfAborted();
-  const lasting = Object.entries(headers).filter(([name]) => !PASSING_HEADER.test(name));
-  const key = JSON.stringify([
-    input.url,
-    ...lasting.map(([name, value]) => [name.toLowerCase(), value]).sort(),
-  ]);
+  const sessions = sessionsOf.get(input.environment) ?? new Map<string, Session>();
+  sessionsOf.set(input.environment, sessions);
+  const key = JSON.stringify([input.url, input.credentials, login]);
   const session = sessions.get(key);
   const durationMs = () => Math.round(performance.now() - start);
   const client = new Client(identity, { capabilities: {} });
@@ -144,12 +144,10 @@ async function readAllPages(ask: AskPage): Promise<Record<string, unknown>> {
   throw new Error(`The server's list has more than ${MOST_PAGES} pages. Type the name instead.`);
 }
 
-async function authorized({ url, headers }: McpOperationInput): Promise<HeaderRecord> {
-  if (getHeader(headers, 'Authorization') !== undefined) return headers;
+async function storedLogin({ url, headers }: McpOperationInput): Promise<HeaderRecord> {
+  if (getHeader(headers, 'Authorization') !== undefined) return {};
   const token = await getMcpOAuthToken(url);
-  return token
-    ? { ...headers, Authorization: `${token.token_type || 'Bearer'} ${token.access_token}` }
-    : headers;
+  return token ? { Authorization: `${token.token_type || 'Bearer'} ${token.access_token}` } : {};
 }
 
 function withArguments(init: RequestInit = {}, { toolArgs, promptArgs, operation }: McpOperationInput) {

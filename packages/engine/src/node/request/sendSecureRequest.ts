@@ -25,6 +25,7 @@ export async function sendSecureRequest(
   const scheme = url.protocol.slice(0, -1);
   const isSubscription = state.protocolType === 'graphql' && state.operationType === 'subscription';
   const isHttp = scheme === 'http' || scheme === 'https';
+  const unsigned = { ...resolved.headers };
   if (!isHttp || isSubscription || state.protocolType === 'mcp') {
     const opening = { method: 'GET', url: resolved.url, headers: resolved.headers };
     if (await authorize(resolved, opening))
@@ -39,7 +40,8 @@ export async function sendSecureRequest(
     if (adapter.isDesktopApp !== false) return handoff(scheme, resolved, state);
     return (await import('./probeReply')).probeReply(scheme, resolved, state);
   }
-  if (state.protocolType === 'mcp') return (await import('../mcp/mcpReply')).mcpReply(resolved, adapter);
+  if (state.protocolType === 'mcp')
+    return (await import('../mcp/mcpReply')).mcpReply(resolved, unsigned, adapter);
   return sendOverHttp(url, resolved, state, adapter);
 }
 

@@ -12,6 +12,8 @@ export interface SendSecureAdapter {
   readFile?(path: string): Promise<StreamedContent>;
   getDispatcher?(url: string): DispatcherChoice;
   followRedirects?: boolean;
+  /** Tells environments apart: an MCP session belongs to one. */
+  environment?: unknown;
   /** Closes the connection of an HTTP request under way. */
   signal?: AbortSignal;
   /** True for a run of many requests, which would otherwise spend most of its time on new connections. */

@@ -6,7 +6,7 @@ import { context } from '../pluginContext';
 import { AdvancedSettings } from './AdvancedSettings';
 import { bridge } from './TokenClient';
 import { clearFinished, forgetToken, getToken, type TokenBlock, useActivities } from './tokenActions';
-import { isExpiredAt, loginOf, ownerOf, storedToken, type Token } from './tokens';
+import { isExpiredAt, ownerOf, storedToken, type Token } from './tokens';
 
 export const OAUTH2_PANEL_HEIGHT = 40;
 
@@ -36,22 +36,27 @@ function useAlarm(time: number | null | undefined): void {
   });
 }
 
-/** Whose token the block shows; nothing until it is known. */
-function useOwner(login: string, filePath = '', runtimeVariables?: Record<string, unknown>) {
-  const [owner, setOwner] = useState<string>();
+/** The token that the block sends, and whose it is; nothing until it is known. */
+function useToken(config: OAuth2Credentials, filePath = '', runtimeVariables?: Record<string, unknown>) {
+  const [found, setFound] = useState<{ owner?: string; token?: Token }>({});
   const active = context.helpers.useActiveEnvironment();
+  const settings = JSON.stringify(config);
   // The document has the variables of the active environment, too.
   useEffect(() => {
     let isCurrent = true;
-    void bridge()
-      .env.forRequest(filePath)
-      .then((environment) => ownerOf(login, { environment, runtimeVariables }))
-      .then((found) => isCurrent && setOwner(found));
+    const { env, variables } = bridge();
+    void Promise.all([env.forRequest(filePath), active && variables.read(null)]).then(
+      async ([environment, global]) => {
+        const owner = await ownerOf(config, { environment, runtimeVariables }, global);
+        const token = storedToken(config.variablePrefix, owner, runtimeVariables, global);
+        if (isCurrent) setFound({ owner, token });
+      },
+    );
     return () => {
       isCurrent = false;
     };
-  }, [login, filePath, runtimeVariables, active]);
-  return owner;
+  }, [settings, filePath, runtimeVariables, active]);
+  return found;
 }
 
 /** The token's state with its buttons, and the folded settings. */
@@ -66,8 +71,7 @@ export function OAuth2Panel({
   const activity = useActivities((activities) => activities[uid]);
   const [isOpen, setOpen] = useState(false);
   const filePath = editor.storage.source ?? undefined;
-  const owner = useOwner(loginOf(config), filePath, variables);
-  const token = owner === undefined ? undefined : storedToken(config.variablePrefix, owner, variables);
+  const { owner, token } = useToken(config, filePath, variables);
   useAlarm(token?.expires_at);
   const shownToken = useRef(token?.access_token);
   useEffect(() => {

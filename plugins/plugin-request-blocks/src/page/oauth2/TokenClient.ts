@@ -10,7 +10,7 @@ import {
   valueToText,
 } from '@pelmor/sdk';
 import type { Bridge } from '@pelmor/sdk/ui';
-import { loginOf, ownerOf, readTokenAnswer, type Token, tokenVariables } from './tokens';
+import { ownerOf, readTokenAnswer, type Token, tokenVariables } from './tokens';
 
 export type Field = [name: string, value: string];
 
@@ -46,7 +46,7 @@ export class TokenClient {
     if (!config.tokenUrl) throw new Error('Fill in the token_url.');
     // A redirect would hand the secrets in the body to another server.
     const metadata = { requestFilePath, scriptVariables, follow_redirects: false };
-    return new TokenClient(config, variables, await ownerOf(loginOf(config), variables), metadata);
+    return new TokenClient(config, variables, await ownerOf(config, variables), metadata);
   }
 
   /** The grants that need no browser. */

@@ -1,20 +1,20 @@
 import { findNodes, messageOf, type PipelineHookContexts, parseAuthNode, textAttribute } from '@pelmor/sdk';
 import type { SectionView } from '@pelmor/sdk/ui';
-import { TokenClient } from './TokenClient';
-import { isExpiredAt, loginOf, ownerOf, storedToken, type Token } from './tokens';
+import { bridge, TokenClient } from './TokenClient';
+import { isExpiredAt, ownerOf, storedToken, type Token } from './tokens';
 
 /** A token that ends sooner could end on the way. */
 const MARGIN_MS = 10_000;
 
 /** The block may be the folder's, which isn't on the screen. */
-function adviceFor(section: SectionView): string {
+function adviceFor(section: SectionView, action = 'Press "Get token"'): string {
   const files = findNodes(section.getJSON(), 'auth')
     .filter((block) => textAttribute(block, 'authType') === 'oauth2')
     .map((block) => textAttribute(block, 'importedFrom').replace(`${section.__scope.projectFolder}/`, ''));
   const place = files.every(Boolean)
     ? ` of ${files[0]}, or in a copy of it in this document if its variables have other values here`
     : '';
-  return `Press "Get token" in the Authentication block${place}.`;
+  return `${action} in the Authentication block${place}.`;
 }
 
 /** By project, profile, environment and owner. A server may take a refresh token only once. */
@@ -34,9 +34,17 @@ export async function ensureToken(hook: PipelineHookContexts['pre-send']): Promi
 
   const prefix = config.variablePrefix;
   const { __cliEnv: environment, __cliVars: variables = {}, __scope: scope, __filePath: filePath } = section;
-  const owner = await ownerOf(loginOf(config), { environment, runtimeVariables: variables });
-  const token = storedToken(prefix, owner, scriptVariables) ?? storedToken(prefix, owner, variables);
-  if (!token) return cancel(`This request has no OAuth 2 token. ${adviceFor(section)}`);
+  const { runtimeVariables: global } = scope.activeEnv
+    ? await bridge().request.readVariables(filePath, { ...scope, activeEnv: null })
+    : {};
+  const owner = await ownerOf(config, { environment, runtimeVariables: variables }, global);
+  const token = storedToken(prefix, owner, scriptVariables) ?? storedToken(prefix, owner, variables, global);
+  if (!token)
+    return cancel(
+      config.tokenUrl
+        ? `This request has no OAuth 2 token. ${adviceFor(section)}`
+        : `This environment has no OAuth 2 login, or several. ${adviceFor(section, 'Fill in the token_url and client_id')} If it shows no token then, press "Get token".`,
+    );
   // The references stand for the latest token, which may be another owner's by the time that the sender fills them.
   const use = ({ access_token, token_type }: Token) => {
     const values = {
@@ -57,7 +65,7 @@ export async function ensureToken(hook: PipelineHookContexts['pre-send']): Promi
   const renew = async (): Promise<Token> =>
     navigator.locks.request(key, async () => {
       const client = await TokenClient.open(config, filePath, scope, scriptVariables);
-      const current = storedToken(prefix, owner, client.variables.runtimeVariables);
+      const current = storedToken(prefix, owner, client.variables.runtimeVariables, global);
       if (!current) throw new Error('It was forgotten meanwhile.');
       return current.expires_at === token.expires_at ? client.renew(current) : current;
     });

@@ -1,5 +1,6 @@
+import { parseAuthNode } from '@pelmor/sdk';
 import { expect, test } from 'vitest';
-import { namesOfToken, readTokenAnswer, storedToken, tokenVariables } from './tokens';
+import { namesOfToken, ownerOf, readTokenAnswer, storedToken, tokenVariables } from './tokens';
 
 const tokenOf = (access_token: string) => ({
   access_token,
@@ -28,6 +29,25 @@ test.each<[string, Record<string, unknown>, string | undefined, string | undefin
   const left = Object.fromEntries(Object.entries(variables).filter(([name]) => !forgotten.includes(name)));
   expect(find('token_bank', left)).toBeUndefined();
   expect(find('token_shop', left)).toBe('oauth2_token_shop' in variables ? ofShop : undefined);
+});
+
+test.each<[string, Record<string, unknown>, Record<string, unknown>, string | undefined]>([
+  ['the only login', bank, {}, 'b'],
+  ['neither of two', both, {}, undefined],
+  ['none that was made without an environment', bank, bank, undefined],
+  ['the only one of the environment', both, bank, 's'],
+  [
+    'it also beside an earlier token of its owner',
+    { ...bank, oauth2_token_bank: tokenOf('new') },
+    bank,
+    'new',
+  ],
+  ['a captured token', { oauth2_access_token: 'captured' }, {}, 'captured'],
+])('a block without a token_url sends %s', async (_, runtimeVariables, global, expected) => {
+  const auth = parseAuthNode({ type: 'doc', content: [{ type: 'auth', attrs: { authType: 'oauth2' } }] });
+  if (auth?.type !== 'oauth2' || !auth.config) throw new Error('no block');
+  const owner = await ownerOf(auth.config, { runtimeVariables }, global);
+  expect(storedToken('oauth2', owner, runtimeVariables, global)?.access_token).toBe(expected);
 });
 
 test.each([

@@ -32,33 +32,45 @@ export const base64Url = (bytes: Uint8Array): string =>
     .replaceAll('/', '_')
     .replaceAll('=', '');
 
-/** The server, the client and the user of a block's tokens, with their variables. */
-export const loginOf = ({ tokenUrl, clientId, grantType, username }: OAuth2Credentials): string =>
-  JSON.stringify([tokenUrl, clientId, grantType === 'password' ? username : '']);
-
-/** Which token is whose. A digest, since names of variables are logged. */
-export const ownerOf = async (
-  login: string,
+/**
+ * Which token is whose: a digest of the server, the client and the user, since names of variables are logged. A block
+ * without a server means the environment's only login. Those of `global` were made without an environment, so they may
+ * be at the server of another one.
+ */
+export async function ownerOf(
+  { tokenUrl, clientId, grantType, username, variablePrefix }: OAuth2Credentials,
   sources: Parameters<typeof replaceReferences>[1],
-): Promise<string> =>
-  `token_${(await sha256(readLiteral(replaceReferences(login, sources, true)))).slice(0, 22)}`;
+  global: Record<string, unknown> = {},
+): Promise<string> {
+  const isOwn = ([name, { access_token }]: [string, Record<string, unknown>]) =>
+    access_token !== Object(global[name]).access_token;
+  const [only, another] = tokenUrl ? [] : tokensIn(variablePrefix, sources.runtimeVariables).filter(isOwn);
+  if (only && !another) return only[0].slice(variablePrefix.length + 1);
+  const login = JSON.stringify([tokenUrl, clientId, grantType === 'password' ? username : '']);
+  return `token_${(await sha256(readLiteral(replaceReferences(login, sources, true)))).slice(0, 22)}`;
+}
 
 export const tokenVariables = (prefix: string, owner: string, token: Token): Record<string, unknown> => ({
   ...Object.fromEntries(tokenNames.map((name) => [`${prefix}_${name}`, token[name]])),
   [`${prefix}_${owner}`]: token,
 });
 
+const tokensIn = (prefix: string, variables: Record<string, unknown> = {}) =>
+  Object.entries(variables).filter(
+    (entry): entry is [string, Record<string, unknown>] =>
+      entry[0].startsWith(`${prefix}_token_`) && entry[1] instanceof Object,
+  );
+
 const tokensOfOthers = (prefix: string, owner: string, variables: Record<string, unknown>) =>
-  Object.entries(variables)
-    .filter(([name]) => name.startsWith(`${prefix}_token_`) && name !== `${prefix}_${owner}`)
-    .flatMap(([, token]) => (token instanceof Object ? [token as Record<string, unknown>] : []));
+  tokensIn(prefix, variables).flatMap(([name, token]) => (name === `${prefix}_${owner}` ? [] : [token]));
 
 /**
  * The latest values without those of other owners. Earlier versions stored only these, and a request that captures a
- * token changes only some of them.
+ * token changes only some of them. Where an environment has none, those of `global` show, whose owner may have logged in
+ * anew in the environment.
  */
-function latestFor(prefix: string, owner: string, variables: Record<string, unknown>) {
-  const others = tokensOfOthers(prefix, owner, variables);
+function latestFor(prefix: string, owner: string, variables: Record<string, unknown>, global = {}) {
+  const others = [...tokensOfOthers(prefix, owner, variables), ...tokensOfOthers(prefix, '', global)];
   const latest = tokenNames.map((name) => [name, variables[`${prefix}_${name}`]] as const);
   return Object.fromEntries(latest.filter(([name, value]) => others.every((token) => token[name] !== value)));
 }
@@ -75,8 +87,9 @@ export function storedToken(
   prefix: string,
   owner: string,
   variables: Record<string, unknown> = {},
+  global?: Record<string, unknown>,
 ): Token | undefined {
-  const latest = latestFor(prefix, owner, variables);
+  const latest = latestFor(prefix, owner, variables, global);
   const own = Object(variables[`${prefix}_${owner}`]);
   // The user may have captured a newer one than the block has got, or emptied it. With several owners, it may be another's.
   const isOwn =
