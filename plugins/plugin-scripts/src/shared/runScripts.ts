@@ -18,6 +18,8 @@ export interface ScriptResult {
   error?: string;
   cancelled?: boolean;
   exitCode?: number;
+  /** Something that it had started was still at work. */
+  isEndedEarly?: boolean;
   modifiedVariables?: Record<string, unknown>;
   tests?: { name: string; passed: boolean; error?: string }[];
 }
@@ -109,7 +111,7 @@ function readScripts(blocks: PelmBlock[]): Script[] {
 export const timeLimit = {
   ms: 9500,
   message:
-    'The script took too long and was ended. After ten seconds, it still ran or had tests to make. If it leaves some out, close what it opens, such as a server or a timer.',
+    'The script took too long and was ended. After ten seconds, it still ran, or had not made every test that its text names. If it leaves some out, close what it opens, such as a server or a timer.',
 };
 
 /** Some scripts throw a whole response, and the notice of it would hold up the window. */
@@ -148,9 +150,12 @@ async function run(
 /** Each entry is drawn apart: thousands of them would hold up the window. */
 const MOST_LOG_ENTRIES = 500;
 
+const endedEarly =
+  'A script was ended two seconds after its last line, with something that it had started still at work: await it if you need its outcome, else close it, such as a timer or a server.';
+
 function addEntries(
   metadata: Record<string, unknown>,
-  { logs, tests = [] }: ScriptResult,
+  { logs, tests = [], isEndedEarly }: ScriptResult,
   { text }: Script,
 ): void {
   const lines = logs.slice(0, MOST_LOG_ENTRIES).map(String);
@@ -164,6 +169,7 @@ function addEntries(
       ...(text.includes(name) && { name }),
       message: error ? `${name}: ${error}` : name,
     })),
+    ...(isEndedEarly ? [{ type: 'warning' as const, message: endedEarly }] : []),
   ];
   metadata.reportEntries = [...((metadata.reportEntries as ReportEntry[]) ?? []), ...entries];
 }
