@@ -111,7 +111,7 @@ function readScripts(blocks: PelmBlock[]): Script[] {
 export const timeLimit = {
   ms: 9500,
   message:
-    'The script took too long and was ended. After ten seconds, it still ran, or had not made every test that its text names. If it leaves some out, close what it opens, such as a server or a timer.',
+    'The script took too long and was ended. After ten seconds, it still ran, or had not made every pelmor.test in its text. If it leaves some out, close what it opens, such as a server or a timer.',
 };
 
 /** Some scripts throw a whole response, and the notice of it would hold up the window. */
@@ -132,7 +132,9 @@ async function run(
     variables,
     timeLimit,
   });
-  if (result.error?.endsWith('exited with code null')) result.error = timeLimit.message;
+  // Other programs may have printed before it was ended from outside.
+  if (result.exitCode === -1 && /code null$|^Failed to parse/.test(result.error ?? ''))
+    result.error = timeLimit.message;
   if (result.success && result.exitCode) {
     result.success = false;
     // Test runners print the reason, and the command line shows no logs.
@@ -151,7 +153,7 @@ async function run(
 const MOST_LOG_ENTRIES = 500;
 
 const endedEarly =
-  'A script was ended two seconds after its last line, with something that it had started still at work: await it if you need its outcome, else close it, such as a timer or a server.';
+  'Something that a script had started, such as a timer or a server, was still at work two seconds after its last line, and was ended: await it if you need its outcome, else close it.';
 
 function addEntries(
   metadata: Record<string, unknown>,
