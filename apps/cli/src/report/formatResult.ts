@@ -28,7 +28,7 @@ export function formatResult(
     ...outsideFiles.flatMap((file) => indent(`sent from outside the project: ${file}`, 7)),
     ...(success ? [] : request('request sent')),
     ...formatAssertions(reportEntries, paint),
-    ...missedCaptures(reportEntries).flatMap((message) => indent(message, 7)),
+    ...readWarnings(reportEntries).flatMap((message) => indent(message, 7)),
     ...(options.showReq && success ? request('request') : []),
     ...(options.showRes
       ? [
@@ -41,8 +41,8 @@ export function formatResult(
 }
 
 /** A later request fails for want of a value that wasn't captured, far from its cause. */
-export const missedCaptures = (entries: ReportEntry[] = []): string[] =>
-  entries.filter(({ type }) => type === 'capture').map(({ message }) => message);
+export const readWarnings = (entries: ReportEntry[] = []): string[] =>
+  entries.filter(({ type }) => type === 'capture' || type === 'warning').map(({ message }) => message);
 
 function formatResultLine(result: RunResult, paint: Paint): string {
   const verdict = result.success ? paint.green : paint.red;

@@ -10,7 +10,7 @@ import { runnerPrimitives, runPelmFile } from '../document/runPelmFile';
 import { outlivePlugins, untilIdle } from '../plugins/callPlugin';
 import { loadActivePlugins } from '../plugins/loadActivePlugins';
 import { describeMissingPlugin } from '../plugins/loadFailures';
-import { formatResult, missedCaptures, type ReportOptions } from '../report/formatResult';
+import { formatResult, type ReportOptions, readWarnings } from '../report/formatResult';
 import { formatSummary } from '../report/formatSummary';
 import { plainJson, plainText } from '../report/plainText';
 import { reserveStandardOutput, writeTo } from '../report/standardOutput';
@@ -31,7 +31,7 @@ export interface RunJsonRow {
   label?: string;
   success: boolean;
   error?: string;
-  /** Captures that found nothing. */
+  /** Captures that found nothing, and scripts that were ended early. */
   warnings?: string[];
   outsideFiles?: string[];
 }
@@ -158,7 +158,7 @@ function formatReport(
 function toJsonRow({ file, label, result }: ReportedResult): RunJsonRow {
   const status = result.status && [result.status, result.statusText].filter(Boolean).join(' ');
   const error = result.error ?? (!result.success && status ? status : undefined);
-  const warnings = missedCaptures(result.reportEntries);
+  const warnings = readWarnings(result.reportEntries);
   return {
     file,
     ...(label !== undefined && { label }),

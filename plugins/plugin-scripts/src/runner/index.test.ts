@@ -83,6 +83,11 @@ test.each([
   ['javascript', 'for (;;) process.stdout.write("a".repeat(99_999))', 'The script prints more'],
   ['python', 'while True: print("a")', 'The script prints more than anybody can read. (line 1)'],
   ['python', '\nnothing()', "NameError: name 'nothing' is not defined (line 2)"],
+  [
+    'python',
+    'import threading\nthreading.Timer(30, print).start()\nnothing()\npelmor.test("a", 1)',
+    'NameError',
+  ],
   ['python', 'def', 'Pre-request script error: SyntaxError'],
   ['python', 'exit("no token")', 'The script ended with exit code 1.\nno token'],
   ['python', 'import sys\nprint("no token", file=sys.stderr)\nexit(1)', 'ended with exit code 1.\nno token'],
@@ -108,7 +113,7 @@ test.each([
     'import threading\nthreading.Timer(2.5, lambda: pelmor.test("late", False)).start()',
   ],
 ])(
-  'what a %s script does not await still counts, and what never ends does not hold it',
+  'what a %s script does not await still counts, and what never ends is ended with a warning',
   async (language, set, check) => {
     const { sent, response } = await runSection(
       [restApi, scripts],
@@ -120,7 +125,10 @@ test.each([
     );
     expect(sent[0]?.metadata?.scriptVariables).toMatchObject({ id: 7 });
     expect(response.error).toBeUndefined();
-    expect(response.metadata?.reportEntries).toMatchObject([{ message: 'late', passed: false }]);
+    expect(response.metadata?.reportEntries).toMatchObject([
+      { type: 'warning', message: expect.stringContaining('still at work') },
+      { message: 'late', passed: false },
+    ]);
   },
 );
 
@@ -151,6 +159,32 @@ threading.Thread(target=check).start()`,
     );
     expect(response.error).toContain('The script took too long and was ended.');
     expect(response.metadata?.reportEntries).toMatchObject([{ passed: true, message: 'now' }]);
+  },
+);
+
+test.each([
+  [
+    'javascript',
+    `const child = 'process.stdout; console.error("ready"); setTimeout(() => {}, 5000)';
+    const { stderr } = require('child_process').spawn('node', ['-e', child], { stdio: ['ignore', 'inherit', 'pipe'] });
+    await require('events').once(stderr, 'data');
+    pelmor.env.set('long', 'a'.repeat(3e6));
+    process.exit();`,
+  ],
+  [
+    'python',
+    `import subprocess
+subprocess.Popen(['sh', '-c', 'while echo a; do :; done'])
+pelmor.env.set('long', 'a' * 3_000_000)`,
+  ],
+])(
+  'a long result of a %s script arrives whole beside a program that has its output',
+  async (language, body) => {
+    const { sent } = await runSection(
+      [restApi, scripts],
+      pelm(request, script('pre_request_block', body, language)),
+    );
+    expect(sent[0]?.metadata?.scriptVariables).toEqual({ long: 'a'.repeat(3e6) });
   },
 );
 

@@ -31,7 +31,7 @@ process.stdin.on('end', async () => {
   const has = (values, name) => Object.prototype.hasOwnProperty.call(values ?? {}, name);
   // The cause alone tells why a fetch failed.
   const reasonOf = (error) =>
-    String(error?.message || error?.code || error) + (error?.cause ? ': ' + reasonOf(error.cause) : '');
+    String(error?.message || error?.code || error) + (error?.cause instanceof Error ? ': ' + reasonOf(error.cause) : '');
   class Cancelled extends Error {}
   const pelmor = {
     request: payload.request,
@@ -108,7 +108,13 @@ process.stdin.on('end', async () => {
       fail('A variable can only hold what JSON can: ' + error.message.split('\\n')[0]);
       json = JSON.stringify({ ...result, modifiedVariables: {} });
     }
-    writeSync(1, '\\n' + json + '\\n');
+    for (let left = Buffer.from('\\n' + json + '\\n'); left.length > 0; )
+      try {
+        left = left.subarray(writeSync(1, left));
+      } catch (error) {
+        // A program that the script started has the same output, and may have made it non-blocking.
+        if (error.code !== 'EAGAIN') throw error;
+      }
   });
   setTimeout(stop, payload.timeLimit.ms, payload.timeLimit.message).unref();
   const waitsInVain = () => fail('The script waits for something that never comes.');
@@ -118,7 +124,9 @@ process.stdin.on('end', async () => {
   process.off('beforeExit', waitsInVain);
   const named = payload.script.split('pelmor.test(').length - 1;
   const endOnceTested = () => {
-    if (!running && tests.length >= named) process.exit();
+    if (running || tests.length < named) return;
+    result.isEndedEarly = true;
+    process.exit();
   };
   setTimeout(() => setInterval(endOnceTested, 100).unref(), 2000).unref();
 });

@@ -89,12 +89,14 @@ class Pelmor:
         finally:
             running.pop()
 
-result, output, ending = {"success": True, "cancelled": False}, sys.stdout, threading.Lock()
+result, output, ending = {"success": True, "cancelled": False}, os.fdopen(os.dup(1), "w"), threading.Lock()
+# Programs that the script starts would print into the result.
+os.dup2(2, 1)
 
-def end():
+def end(**outcome):
     # The first thread that comes here ends the process. Any other waits for that.
     ending.acquire()
-    result.update(logs=read_printed().splitlines(), tests=tests)
+    result.update(outcome, logs=read_printed().splitlines(), tests=tests)
     try:
         text = json.dumps({**result, "modifiedVariables": modified}, default=str, allow_nan=False)
     except ValueError as error:
@@ -112,15 +114,14 @@ def fail(error):
 
 def end_in_time():
     time.sleep(payload["timeLimit"]["ms"] / 1000)
-    result.update(success=False, error=payload["timeLimit"]["message"])
-    end()
+    end(success=False, error=payload["timeLimit"]["message"])
     os._exit(1)
 
 def end_once_tested(code):
     time.sleep(2)
-    while running or len(tests) < payload["script"].count("pelmor.test("):
+    while result["success"] and (running or len(tests) < payload["script"].count("pelmor.test(")):
         time.sleep(0.1)
-    end()
+    end(isEndedEarly=True)
     os._exit(code)
 
 sys.stdout, sys.stderr = printed, open_text(Warned())

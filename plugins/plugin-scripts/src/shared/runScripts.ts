@@ -18,6 +18,8 @@ export interface ScriptResult {
   error?: string;
   cancelled?: boolean;
   exitCode?: number;
+  /** Something that it had started was still at work. */
+  isEndedEarly?: boolean;
   modifiedVariables?: Record<string, unknown>;
   tests?: { name: string; passed: boolean; error?: string }[];
 }
@@ -109,7 +111,7 @@ function readScripts(blocks: PelmBlock[]): Script[] {
 export const timeLimit = {
   ms: 9500,
   message:
-    'The script took too long and was ended. After ten seconds, it still ran or had tests to make. If it leaves some out, close what it opens, such as a server or a timer.',
+    'The script took too long and was ended. After ten seconds, it still ran, or had not made every pelmor.test in its text. If it leaves some out, close what it opens, such as a server or a timer.',
 };
 
 /** Some scripts throw a whole response, and the notice of it would hold up the window. */
@@ -130,7 +132,9 @@ async function run(
     variables,
     timeLimit,
   });
-  if (result.error?.endsWith('exited with code null')) result.error = timeLimit.message;
+  // Other programs may have printed before it was ended from outside.
+  if (result.exitCode === -1 && /code null$|^Failed to parse/.test(result.error ?? ''))
+    result.error = timeLimit.message;
   if (result.success && result.exitCode) {
     result.success = false;
     // Test runners print the reason, and the command line shows no logs.
@@ -148,9 +152,12 @@ async function run(
 /** Each entry is drawn apart: thousands of them would hold up the window. */
 const MOST_LOG_ENTRIES = 500;
 
+const endedEarly =
+  'Something that a script had started, such as a timer or a server, was still at work two seconds after its last line, and was ended: await it if you need its outcome, else close it.';
+
 function addEntries(
   metadata: Record<string, unknown>,
-  { logs, tests = [] }: ScriptResult,
+  { logs, tests = [], isEndedEarly }: ScriptResult,
   { text }: Script,
 ): void {
   const lines = logs.slice(0, MOST_LOG_ENTRIES).map(String);
@@ -164,6 +171,7 @@ function addEntries(
       ...(text.includes(name) && { name }),
       message: error ? `${name}: ${error}` : name,
     })),
+    ...(isEndedEarly ? [{ type: 'warning' as const, message: endedEarly }] : []),
   ];
   metadata.reportEntries = [...((metadata.reportEntries as ReportEntry[]) ?? []), ...entries];
 }

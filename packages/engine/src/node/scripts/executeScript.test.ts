@@ -6,13 +6,13 @@ const run = (wrapper: string, timeoutMs?: number) =>
 
 test.each([
   [
-    'console.log("noise"); console.log(JSON.stringify({ success: true, logs: [] }), "\\n")',
+    'console.log("noise"); console.log(JSON.stringify({ success: true, logs: [] }), "\\n\\n{}\\nnoise")',
     { success: true, exitCode: 0 },
   ],
   ['console.log(JSON.stringify({ success: false, logs: [] }))', { success: false, exitCode: 1 }],
   [
-    'process.stdin.on("data", (text) => console.log(text + ""))',
-    { variables: { long: '18446744073709551616' } },
+    'process.stdin.on("data", (sent) => console.log(JSON.stringify({ success: true, sent: String(sent) })))',
+    { sent: '{"variables":{"long":"18446744073709551616"}}' },
   ],
   [
     'console.log("x".repeat(600))',

@@ -45,13 +45,20 @@ function failed(error: string, exitCode = -1): ScriptRunResult {
 }
 
 function readResult(name: string, output: string, exitCode: number): ScriptRunResult {
-  const printed = output.trimEnd();
-  const lastLine = printed.slice(printed.lastIndexOf('\n') + 1);
+  // A program that the script has left running may print after the result.
+  for (const line of output.split('\n').reverse()) {
+    const result = parseResult(line);
+    if (result) return { ...result, exitCode: result.success || exitCode !== 0 ? exitCode : 1 };
+  }
+  return failed(`Failed to parse ${name} output: ${output.slice(0, 500)}`, exitCode);
+}
+
+function parseResult(line: string): ScriptRunResult | undefined {
   try {
-    const result: ScriptRunResult = JSON.parse(lastLine);
-    return { ...result, exitCode: result.success === false && exitCode === 0 ? 1 : exitCode };
+    const value = JSON.parse(line);
+    return typeof value?.success === 'boolean' ? value : undefined;
   } catch {
-    return failed(`Failed to parse ${name} output: ${output.slice(0, 500)}`, exitCode);
+    return undefined;
   }
 }
 
