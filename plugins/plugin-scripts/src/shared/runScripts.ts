@@ -140,7 +140,7 @@ async function run(
     // Test runners print the reason, and the command line shows no logs.
     // unittest shortens long values to "secr[9 chars]word", in which no mask finds the secret.
     const said = result.logs.map(String).filter((line) => !line.includes(' chars]'));
-    result.error = [`The script ended with exit code ${result.exitCode}.`, ...said.slice(-30)].join('\n');
+    result.error = [`The script ended with exit code ${result.exitCode}.`, ...said.slice(-100)].join('\n');
   }
   if (result.error && result.error.length > LONGEST_ERROR)
     result.error = `${result.error.slice(0, LONGEST_ERROR)}…`;
