@@ -4,7 +4,7 @@ import { someText } from '../request/mapTexts';
 import { readLiteral } from '../variables/literalText';
 import { referenceNames, replaceReferences } from '../variables/replaceReferences';
 import { canBeFound } from './maskerOf';
-import { isReadable, isSurelySecret } from './secretsIn';
+import { isReadable, isSurelySecret } from './secretFields';
 
 interface Variables {
   env: Record<string, string>;

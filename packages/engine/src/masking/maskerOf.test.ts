@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { maskerOf } from './maskerOf';
-import { secretsIn } from './secretsIn';
+import { secretsIn } from './secretFields';
 
 const { message, body, url } = maskerOf();
 
