@@ -37,7 +37,7 @@ export function maskerOf(credentialNames: readonly string[] = [], secrets: reado
 }
 
 /** As plugins make it from a secret. "Basic authentication" and `Bearer realm="a"` are none. */
-const authorization = /\b(Basic|Bearer) (?!\w+=")(?=[\w+/.~-]{0,99}[a-z\d][A-Z\d])[\w+/.~-]{8,9999}=*/g;
+const authorization = /\b(Basic|Bearer) (?![a-z_]+=")(?=[\w+/.~-]{0,99}[a-z\d][A-Z\d])[\w+/.~-]{8,9999}=*/g;
 
 /** Masks the given values, also where they are encoded for an address, a form or JSON. */
 function hiderOf(secrets: readonly string[]): Hide {
