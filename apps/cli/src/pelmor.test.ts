@@ -230,7 +230,11 @@ test('what applies to a request: folders above, links, sections, options and ass
   });
   const { stdout, code } = await pelmor(project, 'run', 'api', '--json');
   expect(JSON.parse(stdout)).toEqual([
-    expect.objectContaining({ label: 'Own', success: false, error: 'Assertion failed: status = 201' }),
+    expect.objectContaining({
+      label: 'Own',
+      success: false,
+      error: 'Assertion failed: status = 201 (got 302)',
+    }),
     expect.objectContaining({ label: 'Linked', success: true }),
     expect.objectContaining({ label: 'Gone', error: expect.stringContaining('uid q2 not found') }),
     expect.objectContaining({ label: 'Moved', error: expect.stringContaining('"shared/moved.pelm"') }),

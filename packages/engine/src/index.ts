@@ -41,7 +41,7 @@ export { formatJsonWithTemplates, maskJsonTemplates, restoreJsonTemplates } from
 export { withoutJsonComments } from './json/withoutJsonComments';
 export { findAllSecrets, findSecrets } from './masking/findSecrets';
 export { maskerOf } from './masking/maskerOf';
-export { isReadable, secretsIn } from './masking/secretsIn';
+export { isReadable, isReceivedSecret, secretsIn } from './masking/secretFields';
 export { captureRuntimeVariables } from './pipeline/captureRuntimeVariables';
 export { decoderFor, readableBody } from './pipeline/decodeBody';
 export { HookRegistry, type RegisteredHook } from './pipeline/HookRegistry';

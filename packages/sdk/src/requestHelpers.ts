@@ -39,7 +39,7 @@ export {
   /** Whether a request's body is JSON by its content type. */
   hasJsonBody,
   /** Whether a value that a server sent under a name is a secret, and not "is too short" under "password". */
-  isReadable,
+  isReceivedSecret,
   /** Whether a value is a record, and no list or null. */
   isRecord,
   /** Whether the name of a header, variable or field says that its value is secret. */

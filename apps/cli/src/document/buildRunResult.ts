@@ -58,7 +58,13 @@ export function receivedCredentials({ body, contentType, headers = [] }: Respons
 function describeFailedAssertions(entries: ReportEntry[] = []): string | undefined {
   const failed = entries.filter(({ type, passed }) => type === 'assertion' && passed === false);
   if (failed.length === 0) return undefined;
-  return `Assertion failed: ${failed.map(({ message }) => message).join('; ')}`;
+  return `Assertion failed: ${failed.map((entry) => entry.message + describeActual(entry)).join('; ')}`;
+}
+
+/** Without long ones: they can't be cut before their secrets are masked. */
+function describeActual({ actual, expected }: ReportEntry): string {
+  const text = actual === undefined || expected === undefined ? '' : stringifyExactJson(actual);
+  return text && text.length <= 300 ? ` (got ${text})` : '';
 }
 
 function textOfBody(body: unknown): string | undefined {

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { maskCredentialHeaders } from './maskCredentialHeaders';
 
 test('a long answer within an error is masked in no time', () => {
-  const answers = ['a', '?', 'http://[?'].map((text) => `${text.repeat(200_000)} `);
+  const answers = ['a', '?', 'http://[?', 'key=', 'eyJ-'].map((text) => `${text.repeat(200_000)} `);
   const error = `${answers.join('')}1https://ann:sesame@a.test/?api-key=s3`;
   const start = process.cpuUsage();
   const masked = maskCredentialHeaders({ protocol: 'rest', url: '', success: false, durationMs: 1, error });

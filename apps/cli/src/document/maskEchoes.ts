@@ -4,18 +4,14 @@ const longestActual = 300;
 /** What is left of it after masking fills the rest. */
 const longestMasked = 30_000;
 
-/** What may be quoted of a header or parameter: all of it, the token behind its scheme, a password, or one cookie's value. */
-export function echoesOf([name, value]: [string, string]): string[] {
-  const [scheme = '', credentials = ''] = value.split(/\s+/, 2);
-  const parts = /cookie$/i.test(name)
-    ? value.split(';').map((cookie) => cookie.slice(cookie.indexOf('=') + 1))
-    : [credentials];
-  const [, password] = /^basic$/i.test(scheme)
-    ? splitAtFirst(`${Buffer.from(credentials, 'base64')}`, ':')
-    : [];
+/** What may be quoted of a header or parameter: all of it, a cookie's value, the token behind its scheme, or a password. */
+export function echoesOf([, value]: [name: string, value: string]): string[] {
+  const cookies = value.split(';').map((cookie) => cookie.slice(cookie.indexOf('=') + 1));
+  const [, scheme = '', token = ''] = /^([\w-]+) +(.+)/s.exec(value) ?? [];
+  const [, password] = /^basic$/i.test(scheme) ? splitAtFirst(`${Buffer.from(token, 'base64')}`, ':') : [];
   return [
-    ...[value, ...parts].filter((part) => !isReadable(part)),
-    ...secretsIn(JSON.stringify({ password }), true),
+    ...[value, ...cookies].filter((text) => !isReadable(text)),
+    ...secretsIn(JSON.stringify({ token, password }), true),
   ];
 }
 

@@ -4,7 +4,7 @@ import { someText } from '../request/mapTexts';
 import { readLiteral } from '../variables/literalText';
 import { referenceNames, replaceReferences } from '../variables/replaceReferences';
 import { canBeFound } from './maskerOf';
-import { isReadable, isSurelySecret } from './secretsIn';
+import { isReadable, isSurelySecret } from './secretFields';
 
 interface Variables {
   env: Record<string, string>;
@@ -62,8 +62,10 @@ function secretsAmong(
       if (value === reference) continue;
       const secret = isSecretName(name) ? value : value.replace(address, '');
       if (secret === '') continue;
-      if (!canBeFound(value) || (!isSurelySecret(name) && isOrdinary(value))) notFound.push(name);
-      else if (!secrets.includes(secret)) secrets.push(secret);
+      const isSure = isSurelySecret(name);
+      if (canBeFound(value) && (isSure || !isOrdinary(value))) {
+        if (!secrets.includes(secret)) secrets.push(secret);
+      } else if (isSure || privateNames.includes(name)) notFound.push(name);
     }
     return notFound;
   };

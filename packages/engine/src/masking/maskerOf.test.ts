@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { maskerOf } from './maskerOf';
-import { secretsIn } from './secretsIn';
+import { secretsIn } from './secretFields';
 
 const { message, body, url } = maskerOf();
 
@@ -41,6 +41,8 @@ test.each([
   'Error: getaddrinfo ENOTFOUND api.a.test',
   '{"status": 401, "error": "invalid_grant", "error_description": "Bad credentials for user admin"}',
   `{"token_${'1'.repeat(80)}_x": "abc"}`,
+  '{"password_changed_at": "2026-01-02T10:00:00Z", "cursor": "eyJpZCI6MTJ9", "max_tokens": 16384}',
+  'mutation ($password: String!) { login(password: $password) { id } }',
 ])('an ordinary message stays as it is: %s', (text) => {
   expect(message(text)).toBe(text);
 });
@@ -51,7 +53,7 @@ test.each([
   ["{'id': 7, 'token': 'fr3sh', 'b': b'x'}", "{'id': 7, 'token': '••••••', 'b': b'x'}"],
   ['User(name="ada", password="s3cr=1 2")', 'User(name="ada", password="••••••")'],
   [
-    '{"log": "{\\"token\\": \\"s3cret\\", \\"id\\": 7}"}',
+    '{"log": "{\\"token\\": \\"s3cr\\\\\\"t\\", \\"id\\": 7}"}',
     '{"log": "{\\"token\\": \\"••••••\\", \\"id\\": 7}"}',
   ],
   ['header: Set-Cookie: sid=s3cret; Path=/', 'header: Set-Cookie: ••••••; Path=/'],
@@ -65,12 +67,21 @@ test.each([
     "{ dbPass: 's3cret', password2: 's3cret', passwordConfirmation: 's3cret', apiKeyProd: 'AIzaSyB17-xQ9vvRkk38' }",
     "{ dbPass: '••••••', password2: '••••••', passwordConfirmation: '••••••', apiKeyProd: '••••••' }",
   ],
+  ['{"password": "Welcome1", "otp_token": "839201"}', '{"password": "••••••", "otp_token": "••••••"}'],
+  [
+    '{"tokens": {"access": {"for": ["a"], "value": "x8kQ2mL"}, "expires_in": 86400}, "id": "x8kQ2mN"}',
+    '{"tokens": {"access": {"for": ["a"], "value": "••••••"}, "expires_in": 86400}, "id": "x8kQ2mN"}',
+  ],
+  ["{ 'set-cookie': [ 'a=x8kQ2mL', 'b=x8kQ2mN' ] }", "{ 'set-cookie': [ '••••••', '••••••' ] }"],
+  ["{\n  key: 'Set-Cookie',\n  value: 'a=x8kQ2mL'\n}", "{\n  key: 'Set-Cookie',\n  value: '••••••'\n}"],
+  ['{"access": "eyJhbGci.eyJzdWIi.c2lnbmF0"}', '{"access": "••••••"}'],
   ['{"auth": "Token 16C7e42F292c6912E7710c83"}', '{"auth": "••••••"}'],
   [
     "{ TOKEN_PROD: 's3cret', jwt: 's3cret', session: '1111222233334a44' }",
     "{ TOKEN_PROD: '••••••', jwt: '••••••', session: '••••••' }",
   ],
   ['{"token": "s3cre', '{"token": "••••••'],
+  ['got "Basic YWRhOlp4ODFrUS0="', 'got "Basic ••••••"'],
   ['<http://a.test/?token=a1>; rel="next"', '<http://a.test/?token=••••••>; rel="next"'],
 ])('a message tells no secret: %s', (text, masked) => {
   expect(message(text)).toBe(masked);
@@ -83,6 +94,7 @@ test.each([
   ['note: a: b\npassword: first\nsecond\nid: 7', 'note: a: b\npassword: ••••••\nid: 7'],
   ['{"auth": "Basic dXNlcjpwYXNz", "SecretString": "a"}', '{"auth": "••••••", "SecretString": "••••••"}'],
   ['{ login(password: "a1") { id } }', '{ login(password: "••••••") { id } }'],
+  ['{"url": "postgres://ada:x8@a.test"}', '{"url": "postgres://ada:••••••@a.test"}'],
   ['Dear Ada, your password is new', 'Dear Ada, your password is new'],
 ])('the body %s is shown as %s', (text, masked) => {
   expect(body(text)).toBe(masked);
@@ -121,4 +133,10 @@ test('what a message has cut short is found by its beginning', () => {
     "{'id'[70 chars]n': '••••••[9 chars]' in /••••••/a",
   );
   expect(url(`http://a.test/?a=${token}`)).toContain(token);
+});
+
+test('a secret is found as an address, a form and JSON write it', () => {
+  const { text } = maskerOf([], ['S3cure "pass"!42']);
+  const written = 'S3cure%20%22pass%22!42 S3cure+%22pass%22%2142 S3cure \\"pass\\"!42';
+  expect(text(written)).toBe('•••••• •••••• ••••••');
 });

@@ -1,6 +1,6 @@
 import { credentialMask, isCredentialHeader } from '../credentialHeaders';
 import { encodeFormField } from '../curl/fields';
-import { isReadable, secretsIn } from './secretsIn';
+import { isReadable, maskFields } from './secretFields';
 
 type IsCredential = (name: string) => boolean;
 type Hide = (text: string) => string;
@@ -29,23 +29,15 @@ export function maskerOf(credentialNames: readonly string[] = [], secrets: reado
     url: (url: string) => text(maskUrl(url, isCredential)),
     header: (name: string, value: string) => (isCredential(name) ? credentialMask : text(value)),
     /** The body of a request. */
-    body: (body: string) =>
-      text(hiderOf(secretsIn(body, true))(body)).replace(sentPassword, `$1${credentialMask}`),
+    body: (body: string) => text(urlsIn(maskFields(body, true))),
     urlsIn,
     /** What a server, a script or a plugin said, in which anything may be quoted. */
-    message(message: string) {
-      const shown = urlsIn(message);
-      return text(hiderOf(secretsIn(shown))(shown));
-    },
+    message: (message: string) => text(urlsIn(maskFields(message))),
   };
 }
 
 /** As plugins make it from a secret. "Basic authentication" and `Bearer realm="a"` are none. */
-const authorization = /\b(Basic|Bearer) (?!\w+=")(?=[\w+/.~-]{0,99}[a-z\d][A-Z\d])[\w+/.~-]{8,9999}=*/g;
-
-/** Words and short ones can't be looked for, and are masked where they stand. */
-const sentPassword =
-  /((?:pass|pwd|secret)[\w-]{0,99}(?:"?\s{0,9}:\s{0,9}"|=|: ))(?:[a-z]+|[^"&\n]{1,4})(?=["&\n]|$)/gi;
+const authorization = /\b(Basic|Bearer) (?![a-z_]+=")(?=[\w+/.~-]{0,99}[a-z\d][A-Z\d])[\w+/.~-]{8,9999}=*/g;
 
 /** Masks the given values, also where they are encoded for an address, a form or JSON. */
 function hiderOf(secrets: readonly string[]): Hide {

@@ -4,7 +4,7 @@ import {
   findNodes,
   getTable,
   getValueAtPath,
-  isReadable,
+  isReceivedSecret,
   isSecretName,
   keepLiteral,
   messageOf,
@@ -75,10 +75,11 @@ async function checkRow(
     refuseEmptyOperand(operator, operand, expected);
     const actual = valueAt(path);
     const passed = (await checks[operator]?.(actual, expected, test)) ?? false;
-    if (!path.split(/[.[]/).some(isSecretName)) return { ...entry(path, expected), passed, actual, expected };
+    const names = path.split(/[.[]/).filter(isSecretName);
+    if (names.length === 0) return { ...entry(path, expected), passed, actual, expected };
     // What a credential is compared with is one, too.
-    const shown = isReadable(valueToText(actual)) ? actual : credentialMask;
-    return { ...entry(path, operand), passed, actual: shown, expected: operand };
+    const isSecret = !isMissing(actual) && names.some((name) => isReceivedSecret(name, actual));
+    return { ...entry(path, operand), passed, actual: isSecret ? credentialMask : actual, expected: operand };
   } catch (error) {
     const failed = entry(writtenPath, operand);
     const reason = messageOf(error);
