@@ -425,7 +425,7 @@ test("a script's value holds for its own request, and a failed request shows no 
   expect(stdout).not.toContain('secret');
 });
 
-test('a failed request shows no value of the private file, whatever its name, but the host', async () => {
+test('a failed request shows no secret of the private file, whatever its name, but hosts and words', async () => {
   const server = await recordingServer((_, response) => response.writeHead(500).end());
   const project = await temporaryProject({
     'a.pelm': pelm(
@@ -433,16 +433,16 @@ test('a failed request shows no value of the private file, whatever its name, bu
       `type: json_body\nattrs: {body: '{"customer": "{{customer}}", "pin": {{pin}}, "count": 7}'}`,
     ),
     '.pelmor/env-public.yaml': 'dev: { variables: { region: europe, customer: nobody } }',
-    '.pelmor/env-private.yaml': `dev: { variables: { baseUrl: "http://${server.host}/hook-4711", customer: ada-17, pin: 7, office: europe, user: admin } }`,
+    '.pelmor/env-private.yaml': `dev: { variables: { baseUrl: "http://${server.host}/hook/T17x9QkW", customer: 8Zk3Vq7Lm2X, pin: 7, office: europe, user: admin } }`,
   });
   const options = ['--env', '.pelmor/env-public.yaml', '--environment', 'dev', '--show-req'];
   const { stdout } = await pelmor(project, 'run', 'a.pelm', ...options);
   expect(server.requests.map(({ target }) => target)).toEqual([
-    '/hook-4711/europe/ada-17/admin/admin/7?pin=7',
+    '/hook/T17x9QkW/europe/8Zk3Vq7Lm2X/admin/admin/7?pin=7',
   ]);
-  expect(stdout).toContain(`http://${server.host}••••••/europe/••••••/admin/••••••/7?pin=••••••`);
-  expect(stdout).toContain('{"customer": "••••••", "pin": ••••••, "count": 7}');
-  expect(stdout).not.toMatch(/4711|ada-17/);
+  expect(stdout).toContain(`http://${server.host}••••••/europe/••••••/admin/admin/7?pin=7`);
+  expect(stdout).toContain('{"customer": "••••••", "pin": 7, "count": 7}');
+  expect(stdout).not.toMatch(/T17x|8Zk3/);
 });
 
 test('a failed script check shows what it compared, without the fresh token of a login', async () => {

@@ -1,4 +1,3 @@
-import type { RequestDescription } from '@pelmor/engine/node';
 import type { ReportEntry } from '@pelmor/sdk';
 
 /** What came of one request. A missing field was empty. */
@@ -20,8 +19,6 @@ export interface RunResult {
   credentialNames?: string[];
   /** Values of secret variables that the request was made with. */
   secrets?: string[];
-  /** The request with a mask for those of them that are too short or too ordinary to be looked for in a text. */
-  masked?: RequestDescription;
   /** Files from outside the project that it sent: a stranger's document may have named them. */
   outsideFiles?: string[];
   requestHeaders?: Record<string, string>;

@@ -4,19 +4,13 @@ import {
   applyRuntimeCaptures,
   childrenOf,
   collectRuntimeVariableRows,
-  credentialMask,
   formatUnresolvedVariablesMessage,
   type RequestEngineContext,
   readableBody,
   replaceReferences,
   UnresolvedVariablesError,
 } from '@pelmor/engine';
-import {
-  describeRequest,
-  type RequestDescription,
-  requestFileReader,
-  sendSecureRequest,
-} from '@pelmor/engine/node';
+import { requestFileReader, sendSecureRequest } from '@pelmor/engine/node';
 
 export interface CliVariables {
   env: Record<string, string>;
@@ -85,25 +79,6 @@ export function readCaptureRows(
     ...row,
     value: replaceReferences(row.value, sources),
   }));
-}
-
-/** The request as reports show it, with a mask in the place of each reference to one of the names. */
-export function describeMasked(
-  request: RequestState,
-  { env, runtimeVars }: CliVariables,
-  names: readonly string[],
-): Promise<RequestDescription | undefined> {
-  const masks = Object.fromEntries(names.map((name) => [name, credentialMask]));
-  const sources = {
-    environment: env,
-    runtimeVariables: { ...runtimeVars },
-    // They go before all others.
-    scriptVariables: { ...request.metadata?.scriptVariables, ...masks },
-  };
-  // What can't be filled isn't sent either, and is reported as it was written.
-  return describeRequest(request, (text, isJson) => replaceReferences(text, sources, isJson)).catch(
-    () => undefined,
-  );
 }
 
 export async function cliSendSecure(

@@ -1,5 +1,4 @@
 import { mapTexts, credentialMask as mask, maskerOf, secretsIn, splitAtFirst } from '@pelmor/engine';
-import type { RequestDescription } from '@pelmor/engine/node';
 import { hideSecrets, knownSecrets } from './knownSecrets';
 import { echoesOf, maskActual } from './maskEchoes';
 import type { RunResult } from './RunResult';
@@ -8,11 +7,10 @@ import type { RunResult } from './RunResult';
  * A copy that can be shown, sent or stored. The response's body stays as it is: whoever asks for it wants to see what
  * the server sent.
  */
-export function maskCredentialHeaders({ secrets = [], masked, ...sent }: RunResult): RunResult {
-  const result = masked ? withMasks(sent, masked) : sent;
+export function maskCredentialHeaders({ secrets = [], ...result }: RunResult): RunResult {
   const { credentialNames } = result;
   // A server may echo what was sent.
-  const hider = maskerOf(credentialNames, [...secrets, ...knownSecrets(), ...sentCredentials(sent)]);
+  const hider = maskerOf(credentialNames, [...secrets, ...knownSecrets(), ...sentCredentials(result)]);
   return {
     ...result,
     url: hideBehindHost(maskerOf(credentialNames, secrets).url(result.url)),
@@ -28,29 +26,6 @@ export function maskCredentialHeaders({ secrets = [], masked, ...sent }: RunResu
       message: hider.text(hider.urlsIn(name)) + hider.message(entry.message.slice(name.length)),
       actual: maskActual(actual, hider),
     })),
-  };
-}
-
-/** The host of an address stays: a report without it can't be read. */
-function withMasks(sent: RunResult, { url, headers, body }: RequestDescription): RunResult {
-  const [, origin = ''] = beforePath.exec(sent.url) ?? [];
-  const shown = url.replace(beforePath, () => origin).replaceAll(encodeURIComponent(mask), mask);
-  const isMasked = (text?: string | null) => text?.includes(mask);
-  const withShown = (text?: string) => (sent.url ? text?.replaceAll(sent.url, () => shown) : text);
-  return {
-    ...sent,
-    url: shown,
-    error: withShown(sent.error),
-    statusText: withShown(sent.statusText),
-    requestHeaders:
-      sent.requestHeaders &&
-      Object.fromEntries(
-        Object.entries(sent.requestHeaders).map(([name, value]) => [
-          name,
-          isMasked(headers[name]) ? (headers[name] ?? value) : value,
-        ]),
-      ),
-    requestBody: isMasked(body) ? (body ?? undefined) : sent.requestBody,
   };
 }
 

@@ -6,12 +6,7 @@ import { isRequestBlock } from '../plugins/blockSchemas';
 import { describeMissingPlugin } from '../plugins/loadFailures';
 import { buildRunResult, receivedCredentials } from './buildRunResult';
 import { checkBlockPlugins } from './checkBlockPlugins';
-import {
-  type CliSendOptions,
-  createCliRuntimeContext,
-  describeMasked,
-  readCaptureRows,
-} from './createCliRuntimeContext';
+import { type CliSendOptions, createCliRuntimeContext, readCaptureRows } from './createCliRuntimeContext';
 import { getRequestPreview } from './getRequestPreview';
 import type { RunResult } from './RunResult';
 
@@ -40,17 +35,14 @@ export async function runSection(
     const missing = describeMissingPlugin();
     if (missing) throw new Error(missing);
     send.signal?.throwIfAborted();
-    let masked: ReturnType<typeof describeMasked> | undefined;
-    const context = createCliRuntimeContext({ ...send, onOutsideFile }, (request) => {
-      const notFound = collect(request.metadata?.scriptVariables);
-      masked = notFound.length > 0 ? describeMasked(request, send, notFound) : undefined;
-    });
+    const context = createCliRuntimeContext({ ...send, onOutsideFile }, (request) =>
+      collect(request.metadata?.scriptVariables),
+    );
     const sending = RequestOrchestrator.getInstance().executeRequest(section, context);
     const response = await untilAborted(sending, send.signal);
     const result = buildRunResult(response, () => getRequestPreview(blocks), keepBody);
     collect();
     result.secrets = result.error ? [...secrets, ...receivedCredentials(response)] : secrets;
-    result.masked = await masked;
     if (outsideFiles.length > 0) result.outsideFiles = outsideFiles;
     // With a response, they were captured as soon as it came, so that its scripts see them.
     if (response.statusCode === 0)

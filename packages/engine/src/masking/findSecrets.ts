@@ -13,27 +13,16 @@ interface Variables {
   privateNames?: readonly string[];
 }
 
-/**
- * People keep `http://localhost:3000/api/v1` or `localhost:3000` in the private file, and a report without them can't be
- * read. What follows may be secret.
- */
-const address =
-  /^([a-z][a-z\d+.-]*:\/\/[^/?#@]+|(https?|wss?|localhost|\d+(\.\d+){3}|\[::1\])(:\d+)?|[a-z\d.-]+[.:][a-z\d]+(?=\/))(\/(api|rest|graphql|v\d+))*(?=[/?#]|$)/i;
-
-const hostOrPort = /^([a-z\d-]+(\.[a-z\d-]+)*(\.[a-z]{2,}|:\d{2,5})|\d{5})$/;
-/** What stands in other texts, too: a report without every "admin" or "eu-west" can't be read. */
-const isOrdinary = (value: string) => (isReadable(value) && !/[\d@]/.test(value)) || hostOrPort.test(value);
+/** People keep their servers in the private file. What follows the host may be secret. */
+const origin = /^[a-z][a-z\d+.-]*:\/\/[^/?#@]+(?=[/?#]|$)/i;
 
 /** How scripts read variables. */
 const readByScript = /\benv\.get\(\s*(["'`])(.+?)\1/g;
 
 export interface FoundSecrets {
   secrets: string[];
-  /**
-   * Adds the values that the variables have now. Gives the names of those whose values are too short or too ordinary to
-   * be looked for in a text, and can only be masked where the reference stands.
-   */
-  collect(scriptVariables?: Record<string, unknown>): string[];
+  /** Adds the values that the variables have now. */
+  collect(scriptVariables?: Record<string, unknown>): void;
 }
 
 /** The values that a section takes from private variables, and from those whose names say that they are secret: `{{API_KEY}}`. */
@@ -55,19 +44,13 @@ function secretsAmong(
   const secrets: string[] = [];
   const collect: FoundSecrets['collect'] = (scriptVariables) => {
     const sources = { environment: env, runtimeVariables: runtimeVars, scriptVariables };
-    const notFound: string[] = [];
     for (const name of names) {
       const reference = `{{${name}}}`;
       const value = readLiteral(replaceReferences(reference, sources));
-      if (value === reference) continue;
-      const secret = isSecretName(name) ? value : value.replace(address, '');
-      if (secret === '') continue;
-      const isSure = isSurelySecret(name);
-      if (canBeFound(value) && (isSure || !isOrdinary(value))) {
-        if (!secrets.includes(secret)) secrets.push(secret);
-      } else if (isSure || privateNames.includes(name)) notFound.push(name);
+      if (value === reference || (isReadable(value) && !isSurelySecret(name))) continue;
+      const secret = isSecretName(name) ? value : value.replace(origin, '');
+      if (canBeFound(secret) && !secrets.includes(secret)) secrets.push(secret);
     }
-    return notFound;
   };
   collect();
   return { secrets, collect };

@@ -82,6 +82,7 @@ test.each([
   ],
   ['{"token": "s3cre', '{"token": "••••••'],
   ['got "Basic YWRhOlp4ODFrUS0="', 'got "Basic ••••••"'],
+  ['{"token": "x8kQ2mL9"} failed for x8kQ2mL9', '{"token": "••••••"} failed for ••••••'],
   ['<http://a.test/?token=a1>; rel="next"', '<http://a.test/?token=••••••>; rel="next"'],
 ])('a message tells no secret: %s', (text, masked) => {
   expect(message(text)).toBe(masked);
@@ -135,8 +136,10 @@ test('what a message has cut short is found by its beginning', () => {
   expect(url(`http://a.test/?a=${token}`)).toContain(token);
 });
 
-test('a secret is found as an address, a form and JSON write it', () => {
-  const { text } = maskerOf([], ['S3cure "pass"!42']);
+test('a secret is found as an address, a form, JSON and a web page write it, and a key by its lines', () => {
+  const { text } = maskerOf([], ['S3cure "pass"!42', 'MIIEvQ\nIBADAN\n']);
   const written = 'S3cure%20%22pass%22!42 S3cure+%22pass%22%2142 S3cure \\"pass\\"!42';
   expect(text(written)).toBe('•••••• •••••• ••••••');
+  expect(text('S3cure \\\\\\"pass\\\\\\"!42 S3cure &quot;pass&quot;!42')).toBe('•••••• ••••••');
+  expect(text("'MIIEvQ\\n' +\n  'IBADAN\\n'")).toBe("'••••••\\n' +\n  '••••••\\n'");
 });

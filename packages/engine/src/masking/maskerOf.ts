@@ -32,14 +32,18 @@ export function maskerOf(credentialNames: readonly string[] = [], secrets: reado
     body: (body: string) => text(urlsIn(maskFields(body, true))),
     urlsIn,
     /** What a server, a script or a plugin said, in which anything may be quoted. */
-    message: (message: string) => text(urlsIn(maskFields(message))),
+    message(message: string): string {
+      const found = new Set<string>();
+      const masked = text(urlsIn(maskFields(message, false, found)));
+      return found.size > 0 ? hiderOf([...found])(masked) : masked;
+    },
   };
 }
 
 /** As plugins make it from a secret. "Basic authentication" and `Bearer realm="a"` are none. */
 const authorization = /\b(Basic|Bearer) (?![a-z_]+=")(?=[\w+/.~-]{0,99}[a-z\d][A-Z\d])[\w+/.~-]{8,9999}=*/g;
 
-/** Masks the given values, also where they are encoded for an address, a form or JSON. */
+/** Masks the given values, also where they are encoded for an address, a form, JSON or a web page. */
 function hiderOf(secrets: readonly string[]): Hide {
   let forms: (string | RegExp)[] | undefined;
   return (text) => {
@@ -50,8 +54,9 @@ function hiderOf(secrets: readonly string[]): Hide {
 }
 
 function formsOf(secrets: readonly string[]): (string | RegExp)[] {
-  // The line break at the end of a file isn't sent with its secret.
-  const found = [...new Set(secrets.map((secret) => secret.trim()))].filter(canBeFound);
+  // Scripts and servers write the lines of a key in many ways.
+  const lines = secrets.flatMap((secret) => secret.split(/\s*\n\s*/));
+  const found = [...new Set(lines.map((line) => line.trim()))].filter(canBeFound);
   const whole = found.flatMap((secret) =>
     // Most tokens look the same everywhere, and each result of a run is masked.
     /^[\w.-]+$/.test(secret)
@@ -61,7 +66,9 @@ function formsOf(secrets: readonly string[]): (string | RegExp)[] {
           // Half of a surrogate pair can't be encoded.
           encodeURIComponent(secret.replace(/\p{Cs}/gu, '\uFFFD')),
           encodeFormField(secret),
-          JSON.stringify(secret).slice(1, -1),
+          inJson(secret),
+          inJson(inJson(secret)),
+          secret.replace(/[&<>"]/g, (sign) => markup[sign] ?? sign),
         ],
   );
   // One that begins with another would keep its end.
@@ -70,6 +77,9 @@ function formsOf(secrets: readonly string[]): (string | RegExp)[] {
     ...found.filter(isToken).map(shortened),
   ];
 }
+
+const inJson = (text: string) => JSON.stringify(text).slice(1, -1);
+const markup: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;' };
 
 /** One whose first letters are found nowhere else. */
 const isToken = (secret: string) => /^[\w+/=.~-]{20,}$/.test(secret) && !isReadable(secret.slice(0, 12));

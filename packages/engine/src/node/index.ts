@@ -40,7 +40,6 @@ export { type SendHttpOptions, sendHttp } from './http/sendHttp';
 export { waitUntilGrpcReady } from './http/waitUntilGrpcReady';
 export { probeGrpcChannel } from './probes/probeGrpcChannel';
 export { probeWebSocket } from './probes/probeWebSocket';
-export { describeRequest, type RequestDescription } from './request/describeRequest';
 export { mimeTypeForPath } from './request/mimeTypeForPath';
 export { type FormPart, multipartContent } from './request/multipartContent';
 export { requestFileReader } from './request/requestFileReader';
