@@ -60,6 +60,12 @@ test('environments are made by keyboard, follow their files, and are saved when 
   await page.getByRole('tab', { name: 'Environments' }).waitFor({ state: 'detached' });
   const variables = { version: 'mine', pulled: 1, region: 'eu' };
   expect(await saved('public')).toEqual({ staging: { variables } });
+
+  for (const half of ['public', 'private']) await writeFile(at(`env-${half}.yaml`), 'other: {}');
+  await page.getByRole('button', { name: '"staging" is missing' }).click();
+  await page.getByRole('alert').getByText('Choose another environment').waitFor();
+  await page.getByRole('option', { name: 'None' }).click();
+  await page.getByRole('button', { name: 'No environment' }).waitFor();
 });
 
 test('a save that fails keeps the edit and is asked about; quitting waits for one that works', async () => {

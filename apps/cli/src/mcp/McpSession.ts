@@ -30,7 +30,7 @@ export interface McpSession {
   failuresOfPlugins: string[];
 }
 
-/** `envFile` is what agents choose an environment with in a project without profiles. */
+/** An `envFile` may take the place of an environment. */
 export function capturedIn(
   { captured }: McpSession,
   { profile, environment }: Selection,

@@ -11,7 +11,7 @@ export function registerEnvironmentTools(server: McpServer, session: McpSession)
     {
       title: 'List env profiles and environments',
       description:
-        'List every env profile in this project (.pelmor/env-{profile}-public.yaml + -private.yaml, or the "default" profile\'s env-public.yaml/env-private.yaml), and for each one, either the environments defined in its YAML (as dotted paths reflecting any nested child environments, e.g. "staging", "staging.eu") or — if that profile has no YAML environments at all — the plain .env* file(s) it falls back to. Call this before select_environment to see what\'s available.',
+        'List every env profile in this project (.pelmor/env-{profile}-public.yaml + -private.yaml, or the "default" profile\'s env-public.yaml/env-private.yaml), and for each one, the environments defined in its YAML (as dotted paths reflecting any nested child environments, e.g. "staging", "staging.eu") and .env.* files, which are environments too (.env itself applies to every request). Call this before select_environment to see what\'s available.',
     },
     async () => jsonTextResult(await listEnvProfiles(session.root)),
   );
@@ -30,7 +30,7 @@ export function registerEnvironmentTools(server: McpServer, session: McpSession)
           .string()
           .optional()
           .describe(
-            'A dotted environment path from that profile\'s "environments" list (e.g. "staging.eu"). Omit if the profile has none, or to use its whole flattened tree, which is refused when environments in it give one variable different values.',
+            'A dotted environment path from that profile\'s "environments" list (e.g. "staging.eu"), or one of its "dotEnvFiles" (e.g. ".env.staging"). Omit if the profile has none, or to use its whole flattened tree, which is refused when environments in it give one variable different values.',
           ),
       },
     },

@@ -1,7 +1,7 @@
 import { isAbsolute, join } from 'node:path';
 import type { EnvAddition, EnvTree } from '@pelmor/contract';
 import { DEFAULT_PROFILE, nestedEnvKey } from '@pelmor/engine';
-import { loadEnvironmentData, mergeEnvironments, readYamlTrees } from '@pelmor/engine/node';
+import { describeMissing, loadEnvironmentData, mergeEnvironments, readYamlTrees } from '@pelmor/engine/node';
 import { addToDotenv } from './addToDotenv';
 import { keepOutOfGit } from './keepOutOfGit';
 import type { WindowProject } from './windowProject';
@@ -21,7 +21,8 @@ async function placeOfActive({ root, choice }: Project): Promise<Place> {
   const { activeEnv, activeProfile } = choice;
   const own = { folder: root, profile: activeProfile, prefix: '' };
   const { data, sourcePaths, sourceProfiles } = await loadEnvironmentData(root, activeProfile, activeEnv);
-  if (!activeEnv || !data.has(activeEnv)) return own;
+  if (!activeEnv) return own;
+  if (!data.has(activeEnv)) throw new Error(describeMissing(activeEnv));
   const inside = sourcePaths?.get(activeEnv);
   if (!inside) return { ...own, name: activeEnv };
   const profile = sourceProfiles?.get(activeEnv) ?? DEFAULT_PROFILE;
@@ -48,17 +49,16 @@ export async function addEnvironments(project: Project, additions: EnvAddition[]
   const { folder, profile, prefix, name }: Place = additions.some(({ path }) => path.length === 0)
     ? await placeOfActive(project)
     : { folder: root, profile: choice.activeProfile, prefix: '' };
-  if (name && isAbsolute(name)) {
-    for (const addition of additions) if (addition.path.length === 0) await addToDotenv(root, name, addition);
-    const others = additions.filter(({ path }) => path.length > 0);
-    return others.length > 0 ? [name, ...(await addEnvironments(project, others))] : [name];
-  }
+  const dotenv = name && isAbsolute(name) ? name : '';
+  // Samples are for colleagues, too, so they go to the profile's shared file.
+  const toDotenv = additions.filter(({ path, isTemplate }) => dotenv && path.length === 0 && !isTemplate);
+  for (const addition of toDotenv) await addToDotenv(root, dotenv, addition);
+  const others = additions.filter((addition) => !toDotenv.includes(addition));
+  if (others.length === 0) return toDotenv.map(() => dotenv);
   const trees = await readYamlTrees(folder, profile);
   const path = name && (pathTo(trees.public, name) ?? pathTo(trees.private, name));
   const target = path ? { path } : { path: [DEFAULT_PROFILE], displayName: 'Default' };
-  const placed = additions.map((addition) =>
-    addition.path.length > 0 ? addition : { ...addition, ...target },
-  );
+  const placed = others.map((addition) => (addition.path.length > 0 ? addition : { ...addition, ...target }));
   const keys = await mergeEnvironments(folder, profile, placed);
   await keepOutOfGit(folder);
   return keys.map((key) => prefix + key);

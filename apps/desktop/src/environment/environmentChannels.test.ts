@@ -3,6 +3,7 @@ import { dirname, join } from 'node:path';
 import type { Bridge, EnvEdit } from '@pelmor/contract';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { startTestCore, type TestCore } from '../testing/startTestCore';
+import { TestRepository } from '../testing/TestRepository';
 
 let core: TestCore;
 let env: Bridge['env'];
@@ -296,4 +297,44 @@ test.each<[chosen: string, act: () => Promise<unknown>, variables?: object]>([
   const inDocument = await env.replaceVariables('{{host}}{{level}}', path('a.pelm'));
   expect(inDocument).toBe({ '.env.staging': 's2', 'api/.env.local': 'l2' }[chosen] ?? 'p2');
   expect(await core.bridge.variables.read(activeEnv ?? '')).toEqual(chosen ? { captured: 1 } : {});
+});
+
+const mergeSecrets = (privateVars: Record<string, string>) =>
+  env.merge([{ path: [], publicVars: {}, privateVars }]);
+
+test('a chosen .env file keeps what it holds, and gives back the values that it takes', async () => {
+  await write({ '.env': 'host=p', '.env.staging': '# Staging\r\nhost=s' });
+  await env.setActive(path('.env.staging'));
+  const values = { quote: `it's "5"`, quoted: `'a'`, hash: ' a #b ', shell: '$HOME \\n `x` =', empty: '' };
+  await Promise.all(Object.entries(values).map(([name, value]) => mergeSecrets({ [name]: value })));
+  expect((await env.load()).data[path('.env.staging')]).toEqual({ host: 's', ...values });
+  const text = await readFile(path('.env.staging'), 'utf8');
+  expect(text).toMatch(/^# Staging\r\nhost=s\r\n(\w+='.*'\r\n){5}$/);
+  for (const [name, value] of Object.entries({ key: 'a\nhost=evil', '#a': 'b', 'a=b': 'c' }))
+    await expect(mergeSecrets({ [name]: value })).rejects.toThrow("doesn't fit");
+  expect(await readFile(path('.env.staging'), 'utf8')).toBe(text);
+});
+
+test('a secret goes into a .env file only if no commit takes it along', async () => {
+  await write({ '.env.staging': 'host=s\n' });
+  await env.setActive(path('.env.staging'));
+  const repository = TestRepository.create(project);
+  await expect(mergeSecrets({ token: 't' })).rejects.toThrow('.env.staging goes into commits');
+  repository.git('add', '.env.staging');
+  repository.write({ '.gitignore': '.env*\n' });
+  await expect(mergeSecrets({ token: 't' })).rejects.toThrow('.env.staging goes into commits');
+  repository.git('rm', '-q', '--cached', '.env.staging');
+  await mergeSecrets({ token: 't' });
+  expect(repository.read('.env.staging')).toBe("host=s\ntoken='t'\n");
+});
+
+test('a missing environment neither gives nor takes values', async () => {
+  await write({ '.env': 'host=production', '.pelmor/env-public.yaml': 'dev: {}' });
+  await env.setActive('staging');
+  expect(await env.load()).toMatchObject({ activeEnv: null, lostEnv: 'staging' });
+  const isMissing = '"staging" is missing. Choose another one.';
+  expect((await core.bridge.request.sendSecure({ url: 'http://{{host}}' })).error).toContain(isMissing);
+  await expect(mergeSecrets({ token: 't' })).rejects.toThrow(isMissing);
+  await env.setActive('');
+  expect(await env.replaceVariables('{{host}}')).toBe('production');
 });

@@ -126,7 +126,7 @@ async function loadEnvironments(project: WindowProject | undefined): Promise<Env
   const lostEnv = activeEnv && !loaded.data.has(activeEnv) ? activeEnv : undefined;
   return {
     activeEnv: (!lostEnv && activeEnv) || null,
-    ...(lostEnv && loaded.problems.length === 0 && { lostEnv }),
+    ...(lostEnv && { lostEnv }),
     activeProfile: activeProfile ?? null,
     data: Object.fromEntries(loaded.data),
     order: [...loaded.data.keys()],

@@ -1,10 +1,12 @@
 export * from './environment';
+export { changeFile } from './files/changeFile';
 export { digestOf } from './files/digestOf';
 export { queueForFile, realTarget, writesSettled } from './files/fileQueue';
 export {
   changeGitignore,
   TEMPORARY_FILES,
   withIgnoreLines,
+  withLines,
   withMachineRules,
   withPelmorRules,
 } from './files/gitignore';

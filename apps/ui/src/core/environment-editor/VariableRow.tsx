@@ -21,7 +21,7 @@ const MASK = '••••••••••••';
 export const ROW_HEIGHT = 30;
 /** Beside an open response panel, the visibility is an icon. */
 export const COLUMNS =
-  'group grid h-[30px] grid-cols-[28px_minmax(0,2fr)_minmax(0,3fr)_76px_28px] items-center border-b border-ui-border-subtle @max-[34em]:grid-cols-[24px_minmax(0,2fr)_minmax(0,4fr)_24px_24px]';
+  'group grid h-[30px] grid-cols-[28px_minmax(0,2fr)_minmax(0,3fr)_76px_52px] items-center border-b border-ui-border-subtle @max-[34em]:grid-cols-[24px_minmax(0,2fr)_minmax(0,4fr)_24px_48px]';
 const CELL = 'h-[29px] min-w-0 flex-1 bg-transparent px-2 font-mono text-sm -outline-offset-1';
 
 function VisibilityButton({ isPrivate, onClick }: { isPrivate: boolean; onClick(): void }): ReactNode {
@@ -155,15 +155,14 @@ export const VariableRow = memo(function VariableRow({
             {isMasked ? <Eye size={13} /> : <EyeOff size={13} />}
           </IconButton>
         )}
-        {/* The value has its place until the pointer or the focus comes. */}
-        <span className="w-0 overflow-hidden focus-within:w-6 group-hover:w-6">
-          <CopyButton text={text} />
-        </span>
       </div>
       <VisibilityButton isPrivate={isPrivate} onClick={() => actions.change(id, { isPrivate: !isPrivate })} />
-      <IconButton label={`Delete ${key}`} className={ON_HOVER} onClick={() => setIsAsking(true)}>
-        <Trash2 size={13} />
-      </IconButton>
+      <span className="flex">
+        <CopyButton text={text} />
+        <IconButton label={`Delete ${key}`} className={ON_HOVER} onClick={() => setIsAsking(true)}>
+          <Trash2 size={13} />
+        </IconButton>
+      </span>
       {isAsking && (
         <ConfirmDeleteDialog
           message={`Delete variable "${key}"?`}

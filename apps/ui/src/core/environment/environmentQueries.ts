@@ -33,7 +33,11 @@ export function useFileEnvironment(path?: string | null): EnvVariables | undefin
   const { data: loaded, isPending } = useEnvironments();
   const active = useActiveEnvironment();
   const { data } = useQuery({
-    queryKey: cacheKeys.fileEnvironment(path ?? '', loaded?.activeEnv, loaded?.activeProfile),
+    queryKey: cacheKeys.fileEnvironment(
+      path ?? '',
+      loaded?.activeEnv ?? loaded?.lostEnv,
+      loaded?.activeProfile,
+    ),
     queryFn: () => bridge.env.forRequest(path ?? ''),
     enabled: !isPending,
   });

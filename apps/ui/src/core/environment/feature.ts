@@ -1,7 +1,6 @@
 import type { FileWatchEvent } from '@pelmor/contract';
 import { cacheKeys } from '../cache/cacheKeys';
 import type { Feature } from '../feature/Feature';
-import { clearDeletedEnvironment } from './clearDeletedEnvironment';
 import { environmentFileKeys } from './environmentMutations';
 import { EnvironmentButton, environmentPicker } from './picker/EnvironmentButton';
 
@@ -25,7 +24,6 @@ const profileFiles = {
 };
 
 export const environmentFeature = {
-  start: clearDeletedEnvironment,
   items: [{ slot: 'titleBarLeft', order: 10, View: EnvironmentButton }],
   commands: [
     {

@@ -46,7 +46,11 @@ export function reportPastedCurl(curl: string, notes: string[], replace: Replace
         focusMainPanel();
         // The variables of another project are no place for them.
         if (cachedProject() !== project) return;
-        moveSecrets(preview, replace).catch(showFailure("The secrets couldn't be moved"));
+        moveSecrets(preview, replace).catch((failure) => {
+          showFailure("The secrets couldn't be moved")(failure);
+          // They can be, once another environment is chosen.
+          reportPastedCurl(curl, [], replace);
+        });
       },
     },
   });

@@ -16,7 +16,10 @@ export function shownScope(): CallScope {
     ...(repository && { repository }),
     // A rebase has none before its last commit, which may be under way.
     ...(status && (status.current || !status.merging) && { branch: status.current }),
-    ...(loaded && { activeEnv: loaded.activeEnv, activeProfile: loaded.activeProfile }),
+    ...(loaded && {
+      activeEnv: loaded.activeEnv ?? loaded.lostEnv ?? null,
+      activeProfile: loaded.activeProfile,
+    }),
   };
 }
 

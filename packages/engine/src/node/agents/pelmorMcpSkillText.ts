@@ -39,6 +39,7 @@ what comes back: a request that looks well formed can still be wrong.
 The profile "default" is \`.pelmor/env-public.yaml\` with \`.pelmor/env-private.yaml\`; any other is
 \`.pelmor/env-<profile>-public.yaml\` with \`.pelmor/env-<profile>-private.yaml\`. Their top-level keys are environments. An
 environment's \`children\` inherit its \`variables\`, and are named by dotted paths such as \`staging.eu\`.
+Files such as \`.env.staging\` are environments, too.
 
 - Call \`list_environments\` first. Until you select an environment or pass \`envFile\` or \`envVars\`, only the \`.env\` files
   of the project and of the document's folders give variables their values.

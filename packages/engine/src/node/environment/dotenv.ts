@@ -34,6 +34,10 @@ export function parseDotenv(text: string): Record<string, string> {
 export const isDotenvSample = (path: string): boolean =>
   /^\.env\b.*\.(example|sample|template|dist|defaults)$/i.test(basename(path));
 
+/** Whether it is an environment beside others: `.env` itself applies to all documents. */
+export const isDotenvEnvironment = (path: string): boolean =>
+  basename(path).startsWith('.env.') && !isDotenvSample(path);
+
 /** Absolute paths of the regular files of one folder whose names begin with `.env`. */
 export async function listDotenvFiles(folder: string): Promise<string[]> {
   const entries = await readdir(folder, { withFileTypes: true }).catch(() => []);
@@ -43,8 +47,8 @@ export async function listDotenvFiles(folder: string): Promise<string[]> {
 }
 
 /**
- * The `.env` files of a folder and of its `.pelmor` as environments, by absolute path. Beside others, `.env` itself is
- * none, since it applies to all documents. The chosen file is always there, with those that it builds on.
+ * The `.env` files of a folder and of its `.pelmor` as environments, by absolute path. The chosen file is always there,
+ * with the variables of those that it builds on.
  */
 export async function loadDotenvEnvironments(
   folder: string,
@@ -61,8 +65,8 @@ export async function loadDotenvEnvironments(
     }),
   );
   if (chosen && files.has(chosen)) files.set(chosen, withSuffixChain(files, chosen));
-  const isOffered = (path: string) => basename(path).startsWith('.env.') && !isDotenvSample(path);
-  return hasOthers ? new Map([...files].filter(([path]) => path === chosen || isOffered(path))) : files;
+  if (!hasOthers) return files;
+  return new Map([...files].filter(([path]) => path === chosen || isDotenvEnvironment(path)));
 }
 
 /** `.env.a.b` builds on `.env.a`, and that on `.env`. */

@@ -14,6 +14,7 @@ export {
   saveYamlTrees,
 } from './profileFiles';
 export {
+  describeMissing,
   type EnvironmentChoice,
   getRequestEnvironment,
   type RequestEnvironment,

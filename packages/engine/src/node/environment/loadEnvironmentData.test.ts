@@ -105,7 +105,8 @@ test("a document's variables: the root's .env, the environment, then the .env of
   expect(await variables('c/plain.pelm')).toEqual({ X: 'env', R: 'root' });
   expect(await variables('link.pelm')).toEqual({ X: 'env' });
   expect(await variables('a/b/gone/deleted.pelm')).toEqual({ X: 'a', R: 'root', B: 'b' });
-  expect(await variables('top.pelm', 'gone')).toEqual({ X: 'root', R: 'root' });
+  // The root's `.env` may be that of production.
+  expect(await variables('top.pelm', 'gone')).toEqual({});
   // An untitled document.
   expect(await variables()).toEqual({ X: 'env', R: 'root' });
 });

@@ -25,7 +25,10 @@ export interface RequestEnvironment {
   outsideFiles: string[];
 }
 
-/** Gets a sentence for each `.env` that is a link, a pipe or the like. */
+export const describeMissing = (key: string): string =>
+  `The environment "${basename(key)}" is missing. Choose another one.`;
+
+/** Gets a sentence for a missing environment, and for each `.env` that is a link, a pipe or the like. */
 type OnSkipped = (reason: string) => void;
 
 /** The variables that apply to a document; one without a file, such as an untitled one, lies in the project's folder. */
@@ -35,22 +38,26 @@ export async function getRequestEnvironment(
   { activeEnv, activeProfile }: EnvironmentChoice,
   onSkipped?: OnSkipped,
 ): Promise<RequestEnvironment> {
-  const active = activeEnv
+  const { variables, ...active } = activeEnv
     ? await loadActiveEnvironment(root, activeEnv, activeProfile)
     : { variables: {}, problems: [], outsideFiles: [] };
-  return { ...active, variables: await resolveDotenvChain(root, documentPath, active.variables, onSkipped) };
+  if (variables)
+    return { ...active, variables: await resolveDotenvChain(root, documentPath, variables, onSkipped) };
+  // The project's `.env` alone may hold the server and the keys of production.
+  onSkipped?.(describeMissing(activeEnv ?? ''));
+  return { ...active, variables: {} };
 }
 
 async function loadActiveEnvironment(
   root: string,
   key: string,
   profile: string | null | undefined,
-): Promise<RequestEnvironment> {
+): Promise<Omit<RequestEnvironment, 'variables'> & { variables?: EnvVariables }> {
   // The keys of nested folders and of `.env` files are paths; for others there is no need to read them all.
   if (!/[\\/]/.test(key)) {
     const { data, problems } = await loadProfileEnvironments(root, profile ?? undefined);
     const outsideFiles = filesOutside(root, profilePaths(root, profile));
-    return { variables: data.get(key) ?? {}, problems, outsideFiles };
+    return { variables: data.get(key), problems, outsideFiles };
   }
   const { data, problems, sourcePaths, sourceProfiles } = await loadEnvironmentData(root, profile, key);
   // A `.env` file holds all of its variables itself.
@@ -59,7 +66,7 @@ async function loadActiveEnvironment(
   const folders = isDotenv ? [] : [folder, join(folder, PELMOR_FOLDER)];
   const paths = isDotenv ? dotenvSuffixChain(key) : profilePaths(folder, sourceProfiles?.get(key) ?? profile);
   return {
-    variables: data.get(key) ?? {},
+    variables: data.get(key),
     problems: problems.filter(({ path }) => folders.includes(dirname(path))),
     outsideFiles: filesOutside(root, paths),
   };

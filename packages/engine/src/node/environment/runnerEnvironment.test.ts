@@ -121,15 +121,24 @@ test('profiles merge their halves or fall back to the .env files', async () => {
   });
   expect(await listEnvProfiles(root)).toEqual([
     { name: 'default', source: 'legacy-dotenv', dotEnvFiles: [path('.env'), path('.pelmor/.env.local')] },
-    { name: 'ci', source: 'yaml', privateFile: path('.pelmor/env-ci-private.yaml'), environments: ['prod'] },
+    {
+      name: 'ci',
+      source: 'yaml',
+      privateFile: path('.pelmor/env-ci-private.yaml'),
+      environments: ['prod'],
+      dotEnvFiles: [path('.pelmor/.env.local')],
+    },
     {
       name: 'qa',
       source: 'yaml',
       publicFile: path('.pelmor/env-qa-public.yaml'),
       privateFile: path('.pelmor/env-qa-private.yaml'),
       environments: ['eu', 'eu.west'],
+      dotEnvFiles: [path('.pelmor/.env.local')],
     },
   ]);
+  for (const file of ['.pelmor/.env.local', path('.pelmor/.env.local')])
+    expect((await resolveProfileEnvironment(root, 'qa', file)).variables).toEqual({ A: 'local' });
   expect(await resolveProfileEnvironment(root, 'default')).toEqual({
     variables: { A: 'local' },
     privateNames: [],
@@ -139,7 +148,7 @@ test('profiles merge their halves or fall back to the .env files', async () => {
     privateNames: ['b'],
   });
   await expect(resolveProfileEnvironment(root, 'qa', 'west')).rejects.toThrow(
-    'Environment "west" not found in profile "qa". Available: eu, eu.west',
+    'Environment "west" not found in profile "qa". Available: eu, eu.west, .pelmor/.env.local',
   );
   await expect(resolveProfileEnvironment(root, 'x')).rejects.toThrow(
     'Unknown profile "x". Available: default, ci, qa',

@@ -5,7 +5,14 @@ import { isMissing } from '../files/fileQueue';
 import { pathInside } from '../files/pathInside';
 import { readFileBytes } from '../files/readFileBytes';
 import { filesOutside, leadsOutOf } from '../files/refuseLinkOut';
-import { isDotenvSample, listDotenvFiles, parseDotenv, readDotenvLines } from './dotenv';
+import {
+  isDotenvEnvironment,
+  isDotenvSample,
+  listDotenvFiles,
+  loadDotenvEnvironments,
+  parseDotenv,
+  readDotenvLines,
+} from './dotenv';
 import { flattenEnvTree, mappingOf, mergeEnvTrees } from './envTree';
 import { describeUnreadable, isMapping, type Mapping, parseEnvYaml } from './envYaml';
 import { PELMOR_FOLDER, profileFileNames, profilesIn } from './profileFiles';
@@ -26,6 +33,7 @@ export interface EnvProfileInfo {
   privateFile?: string;
   /** Dotted paths, parents before children. */
   environments?: string[];
+  /** Environments, too; of a profile that has no other, also `.env` itself. */
   dotEnvFiles?: string[];
 }
 
@@ -142,8 +150,14 @@ export async function resolveProfileEnvironment(
     throw new Error(`Unknown profile "${profile}". Available: ${names.join(', ')}`);
   }
   const { info, tree, publicTree } = await readProfile(project, profile);
-  if (info.dotEnvFiles) {
-    return { variables: await mergeDotenvFiles(project, info.dotEnvFiles), privateNames: [] };
+  const { dotEnvFiles = [], environments = [] } = info;
+  const file = resolve(project, environment ?? '');
+  if (dotEnvFiles.includes(file)) {
+    const variables = (await loadDotenvEnvironments(project, true, file)).get(file) ?? {};
+    return { variables, privateNames: [] };
+  }
+  if (info.source === 'legacy-dotenv') {
+    return { variables: await mergeDotenvFiles(project, dotEnvFiles), privateNames: [] };
   }
   if (!environment) {
     const variables = allVariables(tree);
@@ -154,8 +168,8 @@ export async function resolveProfileEnvironment(
   const path = environment.split('.');
   const variables = variablesAt(tree, path);
   if (variables) return withPrivateNames(variables, variablesAt(publicTree, path));
-  const paths = info.environments?.join(', ');
-  throw new Error(`Environment "${environment}" not found in profile "${profile}". Available: ${paths}`);
+  const available = [...environments, ...dotEnvFiles.map((path) => relative(project, path))].join(', ');
+  throw new Error(`Environment "${environment}" not found in profile "${profile}". Available: ${available}`);
 }
 
 /** Each file adds to those whose names it extends: `.env.eu.west` to `.env.eu`, and that to `.env`. */
@@ -173,11 +187,7 @@ async function mergeDotenvFiles(project: string, paths: string[]): Promise<Varia
       return [relative(project, path), Object.assign({}, ...layers.map(({ values }) => values))];
     });
   const variables: VariableMap = Object.assign({}, ...files.map(({ values }) => values));
-  refuseMixture(
-    new Map(environments),
-    variables,
-    'Give one of these files to run_request as `envFile` instead.',
-  );
+  refuseMixture(new Map(environments), variables, 'Choose one as `environment`.');
   return variables;
 }
 
@@ -192,13 +202,14 @@ async function readProfile(
   const publicTree = await parseTree(publicText, publicFile);
   const tree = mergeEnvTrees(publicTree, await parseTree(privateText, privateFile));
   const environments = pathsOf(tree);
-  if (environments.length === 0) {
-    const folders = [project, join(project, PELMOR_FOLDER)];
-    const listed = await Promise.all(folders.map(listDotenvFiles));
-    const dotEnvFiles = listed.flatMap((paths) => paths.filter((path) => !isDotenvSample(path)).sort());
+  const folders = [project, join(project, PELMOR_FOLDER)];
+  const listed = await Promise.all(folders.map(listDotenvFiles));
+  const dotEnvFiles = listed.flatMap((paths) => paths.filter((path) => !isDotenvSample(path)).sort());
+  if (environments.length === 0)
     return { info: { name, source: 'legacy-dotenv', dotEnvFiles }, tree, publicTree };
-  }
   const info: EnvProfileInfo = { name, source: 'yaml', environments };
+  const beside = dotEnvFiles.filter(isDotenvEnvironment);
+  if (beside.length > 0) info.dotEnvFiles = beside;
   if (publicText) info.publicFile = publicFile;
   if (privateText) info.privateFile = privateFile;
   return { info, tree, publicTree };

@@ -29,11 +29,15 @@ export function withPelmorRules(text: string): string {
   return [...own, ...(own.length > 0 ? [''] : []), ...block, ''].join(lineEnd);
 }
 
-/** Further lines go before our own block, which must stay the last. */
-export function withIgnoreLines(text: string, lines: string[]): string {
+export function withLines(text: string, lines: string[]): string {
   const lineEnd = text.includes('\r\n') ? '\r\n' : '\n';
   const separator = text === '' || text.endsWith('\n') ? '' : lineEnd;
-  const added = `${text}${separator}${lines.join(lineEnd)}${lineEnd}`;
+  return `${text}${separator}${lines.join(lineEnd)}${lineEnd}`;
+}
+
+/** Further lines go before our own block, which must stay the last. */
+export function withIgnoreLines(text: string, lines: string[]): string {
+  const added = withLines(text, lines);
   return text.includes(RULES[0] ?? '') ? withPelmorRules(added) : added;
 }
 

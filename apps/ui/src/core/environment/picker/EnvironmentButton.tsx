@@ -1,10 +1,8 @@
 import { ChevronRight, Layers } from 'lucide-react';
-import { type ReactNode, useEffect } from 'react';
-import { toast } from 'sonner';
+import type { ReactNode } from 'react';
 import { lateOverlay } from '../../elements/lateOverlay';
 import { fileName } from '../../helpers/paths';
 import { TitleBarButton } from '../../layout/TitleBarButton';
-import { sayLost } from '../clearDeletedEnvironment';
 import { useEnvironments, useEnvProfiles } from '../environmentQueries';
 
 export const environmentPicker = lateOverlay(() => import('./EnvironmentPicker'));
@@ -12,13 +10,8 @@ export const environmentPicker = lateOverlay(() => import('./EnvironmentPicker')
 export function EnvironmentButton(): ReactNode {
   const { data: loaded } = useEnvironments();
   const { data: profiles = [] } = useEnvProfiles();
-  const lostEnv = loaded?.lostEnv;
-  useEffect(() => {
-    const message = lostEnv && sayLost(lostEnv);
-    return () => void (message && toast.dismiss(message));
-  }, [lostEnv]);
   if (!loaded) return null;
-  const { activeEnv, displayNames } = loaded;
+  const { activeEnv, lostEnv, displayNames } = loaded;
   const profile = loaded.activeProfile ?? 'default';
   return (
     <>
@@ -28,10 +21,12 @@ export function EnvironmentButton(): ReactNode {
         tip="Select an environment"
         shortcut="ToggleEnvSelector"
         icon={<Layers size={14} />}
-        isDimmed={!activeEnv}
+        isDimmed={!activeEnv && !lostEnv}
         onClick={environmentPicker.open}
       >
-        {activeEnv ? (displayNames[activeEnv] ?? fileName(activeEnv)) : 'No environment'}
+        {lostEnv && <span className="text-warning">"{fileName(lostEnv)}" is missing</span>}
+        {activeEnv && (displayNames[activeEnv] ?? fileName(activeEnv))}
+        {!activeEnv && !lostEnv && 'No environment'}
         {profiles.length > 1 && profile !== 'default' && (
           <span className="text-text-muted"> ({profile})</span>
         )}

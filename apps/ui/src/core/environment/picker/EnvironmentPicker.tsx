@@ -11,6 +11,7 @@ import { OverlayProblem } from '../../elements/Overlay';
 import { Picker, PickerAction, PickerGroup, PickerRow, ToggleHint } from '../../elements/Picker';
 import { showFailure } from '../../elements/showFailure';
 import { rememberPlace } from '../../focus/rememberPlace';
+import { fileName } from '../../helpers/paths';
 import { useActiveProject } from '../../project/useAppState';
 import { showTab } from '../../tabs/panelTabs';
 import { useSetActiveEnvironment, useSetActiveProfile } from '../environmentMutations';
@@ -87,7 +88,9 @@ export default function EnvironmentPicker(): ReactNode {
     { name: 'Profile', Icon: SlidersHorizontal, choices: ofProfile },
     { name: 'Environment', Icon: Layers, choices: loaded ? environmentChoices(loaded, project, nested) : [] },
   ];
-  const problems = error ? [error] : (loaded?.problems ?? []);
+  const { problems = [], lostEnv } = loaded ?? {};
+  const messages = (error ? [error] : problems).map(({ message }) => message);
+  if (lostEnv) messages.unshift(`"${fileName(lostEnv)}" is missing. Choose another environment.`);
 
   return (
     <Picker
@@ -97,7 +100,7 @@ export default function EnvironmentPicker(): ReactNode {
       placeholder="Search environments..."
       text={text}
       onText={(typed) => usePickerStore.setState({ text: typed })}
-      problems={problems.map(({ message }) => <OverlayProblem key={message}>{message}</OverlayProblem>)}
+      problems={messages.map((message) => <OverlayProblem key={message}>{message}</OverlayProblem>)}
       empty="No environments found"
       footer={
         <>

@@ -48,7 +48,15 @@ export function environmentChoices(
   project: string | null,
   nested?: NestedSource,
 ): Choice[] {
-  const { order, activeEnv, displayNames, sourcePaths = {}, sourceProfiles = {}, profileFile } = loaded;
+  const {
+    order,
+    activeEnv,
+    lostEnv,
+    displayNames,
+    sourcePaths = {},
+    sourceProfiles = {},
+    profileFile,
+  } = loaded;
   const keys = order.filter(
     (key) => !nested || (sourcePaths[key] === nested.relPath && sourceProfiles[key] === nested.profile),
   );
@@ -66,7 +74,7 @@ export function environmentChoices(
     };
   });
   const none = { key: '', value: 'none clear disable', label: 'None', hint: 'No environment variables' };
-  return [{ kind: 'none', ...none, isCurrent: !activeEnv }, ...environments];
+  return [{ kind: 'none', ...none, isCurrent: !activeEnv && !lostEnv }, ...environments];
 }
 
 /** What matches, best first: the choices of each group, and the groups by their best. Empty groups are left out. */
