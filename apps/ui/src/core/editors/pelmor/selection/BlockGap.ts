@@ -1,8 +1,13 @@
 import { GapCursor } from '@tiptap/pm/gapcursor';
 import type { Node } from '@tiptap/pm/model';
-import { NodeSelection, Selection, type SelectionBookmark, type Transaction } from '@tiptap/pm/state';
+import {
+  NodeSelection,
+  Selection,
+  type SelectionBookmark,
+  TextSelection,
+  type Transaction,
+} from '@tiptap/pm/state';
 import type { Mappable } from '@tiptap/pm/transform';
-import { isInLiteralBlock } from './findAncestor';
 import type { Direction } from './moveToNextStop';
 
 /**
@@ -33,12 +38,14 @@ export const isOutsideText = (selection: Selection): boolean =>
 
 /** The cursor for a place between blocks: in the text beside it, first in that direction, or else in the gap. */
 export function cursorBetween(doc: Node, pos: number, first: Direction = 1): Selection {
-  const $pos = doc.resolve(pos);
-  const text = [first, -first]
-    .map((direction) => Selection.findFrom($pos, direction))
-    // Letters would change a request or a cell there.
-    .find((found) => found && !(found instanceof NodeSelection) && !isInLiteralBlock(found.$from));
-  return text ?? BlockGap.at(doc, pos);
+  const { nodeBefore, nodeAfter } = doc.resolve(pos);
+  // A list is no such text: what is pasted would become a part of its item.
+  const places = [
+    ...(nodeAfter?.isTextblock ? [pos + 1] : []),
+    ...(nodeBefore?.isTextblock ? [pos - 1] : []),
+  ];
+  const place = places.at(first > 0 ? 0 : -1);
+  return place === undefined ? BlockGap.at(doc, pos) : TextSelection.create(doc, place);
 }
 
 export const selectPlaceOfDeleted = (tr: Transaction, pos: number, first?: Direction): Transaction =>

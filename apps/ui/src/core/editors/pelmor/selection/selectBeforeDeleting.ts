@@ -19,7 +19,8 @@ const selectNeighbour =
       return true;
     }
     let { pos, depth } = $from;
-    if (!(selection instanceof BlockGap)) {
+    const isGap = selection instanceof BlockGap;
+    if (!isGap) {
       const edge = direction < 0 ? 0 : parent.content.size;
       if (!empty || !parent.isTextblock || parentOffset !== edge) return false;
       // The framework would go on into the next cell or field, and empty that.
@@ -30,9 +31,10 @@ const selectNeighbour =
     }
     const { nodeBefore, nodeAfter } = doc.resolve(pos);
     const node = direction < 0 ? nodeBefore : nodeAfter;
-    if (!node || node.isTextblock) return false;
+    if (!node) return false;
     const start = direction < 0 ? pos - node.nodeSize : pos;
-    if (!node.isAtom && !isInLiteralBlock(Selection.near(doc.resolve(start + 1)).$from)) return false;
+    const isProse = !node.isAtom && !isInLiteralBlock(Selection.near(doc.resolve(start + 1)).$from);
+    if (isProse && !isGap) return false;
     tr.setSelection(NodeSelection.create(doc, start));
     if ($from.depth === 1 && parent.childCount === 0) tr.delete($from.before(), $from.after());
     view.dispatch(tr.setMeta('isUnseen', true).scrollIntoView());
