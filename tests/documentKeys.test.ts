@@ -19,6 +19,7 @@ const deletions: [at: string, keys: string, textsAfter: string][] = [
   ['Intro', 'End Delete Delete Delete x', 'Intro,abcd,x,111,222,333,,abcd'],
   ['Intro', 'ArrowDown Home Delete Delete Delete x', 'Intro,xbcd,111,222,333,,abcd'],
   ['Intro', 'End Enter Delete x', 'Intro,abcd,x,111,222,333,,abcd'],
+  ['222', 'Escape Delete Enter Delete Shift Delete x', 'Intro,abcd,111,x,,abcd'],
 ];
 let application: Application;
 beforeAll(async () => {

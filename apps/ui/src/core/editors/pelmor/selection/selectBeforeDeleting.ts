@@ -20,24 +20,27 @@ const selectNeighbour =
     }
     let { pos, depth } = $from;
     const isGap = selection instanceof BlockGap;
+    // The framework would go on into the next cell or field, or from a last line to the block above it, and empty that.
+    const staysInText = direction > 0 && parent.isTextblock && parent.childCount === 0;
     if (!isGap) {
       const edge = direction < 0 ? 0 : parent.content.size;
       if (!empty || !parent.isTextblock || parentOffset !== edge) return false;
-      // The framework would go on into the next cell or field, and empty that.
-      if (isInLiteralBlock($from)) return direction > 0 && parent.childCount === 0;
+      if (isInLiteralBlock($from)) return staysInText;
       const isLast = () => $from.indexAfter(depth - 1) === $from.node(depth - 1).childCount;
       while (direction > 0 && depth > 1 && isLast()) depth--;
       pos = direction < 0 ? $from.before() : $from.after(depth);
     }
     const { nodeBefore, nodeAfter } = doc.resolve(pos);
     const node = direction < 0 ? nodeBefore : nodeAfter;
-    if (!node) return false;
+    if (!node) return staysInText;
     const start = direction < 0 ? pos - node.nodeSize : pos;
     const isProse = !node.isAtom && !isInLiteralBlock(Selection.near(doc.resolve(start + 1)).$from);
     if (isProse && !isGap) return false;
-    tr.setSelection(NodeSelection.create(doc, start));
-    if ($from.depth === 1 && parent.childCount === 0) tr.delete($from.before(), $from.after());
-    view.dispatch(tr.setMeta('isUnseen', true).scrollIntoView());
+    const selected = tr.setSelection(NodeSelection.create(doc, start)).setMeta('isUnseen', true);
+    view.dispatch(selected.scrollIntoView());
+    // In one step with the selection, the framework would draw the block anew, and its code would take the focus.
+    if ($from.depth === 1 && parent.childCount === 0)
+      view.dispatch(view.state.tr.delete($from.before(), $from.after()));
     return true;
   };
 
