@@ -14,8 +14,12 @@ const deletions: [at: string, keys: string, textsAfter: string][] = [
   ['111', 'Escape Control+x Control+x x', 'Intro,abcd,x,222,333,,abcd'],
   ['222', 'Escape Shift Delete x', 'Intro,abcd,111,x,333,,abcd'],
   ['222', 'Escape Shift x', 'Intro,abcd,111,222,x,333,,abcd'],
-  ['Intro', 'End Delete Delete x', 'Introx,111,222,333,,abcd'],
+  ['Intro', 'End Delete Shift Delete x', 'Introx,111,222,333,,abcd'],
+  // Tapped, the key stops at the block that it has selected.
+  ['Intro', 'End Delete Delete Delete x', 'Intro,abcd,x,111,222,333,,abcd'],
+  ['Intro', 'ArrowDown Home Delete Delete Delete x', 'Intro,xbcd,111,222,333,,abcd'],
   ['Intro', 'End Enter Delete x', 'Intro,abcd,x,111,222,333,,abcd'],
+  ['222', 'Escape Delete Enter Delete Shift Delete x', 'Intro,abcd,111,x,,abcd'],
 ];
 let application: Application;
 beforeAll(async () => {
@@ -37,6 +41,7 @@ beforeAll(async () => {
       'body.pelm': `${separator('One')}${headers}${block('type: test_body\nattrs: { body: g }')}`,
       'typing.pelm': `${table('headers-table', '{ row: ["", ""] }')}Last`,
       'marks.pelm': 'One\n\nTwo\n\nThree\n\nFour\n',
+      'marked.pelm': 'One\n\nTwo\n\n## Three\n\nFour\n',
       'ranges.pelm': `Top\n\n${block('type: test_body\nattrs: { body: g, options: { a: 1 } }')}${headers}Last`,
       'paste.pelm': '',
       'cuts.pelm': `${separator('One')}First\n\n\`\`\`\na\n\`\`\`\n\n\`\`\`\nb\n\`\`\`\n\nLast\n\n${separator('Two')}End\n`,
@@ -108,7 +113,7 @@ test('from a text, Backspace and Delete select the code or separator beside it b
   const document = await open('beside.pelm');
   await document.press('Control+End', 'Home', 'Backspace');
   expect(await document.evaluate('selection.node?.type.name')).toBe('test_body');
-  await document.press('Control+Home', 'End', 'Delete', 'Delete');
+  await document.press('Control+Home', 'End', 'Delete', 'Shift', 'Delete');
   expect(await document.blockTypes()).toBe('paragraph test_body paragraph');
 });
 
@@ -309,7 +314,7 @@ test('selected blocks are deleted one by one, but not by a key that is pressed t
   await document.text.getByText('a', { exact: true }).click();
   await document.press('Escape', 'Delete', 'Delete');
   expect(await codes()).toBe('b');
-  await document.press('Escape', 'Delete');
+  await document.press('Shift', 'Delete', 'Shift', 'Delete');
   expect(await codes()).toBe('');
   await document.press('Control+z', 'Control+z');
   await expect.poll(codes).toBe('a,b');
@@ -330,13 +335,25 @@ test.each(deletions.map((row, index) => [...row, index] as const))(
 test('letters typed at the button of a block change nothing, and the block can be cut', async () => {
   const document = await open('bodies.pelm');
   await document.text.getByText('222').click();
-  await document.press('Escape', 'Delete', 'Backspace', 'Tab');
+  await document.press('Escape', 'Delete', 'Shift', 'Backspace', 'Tab');
   const left = await document.content();
   await document.press('x', 'Backspace');
   await application.page.waitForTimeout(100);
   expect(await document.content()).toBe(left);
   await document.press('Control+x');
   await expect.poll(() => document.blockTypes()).toBe('headers-table request-separator headers-table');
+});
+
+test('marked blocks are cut and pasted together', async () => {
+  const document = await open('marked.pelm');
+  for (const text of ['Two', 'Four'])
+    await document.text.getByText(text, { exact: true }).click({ modifiers: ['ControlOrMeta'] });
+  await document.press('Control+x');
+  const texts = 'doc.children.map((node) => node.textContent).join()';
+  expect(await document.evaluate(texts)).toBe('One,Three');
+  // The cursor stands at the start of the heading.
+  await document.press('Control+v');
+  expect(await document.evaluate(texts)).toBe('One,Two,Four,Three');
 });
 
 test('a first block comes back to its place through the menu of a right click', async () => {

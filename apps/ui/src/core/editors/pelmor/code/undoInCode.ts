@@ -10,7 +10,7 @@ import {
   type Transaction,
 } from '@tiptap/pm/state';
 import type { EditorView } from '@tiptap/pm/view';
-import { selectPlaceOfDeleted } from '../selection/BlockGap';
+import { cursorBetween } from '../selection/BlockGap';
 import { scrollerOf } from '../views/scrollerOf';
 import { codeEditorViewAt, focusSelection, isCodeEditorBlock } from './codeEditors';
 
@@ -65,7 +65,7 @@ export const undoInCode = Extension.create({
           map.forEach((_start, _end, _from, to) => {
             isBelow ||= to === selection.from;
           });
-        return isBelow ? selectPlaceOfDeleted(tr, selection.from) : null;
+        return isBelow ? tr.setSelection(cursorBetween(tr.doc, selection.from)) : null;
       },
       props: {
         // Code that is higher than the window brings its cursor into sight by itself.

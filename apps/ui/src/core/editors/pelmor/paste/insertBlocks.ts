@@ -66,7 +66,10 @@ export function replaceWithBlocks(view: EditorView, blocks: readonly Node[]): bo
   // The last of several sections would take what follows the cursor from its request.
   if (isAmongBlocks && blocks.length > 1 && blocks.some(isSeparator)) return insertSection(view, blocks);
   // Inside a field or a cell, blocks would tear the request or the table in two.
-  const place = isInField || selection instanceof BlockGap ? end : undefined;
+  const isBelow = isInField || selection instanceof BlockGap;
+  // A heading would be split at its start, and leave an empty one.
+  const isAbove = empty && $from.depth === 1 && $from.parentOffset === 0 && $from.parent.childCount > 0;
+  const place = isBelow ? end : isAbove ? $from.before() : undefined;
   if (place === undefined) return replaceSelection(view, new Slice(Fragment.from(blocks), 0, 0));
   tr.insert(place, blocks);
   view.dispatch(tr.setSelection(Selection.near(tr.doc.resolve(tr.mapping.map(place)), -1)).scrollIntoView());

@@ -1,8 +1,14 @@
 import { GapCursor } from '@tiptap/pm/gapcursor';
 import type { Node } from '@tiptap/pm/model';
-import { NodeSelection, Selection, type SelectionBookmark, type Transaction } from '@tiptap/pm/state';
+import {
+  NodeSelection,
+  Selection,
+  type SelectionBookmark,
+  TextSelection,
+  type Transaction,
+} from '@tiptap/pm/state';
 import type { Mappable } from '@tiptap/pm/transform';
-import { isInLiteralBlock } from './findAncestor';
+import type { Direction } from './moveToNextStop';
 
 /**
  * The cursor between two top-level blocks. The framework's own would move into a request's method when a block beside it
@@ -13,8 +19,12 @@ export class BlockGap extends GapCursor {
     const $pos = doc.resolve(pos);
     return $pos.depth === 0 ? new BlockGap($pos) : Selection.near($pos);
   }
-  override map = (doc: Node, mapping: Mappable): Selection => BlockGap.at(doc, mapping.map(this.head));
-  override getBookmark = (): SelectionBookmark => bookmark(this.head);
+  override map(doc: Node, mapping: Mappable): Selection {
+    return BlockGap.at(doc, mapping.map(this.head));
+  }
+  override getBookmark(): SelectionBookmark {
+    return bookmark(this.head);
+  }
 }
 
 const bookmark = (pos: number): SelectionBookmark => ({
@@ -26,15 +36,17 @@ const bookmark = (pos: number): SelectionBookmark => ({
 export const isOutsideText = (selection: Selection): boolean =>
   selection instanceof BlockGap || (selection instanceof NodeSelection && selection.node.isBlock);
 
-/** The cursor for a place between blocks: in the text beside it, or else in the gap. */
-export function cursorBetween(doc: Node, pos: number): Selection {
-  const $pos = doc.resolve(pos);
-  const text = [1, -1]
-    .map((direction) => Selection.findFrom($pos, direction))
-    // Letters would change a request or a cell there.
-    .find((found) => found && !(found instanceof NodeSelection) && !isInLiteralBlock(found.$from));
-  return text ?? BlockGap.at(doc, pos);
+/** The cursor for a place between blocks: in the text beside it, first in that direction, or else in the gap. */
+export function cursorBetween(doc: Node, pos: number, first: Direction = 1): Selection {
+  const { nodeBefore, nodeAfter } = doc.resolve(pos);
+  // A list is no such text: what is pasted would become a part of its item.
+  const places = [
+    ...(nodeAfter?.isTextblock ? [pos + 1] : []),
+    ...(nodeBefore?.isTextblock ? [pos - 1] : []),
+  ];
+  const place = places.at(first > 0 ? 0 : -1);
+  return place === undefined ? BlockGap.at(doc, pos) : TextSelection.create(doc, place);
 }
 
-export const selectPlaceOfDeleted = (tr: Transaction, pos: number): Transaction =>
-  tr.setSelection(cursorBetween(tr.doc, pos));
+export const selectPlaceOfDeleted = (tr: Transaction, pos: number, first?: Direction): Transaction =>
+  tr.setSelection(cursorBetween(tr.doc, pos, first)).setMeta('isUnseen', true);

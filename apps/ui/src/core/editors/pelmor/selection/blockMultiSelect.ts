@@ -1,5 +1,5 @@
-import { type Editor, Extension } from '@tiptap/core';
-import type { Node } from '@tiptap/pm/model';
+import { Extension } from '@tiptap/core';
+import { Fragment, type Node, Slice } from '@tiptap/pm/model';
 import { type EditorState, Plugin, PluginKey } from '@tiptap/pm/state';
 import { Decoration, DecorationSet, type EditorView } from '@tiptap/pm/view';
 import { selectPlaceOfDeleted } from './BlockGap';
@@ -61,23 +61,35 @@ function press(view: EditorView, event: MouseEvent): boolean {
   return true;
 }
 
-function deleteMarkedBlocks({ state, view }: Editor): boolean {
+function deleteMarkedBlocks({ state, dispatch }: EditorView): boolean {
   const { tr } = state;
   const blocks = markedBlocks(state);
   for (const { pos, size } of blocks.toReversed()) tr.delete(pos, pos + size);
-  if (blocks[0]) view.dispatch(selectPlaceOfDeleted(tr, blocks[0].pos));
+  if (blocks[0]) dispatch(selectPlaceOfDeleted(tr, blocks[0].pos).scrollIntoView());
   return tr.docChanged;
 }
 
-/** Mod-click and Shift-click mark top-level blocks, to delete or drag them together. */
+/** The framework copies only what is selected: a cursor, for marked blocks. */
+function copyMarkedBlocks(view: EditorView, event: ClipboardEvent): boolean {
+  const { doc } = view.state;
+  const blocks = markedBlocks(view.state).flatMap(({ pos }) => doc.nodeAt(pos) ?? []);
+  if (blocks.length === 0) return false;
+  const { dom, text } = view.serializeForClipboard(new Slice(Fragment.from(blocks), 0, 0));
+  event.preventDefault();
+  event.clipboardData?.setData('text/html', dom.innerHTML);
+  event.clipboardData?.setData('text/plain', text);
+  return true;
+}
+
+/** Mod-click and Shift-click mark top-level blocks, to copy, delete or drag them together. */
 export const blockMultiSelect = Extension.create({
   name: 'blockMultiSelect',
   // These keys mean the marked blocks wherever the cursor stands.
   priority: 10002,
   addKeyboardShortcuts: () => ({
     Escape: ({ editor }) => clearBlockSelection(editor.view),
-    Backspace: ({ editor }) => deleteMarkedBlocks(editor),
-    Delete: ({ editor }) => deleteMarkedBlocks(editor),
+    Backspace: ({ editor }) => deleteMarkedBlocks(editor.view),
+    Delete: ({ editor }) => deleteMarkedBlocks(editor.view),
   }),
   addProseMirrorPlugins: () => [
     new Plugin({
@@ -89,7 +101,11 @@ export const blockMultiSelect = Extension.create({
           tr.getMeta(key) ?? (tr.docChanged || !tr.selection.eq(before.selection) ? NONE : marks),
       },
       props: {
-        handleDOMEvents: { mousedown: press },
+        handleDOMEvents: {
+          mousedown: press,
+          copy: copyMarkedBlocks,
+          cut: (view, event) => copyMarkedBlocks(view, event) && deleteMarkedBlocks(view),
+        },
         decorations: (state) =>
           DecorationSet.create(
             state.doc,

@@ -1,7 +1,7 @@
 import { Extension } from '@tiptap/core';
-import { Plugin, PluginKey } from '@tiptap/pm/state';
+import { NodeSelection, Plugin, PluginKey, Selection } from '@tiptap/pm/state';
 import { dropTargetAt } from '../handle/blockPlaces';
-import { BlockGap, cursorBetween } from './BlockGap';
+import { isInLiteralBlock } from './findAncestor';
 
 /** Beside a block, the browser would put the cursor into a table's frame, or into the method of another request. */
 export const preventTableGapClicks = Extension.create({
@@ -15,9 +15,14 @@ export const preventTableGapClicks = Extension.create({
             if (event.target !== view.dom) return false;
             const { doc } = view.state;
             const { pos } = dropTargetAt(view, event.clientY);
-            const { nodeBefore, nodeAfter } = doc.resolve(pos);
+            const $pos = doc.resolve(pos);
+            const { nodeBefore, nodeAfter } = $pos;
             const isAtTable = [nodeBefore, nodeAfter].some((node) => node?.type.spec.content === 'table');
-            const isIgnored = isAtTable || cursorBetween(doc, pos) instanceof BlockGap;
+            const isAtText = [1, -1].some((direction) => {
+              const found = Selection.findFrom($pos, direction);
+              return found && !(found instanceof NodeSelection) && !isInLiteralBlock(found.$from);
+            });
+            const isIgnored = isAtTable || !isAtText;
             if (isIgnored) event.preventDefault();
             return isIgnored;
           },

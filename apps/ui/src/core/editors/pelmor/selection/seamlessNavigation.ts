@@ -67,6 +67,10 @@ function selectEmptyBlock(view: EditorView, direction: Direction): boolean {
   return true;
 }
 
+/** The browser would go on from a distant text. */
+const leaveGap = (view: EditorView, direction: Direction): boolean =>
+  isOutsideText(view.state.selection) && moveVertically(view, direction);
+
 /** Left and right select a block that has no text, so that it can be copied or deleted; code they enter. */
 function moveHorizontally(view: EditorView, direction: Direction): boolean {
   const { selection } = view.state;
@@ -126,6 +130,8 @@ export const seamlessNavigation = Extension.create({
       ArrowDown: bind(moveVertically, 1),
       ArrowLeft: bind(moveHorizontally, -1),
       ArrowRight: bind(moveHorizontally, 1),
+      PageUp: bind(leaveGap, -1),
+      PageDown: bind(leaveGap, 1),
       'Mod-Home': bind(jump, -1),
       'Mod-End': bind(jump, 1),
       'Shift-Mod-Home': bind(extendToEnd, -1),

@@ -1,6 +1,6 @@
 import { type Editor, Extension } from '@tiptap/core';
-import { NodeSelection, Selection } from '@tiptap/pm/state';
-import { selectPlaceOfDeleted } from './BlockGap';
+import { NodeSelection, Plugin, Selection } from '@tiptap/pm/state';
+import { BlockGap, selectPlaceOfDeleted } from './BlockGap';
 import { cursorPlace } from './cursorPlace';
 import { isInLiteralBlock } from './findAncestor';
 import type { Direction } from './moveToNextStop';
@@ -13,27 +13,68 @@ const selectNeighbour =
     const { $from, empty } = selection;
     const { parent, parentOffset } = $from;
     if (selection instanceof NodeSelection && $from.depth === 0) {
-      view.dispatch(selectPlaceOfDeleted(tr.deleteSelection(), selection.from).scrollIntoView());
+      // From the other side, the next press would take a letter.
+      tr.deleteSelection();
+      view.dispatch(selectPlaceOfDeleted(tr, selection.from, direction < 0 ? 1 : -1).scrollIntoView());
       return true;
     }
-    const edge = direction < 0 ? 0 : parent.content.size;
-    if (!empty || !parent.isTextblock || parentOffset !== edge) return false;
-    const pos = direction < 0 ? $from.before() : $from.after();
+    let { pos, depth } = $from;
+    const isGap = selection instanceof BlockGap;
+    // The framework would go on into the next cell or field, or from a last line to the block above it, and empty that.
+    const staysInText = direction > 0 && parent.isTextblock && parent.childCount === 0;
+    if (!isGap) {
+      const edge = direction < 0 ? 0 : parent.content.size;
+      if (!empty || !parent.isTextblock || parentOffset !== edge) return false;
+      if (isInLiteralBlock($from)) return staysInText;
+      const isLast = () => $from.indexAfter(depth - 1) === $from.node(depth - 1).childCount;
+      while (direction > 0 && depth > 1 && isLast()) depth--;
+      pos = direction < 0 ? $from.before() : $from.after(depth);
+    }
     const { nodeBefore, nodeAfter } = doc.resolve(pos);
     const node = direction < 0 ? nodeBefore : nodeAfter;
-    if (!node || node.isTextblock) return false;
+    if (!node) return staysInText;
     const start = direction < 0 ? pos - node.nodeSize : pos;
-    if (!node.isAtom && !isInLiteralBlock(Selection.near(doc.resolve(start + 1)).$from)) return false;
-    tr.setSelection(NodeSelection.create(doc, start));
-    if (parent.childCount === 0) tr.delete($from.before(), $from.after());
-    view.dispatch(tr.scrollIntoView());
+    const isProse = !node.isAtom && !isInLiteralBlock(Selection.near(doc.resolve(start + 1)).$from);
+    if (isProse && !isGap) return false;
+    const selected = tr.setSelection(NodeSelection.create(doc, start)).setMeta('isUnseen', true);
+    view.dispatch(selected.scrollIntoView());
+    // In one step with the selection, the framework would draw the block anew, and its code would take the focus.
+    if ($from.depth === 1 && parent.childCount === 0)
+      view.dispatch(view.state.tr.delete($from.before(), $from.after()));
     return true;
   };
+
+const PAUSE_MS = 500;
+
+/**
+ * Nobody has seen yet which block was just selected, or where a deleted one has left the cursor. Held down or tapped, the
+ * key would run through the document.
+ */
+function pauseAfterBlock(): Plugin {
+  let changedAt = 0;
+  return new Plugin({
+    appendTransaction(changes) {
+      if (changes.some((change) => change.getMeta('isUnseen'))) changedAt = performance.now();
+      return null;
+    },
+    props: {
+      handleDOMEvents: {
+        keydown(_view, event) {
+          const isEarly = event.repeat || event.timeStamp - changedAt < PAUSE_MS;
+          const isPaused = changedAt > 0 && isEarly && /^(Backspace|Delete)$/.test(event.key);
+          if (isPaused) event.preventDefault();
+          else changedAt = 0;
+          return isPaused;
+        },
+      },
+    },
+  });
+}
 
 /** From a text or a gap, Backspace and Delete only select the block beside it. Pressed again, they delete it. */
 export const selectBeforeDeleting = Extension.create({
   name: 'selectBeforeDeleting',
-  addProseMirrorPlugins: () => [cursorPlace()],
+  addProseMirrorPlugins: () => [cursorPlace(), pauseAfterBlock()],
   addKeyboardShortcuts: () => ({
     Backspace: selectNeighbour(-1),
     'Mod-Backspace': selectNeighbour(-1),

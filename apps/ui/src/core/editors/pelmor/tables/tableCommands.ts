@@ -3,6 +3,7 @@ import { createTable } from '@tiptap/extension-table';
 import type { Node } from '@tiptap/pm/model';
 import { Selection } from '@tiptap/pm/state';
 import { CellSelection, TableMap } from '@tiptap/pm/tables';
+import { selectPlaceOfDeleted } from '../selection/BlockGap';
 import { findTableCursor, type TableCursor } from './tableCursor';
 
 export interface InsertTableOptions {
@@ -57,7 +58,7 @@ function deleteWholeTable(editor: Editor, { wrapper, depth }: TableCursor): bool
   return editor.commands.command(({ tr }) => {
     const from = $from.before(level);
     tr.delete(from, $from.after(level));
-    tr.setSelection(Selection.near(tr.doc.resolve(Math.min(from, tr.doc.content.size)), -1));
+    selectPlaceOfDeleted(tr, from);
     return true;
   });
 }

@@ -35,11 +35,9 @@ export const typeBelowSelectedBlock = Extension.create({
       view: keepFromButtons,
       props: {
         handleKeyDown(view, event) {
-          const { key, repeat, shiftKey } = event;
+          const { key, shiftKey } = event;
           const { selection } = view.state;
           if (!isOutsideText(selection)) return false;
-          // A key that is held down deletes letters, but no block: it would run through the document.
-          if (repeat && !selection.empty && /^(Backspace|Delete)$/.test(key)) return true;
           const isCommand = (event.ctrlKey || event.metaKey) && !event.getModifierState('AltGraph');
           if (isCommand) return false;
           if (/^(Dead|Process|.)$/u.test(key)) return leaveSelectedBlock(view);
