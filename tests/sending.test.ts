@@ -45,7 +45,7 @@ test('a response shows its body, assertions and masked credentials, and a captur
   const use = [request('GET', '{{base}}/use'), table('headers-table', { 'X-Next': '{{process.next}}' })];
   application = await Application.start({
     files: {
-      '.env': `base=http://${server.host}\napiKey=hidden-2\n`,
+      '.env': `base=http://${server.host}\napiKey=hidden-k3y2\n`,
       'a.pelm': section('Prose') + section('Login', ...login) + section('Use', ...use),
     },
   });
@@ -68,7 +68,7 @@ test('a response shows its body, assertions and masked credentials, and a captur
   await shown('Authorization: ••••••').waitFor();
   expect(await panel().innerHTML()).not.toContain('hidden-');
   await button('Show').first().click();
-  await shown('Authorization: Bearer hidden-2').waitFor();
+  await shown('Authorization: Bearer hidden-k3y2').waitFor();
 
   await panel().getByRole('textbox', { name: 'Response body' }).press('Control+f');
   await page.keyboard.type('json');
