@@ -62,7 +62,6 @@ function findDoubtful({ sections, pairs }: Side, other: Side, reader: PieceReade
     if (!others || (after.uid && after.uid === others.uid)) return [];
     const [old, now] = [extentOf(before), extentOf(after)];
     const hasChanged = !areSame(old, extentOf(others));
-    if (!hasChanged && !extentOf(others).some(({ uid }) => uid)) return [];
     const isKept = (piece: Piece) => {
       const later = pairs.newOf.get(piece);
       const isOwn = later?.section === after.section && !isTable(piece);

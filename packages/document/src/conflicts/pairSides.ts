@@ -36,21 +36,16 @@ export function pairSides(
 
   const separators = [base.map(([separator]) => separator), side.map(([separator]) => separator)] as const;
   pairs.addByKey('same', [separators[0].slice(0, 1), separators[1].slice(0, 1)], () => 'start');
-  const [olds, news] = [base, side].map(
-    (all) => new Set(all.flat().flatMap((piece) => claimedId(piece) ?? [])),
-  );
-  // Two separators that both versions have are two, though a request has moved from one to the other.
-  const areTwo = (before: Piece, after: Piece) =>
-    !hasSameId(before, after) && news?.has(claimedId(before) ?? '') && olds?.has(claimedId(after) ?? '');
-  const scores = scorePairs([base.slice(1), side.slice(1)], (section) => traitsOfSection(section, reader))
-    .map(({ before: [before], after: [after], score }) => {
+  const scores = scorePairs([base.slice(1), side.slice(1)], (section) => traitsOfSection(section, reader)).map(
+    ({ before: [before], after: [after], score }) => {
       const how: How = hasSameId(before, after) ? 'id' : 'alike';
       return { before, after, score, how };
-    })
-    .filter(({ before, after }) => !areTwo(before, after));
+    },
+  );
   // What was made in a window has an id, and would have kept it.
+  const olds = new Set(base.flat().map(({ uid }) => uid));
   const made = new Set(
-    side.filter((all) => coreOf(all).some((piece) => ownId(piece) && !olds?.has(piece.uid ?? ''))),
+    side.filter((all) => coreOf(all).some((piece) => ownId(piece) && !olds.has(piece.uid))),
   );
   pairs.addByScore(scores.filter(({ after }) => !made.has(after.section)));
   pairs.addByScore(scores.filter(({ score }) => score > LEAST_FOR_NEW));
@@ -62,7 +57,6 @@ export function pairSides(
     ([after, before]) => [blocksOf(before.section), blocksOf(after.section)] as const,
   );
   for (const lists of homes) {
-    pairs.addByKey('id', lists, claimedId);
     // Of many equal notes, nothing but their order tells which is which.
     pairs.addBeside(lists, reader.isSame);
     pairs.addBeside([lists[0].toReversed(), lists[1].toReversed()], reader.isSame);
