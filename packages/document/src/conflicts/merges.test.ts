@@ -297,6 +297,13 @@ test.each<[name: string, base: string, ours: string, theirs: string, merged: str
     written(section(''), request('', '/a'), section(''), answers),
   ],
   [
+    'a table that a section gets, above which the other side has put a copy with another method',
+    login('GET'),
+    login('GET', accept),
+    written(login('PUT'), login('GET')),
+    written(login('PUT'), login('GET', accept)),
+  ],
+  [
     'code that gets a line, and a changed copy below it',
     code(...steps),
     code('ours', ...steps),
@@ -932,20 +939,6 @@ test.each<[name: string, base: string, ours: string, theirs: string, current?: s
     request('', '/customers/7'),
     request('', '/customers/7', 'DELETE'),
     orders,
-  ],
-  [
-    'a section that gets a table, and a copy that may as well be the section itself',
-    login('GET'),
-    login('GET', accept),
-    written(login('PUT'), login('GET')),
-    written(login('GET', accept), login('PUT')),
-  ],
-  [
-    'a section that loses a table, and a copy that may as well be the section itself',
-    login('GET', accept),
-    login('GET'),
-    written(login('PUT', accept), login('GET', accept)),
-    written(login('GET'), login('PUT', accept)),
   ],
   [
     'a rewritten heading that has moved into a new section',

@@ -36,12 +36,12 @@ export function pairSides(
 
   const separators = [base.map(([separator]) => separator), side.map(([separator]) => separator)] as const;
   pairs.addByKey('same', [separators[0].slice(0, 1), separators[1].slice(0, 1)], () => 'start');
-  const scores = scorePairs([base.slice(1), side.slice(1)], (section) => traitsOfSection(section, reader)).map(
-    ({ before: [before], after: [after], score }) => {
-      const how: How = hasSameId(before, after) ? 'id' : 'alike';
-      return { before, after, score, how };
-    },
-  );
+  const scores = scorePairs([base.slice(1), side.slice(1)], (section) =>
+    traitsOfSection(section, reader),
+  ).map(({ before: [before], after: [after], score }) => {
+    const how: How = hasSameId(before, after) ? 'id' : 'alike';
+    return { before, after, score, how };
+  });
   // What was made in a window has an id, and would have kept it.
   const olds = new Set(base.flat().map(({ uid }) => uid));
   const made = new Set(
