@@ -87,7 +87,7 @@ function removeDoubtful(
   ] as const) {
     for (const { before, after, isDisputed } of doubts) {
       if (isDisputed) removed.set(after, before);
-      if (pairs.how.get(after) !== 'id') pairs.remove(after);
+      pairs.remove(after);
     }
     // What has come from another section is in no doubt, unless that has gone.
     for (const [after, before] of pairs.oldOf)

@@ -37,8 +37,7 @@ export function traitsOfSection(section: Section, reader: PieceReader): Traits {
   const core = coreOf(section);
   const path = reader.pathOf(core, false);
   const traits: Trait[] = [
-    // Whoever puts a step between others numbers them anew.
-    ['name', nameOf(section)?.replace(/\d+\b/g, ''), 12],
+    ['name', nameOf(section), 12],
     ['separator', claimedId(separator), 6],
     ['requests', core.map(reader.meaningOf).join('\n'), 4],
     ['method and path', path && reader.methodOf(core) + path, 2],
