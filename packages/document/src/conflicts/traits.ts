@@ -52,6 +52,7 @@ export function traitsOfBlock(piece: Piece, home: string | undefined, reader: Pi
   const traits: Trait[] = [
     // The tables of a team's requests are the same, so one is sought in its own section; a note may be anywhere.
     ['home', home && piece.type + home, piece.type === 'prose' ? 1 : 6],
+    ['id', claimedId(piece), 3],
   ];
   return join(traits, [piece], 2, reader);
 }
