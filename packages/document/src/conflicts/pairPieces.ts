@@ -58,6 +58,7 @@ function findDoubtful(pairs: Pairs<Piece>, other: Pairs<Piece>, reader: PieceRea
     if (!others || (after.uid && after.uid === others.uid)) return [];
     const [old, now] = [extentOf(before), extentOf(after)];
     const hasChanged = !reader.areSame(old, extentOf(others));
+    if (!hasChanged && !extentOf(others).some(({ uid }) => uid)) return [];
     const isKept = (piece: Piece) => {
       const later = pairs.newOf.get(piece);
       const isOwn = later?.section === after.section && !isTable(piece);

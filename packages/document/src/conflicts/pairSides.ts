@@ -45,7 +45,7 @@ export function pairSides(
   // What was made in a window has an id, and would have kept it.
   const olds = new Set(base.flat().map(({ uid }) => uid));
   const made = new Set(
-    side.filter((all) => coreOf(all).some((piece) => ownId(piece) && !olds.has(piece.uid))),
+    side.filter((all) => coreOf(all).every((piece) => ownId(piece) && !olds.has(piece.uid))),
   );
   pairs.addByScore(scores.filter(({ after }) => !made.has(after.section)));
   pairs.addByScore(scores.filter(({ score }) => score > LEAST_FOR_NEW));
@@ -57,6 +57,7 @@ export function pairSides(
     ([after, before]) => [blocksOf(before.section), blocksOf(after.section)] as const,
   );
   for (const lists of homes) {
+    pairs.addByKey('id', lists, claimedId);
     // Of many equal notes, nothing but their order tells which is which.
     pairs.addBeside(lists, reader.isSame);
     pairs.addBeside([lists[0].toReversed(), lists[1].toReversed()], reader.isSame);
