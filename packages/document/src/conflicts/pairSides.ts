@@ -44,9 +44,8 @@ export function pairSides(
   });
   // What was made in a window has an id, and would have kept it.
   const olds = new Set(base.flat().map(({ uid }) => uid));
-  const made = new Set(
-    side.filter((all) => coreOf(all).every((piece) => ownId(piece) && !olds.has(piece.uid))),
-  );
+  const isNew = (piece: Piece) => ownId(piece) && !olds.has(piece.uid);
+  const made = new Set(side.filter((all) => coreOf(all).length > 0 && coreOf(all).every(isNew)));
   pairs.addByScore(scores.filter(({ after }) => !made.has(after.section)));
   pairs.addByScore(scores.filter(({ score }) => score > LEAST_FOR_NEW));
   pairs.addByPlace(separators);
