@@ -66,24 +66,14 @@ export class PieceReader {
   readonly areSame = (one: readonly Piece[], others: readonly Piece[]): boolean =>
     one.length === others.length && one.every((piece, place) => this.isSame(piece, others[place]));
 
-  private compare(
-    one: readonly Piece[],
-    other: readonly Piece[],
-    partsOf: (piece: Piece) => readonly string[],
-  ) {
+  /** The share of their text that two lists of pieces have in common, from 0 to 1. */
+  readonly alike = (one: readonly Piece[], other: readonly Piece[]): number => {
     const isSameText = one.every(({ text }, place) => text === other[place]?.text);
     if (isSameText && one.length === other.length) return 1;
     if (this.compared > MOST_COMPARED) return 0;
-    const [ones, others] = [one.flatMap(partsOf), other.flatMap(partsOf)];
+    const partsOf = (pieces: readonly Piece[]) => pieces.flatMap((piece) => this.read(piece).parts);
+    const [ones, others] = [partsOf(one), partsOf(other)];
     this.compared += ones.length + others.length;
     return alike(ones, others);
-  }
-
-  /** The share of their text that two lists of pieces have in common, from 0 to 1. */
-  readonly alike = (one: readonly Piece[], other: readonly Piece[]): number =>
-    this.compare(one, other, (piece) => this.read(piece).parts);
-
-  /** As `alike`, but by single words: of two requests to one server, it tells which one is nearer to a third. */
-  readonly nearness = (one: readonly Piece[], other: readonly Piece[]): number =>
-    this.compare(one, other, this.wordsOf);
+  };
 }

@@ -22,7 +22,7 @@ export interface Piece {
   writtenId: string | undefined;
   /** The id that a block without one of its own gets when its text is opened (`firstIdsOf`). */
   firstId: string | undefined;
-  /** The name that a separator gives its section. */
+  /** The name that a separator gives its section, but for numbers: whoever puts a step between others numbers them anew. */
   label: string | undefined;
   section: Section;
 }
@@ -60,7 +60,7 @@ function describe({ isBlock, lines }: Cut, text: string): Pick<Piece, 'type' | '
     type: isProse(type) ? 'prose' : type,
     uid,
     // A save gives the same one to all sections without a name.
-    label: isQuiet('label', label) ? undefined : label,
+    label: isQuiet('label', label) ? undefined : label?.replace(/\d+\b/g, ''),
   };
 }
 

@@ -7,7 +7,7 @@ import type { Piece, Section } from './documentPieces';
 import { mapVersions, mergeChange, type Versions, type Winner } from './mergeChange';
 import { mergeKeyed } from './mergeValues';
 import { PieceReader } from './PieceReader';
-import { pairPieces } from './pairPieces';
+import { type PairedVersions, pairPieces } from './pairPieces';
 import {
   conflictSideLabels,
   findOpenMarkers,
@@ -150,6 +150,15 @@ function haveOwnRequests(ours: Section[], theirs: Section[], { meaningOf }: Piec
   return mine.length + others.length > 0 && !mine.some((request) => others.includes(request));
 }
 
+/** Without an ancestor, nothing tells what is new: each side stays as it is, but of what says the same, ours does. */
+function keepSide({ versions: [, ours, theirs] }: PairedVersions, winner: Winner, { isSame }: PieceReader) {
+  const keep = ([key, piece]: [string, Piece]) => {
+    const own = ours.pieces.get(key);
+    return [key, own && isSame(own, piece) ? own : piece] as const;
+  };
+  return new Map([...(winner === 'ours' ? ours : theirs).pieces].map(keep));
+}
+
 /**
  * Merges two versions of a document by its blocks: it is resolved for either side, and where the results differ, that is a
  * conflict. With `asks`, what both sides have added at one place is one, too. Conflicts that a version holds already would
@@ -169,14 +178,13 @@ export function mergeDocuments(
   const hasMark = mapVersions(texts, (text) => text.startsWith('\uFEFF'));
   const reader = new PieceReader();
   const hasAncestor = base || (!ancestor && haveOwnRequests(mine, others, reader));
+  // Two people who import the same collection give it different ids.
+  if (!hasAncestor) for (const piece of others.flat()) piece.uid = undefined;
   const paired = pairPieces([hasAncestor ? old : mine, mine, others], reader);
   if (hasAncestor) joinSections(paired, reader);
   const resultOf = (winner: Winner) =>
     chunksOf(
-      // Without an ancestor, nothing tells what is new: each side stays as it is.
-      hasAncestor
-        ? resolveDocument(paired, winner, reader, asks)
-        : paired.versions[winner === 'ours' ? 1 : 2].pieces,
+      hasAncestor ? resolveDocument(paired, winner, reader, asks) : keepSide(paired, winner, reader),
       mergeFrontMatter(
         mapVersions(documents, ({ frontMatter }) => frontMatter),
         winner,

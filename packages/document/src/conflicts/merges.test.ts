@@ -36,6 +36,7 @@ const saved = (time: number, ...blocks: string[]) =>
   `---\ngeneratedAt: ${time}\n---\n\n${written(...blocks)}`;
 
 const first = group('1');
+const [orders, users] = [request('', '/orders'), request('', '/users')];
 const accept = table('', 'Accept=json');
 const scope = table('', 'Scope=all');
 const named = (name: string) => block('request-separator', '', `attrs:\n  label: ${name}\n`);
@@ -123,6 +124,20 @@ test.each<[name: string, base: string, ours: string, theirs: string, merged: str
     numbered(['/orders'], ['/items']),
     numbered(['/login'], ['/orders', 'Trace=on'], ['/items']),
     numbered(['/orders', 'Trace=on'], ['/items']),
+  ],
+  [
+    'a heading above a request that has moved to the start, while the other side has given it ids',
+    written(orders, section(''), '## Users\n', users),
+    written(request('r1', '/orders'), section('s2'), '## Users\n', request('r2', '/users')),
+    written('## Users\n', users, section(''), orders),
+    written('## Users\n', request('r2', '/users'), section(''), request('r1', '/orders')),
+  ],
+  [
+    'a collection that both have imported, each with its own ids',
+    '',
+    saved(1, group('1', '/orders'), accept, group('2', '/users'), accept),
+    saved(2, group('3', '/orders'), accept, group('4', '/users'), accept),
+    saved(1, group('1', '/orders'), accept, group('2', '/users'), accept),
   ],
   [
     'a name for a section that the other side has only coloured',
@@ -282,6 +297,13 @@ test.each<[name: string, base: string, ours: string, theirs: string, merged: str
     written(section(''), request('', '/a'), section(''), answers),
   ],
   [
+    'a table that a section gets, above which the other side has put a copy with another method',
+    login('GET'),
+    login('GET', accept),
+    written(login('PUT'), login('GET')),
+    written(login('PUT'), login('GET', accept)),
+  ],
+  [
     'code that gets a line, and a changed copy below it',
     code(...steps),
     code('ours', ...steps),
@@ -368,7 +390,7 @@ test.each<[name: string, base: string, ours: string, theirs: string, merged: str
     written(first, section('s'), request('', '/users'), accept, section(''), request('', '/orders'), accept),
     written(
       ...[first, section('s'), request('', '/users'), accept],
-      ...[section('s'), request('', '/orders'), table('', 'Accept=json', 'Token=new')],
+      ...[section(''), request('', '/orders'), table('', 'Accept=json', 'Token=new')],
     ),
   ],
   [
@@ -685,7 +707,7 @@ test.each<[name: string, base: string, ours: string, theirs: string, merged: str
     written(group('1', '/orders'), accept),
     written(group('1', '/orders'), table('', 'Accept=json', 'a=b')),
     written(group('1', '/items'), accept, plain('/orders')),
-    written(group('1', '/items'), accept, group('1', '/orders'), table('', 'Accept=json', 'a=b')),
+    written(group('1', '/items'), accept, part('/orders', 'Accept=json', 'a=b')),
   ],
   [
     'a table of a new request without the id of one that has gone',
@@ -746,7 +768,6 @@ test.each<[name: string, base: string, ours: string, theirs: string, merged: str
   }
 });
 
-const [orders, users] = [request('', '/orders'), request('', '/users')];
 const inJson = (url: string) =>
   [
     { type: 'request-separator', attrs: { uid: `s${url}` } },
@@ -879,6 +900,14 @@ test.each<[name: string, base: string, ours: string, theirs: string, current?: s
     ),
   ],
   [
+    'a request of a collection that both have imported, and one has changed',
+    '',
+    written(group('1', '/orders'), group('2', '/users')),
+    written(group('3', '/orders'), section('s4'), request('r4', '/users', 'PUT')),
+    undefined,
+    written(group('1', '/orders'), section('s2'), request('r4', '/users', 'PUT')),
+  ],
+  [
     'two new documents with a section in common',
     '',
     written('Ours\n', first, group('2'), accept),
@@ -910,20 +939,6 @@ test.each<[name: string, base: string, ours: string, theirs: string, current?: s
     request('', '/customers/7'),
     request('', '/customers/7', 'DELETE'),
     orders,
-  ],
-  [
-    'a section that gets a table, and a copy that may as well be the section itself',
-    login('GET'),
-    login('GET', accept),
-    written(login('PUT'), login('GET')),
-    written(login('GET', accept), login('PUT')),
-  ],
-  [
-    'a section that loses a table, and a copy that may as well be the section itself',
-    login('GET', accept),
-    login('GET'),
-    written(login('PUT', accept), login('GET', accept)),
-    written(login('GET'), login('PUT', accept)),
   ],
   [
     'a rewritten heading that has moved into a new section',

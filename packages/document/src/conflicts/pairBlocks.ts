@@ -27,7 +27,7 @@ export function pairBlocks(
   // Prose alone, with the empty separator above it, has no pairs, and thousands of paragraphs would take a second.
   const hasPairs = Math.min(olds.length, news.length) > 1;
   const { oldOf, how } = hasPairs
-    ? pairWithAncestor([before, after, before], new PieceReader()).pairs
+    ? pairWithAncestor([before, after, before], new PieceReader())
     : new Pairs<Piece>();
   for (const [place, piece] of news.entries()) {
     const isPaired = !areSides || sureWays.has(how.get(piece));

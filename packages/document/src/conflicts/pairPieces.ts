@@ -5,12 +5,10 @@ import { PieceReader } from './PieceReader';
 import { type MayPair, mayBeOne, ownId, pairSides } from './pairSides';
 import { coreOf, extentOf, isTable, nameOf } from './traits';
 
-interface Side {
-  sections: Section[];
-  pairs: Pairs<Piece>;
-}
-
-export function pairWithAncestor([base, side, other]: Versions<Section[]>, reader: PieceReader): Side {
+export function pairWithAncestor(
+  [base, side, other]: Versions<Section[]>,
+  reader: PieceReader,
+): Pairs<Piece> {
   const left = new Set(other.flat().map(({ text }) => text));
   const mayPair: MayPair = (before, after, how) => {
     // Whoever copies a block and deletes the original still has it.
@@ -25,7 +23,7 @@ export function pairWithAncestor([base, side, other]: Versions<Section[]>, reade
       after.section.some(({ uid }) => uid);
     return !isOther && mayBeOne(before, after, how);
   };
-  return { sections: side, pairs: pairSides(base, side, reader, mayPair) };
+  return pairSides(base, side, reader, mayPair);
 }
 
 /** Whether a block of one side of a conflict is a version of one of the other. */
@@ -54,14 +52,12 @@ interface Doubt {
 }
 
 /** Finds what may be paired wrongly: a change of the other side, or an id, would get into the wrong block. */
-function findDoubtful({ sections, pairs }: Side, other: Side, reader: PieceReader): Doubt[] {
-  const { alike, areSame } = reader;
-  const added = sections.filter(([separator]) => !pairs.oldOf.has(separator));
+function findDoubtful(pairs: Pairs<Piece>, other: Pairs<Piece>, reader: PieceReader): Doubt[] {
   return [...pairs.oldOf].flatMap(([after, before]) => {
-    const others = other.pairs.newOf.get(before);
+    const others = other.newOf.get(before);
     if (!others || (after.uid && after.uid === others.uid)) return [];
     const [old, now] = [extentOf(before), extentOf(after)];
-    const hasChanged = !areSame(old, extentOf(others));
+    const hasChanged = !reader.areSame(old, extentOf(others));
     if (!hasChanged && !extentOf(others).some(({ uid }) => uid)) return [];
     const isKept = (piece: Piece) => {
       const later = pairs.newOf.get(piece);
@@ -74,38 +70,25 @@ function findDoubtful({ sections, pairs }: Side, other: Side, reader: PieceReade
     const paths = [old, now].map((pieces) => reader.pathOf(coreOf(pieces), isShort));
     // If only tables are left, that may be another request.
     const isOther = !paths.includes(undefined) && paths[0] !== paths[1] && !old.slice(1).some(isKept);
-    const core = coreOf(before.section);
-    // A new section, but no copy, may as well be the later version, but not at an address that is less like the old one.
-    const hasRival = () =>
-      added.some((rival) => {
-        // What has moved into a section was not copied.
-        const own = rival.filter((piece) => !pairs.oldOf.has(piece));
-        const isLikely = alike(old, own) > 0.6 && !areSame(now, rival);
-        return (
-          isLikely &&
-          reader.nearness(core, coreOf(rival)) >= reader.nearness(core, coreOf(after.section)) &&
-          reader.nearness(old, own) >= reader.nearness(old, now)
-        );
-      });
     // With another name it is another request, and stays beside the old one.
     const hasOtherName = before.label && after.label && !hasName;
-    return isOther || (hasChanged && hasRival())
-      ? { before, after, isDisputed: hasChanged && !hasOtherName }
-      : [];
+    return isOther ? { before, after, isDisputed: hasChanged && !hasOtherName } : [];
   });
 }
 
 /** Takes back the pairs in doubt, and tells which are disputed: the later version, and the ancestor's. */
-function removeDoubtful(sides: [Side, Side], reader: PieceReader): Map<Piece, Piece> {
-  const [mine, others] = sides;
+function removeDoubtful(
+  [mine, others]: [Pairs<Piece>, Pairs<Piece>],
+  reader: PieceReader,
+): Map<Piece, Piece> {
   const removed = new Map<Piece, Piece>();
   for (const [pairs, doubts] of [
-    [mine.pairs, findDoubtful(mine, others, reader)],
-    [others.pairs, findDoubtful(others, mine, reader)],
+    [mine, findDoubtful(mine, others, reader)],
+    [others, findDoubtful(others, mine, reader)],
   ] as const) {
     for (const { before, after, isDisputed } of doubts) {
       if (isDisputed) removed.set(after, before);
-      if (pairs.how.get(after) !== 'id') pairs.remove(after);
+      pairs.remove(after);
     }
     // What has come from another section is in no doubt, unless that has gone.
     for (const [after, before] of pairs.oldOf)
@@ -154,17 +137,17 @@ export const sureWays: ReadonlySet<How | undefined> = new Set(['id', 'same', 'al
 
 export function pairPieces(documents: Versions<Section[]>, reader: PieceReader): PairedVersions {
   const [base, ours, theirs] = documents;
-  const sides: [Side, Side] = [
+  const sides: [Pairs<Piece>, Pairs<Piece>] = [
     pairWithAncestor([base, ours, theirs], reader),
     pairWithAncestor([base, theirs, ours], reader),
   ];
   const disputed = removeDoubtful(sides, reader);
-  const earlier = (piece: Piece) => sides[0].pairs.oldOf.get(piece) ?? sides[1].pairs.oldOf.get(piece);
+  const earlier = (piece: Piece) => sides[0].oldOf.get(piece) ?? sides[1].oldOf.get(piece);
   const twins = pairAdded([ours.flat(), theirs.flat()], earlier, reader);
   const keys = new Map<Piece | undefined, string>();
   const keyOf = (piece: Piece) => keys.get(piece) as string;
   // The first request goes with the title above it, unless a side has put something between them.
-  const isTogether = sides.every(({ pairs }) => pairs.newOf.get(base[1]?.[0] as Piece)?.text === '');
+  const isTogether = sides.every((pairs) => pairs.newOf.get(base[1]?.[0] as Piece)?.text === '');
   const versions = mapVersions(documents, (side) => {
     const version: Version = { pieces: new Map(), homes: new Map() };
     for (const piece of side.flat()) {
@@ -177,7 +160,7 @@ export function pairPieces(documents: Versions<Section[]>, reader: PieceReader):
     return version;
   });
   const isSure = (piece: Piece) =>
-    sides.every(({ pairs }) => sureWays.has(pairs.how.get(pairs.newOf.get(piece) as Piece)));
+    sides.every((pairs) => sureWays.has(pairs.how.get(pairs.newOf.get(piece) as Piece)));
   return {
     versions,
     sure: new Set(base.flat().filter(isSure).map(keyOf)),

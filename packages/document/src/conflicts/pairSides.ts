@@ -36,22 +36,16 @@ export function pairSides(
 
   const separators = [base.map(([separator]) => separator), side.map(([separator]) => separator)] as const;
   pairs.addByKey('same', [separators[0].slice(0, 1), separators[1].slice(0, 1)], () => 'start');
-  const [olds, news] = [base, side].map(
-    (all) => new Set(all.flat().flatMap((piece) => claimedId(piece) ?? [])),
-  );
-  // Two separators that both versions have are two, though a request has moved from one to the other.
-  const areTwo = (before: Piece, after: Piece) =>
-    !hasSameId(before, after) && news?.has(claimedId(before) ?? '') && olds?.has(claimedId(after) ?? '');
-  const scores = scorePairs([base.slice(1), side.slice(1)], (section) => traitsOfSection(section, reader))
-    .map(({ before: [before], after: [after], score }) => {
-      const how: How = hasSameId(before, after) ? 'id' : 'alike';
-      return { before, after, score, how };
-    })
-    .filter(({ before, after }) => !areTwo(before, after));
+  const scores = scorePairs([base.slice(1), side.slice(1)], (section) =>
+    traitsOfSection(section, reader),
+  ).map(({ before: [before], after: [after], score }) => {
+    const how: How = hasSameId(before, after) ? 'id' : 'alike';
+    return { before, after, score, how };
+  });
   // What was made in a window has an id, and would have kept it.
-  const made = new Set(
-    side.filter((all) => coreOf(all).some((piece) => ownId(piece) && !olds?.has(piece.uid ?? ''))),
-  );
+  const olds = new Set(base.flat().map(({ uid }) => uid));
+  const isNew = (piece: Piece) => ownId(piece) && !olds.has(piece.uid);
+  const made = new Set(side.filter((all) => coreOf(all).length > 0 && coreOf(all).every(isNew)));
   pairs.addByScore(scores.filter(({ after }) => !made.has(after.section)));
   pairs.addByScore(scores.filter(({ score }) => score > LEAST_FOR_NEW));
   pairs.addByPlace(separators);

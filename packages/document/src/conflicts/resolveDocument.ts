@@ -45,19 +45,22 @@ function mergePiece(
   versions: Versions<Piece | undefined>,
   winner: Winner,
   isSure: boolean,
+  isShared: (uid: string | undefined) => boolean,
   { isSame }: PieceReader,
 ): Piece | undefined {
   const [old, ours, theirs] = versions;
   if (!ours || !theirs) return ours ?? theirs;
   const isSettled = isSame(ours, theirs) || isSame(old, ours) || isSame(old, theirs);
-  // Where both say the same, one of them may have changed how it is written.
-  const chosen = (ours.text === old?.text ? theirs : mergeChange(versions, winner, isSame)) as Piece;
+  // Where both say the same, one of them may have changed how it is written, or moved a request to the start, without a separator.
+  const isTheirs = ours.text === old?.text || (old?.text && !theirs.text && isSame(ours, theirs));
+  const chosen = (isTheirs ? theirs : mergeChange(versions, winner, isSame)) as Piece;
   const { before, gap } = mergeChange(
     versions,
     'ours',
     (one, other) => one?.gap.length === other?.gap.length,
   ) as Piece;
-  const lacksId = !chosen.uid && (ours.uid ?? theirs.uid);
+  // An id that both sides have already stands where the chosen one has it.
+  const lacksId = chosen.text && !chosen.uid && !isShared(ours.uid ?? theirs.uid);
   const merged = old && (isSettled ? lacksId : isSure) && mergeInside([old, ours, theirs], winner);
   const last = before && (chosen.before ?? before);
   // An id of a first opening gives way to one that others may have already.
@@ -181,6 +184,8 @@ export function resolveDocument(
   };
   const { sections, homes } = place();
 
+  const uids = [ours, theirs].map(({ pieces }) => new Set([...pieces.values()].map(({ uid }) => uid)));
+  const isShared = (uid: string | undefined) => uids.every((all) => all.has(uid));
   const merged = new Map<string, Piece>();
   for (const section of sections) {
     const inside = mapVersions(keys, (each) =>
@@ -189,7 +194,7 @@ export function resolveDocument(
     for (const key of mergeOrder(inside, winner, isAsked)) {
       const sides = isTakenWhole(key) ? ([losing, winning, losing] as const) : versions;
       const pieces = mapVersions(sides, (version) => version.pieces.get(key));
-      const piece = mergePiece(pieces, winner, sure.has(key), reader) as Piece;
+      const piece = mergePiece(pieces, winner, sure.has(key), isShared, reader) as Piece;
       // Only the first request can do without a separator.
       const isWritten = piece.text || [...merged.values()].every(({ type }) => type === 'prose');
       const left = isWritten ? piece : { ...piece, ...newSeparator };

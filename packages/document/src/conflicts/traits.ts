@@ -37,15 +37,11 @@ export function traitsOfSection(section: Section, reader: PieceReader): Traits {
   const core = coreOf(section);
   const path = reader.pathOf(core, false);
   const traits: Trait[] = [
-    // Whoever puts a step between others numbers them anew.
-    ['name', nameOf(section)?.replace(/\d+\b/g, ''), 12],
+    ['name', nameOf(section), 12],
     ['separator', claimedId(separator), 6],
     ['requests', core.map(reader.meaningOf).join('\n'), 4],
-    ['all blocks', pieces.map(reader.meaningOf).join('\n'), 12],
-    ['path', path, 4],
     ['method and path', path && reader.methodOf(core) + path, 2],
     ['start of the path', reader.pathOf(core, true), 1],
-    ...core.map((piece): Trait => ['id', claimedId(piece), 2]),
     ...pieces.map((piece): Trait => ['block', reader.meaningOf(piece), 1]),
   ];
   return join(traits, pieces, 4, reader);
@@ -57,7 +53,6 @@ export function traitsOfBlock(piece: Piece, home: string | undefined, reader: Pi
     // The tables of a team's requests are the same, so one is sought in its own section; a note may be anywhere.
     ['home', home && piece.type + home, piece.type === 'prose' ? 1 : 6],
     ['id', claimedId(piece), 3],
-    ['block', reader.meaningOf(piece), 3],
   ];
   return join(traits, [piece], 2, reader);
 }
