@@ -42,7 +42,7 @@ test('an agent chooses an environment, logs in, uses the token and records resul
   ].join('');
   const files = {
     '.pelmor/env-public.yaml': `dev:\n  variables: {a: env, b: env, c: env}\n  children:\n    eu:\n      variables: {baseUrl: "http://${server.host}"}`,
-    '.pelmor/env-private.yaml': 'dev:\n  variables: {customer: secret-word}',
+    '.pelmor/env-private.yaml': 'dev:\n  variables: {customer: secret-w0rd7x}',
     'local.env': 'b=file\nc=file',
     'api/shop.pelm': written,
     '..keys.pelm':
