@@ -21,7 +21,7 @@ test('an agent chooses an environment, logs in, uses the token and records resul
     response.setHeader('Content-Type', 'application/json').setHeader('Set-Cookie', 'sid=secret-cookie');
     const echo = `${headerValues(sent, 'Authorization')}`;
     // A plugin may have sent what no block names.
-    const signature = 'secret-0f-process';
+    const signature = 'secret-pr0cess';
     response.end(
       JSON.stringify(
         sent.target === '/login'
@@ -48,7 +48,7 @@ test('an agent chooses an environment, logs in, uses the token and records resul
     '..keys.pelm':
       request('GET', 'http://a.test/?api_key=secret') + table('headers-table', { 'X-Api-Key': 'secret' }),
   };
-  const { project, client, call, ask } = await serve(files, { SIGNING_KEY: 'secret-0f-process' });
+  const { project, client, call, ask } = await serve(files, { SIGNING_KEY: 'secret-pr0cess' });
   const filePath = 'api/shop.pelm';
 
   expect((await client.listTools()).tools).toHaveLength(9);
