@@ -71,6 +71,8 @@ test('a collection and its environment are imported, send what the source would,
     'folder-pass',
   );
 
+  // The choice waits for the user, also while the chosen one is missing.
+  await page.evaluate(`bridge.env.setActive('gone')`);
   await press('local.json');
   await page.getByRole('option', { name: /Shop/, selected: true }).click();
   await page.getByText('Imported the environment "Shop local". Choose the environment "Shop local').waitFor();

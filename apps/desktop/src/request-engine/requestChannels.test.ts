@@ -130,7 +130,7 @@ blank: { variables: { key: '', bank_key: '{{key}}', blank_key: '{{key}}' } }`,
     /"Bank", or add `bank_key` as `\{\{key\}\}` to the active one\.$/,
   );
   expect(await refusal('shop', 'http://{{base}}/{{blank_key}}')).toMatch(
-    /\. Add `blank_key` as `\{\{key\}\}` to the active environment\.$/,
+    /Choose the environment "blank" and give `\{\{key\}\}` a value there, or add `blank_key` as .* active one\.$/,
   );
   for (const name of ['keys', 'user.name'])
     expect(await refusal('shop', `http://h/{{${name}}}`)).toContain('Add them to your active environment');

@@ -48,15 +48,19 @@ async function adviseEnvironment(
   const others = holders.filter(([, variables]) => names.every(leadsToValue(variables)));
   const [first] = [...others, ...holders];
   if (!first) return undefined;
-  const labels = others.slice(0, 3).map(([key]) => `"${displayNames.get(key) ?? basename(key)}"`);
+  const labels = [first, ...others.slice(1, 3)].map(([key]) => `"${displayNames.get(key) ?? basename(key)}"`);
   // Imported requests name a secret by a variable of their own, which leads to the one that the user knows.
   const rows = names.map((name) => [name, String(first[1][name])] as const);
   const areLinks = rows.every(([, value]) => /^\{\{[^{}]+\}\}$/.test(value));
   const what = areLinks ? rows.map(([name, value]) => `\`${name}\` as \`${value}\``).join(', ') : 'them';
-  if (others.length === 0)
-    return areLinks && activeEnv ? `Add ${what} to the active environment.` : undefined;
+  if (others.length === 0 && !areLinks) return undefined;
+  // Adding the link alone may send the active environment's own secret to another collection's server.
+  const toFill =
+    others.length === 0
+      ? ` and give ${rows.map(([, value]) => `\`${value}\``).join(', ')} a value there`
+      : '';
   const toAdd = activeEnv ? `, or add ${what} to the active one` : '';
-  return `${chooseEnvironment} ${labels.join(' or ')}${toAdd}.`;
+  return `${chooseEnvironment} ${labels.join(' or ')}${toFill}${toAdd}.`;
 }
 
 /** What helps more than the usual advice, which is to add missing variables to the active environment. */

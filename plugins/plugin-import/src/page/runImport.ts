@@ -144,15 +144,15 @@ async function addEnvironment(
   if (!plan.environment) return {};
   const { environments } = context;
   const loaded = await environments.load(project);
-  const { activeEnv } = loaded;
+  const isActive = !loaded.activeEnv && !loaded.lostEnv;
   const earlier = plan.isEnvironment ? [] : completeEarlier(plan, loaded);
   const path = [...(parent ? pathOf(parent, ownKeys(loaded)) : []), ...plan.environment.path];
   // The source's first environment has the collection's variables too.
   const keys = await environments.merge([...earlier, { ...plan.environment, path }], project);
   const [own = '', first = own] = keys.slice(earlier.length);
-  if (!activeEnv) await environments.setActive(first, project);
+  if (isActive) await environments.setActive(first, project);
   const { displayNames } = await environments.load(project);
-  return { environment: displayNames[first] ?? first, isActive: !activeEnv };
+  return { environment: displayNames[first] ?? first, isActive };
 }
 
 /** Writes what was planned, and tells the user what stands, however it ends. `parent` is an environment's key. */

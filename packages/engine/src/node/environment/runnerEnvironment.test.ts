@@ -150,6 +150,9 @@ test('profiles merge their halves or fall back to the .env files', async () => {
   await expect(resolveProfileEnvironment(root, 'qa', 'west')).rejects.toThrow(
     'Environment "west" not found in profile "qa". Available: eu, eu.west, .pelmor/.env.local',
   );
+  await expect(resolveProfileEnvironment(root, 'default', '.env.staging')).rejects.toThrow(
+    'Environment ".env.staging" not found in profile "default". Available: .env, .pelmor/.env.local',
+  );
   await expect(resolveProfileEnvironment(root, 'x')).rejects.toThrow(
     'Unknown profile "x". Available: default, ci, qa',
   );

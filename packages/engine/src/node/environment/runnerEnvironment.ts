@@ -156,7 +156,7 @@ export async function resolveProfileEnvironment(
     const variables = (await loadDotenvEnvironments(project, true, file)).get(file) ?? {};
     return { variables, privateNames: [] };
   }
-  if (info.source === 'legacy-dotenv') {
+  if (info.source === 'legacy-dotenv' && !environment) {
     return { variables: await mergeDotenvFiles(project, dotEnvFiles), privateNames: [] };
   }
   if (!environment) {
