@@ -1,4 +1,4 @@
-import { findAllSecrets, maskerOf } from '@pelmor/engine';
+import { findSecrets, maskerOf } from '@pelmor/engine';
 import type { CliVariables } from './createCliRuntimeContext';
 
 /**
@@ -13,7 +13,7 @@ export function noteVariables({ env, runtimeVars, privateNames }: CliVariables):
   const variables = { env: noted.has(env) ? {} : env, runtimeVars, privateNames };
   noted.add(env);
   const before = secrets.size;
-  for (const secret of findAllSecrets(variables)) {
+  for (const secret of findSecrets(variables)) {
     // The shell's folder is no password.
     if (secret !== process.env.PWD) secrets.add(secret);
   }
@@ -25,7 +25,9 @@ export function knownSecrets(): ReadonlySet<string> {
   return secrets;
 }
 
-export function hideSecrets(text: string): string {
+export function knownMasker(): ReturnType<typeof maskerOf> {
   masker ??= maskerOf([], [...knownSecrets()]);
-  return masker.message(text);
+  return masker;
 }
+
+export const hideSecrets = (text: string): string => knownMasker().message(text);
