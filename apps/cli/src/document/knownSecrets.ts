@@ -1,9 +1,9 @@
-import { findAllSecrets, maskerOf } from '@pelmor/engine';
+import { findSecrets, maskerOf } from '@pelmor/engine';
 import type { CliVariables } from './createCliRuntimeContext';
 
 /**
  * The values of all secret variables that plugins and scripts could read so far. They do so without naming them in a
- * block, and may put any of them into a request or an error.
+ * block, and may put any of them into a request or an error. While agents are served, also what was sent.
  */
 const secrets = new Set<string>();
 const noted = new WeakSet<object>();
@@ -12,11 +12,13 @@ let masker: ReturnType<typeof maskerOf> | undefined;
 export function noteVariables({ env, runtimeVars, privateNames }: CliVariables): void {
   const variables = { env: noted.has(env) ? {} : env, runtimeVars, privateNames };
   noted.add(env);
+  noteSecrets(findSecrets(variables));
+}
+
+export function noteSecrets(found: string[]): void {
   const before = secrets.size;
-  for (const secret of findAllSecrets(variables)) {
-    // The shell's folder is no password.
-    if (secret !== process.env.PWD) secrets.add(secret);
-  }
+  // The shell's folder is no password.
+  for (const secret of found) if (secret !== process.env.PWD) secrets.add(secret);
   if (secrets.size > before) masker = undefined;
 }
 
@@ -25,7 +27,9 @@ export function knownSecrets(): ReadonlySet<string> {
   return secrets;
 }
 
-export function hideSecrets(text: string): string {
+export function knownMasker(): ReturnType<typeof maskerOf> {
   masker ??= maskerOf([], [...knownSecrets()]);
-  return masker.message(text);
+  return masker;
 }
+
+export const hideSecrets = (text: string): string => knownMasker().message(text);

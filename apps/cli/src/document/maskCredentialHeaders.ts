@@ -1,5 +1,5 @@
 import { mapTexts, credentialMask as mask, maskerOf, secretsIn, splitAtFirst } from '@pelmor/engine';
-import { hideSecrets, knownSecrets } from './knownSecrets';
+import { knownMasker, knownSecrets } from './knownSecrets';
 import { echoesOf, maskActual } from './maskEchoes';
 import type { RunResult } from './RunResult';
 
@@ -10,10 +10,10 @@ import type { RunResult } from './RunResult';
 export function maskCredentialHeaders({ secrets = [], ...result }: RunResult): RunResult {
   const { credentialNames } = result;
   // A server may echo what was sent.
-  const hider = maskerOf(credentialNames, [...secrets, ...knownSecrets(), ...sentCredentials(result)]);
+  const hider = maskerOf(credentialNames, [...knownSecrets(), ...sentCredentials({ ...result, secrets })]);
   return {
     ...result,
-    url: hideBehindHost(maskerOf(credentialNames, secrets).url(result.url)),
+    url: maskAddress(maskerOf(credentialNames).url(result.url)),
     error: result.error && hider.message(result.error),
     statusText: result.statusText && hider.message(result.statusText),
     requestHeaders: mapHeaders(result.requestHeaders, hider.header),
@@ -31,22 +31,24 @@ export function maskCredentialHeaders({ secrets = [], ...result }: RunResult): R
 
 const beforePath = /^([a-z][a-z0-9+.-]*:\/\/[^/?#]*)/i;
 
-function hideBehindHost(url: string): string {
+function maskAddress(url: string): string {
+  const { text, message } = knownMasker();
   const [origin = ''] = beforePath.exec(url) ?? [];
-  return origin + hideSecrets(url.slice(origin.length));
+  return text(origin) + message(url.slice(origin.length));
 }
 
-/** The credentials of a request, in the forms that a server may echo. */
+/** The secrets of a request, in the forms that a server may echo. */
 export function sentCredentials({
   url,
   requestHeaders = {},
   requestBody = '',
   credentialNames,
+  secrets = [],
 }: RunResult): string[] {
   const { isCredential } = maskerOf(credentialNames);
   const query = new URLSearchParams(splitAtFirst(url, '?')[1]);
   const credentials = [...Object.entries(requestHeaders), ...query].filter(([name]) => isCredential(name));
-  return [...credentials.flatMap(echoesOf), ...secretsIn(requestBody, true)];
+  return [...secrets, ...credentials.flatMap(echoesOf), ...secretsIn(requestBody, true)];
 }
 
 const mapHeaders = (

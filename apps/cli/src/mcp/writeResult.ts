@@ -1,10 +1,9 @@
 import { writeResultToFile } from '@pelmor/document';
-import { isSecretName, mapTexts, maskerOf } from '@pelmor/engine';
+import { mapTexts } from '@pelmor/engine';
 import { queueForFile, readForChange, refuseLinkOut, writeFileAtomic } from '@pelmor/engine/node';
 import { z } from 'zod';
-import { knownSecrets } from '../document/knownSecrets';
-import { maskCredentialHeaders, sentCredentials } from '../document/maskCredentialHeaders';
-import type { SectionOutcome } from '../document/runPelmFile';
+import { knownMasker } from '../document/knownSecrets';
+import { maskCredentialHeaders } from '../document/maskCredentialHeaders';
 import type { McpSession } from './McpSession';
 
 /** The agent writes the result out again by itself, and may get it wrong. */
@@ -22,27 +21,15 @@ export const recordedFields = z.object({
   error: z.string().optional(),
 });
 
-export function noteSecrets(
-  { secrets }: McpSession,
-  runtimeVars: Record<string, unknown>,
-  results: SectionOutcome[],
-): void {
-  const sent = results.flatMap(({ result }) => [...(result.secrets ?? []), ...sentCredentials(result)]);
-  const captured = Object.entries(runtimeVars).flatMap(([name, value]) =>
-    isSecretName(name) && typeof value === 'string' ? [value] : [],
-  );
-  for (const secret of [...sent, ...captured]) secrets.add(secret);
-}
-
 /** The agent got the response as it came. A document is shared, so its record loses the credentials in there too. */
 export function writeResult(
-  { root, secrets }: McpSession,
+  { root }: McpSession,
   path: string,
   requestUid: string,
   given: z.infer<typeof recordedFields>,
 ): Promise<void> {
   const result = { ...recordedFields.parse(given), protocol: 'unknown', url: '' };
-  const { text: hide, message } = maskerOf([], [...secrets, ...knownSecrets()]);
+  const { text: hide, message } = knownMasker();
   const read = async () => (await readForChange(path)) ?? '';
   return queueForFile(path, async () => {
     const before = await read();

@@ -1,9 +1,8 @@
 import { constants } from 'node:os';
 import { messageOf } from '@pelmor/contract';
-import { maskerOf } from '@pelmor/engine';
 import { envFilesOutside, loadEnvFile } from '@pelmor/engine/node';
 import { collectDocuments } from '../document/collectPelmFiles';
-import { knownSecrets } from '../document/knownSecrets';
+import { hideSecrets, noteSecrets } from '../document/knownSecrets';
 import { maskCredentialHeaders, sentCredentials } from '../document/maskCredentialHeaders';
 import type { RunResult } from '../document/RunResult';
 import { runnerPrimitives, runPelmFile } from '../document/runPelmFile';
@@ -119,9 +118,8 @@ export async function runCommand(paths: string[], options: RunOptions): Promise<
 /** What plugins have failed in outside of the requests, as lines of the report. */
 function maskFailures(sentences: string[], reported: ReportedResult[]): string[] {
   if (sentences.length === 0) return [];
-  const sent = reported.flatMap(({ result }) => [...(result.secrets ?? []), ...sentCredentials(result)]);
-  const { message } = maskerOf([], [...knownSecrets(), ...sent]);
-  return sentences.map((sentence) => `  ✗  ${plainText(message(sentence))}`);
+  noteSecrets(reported.flatMap(({ result }) => sentCredentials(result)));
+  return sentences.map((sentence) => `  ✗  ${plainText(hideSecrets(sentence))}`);
 }
 
 const countFailed = (reported: ReportedResult[]) => reported.filter(({ result }) => !result.success).length;

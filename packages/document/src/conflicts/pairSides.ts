@@ -31,17 +31,12 @@ export function pairSides(
       mayPair(before, after, how) &&
       (how === 'id' || isSeparator(after) || isAtHome(before, after) || mayMove(before, after)),
   );
-  const hasSameId = (before: Piece, after: Piece) =>
-    claimedId(before) !== undefined && claimedId(before) === claimedId(after);
 
   const separators = [base.map(([separator]) => separator), side.map(([separator]) => separator)] as const;
   pairs.addByKey('same', [separators[0].slice(0, 1), separators[1].slice(0, 1)], () => 'start');
   const scores = scorePairs([base.slice(1), side.slice(1)], (section) =>
     traitsOfSection(section, reader),
-  ).map(({ before: [before], after: [after], score }) => {
-    const how: How = hasSameId(before, after) ? 'id' : 'alike';
-    return { before, after, score, how };
-  });
+  ).map(({ before: [before], after: [after], score }) => ({ before, after, score, how: 'alike' as const }));
   // What was made in a window has an id, and would have kept it.
   const olds = new Set(base.flat().map(({ uid }) => uid));
   const isNew = (piece: Piece) => ownId(piece) && !olds.has(piece.uid);
@@ -68,7 +63,8 @@ export function pairSides(
     likely.flatMap(({ before, after, score }) => {
       const isSame = before.type === 'prose' && reader.isSame(before, after);
       const how: How = isSame || isAtHome(before, after) ? 'alike' : 'guess';
-      if (hasSameId(before, after)) return { before, after, score, how: 'id' };
+      const hasSameId = claimedId(before) !== undefined && claimedId(before) === claimedId(after);
+      if (hasSameId) return { before, after, score, how: 'id' };
       return reader.alike([before], [after]) > LEAST_ALIKE ? { before, after, score, how } : [];
     }),
   );

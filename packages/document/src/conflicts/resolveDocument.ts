@@ -151,16 +151,14 @@ export function resolveDocument(
   const held = new Set(
     sectionsOf(winning).filter((key) => !losing.pieces.has(key) && (originals.has(key) || isChanged(key))),
   );
-  const isReplaced = (key: string) => disputed.has(key) && !winning.pieces.has(key);
   const isLeft = (section: string) =>
     held.has(section) ||
-    (!base.pieces.has(section) && !isReplaced(section)) ||
+    (!base.pieces.has(section) && (!disputed.has(section) || winning.pieces.has(section))) ||
     (ours.pieces.has(section) && theirs.pieces.has(section));
 
   const homeOf = (key: string, sections: ReadonlySet<string>): string | undefined => {
     const homes = mapVersions(versions, (version) => version.homes.get(key));
     const won = winning.homes.get(key);
-    if (isReplaced(key)) return undefined;
     if (held.has(won as string) || isTakenWhole(key)) return won;
     if (homes[1] && homes[2]) {
       const home = mergeChange(homes, winner) as string;

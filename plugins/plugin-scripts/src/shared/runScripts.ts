@@ -111,7 +111,7 @@ function readScripts(blocks: PelmBlock[]): Script[] {
 export const timeLimit = {
   ms: 9500,
   message:
-    'The script took too long and was ended. After ten seconds, it still ran, or had not made every pelmor.test in its text. If it leaves some out, close what it opens, such as a server or a timer.',
+    'The script took too long and was ended. After ten seconds, it still ran, or had not made every pelmor.test in its text.',
 };
 
 /** Some scripts throw a whole response, and the notice of it would hold up the window. */
@@ -153,7 +153,7 @@ async function run(
 const MOST_LOG_ENTRIES = 500;
 
 const endedEarly =
-  'Something that a script had started, such as a timer or a server, was still at work two seconds after its last line, and was ended: await it if you need its outcome, else close it.';
+  'What a script had started, such as a timer or a server, was still at work two seconds after its last line, and was ended. Await it if you need its outcome.';
 
 function addEntries(
   metadata: Record<string, unknown>,

@@ -130,9 +130,9 @@ export class Variables {
    */
   private nameHere(given: string, { renames, server }: Scope): string {
     const key = renames.get(given) ?? given;
-    if (!server || !this.secrets.has(key) || !(this.own.has(key) || this.inEnvironments.has(key))) return key;
+    if (!server || !this.secrets.has(key)) return key;
     const value = `{{${key}}}`;
-    const name = this.nameFor(given.replace(`${this.title}_`, ''), value, { server, origin: value });
+    const name = this.nameFor(given, value, { server, origin: value });
     this.own.set(name, { key: name, value });
     return name;
   }

@@ -43,7 +43,7 @@ export async function ensureToken(hook: PipelineHookContexts['pre-send']): Promi
     return cancel(
       config.tokenUrl
         ? `This request has no OAuth 2 token. ${adviceFor(section)}`
-        : `This environment has no OAuth 2 login, or several. ${adviceFor(section, 'Fill in the token_url and client_id')} If it shows no token then, press "Get token".`,
+        : `This environment has no OAuth 2 login, or several. ${adviceFor(section, 'Fill in the token_url and client_id')}`,
     );
   // The references stand for the latest token, which may be another owner's by the time that the sender fills them.
   const use = ({ access_token, token_type }: Token) => {
