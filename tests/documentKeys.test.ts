@@ -20,6 +20,8 @@ const deletions: [at: string, keys: string, textsAfter: string][] = [
   ['Intro', 'ArrowDown Home Delete Delete Delete x', 'Intro,xbcd,111,222,333,,abcd'],
   ['Intro', 'End Enter Delete x', 'Intro,abcd,x,111,222,333,,abcd'],
   ['222', 'Escape Delete Enter Delete Shift Delete x', 'Intro,abcd,111,x,,abcd'],
+  ['111', 'Escape PageDown x', 'Intro,abcd,111,222,333,,abcxd'],
+  ['222', 'Escape Enter # Space Backspace x', 'Intro,abcd,111,222,# x,333,,abcd'],
 ];
 let application: Application;
 beforeAll(async () => {

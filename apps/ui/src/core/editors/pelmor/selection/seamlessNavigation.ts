@@ -69,7 +69,7 @@ function selectEmptyBlock(view: EditorView, direction: Direction): boolean {
 
 /** The browser would go on from a distant text. */
 const leaveGap = (view: EditorView, direction: Direction): boolean =>
-  isOutsideText(view.state.selection) && moveVertically(view, direction);
+  view.state.selection instanceof BlockGap && moveVertically(view, direction);
 
 /** Left and right select a block that has no text, so that it can be copied or deleted; code they enter. */
 function moveHorizontally(view: EditorView, direction: Direction): boolean {

@@ -8,7 +8,10 @@ import type { Direction } from './moveToNextStop';
 /** The framework would delete the code beside a text at once, and go from an empty line into the request beside it. */
 const selectNeighbour =
   (direction: Direction) =>
-  ({ editor: { state, view } }: { editor: Editor }): boolean => {
+  ({ editor }: { editor: Editor }): boolean => {
+    // It gives back the `# ` that has just made a heading.
+    if (direction < 0 && editor.commands.undoInputRule()) return true;
+    const { state, view } = editor;
     const { doc, tr, selection } = state;
     const { $from, empty } = selection;
     const { parent, parentOffset } = $from;
