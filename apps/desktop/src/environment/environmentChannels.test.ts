@@ -332,7 +332,7 @@ test('a missing environment neither gives nor takes values', async () => {
   await write({ '.env': 'host=production', '.pelmor/env-public.yaml': 'dev: {}' });
   await env.setActive('staging');
   expect(await env.load()).toMatchObject({ activeEnv: null, lostEnv: 'staging' });
-  const isMissing = '"staging" is missing. Choose another one.';
+  const isMissing = '"staging" is missing. Choose the environment to use instead.';
   expect((await core.bridge.request.sendSecure({ url: 'http://{{host}}' })).error).toContain(isMissing);
   await expect(mergeSecrets({ token: 't' })).rejects.toThrow(isMissing);
   await env.setActive('');

@@ -22,7 +22,8 @@ test.each([
   expect(findSecrets([{ type: 'url', content: '{{v}}' }], variables).secrets).toEqual(secrets);
   expect(findAllSecrets(variables)).toEqual(secrets);
   // Under a name that says so, every word is a secret.
-  expect(findAllSecrets({ env: { password: value }, runtimeVars: {} })).toEqual(
-    value.length > 4 ? [value] : [],
-  );
+  for (const name of ['password', 'API_KEY', 'BASIC_AUTH'])
+    expect(findAllSecrets({ env: { [name]: value }, runtimeVars: {} })).toEqual(
+      value.length > 4 ? [value] : [],
+    );
 });

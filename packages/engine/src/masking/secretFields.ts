@@ -13,7 +13,7 @@ export const isReadable = (text: string): boolean =>
 
 /** Whether what stands under this name is secret though it can be read. A `PROJECT_KEY` may be "orders". */
 export const isSurelySecret = (name: string): boolean =>
-  isSecretName(name) && /pass|pwd|pw$|secret|token$/i.test(name);
+  isSecretName(name) && /pass|pwd|pw$|secret|credential|basic.?auth|api.?key|token$/i.test(name);
 
 /** "too_short", "must have 8 letters", a date: a server says what is wrong with a password under the password's name. */
 const isStatement = (value: string): boolean =>
