@@ -6,6 +6,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import { firstIdsOf } from '../schema/firstIds';
 import { findConflicts } from './findConflicts';
 import { mergeDocuments, shownConflicts } from './mergeDocuments';
+import { pairBlocks } from './pairBlocks';
 import { resolveAllKeepBoth } from './resolveAllKeepBoth';
 import { applyChoiceToAll } from './resolveConflicts';
 
@@ -766,6 +767,18 @@ test.each<[name: string, base: string, ours: string, theirs: string, merged: str
     const [base, ours, theirs, merged] = texts.map((text) => text.replaceAll('\n', lineEnd)) as typeof texts;
     expect(mergeDocuments({ base, ours, theirs }, labels)).toEqual({ text: merged, conflicts: 0 });
   }
+});
+
+test('a new request is no later version of one that has gone from another place', () => {
+  const kept = written(plain('/orders'), plain('/items'));
+  const added = written(named('Upload'), request('', '/files', 'PUT'), scope);
+  const [olds, news] = pairBlocks(written(plain('/users'), kept), written(kept, added));
+  const known = new Set(olds.map(({ key }) => key));
+  expect(news.filter(({ key }) => !known.has(key)).map(({ text }) => `${text}\n`)).toEqual([
+    named('Upload'),
+    request('', '/files', 'PUT'),
+    scope,
+  ]);
 });
 
 const inJson = (url: string) =>

@@ -7,6 +7,8 @@ import { claimedId, coreOf, isTable, traitsOfBlock, traitsOfSection } from './tr
 export type MayPair = (before: Piece, after: Piece, how: How) => boolean;
 
 const LEAST_ALIKE = 0.5;
+/** Every two requests have some words in common. A new one isn't the later version of one that has gone. */
+const LEAST_IN_COMMON = 1;
 /** What a section that was made in a window must have in common with one that had another id. */
 const LEAST_FOR_NEW = 4;
 
@@ -41,7 +43,7 @@ export function pairSides(
   const olds = new Set(base.flat().map(({ uid }) => uid));
   const isNew = (piece: Piece) => ownId(piece) && !olds.has(piece.uid);
   const made = new Set(side.filter((all) => coreOf(all).length > 0 && coreOf(all).every(isNew)));
-  pairs.addByScore(scores.filter(({ after }) => !made.has(after.section)));
+  pairs.addByScore(scores.filter(({ after, score }) => score > LEAST_IN_COMMON && !made.has(after.section)));
   pairs.addByScore(scores.filter(({ score }) => score > LEAST_FOR_NEW));
   pairs.addByPlace(separators);
 

@@ -40,6 +40,7 @@ export function traitsOfSection(section: Section, reader: PieceReader): Traits {
     ['name', nameOf(section), 12],
     ['separator', claimedId(separator), 6],
     ['requests', core.map(reader.meaningOf).join('\n'), 4],
+    ...core.map((piece): Trait => ['id', claimedId(piece), 2]),
     ['method and path', path && reader.methodOf(core) + path, 2],
     ['start of the path', reader.pathOf(core, true), 1],
     ...pieces.map((piece): Trait => ['block', reader.meaningOf(piece), 1]),
