@@ -19,6 +19,7 @@ export function pairWithAncestor(
       after.isBlock &&
       !after.uid &&
       !isSeparator(after) &&
+      before.text !== after.text &&
       after.section.some(({ uid }) => uid);
     return !isOther && mayBeOne(before, after, how);
   };
@@ -37,8 +38,9 @@ export function haveSameBlocks(current: Section[], incoming: Section[]): boolean
     const [one, other] = [after.section, before.section];
     if (isSeparator(after)) return nameOf(one) !== undefined && nameOf(one) === nameOf(other);
     // Two requests may share their team's tables, but no request and no note.
+    const isVersion = oldOf.get(one[0]) === other[0] && reader.alike(coreOf(one), coreOf(other)) > 0;
     const isOwn = !isTable(after) && reader.alike([before], [after]) > 0;
-    return isOwn || !one[0].text || !other[0].text;
+    return isOwn || isVersion || !one[0].text || !other[0].text;
   });
 }
 
@@ -53,10 +55,10 @@ interface Doubt {
 function findDoubtful(pairs: Pairs<Piece>, other: Pairs<Piece>, reader: PieceReader): Doubt[] {
   return [...pairs.oldOf].flatMap(([after, before]) => {
     const others = other.newOf.get(before);
-    if (!others || !isSeparator(after)) return [];
-    const old = before.section;
-    const hasChanged = !reader.areSame(old, others.section);
-    if (!hasChanged && !others.section.some(({ uid }) => uid)) return [];
+    if (!others || (after.uid && after.uid === others.uid)) return [];
+    const [old, now] = [extentOf(before), extentOf(after)];
+    const hasChanged = !reader.areSame(old, extentOf(others));
+    if (!hasChanged && !extentOf(others).some(({ uid }) => uid)) return [];
     const isKept = (piece: Piece) => {
       const later = pairs.newOf.get(piece);
       const isOwn = later?.section === after.section && !isTable(piece);
@@ -65,7 +67,7 @@ function findDoubtful(pairs: Pairs<Piece>, other: Pairs<Piece>, reader: PieceRea
     const hasName = before.label !== undefined && before.label === after.label;
     // A name allows for more changes of the path, but a copy may have kept that of its original.
     const isShort = hasName && ownId(before) === ownId(after);
-    const paths = [old, after.section].map((section) => reader.pathOf(coreOf(section), isShort));
+    const paths = [old, now].map((pieces) => reader.pathOf(coreOf(pieces), isShort));
     // If only tables are left, that may be another request.
     const isOther = !paths.includes(undefined) && paths[0] !== paths[1] && !old.slice(1).some(isKept);
     // With another name it is another request, and stays beside the old one.
