@@ -3,7 +3,7 @@ import type { CliVariables } from './createCliRuntimeContext';
 
 /**
  * The values of all secret variables that plugins and scripts could read so far. They do so without naming them in a
- * block, and may put any of them into a request or an error. While agents are served, also what was sent.
+ * block, and may put any of them into a request or an error.
  */
 const secrets = new Set<string>();
 const noted = new WeakSet<object>();
@@ -12,13 +12,11 @@ let masker: ReturnType<typeof maskerOf> | undefined;
 export function noteVariables({ env, runtimeVars, privateNames }: CliVariables): void {
   const variables = { env: noted.has(env) ? {} : env, runtimeVars, privateNames };
   noted.add(env);
-  noteSecrets(findSecrets(variables));
-}
-
-export function noteSecrets(found: string[]): void {
   const before = secrets.size;
-  // The shell's folder is no password.
-  for (const secret of found) if (secret !== process.env.PWD) secrets.add(secret);
+  for (const secret of findSecrets(variables)) {
+    // The shell's folder is no password.
+    if (secret !== process.env.PWD) secrets.add(secret);
+  }
   if (secrets.size > before) masker = undefined;
 }
 

@@ -24,6 +24,8 @@ export interface McpSession {
   selected: Promise<Selection>;
   /** What requests have captured, by their environment: the token of one may not reach another's server. */
   captured: Map<string, Record<string, unknown>>;
+  /** The credentials seen so far, to keep them out of recorded responses. */
+  secrets: Set<string>;
   /** What plugins have failed in outside of a request, until the next result tells it. */
   failuresOfPlugins: string[];
 }

@@ -1,17 +1,18 @@
 import { relative } from 'node:path';
 import type { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js';
 import { describeBrokenBlock, readBlocks, splitSections } from '@pelmor/document';
+import { maskerOf } from '@pelmor/engine';
 import { parseDotenv, readFileBytes } from '@pelmor/engine/node';
 import { z } from 'zod';
 import { collectPelmFiles } from '../document/collectPelmFiles';
 import { followLinks } from '../document/followLinks';
 import { getRequestPreview, requestUidOfSection } from '../document/getRequestPreview';
-import { hideSecrets, noteSecrets } from '../document/knownSecrets';
-import { maskCredentialHeaders, sentCredentials } from '../document/maskCredentialHeaders';
+import { knownSecrets } from '../document/knownSecrets';
+import { maskCredentialHeaders } from '../document/maskCredentialHeaders';
 import { runPelmFile } from '../document/runPelmFile';
 import { jsonTextResult } from './jsonTextResult';
 import { capturedIn, type McpSession, readVariables, resolveInsideProject } from './McpSession';
-import { recordedFields, writeResult } from './writeResult';
+import { noteSecrets, recordedFields, writeResult } from './writeResult';
 
 const filePath = z.string().describe('Path to the .pelm file, relative to the project root (or absolute).');
 
@@ -85,12 +86,13 @@ export function registerDocumentTools(server: McpServer, session: McpSession): v
           closesOnAbort: true,
         });
         if (results.length === 0) throw new Error(`No requests found at: ${input.filePath}`);
-        noteSecrets(results.flatMap(({ result }) => sentCredentials(result)));
+        noteSecrets(session, results);
         const masked = results.map((outcome) => ({
           ...outcome,
           result: maskCredentialHeaders(outcome.result),
         }));
-        const failures = session.failuresOfPlugins.splice(0).map(hideSecrets);
+        const { message } = maskerOf([], [...knownSecrets(), ...session.secrets]);
+        const failures = session.failuresOfPlugins.splice(0).map(message);
         return jsonTextResult(
           { results: masked, activePlugins, ...(failures.length > 0 && { failuresOfPlugins: failures }) },
           failures.length > 0 || results.some(({ result }) => !result.success),
@@ -138,6 +140,7 @@ async function listRequests(session: McpSession, path: string) {
       requestHeaders: headers,
       requestBody: body,
       error: describeBrokenBlock(blocks),
+      secrets: [...session.secrets],
     });
     return {
       sectionLabel: label,

@@ -21,6 +21,7 @@ export async function serveProject(folder: string): Promise<void> {
     plugins: new ActivePlugins(),
     selected: Promise.resolve({}),
     captured: new Map(),
+    secrets: new Set(),
     failuresOfPlugins: [],
   };
   outlivePlugins((sentence) => {

@@ -1,9 +1,10 @@
 import { writeResultToFile } from '@pelmor/document';
-import { mapTexts } from '@pelmor/engine';
+import { mapTexts, maskerOf } from '@pelmor/engine';
 import { queueForFile, readForChange, refuseLinkOut, writeFileAtomic } from '@pelmor/engine/node';
 import { z } from 'zod';
-import { knownMasker } from '../document/knownSecrets';
-import { maskCredentialHeaders } from '../document/maskCredentialHeaders';
+import { knownSecrets } from '../document/knownSecrets';
+import { maskCredentialHeaders, sentCredentials } from '../document/maskCredentialHeaders';
+import type { SectionOutcome } from '../document/runPelmFile';
 import type { McpSession } from './McpSession';
 
 /** The agent writes the result out again by itself, and may get it wrong. */
@@ -21,15 +22,19 @@ export const recordedFields = z.object({
   error: z.string().optional(),
 });
 
+export function noteSecrets({ secrets }: McpSession, results: SectionOutcome[]): void {
+  for (const { result } of results) for (const secret of sentCredentials(result)) secrets.add(secret);
+}
+
 /** The agent got the response as it came. A document is shared, so its record loses the credentials in there too. */
 export function writeResult(
-  { root }: McpSession,
+  { root, secrets }: McpSession,
   path: string,
   requestUid: string,
   given: z.infer<typeof recordedFields>,
 ): Promise<void> {
   const result = { ...recordedFields.parse(given), protocol: 'unknown', url: '' };
-  const { text: hide, message } = knownMasker();
+  const { text: hide, message } = maskerOf([], [...secrets, ...knownSecrets()]);
   const read = async () => (await readForChange(path)) ?? '';
   return queueForFile(path, async () => {
     const before = await read();

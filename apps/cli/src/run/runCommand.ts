@@ -1,8 +1,9 @@
 import { constants } from 'node:os';
 import { messageOf } from '@pelmor/contract';
+import { maskerOf } from '@pelmor/engine';
 import { envFilesOutside, loadEnvFile } from '@pelmor/engine/node';
 import { collectDocuments } from '../document/collectPelmFiles';
-import { hideSecrets, noteSecrets } from '../document/knownSecrets';
+import { knownSecrets } from '../document/knownSecrets';
 import { maskCredentialHeaders, sentCredentials } from '../document/maskCredentialHeaders';
 import type { RunResult } from '../document/RunResult';
 import { runnerPrimitives, runPelmFile } from '../document/runPelmFile';
@@ -118,8 +119,9 @@ export async function runCommand(paths: string[], options: RunOptions): Promise<
 /** What plugins have failed in outside of the requests, as lines of the report. */
 function maskFailures(sentences: string[], reported: ReportedResult[]): string[] {
   if (sentences.length === 0) return [];
-  noteSecrets(reported.flatMap(({ result }) => sentCredentials(result)));
-  return sentences.map((sentence) => `  ✗  ${plainText(hideSecrets(sentence))}`);
+  const sent = reported.flatMap(({ result }) => sentCredentials(result));
+  const { message } = maskerOf([], [...knownSecrets(), ...sent]);
+  return sentences.map((sentence) => `  ✗  ${plainText(message(sentence))}`);
 }
 
 const countFailed = (reported: ReportedResult[]) => reported.filter(({ result }) => !result.success).length;
