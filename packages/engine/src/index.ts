@@ -39,7 +39,7 @@ export { formatBytes } from './files/formatBytes';
 export { isBinaryExtension } from './files/isBinaryExtension';
 export { formatJsonWithTemplates, maskJsonTemplates, restoreJsonTemplates } from './json/jsonTemplates';
 export { withoutJsonComments } from './json/withoutJsonComments';
-export { findSecrets } from './masking/findSecrets';
+export { findAllSecrets, findSecrets } from './masking/findSecrets';
 export { maskerOf } from './masking/maskerOf';
 export { isReadable, isReceivedSecret, secretsIn } from './masking/secretFields';
 export { captureRuntimeVariables } from './pipeline/captureRuntimeVariables';

@@ -22,7 +22,7 @@ export {
   findNode,
   /** All direct children of a type. */
   findNodes,
-  /** The values of all variables whose names say that they are secret. */
+  /** The values that a section takes from variables whose names say that they are secret. */
   findSecrets,
   /** Whether a table's cell gives a text back as it is. */
   fitsCell,

@@ -14,13 +14,13 @@ export interface RunResult {
   size?: number;
   body?: string;
   error?: string;
+  /** Headers hold live credentials: `maskCredentialHeaders` stands before every way out of the process. */
   /** Headers and query parameters that carry credentials though their names don't say so. */
   credentialNames?: string[];
-  /** What its answer gave away, such as a new token. The values of variables are `knownSecrets`. */
+  /** Values of secret variables that the request was made with. */
   secrets?: string[];
   /** Files from outside the project that it sent: a stranger's document may have named them. */
   outsideFiles?: string[];
-  /** Headers hold live credentials: `maskCredentialHeaders` stands before every way out of the process. */
   requestHeaders?: Record<string, string>;
   requestBody?: string;
   responseHeaders?: Record<string, string>;

@@ -33,14 +33,17 @@ export interface CliSendOptions extends CliVariables {
 }
 
 /** Lets the request engine send without a window: no sessions, no proxy, and captured values only in memory. */
-export function createCliRuntimeContext(options: CliSendOptions, onSend: () => void): RequestEngineContext {
+export function createCliRuntimeContext(
+  options: CliSendOptions,
+  onSend: (request: RequestState) => void,
+): RequestEngineContext {
   let scriptVariables: Record<string, unknown> | undefined;
   return {
     isApp: false,
     request: {
       sendSecure: (request) => {
         scriptVariables = request.metadata?.scriptVariables;
-        onSend();
+        onSend(request);
         return cliSendSecure(request, options);
       },
     },

@@ -1,4 +1,4 @@
-import { findSecrets, maskerOf } from '@pelmor/engine';
+import { findAllSecrets, maskerOf } from '@pelmor/engine';
 import type { CliVariables } from './createCliRuntimeContext';
 
 /**
@@ -13,7 +13,7 @@ export function noteVariables({ env, runtimeVars, privateNames }: CliVariables):
   const variables = { env: noted.has(env) ? {} : env, runtimeVars, privateNames };
   noted.add(env);
   const before = secrets.size;
-  for (const secret of findSecrets(variables)) {
+  for (const secret of findAllSecrets(variables)) {
     // The shell's folder is no password.
     if (secret !== process.env.PWD) secrets.add(secret);
   }
@@ -25,9 +25,7 @@ export function knownSecrets(): ReadonlySet<string> {
   return secrets;
 }
 
-export function knownMasker(): ReturnType<typeof maskerOf> {
+export function hideSecrets(text: string): string {
   masker ??= maskerOf([], [...knownSecrets()]);
-  return masker;
+  return masker.message(text);
 }
-
-export const hideSecrets = (text: string): string => knownMasker().message(text);

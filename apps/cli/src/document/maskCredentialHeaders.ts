@@ -1,5 +1,5 @@
 import { mapTexts, credentialMask as mask, maskerOf, secretsIn, splitAtFirst } from '@pelmor/engine';
-import { knownMasker, knownSecrets } from './knownSecrets';
+import { hideSecrets, knownSecrets } from './knownSecrets';
 import { echoesOf, maskActual } from './maskEchoes';
 import type { RunResult } from './RunResult';
 
@@ -13,7 +13,7 @@ export function maskCredentialHeaders({ secrets = [], ...result }: RunResult): R
   const hider = maskerOf(credentialNames, [...knownSecrets(), ...sentCredentials({ ...result, secrets })]);
   return {
     ...result,
-    url: maskAddress(maskerOf(credentialNames).url(result.url)),
+    url: hideBehindHost(maskerOf(credentialNames, secrets).url(result.url)),
     error: result.error && hider.message(result.error),
     statusText: result.statusText && hider.message(result.statusText),
     requestHeaders: mapHeaders(result.requestHeaders, hider.header),
@@ -31,10 +31,9 @@ export function maskCredentialHeaders({ secrets = [], ...result }: RunResult): R
 
 const beforePath = /^([a-z][a-z0-9+.-]*:\/\/[^/?#]*)/i;
 
-function maskAddress(url: string): string {
-  const { text, message } = knownMasker();
+function hideBehindHost(url: string): string {
   const [origin = ''] = beforePath.exec(url) ?? [];
-  return text(origin) + message(url.slice(origin.length));
+  return origin + hideSecrets(url.slice(origin.length));
 }
 
 /** The secrets of a request, in the forms that a server may echo. */

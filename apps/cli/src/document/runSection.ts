@@ -1,6 +1,6 @@
 import { messageOf } from '@pelmor/contract';
 import { describeBrokenBlock } from '@pelmor/document';
-import { applyRuntimeCaptures, RequestOrchestrator } from '@pelmor/engine';
+import { applyRuntimeCaptures, findSecrets, RequestOrchestrator } from '@pelmor/engine';
 import type { PelmBlock, SectionDocument } from '@pelmor/sdk';
 import { isRequestBlock } from '../plugins/blockSchemas';
 import { describeMissingPlugin } from '../plugins/loadFailures';
@@ -8,7 +8,6 @@ import { buildRunResult, receivedCredentials } from './buildRunResult';
 import { checkBlockPlugins } from './checkBlockPlugins';
 import { type CliSendOptions, createCliRuntimeContext, readCaptureRows } from './createCliRuntimeContext';
 import { getRequestPreview } from './getRequestPreview';
-import { noteVariables } from './knownSecrets';
 import type { RunResult } from './RunResult';
 
 /** Builds and sends the request of one section; gives nothing when it holds none. */
@@ -24,6 +23,8 @@ export async function runSection(
     __cliVars: send.runtimeVars,
     __cliProjectRoot: send.projectRoot,
   };
+  // Scripts and captures change the variables, so their values are noted before, at and after sending.
+  const { secrets, collect } = findSecrets(blocks, send);
   const outsideFiles: string[] = [];
   const onOutsideFile = (file: string) => void outsideFiles.push(file);
   try {
@@ -34,12 +35,14 @@ export async function runSection(
     const missing = describeMissingPlugin();
     if (missing) throw new Error(missing);
     send.signal?.throwIfAborted();
-    // Captures may take the place of what is sent now.
-    const context = createCliRuntimeContext({ ...send, onOutsideFile }, () => noteVariables(send));
+    const context = createCliRuntimeContext({ ...send, onOutsideFile }, (request) =>
+      collect(request.metadata?.scriptVariables),
+    );
     const sending = RequestOrchestrator.getInstance().executeRequest(section, context);
     const response = await untilAborted(sending, send.signal);
     const result = buildRunResult(response, () => getRequestPreview(blocks), keepBody);
-    if (result.error) result.secrets = receivedCredentials(response);
+    collect();
+    result.secrets = result.error ? [...secrets, ...receivedCredentials(response)] : secrets;
     if (outsideFiles.length > 0) result.outsideFiles = outsideFiles;
     // With a response, they were captured as soon as it came, so that its scripts see them.
     if (response.statusCode === 0)
@@ -54,6 +57,7 @@ export async function runSection(
       success: false,
       durationMs: performance.now() - start,
       error: messageOf(error),
+      secrets,
       ...(outsideFiles.length > 0 && { outsideFiles }),
       ...(Object.keys(headers).length > 0 && { requestHeaders: headers }),
       ...(body !== undefined && { requestBody: body }),

@@ -86,7 +86,7 @@ export function registerDocumentTools(server: McpServer, session: McpSession): v
           closesOnAbort: true,
         });
         if (results.length === 0) throw new Error(`No requests found at: ${input.filePath}`);
-        noteSecrets(session, results);
+        noteSecrets(session, runtimeVars, results);
         const masked = results.map((outcome) => ({
           ...outcome,
           result: maskCredentialHeaders(outcome.result),

@@ -1,5 +1,5 @@
 import { writeResultToFile } from '@pelmor/document';
-import { mapTexts, maskerOf } from '@pelmor/engine';
+import { isSecretName, mapTexts, maskerOf } from '@pelmor/engine';
 import { queueForFile, readForChange, refuseLinkOut, writeFileAtomic } from '@pelmor/engine/node';
 import { z } from 'zod';
 import { knownSecrets } from '../document/knownSecrets';
@@ -22,8 +22,16 @@ export const recordedFields = z.object({
   error: z.string().optional(),
 });
 
-export function noteSecrets({ secrets }: McpSession, results: SectionOutcome[]): void {
-  for (const { result } of results) for (const secret of sentCredentials(result)) secrets.add(secret);
+export function noteSecrets(
+  { secrets }: McpSession,
+  runtimeVars: Record<string, unknown>,
+  results: SectionOutcome[],
+): void {
+  const sent = results.flatMap(({ result }) => sentCredentials(result));
+  const captured = Object.entries(runtimeVars).flatMap(([name, value]) =>
+    isSecretName(name) && typeof value === 'string' ? [value] : [],
+  );
+  for (const secret of [...sent, ...captured]) secrets.add(secret);
 }
 
 /** The agent got the response as it came. A document is shared, so its record loses the credentials in there too. */

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { findSecrets } from './findSecrets';
+import { findAllSecrets, findSecrets } from './findSecrets';
 
 test.each([
   ['localhost:3000', ''],
@@ -19,13 +19,10 @@ test.each([
 ])('of a private "%s", "%s" is masked', (value, expected) => {
   const variables = { env: { v: value }, runtimeVars: {}, privateNames: ['v'] };
   const secrets = expected ? [expected] : [];
-  expect(findSecrets(variables)).toEqual(secrets);
+  expect(findSecrets([{ type: 'url', content: '{{v}}' }], variables).secrets).toEqual(secrets);
+  expect(findAllSecrets(variables)).toEqual(secrets);
   // Under a name that says so, every word is a secret.
-  expect(findSecrets({ env: { password: value }, runtimeVars: {} })).toEqual(value.length > 4 ? [value] : []);
-});
-
-test('a captured answer holds secrets, too', () => {
-  expect(findSecrets({ env: {}, runtimeVars: { login: { token: 'x8kQ2mL9', user: 'ada' } } })).toEqual([
-    'x8kQ2mL9',
-  ]);
+  expect(findAllSecrets({ env: { password: value }, runtimeVars: {} })).toEqual(
+    value.length > 4 ? [value] : [],
+  );
 });

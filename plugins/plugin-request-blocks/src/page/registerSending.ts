@@ -28,14 +28,14 @@ export function registerSending(context: PluginContext): void {
   context.pipeline.registerHook(
     'pre-send',
     ({ editor, requestState, metadata }) => {
-      const found = findSecrets({
+      const found = findSecrets(editor.getJSON().content, {
         env: editor.__cliEnv ?? {},
         runtimeVars: editor.__cliVars ?? {},
-        scriptVariables: requestState.metadata?.scriptVariables,
       });
-      secrets.set(requestState, found);
+      found.collect(requestState.metadata?.scriptVariables);
+      secrets.set(requestState, found.secrets);
       // All that comes back of a request that its script has stopped.
-      if (Array.isArray(metadata.reportEntries)) secrets.set(metadata.reportEntries, found);
+      if (Array.isArray(metadata.reportEntries)) secrets.set(metadata.reportEntries, found.secrets);
       // While the server works.
       setTimeout(LateTextView.preload);
     },
