@@ -10,7 +10,7 @@ import type { RunResult } from './RunResult';
 export function maskCredentialHeaders({ secrets = [], ...result }: RunResult): RunResult {
   const { credentialNames } = result;
   // A server may echo what was sent.
-  const hider = maskerOf(credentialNames, [...knownSecrets(), ...sentCredentials({ ...result, secrets })]);
+  const hider = maskerOf(credentialNames, [...secrets, ...knownSecrets(), ...sentCredentials(result)]);
   return {
     ...result,
     url: hideBehindHost(maskerOf(credentialNames, secrets).url(result.url)),
@@ -36,18 +36,17 @@ function hideBehindHost(url: string): string {
   return origin + hideSecrets(url.slice(origin.length));
 }
 
-/** The secrets of a request, in the forms that a server may echo. */
+/** The credentials of a request, in the forms that a server may echo. */
 export function sentCredentials({
   url,
   requestHeaders = {},
   requestBody = '',
   credentialNames,
-  secrets = [],
 }: RunResult): string[] {
   const { isCredential } = maskerOf(credentialNames);
   const query = new URLSearchParams(splitAtFirst(url, '?')[1]);
   const credentials = [...Object.entries(requestHeaders), ...query].filter(([name]) => isCredential(name));
-  return [...secrets, ...credentials.flatMap(echoesOf), ...secretsIn(requestBody, true)];
+  return [...credentials.flatMap(echoesOf), ...secretsIn(requestBody, true)];
 }
 
 const mapHeaders = (

@@ -27,7 +27,7 @@ export function noteSecrets(
   runtimeVars: Record<string, unknown>,
   results: SectionOutcome[],
 ): void {
-  const sent = results.flatMap(({ result }) => sentCredentials(result));
+  const sent = results.flatMap(({ result }) => [...(result.secrets ?? []), ...sentCredentials(result)]);
   const captured = Object.entries(runtimeVars).flatMap(([name, value]) =>
     isSecretName(name) && typeof value === 'string' ? [value] : [],
   );

@@ -119,7 +119,7 @@ export async function runCommand(paths: string[], options: RunOptions): Promise<
 /** What plugins have failed in outside of the requests, as lines of the report. */
 function maskFailures(sentences: string[], reported: ReportedResult[]): string[] {
   if (sentences.length === 0) return [];
-  const sent = reported.flatMap(({ result }) => sentCredentials(result));
+  const sent = reported.flatMap(({ result }) => [...(result.secrets ?? []), ...sentCredentials(result)]);
   const { message } = maskerOf([], [...knownSecrets(), ...sent]);
   return sentences.map((sentence) => `  ✗  ${plainText(message(sentence))}`);
 }
