@@ -42,7 +42,7 @@ export function formatResult(
 
 /** A later request fails for want of a value that wasn't captured, far from its cause. */
 export const readWarnings = (entries: ReportEntry[] = []): string[] =>
-  entries.filter(({ type }) => type === 'capture' || type === 'warning').map(({ message }) => message);
+  entries.filter(({ type }) => type === 'capture').map(({ message }) => message);
 
 function formatResultLine(result: RunResult, paint: Paint): string {
   const verdict = result.success ? paint.green : paint.red;

@@ -31,7 +31,7 @@ export interface RunJsonRow {
   label?: string;
   success: boolean;
   error?: string;
-  /** Captures that found nothing, and scripts that were ended early. */
+  /** Captures that found nothing. */
   warnings?: string[];
   outsideFiles?: string[];
 }

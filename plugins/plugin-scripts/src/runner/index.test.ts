@@ -1,5 +1,4 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { recordingServer } from '../../../../packages/engine/src/node/testing/recordingServer';
 import restApi from '../../../plugin-rest-api/src/runner';
 import { pelm, runSection } from '../../../testing/runSection';
 import { timeLimit } from '../shared/runScripts';
@@ -104,58 +103,36 @@ test.each([
 test.each([
   [
     'javascript',
-    'setTimeout(() => pelmor.env.set("id", 7), 50); setInterval(() => {}, 50); process.once("exit", () => process.exit(0))',
+    'setTimeout(() => pelmor.env.set("id", 7), 50)',
     'setTimeout(() => pelmor.test("late", () => false), 2500)',
   ],
   [
     'python',
-    'import threading\nthreading.Timer(0.05, lambda: pelmor.env.set("id", 7)).start()\nthreading.Timer(30, print).start()\nexit(0)',
+    'import threading\nthreading.Timer(0.05, lambda: pelmor.env.set("id", 7)).start()\nexit(0)',
     'import threading\nthreading.Timer(2.5, lambda: pelmor.test("late", False)).start()',
   ],
-])(
-  'what a %s script does not await still counts, and what never ends is ended with a warning',
-  async (language, set, check) => {
-    const { sent, response } = await runSection(
-      [restApi, scripts],
-      pelm(
-        request,
-        script('pre_request_block', set, language),
-        script('post_request_block', check, language),
-      ),
-    );
-    expect(sent[0]?.metadata?.scriptVariables).toMatchObject({ id: 7 });
-    expect(response.error).toBeUndefined();
-    expect(response.metadata?.reportEntries).toMatchObject([
-      { type: 'warning', message: expect.stringContaining('still at work') },
-      { message: 'late', passed: false },
-    ]);
-  },
-);
+])('what a %s script does not await still counts', async (language, set, check) => {
+  const { sent, response } = await runSection(
+    [restApi, scripts],
+    pelm(request, script('pre_request_block', set, language), script('post_request_block', check, language)),
+  );
+  expect(sent[0]?.metadata?.scriptVariables).toEqual({ id: 7 });
+  expect(response.error).toBeUndefined();
+  expect(response.metadata?.reportEntries).toMatchObject([{ message: 'late', passed: false }]);
+});
 
 test.each([
-  [
-    'javascript',
-    (url: string) => `pelmor.test("now", () => true);
-    fetch("${url}").then(({ ok }) => pelmor.test("late", () => ok));`,
-  ],
-  [
-    'python',
-    (url: string) => `import threading, urllib.request
-pelmor.test("now", True)
-def check():
-  pelmor.test("late", urllib.request.urlopen("${url}").read() == 200)
-threading.Thread(target=check).start()`,
-  ],
+  ['javascript', 'pelmor.test("now", () => true); setInterval(() => {}, 50)'],
+  ['python', 'import threading\npelmor.test("now", True)\nthreading.Timer(30, print).start()'],
 ])(
-  'a %s script that still has tests to make at the time limit fails, and keeps the others',
-  async (language, bodyFor) => {
+  'a %s script that leaves something at work fails at the time limit, and keeps its tests',
+  async (language, body) => {
     const { ms } = timeLimit;
     timeLimit.ms = 3000;
     onTestFinished(() => void Object.assign(timeLimit, { ms }));
-    const { host } = await recordingServer(() => {});
     const { response } = await runSection(
       [restApi, scripts],
-      pelm(request, script('post_request_block', bodyFor(`http://${host}`), language)),
+      pelm(request, script('post_request_block', body, language)),
     );
     expect(response.error).toContain('The script took too long and was ended.');
     expect(response.metadata?.reportEntries).toMatchObject([{ passed: true, message: 'now' }]);

@@ -1,7 +1,6 @@
 /**
- * The program that runs a JavaScript script in a Node process. It reads the payload from standard input and prints the
- * result as JSON on its last line when the process ends: once nothing is at work, as any program in Node, or two seconds
- * after the script's last line, unless tests are still to come.
+ * The program that runs a JavaScript script in a Node process. It reads the payload from standard input, and prints the
+ * result as JSON on its last line when the process ends: once nothing is at work, as any program in Node.
  */
 export const nodeHostWrapper = `
 const { writeSync } = require('node:fs');
@@ -13,7 +12,6 @@ process.stdin.on('end', async () => {
   const payload = JSON.parse(text);
   const logs = [];
   const tests = [];
-  let running = 0;
   const modifiedVariables = {};
   const result = { success: true, logs, tests, cancelled: false, modifiedVariables };
   let printed = 0;
@@ -56,7 +54,6 @@ process.stdin.on('end', async () => {
     async test(name, check) {
       const entry = { name: String(name), passed: false, error: 'The check did not end.' };
       tests.push(entry);
-      running += 1;
       try {
         // A check that gives nothing is one that throws when it fails.
         const given = check();
@@ -68,8 +65,6 @@ process.stdin.on('end', async () => {
         Object.assign(entry, { passed: outcome === undefined || Boolean(outcome), error: undefined });
       } catch (error) {
         entry.error = reasonOf(error);
-      } finally {
-        running -= 1;
       }
     },
   };
@@ -116,18 +111,11 @@ process.stdin.on('end', async () => {
         if (error.code !== 'EAGAIN') throw error;
       }
   });
-  setTimeout(stop, payload.timeLimit.ms, payload.timeLimit.message).unref();
+  setTimeout(stop, payload.timeLimit.at - Date.now(), payload.timeLimit.message).unref();
   const waitsInVain = () => fail('The script waits for something that never comes.');
   process.on('beforeExit', waitsInVain);
   const AsyncFunction = (async () => {}).constructor;
   await new AsyncFunction('pelmor', 'require', payload.script)(pelmor, require);
   process.off('beforeExit', waitsInVain);
-  const named = payload.script.split('pelmor.test(').length - 1;
-  const endOnceTested = () => {
-    if (running || tests.length < named) return;
-    result.isEndedEarly = true;
-    process.exit();
-  };
-  setTimeout(() => setInterval(endOnceTested, 100).unref(), 2000).unref();
 });
 `;

@@ -28,7 +28,7 @@ class Warned(Printed):
 def open_text(buffer):
     return io.TextIOWrapper(buffer, encoding="utf-8", errors="backslashreplace", newline="", write_through=True)
 
-tests, running, modified, printed = [], [], {}, open_text(Printed())
+tests, modified, printed = [], {}, open_text(Printed())
 read_printed = lambda: printed.buffer.getvalue().decode("utf-8", "replace")
 
 class Cancelled(Exception):
@@ -70,7 +70,6 @@ class Pelmor:
     def test(self, name, check):
         entry = {"name": str(name), "passed": False}
         tests.append(entry)
-        running.append(name)
         try:
             outcome = check() if callable(check) else check
             if isinstance(outcome, collections.abc.Awaitable):
@@ -86,17 +85,15 @@ class Pelmor:
             entry["passed"] = bool(outcome) or (outcome is None and check is not None)
         except Exception as error:
             entry["error"] = str(error) or type(error).__name__
-        finally:
-            running.pop()
 
 result, output, ending = {"success": True, "cancelled": False}, os.fdopen(os.dup(1), "w"), threading.Lock()
 # Programs that the script starts would print into the result.
 os.dup2(2, 1)
 
-def end(**outcome):
+def end():
     # The first thread that comes here ends the process. Any other waits for that.
     ending.acquire()
-    result.update(outcome, logs=read_printed().splitlines(), tests=tests)
+    result.update(logs=read_printed().splitlines(), tests=tests)
     try:
         text = json.dumps({**result, "modifiedVariables": modified}, default=str, allow_nan=False)
     except ValueError as error:
@@ -112,33 +109,26 @@ def fail(error):
     place = f" (line {lines[-1]})" if lines else ""
     result.update(success=False, error=f"{type(error).__name__}: {error}{place}")
 
-def end_in_time():
-    time.sleep(payload["timeLimit"]["ms"] / 1000)
-    end(success=False, error=payload["timeLimit"]["message"])
+def stop():
+    end()
     os._exit(1)
 
-def end_once_tested(code):
-    time.sleep(2)
-    while result["success"] and (running or len(tests) < payload["script"].count("pelmor.test(")):
-        time.sleep(0.1)
-    end(isEndedEarly=True)
-    os._exit(code)
+def stop_in_time():
+    time.sleep(max(0, payload["timeLimit"]["at"] / 1000 - time.time()))
+    # Its first error tells more.
+    if result["success"]:
+        result.update(success=False, error=payload["timeLimit"]["message"])
+    stop()
 
 sys.stdout, sys.stderr = printed, open_text(Warned())
-sys.excepthook = lambda _, error, __: fail(error)
+# What it has left running would only delay the error.
+sys.excepthook = lambda _, error, __: (fail(error), stop())
 threading.excepthook = lambda thrown: thrown.exc_type is SystemExit or fail(thrown.exc_value)
-# Once all threads have ended. The wrapper's own aren't waited for, and the script doesn't find them among its own.
+# Once all threads have ended. The wrapper's own isn't waited for, and the script doesn't find it among its own.
 atexit.register(end)
-_thread.start_new_thread(end_in_time, ())
+_thread.start_new_thread(stop_in_time, ())
 # unittest and pickle look for the script's classes in the main module.
 script = sys.modules["__main__"] = types.ModuleType("__main__")
 script.pelmor = Pelmor()
-code = 0
-try:
-    exec(compile(payload["script"], "script", "exec"), vars(script))
-except SystemExit as error:
-    code = error.code if isinstance(error.code, int) else int(error.code is not None)
-    raise
-finally:
-    _thread.start_new_thread(end_once_tested, (code,))
+exec(compile(payload["script"], "script", "exec"), vars(script))
 `;

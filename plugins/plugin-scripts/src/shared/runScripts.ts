@@ -18,8 +18,6 @@ export interface ScriptResult {
   error?: string;
   cancelled?: boolean;
   exitCode?: number;
-  /** Something that it had started was still at work. */
-  isEndedEarly?: boolean;
   modifiedVariables?: Record<string, unknown>;
   tests?: { name: string; passed: boolean; error?: string }[];
 }
@@ -111,7 +109,7 @@ function readScripts(blocks: PelmBlock[]): Script[] {
 export const timeLimit = {
   ms: 9500,
   message:
-    'The script took too long and was ended. After ten seconds, it still ran, or had not made every pelmor.test in its text.',
+    'The script took too long and was ended. After ten seconds it still ran, or something that it had started did, such as a timer or a connection: clear or close what you no longer need.',
 };
 
 /** Some scripts throw a whole response, and the notice of it would hold up the window. */
@@ -130,7 +128,7 @@ async function run(
     ...seen,
     environment,
     variables,
-    timeLimit,
+    timeLimit: { at: Date.now() + timeLimit.ms, message: timeLimit.message },
   });
   // Other programs may have printed before it was ended from outside.
   if (result.exitCode === -1 && /code null$|^Failed to parse/.test(result.error ?? ''))
@@ -152,12 +150,9 @@ async function run(
 /** Each entry is drawn apart: thousands of them would hold up the window. */
 const MOST_LOG_ENTRIES = 500;
 
-const endedEarly =
-  'What a script had started, such as a timer or a server, was still at work two seconds after its last line, and was ended. Await it if you need its outcome.';
-
 function addEntries(
   metadata: Record<string, unknown>,
-  { logs, tests = [], isEndedEarly }: ScriptResult,
+  { logs, tests = [] }: ScriptResult,
   { text }: Script,
 ): void {
   const lines = logs.slice(0, MOST_LOG_ENTRIES).map(String);
@@ -171,7 +166,6 @@ function addEntries(
       ...(text.includes(name) && { name }),
       message: error ? `${name}: ${error}` : name,
     })),
-    ...(isEndedEarly ? [{ type: 'warning' as const, message: endedEarly }] : []),
   ];
   metadata.reportEntries = [...((metadata.reportEntries as ReportEntry[]) ?? []), ...entries];
 }
