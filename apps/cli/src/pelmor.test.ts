@@ -651,17 +651,33 @@ test.each([
   expect(code).toBe(0);
 });
 
-test('a plugin that is switched off in the window is off here, until it is enabled here', async () => {
+test.each(['disabled', 'uninstalled'] as const)(
+  'a plugin that is %s in the window is off here, until it is enabled here',
+  async (list) => {
+    const server = await recordingServer();
+    const disabled = join('home', relative(homedir(), windowDisabledPath(list)));
+    const project = await temporaryProject({
+      'a.pelm': pelm(request(`http://${server.host}/`)),
+      [disabled]: '["pelmor-rest-api", "pelmor-request-blocks"]',
+    });
+    const refused = await pelmor(project, 'run', 'a.pelm');
+    expect(refused.stdout).toContain('Run: pelmor plugin enable pelmor-rest-api');
+    expect(refused.code).toBe(1);
+    expect((await pelmor(project, 'plugin', 'enable', 'pelmor-rest-api')).code).toBe(0);
+    expect((await pelmor(project, 'run', 'a.pelm')).code).toBe(0);
+  },
+);
+
+test('a plugin from elsewhere that is uninstalled in the window is gone here too, though it was enabled here', async () => {
   const server = await recordingServer();
-  const disabled = join('home', relative(homedir(), windowDisabledPath()));
+  const list = join('home', community, 'installed.json');
   const project = await temporaryProject({
-    'a.pelm': pelm(request(`http://${server.host}/`)),
-    [disabled]: '["pelmor-rest-api", "pelmor-request-blocks"]',
+    'a.pelm': pelm(request(server.host)),
+    [list]: '[{"id": "acme", "version": "1.0.0", "enabled": false, "installedPath": "a"}]',
+    [join('home', community, 'acme/runner.js')]: 'module.exports = () => ({})',
   });
-  const refused = await pelmor(project, 'run', 'a.pelm');
-  expect(refused.stdout).toContain('Run: pelmor plugin enable pelmor-rest-api');
-  expect(refused.code).toBe(1);
-  expect((await pelmor(project, 'plugin', 'enable', 'pelmor-rest-api')).code).toBe(0);
+  expect((await pelmor(project, 'plugin', 'enable', 'acme')).code).toBe(0);
+  await project.write(list, '[]');
   expect((await pelmor(project, 'run', 'a.pelm')).code).toBe(0);
 });
 

@@ -3,7 +3,9 @@ import { isCredentialHeader, isSecretName, isSecretValue } from './credentialHea
 
 test('credentials are told from other headers by name, in any case', () => {
   const credentials =
-    'Authorization,cookie,Set-Cookie,Proxy-Authorization,X-API-Key,apikey,X-Auth,X-Auth-Token'.split(',');
+    'Authorization,cookie,Set-Cookie,Proxy-Authorization,X-API-Key,apikey,X-Auth,X-Auth-Token,OK-ACCESS-PASSPHRASE'.split(
+      ',',
+    );
   const others =
     'Accept,Content-Type,Idempotency-Key,X-Request-Id,Keep-Alive,WWW-Authenticate,Access-Control-Allow-Credentials'.split(
       ',',
@@ -30,6 +32,7 @@ test.each([
       'token_type',
       'sessionTimeout',
       'PW_TEST_HEADED',
+      'passphraseLength',
     ],
   ],
 ])('a secret name: %s for %j', (expected, names) => {

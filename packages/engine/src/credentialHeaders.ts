@@ -1,8 +1,8 @@
 const credentialName =
-  /authorization|cookie|token(?!iz)|secret(?!ar)|passw|credential|session|jwt|auth(entication)?$|key$|(^|[^a-z])pw$/i;
+  /authorization|cookie|token(?!iz)|secret(?!ar)|pass(w|phrase)|credential|session|jwt|auth(entication)?$|key$|(^|[^a-z])pw$/i;
 /** "TOKEN_URL", "token_type" and "SESSION_TIMEOUT" only tell of a secret, and "pageToken" and "sort_key" of a list. */
 const harmlessNames =
-  /^access-control-allow-credentials$|(public|websocket|idempotency|sort|partition|row|cache)[-_ ]?key$|(next|page|sync|continuation)[-_ ]?token$|(token|session|cookie|passw(or)?d|key|auth(\w+tion)?)[-_ ]?(type|symbol|address|ur[il]|endpoint|name|domain|host|path|count|length|limit|policy|expir\w*|lifetime|timeout|ttl)$/i;
+  /^access-control-allow-credentials$|(public|websocket|idempotency|sort|partition|row|cache)[-_ ]?key$|(next|page|sync|continuation)[-_ ]?token$|(token|session|cookie|pass(w(or)?d|phrase)|key|auth(\w+tion)?)[-_ ]?(type|symbol|address|ur[il]|endpoint|name|domain|host|path|count|length|limit|policy|expir\w*|lifetime|timeout|ttl)$/i;
 
 /**
  * Whether a header's value lets its holder act for the user. Such values are masked wherever a request or

@@ -21,9 +21,9 @@ export function downloadedRunnerPath(id: string): string {
   return runnerFolder('extensions', id, 'runner.js');
 }
 
-/** The ids of the core plugins that are switched off in the window. */
-export function windowDisabledPath(): string {
-  return join(userDataFolder(), 'plugins', 'core-disabled.json');
+/** The ids of the core plugins that are switched off in the window, or uninstalled there. */
+export function windowDisabledPath(list: 'disabled' | 'uninstalled' = 'disabled'): string {
+  return join(userDataFolder(), 'plugins', `core-${list}.json`);
 }
 
 /** The parsed file, or nothing when it is missing or isn't JSON. */

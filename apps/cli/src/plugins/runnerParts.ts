@@ -69,10 +69,10 @@ export async function installedRunnerVersion(id: string): Promise<string | undef
 export function isCorePluginEnabled(id: string): boolean {
   const record = recordOf(id);
   if (record) return record.enabled !== false;
-  if (!windowDisabled) {
-    const disabled = readJsonFile(windowDisabledPath());
-    windowDisabled = Array.isArray(disabled) ? disabled : [];
-  }
+  windowDisabled ??= (['disabled', 'uninstalled'] as const)
+    .map((list) => readJsonFile(windowDisabledPath(list)))
+    .filter(Array.isArray)
+    .flat();
   return id === baseRunnerId || !windowDisabled.includes(id);
 }
 

@@ -15,12 +15,7 @@ export interface OutgoingRequest {
   hashBody?(): Promise<string>;
 }
 
-const refusals: Partial<Record<RequestAuth['type'], string>> = {
-  ntlm: 'NTLM',
-  hawk: 'Hawk',
-  'atlassian-asap': 'Atlassian ASAP',
-  netrc: '.netrc',
-};
+const refusals = { ntlm: 'NTLM', hawk: 'Hawk', 'atlassian-asap': 'Atlassian ASAP', netrc: '.netrc' };
 
 /** Fills the variables of the credentials; a name without a value stops the request before they are encoded. */
 export async function fillCredentials(auth: RequestAuth, replace: ReplaceVariables): Promise<RequestAuth> {
@@ -46,8 +41,7 @@ function splitLogin(auth: RequestAuth): RequestAuth {
 
 /**
  * The headers that carry the filled credentials of a finished request. A request that already has an
- * `Authorization` header keeps it. A kind that can't be sent is refused with the reason. Digest has no header yet: the
- * sender makes it from the server's challenge.
+ * `Authorization` header keeps it. A kind that can't be sent is refused with the reason.
  */
 export async function authorizeRequest(
   auth: RequestAuth,
@@ -62,17 +56,27 @@ export async function authorizeRequest(
       return { Authorization: await oauth1Header(auth.config, request) };
     case 'aws-signature':
       return signForAws(auth.config, request);
+    case 'bearer-token':
+    case 'api-key':
+    case 'oauth2':
+      // Among the request's headers or parameters from the start.
+      return {};
+    case 'digest-auth':
+      // With any other request, `addCredentials` answers the server's challenge.
+      throw new Error(
+        "Digest authentication can't open a WebSocket, gRPC, subscription or MCP session. Choose another kind in the auth block.",
+      );
+    case 'ntlm':
+    case 'hawk':
+    case 'atlassian-asap':
+    case 'netrc':
+      throw new Error(
+        `${refusals[auth.type]} authentication can't be sent. Choose another kind in the auth block, or write the Authorization header yourself.`,
+      );
     case 'unknown':
       throw new Error(
         `"${auth.config.authType}" is no kind of authentication. Choose another kind in the auth block.`,
       );
-    default: {
-      const name = refusals[auth.type];
-      if (!name) return {};
-      throw new Error(
-        `${name} authentication can't be sent. Choose another kind in the auth block, or write the Authorization header yourself.`,
-      );
-    }
   }
 }
 

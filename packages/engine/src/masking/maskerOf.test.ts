@@ -136,10 +136,23 @@ test('what a message has cut short is found by its beginning', () => {
   expect(url(`http://a.test/?a=${token}`)).toContain(token);
 });
 
-test('a secret is found as an address, a form, JSON and a web page write it, and a key by its lines', () => {
-  const { text } = maskerOf([], ['S3cure "pass"!42', 'MIIEvQ\nIBADAN\n']);
-  const written = 'S3cure%20%22pass%22!42 S3cure+%22pass%22%2142 S3cure \\"pass\\"!42';
-  expect(text(written)).toBe('•••••• •••••• ••••••');
-  expect(text('S3cure \\\\\\"pass\\\\\\"!42 S3cure &quot;pass&quot;!42')).toBe('•••••• ••••••');
+test.each([
+  ['S3cure "pass"!42', 'S3cure%20%22pass%22!42 S3cure+%22pass%22%2142 S3cure &quot;pass&quot;!42'],
+  ['S3cure "pass"!42', 'S3cure \\"pass\\"!42 S3cure \\\\\\"pass\\\\\\"!42 S3cure \\u0022pass\\u0022!42'],
+  ['Müller&Söhne', 'M\\u00fcller&S\\u00f6hne M\\u00FCller\\u0026S\\u00F6hne M%c3%bcller%26S%c3%b6hne'],
+  ["It's-me😀", 'It&#39;s-me&#128512; It&#039;s-me\\ud83d\\ude00 It&#x27;s-me&#x1F600;'],
+])('the secret %s is found in each form: %s', (secret, forms) => {
+  expect(maskerOf([], [secret]).text(forms)).toBe('•••••• •••••• ••••••');
+});
+
+test('a known secret is hidden whole, also where its name tells of it', () => {
+  const { message } = maskerOf([], ['xK9q2&winter']);
+  expect(message('{"auth": {"password": "xK9q2&winter"}}')).toBe('{"auth": {"password": "••••••"}}');
+});
+
+test('what differs from a secret by a sign stays, and a key is found by its lines', () => {
+  const { text } = maskerOf([], ['admin!', 'MIIEvQ\nIBADAN\n']);
+  const others = 'admin. "admin" &quot;admin&quot; admin%20 admin\\u0022 admin\\n';
+  expect(text(others)).toBe(others);
   expect(text("'MIIEvQ\\n' +\n  'IBADAN\\n'")).toBe("'••••••\\n' +\n  '••••••\\n'");
 });

@@ -1,5 +1,4 @@
 import { credentialMask, isCredentialHeader } from '../credentialHeaders';
-import { encodeFormField } from '../curl/fields';
 import { isReadable, maskFields } from './secretFields';
 
 type IsCredential = (name: string) => boolean;
@@ -29,12 +28,13 @@ export function maskerOf(credentialNames: readonly string[] = [], secrets: reado
     url: (url: string) => text(maskUrl(url, isCredential)),
     header: (name: string, value: string) => (isCredential(name) ? credentialMask : text(value)),
     /** The body of a request. */
-    body: (body: string) => text(urlsIn(maskFields(body, true))),
+    body: (body: string) => urlsIn(maskFields(text(body), true)),
     urlsIn,
     /** What a server, a script or a plugin said, in which anything may be quoted. */
     message(message: string): string {
       const found = new Set<string>();
-      const masked = text(urlsIn(maskFields(message, false, found)));
+      // Whole, before their parts are judged.
+      const masked = urlsIn(maskFields(text(message), false, found));
       return found.size > 0 ? hiderOf([...found])(masked) : masked;
     },
   };
@@ -45,48 +45,62 @@ const authorization = /\b(Basic|Bearer) (?![a-z_]+=")(?=[\w+/.~-]{0,99}[a-z\d][A
 
 /** Masks the given values, also where they are encoded for an address, a form, JSON or a web page. */
 function hiderOf(secrets: readonly string[]): Hide {
-  let forms: (string | RegExp)[] | undefined;
+  let hiders: Hide[] | undefined;
   return (text) => {
     // Most results have no text to mask.
-    forms ??= formsOf(secrets);
-    return forms.reduce<string>((masked, form) => masked.replaceAll(form, credentialMask), text);
+    hiders ??= hidersOf(secrets);
+    return hiders.reduce((masked, hide) => hide(masked), text);
   };
 }
 
-function formsOf(secrets: readonly string[]): (string | RegExp)[] {
-  // Scripts and servers write the lines of a key in many ways.
-  const lines = secrets.flatMap((secret) => secret.split(/\s*\n\s*/));
+function hidersOf(secrets: readonly string[]): Hide[] {
+  // Scripts and servers write the lines of a key in many ways. An expression for a whole file would be too long.
+  const lines = secrets.flatMap((secret) => secret.match(/(?:\w+|.){1,1000}/gu) ?? []);
   const found = [...new Set(lines.map((line) => line.trim()))].filter(canBeFound);
-  const whole = found.flatMap((secret) =>
-    // Most tokens look the same everywhere, and each result of a run is masked.
-    /^[\w.-]+$/.test(secret)
-      ? secret
-      : [
-          secret,
-          // Half of a surrogate pair can't be encoded.
-          encodeURIComponent(secret.replace(/\p{Cs}/gu, '\uFFFD')),
-          encodeFormField(secret),
-          inJson(secret),
-          inJson(inJson(secret)),
-          secret.replace(/[&<>"]/g, (sign) => markup[sign] ?? sign),
-        ],
-  );
   // One that begins with another would keep its end.
-  return [
-    ...whole.sort((left, right) => right.length - left.length),
-    ...found.filter(isToken).map(shortened),
-  ];
+  found.sort((left, right) => right.length - left.length);
+  return [...found.map(hideInAnyForm), ...found.filter(isToken).map(hideShortened)];
 }
 
-const inJson = (text: string) => JSON.stringify(text).slice(1, -1);
-const markup: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;' };
+function hideInAnyForm(secret: string): Hide {
+  // They look the same in every form, and each result of a run is masked.
+  const words = secret.split(/\W+/);
+  return (text) =>
+    words.every((word) => text.includes(word))
+      ? text.replace(new RegExp(secret.replace(/\W/gu, formsOfSign), 'g'), credentialMask)
+      : text;
+}
+
+/** A sign as it is, and as addresses, forms, JSON and web pages escape it. JSON in JSON has more backslashes. */
+function formsOfSign(sign: string): string {
+  const code = sign.codePointAt(0) ?? 0;
+  const units = sign.split('').map((unit) => `u${hex(unit.charCodeAt(0), 4)}`);
+  const bytes = [...new TextEncoder().encode(sign)].map((byte) => `%${hex(byte, 2)}`);
+  const forms = [
+    `\\\\{0,7}(?:\\${sign}|${units.join('\\\\{1,7}')})`,
+    bytes.join(''),
+    `&(?:#0*${code}|#x0*${hex(code)}|${markup[sign] ?? ''});`,
+  ];
+  return `(?:${forms.join('|')}${sign === ' ' ? '|\\+' : ''})`;
+}
+
+const markup: Record<string, string> = { '&': 'amp', '<': 'lt', '>': 'gt', '"': 'quot', "'": 'apos' };
+
+/** In digits of either case. */
+const hex = (value: number, length = 1) =>
+  value
+    .toString(16)
+    .padStart(length, '0')
+    .replace(/[a-f]/g, (digit) => `[${digit}${digit.toUpperCase()}]`);
 
 /** One whose first letters are found nowhere else. */
 const isToken = (secret: string) => /^[\w+/=.~-]{20,}$/.test(secret) && !isReadable(secret.slice(0, 12));
 
 /** The messages of assertions cut long texts. */
-const shortened = (token: string) =>
-  new RegExp(`${token.slice(0, 12).replace(/[+/.]/g, '\\$&')}[\\w+/=.~-]*`, 'g');
+const hideShortened = (token: string): Hide => {
+  const start = new RegExp(`${token.slice(0, 12).replace(/[+/.]/g, '\\$&')}[\\w+/=.~-]*`, 'g');
+  return (text) => text.replace(start, credentialMask);
+};
 
 /** API keys and tokens travel in the query too, and before the host: as a password, or as a user without one. */
 function maskUrl(url: string, isCredential: IsCredential): string {

@@ -1,4 +1,5 @@
 import type { McpRequest } from '@pelmor/contract';
+import { AwsV4Signer } from 'aws4fetch';
 import { expect, test, vi } from 'vitest';
 import { sendSecureRequest } from '../request/sendSecureRequest';
 import { mcpServer } from '../testing/mcpServer';
@@ -60,6 +61,30 @@ test('a session is that of a server, an environment and credentials, and opened 
     await sendSecureRequest(state, { replaceVar: (text) => text });
   }
   expect(server.seen.sessions).toBe(6);
+});
+
+test('each request of a session has a signature of its own', async () => {
+  const { url } = await mcpServer();
+  const sent = vi.spyOn(globalThis, 'fetch');
+  const config = { accessKey: 'a', secretKey: 's', region: 'eu-west-1', service: 'execute-api' };
+  const auth = { enabled: true, type: 'aws-signature', config } as const;
+  const state = { url, protocolType: 'mcp', mcp: { operation: 'list_tools' }, auth } as const;
+  await sendSecureRequest(state, { replaceVar: (text) => text });
+  const requests = sent.mock.calls.map(([address, init]) => new Request(address, init));
+  const posts = requests.filter(({ method }) => method === 'POST');
+  expect(posts).toHaveLength(3);
+  for (const { headers, method, body } of posts) {
+    const signer = new AwsV4Signer({
+      ...config,
+      accessKeyId: 'a',
+      secretAccessKey: 's',
+      datetime: headers.get('x-amz-date') ?? '',
+      method,
+      url,
+      body: await new Response(body).text(),
+    });
+    expect(headers.get('authorization')).toBe(await signer.authHeader());
+  }
 });
 
 test('long numbers in the arguments keep their digits', async () => {

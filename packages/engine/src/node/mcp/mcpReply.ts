@@ -1,7 +1,7 @@
 import type { McpRequest } from '@pelmor/contract';
+import { authorizeRequest } from '../../authentication/authorizeRequest';
 import { parseExactJson } from '../../capture/exactJson';
 import { isCredentialHeader } from '../../credentialHeaders';
-import type { HeaderRecord } from '../http/headers';
 import { jsonReply } from '../request/jsonReply';
 import type { ResolvedRequest } from '../request/resolveRequest';
 import type { HttpKindResult, SendSecureAdapter } from '../request/sendTypes';
@@ -9,9 +9,9 @@ import { runMcpOperationWithRetry } from './runMcpOperation';
 
 export async function mcpReply(
   { url, headers, body, mcp, auth, credentialNames }: ResolvedRequest,
-  unsigned: HeaderRecord,
   { signal, environment }: SendSecureAdapter,
 ): Promise<HttpKindResult> {
+  const sent = { ...headers };
   const { operation = '', ...values } = mcp ?? {};
   const filled: Omit<McpRequest, 'operation'> = values;
   // Arguments with a variable outside quotes are JSON only once it is filled, so they come as the body; so do long numbers.
@@ -23,9 +23,16 @@ export async function mcpReply(
   } = await runMcpOperationWithRetry({
     url,
     headers,
+    authorize:
+      auth &&
+      (async (request) => {
+        const added = await authorizeRequest(auth, request);
+        Object.assign(sent, added);
+        return added;
+      }),
     credentials: [
       auth,
-      ...Object.entries(unsigned)
+      ...Object.entries(headers)
         .filter(([name]) => isCredentialHeader(name) || credentialNames.includes(name))
         .map(([name, value]) => [name.toLowerCase(), value])
         .sort(),
@@ -43,7 +50,7 @@ export async function mcpReply(
     requestMeta: {
       method: 'MCP',
       url,
-      headers: Object.entries(headers).map(([key, value]) => ({ key, value })),
+      headers: Object.entries(sent).map(([key, value]) => ({ key, value })),
       httpVersion: 'MCP/Streamable-HTTP',
       ...(credentialNames.length > 0 && { credentialNames }),
     },

@@ -5,6 +5,7 @@ import {
 } from '@modelcontextprotocol/sdk/client/streamableHttp.js';
 import { ResultSchema } from '@modelcontextprotocol/sdk/types.js';
 import { type McpRequest, messageOf } from '@pelmor/contract';
+import type { OutgoingRequest } from '../../authentication/authorizeRequest';
 import { stringifyExactJson } from '../../capture/exactJson';
 import { getHeader } from '../../request/getHeader';
 import type { HeaderRecord } from '../http/headers';
@@ -17,6 +18,8 @@ import { getMcpOAuthToken } from './mcpOAuthTokens';
 export interface McpOperationInput extends Omit<McpRequest, 'operation'> {
   url: string;
   headers: HeaderRecord;
+  /** The headers that carry the credentials of one of the session's requests: each has its own signature. */
+  authorize?: (request: OutgoingRequest) => Promise<HeaderRecord>;
   /** As they are configured, since a signature differs each time. */
   credentials: unknown;
   /** Whatever tells the environments of a program apart. */
@@ -83,7 +86,8 @@ export async function runMcpOperation(input: McpOperationInput, start: number): 
   try {
     const transport = new StreamableHTTPClientTransport(new URL(input.url), {
       requestInit: { headers },
-      fetch: async (address, init) => keepLongNumbers(await fetch(address, withArguments(init, input))),
+      fetch: async (address, init) =>
+        keepLongNumbers(await fetch(address, await finishRequest(address, init, input))),
       ...(session && { sessionId: session.id }),
     });
     if (session?.protocolVersion) transport.setProtocolVersion(session.protocolVersion);
@@ -144,17 +148,23 @@ async function readAllPages(ask: AskPage): Promise<Record<string, unknown>> {
   throw new Error(`The server's list has more than ${MOST_PAGES} pages. Type the name instead.`);
 }
 
-async function storedLogin({ url, headers }: McpOperationInput): Promise<HeaderRecord> {
-  if (getHeader(headers, 'Authorization') !== undefined) return {};
+async function storedLogin({ url, headers, authorize }: McpOperationInput): Promise<HeaderRecord> {
+  if (authorize || getHeader(headers, 'Authorization') !== undefined) return {};
   const token = await getMcpOAuthToken(url);
   return token ? { Authorization: `${token.token_type || 'Bearer'} ${token.access_token}` } : {};
 }
 
-function withArguments(init: RequestInit = {}, { toolArgs, promptArgs, operation }: McpOperationInput) {
+async function finishRequest(address: string | URL, init: RequestInit = {}, input: McpOperationInput) {
+  const { toolArgs, promptArgs, operation, authorize } = input;
   const given = (operation === 'get_prompt' ? promptArgs : toolArgs) ?? {};
-  const { body } = init;
-  if (typeof body !== 'string') return init;
-  return { ...init, body: body.replace(`"${ARGUMENTS}"`, () => stringifyExactJson(given)) };
+  const { method = 'GET' } = init;
+  const body =
+    typeof init.body === 'string'
+      ? init.body.replace(`"${ARGUMENTS}"`, () => stringifyExactJson(given))
+      : undefined;
+  const headers = Object.fromEntries(new Headers(init.headers));
+  const credentials = await authorize?.({ method, url: String(address), headers, body });
+  return { ...init, body, headers: { ...headers, ...credentials } };
 }
 
 function operationRequest(input: McpOperationInput): { method: string; params?: Record<string, unknown> } {

@@ -3,7 +3,6 @@ import type { RequestState } from '@pelmor/contract';
 import { addContentLength, applyDefaultRequestHeaders, type HeaderRecord, hasHeader } from '../http/headers';
 import { MOST_BYTES_OF_ANSWER } from '../http/limitSize';
 import { sendHttp } from '../http/sendHttp';
-import type { FinishedRequest } from './addCredentials';
 import { buildContent } from './buildContent';
 import { type ResolvedRequest, resolveRequest } from './resolveRequest';
 import type {
@@ -25,13 +24,10 @@ export async function sendSecureRequest(
   const scheme = url.protocol.slice(0, -1);
   const isSubscription = state.protocolType === 'graphql' && state.operationType === 'subscription';
   const isHttp = scheme === 'http' || scheme === 'https';
-  const unsigned = { ...resolved.headers };
-  if (!isHttp || isSubscription || state.protocolType === 'mcp') {
-    const opening = { method: 'GET', url: resolved.url, headers: resolved.headers };
-    if (await authorize(resolved, opening))
-      throw new Error(
-        "Digest authentication can't open a WebSocket, gRPC, subscription or MCP session. Choose another kind in the auth block.",
-      );
+  const { auth, headers } = resolved;
+  if (auth && (!isHttp || isSubscription)) {
+    const { authorizeRequest } = await import('../../authentication/authorizeRequest');
+    Object.assign(headers, await authorizeRequest(auth, { method: 'GET', url: resolved.url, headers }));
   }
 
   // Before the scheme is looked at: most subscriptions have a ws address, which would give a plain WebSocket.
@@ -40,13 +36,8 @@ export async function sendSecureRequest(
     if (adapter.isDesktopApp !== false) return handoff(scheme, resolved, state);
     return (await import('./probeReply')).probeReply(scheme, resolved, state);
   }
-  if (state.protocolType === 'mcp')
-    return (await import('../mcp/mcpReply')).mcpReply(resolved, unsigned, adapter);
+  if (state.protocolType === 'mcp') return (await import('../mcp/mcpReply')).mcpReply(resolved, adapter);
   return sendOverHttp(url, resolved, state, adapter);
-}
-
-async function authorize({ auth }: ResolvedRequest, request: FinishedRequest) {
-  return auth && (await import('./addCredentials')).addCredentials(auth, request);
 }
 
 const handoff = (
@@ -69,10 +60,11 @@ async function sendOverHttp(
   state: RequestState,
   adapter: SendSecureAdapter,
 ): Promise<HttpKindResult> {
-  const { headers, credentialNames } = resolved;
+  const { auth, headers, credentialNames } = resolved;
   const method = (state.method || 'GET').trim().toUpperCase();
   const { content, summary, summaryType } = await buildContent(state, method, resolved, adapter);
-  const answerChallenge = await authorize(resolved, { method, url: resolved.url, headers, content });
+  const request = { method, url: resolved.url, headers, content };
+  const answerChallenge = auth && (await (await import('./addCredentials')).addCredentials(auth, request));
   if (!answerChallenge) addUrlCredentials(headers, url);
   applyDefaultRequestHeaders(headers, url, adapter.keepConnections ? 'keep-alive' : 'close');
   addContentLength(headers, method, content);
