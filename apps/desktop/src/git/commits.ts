@@ -62,12 +62,14 @@ export async function undoLastCommit(
   repository: string,
   hash: string,
   branch?: string | null,
-): Promise<void> {
+): Promise<string> {
   await pullEnded(repository);
   await refuseOtherBranch(repository, branch);
   if ((await resolveRef(repository, 'HEAD')) !== hash)
     throw new Error('The last commit is no longer the one that the window showed. Nothing was undone.');
+  const message = await gitUnasked(repository, ['log', '-1', '--encoding=UTF-8', '--format=%B', hash, '--']);
   await git(repository, ['reset', '--soft', 'HEAD~1'], { pathPatterns: true });
+  return message.trim();
 }
 
 export async function stashChanges(repository: string, message?: string): Promise<void> {

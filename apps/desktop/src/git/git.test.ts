@@ -38,19 +38,26 @@ test.each([
   ['earlier forms', 'dist\n.pelmor/\n.pelmor/*\n!.pelmor/env-public.yaml\nlogs\n', `dist\nlogs\n\n${BLOCK}`],
   ['a rule that hides what is shared', `${BLOCK}.pelmor/\n`, BLOCK],
   ['a file of Windows', 'dist\r\n', `dist\r\n\r\n${BLOCK.replaceAll('\n', '\r\n')}`],
+  [
+    'an exception of the user',
+    '!.pelmor-inherited.pelm\n',
+    `!.pelmor-inherited.pelm\n\n${BLOCK.replace('.pelmor-inherited.pelm\n', '')}`,
+  ],
 ])('the rules for private data stand together at the end: %s', async (_name, before, after) => {
   const { withPelmorRules } = await import('@pelmor/engine/node');
   expect(withPelmorRules(before)).toBe(after);
 });
 
-test('a project keeps private files out of git and shares the public ones', async () => {
+test('a project keeps private files out of git, and shares the public ones and what the user has added', async () => {
   execFileSync('git', ['init', '-q', '-b', 'main'], { cwd: project });
   for (const name of ['env-private.yaml', 'env-public.yaml', 'env-staging-public.yaml']) {
     await writeFile(at(`.pelmor/${name}`), 'a: 1\n');
   }
-  git('add', '-f', '.pelmor');
+  await writeFile(at('.pelmor-inherited.pelm'), '');
+  git('add', '-f', '.pelmor', '.pelmor-inherited.pelm');
   await core.bridge.git.initialize();
   expect(git('ls-files').trim().split('\n')).toEqual([
+    '.pelmor-inherited.pelm',
     '.pelmor/env-public.yaml',
     '.pelmor/env-staging-public.yaml',
   ]);

@@ -23,8 +23,8 @@ export async function ensurePelmorGitignore(folder: string): Promise<void> {
 
 export async function untrackPelmorIgnoredFiles(folder: string): Promise<void> {
   try {
-    const patterns = [':(glob)**/.pelmor/**', ':(glob)**/.pelmor-inherited.pelm'];
-    const listed = await gitUnasked(folder, ['ls-files', '-z', '--', ...patterns], { pathPatterns: true });
+    const args = ['ls-files', '-z', '--', ':(glob)**/.pelmor/**'];
+    const listed = await gitUnasked(folder, args, { pathPatterns: true });
     const files = listed.split('\0').filter((file) => file && !PUBLIC_FILE.test(basename(file)));
     if (files.length === 0) return;
     // `git rm` takes no list in a folder inside a repository.

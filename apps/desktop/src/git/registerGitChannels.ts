@@ -129,7 +129,7 @@ export function registerGitHandlers(): void {
     'git:commit': (event, message) =>
       changeRepository(event, 'committing changes', (repository) => commitStaged(repository, message)),
     'git:uncommit': (event, hash) =>
-      change(event, 'undoing the last commit', (repository) =>
+      changeRepository(event, 'undoing the last commit', (repository) =>
         undoLastCommit(repository, hash, event.scope.branch),
       ),
     'git:stash': (event, message) =>

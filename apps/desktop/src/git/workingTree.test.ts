@@ -57,7 +57,7 @@ test('files are staged, unstaged and committed by their very names, and the comm
   await git.unstage(['new', 'gone']);
   await git.commit('-second\n\n# body');
   expect(repository.git('log', '-1', '--format=%B')).toBe('-second\n\n# body');
-  await git.uncommit(repository.git('rev-parse', 'HEAD'));
+  expect(await git.uncommit(repository.git('rev-parse', 'HEAD'))).toBe('-second\n\n# body');
   expect((await git.getStatus())?.staged).toEqual(['-n', 'ü [1].pelm']);
   await expect(git.uncommit(repository.git('rev-parse', 'HEAD'))).rejects.toThrow(
     "ambiguous argument 'HEAD~1'",

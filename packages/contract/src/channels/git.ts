@@ -37,8 +37,8 @@ export const gitChannels = {
   'git:unstage': change<(paths: string[]) => true>(),
   /** Answers with the number of files in the commit. Fails with `NOTHING_STAGED`. */
   'git:commit': change<(message: string) => { files: number }>(),
-  /** Undoes nothing once another commit than the named one is the last. */
-  'git:uncommit': change<(hash: string) => true>(),
+  /** Undoes nothing once another commit than the named one is the last. Answers with the commit's message. */
+  'git:uncommit': change<(hash: string) => string>(),
   'git:discard': change<(paths: string[]) => true | { canceled: true }>(),
   'git:getLog': request<(count?: number) => GitLogResult | null>(),
   'git:getCommitFiles': request<(hash: string) => GitCommitFile[]>(),

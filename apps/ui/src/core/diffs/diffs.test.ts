@@ -2,6 +2,7 @@ import type { BlockNode, FileBlobInfo } from '@pelmor/contract';
 import { coreSchema, createDocumentSchema, diffSequences } from '@pelmor/document';
 import { Schema } from '@tiptap/pm/model';
 import { expect, test } from 'vitest';
+import { requestTypes } from '../../plugins/blockRegistries';
 import { classifyBlobs } from '../blobs/classifyBlobs';
 import { compareVersions, computeBlockDiff } from './blocks/computeBlockDiff';
 import { findOwnWords } from './blocks/createWordDiffExtension';
@@ -47,7 +48,7 @@ test.each([
   ['other ids', ['alpha beta#1'], ['alpha beta c#2'], ['-alpha beta +alpha beta c']],
   ['similar words', ['x', 'alpha beta'], ['x', 'alpha beta gamma'], ['= x', 'alpha beta ~ alpha beta gamma']],
   ['equally similar blocks', ['alpha a', 'alpha b'], ['alpha c'], ['-alpha a +', 'alpha b ~ alpha c']],
-  ['a new colour', ['a#1/2'], ['a#1/3'], ['a ~ a']],
+  ['a new colour', ['a#1/2'], ['a#1/3'], ['= a']],
   ['a first colour', ['a#1'], ['a#1/3'], ['= a']],
   ['pairs that would cross', ['a#1', 'b#2'], ['d#2', 'c#1'], ['-a +', 'b ~ d', '- +c']],
 ])('blocks with %s', (_name, first, second, expected) => {
@@ -86,6 +87,7 @@ const schema = createDocumentSchema({
   url: {},
   'headers-table': { group: 'block' },
 });
+requestTypes.add('request');
 const cardsOf = (text: string) => conflictCards(text, (version) => parseDiffBlocks(version, schema));
 
 test.each([
@@ -102,6 +104,14 @@ test.each([
     { canKeepBoth: false, incomingValid: true },
   ],
   [`---\n${hunk('a: 1', 'a:  1')}---\nText`, { title: 'Block', metadata: [], canKeepBoth: false }],
+  [
+    `${newSection('orders')}\nApples\n\n${newSection('users').replace('---\n`', 'attrs: { label: Users }\n---\n`')}\n${hunk('Apples', 'Pears')}`,
+    { title: 'Text', request: 'Users · http://localhost/users' },
+  ],
+  [
+    `${newSection('orders')}\n${hunk('', 'Pears\n')}\n${newSection('users')}`,
+    { request: 'http://localhost/orders' },
+  ],
 ])('the card of %j', (text, expected) => {
   const views = cardsOf(text)?.map(({ readView }) => readView());
   expect(views?.map((view) => ({ ...view, title: conflictCardTitle(view.sections) }))).toMatchObject([

@@ -13,12 +13,12 @@ const RULES = [
 const EARLIER_FORMS = ['.pelmor/', '.pelmor/*', '!.pelmor/env-public.yaml', '!.pelmor/env-*-public.yaml'];
 const OURS = new Set([HEADER, ...RULES, ...EARLIER_FORMS]);
 
-/** The user's rules as they are, then ours as one block. */
+/** The user's rules as they are, then ours as one block, but for those that the user has taken back with "!". */
 export function withPelmorRules(text: string): string {
   const lineEnd = text.includes('\r\n') ? '\r\n' : '\n';
   const lines = text.split(/\r?\n/);
-  const block = [HEADER, ...RULES];
   const trimmed = lines.map((line) => line.trim());
+  const block = [HEADER, ...RULES.filter((rule) => !trimmed.includes(`!${rule}`))];
   const start = trimmed.lastIndexOf(HEADER);
   const after = trimmed.slice(start).filter(Boolean);
   const hasBlock = start >= 0 && after.join('\n') === block.join('\n');

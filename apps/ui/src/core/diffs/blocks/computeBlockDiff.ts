@@ -95,11 +95,6 @@ function pairItems(removed: Item[], added: Item[], deadline: number): ChangedSec
   return sections;
 }
 
-const colorOf = ({ attrs }: BlockNode) => attrs?.colorIndex ?? undefined;
-/** The first save of a section gives it a colour. */
-const isRecolored = (before: BlockNode, after: BlockNode) =>
-  colorOf(before) !== undefined && colorOf(after) !== undefined && colorOf(before) !== colorOf(after);
-
 function diffItems(first: Item[], second: Item[]): BlockDiffSection[] {
   const [keys, others] = [first, second].map((items) => items.map(({ key }) => key)) as [string[], string[]];
   const stretches = diffSequences(keys, others, { timeout: TIME_LIMIT_MS });
@@ -113,8 +108,7 @@ function diffItems(first: Item[], second: Item[]): BlockDiffSection[] {
     }
     for (const [place, { block: after }] of news.entries()) {
       const [{ block: before }, last] = [olds[place] as Item, sections.at(-1)];
-      const hasChanged = sayingOf(before) !== sayingOf(after) || isRecolored(before, after);
-      if (hasChanged) sections.push({ kind: 'modified', before, after });
+      if (sayingOf(before) !== sayingOf(after)) sections.push({ kind: 'modified', before, after });
       else if (last?.kind === 'unchanged') last.blocks.push(after);
       else sections.push({ kind: 'unchanged', blocks: [after] });
     }

@@ -75,7 +75,7 @@ interface ConflictCardProps {
 
 export function ConflictCard({ card, content, onChange, onShowSource }: ConflictCardProps): ReactNode {
   const { group, labels, readView, keepBoth } = card;
-  const { sections, metadata, incomingValid, canKeepBoth, deleted } = useMemo(readView, [readView]);
+  const { sections, request, metadata, incomingValid, canKeepBoth, deleted } = useMemo(readView, [readView]);
   const choose = (choice: ConflictChoice) =>
     applyChoicesByIndex(content, new Map(group.indices.map((place) => [place, choice])));
   const title = group.metadata ? 'File metadata' : conflictCardTitle(sections);
@@ -87,7 +87,10 @@ export function ConflictCard({ card, content, onChange, onShowSource }: Conflict
   return (
     <section aria-label={title} className="overflow-clip rounded-md border border-border">
       <header className="flex min-h-9 flex-wrap items-center gap-1.5 border-b border-border bg-block-header-bg px-3 py-1">
-        <h3 className="mr-auto font-medium">{title}</h3>
+        <h3 className="font-medium">{title}</h3>
+        <p title={request} className="min-w-0 flex-1 truncate text-sm text-text-muted">
+          {request}
+        </p>
         {keep('Keep Current', () => choose('current'))}
         {keep('Keep Incoming', () => choose('incoming'))}
         {canKeepBoth && keep('Keep Both', () => keepBoth() ?? content)}

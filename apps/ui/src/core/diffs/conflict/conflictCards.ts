@@ -14,7 +14,9 @@ import {
   type SideLabels,
   validatePelmFile,
 } from '@pelmor/document';
+import { requestTypes } from '../../../plugins/blockRegistries';
 import {
+  type BlockDiffSection,
   type ChangedSection,
   compareVersions,
   computeBlockDiff,
@@ -27,6 +29,8 @@ import type { BlockParser } from '../blocks/useBlockParser';
 /** What changes when only this group takes the incoming side. */
 export interface ConflictCardView {
   sections: ChangedSection[];
+  /** Which request of the document it concerns: its section's name and its address. */
+  request: string;
   metadata: FrontMatterChange[];
   incomingValid: boolean;
   canKeepBoth: boolean;
@@ -84,9 +88,8 @@ export function conflictCards(
       const differences = computeBlockDiff(blocks, incoming);
       // A request that only one side has may share its separator and its tables with the next one.
       const hasOwn = differences.some(({ kind }) => kind === 'changed');
-      const sections = (hasOwn ? compareVersions(current, text, parse, true) : differences).filter(
-        isChangedSection,
-      );
+      const compared = hasOwn ? compareVersions(current, text, parse, true) : differences;
+      const sections = compared.filter(isChangedSection);
       const onlyIn = (side: 'removed' | 'added') =>
         sections.flatMap((section) => (section.kind === 'changed' ? section[side] : []));
       isOld ??= findKnown(parse(base));
@@ -100,6 +103,7 @@ export function conflictCards(
       };
       return {
         sections,
+        request: requestOf(compared),
         metadata: group.metadata ? diffFrontMatter(current, text) : [],
         incomingValid: isValid(text),
         canKeepBoth: removed.length > 0 && added.length > 0 && keepBoth() !== undefined,
@@ -123,16 +127,31 @@ const TITLES = new Map([
 const titleOf = (type = 'Block'): string =>
   TITLES.get(type) ?? type.charAt(0).toUpperCase() + type.slice(1).replace(/[-_]/g, ' ');
 
-export function conflictCardTitle([first]: ChangedSection[]): string {
-  const block = first?.kind === 'modified' ? first.before : (first?.removed[0] ?? first?.added[0]);
-  return titleOf(block?.type || 'Block');
-}
+const firstBlocks = (section: ChangedSection): BlockNode[] =>
+  section.kind === 'modified' ? [section.before] : [...section.removed, ...section.added].slice(0, 1);
+
+export const conflictCardTitle = (sections: ChangedSection[]): string =>
+  titleOf(sections.flatMap(firstBlocks)[0]?.type || 'Block');
 
 const LONGEST_NAME = 60;
 
+function wordsOf({ attrs, content }: BlockNode): string {
+  const words = String(attrs?.label ?? stringsOf(content).join(' '));
+  return words.length > LONGEST_NAME ? `${words.slice(0, LONGEST_NAME)}…` : words;
+}
+
 /** A block as a sentence names it: `Request "GET http://localhost"`. */
 export function nameOfBlock(block: BlockNode): string {
-  const words = String(block.attrs?.label ?? stringsOf(block.content).join(' '));
-  const name = words.length > LONGEST_NAME ? `${words.slice(0, LONGEST_NAME)}…` : words;
-  return name ? `${titleOf(block.type)} "${name}"` : titleOf(block.type);
+  const words = wordsOf(block);
+  return words ? `${titleOf(block.type)} "${words}"` : titleOf(block.type);
+}
+
+/** Looks upwards from the first difference. */
+function requestOf(compared: BlockDiffSection[]): string {
+  const blocks = compared
+    .slice(0, compared.findIndex(isChangedSection) + 1)
+    .flatMap((section) => (isChangedSection(section) ? firstBlocks(section) : section.blocks));
+  const start = blocks.findLastIndex(({ type }) => type === 'request-separator');
+  const request = blocks.slice(start + 1).find(({ type }) => requestTypes.has(type));
+  return [blocks[start], request].flatMap((block) => (block && wordsOf(block)) || []).join(' · ');
 }

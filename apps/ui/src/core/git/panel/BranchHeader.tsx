@@ -18,10 +18,11 @@ import { Tip } from '../../elements/Tip';
 import { counted } from '../../helpers/counted';
 import { attemptGit } from '../data/friendlyGitError';
 import { useUncommit } from '../data/mutations';
-import { useGitLog } from '../data/queries';
+import { useGitLog, useSelectedGitRepo } from '../data/queries';
 import { Spinner } from '../elements/Spinner';
 import { COMMIT_PAGE_SIZE } from '../history/CommitHistory';
 import { StashDialog } from './StashDialog';
+import { offerMessage } from './useCommitMessage';
 import type { RemoteActions } from './useRemoteActions';
 
 function Entry({
@@ -40,11 +41,12 @@ function Entry({
 function ActionsMenu({ remote }: { remote: RemoteActions }): ReactNode {
   const [showsStashes, setShowsStashes] = useState(false);
   const uncommit = useUncommit();
+  const repository = useSelectedGitRepo() ?? '';
   const last = useGitLog(COMMIT_PAGE_SIZE).data?.latest;
   const isBusy = remote.isRefreshing || remote.isFetching || remote.isPulling;
   const undo = (hash: string) =>
     attemptGit('Failed to undo commit', async () => {
-      await uncommit.mutateAsync(hash);
+      offerMessage(repository, await uncommit.mutateAsync(hash));
       toast.success('Last commit undone', { description: 'Changes moved back to staged area' });
     });
   const separator = <DropdownMenu.Separator className={menuClasses.separator} />;

@@ -23,17 +23,25 @@ const subjectOf = (text: string): string =>
     .replace(/\n\s*\n[\s\S]*/, '')
     .replace(/\s+/g, ' ');
 
+const readMessage = (draft: string) => useCommitMessages.getState()[draft] ?? readStored(keyOf(draft));
+
+function writeMessage(draft: string, text: string): void {
+  useCommitMessages.setState({ [draft]: text });
+  writeStored(keyOf(draft), text || null);
+  writeStored(basisKeyOf(draft), null);
+}
+
+/** For the next commit of a repository, unless another one has been begun there. */
+export function offerMessage(repository: string, text: string): void {
+  if (!readMessage(repository)?.trim()) writeMessage(repository, text);
+}
+
 export function useCommitMessage({ prepared }: GitStatusSummary) {
   const repository = useSelectedGitRepo() ?? '';
   const draft = prepared ? `${repository}:${prepared.id}` : repository;
-  const messageNow = () =>
-    useCommitMessages.getState()[draft] ?? readStored(keyOf(draft)) ?? prepared?.message ?? '';
+  const messageNow = () => readMessage(draft) ?? prepared?.message ?? '';
   const message = useCommitMessages(messageNow);
-  const setMessage = (text: string) => {
-    useCommitMessages.setState({ [draft]: text });
-    writeStored(keyOf(draft), text || null);
-    writeStored(basisKeyOf(draft), null);
-  };
+  const setMessage = (text: string) => writeMessage(draft, text);
 
   const log = useGitLog(COMMIT_PAGE_SIZE).data;
   const head = log?.latest;
