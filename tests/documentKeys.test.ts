@@ -14,6 +14,7 @@ const deletions: [at: string, keys: string, textsAfter: string][] = [
   ['111', 'Escape Control+x Control+x x', 'Intro,abcd,x,222,333,,abcd'],
   ['222', 'Escape Shift Delete x', 'Intro,abcd,111,x,333,,abcd'],
   ['222', 'Escape Shift x', 'Intro,abcd,111,222,x,333,,abcd'],
+  ['222', 'Escape Control+f Escape Delete x', 'Intro,abcd,111,x,333,,abcd'],
   ['Intro', 'End Delete Shift Delete x', 'Introx,111,222,333,,abcd'],
   // Tapped, the key stops at the block that it has selected.
   ['Intro', 'End Delete Delete Delete x', 'Intro,abcd,x,111,222,333,,abcd'],
@@ -58,6 +59,8 @@ beforeAll(async () => {
       'twins.pelm': `${headers}Last\n\n${separator('Two')}${headers}`,
       'sections.pelm': `Top\n\n${headers}${separator('Two')}End\n`,
       'login.pelm': 'Name\n',
+      'method.pelm': block('type: request\ncontent: [{ type: method, content: GET }, { type: url }]'),
+      'places.pelm': `Top\n\n${headers}${json(1)}Last\n`,
       ...Object.fromEntries(deletions.map((_, index) => [`deletion-${index}.pelm`, parts])),
     },
   });
@@ -222,13 +225,13 @@ test('Backspace and Delete delete marked blocks, unless something was typed or c
   await click('One', 'Shift');
   await click('Four');
   await document.press('Backspace');
-  expect(await texts()).toEqual(['One', 'Two', 'Three', 'Four']);
+  expect(await texts()).toEqual(['One', 'x', 'Two', 'Three', 'Fou']);
   await click('One', 'Shift');
   await click('Three', 'Shift');
   await click('Two', 'Control');
   await document.press('Backspace');
-  expect(await texts()).toEqual(['Two', 'Four']);
-  await click('Four', 'Control');
+  expect(await texts()).toEqual(['Two', 'Fou']);
+  await click('Fou', 'Control');
   await document.press('Delete');
   expect(await texts()).toEqual(['Two']);
 });
@@ -320,6 +323,44 @@ test('selected blocks are deleted one by one, but not by a key that is pressed t
   expect(await codes()).toBe('');
   await document.press('Control+z', 'Control+z');
   await expect.poll(codes).toBe('a,b');
+});
+
+test('a tapped key deletes no block before it has rested', async () => {
+  const document = await open('cuts.pelm');
+  const before = await document.blockTypes();
+  await document.text.getByText('First', { exact: true }).click();
+  await document.press('End', 'Delete');
+  const keyboard = await application.page.context().newCDPSession(application.page);
+  const key = { type: 'rawKeyDown', key: 'Delete', code: 'Delete', windowsVirtualKeyCode: 46 } as const;
+  const now = Date.now();
+  for (const later of [300, 600, 900])
+    await keyboard.send('Input.dispatchKeyEvent', { ...key, timestamp: (now + later) / 1000 });
+  expect(await document.blockTypes()).toBe(before);
+});
+
+test('a click between two blocks or in the margin puts the cursor there', async () => {
+  const document = await open('places.pelm');
+  const clickAt = async (block: number, right: number, bottom: number) => {
+    const edges = `editor.view.dom.children[${block}].getBoundingClientRect().toJSON()`;
+    const place = await document.evaluate<{ right: number; bottom: number }>(edges);
+    await application.page.mouse.click(place.right + right, place.bottom + bottom);
+  };
+  await clickAt(3, 20, -9);
+  await document.type('b');
+  await clickAt(1, -99, 4);
+  await document.type('a');
+  expect(await document.evaluate('doc.children.map((node) => node.textContent).join()')).toBe(
+    'Top,abcd,a,,Lastb',
+  );
+});
+
+test('undo opens no list, which would take the next keys', async () => {
+  const document = await open('method.pelm');
+  await document.press('Control+Home', 'Control+.', 'Backspace');
+  await expect.poll(() => document.blockTypes()).toBe('paragraph');
+  await document.press('Control+z');
+  await document.press('ArrowDown', 'ArrowDown', 'Enter');
+  expect(await document.evaluate('doc.firstChild.textContent')).toBe('GET');
 });
 
 test.each(deletions.map((row, index) => [...row, index] as const))(

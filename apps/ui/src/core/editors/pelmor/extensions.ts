@@ -20,7 +20,6 @@ import { requestSeparator } from './sections/requestSeparator';
 import { sectionIndicator } from './sections/sectionIndicator';
 import { blockMultiSelect } from './selection/blockMultiSelect';
 import { cmdAll } from './selection/cmdAll';
-import { preventTableGapClicks } from './selection/preventTableGapClicks';
 import { seamlessNavigation } from './selection/seamlessNavigation';
 import { selectBeforeDeleting } from './selection/selectBeforeDeleting';
 import { slashCommand } from './slash/slashCommand';
@@ -50,7 +49,6 @@ export const pelmorExtensions: AnyExtension[] = [
   disableMarkdownInTables,
   plainCells,
   tableCellAutocomplete,
-  preventTableGapClicks,
   codeBlock,
   ignoreOverlayAttributes,
   placeholder,

@@ -5,6 +5,7 @@ import { useEffect } from 'react';
 import { matchesShortcut } from '../../../commands/keyboardShortcuts';
 import { loadedText } from '../../../drafts/openTexts';
 import { type FindCallbacks, useFindReplaceStore } from '../../../find-bar/useFindReplaceStore';
+import { TAKE_FOCUS } from '../../../focus/useTabFocusStore';
 import { FROM_CODE_EDITOR } from '../code/boundToBlock';
 import { ensureCodeEditor, focusSelection } from '../code/codeEditors';
 import { drawBlockNow } from '../views/blockView';
@@ -23,6 +24,7 @@ const SETTLE_MS = 200;
 /** Has the find bar work on a document. */
 class FindSession implements FindCallbacks {
   private frame = 0;
+  private hasMovedCursor = false;
 
   constructor(private readonly editor: Editor) {}
 
@@ -59,6 +61,7 @@ class FindSession implements FindCallbacks {
       kind === 'text' ? TextSelection.create(doc, pos + from, pos + to) : NodeSelection.create(doc, pos),
     );
     setFind(view, query, index, tr.setMeta(FROM_CODE_EDITOR, true));
+    this.hasMovedCursor = true;
     if (code && to <= code.state.doc.length) {
       code.dispatch({ selection: { anchor: from, head: to }, effects: CodeView.scrollIntoView(from) });
     }
@@ -131,7 +134,9 @@ class FindSession implements FindCallbacks {
   onClose = (): void => {
     bar.setState({ isOpen: false, showReplace: false, isUnifiedSearchActive: false });
     const { view } = this.editor;
-    if (!view.dom.contains(document.activeElement)) focusSelection(view);
+    if (view.dom.contains(document.activeElement)) return;
+    if (this.hasMovedCursor) focusSelection(view);
+    else view.dom.dispatchEvent(new Event(TAKE_FOCUS));
   };
 
   readonly pressKey = (event: KeyboardEvent): void => {
@@ -170,7 +175,8 @@ class FindSession implements FindCallbacks {
     };
     editor.on('transaction', tellStatus);
     bar.getState().registerSearchCallbacks(this);
-    const release = bar.subscribe(({ term, replaceTerm, useMultiline }, before) => {
+    const release = bar.subscribe(({ term, replaceTerm, useMultiline, isOpen }, before) => {
+      if (isOpen && !before.isOpen) this.hasMovedCursor = false;
       const isTyped = term !== before.term || replaceTerm !== before.replaceTerm;
       if (isTyped && !useMultiline && (term + replaceTerm).includes('\n'))
         bar.setState({ useMultiline: true });

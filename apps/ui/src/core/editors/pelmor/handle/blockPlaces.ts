@@ -1,6 +1,5 @@
 import { CellSelection } from '@tiptap/pm/tables';
 import type { EditorView } from '@tiptap/pm/view';
-import { isSeparator } from '../sections/sections';
 import { BlockGap } from '../selection/BlockGap';
 import { topLevelBlocks } from './moveBlocks';
 
@@ -45,7 +44,7 @@ export function blockAtCursor(view: EditorView): number {
     if (holder) return holder.pos;
   }
   const $pos = selection instanceof CellSelection ? selection.$anchorCell : selection.$from;
-  // Between two sections, the cursor belongs to the upper one.
-  const isAtEnd = selection instanceof BlockGap && $pos.pos > 0 && isSeparator(doc.nodeAt($pos.pos));
-  return $pos.posAtIndex(Math.min($pos.index(0) - (isAtEnd ? 1 : 0), doc.childCount - 1), 0);
+  // Between two blocks, the cursor belongs to the upper one, as between two sections.
+  const isBelow = selection instanceof BlockGap && $pos.pos > 0;
+  return $pos.posAtIndex(Math.min($pos.index(0) - (isBelow ? 1 : 0), doc.childCount - 1), 0);
 }

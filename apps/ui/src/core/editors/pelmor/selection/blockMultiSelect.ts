@@ -2,7 +2,7 @@ import { Extension } from '@tiptap/core';
 import { Fragment, type Node, Slice } from '@tiptap/pm/model';
 import { type EditorState, Plugin, PluginKey } from '@tiptap/pm/state';
 import { Decoration, DecorationSet, type EditorView } from '@tiptap/pm/view';
-import { selectPlaceOfDeleted } from './BlockGap';
+import { BlockGap, selectPlaceOfDeleted } from './BlockGap';
 
 interface Marks {
   selected: ReadonlySet<string>;
@@ -46,8 +46,9 @@ function press(view: EditorView, event: MouseEvent): boolean {
   if (!event.shiftKey && (event.target as Element).closest('[data-variable-type="env"]')) return false;
   const blocks = listSelectableBlocks(view.state.doc);
   const index = blocks.findIndex(({ pos }) => view.nodeDOM(pos)?.contains(event.target as Element));
-  const uid = blocks[index]?.uid;
-  if (!uid) return false;
+  const clicked = blocks[index];
+  if (!clicked) return false;
+  const { uid, pos, size } = clicked;
   const before = key.getState(view.state) ?? NONE;
   const selected = new Set(before.selected);
   if (event.shiftKey) {
@@ -57,7 +58,8 @@ function press(view: EditorView, event: MouseEvent): boolean {
   } else if (!selected.delete(uid)) selected.add(uid);
   event.preventDefault();
   view.focus();
-  view.dispatch(view.state.tr.setMeta(key, { selected, anchor: uid }));
+  const { tr } = view.state;
+  view.dispatch(tr.setSelection(BlockGap.at(tr.doc, pos + size)).setMeta(key, { selected, anchor: uid }));
   return true;
 }
 
@@ -97,8 +99,7 @@ export const blockMultiSelect = Extension.create({
       state: {
         init: () => NONE,
         // Marks that outlived typing elsewhere would let Backspace delete blocks out of sight.
-        apply: (tr, marks, before) =>
-          tr.getMeta(key) ?? (tr.docChanged || !tr.selection.eq(before.selection) ? NONE : marks),
+        apply: (tr, marks) => tr.getMeta(key) ?? (tr.docChanged || tr.selectionSet ? NONE : marks),
       },
       props: {
         handleDOMEvents: {

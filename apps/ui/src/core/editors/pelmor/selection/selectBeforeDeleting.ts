@@ -51,22 +51,22 @@ const PAUSE_MS = 500;
 
 /**
  * Nobody has seen yet which block was just selected, or where a deleted one has left the cursor. Held down or tapped, the
- * key would run through the document.
+ * key would run through the document, so it counts again once it has rested.
  */
 function pauseAfterBlock(): Plugin {
-  let changedAt = 0;
+  let restsSince = 0;
   return new Plugin({
     appendTransaction(changes) {
-      if (changes.some((change) => change.getMeta('isUnseen'))) changedAt = performance.now();
+      if (changes.some((change) => change.getMeta('isUnseen'))) restsSince = performance.now();
       return null;
     },
     props: {
       handleDOMEvents: {
         keydown(_view, event) {
-          const isEarly = event.repeat || event.timeStamp - changedAt < PAUSE_MS;
-          const isPaused = changedAt > 0 && isEarly && /^(Backspace|Delete)$/.test(event.key);
+          const isEarly = event.repeat || event.timeStamp - restsSince < PAUSE_MS;
+          const isPaused = restsSince > 0 && isEarly && /^(Backspace|Delete)$/.test(event.key);
           if (isPaused) event.preventDefault();
-          else changedAt = 0;
+          restsSince = isPaused ? event.timeStamp : 0;
           return isPaused;
         },
       },

@@ -1,5 +1,6 @@
 import type { Middleware } from '@floating-ui/dom';
 import type { Editor, Range } from '@tiptap/core';
+import { isHistoryTransaction } from '@tiptap/pm/history';
 import { type EditorState, Plugin, type PluginKey, type Transaction } from '@tiptap/pm/state';
 import type { ComponentType, Ref } from 'react';
 import { type SuggestionKeys, SuggestionPopup } from './SuggestionPopup';
@@ -66,6 +67,8 @@ export function suggestionPlugin({
     state: {
       init: () => null,
       apply(transaction, previous, before, state) {
+        // The keys that follow an undo are meant for the text.
+        if (isHistoryTransaction(transaction.getMeta('appendedTransaction') ?? transaction)) return null;
         const forced: Suggestion | null | undefined = transaction.getMeta(key);
         if (forced !== undefined) return forced;
         if (transaction.getMeta('fromFile')) return null;
