@@ -212,7 +212,12 @@ test('sections are renamed in place, and the outline follows and leads to them',
   await type('Saved');
   await press('Control+s');
   await expect.poll(() => readFile(path, 'utf8')).toContain('label: Saved');
+  await page.addStyleTag({ content: '.pelmor-scroller { max-height: 100px }' });
+  const scrolled = () => text.evaluate((dom) => dom.closest('.pelmor-scroller')?.scrollTop);
   await text.getByText('item').click();
+  const before = await scrolled();
+  await press('F2', 'Enter');
+  expect(await scrolled()).toBe(before);
   await press('F2');
   await type('Closed');
   await press('Control+w');

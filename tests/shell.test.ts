@@ -212,9 +212,20 @@ test('saving over a file asks first, and a typed path leads into its folder', as
   expect(await chosen).toBe(inFolder('files/requests/login.pelm'));
 });
 
-test('letters that a slow page types behind a command hold up no dialog', async () => {
+async function pressCloseButton(): Promise<void> {
+  const asked = once((listener) => window.on('close', listener));
+  await page.close({ runBeforeUnload: true });
+  await asked;
+}
+
+test.each([
+  ['a command', () => page.keyboard.press('Control+s')],
+  ["the window's close button", pressCloseButton],
+])('letters that a slow page types behind %s hold up no dialog', async (_name, ask) => {
+  const release = window.on('close', (event) => event.prevent());
   await page.focus('#field');
-  await page.keyboard.press('Control+s');
+  await page.keyboard.type('a');
+  await ask();
   await page.evaluate(`{
     window.setNormalTimeout = setTimeout;
     window.setTimeout = (work, delay) => (delay > 1000 ? 0 : setNormalTimeout(work, delay));
@@ -225,6 +236,7 @@ test('letters that a slow page types behind a command hold up no dialog', async 
   await page.evaluate('window.setTimeout = setNormalTimeout');
   await page.keyboard.press('Escape');
   expect(await chosen).toBeNull();
+  release();
 });
 
 test('what is typed before the folder is listed stays', async () => {

@@ -42,6 +42,11 @@ export function answerQuestions(connection: CoreConnection): void {
     },
     true,
   );
+  // A click on the window's own close button, which the page hears of in no other way.
+  addEventListener('beforeunload', () => {
+    isAskedFor = true;
+    isWriting = false;
+  });
   const pauseInWork = async () => {
     for (;;) {
       const left = activeAt + WORK_PAUSE_MS - performance.now();

@@ -1,7 +1,7 @@
 import type { BlockDefinition, BlockKit, BlockViewProps } from '@pelmor/sdk/ui';
 import type { Node } from '@tiptap/pm/model';
 import { changedConfig, OAUTH2_PANEL_HEIGHT, OAuth2Panel } from '../oauth2/OAuth2Panel';
-import { changeAuth, goToValue, oauth2Of } from './authCommands';
+import { changeAuth, goToValue, keepOutOfKeys, oauth2Of } from './authCommands';
 import { authKinds, grantLabels, kindOf, letsInheritedIn, unsentKinds } from './authKinds';
 import { valuesByKey } from './cellSuggestions';
 
@@ -74,6 +74,7 @@ export function authBlock(kit: BlockKit): BlockDefinition {
         Tab: ({ editor }) => goToValue(editor, 1),
         'Shift-Tab': ({ editor }) => goToValue(editor, -1),
       }),
+      addProseMirrorPlugins: () => [keepOutOfKeys()],
     }),
     label: 'Authentication',
     icon: 'KeyRound',

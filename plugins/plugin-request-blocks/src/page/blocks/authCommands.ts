@@ -2,7 +2,7 @@ import { type OAuth2Credentials, type PelmBlock, parseAuthNode } from '@pelmor/s
 import type { BlockKit, BlockViewProps } from '@pelmor/sdk/ui';
 import type { Editor } from '@tiptap/core';
 import type { Node } from '@tiptap/pm/model';
-import { NodeSelection, Selection, TextSelection, type Transaction } from '@tiptap/pm/state';
+import { NodeSelection, Plugin, Selection, TextSelection, type Transaction } from '@tiptap/pm/state';
 import { kindOf, rowsOf } from './authKinds';
 
 const keyOf = (row: Node) => row.firstChild?.textContent.trim();
@@ -46,13 +46,26 @@ export function changeAuth(kit: BlockKit, { editor, getPos }: BlockViewProps, at
   editor.view.dispatch(tr);
 }
 
-/** The keys are given, so Tab and Enter go from value to value, and make no row after the last. */
+/** The keys are given: a cursor that comes into one goes to the nearest place in its value. */
+export const keepOutOfKeys = (): Plugin =>
+  new Plugin({
+    appendTransaction(_changes, before, { tr, selection: { $from, $to } }) {
+      const isInKey = $from.depth > 3 && $from.node(1).type.name === 'auth' && $from.index(3) === 0;
+      if (!isInKey || $from.node(3).childCount === 1 || $from.sharedDepth($to.pos) < 2) return null;
+      selectValue(tr, $from.before(3));
+      if (!$from.sameParent($to)) return tr;
+      const { from, to } = tr.selection;
+      const nearest = Math.max(from, Math.min(before.selection.head, to));
+      return tr.setSelection(Selection.near(tr.doc.resolve(nearest)));
+    },
+  });
+
+/** Tab and Enter go from value to value, and make no row after the last. */
 export function goToValue({ state, view }: Editor, direction: -1 | 1): boolean {
   const { tr, selection } = state;
   const { $from } = selection;
   if ($from.depth < 4 || $from.node(1).type.name !== 'auth') return false;
-  const isInKey = $from.index(3) === 0;
-  const row = $from.index(2) + (isInKey && direction > 0 ? 0 : direction);
+  const row = $from.index(2) + direction;
   if (row < 0) return focusKind(view.nodeDOM($from.before(1)));
   if (row < $from.node(2).childCount) selectValue(tr, $from.posAtIndex(row, 2));
   else {

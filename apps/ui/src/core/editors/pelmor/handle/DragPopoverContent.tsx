@@ -103,16 +103,8 @@ export function DragPopoverContent({ editor, pos, node, close }: DragPopoverCont
     >
       {noun === 'Block' && (
         <>
-          <DragMenuItem
-            label="Add Block Above"
-            shortcut="AddBlockAbove"
-            onClick={actions.handleAddBlockAbove}
-          />
-          <DragMenuItem
-            label="Add Block Below"
-            shortcut="AddBlockBelow"
-            onClick={actions.handleAddBlockBelow}
-          />
+          <DragMenuItem label="Add Block Above" onClick={actions.handleAddBlockAbove} />
+          <DragMenuItem label="Add Block Below" onClick={actions.handleAddBlockBelow} />
           <Divider />
         </>
       )}

@@ -58,7 +58,7 @@ export class SectionTitle {
       event.preventDefault();
       event.stopPropagation();
       end(event.key === 'Enter');
-      (returnTo ?? this.view).focus();
+      (returnTo ?? this.view).focus({ preventScroll: true });
       if (!returnTo) this.select();
     };
     const onBlur = ({ relatedTarget }: FocusEvent) => {
