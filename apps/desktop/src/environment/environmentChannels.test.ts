@@ -1,6 +1,6 @@
-import { mkdir, readFile, writeFile } from 'node:fs/promises';
+import { mkdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
-import type { Bridge, EnvEdit } from '@pelmor/contract';
+import { type Bridge, createBridge, type EnvEdit, withScope } from '@pelmor/contract';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { startTestCore, type TestCore } from '../testing/startTestCore';
 import { TestRepository } from '../testing/TestRepository';
@@ -337,4 +337,22 @@ test('a missing environment neither gives nor takes values', async () => {
   await expect(mergeSecrets({ token: 't' })).rejects.toThrow(isMissing);
   await env.setActive('');
   expect(await env.replaceVariables('{{host}}')).toBe('production');
+});
+
+test('without its files, a profile gives way to "default", whose environments wait to be chosen', async () => {
+  const theirs = '.pelmor/env-client-public.yaml';
+  await write({
+    '.pelmor/env-public.yaml': 'dev: { variables: { host: ours } }',
+    [theirs]: 'dev: { variables: { host: theirs } }',
+  });
+  await env.setActiveProfile('client');
+  await env.setActive('dev');
+  await rm(path(theirs));
+  const shown = { activeEnv: null, lostEnv: '::client/dev', activeProfile: null, order: ['dev'] };
+  expect(await env.load()).toMatchObject(shown);
+  const scope = { project, activeEnv: shown.lostEnv, activeProfile: null };
+  const page = createBridge(withScope(core.window.page.connection, () => scope));
+  expect(await page.env.replaceVariables('{{host}}')).toBe('{{host}}');
+  await page.env.setActive('dev');
+  expect(await env.replaceVariables('{{host}}')).toBe('ours');
 });

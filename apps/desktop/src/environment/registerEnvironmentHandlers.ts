@@ -12,6 +12,7 @@ import {
   realTarget,
   saveEnvEdits,
   saveYamlTrees,
+  sectionKeyOf,
 } from '@pelmor/engine/node';
 import type { IpcEvent } from '@pelmor/shell';
 import { registerChannels } from '../ipc/registerChannels';
@@ -32,7 +33,8 @@ export function registerEnvironmentHandlers(): void {
     'env:setActive': async (event, key) => {
       const project = windowProject(event);
       if (!project) return;
-      project.state.activeEnv = key;
+      // The window's state may still name a profile whose files are gone.
+      Object.assign(project.state, project.choice, { activeEnv: key });
       await project.save();
     },
     'env:setActiveProfile': async (event, profile) => {
@@ -119,9 +121,16 @@ export function registerEnvironmentHandlers(): void {
   });
 }
 
+/** Without its files, a profile gives way to "default", which may have an environment of the same name for another server. */
+async function offeredChoice({ root, choice }: WindowProject): Promise<WindowProject['choice']> {
+  const { activeEnv, activeProfile = DEFAULT_PROFILE } = choice;
+  if ((await listProfiles(root)).includes(activeProfile)) return choice;
+  return { activeEnv: activeEnv && sectionKeyOf(root, choice) };
+}
+
 async function loadEnvironments(project: WindowProject | undefined): Promise<EnvLoadResult> {
   if (!project) return { activeEnv: null, activeProfile: null, data: {}, order: [], displayNames: {} };
-  const { activeEnv, activeProfile } = project.choice;
+  const { activeEnv, activeProfile } = await offeredChoice(project);
   const loaded = await loadEnvironmentData(project.root, activeProfile, activeEnv);
   const lostEnv = activeEnv && !loaded.data.has(activeEnv) ? activeEnv : undefined;
   return {
