@@ -681,6 +681,23 @@ test('a plugin from elsewhere that is uninstalled in the window is gone here too
   expect((await pelmor(project, 'run', 'a.pelm')).code).toBe(0);
 });
 
+const stamps = `module.exports = ({ pipeline }) => ({
+  onload: () => pipeline.registerHook('request-compilation', ({ addHeader }) => addHeader('X-Stamp', 'acme')),
+});`;
+
+test('a plugin whose part was copied into a machine without a window runs', async () => {
+  const server = await recordingServer();
+  const entries = [{ id: 'acme', type: 'community', version: '1.0.0' }];
+  const project = await temporaryProject({
+    'a.pelm': pelm(request(server.host)),
+    'home/.pelmor/registry-cache.json': JSON.stringify({ fetchedAt: 1, entries }),
+    'home/.pelmor/plugins.json': '{"installedPlugins": {"acme": {"name": "acme", "enabled": true}}}',
+    'home/.pelmor/extensions/acme/runner.js': stamps,
+  });
+  expect((await pelmor(project, 'run', 'a.pelm')).code).toBe(0);
+  expect(server.requests.map((sent) => headerValues(sent, 'X-Stamp'))).toEqual([['acme']]);
+});
+
 const breaks = "() => ({ onload() { throw new Error('boom'); } })";
 const beforeSending = (code: string) =>
   `({ pipeline }) => ({ onload: () => pipeline.registerHook('pre-send', () => { ${code} }) })`;
@@ -783,9 +800,7 @@ test.each([true, false])(
       [join('home', community, 'installed.json')]: JSON.stringify([
         { id: 'acme', type: 'community', version: '1.0.0', enabled, installedPath: 'acme' },
       ]),
-      [join('home', community, 'acme/runner.js')]: `module.exports = ({ pipeline }) => ({
-      onload: () => pipeline.registerHook('request-compilation', ({ addHeader }) => addHeader('X-Stamp', 'acme')),
-    });`,
+      [join('home', community, 'acme/runner.js')]: stamps,
     });
     const { stdout, code } = await pelmor(project, 'run', 'a.pelm');
     expect(server.requests.map((sent) => headerValues(sent, 'X-Stamp'))).toEqual(enabled ? [['acme']] : []);
