@@ -302,7 +302,7 @@ test('a run sends no file to which a relative path leads outside, and names thos
   ]);
   expect(server.requests.map(({ body }) => String(body))).toEqual(['mine']);
   const report = await pelmor(project, 'run', 'p/b.pelm');
-  expect(report.stdout).toContain(`sent from outside the project: ${other.path('key.txt')}`);
+  expect(report.stdout).toContain(`file from outside the project: ${other.path('key.txt')}`);
   // What another project hands down holds its credentials.
   await other.write('.pelmor-inherited.pelm', pelm(table('headers-table', { 'X-Token': 'theirs' })));
   await symlink(other.path('.pelmor-inherited.pelm'), project.path('p/.pelmor-inherited.pelm'));
@@ -319,7 +319,7 @@ test('a run sends no file to which a relative path leads outside, and names thos
   // Without a project, all that lies below the working folder could be taken.
   await project.write('downloaded.pelm', put('key'));
   const downloaded = await pelmor(project, 'run', 'downloaded.pelm');
-  expect(downloaded.stdout).toContain(`sent from outside the project: ${project.path('key')}`);
+  expect(downloaded.stdout).toContain(`file from outside the project: ${project.path('key')}`);
 });
 
 test('a request that is not sent fails, and so do checks without one, and a linked block that is unreadable', async () => {
@@ -577,6 +577,7 @@ test.each([
   const { stdout, stderr, code } = await pelmor(project, ...args);
   expect(stdout + stderr).toContain(message);
   expect(code).toBe(expected);
+  expect(stdout.includes('request sent')).toBe(code === 1 && server.requests.length > 0);
 });
 
 test.each([
