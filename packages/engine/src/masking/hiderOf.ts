@@ -14,21 +14,18 @@ export function hiderOf(secrets: readonly string[]): (text: string) => string {
     // Most results have no text to mask.
     known ??= linesOf(secrets).map(describeSecret);
     const places: Place[] = [];
-    const surroundings: Place[] = [];
-    for (const secret of known) {
-      findPlaces(text, secret.value, secret.start, (from, to) => places.push([from, to]));
-      findSurroundings(text, secret, surroundings);
-    }
-    for (const [begin, end] of joined(surroundings)) {
-      const near = text.slice(begin, end);
-      const { text: plain, placeOf } = unescapeText(near);
-      for (const { value, start, word } of known) {
-        if (word === undefined || !near.includes(word)) continue;
-        for (const form of formsOf(value))
+    for (const { value, start } of known)
+      findPlaces(text, value, start, (from, to) => places.push([from, to]));
+    const escaped = known
+      .filter(({ word }) => word !== undefined && text.includes(word))
+      .map((secret) => ({ ...secret, forms: formsOf(secret.value) }));
+    for (const [begin, end] of joined(escaped.flatMap((secret) => surroundingsOf(secret, text)))) {
+      const { text: plain, placeOf } = unescapeText(text.slice(begin, end));
+      for (const { value, start, forms } of escaped)
+        for (const form of forms)
           findPlaces(plain, form, start === value ? form : start, (from, to) =>
             places.push([begin + placeOf(from), begin + placeOf(to)]),
           );
-      }
     }
     let covered = '';
     let read = 0;
@@ -61,13 +58,14 @@ function describeSecret(value: string): Secret {
   return { value, start, word };
 }
 
-/** Notes where an escaped secret may stand. To unescape all of a text takes a second for 10 MB. */
-function findSurroundings(text: string, { value, word }: Secret, places: Place[]) {
-  if (word === undefined) return;
+/** Where a secret may stand escaped. To unescape all of a text takes a second for 10 MB. */
+function surroundingsOf({ value, word = '' }: Secret, text: string): Place[] {
   // As many as a letter has in JSON, three levels deep: `\\\\\\\u00fc`
   const most = 12 * value.length;
+  const places: Place[] = [];
   for (let at = text.indexOf(word); at >= 0 && at < text.length; at = text.indexOf(word, at + most))
     places.push([Math.max(0, at - most), at + 2 * most]);
+  return places;
 }
 
 /** As it stands in an unescaped text: a form has "+" for a space, and the secret may itself hold what looks escaped. */
