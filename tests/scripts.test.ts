@@ -86,7 +86,7 @@ test('scripts run around a request as in the command line, and none can hold the
   await endless.text.getByText('Notes').click();
   await endless.type('typed meanwhile');
   await endless.text.getByText('typed meanwhile').waitFor();
-  await results.getByText('The script took too long and was ended.').waitFor();
+  await results.getByText('The script still ran after ten seconds, and was ended.').waitFor();
   expect(await endlessLegacy).toEqual(['{{a}}', expect.stringContaining('took too long')]);
   expect(server.requests.map(({ target }) => target)).toEqual(['/js/js', '/py', '/py', '/long']);
 });

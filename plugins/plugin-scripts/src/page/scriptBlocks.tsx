@@ -6,7 +6,7 @@ const languageOf = ({ attrs }: Node) => (attrs.language === 'python' ? 'python' 
 
 const sharedHelp = [
   '`pelmor.request` is the request, to read. `pelmor.env.get(name)` reads a variable, and `pelmor.env.set(name, value)` keeps one for `{{process.name}}`. `pelmor.test(name, check)` adds a test; what is printed shows beside the response.',
-  'A script is ended after ten seconds. It runs with all your rights, so read the scripts of other people before you send their requests.',
+  'A script ends once nothing that it started is still at work. After ten seconds it is ended, and fails. It runs with all your rights, so read the scripts of other people before you send their requests.',
 ];
 
 export function scriptBlocks(kit: BlockKit): BlockDefinition[] {

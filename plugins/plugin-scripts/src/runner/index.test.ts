@@ -122,11 +122,17 @@ test.each([
 });
 
 test.each([
-  ['javascript', 'pelmor.test("now", () => true); setInterval(() => {}, 50)'],
-  ['python', 'import threading\npelmor.test("now", True)\nthreading.Timer(30, print).start()'],
+  ['javascript', 'Clear its timers', 'pelmor.test("now", () => true); setInterval(() => {}, 50)'],
+  ['javascript', 'still ran', 'pelmor.test("now", () => true); await new Promise((r) => setTimeout(r, 9e4))'],
+  [
+    'python',
+    'Let its threads end',
+    'import threading\npelmor.test("now", True)\nthreading.Timer(30, print).start()\nexit()',
+  ],
+  ['python', 'still ran', 'import time\npelmor.test("now", True)\ntime.sleep(90)'],
 ])(
-  'a %s script that leaves something at work fails at the time limit, and keeps its tests',
-  async (language, body) => {
+  'a %s script that is not over at the time limit fails with "%s", and keeps its tests',
+  async (language, reason, body) => {
     const { ms } = timeLimit;
     timeLimit.ms = 3000;
     onTestFinished(() => void Object.assign(timeLimit, { ms }));
@@ -134,7 +140,7 @@ test.each([
       [restApi, scripts],
       pelm(request, script('post_request_block', body, language)),
     );
-    expect(response.error).toContain('The script took too long and was ended.');
+    expect(response.error).toContain(reason);
     expect(response.metadata?.reportEntries).toMatchObject([{ passed: true, message: 'now' }]);
   },
 );

@@ -111,11 +111,14 @@ process.stdin.on('end', async () => {
         if (error.code !== 'EAGAIN') throw error;
       }
   });
-  setTimeout(stop, payload.timeLimit.at - Date.now(), payload.timeLimit.message).unref();
+  const { at, message, leftovers } = payload.timeLimit;
+  let isThrough = false;
+  setTimeout(() => stop(isThrough ? leftovers : message), at - Date.now()).unref();
   const waitsInVain = () => fail('The script waits for something that never comes.');
   process.on('beforeExit', waitsInVain);
   const AsyncFunction = (async () => {}).constructor;
   await new AsyncFunction('pelmor', 'require', payload.script)(pelmor, require);
   process.off('beforeExit', waitsInVain);
+  isThrough = true;
 });
 `;
