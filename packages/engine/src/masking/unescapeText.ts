@@ -3,7 +3,7 @@
  * level. Of those before a letter, one remains.
  */
 const escapes =
-  /(?:\\|%5c)*(?:(%(?!5c)[0-7][\da-f]|%[c-f][\da-f](?:%[89ab][\da-f])+)|&(#0*\d{1,6}|#x0*[\da-f]{1,5}|amp|lt|gt|quot|apos);)|(?:\\|%5c)+(u[\da-f]{4}|\W?)/gi;
+  /(?:\\|%5c)*(?:(%(?!5c)[0-7][\da-f]|%[c-f][\da-f](?:%[89ab][\da-f])+)|&(#0*\d{1,6}|#x0*[\da-f]{1,5}|amp|lt|gt|quot|apos);)|(?:\\|%5c)+(u[\da-f]{4}|x[\da-f]{2}|\W?)/gi;
 const markup: Record<string, string> = { amp: '&', lt: '<', gt: '>', quot: '"', apos: "'" };
 
 /** The text without its escapes, and `placeOf`, which finds a place of it in the escaped one. */
@@ -34,7 +34,7 @@ export function unescapeText(escaped: string) {
 /** `amp`, `#39` or `#x27` */
 const namedCharacter = (name: string) => markup[name] ?? String.fromCodePoint(Number(name.replace('#', '0')));
 
-/** `"`, `u0022` or nothing */
+/** `"`, `u0022`, `x22` or nothing */
 const unitOf = (sign: string) =>
   sign.length > 1 ? String.fromCharCode(Number.parseInt(sign.slice(1), 16)) : sign || '\\';
 
