@@ -55,7 +55,11 @@ function Blocks(properties: BlocksProps): ReactNode {
         <div className="pelmor-column">
           {isActive && <EditorOverlays editor={editor} />}
           <DrawnEditor editor={editor} />
-          <div aria-hidden className="-mx-[100cqw] min-h-64 flex-1 cursor-text" onClick={() => goToEnd(editor.view)} />
+          <div
+            aria-hidden
+            className="-mx-[100cqw] min-h-64 flex-1 cursor-text"
+            onClick={() => goToEnd(editor.view)}
+          />
         </div>
       </div>
     </>

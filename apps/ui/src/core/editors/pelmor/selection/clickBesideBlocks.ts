@@ -9,12 +9,16 @@ import { isProse } from './findAncestor';
 /** Into the block at `start`, to the end of what stands at that height. A block that takes no text is selected. */
 function enterBlock(view: EditorView, start: number, right: number, event: MouseEvent): void {
   const { doc, tr } = view.state;
-  const found = view.posAtCoords({ left: right - 1, top: event.clientY });
+  const { clientX: x, clientY: y } = event;
+  const found = view.posAtCoords({ left: right - 1, top: y });
   const touched = Math.max(start, found?.inside ?? start);
   const node = doc.nodeAt(touched);
   const code = node && isCodeEditorBlock(node) && ensureCodeEditor(view, touched);
-  // It finds the line itself, and begins a selection.
-  if (code) return void code.contentDOM.dispatchEvent(new MouseEvent(event.type, event));
+  if (code) {
+    code.focus();
+    code.dispatch({ selection: { anchor: code.posAtCoords({ x, y }, false) } });
+    return;
+  }
 
   const $pos = doc.resolve(found?.pos ?? start);
   const text = Selection.near($pos, $pos.parentOffset > 0 ? -1 : 1);
