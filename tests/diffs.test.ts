@@ -14,7 +14,7 @@ afterEach(() => application.close());
 const panel = () => page.locator('#main-editor').getByRole('tabpanel');
 const button = (name: string) => panel().getByRole('button', { name, exact: true });
 const text = (shown: string) => page.getByText(shown).first().waitFor();
-const card = (name: string) => page.getByRole('region', { name, exact: true });
+const card = (name: string) => page.getByRole('region', { name });
 const row = (name: string) => page.locator('[data-scm-row]').filter({ hasText: name }).first();
 const poll = <Value>(look: () => Value) => expect.poll(look, { timeout: 15_000 });
 const unmerged = () => repository.git('diff', '--name-only', '--diff-filter=U');

@@ -87,9 +87,11 @@ test('a repository is started, published, and merged with the work of a colleagu
   await page.getByRole('region', { name: 'Changes' }).getByTitle('ü [1].pelm').focus();
   await button('Stage').click();
   await commit('Ours', 1);
+  await message().fill('Next');
   await button('More actions').click();
   await page.getByRole('menuitem', { name: 'Undo Last Commit' }).click();
-  await expect.poll(() => message().inputValue()).toBe('Ours');
+  await expect.poll(() => message().inputValue()).toBe('Ours\n\nNext');
+  await message().fill('Ours');
   await message().press('Control+Enter');
   await button('Push 1 commit').click();
   await text("The remote has commits you don't have yet.");

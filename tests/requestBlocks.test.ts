@@ -37,11 +37,11 @@ test('two requests are written into an empty document and sent, by keyboard alon
   await page.getByRole('menuitemradio', { name: 'Basic' }).and(page.locator(':focus')).waitFor();
   await press('Enter');
   await document.text.getByText('username').waitFor();
-  await type('{{user}}\nsecre\n');
+  await type('{{user}}s\nsecre\n');
   // The names beside the values can't be typed into.
   await press('ArrowUp');
   await type('t');
-  await press('ArrowDown');
+  await press('Home', 'ArrowLeft', 'Backspace', 'ArrowDown', 'ArrowDown');
 
   await type('/json\n"sku": "MUG", // the blue one');
   await press('ArrowDown', 'ArrowDown');

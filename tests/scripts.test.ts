@@ -1,10 +1,12 @@
 import { execFile } from 'node:child_process';
+import { createHmac } from 'node:crypto';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
-import { recordingServer } from '../packages/engine/src/node/testing/recordingServer';
+import { headerValues, recordingServer } from '../packages/engine/src/node/testing/recordingServer';
+import { pelmor } from './agentSession';
 import { DocumentDriver } from './DocumentDriver';
 import { Application } from './harness';
-import { block, request } from './requestDocuments';
+import { block, request, separator, table } from './requestDocuments';
 
 const before = (body: string, language = 'javascript') => block('pre_request_block', { body, language });
 const after = (body: string, language = 'javascript') => block('post_request_block', { body, language });
@@ -86,7 +88,75 @@ test('scripts run around a request as in the command line, and none can hold the
   await endless.text.getByText('Notes').click();
   await endless.type('typed meanwhile');
   await endless.text.getByText('typed meanwhile').waitFor();
-  await results.getByText('The script took too long and was ended.').waitFor();
+  await results.getByText('The script still ran after ten seconds, and was ended.').waitFor();
   expect(await endlessLegacy).toEqual(['{{a}}', expect.stringContaining('took too long')]);
   expect(server.requests.map(({ target }) => target)).toEqual(['/js/js', '/py', '/py', '/long']);
+});
+
+test('scripts sign the very text that is sent, in the window and in a run', async () => {
+  const hmac = (text: string | Buffer) => createHmac('sha256', 'k"1').update(text).digest('hex');
+  const order = { id: 12, note: 'say "hi"\\\n{{key}} ü' };
+  const server = await recordingServer((_, response) =>
+    response.setHeader('Content-Type', 'application/json').end(JSON.stringify(order)),
+  );
+  const sign = {
+    javascript: `const { createHmac, randomUUID } = require('node:crypto');
+      pelmor.env.set('nonce', randomUUID() + ' "{{key}}"');
+      const body = pelmor.env.resolve(pelmor.request.body);
+      pelmor.env.set('signature', createHmac('sha256', pelmor.env.get('key')).update(body).digest('hex'));`,
+    python: `import hashlib, hmac, uuid
+pelmor.env.set("nonce", str(uuid.uuid4()) + ' "{{key}}"')
+body = pelmor.env.resolve(pelmor.request.get("body"))
+pelmor.env.set("signature", hmac.new(pelmor.env.get("key").encode(), body.encode(), hashlib.sha256).hexdigest())`,
+  };
+  const values = `"made": "{{made}}", "order": {{process.order}}, "note": "{{process.order.note}}", "count": {{count}},
+    "nonce": "{{nonce}}", "kept": "{{process.nonce}}", "name": "{{$faker.person.fullName}}", "mail": "{{mail}}"`;
+  const url = `http://${server.host}/`;
+  const bodies = {
+    json: request('POST', url) + block('json_body', { body: `{${values}}` }),
+    text: request('POST', url) + block('text_body', { body: values }),
+    graphql:
+      block('gqlquery', {}, [
+        { type: 'gqlurl', content: url },
+        { type: 'gqlbody', attrs: { body: '{ find(text: "{{made}}", nonce: "{{nonce}}") { id } }' } },
+      ]) + block('gqlvariables', { body: `{${values}}` }),
+    none: request('GET', url),
+  };
+  const sections = Object.entries(bodies).flatMap(([name, blocks]) =>
+    Object.entries(sign).map(
+      ([language, script]) =>
+        separator(`${name} ${language}`) +
+        blocks +
+        table('headers-table', { 'X-Signature': '{{signature}}' }) +
+        before(script, language),
+    ),
+  );
+  const variables = { key: 'k"1', made: '{{quoted}}/{{key}}', quoted: 'a "b" \\ c\n', count: 7 };
+  const application = await Application.start({
+    files: {
+      '.pelmor/env-public.yaml': JSON.stringify({
+        dev: { variables: { ...variables, mail: '{{$faker.internet.email}}' } },
+      }),
+      'a.pelm':
+        request('GET', url) + table('runtime-variables', { order: '{{$res.body}}' }) + sections.join(''),
+    },
+  });
+  onTestFinished(() => application.close());
+  const check = () => {
+    const [, ...signed] = server.requests.splice(0);
+    for (const sent of signed)
+      expect(headerValues(sent, 'X-Signature'), `${sent.body}`).toEqual([hmac(sent.body)]);
+    expect(signed).toHaveLength(sections.length);
+  };
+
+  const { page, home, project } = application;
+  await page.evaluate('bridge.env.setActive("dev")');
+  await application.open('a.pelm');
+  await page.getByRole('button', { name: 'Run All' }).click();
+  await expect.poll(() => server.requests.length, { timeout: 30_000 }).toBe(1 + sections.length);
+  check();
+
+  const choice = ['--env', '.pelmor/env-public.yaml', '--environment', 'dev'];
+  expect(await pelmor(project ?? '', home, 'run', 'a.pelm', ...choice)).toMatchObject({ code: 0 });
+  check();
 });

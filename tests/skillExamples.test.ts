@@ -52,7 +52,7 @@ test('the examples are documents that pelmor run sends as they say', async () =>
   const paging = /blockUid: (\S+)/.exec(base)?.[1];
   const project = await temporaryProject({
     '.pelmor/': '',
-    '.env': `baseUrl=http://${server.host}\nuser=ada\npassword=word\norderId=7\nhost=ws://${sockets.host}`,
+    '.env': `baseUrl=http://${server.host}\nuser=ada\npassword=word\nAPI_SECRET=k-1\norderId=7\nhost=ws://${sockets.host}`,
     'data/photo.png': 'pixels',
     'shared/paging.pelm': table('query-table', { page: '2' }, { uid: paging }),
     'shared/logout.pelm': request('POST', '{{baseUrl}}/logout'),

@@ -302,7 +302,7 @@ test('a run sends no file to which a relative path leads outside, and names thos
   ]);
   expect(server.requests.map(({ body }) => String(body))).toEqual(['mine']);
   const report = await pelmor(project, 'run', 'p/b.pelm');
-  expect(report.stdout).toContain(`sent from outside the project: ${other.path('key.txt')}`);
+  expect(report.stdout).toContain(`file from outside the project: ${other.path('key.txt')}`);
   // What another project hands down holds its credentials.
   await other.write('.pelmor-inherited.pelm', pelm(table('headers-table', { 'X-Token': 'theirs' })));
   await symlink(other.path('.pelmor-inherited.pelm'), project.path('p/.pelmor-inherited.pelm'));
@@ -319,7 +319,7 @@ test('a run sends no file to which a relative path leads outside, and names thos
   // Without a project, all that lies below the working folder could be taken.
   await project.write('downloaded.pelm', put('key'));
   const downloaded = await pelmor(project, 'run', 'downloaded.pelm');
-  expect(downloaded.stdout).toContain(`sent from outside the project: ${project.path('key')}`);
+  expect(downloaded.stdout).toContain(`file from outside the project: ${project.path('key')}`);
 });
 
 test('a request that is not sent fails, and so do checks without one, and a linked block that is unreadable', async () => {
@@ -577,6 +577,7 @@ test.each([
   const { stdout, stderr, code } = await pelmor(project, ...args);
   expect(stdout + stderr).toContain(message);
   expect(code).toBe(expected);
+  expect(stdout.includes('request sent')).toBe(code === 1 && server.requests.length > 0);
 });
 
 test.each([
@@ -681,6 +682,23 @@ test('a plugin from elsewhere that is uninstalled in the window is gone here too
   expect((await pelmor(project, 'run', 'a.pelm')).code).toBe(0);
 });
 
+const stamps = `module.exports = ({ pipeline }) => ({
+  onload: () => pipeline.registerHook('request-compilation', ({ addHeader }) => addHeader('X-Stamp', 'acme')),
+});`;
+
+test('a plugin whose part was copied into a machine without a window runs', async () => {
+  const server = await recordingServer();
+  const entries = [{ id: 'acme', type: 'community', version: '1.0.0' }];
+  const project = await temporaryProject({
+    'a.pelm': pelm(request(server.host)),
+    'home/.pelmor/registry-cache.json': JSON.stringify({ fetchedAt: 1, entries }),
+    'home/.pelmor/plugins.json': '{"installedPlugins": {"acme": {"name": "acme", "enabled": true}}}',
+    'home/.pelmor/extensions/acme/runner.js': stamps,
+  });
+  expect((await pelmor(project, 'run', 'a.pelm')).code).toBe(0);
+  expect(server.requests.map((sent) => headerValues(sent, 'X-Stamp'))).toEqual([['acme']]);
+});
+
 const breaks = "() => ({ onload() { throw new Error('boom'); } })";
 const beforeSending = (code: string) =>
   `({ pipeline }) => ({ onload: () => pipeline.registerHook('pre-send', () => { ${code} }) })`;
@@ -783,9 +801,7 @@ test.each([true, false])(
       [join('home', community, 'installed.json')]: JSON.stringify([
         { id: 'acme', type: 'community', version: '1.0.0', enabled, installedPath: 'acme' },
       ]),
-      [join('home', community, 'acme/runner.js')]: `module.exports = ({ pipeline }) => ({
-      onload: () => pipeline.registerHook('request-compilation', ({ addHeader }) => addHeader('X-Stamp', 'acme')),
-    });`,
+      [join('home', community, 'acme/runner.js')]: stamps,
     });
     const { stdout, code } = await pelmor(project, 'run', 'a.pelm');
     expect(server.requests.map((sent) => headerValues(sent, 'X-Stamp'))).toEqual(enabled ? [['acme']] : []);

@@ -30,6 +30,7 @@ export type { ShellCommand } from './curl/splitShellCommands';
 export { writeCurlCommand } from './curl/writeCurlCommand';
 export {
   DEFAULT_PROFILE,
+  environmentLabel,
   nestedEnvKey,
   PELMOR_FOLDER,
   PROFILE_NAME_PATTERN,

@@ -19,7 +19,7 @@ export interface RunResult {
   credentialNames?: string[];
   /** Values of secret variables that the request was made with. */
   secrets?: string[];
-  /** Files from outside the project that it sent: a stranger's document may have named them. */
+  /** Files from outside the project that were read for it: a stranger's document may have named them. */
   outsideFiles?: string[];
   requestHeaders?: Record<string, string>;
   requestBody?: string;

@@ -71,9 +71,11 @@ export async function loadActivePlugins(
 
   const coreIds = new Set(coreRunners.map((runner) => runner.name));
   const communityIds = new Set(listCommunityPlugins(entries).map((plugin) => plugin.id));
-  for (const { name: id, enabled } of listInstalledPlugins()) {
+  for (const { name: id, enabled, version } of listInstalledPlugins()) {
     if (coreIds.has(id) || !enabled || skip.has(id)) continue;
     const part = await findRunnerPart(id);
+    // Nothing was downloaded: it was the window's, which has it no more.
+    if (!part && !version) continue;
     if (!communityIds.has(id)) {
       warning(`Unknown plugin "${id}" — not in community catalogue, skipping`);
       loadFailures.set(id, 'The plugin registry lists it no more.');

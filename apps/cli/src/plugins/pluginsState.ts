@@ -57,11 +57,7 @@ export function recordOf(id: string): PluginRecord | undefined {
 export function listInstalledPlugins(): PluginRecord[] {
   const { installedPlugins } = readPluginsState();
   const fromWindow = windowRecords().filter(({ name }) => !Object.hasOwn(installedPlugins, name));
-  // Without a version of its own, the command has only switched on what the window had then.
-  return [...Object.values(installedPlugins), ...fromWindow].filter(
-    ({ name, version, uninstalled }) =>
-      !uninstalled && (version || windowRecords().some((record) => record.name === name)),
-  );
+  return [...Object.values(installedPlugins), ...fromWindow].filter((record) => !record.uninstalled);
 }
 
 function windowRecords(): PluginRecord[] {

@@ -25,8 +25,9 @@ export function formatResult(
     `${paint.dim(`[${place.number}/${place.total}]`)} ${paint.strong(plainText(basename(place.file)))}`,
     formatResultLine(result, paint),
     ...(error && !success ? indent(error, 7).map(paint.red) : []),
-    ...outsideFiles.flatMap((file) => indent(`sent from outside the project: ${file}`, 7)),
-    ...(success ? [] : request('request sent')),
+    ...outsideFiles.flatMap((file) => indent(`file from outside the project: ${file}`, 7)),
+    // Without an answer, this is the request as the document has it, which may never have left.
+    ...(success ? [] : request(result.status ? 'request sent' : 'request')),
     ...formatAssertions(reportEntries, paint),
     ...readWarnings(reportEntries).flatMap((message) => indent(message, 7)),
     ...(options.showReq && success ? request('request') : []),

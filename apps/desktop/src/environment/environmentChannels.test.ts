@@ -340,19 +340,24 @@ test('a missing environment neither gives nor takes values', async () => {
 });
 
 test('without its files, a profile gives way to "default", whose environments wait to be chosen', async () => {
-  const theirs = '.pelmor/env-client-public.yaml';
-  await write({
-    '.pelmor/env-public.yaml': 'dev: { variables: { host: ours } }',
-    [theirs]: 'dev: { variables: { host: theirs } }',
-  });
+  const theirs = { '.pelmor/env-client-public.yaml': 'dev: { variables: { host: theirs } }' };
+  await write({ '.pelmor/env-public.yaml': 'dev: { variables: { host: ours } }', ...theirs });
   await env.setActiveProfile('client');
   await env.setActive('dev');
-  await rm(path(theirs));
+  const removeTheirs = () => rm(path('.pelmor/env-client-public.yaml'));
+  await removeTheirs();
   const shown = { activeEnv: null, lostEnv: '::client/dev', activeProfile: null, order: ['dev'] };
   expect(await env.load()).toMatchObject(shown);
+  await expect(mergeSecrets({ token: 't' })).rejects.toThrow('"dev (client)" is missing');
   const scope = { project, activeEnv: shown.lostEnv, activeProfile: null };
   const page = createBridge(withScope(core.window.page.connection, () => scope));
   expect(await page.env.replaceVariables('{{host}}')).toBe('{{host}}');
+
+  // With another branch, say.
+  await write(theirs);
+  expect(await env.replaceVariables('{{host}}')).toBe('theirs');
+  await removeTheirs();
   await page.env.setActive('dev');
+  await write(theirs);
   expect(await env.replaceVariables('{{host}}')).toBe('ours');
 });

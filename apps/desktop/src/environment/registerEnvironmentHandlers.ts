@@ -12,12 +12,11 @@ import {
   realTarget,
   saveEnvEdits,
   saveYamlTrees,
-  sectionKeyOf,
 } from '@pelmor/engine/node';
 import type { IpcEvent } from '@pelmor/shell';
 import { registerChannels } from '../ipc/registerChannels';
 import { appLogger } from '../log/appLogger';
-import { projectOf } from '../windows/projectOf';
+import { heldChoice, projectOf } from '../windows/projectOf';
 import { getAppState } from '../windows/windowManager';
 import { addEnvironments } from './addEnvironments';
 import { addProfile, changeProfileName, removeProfile } from './changeProfile';
@@ -33,8 +32,7 @@ export function registerEnvironmentHandlers(): void {
     'env:setActive': async (event, key) => {
       const project = windowProject(event);
       if (!project) return;
-      // The window's state may still name a profile whose files are gone.
-      Object.assign(project.state, project.choice, { activeEnv: key });
+      Object.assign(project.state, heldChoice(project.root, project.state), { activeEnv: key });
       await project.save();
     },
     'env:setActiveProfile': async (event, profile) => {
@@ -121,16 +119,9 @@ export function registerEnvironmentHandlers(): void {
   });
 }
 
-/** Without its files, a profile gives way to "default", which may have an environment of the same name for another server. */
-async function offeredChoice({ root, choice }: WindowProject): Promise<WindowProject['choice']> {
-  const { activeEnv, activeProfile = DEFAULT_PROFILE } = choice;
-  if ((await listProfiles(root)).includes(activeProfile)) return choice;
-  return { activeEnv: activeEnv && sectionKeyOf(root, choice) };
-}
-
 async function loadEnvironments(project: WindowProject | undefined): Promise<EnvLoadResult> {
   if (!project) return { activeEnv: null, activeProfile: null, data: {}, order: [], displayNames: {} };
-  const { activeEnv, activeProfile } = await offeredChoice(project);
+  const { activeEnv, activeProfile } = project.choice;
   const loaded = await loadEnvironmentData(project.root, activeProfile, activeEnv);
   const lostEnv = activeEnv && !loaded.data.has(activeEnv) ? activeEnv : undefined;
   return {

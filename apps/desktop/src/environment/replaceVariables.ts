@@ -21,10 +21,12 @@ export async function createVariableReplacer(
   choice: EnvironmentChoice,
   scriptVariables?: Record<string, unknown>,
 ): Promise<(text: string, isJson?: boolean) => Promise<string>> {
-  const [{ variables: environment, problems }, runtimeVariables] = await Promise.all([
+  const [{ variables: environment, problems }, captured] = await Promise.all([
     sendableEnvironment(window, root, documentPath, choice),
     readCaptured(root, choice),
   ]);
+  // While the script runs, they aren't stored yet.
+  const runtimeVariables = { ...captured, ...scriptVariables };
   return async (text, isJson) => {
     const [problem] = problems;
     if (problem && referenceNames(text).some(isEnvironmentName)) {

@@ -16,6 +16,7 @@ import {
   readCoreCache,
   saveCoreCacheEntry,
 } from './corePlugins';
+import { forgetRunnerPart } from './forgetRunnerPart';
 import { finishInterruptedInstalls } from './install/replacePlugin';
 import {
   communityFolder,
@@ -170,6 +171,7 @@ class ExtensionManager {
     this.change(async () => {
       const record = this.find(id);
       if (record?.type !== 'community') return;
+      await forgetRunnerPart(id);
       if (record.repo) {
         const listed = { ...record, installedPath: undefined, enabled: false };
         await saveCommunityPlugin(listed);
@@ -186,6 +188,7 @@ class ExtensionManager {
       const folder = coreFolder(id);
       if (id === BASE_PLUGIN_ID)
         throw new Error(`${this.find(id)?.name} can't be uninstalled: every request needs it.`);
+      await forgetRunnerPart(id);
       await setListed(UNINSTALLED, id, true);
       await setListed(DISABLED, id, false);
       await saveCoreCacheEntry(id);

@@ -39,11 +39,12 @@ test.each([
   ['a rule that hides what is shared', `${BLOCK}.pelmor/\n`, BLOCK],
   ['a file of Windows', 'dist\r\n', `dist\r\n\r\n${BLOCK.replaceAll('\n', '\r\n')}`],
   [
-    'an exception of the user',
-    '!.pelmor-inherited.pelm\n',
-    `!.pelmor-inherited.pelm\n\n${BLOCK.replace('.pelmor-inherited.pelm\n', '')}`,
+    'inherited documents that a team shares, and private data that nobody may',
+    '# Ours\n!/.pelmor-inherited.pelm\n!**/.pelmor/*\nold/.pelmor-inherited.pelm\n',
+    `!**/.pelmor/*\n\n${BLOCK}# Ours\n!/.pelmor-inherited.pelm\nold/.pelmor-inherited.pelm\n`,
   ],
-])('the rules for private data stand together at the end: %s', async (_name, before, after) => {
+  ['a shared one below', `${BLOCK}\n!.pelmor-inherited.pelm\n`, `${BLOCK}\n!.pelmor-inherited.pelm\n`],
+])('nothing weakens the rules for private data: %s', async (_name, before, after) => {
   const { withPelmorRules } = await import('@pelmor/engine/node');
   expect(withPelmorRules(before)).toBe(after);
 });

@@ -6,6 +6,7 @@ import {
 } from '@pelmor/contract';
 import { executeScript, readCaptured, type ScriptLanguage } from '@pelmor/engine/node';
 import type { IpcEvent } from '@pelmor/shell';
+import { createVariableReplacer } from '../environment/replaceVariables';
 import { registerChannels } from '../ipc/registerChannels';
 import { appLogger, messageOf } from '../log/appLogger';
 import { currentScope, saveRequestVariables } from '../request-engine/requestScope';
@@ -29,7 +30,19 @@ async function runScript(
   payload: ScriptRunRequest,
 ): Promise<ScriptRunResult> {
   const run = { language, wrapper: wrapper ?? '', payload };
-  if (payload.partOfSend) return executeScript({ ...run, folder: payload.partOfSend.folder });
+  if (payload.partOfSend) {
+    const { scope, documentPath } = payload.partOfSend;
+    const folder = scope.projectFolder ?? undefined;
+    return executeScript({
+      ...run,
+      folder,
+      // Without a project, the sender fills nothing either.
+      createReplacer:
+        folder === undefined
+          ? undefined
+          : (set) => createVariableReplacer(event.window, folder, documentPath, scope, set),
+    });
+  }
 
   // Taken now: by the time the script ends, the window may show another project or environment.
   const scope = currentScope(event);

@@ -1,4 +1,5 @@
 import type { ProjectState } from '@pelmor/contract';
+import { hasProfile, sectionKeyOf } from '@pelmor/engine/node';
 import type { IpcEvent } from '@pelmor/shell';
 import { getAppState } from './windowManager';
 
@@ -15,12 +16,24 @@ export function projectOf(event?: IpcEvent | null): string | null {
   return project;
 }
 
+type Choice = Pick<ProjectState, 'activeEnv' | 'activeProfile'>;
+
+/**
+ * A profile whose files are gone gives way to "default". Its environment stays chosen, and missing: "default" may have
+ * one of the same name for another server.
+ */
+export function heldChoice(project: string, { activeEnv, activeProfile }: Choice): Choice {
+  if (!activeProfile || hasProfile(project, activeProfile)) return { activeEnv, activeProfile };
+  return {
+    activeEnv: activeEnv && sectionKeyOf(project, { activeEnv, activeProfile }),
+    activeProfile: undefined,
+  };
+}
+
 /** The environment and the profile that a call means. */
-export function choiceOf(
-  event?: IpcEvent | null,
-  project = projectOf(event),
-): Pick<ProjectState, 'activeEnv' | 'activeProfile'> {
-  const chosen = project ? getAppState(event).directories[project] : undefined;
+export function choiceOf(event?: IpcEvent | null, project = projectOf(event)): Choice {
+  const state = project ? getAppState(event).directories[project] : undefined;
+  const chosen = project && state ? heldChoice(project, state) : undefined;
   const said = event?.scope?.project === project ? event?.scope : undefined;
   const { activeEnv = chosen?.activeEnv, activeProfile = chosen?.activeProfile } = said ?? {};
   return { activeEnv: activeEnv || undefined, activeProfile: activeProfile || undefined };

@@ -1,13 +1,16 @@
 import { request } from '../channel';
+import type { RequestScope, RequestState } from '../records/request';
 
 /** Every field reaches the script, also those that only its wrapper knows. */
 export interface ScriptRunRequest {
   variables: Record<string, unknown>;
+  /** The one that the script runs around. */
+  request?: RequestState;
   /**
    * For a script around a request, whose send has fixed its project and environment: `variables` are then all that
    * there are, and the send stores the changes. Without it, the window's project and environment count.
    */
-  partOfSend?: { folder?: string };
+  partOfSend?: { scope: RequestScope; documentPath?: string };
   [key: string]: unknown;
 }
 

@@ -5,21 +5,27 @@ const indexedSegment = /^(.+?)((?:\[\d+\])+)$/;
 
 /**
  * Walks a dotted path: into records (a name that matches only without regard to case counts last), into
- * lists by number or `name[2]`, into header lists by header name, and into JSON that a text holds.
+ * lists by number or `name[2]`, into header lists by header name, and into JSON that a text holds. Names may hold dots
+ * themselves, as the cookie `connect.sid` does.
  */
 export function getValueAtPath(value: unknown, path: string): unknown {
-  if (path === '') return undefined;
-  let current = value;
+  let [current, holder, name] = [value, value, ''];
   for (const segment of path.split('.')) {
-    const indexed = indexedSegment.exec(segment);
-    if (indexed) {
-      current = step(readLeniently(current), indexed[1] ?? '');
-      for (const [index] of (indexed[2] ?? '').matchAll(/\d+/g)) {
-        const list = readLeniently(current);
-        current = Array.isArray(list) ? list[Number(index)] : undefined;
-      }
-    } else current = step(readLeniently(current), segment);
-    if (current === undefined || current === null) return undefined;
+    if (name === '') holder = readLeniently(current);
+    name += segment;
+    const found = enter(holder, name);
+    if (found === undefined || found === null) name += '.';
+    else [current, name] = [found, ''];
+  }
+  return name === '' ? current : undefined;
+}
+
+function enter(holder: unknown, name: string): unknown {
+  const [, start = name, indexes = ''] = indexedSegment.exec(name) ?? [];
+  let current = step(holder, start);
+  for (const [index] of indexes.matchAll(/\d+/g)) {
+    const list = readLeniently(current);
+    current = Array.isArray(list) ? list[Number(index)] : undefined;
   }
   return current;
 }

@@ -6,6 +6,12 @@ export const PROFILE_NAME_PATTERN = /^[a-z0-9][a-z0-9-]*$/;
 export const nestedEnvKey = (folder: string, profile: string, name: string): string =>
   `${folder}${profile === DEFAULT_PROFILE ? '' : `::${profile}`}/${name}`;
 
+/** What a user knows an environment by, also when it is gone: "dev", or "dev (client)" in another profile. */
+export function environmentLabel(key: string): string {
+  const profile = /::([^/]+)\//.exec(key)?.[1];
+  return `${key.split(/[\\/]/).at(-1)}${profile ? ` (${profile})` : ''}`;
+}
+
 /** Paths relative to the folder that owns the profile. */
 export function profileFileNames(profile: string = DEFAULT_PROFILE): {
   publicFile: string;

@@ -140,19 +140,28 @@ test.each([
   ['S3cure "pass"!42', 'S3cure%20%22pass%22!42 S3cure+%22pass%22%2142 S3cure &quot;pass&quot;!42'],
   ['S3cure "pass"!42', 'S3cure \\"pass\\"!42 S3cure \\\\\\"pass\\\\\\"!42 S3cure \\u0022pass\\u0022!42'],
   ['Müller&Söhne', 'M\\u00fcller&S\\u00f6hne M\\u00FCller\\u0026S\\u00F6hne M%c3%bcller%26S%c3%b6hne'],
+  ['C:\\keys "new"', 'C:%5Ckeys+%22new%22 C:\\\\keys \\&#34;new\\&#34; C%3a%5C%5Ckeys%20%5C%22new%5c%22'],
+  ['db://p%40ss/é', 'db:\\/\\/p%40ss\\/\\u00e9 db%3A%2F%2Fp%2540ss%2F%C3%A9 db:&#x2f;/p%40ss/é'],
   ["It's-me😀", 'It&#39;s-me&#128512; It&#039;s-me\\ud83d\\ude00 It&#x27;s-me&#x1F600;'],
 ])('the secret %s is found in each form: %s', (secret, forms) => {
   expect(maskerOf([], [secret]).text(forms)).toBe('•••••• •••••• ••••••');
 });
 
-test('a known secret is hidden whole, also where its name tells of it', () => {
-  const { message } = maskerOf([], ['xK9q2&winter']);
+test('a known secret is hidden whole, also where its name tells of it or another begins like it', () => {
+  const { message, url } = maskerOf([], ['xK9q2', 'xK9q2&winter', 'winter=3']);
   expect(message('{"auth": {"password": "xK9q2&winter"}}')).toBe('{"auth": {"password": "••••••"}}');
+  expect(url('http://a.test/?token=xK9q2&winter=3&id=7')).toBe('http://a.test/?token=••••••&id=7');
+});
+
+test('what a server repeats to delay a run does not', () => {
+  const { text } = maskerOf([], [`${'\\'.repeat(40)}x`, 'a&b&c&d']);
+  const repeated = `${'\\'.repeat(1e6)} x ${'a&amp;b&amp;'.repeat(1e5)}`;
+  expect(text(repeated)).toBe(repeated);
 });
 
 test('what differs from a secret by a sign stays, and a key is found by its lines', () => {
-  const { text } = maskerOf([], ['admin!', 'MIIEvQ\nIBADAN\n']);
-  const others = 'admin. "admin" &quot;admin&quot; admin%20 admin\\u0022 admin\\n';
+  const { text } = maskerOf([], ['admin!', '\\\\server', 'MIIEvQ\nIBADAN\n']);
+  const others = 'server admin. "admin" &quot;admin&quot; admin%20 admin\\u0022 admin\\n';
   expect(text(others)).toBe(others);
   expect(text("'MIIEvQ\\n' +\n  'IBADAN\\n'")).toBe("'••••••\\n' +\n  '••••••\\n'");
 });

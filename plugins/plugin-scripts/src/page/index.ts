@@ -1,11 +1,12 @@
-import type { PluginFactory } from '@pelmor/sdk/ui';
+import type { PluginFactory, SectionView } from '@pelmor/sdk/ui';
 import { type Execute, registerScriptHooks } from '../shared/registerScriptHooks';
 import { scriptBlocks } from './scriptBlocks';
 
-const execute: Execute = async (language, wrapper, payload, folder) => {
+const execute: Execute = async (language, wrapper, payload, section) => {
   const script = window.bridge?.script;
   if (!script) throw new Error('The window has no connection to the application.');
-  const run = { ...payload, partOfSend: { folder } };
+  const { __scope: scope, __filePath: documentPath } = section as SectionView;
+  const run = { ...payload, partOfSend: { scope, documentPath } };
   return language === 'python'
     ? script.executePython({ ...run, pythonWrapper: wrapper })
     : script.executeNode({ ...run, nodeHostWrapper: wrapper });

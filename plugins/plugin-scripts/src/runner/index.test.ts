@@ -91,6 +91,8 @@ test.each([
   ['python', 'exit("no token")', 'The script ended with exit code 1.\nno token'],
   ['python', 'import sys\nprint("no token", file=sys.stderr)\nexit(1)', 'ended with exit code 1.\nno token'],
   ['python', 'pelmor.env.set("a", float("nan"))', 'A variable can only hold what JSON can'],
+  ['javascript', 'pelmor.env.resolve(1)', 'Expected value to be a string (line 1)'],
+  ['python', 'pelmor.env.resolve(1)', 'TypeError: Expected value to be a string (line 1)'],
 ])('a %s script that says %s keeps the request back', async (language, body, error) => {
   const { sent, response } = await runSection(
     [restApi, scripts],
@@ -122,11 +124,17 @@ test.each([
 });
 
 test.each([
-  ['javascript', 'pelmor.test("now", () => true); setInterval(() => {}, 50)'],
-  ['python', 'import threading\npelmor.test("now", True)\nthreading.Timer(30, print).start()'],
+  ['javascript', 'Clear its timers', 'pelmor.test("now", () => true); setInterval(() => {}, 50)'],
+  ['javascript', 'still ran', 'pelmor.test("now", () => true); await new Promise((r) => setTimeout(r, 9e4))'],
+  [
+    'python',
+    'Let its threads end',
+    'import threading\npelmor.test("now", True)\nthreading.Timer(30, print).start()\nexit()',
+  ],
+  ['python', 'still ran', 'import time\npelmor.test("now", True)\ntime.sleep(90)'],
 ])(
-  'a %s script that leaves something at work fails at the time limit, and keeps its tests',
-  async (language, body) => {
+  'a %s script that is not over at the time limit fails with "%s", and keeps its tests',
+  async (language, reason, body) => {
     const { ms } = timeLimit;
     timeLimit.ms = 3000;
     onTestFinished(() => void Object.assign(timeLimit, { ms }));
@@ -134,7 +142,7 @@ test.each([
       [restApi, scripts],
       pelm(request, script('post_request_block', body, language)),
     );
-    expect(response.error).toContain('The script took too long and was ended.');
+    expect(response.error).toContain(reason);
     expect(response.metadata?.reportEntries).toMatchObject([{ passed: true, message: 'now' }]);
   },
 );
@@ -164,6 +172,31 @@ pelmor.env.set('long', 'a' * 3_000_000)`,
     expect(sent[0]?.metadata?.scriptVariables).toEqual({ long: 'a'.repeat(3e6) });
   },
 );
+
+test.each([
+  [
+    'javascript',
+    `const long = 'ü"'.repeat(1e6);
+    pelmor.env.set('long', long);
+    pelmor.env.set('same', pelmor.env.resolve('{{long}} {{none}}') === long + ' {{none}}');`,
+  ],
+  [
+    'python',
+    `from concurrent.futures import ThreadPoolExecutor
+long = 'ü"' * 100_000
+pelmor.env.set("long", long)
+def is_same(number):
+    return pelmor.env.resolve(f"{number} {{{{long}}}}") == f"{number} {long}"
+with ThreadPoolExecutor(8) as pool:
+    pelmor.env.set("same", all(pool.map(is_same, range(40))))`,
+  ],
+])('a %s script fills long texts, also in several threads', async (language, body) => {
+  const { sent } = await runSection(
+    [restApi, scripts],
+    pelm(request, script('pre_request_block', body, language)),
+  );
+  expect(sent[0]?.metadata?.scriptVariables).toMatchObject({ same: true });
+});
 
 test('what a script printed shows also where no answer came', async () => {
   const { response } = await runSection(

@@ -3,7 +3,7 @@
  * result as JSON on its last line when the process ends: once nothing is at work, as any program in Node.
  */
 export const nodeHostWrapper = `
-const { writeSync } = require('node:fs');
+const { readSync, writeSync } = require('node:fs');
 const { Writable } = require('node:stream');
 let text = '';
 process.stdin.setEncoding('utf8');
@@ -26,6 +26,16 @@ process.stdin.on('end', async () => {
   // Programs that the script starts may be given its output, which must be a file's.
   for (const name of ['stdout', 'stderr'])
     Object.defineProperty(process, name, { value: Object.assign(new Writable({ decodeStrings: false, write: print }), { fd: 2 }) });
+  const toLine = (value) => JSON.stringify(value, (_, part) => typeof part === 'bigint' ? String(part) : part) + '\\n';
+  const write = (file, line) => {
+    for (let left = Buffer.from(line); left.length > 0; )
+      try {
+        left = left.subarray(writeSync(file, left));
+      } catch (error) {
+        // A program that the script started has the same output, and may have made it non-blocking.
+        if (error.code !== 'EAGAIN') throw error;
+      }
+  };
   const has = (values, name) => Object.prototype.hasOwnProperty.call(values ?? {}, name);
   // The cause alone tells why a fetch failed.
   const reasonOf = (error) =>
@@ -43,6 +53,21 @@ process.stdin.on('end', async () => {
       set(name, value) {
         if (typeof name !== 'string' || name === '') throw new TypeError('Expected key to be a string');
         modifiedVariables[name] = value === undefined ? null : value;
+      },
+      resolve(value) {
+        // A request without a body has none to give.
+        const text = value ?? '';
+        if (typeof text !== 'string') throw new TypeError('Expected value to be a string');
+        write(3, toLine({ text, variables: modifiedVariables }));
+        const pieces = [];
+        for (let size = 1; size > 0 && pieces.at(-1)?.at(-1) !== 10; ) {
+          const piece = Buffer.alloc(65536);
+          size = readSync(3, piece);
+          pieces.push(piece.subarray(0, size));
+        }
+        const answer = JSON.parse(Buffer.concat(pieces));
+        if (answer.error) throw new Error(answer.error);
+        return answer.text;
       },
     },
     cancel(reason) {
@@ -96,26 +121,23 @@ process.stdin.on('end', async () => {
   process.on('uncaughtException', stop);
   process.on('unhandledRejection', stop);
   process.on('exit', () => {
-    let json;
+    let line;
     try {
-      json = JSON.stringify(result, (_, value) => typeof value === 'bigint' ? String(value) : value);
+      line = toLine(result);
     } catch (error) {
       fail('A variable can only hold what JSON can: ' + error.message.split('\\n')[0]);
-      json = JSON.stringify({ ...result, modifiedVariables: {} });
+      line = toLine({ ...result, modifiedVariables: {} });
     }
-    for (let left = Buffer.from('\\n' + json + '\\n'); left.length > 0; )
-      try {
-        left = left.subarray(writeSync(1, left));
-      } catch (error) {
-        // A program that the script started has the same output, and may have made it non-blocking.
-        if (error.code !== 'EAGAIN') throw error;
-      }
+    write(1, '\\n' + line);
   });
-  setTimeout(stop, payload.timeLimit.at - Date.now(), payload.timeLimit.message).unref();
+  const { at, message, leftovers } = payload.timeLimit;
+  let isThrough = false;
+  setTimeout(() => stop(isThrough ? leftovers : message), at - Date.now()).unref();
   const waitsInVain = () => fail('The script waits for something that never comes.');
   process.on('beforeExit', waitsInVain);
   const AsyncFunction = (async () => {}).constructor;
   await new AsyncFunction('pelmor', 'require', payload.script)(pelmor, require);
   process.off('beforeExit', waitsInVain);
+  isThrough = true;
 });
 `;

@@ -28,6 +28,13 @@ class Warned(Printed):
 def open_text(buffer):
     return io.TextIOWrapper(buffer, encoding="utf-8", errors="backslashreplace", newline="", write_through=True)
 
+# For questions to the application. Another process would take answers that aren't its own.
+pipe, asking = open(3, "r+b", buffering=0), threading.Lock()
+os.set_inheritable(3, False)
+if hasattr(os, "register_at_fork"):
+    os.register_at_fork(after_in_child=pipe.close)
+lines = io.BufferedRWPair(pipe, pipe)
+
 tests, modified, printed = [], {}, open_text(Printed())
 read_printed = lambda: printed.buffer.getvalue().decode("utf-8", "replace")
 
@@ -45,6 +52,20 @@ class Env:
         if not isinstance(name, str) or not name:
             raise TypeError("Expected key to be a string")
         modified[name] = value
+
+    def resolve(self, text):
+        # A request without a body has none to give.
+        text = "" if text is None else text
+        if not isinstance(text, str):
+            raise TypeError("Expected value to be a string")
+        question = json.dumps({"text": text, "variables": modified}, default=str, allow_nan=False)
+        with asking:
+            lines.write(question.encode() + b"\\n")
+            lines.flush()
+            answer = json.loads(lines.readline())
+        if "error" in answer:
+            raise RuntimeError(answer["error"])
+        return answer["text"]
 
 class Response(dict):
     def __getattr__(self, name):
@@ -114,10 +135,11 @@ def stop():
     os._exit(1)
 
 def stop_in_time():
-    time.sleep(max(0, payload["timeLimit"]["at"] / 1000 - time.time()))
+    limit = payload["timeLimit"]
+    time.sleep(max(0, limit["at"] / 1000 - time.time()))
     # Its first error tells more.
     if result["success"]:
-        result.update(success=False, error=payload["timeLimit"]["message"])
+        result.update(success=False, error=limit["leftovers" if is_through else "message"])
     stop()
 
 sys.stdout, sys.stderr = printed, open_text(Warned())
@@ -130,5 +152,9 @@ _thread.start_new_thread(stop_in_time, ())
 # unittest and pickle look for the script's classes in the main module.
 script = sys.modules["__main__"] = types.ModuleType("__main__")
 script.pelmor = Pelmor()
-exec(compile(payload["script"], "script", "exec"), vars(script))
+is_through = False
+try:
+    exec(compile(payload["script"], "script", "exec"), vars(script))
+finally:
+    is_through = True
 `;

@@ -13,12 +13,12 @@ import {
   type ScriptResult,
 } from './runScripts';
 
-/** Starts an interpreter in a folder. */
+/** Starts an interpreter in the section's project. */
 export type Execute = (
   language: Language,
   wrapper: string,
   payload: { variables: Record<string, unknown> },
-  folder?: string,
+  section: SectionDocument,
 ) => Promise<ScriptResult>;
 
 interface Pipeline {
@@ -48,17 +48,15 @@ export function registerScriptHooks(pipeline: Pipeline, execute: Execute): void 
 }
 
 /** Variables that a script sets go into those of the run, which its later requests see and a window stores. */
-function scriptHost(
-  { __cliEnv, __cliVars = {}, __cliProjectRoot }: SectionDocument,
-  execute: Execute,
-): ScriptHost {
+function scriptHost(section: SectionDocument, execute: Execute): ScriptHost {
+  const { __cliEnv, __cliVars = {} } = section;
   const sources = { environment: __cliEnv, runtimeVariables: __cliVars };
   return {
     // A variable may be made of others.
     readEnvironment: () => mapTexts(__cliEnv, (text) => readLiteral(replaceReferences(text, sources))),
     variables: __cliVars,
     execute: (language, wrapper, payload) =>
-      execute(language, wrapper, { variables: __cliVars, ...payload }, __cliProjectRoot)
+      execute(language, wrapper, { variables: __cliVars, ...payload }, section)
         // A hook that throws is only logged: the request would go out as if it had no script.
         .catch((failure: Error) => ({ success: false, logs: [], error: failure.message })),
     saveVariables: (changed) => {

@@ -108,8 +108,14 @@ function readScripts(blocks: PelmBlock[]): Script[] {
 /** The application ends a script after ten seconds. Just before, it ends itself, with the tests and logs that it has. */
 export const timeLimit = {
   ms: 9500,
-  message:
-    'The script took too long and was ended. After ten seconds it still ran, or something that it had started did, such as a timer or a connection: clear or close what you no longer need.',
+  message: 'The script still ran after ten seconds, and was ended.',
+};
+
+const leftAtWork = (advice: string) =>
+  `The script was ended after ten seconds, as something that it had started was still at work. ${advice}`;
+const leftovers = {
+  javascript: leftAtWork('Clear its timers and close its connections, or end it with process.exit().'),
+  python: leftAtWork('Let its threads end, or start them with daemon=True.'),
 };
 
 /** Some scripts throw a whole response, and the notice of it would hold up the window. */
@@ -128,7 +134,7 @@ async function run(
     ...seen,
     environment,
     variables,
-    timeLimit: { at: Date.now() + timeLimit.ms, message: timeLimit.message },
+    timeLimit: { at: Date.now() + timeLimit.ms, message: timeLimit.message, leftovers: leftovers[language] },
   });
   // Other programs may have printed before it was ended from outside.
   if (result.exitCode === -1 && /code null$|^Failed to parse/.test(result.error ?? ''))

@@ -67,6 +67,22 @@ it('updates a plugin whole, and keeps it listed after its removal', async () => 
   expect(await readdir(inPlugins('community'))).toEqual(['installed.json']);
 });
 
+it('uninstalls a plugin for the command line too, and nothing else there', async () => {
+  await startWithSoap();
+  const ids = ['soap', 'pelmor-rest-api', 'signer'];
+  const runner = join(core.folder, 'home/.pelmor');
+  for (const id of ids) await mkdir(join(runner, 'extensions', id), { recursive: true });
+  const installedPlugins = Object.fromEntries(ids.map((id) => [id, { name: id, enabled: true }]));
+  await writeFile(join(runner, 'plugins.json'), JSON.stringify({ installedPlugins }));
+  await core.bridge.extensions.uninstall('signer');
+  await core.bridge.extensions.uninstall('soap');
+  await core.bridge.extensions.uninstall('pelmor-rest-api');
+  expect(JSON.parse(await readFile(join(runner, 'plugins.json'), 'utf8'))).toEqual({
+    installedPlugins: { signer: { name: 'signer', enabled: true } },
+  });
+  expect(await readdir(join(runner, 'extensions'))).toEqual(['signer']);
+});
+
 it('gives the reason of every failed update, and the old version goes on', async () => {
   await startWithSoap();
   const [record, part] = ['/repos/acme/soap/releases/tags/v2.0.0', '/files/soap/2.0.0/soap-main.cjs'];

@@ -105,7 +105,7 @@ test.each([
   ],
   [`---\n${hunk('a: 1', 'a:  1')}---\nText`, { title: 'Block', metadata: [], canKeepBoth: false }],
   [
-    `${newSection('orders')}\nApples\n\n${newSection('users').replace('---\n`', 'attrs: { label: Users }\n---\n`')}\n${hunk('Apples', 'Pears')}`,
+    `${newSection('orders')}\n${newSection('users').replace('---\n```\n', `attrs: { label: Users }\n---\n\`\`\`\n\n${hunk('Apples', 'Pears')}`)}`,
     { title: 'Text', request: 'Users · http://localhost/users' },
   ],
   [

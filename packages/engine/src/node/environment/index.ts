@@ -7,6 +7,7 @@ export { mergeEnvironments } from './mergeEnvironments';
 export { getNestedEnvDirsCached, readNestedEnvSources } from './nestedFolders';
 export {
   changeYamlTrees,
+  hasProfile,
   listProfiles,
   profileFileNames,
   readEnvYamlTree,

@@ -47,6 +47,11 @@ export async function profilesIn(folders: readonly string[]): Promise<string[]> 
   return [...new Set([DEFAULT_PROFILE, ...names])];
 }
 
+export const hasProfile = (folder: string, profile: string): boolean =>
+  Object.values(profileFileNames(profile)).some(
+    (name) => existsSync(join(folder, name)) || existsSync(join(folder, basename(name))),
+  );
+
 export interface EnvTreeFile {
   tree: Mapping;
   /** Relative to the folder: the file itself, or the copy of an earlier version in the folder's root. */

@@ -1,6 +1,7 @@
 import { lstat, realpath } from 'node:fs/promises';
 import { basename, dirname, isAbsolute, join, sep } from 'node:path';
 import type { EnvFileProblem, EnvVariables } from '@pelmor/contract';
+import { environmentLabel } from '../../environment/profileName';
 import { chooseEnvironment } from '../../variables/unresolvedVariables';
 import { isMissing } from '../files/fileQueue';
 import { pathInside } from '../files/pathInside';
@@ -27,7 +28,7 @@ export interface RequestEnvironment {
 }
 
 export const describeMissing = (key: string): string =>
-  `The environment "${basename(key)}" is missing. ${chooseEnvironment} to use instead.`;
+  `The environment "${environmentLabel(key)}" is missing. ${chooseEnvironment} to use instead.`;
 
 /** Gets a sentence for a missing environment, and for each `.env` that is a link, a pipe or the like. */
 type OnSkipped = (reason: string) => void;

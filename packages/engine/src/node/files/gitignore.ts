@@ -3,30 +3,33 @@ import { changeFile } from './changeFile';
 import { readIfThere } from './readFileBytes';
 
 const HEADER = '# Pelmor';
+const INHERITED = '.pelmor-inherited.pelm';
 /** In this order: git takes the last rule that fits, so the exceptions must follow what they except. */
-const RULES = [
-  '**/.pelmor/*',
-  '!**/.pelmor/env-public.yaml',
-  '!**/.pelmor/env-*-public.yaml',
-  '.pelmor-inherited.pelm',
-];
+const RULES = ['**/.pelmor/*', '!**/.pelmor/env-public.yaml', '!**/.pelmor/env-*-public.yaml', INHERITED];
 const EARLIER_FORMS = ['.pelmor/', '.pelmor/*', '!.pelmor/env-public.yaml', '!.pelmor/env-*-public.yaml'];
 const OURS = new Set([HEADER, ...RULES, ...EARLIER_FORMS]);
 
-/** The user's rules as they are, then ours as one block, but for those that the user has taken back with "!". */
+/**
+ * The user's rules, then ours as one block. Once the user shares an inherited document with "!", what he says of these
+ * stands below: git takes the last rule that fits.
+ */
 export function withPelmorRules(text: string): string {
-  const lineEnd = text.includes('\r\n') ? '\r\n' : '\n';
   const lines = text.split(/\r?\n/);
-  const trimmed = lines.map((line) => line.trim());
-  const block = [HEADER, ...RULES.filter((rule) => !trimmed.includes(`!${rule}`))];
-  const start = trimmed.lastIndexOf(HEADER);
-  const after = trimmed.slice(start).filter(Boolean);
-  const hasBlock = start >= 0 && after.join('\n') === block.join('\n');
-  if (hasBlock && !trimmed.slice(0, start).some((line) => OURS.has(line))) return text;
-
-  const own = lines.filter((_, index) => !OURS.has(trimmed[index] ?? ''));
-  while (own.length > 0 && !own.at(-1)?.trim()) own.pop();
-  return [...own, ...(own.length > 0 ? [''] : []), ...block, ''].join(lineEnd);
+  const users = lines.filter((line) => !OURS.has(line.trim()));
+  const isShared = users.some((line) => line.startsWith('!') && line.trim().endsWith(INHERITED));
+  const [own, inherited]: [string[], string[]] = [[], []];
+  let part = own;
+  for (const line of users.toReversed()) {
+    // A comment belongs to the line below it.
+    if (!line.startsWith('#')) part = isShared && line.trim().endsWith(INHERITED) ? inherited : own;
+    part.push(line);
+  }
+  while (own.length > 0 && !own[0]?.trim()) own.shift();
+  const above = own.length > 0 ? [...own.reverse(), ''] : [];
+  const changed = [...above, HEADER, ...RULES, ...inherited.reverse(), ''];
+  const withoutBlanks = (all: string[]) => all.flatMap((line) => line.trim() || []).join('\n');
+  if (withoutBlanks(changed) === withoutBlanks(lines)) return text;
+  return changed.join(text.includes('\r\n') ? '\r\n' : '\n');
 }
 
 export function withLines(text: string, lines: string[]): string {

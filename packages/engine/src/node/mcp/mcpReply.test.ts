@@ -71,9 +71,8 @@ test('each request of a session has a signature of its own', async () => {
   const state = { url, protocolType: 'mcp', mcp: { operation: 'list_tools' }, auth } as const;
   await sendSecureRequest(state, { replaceVar: (text) => text });
   const requests = sent.mock.calls.map(([address, init]) => new Request(address, init));
-  const posts = requests.filter(({ method }) => method === 'POST');
-  expect(posts).toHaveLength(3);
-  for (const { headers, method, body } of posts) {
+  expect(requests.filter(({ method }) => method === 'POST')).toHaveLength(3);
+  for (const { headers, method, body } of requests) {
     const signer = new AwsV4Signer({
       ...config,
       accessKeyId: 'a',
@@ -85,6 +84,15 @@ test('each request of a session has a signature of its own', async () => {
     });
     expect(headers.get('authorization')).toBe(await signer.authHeader());
   }
+});
+
+test('credentials that no session can have are refused before one is opened', async () => {
+  const { url, seen } = await mcpServer();
+  const config = { username: 'a', password: 'b', realm: '', algorithm: 'MD5' };
+  const auth = { enabled: true, type: 'digest-auth', config } as const;
+  const state = { url, protocolType: 'mcp', mcp: { operation: 'list_tools' }, auth } as const;
+  await expect(sendSecureRequest(state, { replaceVar: (text) => text })).rejects.toThrow('Digest');
+  expect(seen.sessions).toBe(0);
 });
 
 test('long numbers in the arguments keep their digits', async () => {

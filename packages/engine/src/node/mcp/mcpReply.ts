@@ -12,6 +12,8 @@ export async function mcpReply(
   { signal, environment }: SendSecureAdapter,
 ): Promise<HttpKindResult> {
   const sent = { ...headers };
+  // What can't be sent is refused, as with any other request: the server has failed in nothing.
+  if (auth) await authorizeRequest(auth, { method: 'POST', url, headers });
   const { operation = '', ...values } = mcp ?? {};
   const filled: Omit<McpRequest, 'operation'> = values;
   // Arguments with a variable outside quotes are JSON only once it is filled, so they come as the body; so do long numbers.

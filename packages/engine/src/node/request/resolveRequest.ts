@@ -1,7 +1,6 @@
 import type { KeyValueRow, McpRequest, RequestAuth, RequestState } from '@pelmor/contract';
 import { valueToText } from '../../capture/valueToText';
 import { isCredentialHeader } from '../../credentialHeaders';
-import { hasJsonBody } from '../../request/hasJsonBody';
 import { readLiteral } from '../../variables/literalText';
 import {
   assertRequestResolved,
@@ -10,7 +9,7 @@ import {
   UnresolvedVariablesError,
 } from '../../variables/unresolvedVariables';
 import type { HeaderRecord } from '../http/headers';
-import { fillGraphqlBody } from './fillGraphqlBody';
+import { fillBody } from './fillBody';
 
 type FilledRow = KeyValueRow & { key: string; value: string };
 
@@ -63,10 +62,7 @@ export async function resolveRequest(
   const queryRows = await resolveRows(state.queryParams);
   url = addQuery(url, queryRows);
   for (const { key, value } of await resolveRows(state.pathParams)) url = fillSegment(url, key, value);
-  const isJson = hasJsonBody({ contentType: state.contentType, headers: headerRows });
-  const text = bodyText(state.body);
-  const isGraphql = isJson && state.protocolType === 'graphql';
-  const body = await (isGraphql ? fillGraphqlBody(text, replace) : replace(text, isJson));
+  const body = await fillBody(bodyText(state.body), { ...state, headers: headerRows }, replace);
   const fields = await resolveRows(fieldsOf(state));
   const file = typeof state.binary === 'string' ? await replace(state.binary) : '';
   const auth = state.auth && (await fillAuth(state.auth, replace).catch(note));

@@ -1,5 +1,7 @@
-import { spawn } from 'node:child_process';
+import { type ChildProcessWithoutNullStreams, spawn } from 'node:child_process';
+import type { Duplex } from 'node:stream';
 import { messageOf, type ScriptRunRequest, type ScriptRunResult } from '@pelmor/contract';
+import { answerScript, type CreateReplacer } from './answerScript';
 import { endWithApplication } from './endWithApplication';
 import { augmentedPath, findNodeExecutable, findPythonExecutable } from './findInterpreter';
 
@@ -15,6 +17,8 @@ export interface ScriptRun {
   wrapper: string;
   payload: ScriptRunRequest;
   folder?: string;
+  /** For the request of the payload, which the script can then fill as it will be sent. */
+  createReplacer?: CreateReplacer;
   timeoutMs?: number;
 }
 
@@ -74,10 +78,14 @@ function runInterpreter(interpreter: string, run: ScriptRun): Promise<Ended> {
   const child = spawn(interpreter, [run.language === 'javascript' ? '-e' : '-c', run.wrapper], {
     cwd: run.folder,
     env: run.language === 'javascript' ? { ...process.env, PATH: augmentedPath() } : process.env,
+    // The last is for the script's questions.
+    stdio: ['pipe', 'pipe', 'pipe', 'pipe'],
     timeout: run.timeoutMs ?? SCRIPT_TIMEOUT_MS,
     // A script can ignore a gentler signal.
     killSignal: 'SIGKILL',
-  });
+  }) as ChildProcessWithoutNullStreams;
+  const questions = child.stdio[3] as Duplex;
+  answerScript(questions, run.payload.request, run.createReplacer);
   // A child that ends before it has read everything shows in its exit code.
   child.stdin.on('error', () => {});
   child.stdin.end(
@@ -98,6 +106,7 @@ function runInterpreter(interpreter: string, run: ScriptRun): Promise<Ended> {
   const letGo = () => {
     child.stdout.destroy();
     child.stderr.destroy();
+    questions.destroy();
   };
   child.on('exit', () => setTimeout(() => setImmediate(letGo), 200).unref());
   return new Promise<Ended>((resolve, reject) => {

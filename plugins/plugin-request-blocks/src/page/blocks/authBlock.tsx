@@ -1,8 +1,8 @@
 import type { BlockDefinition, BlockKit, BlockViewProps } from '@pelmor/sdk/ui';
 import type { Node } from '@tiptap/pm/model';
 import { changedConfig, OAUTH2_PANEL_HEIGHT, OAuth2Panel } from '../oauth2/OAuth2Panel';
-import { changeAuth, goToValue, keepOutOfKeys, oauth2Of } from './authCommands';
-import { authKinds, grantLabels, kindOf, letsInheritedIn, unsentKinds } from './authKinds';
+import { changeAuth, goToValue, keepOutOfNames, nameOf, oauth2Of } from './authCommands';
+import { authKinds, grantLabels, hasRow, kindOf, letsInheritedIn, unsentKinds } from './authKinds';
 import { valuesByKey } from './cellSuggestions';
 
 const labels = Object.fromEntries(Object.entries(authKinds).map(([kind, { label }]) => [kind, label]));
@@ -12,9 +12,9 @@ function notice(block: Node, section: readonly Node[]): string | undefined {
   if (!Object.hasOwn(authKinds, kind))
     return `${unsentKinds.get(kind) ?? `"${kind}"`} authentication can't be sent. Choose another kind.`;
   const first = section.find(({ type, attrs }) => type === block.type && !attrs.importedFrom);
-  return first && first !== block
-    ? "These credentials aren't sent: the section has others above."
-    : undefined;
+  if (first && first !== block) return "These credentials aren't sent: the section has others above.";
+  const stray = block.firstChild?.children.map(nameOf).find((name) => name && !hasRow(kind, name));
+  return stray && `"${stray}" isn't sent: ${labels[kind]} has no row of that name.`;
 }
 
 function Body(properties: BlockViewProps) {
@@ -74,7 +74,9 @@ export function authBlock(kit: BlockKit): BlockDefinition {
         Tab: ({ editor }) => goToValue(editor, 1),
         'Shift-Tab': ({ editor }) => goToValue(editor, -1),
       }),
-      addProseMirrorPlugins: () => [keepOutOfKeys()],
+      addProseMirrorPlugins() {
+        return [keepOutOfNames(kit, this.editor)];
+      },
     }),
     label: 'Authentication',
     icon: 'KeyRound',

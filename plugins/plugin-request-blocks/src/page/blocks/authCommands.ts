@@ -3,9 +3,9 @@ import type { BlockKit, BlockViewProps } from '@pelmor/sdk/ui';
 import type { Editor } from '@tiptap/core';
 import type { Node } from '@tiptap/pm/model';
 import { NodeSelection, Plugin, Selection, TextSelection, type Transaction } from '@tiptap/pm/state';
-import { kindOf, rowsOf } from './authKinds';
+import { hasRow, kindOf, rowsOf } from './authKinds';
 
-const keyOf = (row: Node) => row.firstChild?.textContent.trim();
+export const nameOf = (row: Node): string => row.firstChild?.textContent.trim() ?? '';
 
 export function oauth2Of(block: Node): OAuth2Credentials | undefined {
   const auth = parseAuthNode({ type: 'doc', content: [block.toJSON() as PelmBlock] });
@@ -30,7 +30,7 @@ export function changeAuth(kit: BlockKit, { editor, getPos }: BlockViewProps, at
   const wanted = Object.entries(rowsOf(kindOf(changed), oauth2Of(changed)?.grantType));
   const oldRows = old.firstChild?.children ?? [];
   const rows = schema.nodeFromJSON(kit.table(wanted)).children.map((row) => {
-    const value = oldRows.findLast((other) => keyOf(other) === keyOf(row))?.maybeChild(1);
+    const value = oldRows.findLast((other) => nameOf(other) === nameOf(row))?.maybeChild(1);
     return value?.textContent ? row.copy(row.content.replaceChild(1, value)) : row;
   });
   const table = wanted.length > 0 ? schema.node('table', null, rows) : null;
@@ -46,17 +46,25 @@ export function changeAuth(kit: BlockKit, { editor, getPos }: BlockViewProps, at
   editor.view.dispatch(tr);
 }
 
-/** The keys are given: a cursor that comes into one goes to the nearest place in its value. */
-export const keepOutOfKeys = (): Plugin =>
+/**
+ * The names of a kind's rows can't be typed into: a cursor that comes there goes on to the nearest place in a value. Any
+ * other name, which somebody wrote into the file, can be mended.
+ */
+export const keepOutOfNames = (kit: BlockKit, editor: Editor): Plugin =>
   new Plugin({
-    appendTransaction(_changes, before, { tr, selection: { $from, $to } }) {
-      const isInKey = $from.depth > 3 && $from.node(1).type.name === 'auth' && $from.index(3) === 0;
-      if (!isInKey || $from.node(3).childCount === 1 || $from.sharedDepth($to.pos) < 2) return null;
-      selectValue(tr, $from.before(3));
+    appendTransaction(changes, before, { tr, selection: { $from, $to, empty } }) {
+      if ($from.depth < 4 || $from.node(1).type.name !== 'auth' || $from.index(3) > 0) return null;
+      const [block, row, rowPos] = [$from.node(1), $from.node(3), $from.before(3)];
+      const isGiven = row.childCount > 1 && hasRow(kindOf(block), nameOf(row));
+      if (!isGiven || $from.sharedDepth($to.pos) < 2 || kit.isReadOnly({ editor, node: block })) return null;
+      selectValue(tr, rowPos);
       if (!$from.sameParent($to)) return tr;
       const { from, to } = tr.selection;
-      const nearest = Math.max(from, Math.min(before.selection.head, to));
-      return tr.setSelection(Selection.near(tr.doc.resolve(nearest)));
+      const { head } = before.selection;
+      // By a key, from the beginning of the value.
+      const isLeaving = empty && head === from && !changes.some((change) => change.getMeta('pointer'));
+      const previous = isLeaving && Selection.findFrom(tr.doc.resolve(rowPos), -1);
+      return tr.setSelection(previous || Selection.near(tr.doc.resolve(Math.max(from, Math.min(head, to)))));
     },
   });
 
@@ -65,7 +73,8 @@ export function goToValue({ state, view }: Editor, direction: -1 | 1): boolean {
   const { tr, selection } = state;
   const { $from } = selection;
   if ($from.depth < 4 || $from.node(1).type.name !== 'auth') return false;
-  const row = $from.index(2) + direction;
+  const isInName = $from.index(3) === 0;
+  const row = $from.index(2) + (isInName && direction > 0 ? 0 : direction);
   if (row < 0) return focusKind(view.nodeDOM($from.before(1)));
   if (row < $from.node(2).childCount) selectValue(tr, $from.posAtIndex(row, 2));
   else {

@@ -49,6 +49,10 @@ export const rowsOf = (kind: string, grantType = ''): AuthKind['rows'] => ({
   ...(kind === 'oauth2' && grantRows[grantType]),
 });
 
+/** With one of its grants, if it is OAuth 2. */
+export const hasRow = (kind: string, name: string): boolean =>
+  Object.keys(grantLabels).some((grant) => Object.hasOwn(rowsOf(kind, grant), name));
+
 /** A document keeps these, but no request is sent with them. */
 export const unsentKinds = new Map([
   ['ntlm', 'NTLM'],

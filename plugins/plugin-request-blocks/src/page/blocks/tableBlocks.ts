@@ -85,7 +85,14 @@ export function tableBlocks(kit: BlockKit): BlockDefinition[] {
       columns: { labels: ['Key', 'Value'], required: true },
       label: 'Cookies',
       icon: 'Cookie',
-      help: { text: ['Sent together in one `Cookie` header.', switches], example: 'session   {{sessionId}}' },
+      help: {
+        text: [
+          'Sent together in one `Cookie` header.',
+          'To send a cookie that a login has set, capture it there: `/runtime-variables` with the key `sid` and the value `{{$res.headers.set-cookie.sid.value}}`.',
+          switches,
+        ],
+        example: 'sid   {{process.sid}}',
+      },
     },
     {
       ...table('options', ['redirects']),

@@ -79,21 +79,23 @@ export function ConflictCard({ card, content, onChange, onShowSource }: Conflict
   const choose = (choice: ConflictChoice) =>
     applyChoicesByIndex(content, new Map(group.indices.map((place) => [place, choice])));
   const title = group.metadata ? 'File metadata' : conflictCardTitle(sections);
+  const fullTitle = [title, request].filter(Boolean).join(': ');
   const keep = (name: string, change: () => string) => (
     <Button className="h-6 px-2 text-sm" onClick={() => onChange(change())}>
       {name}
     </Button>
   );
   return (
-    <section aria-label={title} className="overflow-clip rounded-md border border-border">
+    <section aria-label={fullTitle} className="overflow-clip rounded-md border border-border">
       <header className="flex min-h-9 flex-wrap items-center gap-1.5 border-b border-border bg-block-header-bg px-3 py-1">
-        <h3 className="font-medium">{title}</h3>
-        <p title={request} className="min-w-0 flex-1 truncate text-sm text-text-muted">
-          {request}
-        </p>
-        {keep('Keep Current', () => choose('current'))}
-        {keep('Keep Incoming', () => choose('incoming'))}
-        {canKeepBoth && keep('Keep Both', () => keepBoth() ?? content)}
+        <h3 title={fullTitle} className="min-w-48 flex-1 truncate font-medium">
+          {title} <span className="ml-1 text-sm font-normal text-text-muted">{request}</span>
+        </h3>
+        <div className="flex gap-1.5">
+          {keep('Keep Current', () => choose('current'))}
+          {keep('Keep Incoming', () => choose('incoming'))}
+          {canKeepBoth && keep('Keep Both', () => keepBoth() ?? content)}
+        </div>
       </header>
       {SIDE_NAMES.map(
         (side) =>

@@ -127,11 +127,14 @@ const TITLES = new Map([
 const titleOf = (type = 'Block'): string =>
   TITLES.get(type) ?? type.charAt(0).toUpperCase() + type.slice(1).replace(/[-_]/g, ' ');
 
-const firstBlocks = (section: ChangedSection): BlockNode[] =>
-  section.kind === 'modified' ? [section.before] : [...section.removed, ...section.added].slice(0, 1);
+const blocksIn = (sections: BlockDiffSection[]): BlockNode[] =>
+  sections.flatMap((section) => {
+    if (section.kind === 'unchanged') return section.blocks;
+    return section.kind === 'modified' ? section.before : [...section.removed, ...section.added];
+  });
 
 export const conflictCardTitle = (sections: ChangedSection[]): string =>
-  titleOf(sections.flatMap(firstBlocks)[0]?.type || 'Block');
+  titleOf(blocksIn(sections)[0]?.type || 'Block');
 
 const LONGEST_NAME = 60;
 
@@ -146,12 +149,14 @@ export function nameOfBlock(block: BlockNode): string {
   return words ? `${titleOf(block.type)} "${words}"` : titleOf(block.type);
 }
 
-/** Looks upwards from the first difference. */
+/** The section of the first difference. */
 function requestOf(compared: BlockDiffSection[]): string {
-  const blocks = compared
-    .slice(0, compared.findIndex(isChangedSection) + 1)
-    .flatMap((section) => (isChangedSection(section) ? firstBlocks(section) : section.blocks));
-  const start = blocks.findLastIndex(({ type }) => type === 'request-separator');
-  const request = blocks.slice(start + 1).find(({ type }) => requestTypes.has(type));
-  return [blocks[start], request].flatMap((block) => (block && wordsOf(block)) || []).join(' · ');
+  const first = compared.findIndex(isChangedSection);
+  if (first < 0) return '';
+  const blocks = blocksIn(compared);
+  const isSeparator = ({ type }: BlockNode) => type === 'request-separator';
+  const start = blocks.slice(0, blocksIn(compared.slice(0, first)).length + 1).findLastIndex(isSeparator);
+  const next = blocks.slice(start + 1).find((block) => isSeparator(block) || requestTypes.has(block.type));
+  const named = [blocks[start], next && !isSeparator(next) ? next : undefined];
+  return named.flatMap((block) => (block && wordsOf(block)) || []).join(' · ');
 }

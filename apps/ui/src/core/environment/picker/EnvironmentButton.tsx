@@ -1,3 +1,4 @@
+import { environmentLabel } from '@pelmor/engine';
 import { ChevronRight, Layers } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { lateOverlay } from '../../elements/lateOverlay';
@@ -24,7 +25,7 @@ export function EnvironmentButton(): ReactNode {
         isDimmed={!activeEnv && !lostEnv}
         onClick={environmentPicker.open}
       >
-        {lostEnv && <span className="text-warning">"{fileName(lostEnv)}" is missing</span>}
+        {lostEnv && <span className="text-warning">"{environmentLabel(lostEnv)}" is missing</span>}
         {activeEnv && (displayNames[activeEnv] ?? fileName(activeEnv))}
         {!activeEnv && !lostEnv && 'No environment'}
         {profiles.length > 1 && profile !== 'default' && (

@@ -1,3 +1,4 @@
+import { environmentLabel } from '@pelmor/engine';
 import { FuzzyPatternMatcher, MatchingMode } from '@pelmor/matching';
 import { Ban, Folder, Layers, Pencil, SlidersHorizontal } from 'lucide-react';
 import { type ReactNode, useEffect, useMemo } from 'react';
@@ -11,7 +12,6 @@ import { OverlayProblem } from '../../elements/Overlay';
 import { Picker, PickerAction, PickerGroup, PickerRow, ToggleHint } from '../../elements/Picker';
 import { showFailure } from '../../elements/showFailure';
 import { rememberPlace } from '../../focus/rememberPlace';
-import { fileName } from '../../helpers/paths';
 import { useActiveProject } from '../../project/useAppState';
 import { showTab } from '../../tabs/panelTabs';
 import { useSetActiveEnvironment, useSetActiveProfile } from '../environmentMutations';
@@ -90,7 +90,7 @@ export default function EnvironmentPicker(): ReactNode {
   ];
   const { problems = [], lostEnv } = loaded ?? {};
   const messages = (error ? [error] : problems).map(({ message }) => message);
-  if (lostEnv) messages.unshift(`"${fileName(lostEnv)}" is missing. Choose another environment.`);
+  if (lostEnv) messages.unshift(`"${environmentLabel(lostEnv)}" is missing. Choose another environment.`);
 
   return (
     <Picker

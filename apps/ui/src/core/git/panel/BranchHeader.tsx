@@ -22,7 +22,7 @@ import { useGitLog, useSelectedGitRepo } from '../data/queries';
 import { Spinner } from '../elements/Spinner';
 import { COMMIT_PAGE_SIZE } from '../history/CommitHistory';
 import { StashDialog } from './StashDialog';
-import { offerMessage } from './useCommitMessage';
+import { giveBackMessage } from './useCommitMessage';
 import type { RemoteActions } from './useRemoteActions';
 
 function Entry({
@@ -46,7 +46,7 @@ function ActionsMenu({ remote }: { remote: RemoteActions }): ReactNode {
   const isBusy = remote.isRefreshing || remote.isFetching || remote.isPulling;
   const undo = (hash: string) =>
     attemptGit('Failed to undo commit', async () => {
-      offerMessage(repository, await uncommit.mutateAsync(hash));
+      giveBackMessage(repository, await uncommit.mutateAsync(hash));
       toast.success('Last commit undone', { description: 'Changes moved back to staged area' });
     });
   const separator = <DropdownMenu.Separator className={menuClasses.separator} />;

@@ -31,9 +31,9 @@ function writeMessage(draft: string, text: string): void {
   writeStored(basisKeyOf(draft), null);
 }
 
-/** For the next commit of a repository, unless another one has been begun there. */
-export function offerMessage(repository: string, text: string): void {
-  if (!readMessage(repository)?.trim()) writeMessage(repository, text);
+/** Above what has been written there for the next commit, so that neither is lost. */
+export function giveBackMessage(repository: string, message: string): void {
+  writeMessage(repository, [message, readMessage(repository)?.trim()].filter(Boolean).join('\n\n'));
 }
 
 export function useCommitMessage({ prepared }: GitStatusSummary) {

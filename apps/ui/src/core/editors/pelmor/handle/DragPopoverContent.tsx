@@ -69,6 +69,8 @@ export function DragPopoverContent({ editor, pos, node, close }: DragPopoverCont
   const [openedFrom] = useState(() => focusedIn(editor));
   const actions = blockActions(editor, pos, node);
   const noun = isSeparator(node) ? 'Request' : 'Block';
+  /** The key does the same to a selected block. Of a request, it would take the title alone. */
+  const keyOutside = (shortcut: ShortcutName) => (noun === 'Block' ? shortcut : undefined);
   const target = { node, nodeType: node.type.name, pos };
   const pluginItems = getContextMenuItems('block', target);
   const docsUrl = getBlockDocsUrl(node.type.name, node.attrs, node);
@@ -108,15 +110,13 @@ export function DragPopoverContent({ editor, pos, node, close }: DragPopoverCont
           <Divider />
         </>
       )}
-      <DragMenuItem label={`Copy ${noun}`} shortcut="Copy" onClick={actions.copyNode} />
-      <DragMenuItem label={`Cut ${noun}`} shortcut="Cut" onClick={actions.cutNode} />
-      {node.attrs.uid && (
-        <DragMenuItem label={`Link ${noun}`} shortcut="LinkBlock" onClick={actions.linkNode} />
-      )}
+      <DragMenuItem label={`Copy ${noun}`} shortcut={keyOutside('Copy')} onClick={actions.copyNode} />
+      <DragMenuItem label={`Cut ${noun}`} shortcut={keyOutside('Cut')} onClick={actions.cutNode} />
+      {node.attrs.uid && <DragMenuItem label={`Link ${noun}`} onClick={actions.linkNode} />}
       <Divider />
       <DragMenuItem
         label={noun === 'Block' ? 'Delete' : 'Delete Request'}
-        shortcut="DeleteBlock"
+        shortcut={keyOutside('DeleteBlock')}
         onClick={actions.deleteNode}
       />
       {pluginItems.length > 0 && <Divider />}

@@ -63,6 +63,9 @@ export function RuntimeVariablesHelp(): ReactNode {
             />
           </li>
           <li>
+            <Codes of={['{{$res.headers.set-cookie.sid.value}}']} />: the value of the cookie "sid"
+          </li>
+          <li>
             <Codes of={['{{$req.url}}', '{{$req.method}}', '{{$req.headers.name}}', '{{$req.body.path}}']} />:
             from the request just sent
           </li>

@@ -1,5 +1,6 @@
 import { NodeSelection } from '@tiptap/pm/state';
 import type { EditorView } from '@tiptap/pm/view';
+import { scrollerOf } from '../views/scrollerOf';
 import { getSeparatorColor } from './sectionColors';
 import { cursorPos, isSeparator, sectionAt } from './sections';
 import './sections.css';
@@ -39,6 +40,8 @@ export class SectionTitle {
   edit(returnTo?: HTMLElement): void {
     if (!this.view.editable || !this.label.isConnected) return;
     const current = this.label.textContent;
+    const scroller = scrollerOf(this.view);
+    const place = scroller?.scrollTop ?? 0;
     const input = document.createElement('input');
     input.value = current === this.defaultLabel ? '' : current;
     input.placeholder = this.defaultLabel;
@@ -59,7 +62,9 @@ export class SectionTitle {
       event.stopPropagation();
       end(event.key === 'Enter');
       (returnTo ?? this.view).focus({ preventScroll: true });
-      if (!returnTo) this.select();
+      // The box may have come into view from afar.
+      if (returnTo) scroller?.scrollTo(0, place);
+      else this.select();
     };
     const onBlur = ({ relatedTarget }: FocusEvent) => {
       end(true);

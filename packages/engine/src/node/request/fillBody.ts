@@ -1,13 +1,22 @@
+import type { RequestState } from '@pelmor/contract';
+import { hasJsonBody } from '../../request/hasJsonBody';
 import type { ReplaceVariables } from '../../variables/unresolvedVariables';
 
 const wholeQuery = /^\{"query":("[^"\\]*(?:\\.[^"\\]*)*")/;
 const stringOrComment = /("""(?:\\"""|[\s\S])*?"""|"[^"\\\n]*(?:\\.[^"\\\n]*)*"|#.*)/;
 
+/** Fills a text as the body of its request, whose headers are filled. */
+export async function fillBody(text: string, request: Partial<RequestState>, replace: ReplaceVariables) {
+  const isJson = hasJsonBody(request);
+  const isGraphql = isJson && request.protocolType === 'graphql';
+  return isGraphql ? fillGraphqlBody(text, replace) : replace(text, isJson);
+}
+
 /**
  * Fills the JSON of a GraphQL request. In a string of the query itself, a value is escaped as in JSON: a quote in a
  * server's answer would otherwise end the string, and what follows would change the next query.
  */
-export async function fillGraphqlBody(body: string, replace: ReplaceVariables): Promise<string> {
+async function fillGraphqlBody(body: string, replace: ReplaceVariables): Promise<string> {
   const [start = '', query] = wholeQuery.exec(body) ?? [];
   if (!query?.includes('{{')) return replace(body, true);
   let filled = '';

@@ -1,0 +1,100 @@
+import { credentialMask } from '../credentialHeaders';
+import { isReadable } from './secretFields';
+import { unescapeText } from './unescapeText';
+
+type Place = [from: number, to: number];
+
+/** Short values, such as "true", would be found everywhere in a report. */
+export const canBeFound = (secret: string): boolean => !/^(.{0,4}|false)$/s.test(secret.trim());
+
+/** Masks the given values, also where they are escaped for an address, a form, JSON or a web page. */
+export function hiderOf(secrets: readonly string[]): (text: string) => string {
+  let known: Secret[] | undefined;
+  return (text) => {
+    // Most results have no text to mask.
+    known ??= linesOf(secrets).map(describeSecret);
+    const places: Place[] = [];
+    for (const { value, start } of known)
+      findPlaces(text, value, start, (from, to) => places.push([from, to]));
+    const escaped = known
+      .filter(({ word }) => word !== undefined && text.includes(word))
+      .map((secret) => ({ ...secret, forms: formsOf(secret.value) }));
+    for (const [begin, end] of joined(escaped.flatMap((secret) => surroundingsOf(secret, text)))) {
+      const { text: plain, placeOf } = unescapeText(text.slice(begin, end));
+      for (const { value, start, forms } of escaped)
+        for (const form of forms)
+          findPlaces(plain, form, start === value ? form : start, (from, to) =>
+            places.push([begin + placeOf(from), begin + placeOf(to)]),
+          );
+    }
+    let covered = '';
+    let read = 0;
+    for (const [from, to] of joined(places)) {
+      covered += text.slice(read, from) + credentialMask;
+      read = to;
+    }
+    return covered + text.slice(read);
+  };
+}
+
+/** Scripts and servers write the lines of a key in many ways. */
+const linesOf = (secrets: readonly string[]) =>
+  [...new Set(secrets.flatMap((secret) => secret.trim().split(/\s*\n\s*/)))].filter(canBeFound);
+
+interface Secret {
+  value: string;
+  /** By which it is known, also where a message cuts it short. */
+  start: string;
+  /** The longest word in it, if it holds anything that may be escaped. */
+  word?: string;
+}
+
+function describeSecret(value: string): Secret {
+  // The messages of assertions cut long texts. The first letters of a token are found nowhere else.
+  const isToken = /^[\w+/=.~-]{20,}$/.test(value) && !isReadable(value.slice(0, 12));
+  const start = isToken ? value.slice(0, 12) : value;
+  if (!/\W/.test(value)) return { value, start };
+  const [word] = start.split(/\W+/).sort((left, right) => right.length - left.length);
+  return { value, start, word };
+}
+
+/** Where a secret may stand escaped. To unescape all of a text takes a second for 10 MB. */
+function surroundingsOf({ value, word = '' }: Secret, text: string): Place[] {
+  // As many as a letter has in JSON, three levels deep: `\\\\\\\u00fc`
+  const most = 12 * value.length;
+  const places: Place[] = [];
+  for (let at = text.indexOf(word); at >= 0 && at < text.length; at = text.indexOf(word, at + most))
+    places.push([Math.max(0, at - most), at + 2 * most]);
+  return places;
+}
+
+/** As it stands in an unescaped text: a form has "+" for a space, and the secret may itself hold what looks escaped. */
+function formsOf(secret: string): string[] {
+  const { text } = unescapeText(JSON.stringify(secret).slice(1, -1));
+  // A backslash at its end is lost before the quote that follows.
+  const forms = [secret, text.replace(/\\$/, '')].flatMap((form) => [form, form.replaceAll(' ', '+')]);
+  return [...new Set(forms)].filter(canBeFound);
+}
+
+const restOfToken = /[\w+/=.~-]*/y;
+
+function findPlaces(text: string, secret: string, start: string, note: (from: number, to: number) => void) {
+  for (let from = text.indexOf(start); from >= 0; ) {
+    restOfToken.lastIndex = from;
+    const isWhole = start === secret || text.startsWith(secret, from);
+    const to = from + (isWhole ? secret : (restOfToken.exec(text)?.[0] ?? start)).length;
+    note(from, to);
+    from = text.indexOf(start, to);
+  }
+}
+
+/** In their order; those that overlap become one. */
+function joined(places: Place[]): Place[] {
+  const all: Place[] = [];
+  for (const [from, to] of places.sort(([left], [right]) => left - right)) {
+    const last = all.at(-1);
+    if (last && from < last[1]) last[1] = Math.max(last[1], to);
+    else all.push([from, to]);
+  }
+  return all;
+}

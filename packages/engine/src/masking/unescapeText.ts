@@ -1,0 +1,48 @@
+/**
+ * What stands for one character in addresses and forms, in web pages, and in JSON, which has more backslashes at each
+ * level. Of those before a letter, one remains.
+ */
+const escapes =
+  /(?:\\|%5c)*(?:(%(?!5c)[0-7][\da-f]|%[c-f][\da-f](?:%[89ab][\da-f])+)|&(#0*\d{1,6}|#x0*[\da-f]{1,5}|amp|lt|gt|quot|apos);)|(?:\\|%5c)+(u[\da-f]{4}|\W?)/gi;
+const markup: Record<string, string> = { amp: '&', lt: '<', gt: '>', quot: '"', apos: "'" };
+
+/** The text without its escapes, and `placeOf`, which finds a place of it in the escaped one. */
+export function unescapeText(escaped: string) {
+  // How far the two are apart, from the end of each escape.
+  const ends: number[] = [];
+  const shifts: number[] = [];
+  let shift = 0;
+  const text = escaped.replace(escapes, (found, bytes?: string, name?: string, sign = '', index = 0) => {
+    const character = bytes ? decodeAddress(bytes) : name ? namedCharacter(name.toLowerCase()) : unitOf(sign);
+    shift += found.length - character.length;
+    ends.push(index + found.length - shift);
+    shifts.push(shift);
+    return character;
+  });
+  const placeOf = (index: number) => {
+    let low = 0;
+    for (let high = ends.length; low < high; ) {
+      const middle = (low + high) >> 1;
+      if ((ends[middle] ?? 0) > index) high = middle;
+      else low = middle + 1;
+    }
+    return index + (shifts[low - 1] ?? 0);
+  };
+  return { text, placeOf };
+}
+
+/** `amp`, `#39` or `#x27` */
+const namedCharacter = (name: string) => markup[name] ?? String.fromCodePoint(Number(name.replace('#', '0')));
+
+/** `"`, `u0022` or nothing */
+const unitOf = (sign: string) =>
+  sign.length > 1 ? String.fromCharCode(Number.parseInt(sign.slice(1), 16)) : sign || '\\';
+
+/** As it is where a `%` encodes nothing. */
+export function decodeAddress(text: string): string {
+  try {
+    return decodeURIComponent(text);
+  } catch {
+    return text;
+  }
+}
