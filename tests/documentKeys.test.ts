@@ -48,6 +48,7 @@ beforeAll(async () => {
       'ranges.pelm': `Top\n\n${block('type: test_body\nattrs: { body: g, options: { a: 1 } }')}${headers}Last`,
       'paste.pelm': '',
       'cuts.pelm': `${separator('One')}First\n\n\`\`\`\na\n\`\`\`\n\n\`\`\`\nb\n\`\`\`\n\nLast\n\n${separator('Two')}End\n`,
+      'quote.pelm': '> One\n>\n> Two\n',
       'taps.pelm': 'First\n\n```\na\n```\n',
       'lines.pelm': '',
       'names.pelm': '',
@@ -121,6 +122,13 @@ test('from a text, Backspace and Delete select the code or separator beside it b
   expect(await document.evaluate('selection.node?.type.name')).toBe('test_body');
   await document.press('Control+Home', 'End', 'Delete', 'Shift', 'Delete');
   expect(await document.blockTypes()).toBe('paragraph test_body paragraph');
+});
+
+test('Backspace joins two texts of one quote', async () => {
+  const document = await open('quote.pelm');
+  await document.text.getByText('Two').click();
+  await document.press('Home', 'Backspace');
+  expect(await document.evaluate('doc.toString()')).toBe('doc(blockquote(paragraph("OneTwo")))');
 });
 
 test("a click on a block's header brings the cursor there, and Backspace joins no prose to it", async () => {

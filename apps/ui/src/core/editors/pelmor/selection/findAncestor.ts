@@ -22,8 +22,9 @@ export const isOwned = ({ type }: Node): boolean => pasteOrchestrator.isRegister
 export const isInLiteralBlock = ($pos: ResolvedPos): boolean =>
   findAncestor($pos, (node) => isCell(node) || isOwned(node)) !== undefined;
 
-/** Whether the top-level block at a position is text of the document itself, such as a heading or a list. */
+/** Whether the block at a position holds text of the document itself, as a heading or a list does. */
 export function isProse(doc: Node, pos: number): boolean {
   const text = Selection.findFrom(doc.resolve(pos), 1, true);
-  return text !== null && text.$from.before(1) === pos && !isInLiteralBlock(text.$from);
+  const end = pos + (doc.nodeAt(pos)?.nodeSize ?? 0);
+  return text !== null && text.from < end && !isInLiteralBlock(text.$from);
 }
