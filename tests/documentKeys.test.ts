@@ -124,11 +124,13 @@ test('from a text, Backspace and Delete select the code or separator beside it b
   expect(await document.blockTypes()).toBe('paragraph test_body paragraph');
 });
 
-test('Backspace joins two texts of one quote', async () => {
+test('Backspace takes the last text of a quote out of it', async () => {
   const document = await open('quote.pelm');
   await document.text.getByText('Two').click();
   await document.press('Home', 'Backspace');
-  expect(await document.evaluate('doc.toString()')).toBe('doc(blockquote(paragraph("OneTwo")))');
+  expect(await document.evaluate('doc.toString()')).toBe(
+    'doc(blockquote(paragraph("One")), paragraph("Two"))',
+  );
 });
 
 test("a click on a block's header brings the cursor there, and Backspace joins no prose to it", async () => {
