@@ -48,6 +48,11 @@ function press(view: EditorView, event: MouseEvent): boolean {
   return true;
 }
 
+/** On X11, a wheel pressed while scrolling beside the text would paste into a request. */
+function keepPasteOut(view: EditorView, event: MouseEvent): void {
+  if (event.button === 1 && event.target === view.dom) event.preventDefault();
+}
+
 /**
  * A press beside a block goes into it at that height, and one between two blocks goes between them. The browser knows only
  * texts, and would go to a distant one.
@@ -55,6 +60,9 @@ function press(view: EditorView, event: MouseEvent): boolean {
 export const clickBesideBlocks = Extension.create({
   name: 'clickBesideBlocks',
   addProseMirrorPlugins: () => [
-    new Plugin({ key: new PluginKey('clickBesideBlocks'), props: { handleDOMEvents: { mousedown: press } } }),
+    new Plugin({
+      key: new PluginKey('clickBesideBlocks'),
+      props: { handleDOMEvents: { mousedown: press, mouseup: keepPasteOut } },
+    }),
   ],
 });
