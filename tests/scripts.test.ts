@@ -106,7 +106,7 @@ test('scripts sign the very text that is sent, in the window and in a run', asyn
       pelmor.env.set('signature', createHmac('sha256', pelmor.env.get('key')).update(body).digest('hex'));`,
     python: `import hashlib, hmac, uuid
 pelmor.env.set("nonce", str(uuid.uuid4()) + ' "{{key}}"')
-body = pelmor.env.resolve(pelmor.request.get("body"))
+body = pelmor.env.resolve(pelmor.request.body)
 pelmor.env.set("signature", hmac.new(pelmor.env.get("key").encode(), body.encode(), hashlib.sha256).hexdigest())`,
   };
   const values = `"made": "{{made}}", "order": {{process.order}}, "note": "{{process.order.note}}", "count": {{count}},

@@ -162,7 +162,7 @@ export function registerFileIpc(): void {
 }
 
 /** With an empty line behind it, for the first block. */
-const INHERITED_NOTE = `The blocks of this document are added to each request in this folder and below. Git ignores the file, since it may hold passwords: colleagues need their own copy, or their requests go out without these blocks.
+const INHERITED_NOTE = `The blocks of this document are added to each request in this folder and below. Unless the project's .gitignore shares it, git ignores the file, since it may hold passwords: colleagues then need their own copy, or their requests go out without these blocks.
 
 \`\`\`pelm
 ---

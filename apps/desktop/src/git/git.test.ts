@@ -14,6 +14,12 @@ const RULES = [
   '.pelmor-inherited.pelm',
 ];
 const BLOCK = `# Pelmor\n${RULES.join('\n')}\n`;
+const CONFLICT = `${BLOCK}<<<<<<< HEAD
+!/api/.pelmor-inherited.pelm
+=======
+!/web/.pelmor-inherited.pelm
+>>>>>>> main
+`;
 
 let core: TestCore;
 let project: string;
@@ -44,6 +50,7 @@ test.each([
     `!**/.pelmor/*\n\n${BLOCK}# Ours\n!/.pelmor-inherited.pelm\nold/.pelmor-inherited.pelm\n`,
   ],
   ['a shared one below', `${BLOCK}\n!.pelmor-inherited.pelm\n`, `${BLOCK}\n!.pelmor-inherited.pelm\n`],
+  ['a conflict over what is shared', CONFLICT, CONFLICT],
 ])('nothing weakens the rules for private data: %s', async (_name, before, after) => {
   const { withPelmorRules } = await import('@pelmor/engine/node');
   expect(withPelmorRules(before)).toBe(after);

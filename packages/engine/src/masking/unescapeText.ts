@@ -1,10 +1,12 @@
+import { characterEntitiesHtml4 } from 'character-entities-html4';
+
 /**
  * What stands for one character in addresses and forms, in web pages, and in JSON, which has more backslashes at each
  * level. Of those before a letter, one remains.
  */
 const escapes =
-  /(?:\\|%5c)*(?:(%(?!5c)[0-7][\da-f]|%[c-f][\da-f](?:%[89ab][\da-f])+)|&(#0*\d{1,6}|#x0*[\da-f]{1,5}|amp|lt|gt|quot|apos);)|(?:\\|%5c)+(u[\da-f]{4}|\W?)/gi;
-const markup: Record<string, string> = { amp: '&', lt: '<', gt: '>', quot: '"', apos: "'" };
+  /(?:\\|%5c)*(?:(%(?!5c)[0-7][\da-f]|%[c-f][\da-f](?:%[89ab][\da-f])+)|&(#0*\d{1,6}|#x0*[\da-f]{1,5}|[a-z]+\d*);)|(?:\\|%5c)+(u[\da-f]{4}|x[\da-f]{2}|\W?)/gi;
+const names = new Map(Object.entries({ ...characterEntitiesHtml4, apos: "'" }));
 
 /** The text without its escapes, and `placeOf`, which finds a place of it in the escaped one. */
 export function unescapeText(escaped: string) {
@@ -13,7 +15,7 @@ export function unescapeText(escaped: string) {
   const shifts: number[] = [];
   let shift = 0;
   const text = escaped.replace(escapes, (found, bytes?: string, name?: string, sign = '', index = 0) => {
-    const character = bytes ? decodeAddress(bytes) : name ? namedCharacter(name.toLowerCase()) : unitOf(sign);
+    const character = bytes ? decodeAddress(bytes) : name ? (namedCharacter(name) ?? found) : unitOf(sign);
     shift += found.length - character.length;
     ends.push(index + found.length - shift);
     shifts.push(shift);
@@ -31,10 +33,11 @@ export function unescapeText(escaped: string) {
   return { text, placeOf };
 }
 
-/** `amp`, `#39` or `#x27` */
-const namedCharacter = (name: string) => markup[name] ?? String.fromCodePoint(Number(name.replace('#', '0')));
+/** `amp`, `uuml`, `#39` or `#x27` */
+const namedCharacter = (name: string) =>
+  name.startsWith('#') ? String.fromCodePoint(Number(name.replace('#', '0'))) : names.get(name);
 
-/** `"`, `u0022` or nothing */
+/** `"`, `u0022`, `x22` or nothing */
 const unitOf = (sign: string) =>
   sign.length > 1 ? String.fromCharCode(Number.parseInt(sign.slice(1), 16)) : sign || '\\';
 

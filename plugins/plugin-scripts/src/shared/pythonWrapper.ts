@@ -67,10 +67,14 @@ class Env:
             raise RuntimeError(answer["error"])
         return answer["text"]
 
-class Response(dict):
+class Record(dict):
     def __getattr__(self, name):
+        # Copying looks for methods that a record has or hasn't.
+        if name.startswith("__"):
+            raise AttributeError(name)
         return self.get(name)
 
+class Response(Record):
     def json(self):
         body = self.get("body")
         return json.loads(body) if isinstance(body, str) else body
@@ -79,7 +83,7 @@ class Response(dict):
         return next((h["value"] for h in self["headers"] if h["key"].lower() == name.lower()), None)
 
 class Pelmor:
-    request = payload.get("request")
+    request = Record(payload["request"])
     response = Response(payload["response"]) if payload.get("response") else None
     env = Env()
 

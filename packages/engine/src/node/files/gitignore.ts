@@ -14,6 +14,8 @@ const OURS = new Set([HEADER, ...RULES, ...EARLIER_FORMS]);
  * stands below: git takes the last rule that fits.
  */
 export function withPelmorRules(text: string): string {
+  // In a merge conflict, each line belongs to its side. Until it is resolved, the clone's own list holds.
+  if (/^<{7} /m.test(text)) return text;
   const lines = text.split(/\r?\n/);
   const users = lines.filter((line) => !OURS.has(line.trim()));
   const isShared = users.some((line) => line.startsWith('!') && line.trim().endsWith(INHERITED));
