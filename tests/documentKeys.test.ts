@@ -48,6 +48,8 @@ beforeAll(async () => {
       'ranges.pelm': `Top\n\n${block('type: test_body\nattrs: { body: g, options: { a: 1 } }')}${headers}Last`,
       'paste.pelm': '',
       'cuts.pelm': `${separator('One')}First\n\n\`\`\`\na\n\`\`\`\n\n\`\`\`\nb\n\`\`\`\n\nLast\n\n${separator('Two')}End\n`,
+      'quote.pelm': '> One\n>\n> Two\n',
+      'taps.pelm': 'First\n\n```\na\n```\n',
       'lines.pelm': '',
       'names.pelm': '',
       'mixed.pelm': 'Text\n\n| a | b |\n|---|---|\n| c | d |\n',
@@ -60,7 +62,7 @@ beforeAll(async () => {
       'sections.pelm': `Top\n\n${headers}${separator('Two')}End\n`,
       'login.pelm': 'Name\n',
       'method.pelm': block('type: request\ncontent: [{ type: method, content: GET }, { type: url }]'),
-      'places.pelm': `Top\n\n${headers}${json(1)}Last\n`,
+      'places.pelm': `Top\n\n${separator('Two')}${headers}${json(1)}Last\n`,
       ...Object.fromEntries(deletions.map((_, index) => [`deletion-${index}.pelm`, parts])),
     },
   });
@@ -120,6 +122,15 @@ test('from a text, Backspace and Delete select the code or separator beside it b
   expect(await document.evaluate('selection.node?.type.name')).toBe('test_body');
   await document.press('Control+Home', 'End', 'Delete', 'Shift', 'Delete');
   expect(await document.blockTypes()).toBe('paragraph test_body paragraph');
+});
+
+test('Backspace takes the last text of a quote out of it', async () => {
+  const document = await open('quote.pelm');
+  await document.text.getByText('Two').click();
+  await document.press('Home', 'Backspace');
+  expect(await document.evaluate('doc.toString()')).toBe(
+    'doc(blockquote(paragraph("One")), paragraph("Two"))',
+  );
 });
 
 test("a click on a block's header brings the cursor there, and Backspace joins no prose to it", async () => {
@@ -325,33 +336,52 @@ test('selected blocks are deleted one by one, but not by a key that is pressed t
   await expect.poll(codes).toBe('a,b');
 });
 
-test('a tapped key deletes no block before it has rested', async () => {
-  const document = await open('cuts.pelm');
+test('a tapped key deletes no block before it has rested, and then goes on with letters', async () => {
+  const document = await open('taps.pelm');
   const before = await document.blockTypes();
   await document.text.getByText('First', { exact: true }).click();
   await document.press('End', 'Delete');
   const keyboard = await application.page.context().newCDPSession(application.page);
-  const key = { type: 'rawKeyDown', key: 'Delete', code: 'Delete', windowsVirtualKeyCode: 46 } as const;
-  const now = Date.now();
-  for (const later of [300, 600, 900])
-    await keyboard.send('Input.dispatchKeyEvent', { ...key, timestamp: (now + later) / 1000 });
+  const tap = async (key: string, windowsVirtualKeyCode: number, ...after: number[]) => {
+    const now = Date.now();
+    const event = { type: 'rawKeyDown', key, code: key, windowsVirtualKeyCode } as const;
+    for (const later of after)
+      await keyboard.send('Input.dispatchKeyEvent', { ...event, timestamp: (now + later) / 1000 });
+  };
+  await tap('Delete', 46, 300, 600, 900);
   expect(await document.blockTypes()).toBe(before);
+  await tap('Delete', 46, 1500);
+  expect(await document.blockTypes()).not.toBe(before);
+  await tap('Backspace', 8, 300, 600, 700);
+  await expect.poll(() => document.evaluate('doc.firstChild.textContent')).toBe('Fir');
 });
 
-test('a click between two blocks or in the margin puts the cursor there', async () => {
+test('a click in the margin goes to what stands at its height, and one between two blocks between them', async () => {
   const document = await open('places.pelm');
-  const clickAt = async (block: number, right: number, bottom: number) => {
-    const edges = `editor.view.dom.children[${block}].getBoundingClientRect().toJSON()`;
-    const place = await document.evaluate<{ right: number; bottom: number }>(edges);
-    await application.page.mouse.click(place.right + right, place.bottom + bottom);
+  const { mouse } = application.page;
+  const edgesOf = (block: number) =>
+    document.evaluate<{ left: number; right: number; bottom: number }>(
+      `editor.view.nodeDOM(selection.$from.posAtIndex(${block}, 0)).getBoundingClientRect().toJSON()`,
+    );
+  const typeAt = async (block: number, right: number, bottom: number, letter: string) => {
+    const edges = await edgesOf(block);
+    await mouse.click(edges.right + right, edges.bottom + bottom);
+    await document.type(letter);
   };
-  await clickAt(3, 20, -9);
-  await document.type('b');
-  await clickAt(1, -99, 4);
-  await document.type('a');
-  expect(await document.evaluate('doc.children.map((node) => node.textContent).join()')).toBe(
-    'Top,abcd,a,,Lastb',
-  );
+  await typeAt(4, 20, -9, 'd');
+  await typeAt(3, 20, -9, 'c');
+  await typeAt(2, -99, 4, 'b');
+  // The upper half of a title, too, belongs to the section that it names.
+  await typeAt(1, 20, -18, 'a');
+  const texts = 'doc.children.map(({ attrs, textContent }) => attrs.body ?? textContent).join()';
+  expect(await document.evaluate(texts)).toBe('Top,,a,abcd,b,1c,Lastd');
+
+  const { left, bottom } = await edgesOf(0);
+  await mouse.move(left - 20, bottom - 9);
+  await mouse.down();
+  await mouse.move(left + 100, bottom - 9);
+  await mouse.up();
+  expect(await document.evaluate('doc.textBetween(selection.from, selection.to)')).toBe('Top');
 });
 
 test('undo opens no list, which would take the next keys', async () => {

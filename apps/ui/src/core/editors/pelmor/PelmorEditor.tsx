@@ -9,7 +9,6 @@ import { CodeEditor } from '../CodeEditor';
 import { Notice } from '../Notice';
 import { dropBrokenExtensions } from './dropBrokenExtensions';
 import { EditorOverlays } from './EditorOverlays';
-import { clickBesideBlocks } from './selection/clickBesideBlocks';
 import { goToEnd } from './tab/goTo';
 import { LongDocument } from './tab/parseForEditor';
 import { TabEditor, type TabEditorOptions } from './tab/TabEditor';
@@ -52,14 +51,15 @@ function Blocks(properties: BlocksProps): ReactNode {
     <>
       <ChangedFileNotice tabId={tabId} onDecided={() => editor.view.focus()} />
       {!file.isUtf8 && <Notice isWarning>{NOT_UTF8}</Notice>}
-      <div
-        className="pelmor-scroller @container min-h-0 flex-1 overflow-x-hidden overflow-y-auto"
-        onMouseDownCapture={({ nativeEvent }) => clickBesideBlocks(editor.view, nativeEvent)}
-      >
+      <div className="pelmor-scroller @container min-h-0 flex-1 overflow-x-hidden overflow-y-auto">
         <div className="pelmor-column">
           {isActive && <EditorOverlays editor={editor} />}
           <DrawnEditor editor={editor} />
-          <div aria-hidden className="min-h-64 flex-1 cursor-text" onClick={() => goToEnd(editor.view)} />
+          <div
+            aria-hidden
+            className="-mx-[100cqw] min-h-64 flex-1 cursor-text"
+            onClick={() => goToEnd(editor.view)}
+          />
         </div>
       </div>
     </>

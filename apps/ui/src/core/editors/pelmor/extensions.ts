@@ -19,6 +19,7 @@ import { uniqueId } from './schema/uniqueId';
 import { requestSeparator } from './sections/requestSeparator';
 import { sectionIndicator } from './sections/sectionIndicator';
 import { blockMultiSelect } from './selection/blockMultiSelect';
+import { clickBesideBlocks } from './selection/clickBesideBlocks';
 import { cmdAll } from './selection/cmdAll';
 import { seamlessNavigation } from './selection/seamlessNavigation';
 import { selectBeforeDeleting } from './selection/selectBeforeDeleting';
@@ -49,6 +50,7 @@ export const pelmorExtensions: AnyExtension[] = [
   disableMarkdownInTables,
   plainCells,
   tableCellAutocomplete,
+  clickBesideBlocks,
   codeBlock,
   ignoreOverlayAttributes,
   placeholder,

@@ -134,9 +134,11 @@ class FindSession implements FindCallbacks {
   onClose = (): void => {
     bar.setState({ isOpen: false, showReplace: false, isUnifiedSearchActive: false });
     const { view } = this.editor;
-    if (view.dom.contains(document.activeElement)) return;
-    if (this.hasMovedCursor) focusSelection(view);
-    else view.dom.dispatchEvent(new Event(TAKE_FOCUS));
+    if (!view.dom.contains(document.activeElement)) {
+      if (this.hasMovedCursor) focusSelection(view);
+      else view.dom.dispatchEvent(new Event(TAKE_FOCUS));
+    }
+    this.hasMovedCursor = false;
   };
 
   readonly pressKey = (event: KeyboardEvent): void => {
@@ -175,8 +177,7 @@ class FindSession implements FindCallbacks {
     };
     editor.on('transaction', tellStatus);
     bar.getState().registerSearchCallbacks(this);
-    const release = bar.subscribe(({ term, replaceTerm, useMultiline, isOpen }, before) => {
-      if (isOpen && !before.isOpen) this.hasMovedCursor = false;
+    const release = bar.subscribe(({ term, replaceTerm, useMultiline }, before) => {
       const isTyped = term !== before.term || replaceTerm !== before.replaceTerm;
       if (isTyped && !useMultiline && (term + replaceTerm).includes('\n'))
         bar.setState({ useMultiline: true });

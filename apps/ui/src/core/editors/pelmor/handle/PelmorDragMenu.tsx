@@ -117,7 +117,7 @@ export function PelmorDragMenu({ editor }: { editor: Editor }): ReactNode {
   };
 
   return (
-    <div ref={origin} className="pointer-events-none absolute inset-x-0 top-0">
+    <div ref={origin} className="pointer-events-none absolute inset-x-0 top-0 z-1">
       {typeof dropTop === 'number' && (
         <div
           data-drop-indicator

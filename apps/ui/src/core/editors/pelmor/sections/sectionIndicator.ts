@@ -23,7 +23,7 @@ const firstSectionHeader = Decoration.widget(0, createFirstSectionHeader, {
   key: 'first-section-header',
   side: -1,
   ignoreSelection: true,
-  stopEvent: () => true,
+  stopEvent: ({ target }) => target instanceof HTMLInputElement,
 });
 
 /** Names the blocks above the first separator. */

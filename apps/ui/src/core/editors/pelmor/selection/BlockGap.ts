@@ -8,6 +8,7 @@ import {
   type Transaction,
 } from '@tiptap/pm/state';
 import type { Mappable } from '@tiptap/pm/transform';
+import { isSeparator } from '../sections/sections';
 import type { Direction } from './moveToNextStop';
 
 /**
@@ -46,6 +47,12 @@ export function cursorBetween(doc: Node, pos: number, first: Direction = 1): Sel
   ];
   const place = places.at(first > 0 ? 0 : -1);
   return place === undefined ? BlockGap.at(doc, pos) : TextSelection.create(doc, place);
+}
+
+/** For a click on a block without text. Selected, a section's title would go at the next Backspace. */
+export function cursorAtBlock(doc: Node, pos: number): Selection {
+  const block = doc.nodeAt(pos);
+  return isSeparator(block) ? cursorBetween(doc, pos + 1) : NodeSelection.create(doc, pos);
 }
 
 export const selectPlaceOfDeleted = (tr: Transaction, pos: number, first?: Direction): Transaction =>

@@ -2,6 +2,8 @@ import { Extension } from '@tiptap/core';
 import { Fragment, type Node, Slice } from '@tiptap/pm/model';
 import { type EditorState, Plugin, PluginKey } from '@tiptap/pm/state';
 import { Decoration, DecorationSet, type EditorView } from '@tiptap/pm/view';
+import { blockAtHeight } from '../handle/blockPlaces';
+import { endOf } from '../handle/moveBlocks';
 import { BlockGap, selectPlaceOfDeleted } from './BlockGap';
 
 interface Marks {
@@ -45,10 +47,10 @@ function press(view: EditorView, event: MouseEvent): boolean {
   // Mod-click opens a variable's environment.
   if (!event.shiftKey && (event.target as Element).closest('[data-variable-type="env"]')) return false;
   const blocks = listSelectableBlocks(view.state.doc);
-  const index = blocks.findIndex(({ pos }) => view.nodeDOM(pos)?.contains(event.target as Element));
-  const clicked = blocks[index];
-  if (!clicked) return false;
-  const { uid, pos, size } = clicked;
+  const clicked = blockAtHeight(view, event.clientY);
+  const index = blocks.findIndex(({ pos }) => pos === clicked);
+  const uid = blocks[index]?.uid;
+  if (!uid) return false;
   const before = key.getState(view.state) ?? NONE;
   const selected = new Set(before.selected);
   if (event.shiftKey) {
@@ -59,7 +61,9 @@ function press(view: EditorView, event: MouseEvent): boolean {
   event.preventDefault();
   view.focus();
   const { tr } = view.state;
-  view.dispatch(tr.setSelection(BlockGap.at(tr.doc, pos + size)).setMeta(key, { selected, anchor: uid }));
+  const last = blocks.findLast((block) => selected.has(block.uid)) ?? blocks[index];
+  if (last) tr.setSelection(BlockGap.at(tr.doc, endOf(last)));
+  view.dispatch(tr.setMeta(key, { selected, anchor: uid }));
   return true;
 }
 

@@ -1,31 +1,68 @@
-import type { ResolvedPos } from '@tiptap/pm/model';
-import { Selection, TextSelection } from '@tiptap/pm/state';
+import { Extension } from '@tiptap/core';
+import { Plugin, PluginKey, Selection, TextSelection } from '@tiptap/pm/state';
 import type { EditorView } from '@tiptap/pm/view';
-import { dropTargetAt } from '../handle/blockPlaces';
-import { cursorBetween } from './BlockGap';
-import { isInLiteralBlock } from './findAncestor';
+import { ensureCodeEditor, isCodeEditorBlock } from '../code/codeEditors';
+import { blockAtHeight, rectangleOf } from '../handle/blockPlaces';
+import { cursorAtBlock, cursorBetween } from './BlockGap';
+import { isProse } from './findAncestor';
 
-const isInProse = ($pos: ResolvedPos): boolean => $pos.parent.inlineContent && !isInLiteralBlock($pos);
+/** Into the block at `start`, to the end of what stands at that height. A block that takes no text is selected. */
+function enterBlock(view: EditorView, start: number, right: number, event: MouseEvent): void {
+  const { doc, tr } = view.state;
+  const { clientX: x, clientY: y } = event;
+  const found = view.posAtCoords({ left: right - 1, top: y });
+  const touched = Math.max(start, found?.inside ?? start);
+  const node = doc.nodeAt(touched);
+  const code = node && isCodeEditorBlock(node) && ensureCodeEditor(view, touched);
+  if (code) {
+    code.focus();
+    code.dispatch({ selection: { anchor: code.posAtCoords({ x, y }, false) } });
+    return;
+  }
+
+  const $pos = doc.resolve(found?.pos ?? start);
+  const text = Selection.near($pos, $pos.parentOffset > 0 ? -1 : 1);
+  const isInBlock = text instanceof TextSelection && text.$from.before(1) === start;
+  const takesText = isInBlock && !doc.nodeAt(start)?.attrs.importedFrom;
+  view.focus();
+  view.dispatch(tr.setSelection(takesText ? text : cursorAtBlock(doc, start)));
+}
+
+function press(view: EditorView, event: MouseEvent): boolean {
+  const { doc, tr } = view.state;
+  const start = view.editable ? blockAtHeight(view, event.clientY) : undefined;
+  const box = start !== undefined && rectangleOf(view, start);
+  if (!box) return false;
+  const isBetween = event.clientY < box.top;
+  if (event.target !== view.dom && !isBetween) return false;
+  const { nodeBefore } = doc.resolve(start);
+  const isBelowProse = nodeBefore !== null && isProse(doc, start - nodeBefore.nodeSize);
+  // Here the browser does the same, and begins a selection.
+  if (isProse(doc, start) && (isBelowProse || !isBetween)) return false;
+
+  event.preventDefault();
+  if (isBetween) {
+    view.focus();
+    view.dispatch(tr.setSelection(cursorBetween(doc, start)));
+  } else enterBlock(view, start, box.right, event);
+  return true;
+}
+
+/** On X11, a wheel pressed while scrolling beside the text would paste into a request. */
+function keepPasteOut(view: EditorView, event: MouseEvent): void {
+  if (event.button === 1 && event.target === view.dom) event.preventDefault();
+}
 
 /**
- * A press on no block puts the cursor into the text at its height, or between blocks. The browser would leave it where it
- * was, or go into the method of another request.
+ * A press beside a block goes into it at that height, and one between two blocks goes between them. The browser knows only
+ * texts, and would go to a distant one.
  */
-export function clickBesideBlocks(view: EditorView, event: MouseEvent): void {
-  const target = event.target as Element;
-  const isOnScrollbar = event.offsetX >= target.clientWidth;
-  if (event.button !== 0 || !view.editable || !target.contains(view.dom) || isOnScrollbar) return;
-  const { doc, tr } = view.state;
-  const $gap = doc.resolve(dropTargetAt(view, event.clientY).pos);
-  const beside = ([-1, 1] as const).map((side) => Selection.findFrom($gap, side));
-  // Between two texts, the press may begin a selection.
-  if (target === view.dom && beside.every((found) => found && isInProse(found.$from))) return;
-  const { left, right } = view.dom.getBoundingClientRect();
-  const x = Math.max(left, Math.min(event.clientX, right - 1));
-  const $place = doc.resolve(view.posAtCoords({ left: x, top: event.clientY })?.pos ?? 0);
-  event.preventDefault();
-  view.focus();
-  view.dispatch(
-    tr.setSelection(isInProse($place) ? new TextSelection($place) : cursorBetween(doc, $gap.pos)),
-  );
-}
+export const clickBesideBlocks = Extension.create({
+  name: 'clickBesideBlocks',
+  addProseMirrorPlugins: () => [
+    new Plugin({
+      key: new PluginKey('clickBesideBlocks'),
+      props: { handleDOMEvents: { mousedown: press, mouseup: keepPasteOut } },
+    }),
+  ],
+});

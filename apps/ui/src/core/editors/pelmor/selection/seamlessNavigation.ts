@@ -4,7 +4,7 @@ import { NodeSelection, Plugin, PluginKey, Selection, TextSelection } from '@tip
 import type { EditorView } from '@tiptap/pm/view';
 import { scrollToCursor } from '../tab/scrollPlace';
 import { findTableCursor } from '../tables/tableCursor';
-import { BlockGap, isOutsideText } from './BlockGap';
+import { BlockGap, cursorAtBlock, isOutsideText } from './BlockGap';
 import { extendAcrossBlocks } from './extendAcrossBlocks';
 import { isInLiteralBlock } from './findAncestor';
 import { type Direction, enterCode, moveToNextStop } from './moveToNextStop';
@@ -151,15 +151,10 @@ export const seamlessNavigation = Extension.create({
           if (!view.editable || !node.isBlock) return false;
           if (!node.isAtom) return enterClickedBlock(view, node, nodePos, event);
           if (!isDirect) return false;
-          const { doc, tr, selection } = view.state;
-          const direction = selection.from > nodePos ? -1 : 1;
+          const { doc, tr } = view.state;
           if (enterCode(view, NodeSelection.create(doc, nodePos), 1)) return true;
-          const $pos = doc.resolve(nodePos);
-          const text =
-            Selection.findFrom($pos, direction, true) ?? Selection.findFrom($pos, -direction, true);
-          if (!text) return false;
           view.focus();
-          view.dispatch(tr.setSelection(text));
+          view.dispatch(tr.setSelection(cursorAtBlock(doc, nodePos)));
           return true;
         },
       },

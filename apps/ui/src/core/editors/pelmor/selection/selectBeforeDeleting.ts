@@ -1,8 +1,8 @@
 import { type Editor, Extension } from '@tiptap/core';
-import { NodeSelection, Plugin, Selection } from '@tiptap/pm/state';
+import { NodeSelection, Plugin } from '@tiptap/pm/state';
 import { BlockGap, selectPlaceOfDeleted } from './BlockGap';
 import { cursorPlace } from './cursorPlace';
-import { isInLiteralBlock } from './findAncestor';
+import { isInLiteralBlock, isProse } from './findAncestor';
 import type { Direction } from './moveToNextStop';
 
 /** The framework would delete the code beside a text at once, and go from an empty line into the request beside it. */
@@ -37,8 +37,7 @@ const selectNeighbour =
     const node = direction < 0 ? nodeBefore : nodeAfter;
     if (!node) return staysInText;
     const start = direction < 0 ? pos - node.nodeSize : pos;
-    const isProse = !node.isAtom && !isInLiteralBlock(Selection.near(doc.resolve(start + 1)).$from);
-    if (isProse && !isGap) return false;
+    if (!isGap && isProse(doc, start)) return false;
     const selected = tr.setSelection(NodeSelection.create(doc, start)).setMeta('isUnseen', true);
     view.dispatch(selected.scrollIntoView());
     // In one step with the selection, the framework would draw the block anew, and its code would take the focus.
@@ -62,11 +61,12 @@ function pauseAfterBlock(): Plugin {
     },
     props: {
       handleDOMEvents: {
-        keydown(_view, event) {
+        keydown(view, event) {
           const isEarly = event.repeat || event.timeStamp - restsSince < PAUSE_MS;
           const isPaused = restsSince > 0 && isEarly && /^(Backspace|Delete)$/.test(event.key);
           if (isPaused) event.preventDefault();
-          restsSince = isPaused ? event.timeStamp : 0;
+          if (!isPaused) restsSince = 0;
+          else if (view.state.selection instanceof NodeSelection) restsSince = event.timeStamp;
           return isPaused;
         },
       },

@@ -166,7 +166,14 @@ export class TabEditor {
       clearTimeout(this.cursorTimer);
       this.cursorTimer = setTimeout(() => this.keepCursor(), CURSOR_DELAY_MS);
     });
-    scrollerOf(editor.view)?.addEventListener('scrollend', () => this.keepScrollPlace());
+    const scroller = scrollerOf(editor.view);
+    scroller?.addEventListener('scrollend', () => this.keepScrollPlace());
+    scroller?.addEventListener('mousedown', (event) => {
+      // On the scrollbar, it would take the focus from the text.
+      if (event.target !== scroller) return;
+      event.preventDefault();
+      this.takeFocus();
+    });
   }
 
   /** The tab shows: requests, the outline, the find bar and plugins work on it. */
