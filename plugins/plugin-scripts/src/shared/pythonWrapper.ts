@@ -143,7 +143,7 @@ def stop_in_time():
     time.sleep(max(0, limit["at"] / 1000 - time.time()))
     # Its first error tells more.
     if result["success"]:
-        result.update(success=False, error=limit["leftovers" if is_through else "message"])
+        result.update(success=False, error=limit["message"])
     stop()
 
 sys.stdout, sys.stderr = printed, open_text(Warned())
@@ -156,9 +156,5 @@ _thread.start_new_thread(stop_in_time, ())
 # unittest and pickle look for the script's classes in the main module.
 script = sys.modules["__main__"] = types.ModuleType("__main__")
 script.pelmor = Pelmor()
-is_through = False
-try:
-    exec(compile(payload["script"], "script", "exec"), vars(script))
-finally:
-    is_through = True
+exec(compile(payload["script"], "script", "exec"), vars(script))
 `;
