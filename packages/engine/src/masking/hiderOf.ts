@@ -81,7 +81,7 @@ const restOfToken = /[\w+/=.~-]*/y;
 function findPlaces(text: string, secret: string, start: string, note: (from: number, to: number) => void) {
   for (let from = text.indexOf(start); from >= 0; ) {
     restOfToken.lastIndex = from;
-    const isWhole = start === secret || text.startsWith(secret, from);
+    const isWhole = text.startsWith(secret, from);
     const to = from + (isWhole ? secret : (restOfToken.exec(text)?.[0] ?? start)).length;
     note(from, to);
     from = text.indexOf(start, to);
