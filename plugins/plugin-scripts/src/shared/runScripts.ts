@@ -111,7 +111,7 @@ export const timeLimit = { ms: 9500 };
 const stillRan = (advice: string) => `The script still ran after ten seconds, and was ended. ${advice}`;
 const endedLate = {
   javascript: stillRan(
-    'Open timers and connections keep a script running: close them, or call process.exit().',
+    'Open timers, connections and unread answers keep a script running: close or read them, or call process.exit().',
   ),
   python: stillRan('Threads keep a script running: let them end, or make them daemon threads.'),
 };
