@@ -2,7 +2,7 @@ import { Extension } from '@tiptap/core';
 import { Fragment, type Node, Slice } from '@tiptap/pm/model';
 import { type EditorState, Plugin, PluginKey } from '@tiptap/pm/state';
 import { Decoration, DecorationSet, type EditorView } from '@tiptap/pm/view';
-import { blockAtHeight } from '../handle/blockPlaces';
+import { blockAtHeight, gapAtHeight } from '../handle/blockPlaces';
 import { endOf } from '../handle/moveBlocks';
 import { BlockGap, selectPlaceOfDeleted } from './BlockGap';
 
@@ -47,6 +47,7 @@ function press(view: EditorView, event: MouseEvent): boolean {
   // Mod-click opens a variable's environment.
   if (!event.shiftKey && (event.target as Element).closest('[data-variable-type="env"]')) return false;
   const blocks = listSelectableBlocks(view.state.doc);
+  if (gapAtHeight(view, event.clientY) !== undefined) return false;
   const clicked = blockAtHeight(view, event.clientY);
   const index = blocks.findIndex(({ pos }) => pos === clicked);
   const uid = blocks[index]?.uid;

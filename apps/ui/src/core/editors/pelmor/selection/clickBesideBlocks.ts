@@ -2,7 +2,7 @@ import { Extension } from '@tiptap/core';
 import { Plugin, PluginKey, Selection, TextSelection } from '@tiptap/pm/state';
 import type { EditorView } from '@tiptap/pm/view';
 import { ensureCodeEditor, isCodeEditorBlock } from '../code/codeEditors';
-import { blockAtHeight, rectangleOf } from '../handle/blockPlaces';
+import { blockAtHeight, gapAtHeight, rectangleOf } from '../handle/blockPlaces';
 import { cursorAtBlock, cursorBetween } from './BlockGap';
 import { isProse } from './findAncestor';
 
@@ -29,23 +29,23 @@ function enterBlock(view: EditorView, start: number, right: number, event: Mouse
 }
 
 function press(view: EditorView, event: MouseEvent): boolean {
-  const { doc, tr } = view.state;
-  const start = view.editable ? blockAtHeight(view, event.clientY) : undefined;
+  const isBeside = view.editable && event.target === view.dom;
+  const start = isBeside ? blockAtHeight(view, event.clientY) : undefined;
   const box = start !== undefined && rectangleOf(view, start);
-  if (!box) return false;
-  const isBetween = event.clientY < box.top;
-  if (event.target !== view.dom && !isBetween) return false;
-  const { nodeBefore } = doc.resolve(start);
-  const isBelowProse = nodeBefore !== null && isProse(doc, start - nodeBefore.nodeSize);
-  // Here the browser does the same, and begins a selection.
-  if (isProse(doc, start) && (isBelowProse || !isBetween)) return false;
-
+  // Beside a text the browser does the same, and begins a selection.
+  if (!box || event.clientY < box.top || isProse(view.state.doc, start)) return false;
   event.preventDefault();
-  if (isBetween) {
-    view.focus();
-    view.dispatch(tr.setSelection(cursorBetween(doc, start)));
-  } else enterBlock(view, start, box.right, event);
+  enterBlock(view, start, box.right, event);
   return true;
+}
+
+/** Between two blocks, the browser has gone into the lower one, which may be a request. */
+function click(view: EditorView, event: MouseEvent): void {
+  const { doc, tr, selection } = view.state;
+  const gap = view.editable && selection.empty ? gapAtHeight(view, event.clientY) : undefined;
+  if (gap === undefined || isProse(doc, gap)) return;
+  view.focus();
+  view.dispatch(tr.setSelection(cursorBetween(doc, gap)));
 }
 
 /** On X11, a wheel pressed while scrolling beside the text would paste into a request. */
@@ -62,7 +62,7 @@ export const clickBesideBlocks = Extension.create({
   addProseMirrorPlugins: () => [
     new Plugin({
       key: new PluginKey('clickBesideBlocks'),
-      props: { handleDOMEvents: { mousedown: press, mouseup: keepPasteOut } },
+      props: { handleDOMEvents: { mousedown: press, click, mouseup: keepPasteOut } },
     }),
   ],
 });
