@@ -8,7 +8,7 @@ import { beforeAll, expect, test, vi } from 'vitest';
 import { headerValues, recordingServer } from '../../../packages/engine/src/node/testing/recordingServer';
 import { temporaryProject } from '../../../packages/engine/src/node/testing/temporaryProject';
 import { pelm } from '../../../plugins/testing/runSection';
-import { windowDisabledPath } from './plugins/pluginFiles';
+import { windowListPath } from './plugins/pluginFiles';
 
 const workspace = join(import.meta.dirname, '../../..');
 const launcher = join(workspace, 'apps/desktop/bin/pelmor');
@@ -33,7 +33,7 @@ async function pelmor(project: Project, ...args: string[]) {
 }
 
 /** Below the home folder. */
-const community = join(relative(homedir(), windowDisabledPath()), '../community');
+const community = join(relative(homedir(), windowListPath('disabled')), '../community');
 
 const request = (url: string, method = 'GET') =>
   `type: request\ncontent:\n  - {type: method, content: ${method}}\n  - {type: url, content: "${url}"}`;
@@ -656,7 +656,7 @@ test.each(['disabled', 'uninstalled'] as const)(
   'a plugin that is %s in the window is off here, until it is enabled here',
   async (list) => {
     const server = await recordingServer();
-    const disabled = join('home', relative(homedir(), windowDisabledPath(list)));
+    const disabled = join('home', relative(homedir(), windowListPath(list)));
     const project = await temporaryProject({
       'a.pelm': pelm(request(`http://${server.host}/`)),
       [disabled]: '["pelmor-rest-api", "pelmor-request-blocks"]',

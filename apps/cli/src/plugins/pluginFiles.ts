@@ -22,7 +22,7 @@ export function downloadedRunnerPath(id: string): string {
 }
 
 /** The ids of the core plugins that are switched off in the window, or uninstalled there. */
-export function windowDisabledPath(list: 'disabled' | 'uninstalled' = 'disabled'): string {
+export function windowListPath(list: 'disabled' | 'uninstalled'): string {
   return join(userDataFolder(), 'plugins', `core-${list}.json`);
 }
 

@@ -7,7 +7,7 @@ import {
   readJsonFile,
   shippedRunnerPath,
   shippedRunnersFolder,
-  windowDisabledPath,
+  windowListPath,
 } from './pluginFiles';
 import { forgetPluginsState, type PluginRecord, recordOf as storedRecordOf } from './pluginsState';
 import { windowPlugins, windowRunnerPath } from './windowPlugins';
@@ -26,7 +26,7 @@ export const baseRunnerId = 'pelmor-request-blocks';
 
 const foundParts = new Map<string, Promise<RunnerPart | undefined>>();
 let shippedVersions: Record<string, unknown> | undefined;
-let windowDisabled: unknown[] | undefined;
+let offInWindow: unknown[] | undefined;
 
 /**
  * The newer one of the downloaded runner part and the one that was shipped, or installed in the window; looked up
@@ -69,11 +69,11 @@ export async function installedRunnerVersion(id: string): Promise<string | undef
 export function isCorePluginEnabled(id: string): boolean {
   const record = recordOf(id);
   if (record) return record.enabled !== false;
-  windowDisabled ??= (['disabled', 'uninstalled'] as const)
-    .map((list) => readJsonFile(windowDisabledPath(list)))
+  offInWindow ??= (['disabled', 'uninstalled'] as const)
+    .map((list) => readJsonFile(windowListPath(list)))
     .filter(Array.isArray)
     .flat();
-  return id === baseRunnerId || !windowDisabled.includes(id);
+  return id === baseRunnerId || !offInWindow.includes(id);
 }
 
 export async function pluginVersionInfo(

@@ -17,7 +17,7 @@ export function hiderOf(secrets: readonly string[]): (text: string) => string {
     for (const { value, start } of known)
       findPlaces(text, value, start, (from, to) => places.push([from, to]));
     const escaped = known
-      .filter(({ word }) => word !== undefined && text.includes(word))
+      .filter(({ words }) => words?.every((word) => text.includes(word)))
       .map((secret) => ({ ...secret, forms: formsOf(secret.value) }));
     for (const [begin, end] of joined(escaped.flatMap((secret) => surroundingsOf(secret, text)))) {
       const { text: plain, placeOf } = unescapeText(text.slice(begin, end));
@@ -45,8 +45,8 @@ interface Secret {
   value: string;
   /** By which it is known, also where a message cuts it short. */
   start: string;
-  /** The longest word in it, if it holds anything that may be escaped. */
-  word?: string;
+  /** Of its start, the longest first, if it holds anything that may be escaped. */
+  words?: string[];
 }
 
 function describeSecret(value: string): Secret {
@@ -54,12 +54,11 @@ function describeSecret(value: string): Secret {
   const isToken = /^[\w+/=.~-]{20,}$/.test(value) && !isReadable(value.slice(0, 12));
   const start = isToken ? value.slice(0, 12) : value;
   if (!/\W/.test(value)) return { value, start };
-  const [word] = start.split(/\W+/).sort((left, right) => right.length - left.length);
-  return { value, start, word };
+  return { value, start, words: start.split(/\W+/).sort((left, right) => right.length - left.length) };
 }
 
 /** Where a secret may stand escaped. To unescape all of a text takes a second for 10 MB. */
-function surroundingsOf({ value, word = '' }: Secret, text: string): Place[] {
+function surroundingsOf({ value, words: [word = ''] = [] }: Secret, text: string): Place[] {
   // As many as a letter has in JSON, three levels deep: `\\\\\\\u00fc`
   const most = 12 * value.length;
   const places: Place[] = [];
@@ -81,7 +80,7 @@ const restOfToken = /[\w+/=.~-]*/y;
 function findPlaces(text: string, secret: string, start: string, note: (from: number, to: number) => void) {
   for (let from = text.indexOf(start); from >= 0; ) {
     restOfToken.lastIndex = from;
-    const isWhole = start === secret || text.startsWith(secret, from);
+    const isWhole = text.startsWith(secret, from);
     const to = from + (isWhole ? secret : (restOfToken.exec(text)?.[0] ?? start)).length;
     note(from, to);
     from = text.indexOf(start, to);

@@ -124,28 +124,21 @@ test.each([
 });
 
 test.each([
-  ['javascript', 'Clear its timers', 'pelmor.test("now", () => true); setInterval(() => {}, 50)'],
-  ['javascript', 'still ran', 'pelmor.test("now", () => true); await new Promise((r) => setTimeout(r, 9e4))'],
-  [
-    'python',
-    'Let its threads end',
-    'import threading\npelmor.test("now", True)\nthreading.Timer(30, print).start()\nexit()',
-  ],
-  ['python', 'still ran', 'import time\npelmor.test("now", True)\ntime.sleep(90)'],
-])(
-  'a %s script that is not over at the time limit fails with "%s", and keeps its tests',
-  async (language, reason, body) => {
-    const { ms } = timeLimit;
-    timeLimit.ms = 3000;
-    onTestFinished(() => void Object.assign(timeLimit, { ms }));
-    const { response } = await runSection(
-      [restApi, scripts],
-      pelm(request, script('post_request_block', body, language)),
-    );
-    expect(response.error).toContain(reason);
-    expect(response.metadata?.reportEntries).toMatchObject([{ passed: true, message: 'now' }]);
-  },
-);
+  ['javascript', 'pelmor.test("now", () => true); setInterval(() => {}, 50)'],
+  ['javascript', 'pelmor.test("now", () => true); await new Promise((r) => setTimeout(r, 9e4))'],
+  ['python', 'import threading\npelmor.test("now", True)\nthreading.Timer(30, print).start()\nexit()'],
+  ['python', 'import time\npelmor.test("now", True)\ntime.sleep(90)'],
+])('a %s script that is not over at the time limit fails, and keeps its tests', async (language, body) => {
+  const { ms } = timeLimit;
+  timeLimit.ms = 3000;
+  onTestFinished(() => void Object.assign(timeLimit, { ms }));
+  const { response } = await runSection(
+    [restApi, scripts],
+    pelm(request, script('post_request_block', body, language)),
+  );
+  expect(response.error).toContain('The script still ran after ten seconds');
+  expect(response.metadata?.reportEntries).toMatchObject([{ passed: true, message: 'now' }]);
+});
 
 test.each([
   [

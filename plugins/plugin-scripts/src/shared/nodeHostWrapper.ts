@@ -130,14 +130,12 @@ process.stdin.on('end', async () => {
     }
     write(1, '\\n' + line);
   });
-  const { at, message, leftovers } = payload.timeLimit;
-  let isThrough = false;
-  setTimeout(() => stop(isThrough ? leftovers : message), at - Date.now()).unref();
+  const { at, message } = payload.timeLimit;
+  setTimeout(stop, at - Date.now(), message).unref();
   const waitsInVain = () => fail('The script waits for something that never comes.');
   process.on('beforeExit', waitsInVain);
   const AsyncFunction = (async () => {}).constructor;
   await new AsyncFunction('pelmor', 'require', payload.script)(pelmor, require);
   process.off('beforeExit', waitsInVain);
-  isThrough = true;
 });
 `;

@@ -134,21 +134,17 @@ def fail(error):
     place = f" (line {lines[-1]})" if lines else ""
     result.update(success=False, error=f"{type(error).__name__}: {error}{place}")
 
-def stop():
-    end()
-    os._exit(1)
-
 def stop_in_time():
     limit = payload["timeLimit"]
     time.sleep(max(0, limit["at"] / 1000 - time.time()))
     # Its first error tells more.
     if result["success"]:
-        result.update(success=False, error=limit["leftovers" if is_through else "message"])
-    stop()
+        result.update(success=False, error=limit["message"])
+    end()
+    os._exit(1)
 
 sys.stdout, sys.stderr = printed, open_text(Warned())
-# What it has left running would only delay the error.
-sys.excepthook = lambda _, error, __: (fail(error), stop())
+sys.excepthook = lambda _, error, __: fail(error)
 threading.excepthook = lambda thrown: thrown.exc_type is SystemExit or fail(thrown.exc_value)
 # Once all threads have ended. The wrapper's own isn't waited for, and the script doesn't find it among its own.
 atexit.register(end)
@@ -156,9 +152,5 @@ _thread.start_new_thread(stop_in_time, ())
 # unittest and pickle look for the script's classes in the main module.
 script = sys.modules["__main__"] = types.ModuleType("__main__")
 script.pelmor = Pelmor()
-is_through = False
-try:
-    exec(compile(payload["script"], "script", "exec"), vars(script))
-finally:
-    is_through = True
+exec(compile(payload["script"], "script", "exec"), vars(script))
 `;

@@ -106,16 +106,14 @@ function readScripts(blocks: PelmBlock[]): Script[] {
 }
 
 /** The application ends a script after ten seconds. Just before, it ends itself, with the tests and logs that it has. */
-export const timeLimit = {
-  ms: 9500,
-  message: 'The script still ran after ten seconds, and was ended.',
-};
+export const timeLimit = { ms: 9500 };
 
-const leftAtWork = (advice: string) =>
-  `The script was ended after ten seconds, as something that it had started was still at work. ${advice}`;
-const leftovers = {
-  javascript: leftAtWork('Clear its timers and close its connections, or end it with process.exit().'),
-  python: leftAtWork('Let its threads end, or start them with daemon=True.'),
+const stillRan = (advice: string) => `The script still ran after ten seconds, and was ended. ${advice}`;
+const endedLate = {
+  javascript: stillRan(
+    'Open timers, connections and unread answers keep a script running: close or read them, or call process.exit().',
+  ),
+  python: stillRan('Threads keep a script running: let them end, or make them daemon threads.'),
 };
 
 /** Some scripts throw a whole response, and the notice of it would hold up the window. */
@@ -134,11 +132,11 @@ async function run(
     ...seen,
     environment,
     variables,
-    timeLimit: { at: Date.now() + timeLimit.ms, message: timeLimit.message, leftovers: leftovers[language] },
+    timeLimit: { at: Date.now() + timeLimit.ms, message: endedLate[language] },
   });
   // Other programs may have printed before it was ended from outside.
   if (result.exitCode === -1 && /code null$|^Failed to parse/.test(result.error ?? ''))
-    result.error = timeLimit.message;
+    result.error = endedLate[language];
   if (result.success && result.exitCode) {
     result.success = false;
     // Test runners print the reason, and the command line shows no logs.

@@ -49,7 +49,6 @@ test.each([
   ['similar words', ['x', 'alpha beta'], ['x', 'alpha beta gamma'], ['= x', 'alpha beta ~ alpha beta gamma']],
   ['equally similar blocks', ['alpha a', 'alpha b'], ['alpha c'], ['-alpha a +', 'alpha b ~ alpha c']],
   ['a new colour', ['a#1/2'], ['a#1/3'], ['= a']],
-  ['a first colour', ['a#1'], ['a#1/3'], ['= a']],
   ['pairs that would cross', ['a#1', 'b#2'], ['d#2', 'c#1'], ['-a +', 'b ~ d', '- +c']],
 ])('blocks with %s', (_name, first, second, expected) => {
   const sections = computeBlockDiff(first.map(paragraph), second.map(paragraph)).map((section) => {

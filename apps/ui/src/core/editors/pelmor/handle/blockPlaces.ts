@@ -44,7 +44,7 @@ export function blockAtCursor(view: EditorView): number {
     if (holder) return holder.pos;
   }
   const $pos = selection instanceof CellSelection ? selection.$anchorCell : selection.$from;
-  // Between two blocks, the cursor belongs to the upper one, as between two sections.
-  const isBelow = selection instanceof BlockGap && $pos.pos > 0;
-  return $pos.posAtIndex(Math.min($pos.index(0) - (isBelow ? 1 : 0), doc.childCount - 1), 0);
+  // Between two blocks, the cursor belongs to the upper one.
+  const index = $pos.index(0) - (selection instanceof BlockGap ? 1 : 0);
+  return $pos.posAtIndex(Math.max(index, 0), 0);
 }

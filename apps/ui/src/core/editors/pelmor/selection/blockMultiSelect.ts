@@ -61,7 +61,7 @@ function press(view: EditorView, event: MouseEvent): boolean {
   event.preventDefault();
   view.focus();
   const { tr } = view.state;
-  const last = blocks.findLast((block) => selected.has(block.uid)) ?? blocks[index];
+  const last = blocks.findLast((block) => selected.has(block.uid));
   if (last) tr.setSelection(BlockGap.at(tr.doc, endOf(last)));
   view.dispatch(tr.setMeta(key, { selected, anchor: uid }));
   return true;
