@@ -62,7 +62,7 @@ beforeAll(async () => {
       'sections.pelm': `Top\n\n${headers}${separator('Two')}End\n`,
       'login.pelm': 'Name\n',
       'method.pelm': block('type: request\ncontent: [{ type: method, content: GET }, { type: url }]'),
-      'places.pelm': `Top\n\n${separator('Two')}${headers}${json(1)}Last\n`,
+      'places.pelm': `Top\n\n${separator('Two')}${headers}${json(1)}Last\n\n- Item\n`,
       ...Object.fromEntries(deletions.map((_, index) => [`deletion-${index}.pelm`, parts])),
     },
   });
@@ -368,13 +368,14 @@ test('a click in the margin goes to what stands at its height, and one between t
     await mouse.click(edges.right + right, edges.bottom + bottom);
     await document.type(letter);
   };
+  await typeAt(5, 20, -9, 'e');
   await typeAt(4, 20, -9, 'd');
   await typeAt(3, 20, -9, 'c');
   await typeAt(2, -99, 4, 'b');
   // The upper half of a title, too, belongs to the section that it names.
   await typeAt(1, 20, -18, 'a');
   const texts = 'doc.children.map(({ attrs, textContent }) => attrs.body ?? textContent).join()';
-  expect(await document.evaluate(texts)).toBe('Top,,a,abcd,b,1c,Lastd');
+  expect(await document.evaluate(texts)).toBe('Top,,a,abcd,b,1c,Lastd,Iteme');
 
   const { left, bottom } = await edgesOf(0);
   await mouse.move(left - 20, bottom - 9);
