@@ -133,13 +133,16 @@ test('Backspace takes the last text of a quote out of it', async () => {
   );
 });
 
-test("a click on a block's header brings the cursor there, and Backspace joins no prose to it", async () => {
+test("a click on a block's header or column titles brings the cursor there, and Backspace joins no prose to it", async () => {
   const document = await open('clicks.pelm');
   await document.press('Control+End', 'Home', 'Backspace', 'Control+Home');
   await document.text.getByText('Runtime Variables').click();
   await document.type('x');
+  await document.press('Control+Home');
+  await document.text.locator('[data-request-table-labels] th').last().click();
+  await document.type('y');
   expect(await document.evaluate('doc.children.map((node) => node.textContent).join()')).toBe(
-    'Top,,xef,Last',
+    'Top,,yxef,Last',
   );
 });
 

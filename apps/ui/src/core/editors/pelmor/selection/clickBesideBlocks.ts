@@ -42,7 +42,9 @@ function press(view: EditorView, event: MouseEvent): boolean {
 /** Between two blocks, the browser has gone into the lower one, which may be a request. */
 function click(view: EditorView, event: MouseEvent): void {
   const { doc, tr, selection } = view.state;
-  const gap = view.editable && selection.empty ? gapAtHeight(view, event.clientY) : undefined;
+  // A key's click on a button has no place.
+  const isAtPlace = view.editable && selection.empty && event.detail > 0;
+  const gap = isAtPlace ? gapAtHeight(view, event.clientY) : undefined;
   if (gap === undefined || isProse(doc, gap)) return;
   view.focus();
   view.dispatch(tr.setSelection(cursorBetween(doc, gap)));
