@@ -94,7 +94,7 @@ test('scripts run around a request as in the command line, and none can hold the
 });
 
 test('scripts sign the very text that is sent, in the window and in a run', async () => {
-  const hmac = (text: string | Buffer) => createHmac('sha256', 'k"1').update(text).digest('hex');
+  const hmac = (text: string) => createHmac('sha256', 'k"1').update(text).digest('hex');
   const order = { id: 12, note: 'say "hi"\\\n{{key}} ü' };
   const server = await recordingServer((_, response) =>
     response.setHeader('Content-Type', 'application/json').end(JSON.stringify(order)),
@@ -102,24 +102,33 @@ test('scripts sign the very text that is sent, in the window and in a run', asyn
   const sign = {
     javascript: `const { createHmac, randomUUID } = require('node:crypto');
       pelmor.env.set('nonce', randomUUID() + ' "{{key}}"');
-      const body = pelmor.env.resolve(pelmor.request.body);
-      pelmor.env.set('signature', createHmac('sha256', pelmor.env.get('key')).update(body).digest('hex'));`,
+      const signed = pelmor.env.resolve('id="{{key}}"') + pelmor.env.resolve(pelmor.request.body);
+      pelmor.env.set('signature', createHmac('sha256', pelmor.env.get('key')).update(signed).digest('hex'));`,
     python: `import hashlib, hmac, uuid
 pelmor.env.set("nonce", str(uuid.uuid4()) + ' "{{key}}"')
-body = pelmor.env.resolve(pelmor.request.body)
-pelmor.env.set("signature", hmac.new(pelmor.env.get("key").encode(), body.encode(), hashlib.sha256).hexdigest())`,
+signed = pelmor.env.resolve('id="{{key}}"') + pelmor.env.resolve(pelmor.request.body)
+pelmor.env.set("signature", hmac.new(pelmor.env.get("key").encode(), signed.encode(), hashlib.sha256).hexdigest())`,
   };
   const values = `"made": "{{made}}", "order": {{process.order}}, "note": "{{process.order.note}}", "count": {{count}},
     "nonce": "{{nonce}}", "kept": "{{process.nonce}}", "name": "{{$faker.person.fullName}}", "mail": "{{mail}}"`;
   const url = `http://${server.host}/`;
   const bodies = {
     json: request('POST', url) + block('json_body', { body: `{${values}}` }),
-    text: request('POST', url) + block('text_body', { body: values }),
+    text:
+      request('POST', url) +
+      block('text_body', { body: values, contentType: 'application/x-www-form-urlencoded' }),
     graphql:
       block('gqlquery', {}, [
         { type: 'gqlurl', content: url },
         { type: 'gqlbody', attrs: { body: '{ find(text: "{{made}}", nonce: "{{nonce}}") { id } }' } },
       ]) + block('gqlvariables', { body: `{${values}}` }),
+    form:
+      request('POST', url) +
+      table('url-table', {
+        'a b': '{{made}}&{{nonce}}',
+        '{{key}}': '{{process.order.note}}',
+        mail: '{{mail}}',
+      }),
     none: request('GET', url),
   };
   const sections = Object.entries(bodies).flatMap(([name, blocks]) =>
@@ -127,7 +136,7 @@ pelmor.env.set("signature", hmac.new(pelmor.env.get("key").encode(), body.encode
       ([language, script]) =>
         separator(`${name} ${language}`) +
         blocks +
-        table('headers-table', { 'X-Signature': '{{signature}}' }) +
+        table('headers-table', { 'X-Id': 'id="{{key}}"', 'X-Signature': '{{signature}}' }) +
         before(script, language),
     ),
   );
@@ -145,7 +154,7 @@ pelmor.env.set("signature", hmac.new(pelmor.env.get("key").encode(), body.encode
   const check = () => {
     const [, ...signed] = server.requests.splice(0);
     for (const sent of signed)
-      expect(headerValues(sent, 'X-Signature'), `${sent.body}`).toEqual([hmac(sent.body)]);
+      expect(headerValues(sent, 'X-Signature'), `${sent.body}`).toEqual([hmac(`id="k"1"${sent.body}`)]);
     expect(signed).toHaveLength(sections.length);
   };
 

@@ -56,7 +56,7 @@ test('a script is told the text that will be sent, with the values of plugins', 
   };
   const asking = `const fs = require('node:fs');
     const { request } = JSON.parse(fs.readFileSync(0, 'utf8'));
-    fs.writeSync(3, JSON.stringify({ text: request.body, variables: ${JSON.stringify(scriptVariables)} }) + '\\n');
+    fs.writeSync(3, JSON.stringify({ text: 'id="{{made}}" ' + request.body, variables: ${JSON.stringify(scriptVariables)} }) + '\\n');
     const answer = Buffer.alloc(1000);
     const { text } = JSON.parse(answer.subarray(0, fs.readSync(3, answer)));
     console.log(JSON.stringify({ success: true, logs: [text] }));`;
@@ -69,8 +69,8 @@ test('a script is told the text that will be sent, with the values of plugins', 
   });
   await request.saveVariables(scriptVariables, scope);
   await request.sendSecure({ ...state, metadata: { scriptVariables } });
-  expect(logs).toEqual([String(server.requests[0]?.body)]);
-  expect(logs).toEqual(['{"a": "a \\"{{made}}\\" \\"1\\" \\"1\\""}']);
+  expect(logs).toEqual([`id=""1"" ${server.requests[0]?.body}`]);
+  expect(String(server.requests[0]?.body)).toBe('{"a": "a \\"{{made}}\\" \\"1\\" \\"1\\""}');
 });
 
 test('a result stands, with a warning, when its variables cannot be stored', async () => {

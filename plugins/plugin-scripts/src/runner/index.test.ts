@@ -171,7 +171,8 @@ test.each([
     'javascript',
     `const long = 'ü"'.repeat(1e6);
     pelmor.env.set('long', long);
-    pelmor.env.set('same', pelmor.env.resolve('{{long}} {{none}}') === long + ' {{none}}');`,
+    const { a } = JSON.parse(pelmor.env.resolve('{"a": "{{long}}"}'));
+    pelmor.env.set('same', a === long && pelmor.env.resolve('{{long}} {{none}}') === long + ' {{none}}');`,
   ],
   [
     'python',

@@ -5,7 +5,7 @@ import type { RequestContent } from '../http/exchange';
 import { deleteHeader, type HeaderRecord, hasHeader } from '../http/headers';
 import { mimeTypeForPath } from './mimeTypeForPath';
 import { type FormPart, multipartContent } from './multipartContent';
-import { multipart, type ResolvedRequest, urlEncoded } from './resolveRequest';
+import { formFields, multipart, type ResolvedRequest, urlEncoded } from './resolveRequest';
 import type { SendSecureAdapter } from './sendTypes';
 
 type FileAdapter = Pick<SendSecureAdapter, 'readFile'>;
@@ -124,9 +124,7 @@ function multipartBody(parts: readonly FormPart[], headers: HeaderRecord): Reque
 }
 
 function sendUrlEncoded(rows: ResolvedRequest['fields'], headers: HeaderRecord): Partial<BuiltContent> {
-  const fields = rows
-    .filter(({ type }) => type !== 'file')
-    .map(({ key, value }): [string, string] => [readLiteral(key), readLiteral(value)]);
+  const fields = formFields(rows);
   setContentType(headers, urlEncoded);
   return {
     content: Buffer.from(new URLSearchParams(fields).toString()),

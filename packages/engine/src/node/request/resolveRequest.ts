@@ -62,7 +62,7 @@ export async function resolveRequest(
   const queryRows = await resolveRows(state.queryParams);
   url = addQuery(url, queryRows);
   for (const { key, value } of await resolveRows(state.pathParams)) url = fillSegment(url, key, value);
-  const body = await fillBody(bodyText(state.body), { ...state, headers: headerRows }, replace);
+  const body = await fillBody(valueToText(state.body ?? ''), { ...state, headers: headerRows }, replace);
   const fields = await resolveRows(fieldsOf(state));
   const file = typeof state.binary === 'string' ? await replace(state.binary) : '';
   const auth = state.auth && (await fillAuth(state.auth, replace).catch(note));
@@ -107,6 +107,12 @@ const fieldsOf = ({ binary, bodyParams, contentType }: RequestState) =>
     ? bodyParams
     : [];
 
+/** What a URL-encoded form sends of its filled rows. */
+export const formFields = (rows: readonly KeyValueRow[]) =>
+  rows
+    .filter(({ type }) => type !== 'file')
+    .map(({ key, value }): [string, string] => [readLiteral(key), readLiteral(value)]);
+
 const fillAuth = async (auth: RequestAuth, replace: ReplaceVariables) =>
   (await import('../../authentication/authorizeRequest')).fillCredentials(auth, replace);
 
@@ -128,9 +134,6 @@ const grpcMetadataRows = ({ grpc }: RequestState): KeyValueRow[] =>
   Object.entries(grpc?.metadata ?? {})
     .filter(([, value]) => value !== null && value !== undefined)
     .map(([key, value]) => ({ key, value }));
-
-const bodyText = (body: RequestState['body']) =>
-  body === null || body === undefined ? '' : valueToText(body);
 
 function mergeCookies(headers: HeaderRecord, cookies: readonly KeyValueRow[]): void {
   if (cookies.length === 0) return;
