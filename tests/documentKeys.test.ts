@@ -63,6 +63,10 @@ beforeAll(async () => {
       'login.pelm': 'Name\n',
       'method.pelm': block('type: request\ncontent: [{ type: method, content: GET }, { type: url }]'),
       'places.pelm': `Top\n\n${separator('Two')}${headers}${json(1)}Last\n\n- Item\n`,
+      'high.pelm': [
+        block(`type: json_body\nattrs: { body: "${'1\\n'.repeat(15)}" }`).repeat(3),
+        headers,
+      ].join(''),
       ...Object.fromEntries(deletions.map((_, index) => [`deletion-${index}.pelm`, parts])),
     },
   });
@@ -142,7 +146,7 @@ test("a click on a block's header or column titles brings the cursor there, and 
   await document.text.locator('[data-request-table-labels] th').last().click();
   await document.type('y');
   expect(await document.evaluate('doc.children.map((node) => node.textContent).join()')).toBe(
-    'Top,,yxef,Last',
+    'Top,,xeyf,Last',
   );
 });
 
@@ -385,7 +389,19 @@ test('a click in the margin goes to what stands at its height, and one between t
   await mouse.down();
   await mouse.move(left + 100, bottom - 9);
   await mouse.up();
+  // The menu of a right click copies and replaces what is selected.
+  await mouse.click(left - 20, (await edgesOf(2)).bottom - 9, { button: 'right' });
+  await document.press('Escape');
   expect(await document.evaluate('doc.textBetween(selection.from, selection.to)')).toBe('Top');
+});
+
+test('a click between high blocks goes there, and to no distant text', async () => {
+  const document = await open('high.pelm');
+  await document.press('Control+End');
+  const code = document.text.locator('[data-type=json_body]').nth(1);
+  await code.click({ position: { x: 50, y: -4 }, force: true });
+  await document.type('x');
+  expect(await document.blockTypes()).toBe('json_body paragraph json_body json_body headers-table paragraph');
 });
 
 test('undo opens no list, which would take the next keys', async () => {

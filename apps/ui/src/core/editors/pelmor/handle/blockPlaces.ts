@@ -24,12 +24,6 @@ function firstBlock(view: EditorView, passes: (rectangle: DOMRect) => boolean): 
 export const blockAtHeight = (view: EditorView, y: number): number | undefined =>
   firstBlock(view, ({ bottom }) => bottom >= y);
 
-/** The place between two blocks, or above the first one, if this height is there. */
-export function gapAtHeight(view: EditorView, y: number): number | undefined {
-  const below = blockAtHeight(view, y);
-  return below !== undefined && y < (rectangleOf(view, below)?.top ?? y) ? below : undefined;
-}
-
 /** Where a drop at this height inserts, and the height of the line that shows it. */
 export function dropTargetAt(view: EditorView, y: number): { pos: number; y: number } {
   const { content, lastChild } = view.state.doc;

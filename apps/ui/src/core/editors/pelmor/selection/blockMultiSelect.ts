@@ -2,7 +2,7 @@ import { Extension } from '@tiptap/core';
 import { Fragment, type Node, Slice } from '@tiptap/pm/model';
 import { type EditorState, Plugin, PluginKey } from '@tiptap/pm/state';
 import { Decoration, DecorationSet, type EditorView } from '@tiptap/pm/view';
-import { blockAtHeight, gapAtHeight } from '../handle/blockPlaces';
+import { blockAtHeight, rectangleOf } from '../handle/blockPlaces';
 import { endOf } from '../handle/moveBlocks';
 import { BlockGap, selectPlaceOfDeleted } from './BlockGap';
 
@@ -47,8 +47,13 @@ function press(view: EditorView, event: MouseEvent): boolean {
   // Mod-click opens a variable's environment.
   if (!event.shiftKey && (event.target as Element).closest('[data-variable-type="env"]')) return false;
   const blocks = listSelectableBlocks(view.state.doc);
-  if (gapAtHeight(view, event.clientY) !== undefined) return false;
   const clicked = blockAtHeight(view, event.clientY);
+  // Between two blocks, it is the lower one. A click that misses keeps the marks.
+  if (clicked === undefined || event.clientY < (rectangleOf(view, clicked)?.top ?? 0)) {
+    const hasMarks = getSelectedBlockUids(view.state).size > 0;
+    if (hasMarks) event.preventDefault();
+    return hasMarks;
+  }
   const index = blocks.findIndex(({ pos }) => pos === clicked);
   const uid = blocks[index]?.uid;
   if (!uid) return false;

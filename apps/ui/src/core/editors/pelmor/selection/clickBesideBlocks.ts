@@ -2,15 +2,21 @@ import { Extension } from '@tiptap/core';
 import { Plugin, PluginKey, Selection, TextSelection } from '@tiptap/pm/state';
 import type { EditorView } from '@tiptap/pm/view';
 import { ensureCodeEditor, isCodeEditorBlock } from '../code/codeEditors';
-import { blockAtHeight, gapAtHeight, rectangleOf } from '../handle/blockPlaces';
+import { blockAtHeight, rectangleOf } from '../handle/blockPlaces';
 import { cursorAtBlock, cursorBetween } from './BlockGap';
 import { isProse } from './findAncestor';
 
-/** Into the block at `start`, to the end of what stands at that height. A block that takes no text is selected. */
+const titlesOf = ({ target }: Event) => (target as Element).closest('[data-request-table-labels]');
+
+/**
+ * Into the block at `start`, to the end of what stands at that height, or below the pressed column title. A block that takes
+ * no text is selected.
+ */
 function enterBlock(view: EditorView, start: number, right: number, event: MouseEvent): void {
   const { doc, tr } = view.state;
   const { clientX: x, clientY: y } = event;
-  const found = view.posAtCoords({ left: right - 1, top: y });
+  const titles = titlesOf(event)?.getBoundingClientRect();
+  const found = view.posAtCoords(titles ? { left: x, top: titles.bottom + 1 } : { left: right - 1, top: y });
   const touched = Math.max(start, found?.inside ?? start);
   const node = doc.nodeAt(touched);
   const code = node && isCodeEditorBlock(node) && ensureCodeEditor(view, touched);
@@ -29,25 +35,20 @@ function enterBlock(view: EditorView, start: number, right: number, event: Mouse
 }
 
 function press(view: EditorView, event: MouseEvent): boolean {
-  const isBeside = view.editable && event.target === view.dom;
-  const start = isBeside ? blockAtHeight(view, event.clientY) : undefined;
+  const isBeside = event.target === view.dom;
+  if (event.button === 2) {
+    // It is about what is selected. The browser would move the cursor, and a paste would go into a request.
+    if (isBeside) event.preventDefault();
+    return isBeside;
+  }
+  const start =
+    view.editable && (isBeside || titlesOf(event)) ? blockAtHeight(view, event.clientY) : undefined;
   const box = start !== undefined && rectangleOf(view, start);
   // Beside a text the browser does the same, and begins a selection.
   if (!box || event.clientY < box.top || isProse(view.state.doc, start)) return false;
   event.preventDefault();
   enterBlock(view, start, box.right, event);
   return true;
-}
-
-/** Between two blocks, the browser has gone into the lower one, which may be a request. */
-function click(view: EditorView, event: MouseEvent): void {
-  const { doc, tr, selection } = view.state;
-  // A key's click on a button has no place.
-  const isAtPlace = view.editable && selection.empty && event.detail > 0;
-  const gap = isAtPlace ? gapAtHeight(view, event.clientY) : undefined;
-  if (gap === undefined || isProse(doc, gap)) return;
-  view.focus();
-  view.dispatch(tr.setSelection(cursorBetween(doc, gap)));
 }
 
 /** On X11, a wheel pressed while scrolling beside the text would paste into a request. */
@@ -64,7 +65,12 @@ export const clickBesideBlocks = Extension.create({
   addProseMirrorPlugins: () => [
     new Plugin({
       key: new PluginKey('clickBesideBlocks'),
-      props: { handleDOMEvents: { mousedown: press, click, mouseup: keepPasteOut } },
+      props: {
+        handleDOMEvents: { mousedown: press, mouseup: keepPasteOut },
+        // The nearest text of a place between two blocks may be far away, or belong to a request.
+        createSelectionBetween: (_view, $anchor, $head) =>
+          $anchor.pos === $head.pos && $head.depth === 0 ? cursorBetween($head.doc, $head.pos) : null,
+      },
     }),
   ],
 });

@@ -5,8 +5,13 @@ import { Decoration } from '@tiptap/pm/view';
 import { blockDecorations } from '../views/blockDecorations';
 import { createEnableToggle, createLabelRow, createRequiredToggle } from './tableControls';
 
-const widget = (pos: number, side: number, key: string, create: Parameters<typeof Decoration.widget>[1]) =>
-  Decoration.widget(pos, create, { side, key, ignoreSelection: true, stopEvent: () => true });
+const widget = (
+  pos: number,
+  side: number,
+  key: string,
+  create: Parameters<typeof Decoration.widget>[1],
+  takesEvents = true,
+) => Decoration.widget(pos, create, { side, key, ignoreSelection: true, stopEvent: () => takesEvents });
 
 function decorateTable(table: Node, pos: number, wrapper: Node | null): Decoration[] {
   const {
@@ -19,11 +24,9 @@ function decorateTable(table: Node, pos: number, wrapper: Node | null): Decorati
 
   if (labels.length > 0 && columns > 0) {
     const shown = Array.from({ length: columns }, (_, column) => labels[column] ?? '');
-    decorations.push(
-      widget(pos + 1, -1, `labels:${required}:${shown}`, (view, getPos) =>
-        createLabelRow(view, getPos, required, shown),
-      ),
-    );
+    const create = () => createLabelRow(required, shown);
+    // A click on them is one into the table.
+    decorations.push(widget(pos + 1, -1, `labels:${required}:${shown}`, create, false));
   }
   if (!enabled) return decorations;
   table.forEach((row, offset) => {

@@ -1,4 +1,3 @@
-import { Selection } from '@tiptap/pm/state';
 import type { EditorView } from '@tiptap/pm/view';
 import { shortcutLabel } from '../../../commands/keyboardShortcuts';
 import { findTableCursor } from './tableCursor';
@@ -14,12 +13,7 @@ function create(tag: string, attributes: Record<string, string>, text = ''): HTM
   return element;
 }
 
-export function createLabelRow(
-  view: EditorView,
-  getPos: GetPos,
-  hasRequired: boolean,
-  labels: string[],
-): HTMLElement {
+export function createLabelRow(hasRequired: boolean, labels: string[]): HTMLElement {
   const row = create('tr', { 'data-request-table-labels': '' });
   const enabled = create('th', { class: 'toggle-column' });
   enabled.append(create('span', { class: 'sr-only' }, 'Enabled'));
@@ -29,11 +23,6 @@ export function createLabelRow(
     row.append(create('th', { class: 'required-column', title }, 'Required'));
   }
   row.append(...labels.map((label) => create('th', {}, label)));
-  onPress(row, () => {
-    const { doc, tr } = view.state;
-    view.focus();
-    view.dispatch(tr.setSelection(Selection.near(doc.resolve(getPos() ?? 0))));
-  });
   return row;
 }
 
