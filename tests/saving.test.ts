@@ -117,6 +117,28 @@ test('a file that changed below a draft asks once which text stays', async () =>
   await shows(b, '# mine');
 });
 
+test('kept changes join those that a colleague made elsewhere in the document, and the cursor stays', async () => {
+  await start({ 'a.pelm': 'One\n\n- Two\n- Three\n- Four\n' });
+  const document = await application.open('a.pelm');
+  await type(document, 'Mine: ');
+  await document.getByText('Four').click();
+  await page.keyboard.press('End');
+  await page.keyboard.type(', mine');
+  await writeFile(at('a.pelm'), 'One\n\n- Added\n- Two\n- Three\n- Four\n');
+  await page.getByRole('button', { name: 'Keep My Changes' }).click();
+  await shows(document, 'Added');
+  await page.keyboard.type(' still');
+  expect((await document.innerText()).split(/\s*\n\s*/)).toEqual([
+    'Mine: One',
+    'Added',
+    'Two',
+    'Three',
+    'Four, mine still',
+  ]);
+  await save();
+  await vi.waitFor(async () => expect(await onDisk('a.pelm')).toContain('Four, mine still'));
+});
+
 test('a tab begins with what its file holds, though other documents have closed its editor since then', async () => {
   const others = [...'abcdefgh'].map((name) => `${name}.pelm`);
   await start({ 'first.pelm': 'old', ...Object.fromEntries(others.map((name) => [name, ''])) });

@@ -7,7 +7,8 @@ import { getQueryClient } from '../cache/queryClient';
 import { onCoreEvent } from '../events/relayCoreEvents';
 import { withSlashes } from '../helpers/paths';
 import { copyDraftSoon } from './keepDrafts';
-import { draftOf, hashOf, loadedHash, loadedText, setLoadedText, textEditorOf } from './openTexts';
+import { mergeInWorker } from './mergeInWorker';
+import { draftOf, hashOf, keepText, loadedHash, loadedText, setLoadedText, textEditorOf } from './openTexts';
 import { allTabs } from './tabDrafts';
 import { useEditorStore } from './useEditorStore';
 
@@ -15,11 +16,12 @@ interface ChangedFile {
   text: string;
   hash: string;
   isUtf8: boolean;
+  isDocument: boolean;
 }
 
 /**
- * By tab id: what another program wrote to a file while its tab has a draft, so that the user decides which text stays;
- * null for a file that has been deleted.
+ * By tab id: what another program wrote to a file below its draft, so that the user decides whether the draft stays; null
+ * for a file that has been deleted.
  */
 export const useChangedFilesStore = create<Record<string, ChangedFile | null>>()(() => ({}));
 
@@ -54,7 +56,8 @@ export async function compareWithFile({ id, source }: FileTab, attempts = 5): Pr
     return attempts > 1 ? compareWithFile({ id, source }, attempts - 1) : undefined;
   }
 
-  const changed = { text, hash, isUtf8: (await hashOf(text)) === hash };
+  const isUtf8 = (await hashOf(text)) === hash;
+  const changed = { text, hash, isUtf8, isDocument: source.endsWith('.pelm') };
   const draft = draftOf(id);
   if (draft === undefined || draft === text) return takeText(id, changed);
   // A draft that came without its file's text was made from what the file holds now, unless it knows better.
@@ -65,7 +68,7 @@ export async function compareWithFile({ id, source }: FileTab, attempts = 5): Pr
   settleChangedFile(id);
 }
 
-function takeText(id: string, { text, hash, isUtf8 }: ChangedFile): void {
+function takeText(id: string, { text, hash, isUtf8 }: Omit<ChangedFile, 'isDocument'>): void {
   const hadDraft = draftOf(id) !== undefined;
   setLoadedText(id, text, hash);
   updateCachedContent(id, text, isUtf8);
@@ -83,13 +86,31 @@ export const takeFile = ({ id, source }: FileTab): Promise<void> =>
     takeText(id, { text, hash, isUtf8: (await bridge.files.hash(source ?? '')).hash === hash });
   });
 
+/**
+ * The file's new text with the user's changes: a save of the draft as it is would take back a colleague's. Nothing for a
+ * file that can't be merged, or is empty now.
+ */
+async function mergeDraft(tabId: string, changed: ChangedFile): Promise<string | undefined> {
+  const base = loadedText(tabId);
+  if (!changed.isDocument || !changed.isUtf8 || !changed.text.trim() || base === undefined) return undefined;
+  const ours = draftOf(tabId) ?? base;
+  const merged = await mergeInWorker({ base, ours, theirs: changed.text }).catch(console.error);
+  const wasTyping = (draftOf(tabId) ?? base) !== ours;
+  return wasTyping ? mergeDraft(tabId, changed) : (merged ?? undefined);
+}
+
 /** The user's answer to a file that changed below a draft; queued, since a save may be under way. */
 export const decideOnChangedFile = (tabId: string, answer: 'keepDraft' | 'takeFile'): Promise<void> =>
   enqueue(tabId, async () => {
     const changed = useChangedFilesStore.getState()[tabId];
     if (!changed) return;
     if (answer === 'takeFile') return takeText(tabId, changed);
+    const merged = await mergeDraft(tabId, changed);
     setLoadedText(tabId, changed.text, changed.hash);
+    if (merged !== undefined) {
+      keepText(tabId, merged);
+      textEditorOf(tabId)?.show({ text: merged, isUtf8: true });
+    }
     settleChangedFile(tabId);
     copyDraftSoon(tabId);
   });

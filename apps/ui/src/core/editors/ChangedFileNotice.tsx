@@ -3,7 +3,7 @@ import { decideOnChangedFile, useChangedFilesStore } from '../drafts/followFiles
 import { Button } from '../elements/Button';
 import { Notice } from './Notice';
 
-/** Says that a tab's file was changed or deleted below its draft, and asks which text stays. */
+/** Says that a tab's file was changed or deleted below its draft, and asks whether the changes stay. */
 export function ChangedFileNotice({ tabId, onDecided }: { tabId: string; onDecided: () => void }): ReactNode {
   const changed = useChangedFilesStore((files) => files[tabId]);
 

@@ -7,6 +7,7 @@ import type { DocumentEditorProps } from '../../tabs/documentViews';
 import { ChangedFileNotice } from '../ChangedFileNotice';
 import { CodeEditor } from '../CodeEditor';
 import { Notice } from '../Notice';
+import { focusSelection } from './code/codeEditors';
 import { dropBrokenExtensions } from './dropBrokenExtensions';
 import { EditorOverlays } from './EditorOverlays';
 import { goToEnd } from './tab/goTo';
@@ -49,7 +50,7 @@ function Blocks(properties: BlocksProps): ReactNode {
   const { editor } = tab;
   return (
     <>
-      <ChangedFileNotice tabId={tabId} onDecided={() => editor.view.focus()} />
+      <ChangedFileNotice tabId={tabId} onDecided={() => focusSelection(editor.view)} />
       {!file.isUtf8 && <Notice isWarning>{NOT_UTF8}</Notice>}
       <div className="pelmor-scroller @container min-h-0 flex-1 overflow-x-hidden overflow-y-auto">
         <div className="pelmor-column">
