@@ -37,9 +37,11 @@ function enterBlock(view: EditorView, start: number, right: number, event: Mouse
 function press(view: EditorView, event: MouseEvent): boolean {
   const isBeside = event.target === view.dom;
   if (event.button === 2) {
+    if (!isBeside) return false;
     // It is about what is selected. The browser would move the cursor, and a paste would go into a request.
-    if (isBeside) event.preventDefault();
-    return isBeside;
+    event.preventDefault();
+    if (!view.dom.contains(document.activeElement)) view.focus();
+    return true;
   }
   const start =
     view.editable && (isBeside || titlesOf(event)) ? blockAtHeight(view, event.clientY) : undefined;
