@@ -102,16 +102,20 @@ test('scripts sign the very text that is sent, in the window and in a run', asyn
   const sign = {
     javascript: `const { createHmac, randomUUID } = require('node:crypto');
       pelmor.env.set('nonce', randomUUID() + ' "{{key}}"');
-      const signed = pelmor.env.resolve('id="{{key}}"') + pelmor.env.resolve(pelmor.request.body);
+      const { url, body } = pelmor.request;
+      const signed = pelmor.env.resolve('id="{{key}}"') + pelmor.env.resolve(url)
+        + (body ? pelmor.env.resolve(body) : pelmor.env.resolve());
       pelmor.env.set('signature', createHmac('sha256', pelmor.env.get('key')).update(signed).digest('hex'));`,
     python: `import hashlib, hmac, uuid
 pelmor.env.set("nonce", str(uuid.uuid4()) + ' "{{key}}"')
-signed = pelmor.env.resolve('id="{{key}}"') + pelmor.env.resolve(pelmor.request.body)
+request = pelmor.request
+signed = pelmor.env.resolve('id="{{key}}"') + pelmor.env.resolve(request.url)
+signed += pelmor.env.resolve(request.body) if request.body else pelmor.env.resolve()
 pelmor.env.set("signature", hmac.new(pelmor.env.get("key").encode(), signed.encode(), hashlib.sha256).hexdigest())`,
   };
   const values = `"made": "{{made}}", "order": {{process.order}}, "note": "{{process.order.note}}", "count": {{count}},
     "nonce": "{{nonce}}", "kept": "{{process.nonce}}", "name": "{{$faker.person.fullName}}", "mail": "{{mail}}"`;
-  const url = `http://${server.host}/`;
+  const url = `${server.host}/ü?a=b`;
   const bodies = {
     json: request('POST', url) + block('json_body', { body: `{${values}}` }),
     text:
@@ -130,6 +134,7 @@ pelmor.env.set("signature", hmac.new(pelmor.env.get("key").encode(), signed.enco
         mail: '{{mail}}',
       }),
     none: request('GET', url),
+    unsent: request('GET', url) + block('json_body', { body: `{${values}}` }),
   };
   const sections = Object.entries(bodies).flatMap(([name, blocks]) =>
     Object.entries(sign).map(
@@ -137,6 +142,7 @@ pelmor.env.set("signature", hmac.new(pelmor.env.get("key").encode(), signed.enco
         separator(`${name} ${language}`) +
         blocks +
         table('headers-table', { 'X-Id': 'id="{{key}}"', 'X-Signature': '{{signature}}' }) +
+        table('query-table', { '{{key}}': "it's {{made}}", nonce: '{{nonce}}' }) +
         before(script, language),
     ),
   );
@@ -153,8 +159,10 @@ pelmor.env.set("signature", hmac.new(pelmor.env.get("key").encode(), signed.enco
   onTestFinished(() => application.close());
   const check = () => {
     const [, ...signed] = server.requests.splice(0);
-    for (const sent of signed)
-      expect(headerValues(sent, 'X-Signature'), `${sent.body}`).toEqual([hmac(`id="k"1"${sent.body}`)]);
+    for (const sent of signed) {
+      const text = `id="k"1"http://${server.host}${sent.target}${sent.body}`;
+      expect(headerValues(sent, 'X-Signature'), text).toEqual([hmac(text)]);
+    }
     expect(signed).toHaveLength(sections.length);
   };
 

@@ -54,10 +54,10 @@ process.stdin.on('end', async () => {
         if (typeof name !== 'string' || name === '') throw new TypeError('Expected key to be a string');
         modifiedVariables[name] = value === undefined ? null : value;
       },
-      resolve(value) {
-        // A request without a body has none to give.
-        const text = value ?? '';
-        if (typeof text !== 'string') throw new TypeError('Expected value to be a string');
+      resolve(...texts) {
+        // Without a text, it gives the body, also that of a form.
+        const text = texts.length > 0 ? texts[0] ?? '' : null;
+        if (text !== null && typeof text !== 'string') throw new TypeError('Expected value to be a string');
         write(3, toLine({ text, variables: modifiedVariables }));
         const pieces = [];
         for (let size = 1; size > 0 && pieces.at(-1)?.at(-1) !== 10; ) {

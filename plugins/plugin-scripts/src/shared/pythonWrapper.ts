@@ -53,10 +53,10 @@ class Env:
             raise TypeError("Expected key to be a string")
         modified[name] = value
 
-    def resolve(self, text):
-        # A request without a body has none to give.
-        text = "" if text is None else text
-        if not isinstance(text, str):
+    def resolve(self, *texts):
+        # Without a text, it gives the body, also that of a form.
+        text = ("" if texts[0] is None else texts[0]) if texts else None
+        if text is not None and not isinstance(text, str):
             raise TypeError("Expected value to be a string")
         question = json.dumps({"text": text, "variables": modified}, default=str, allow_nan=False)
         with asking:

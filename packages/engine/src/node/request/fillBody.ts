@@ -12,15 +12,19 @@ export async function fillBody(text: string, request: Partial<RequestState>, rep
   return isGraphql ? fillGraphqlBody(text, replace) : replace(text, isJson);
 }
 
-/**
- * Fills the JSON of a GraphQL request. In a string of the query itself, a value is escaped as in JSON: a quote in a
- * server's answer would otherwise end the string, and what follows would change the next query.
- */
 async function fillGraphqlBody(body: string, replace: ReplaceVariables): Promise<string> {
   const [start = '', query] = wholeQuery.exec(body) ?? [];
   if (!query?.includes('{{')) return replace(body, true);
-  let filled = '';
-  for (const piece of JSON.parse(query).split(stringOrComment))
-    filled += await replace(piece, /^"(?!"")/.test(piece));
+  const filled = await fillQuery(JSON.parse(query), replace);
   return `{"query":${JSON.stringify(filled)}${await replace(body.slice(start.length), true)}`;
+}
+
+/**
+ * Fills a GraphQL query. In its strings, a value is escaped as in JSON: a quote in a server's answer would otherwise end
+ * the string, and what follows would change the next query.
+ */
+export async function fillQuery(query: string, replace: ReplaceVariables): Promise<string> {
+  let filled = '';
+  for (const piece of query.split(stringOrComment)) filled += await replace(piece, /^"(?!"")/.test(piece));
+  return filled;
 }

@@ -11,14 +11,12 @@ import {
 import type { HeaderRecord } from '../http/headers';
 import { fillBody } from './fillBody';
 
-type FilledRow = KeyValueRow & { key: string; value: string };
-
 export interface ResolvedRequest {
   url: string;
   headers: HeaderRecord;
   body: string;
   /** The rows of a form. */
-  fields: FilledRow[];
+  fields: KeyValueRow[];
   /** The path of the file that is the body. */
   file: string;
   auth?: RequestAuth;
@@ -45,23 +43,14 @@ export async function resolveRequest(
     unresolved.push(...error.unresolved.map((name) => `{{${name}}}`));
     return undefined;
   };
-  const resolveRows = async (rows: readonly KeyValueRow[] = []): Promise<FilledRow[]> => {
-    const resolved = [];
-    for (const row of rows) {
-      const filled = await resolveRequestRow(row, replace).catch(note);
-      if (filled?.key) resolved.push({ ...row, ...filled });
-    }
-    return resolved;
-  };
+  const resolveRows = (rows?: readonly KeyValueRow[]) => fillRows(rows, replace, note);
 
-  let url = await replace(state.url.trim());
   const headers: HeaderRecord = {};
   const headerRows = await resolveRows([...(state.headers ?? []), ...grpcMetadataRows(state)]);
   for (const { key, value } of headerRows) headers[key] = value;
   mergeCookies(headers, await resolveRows(state.cookies));
   const queryRows = await resolveRows(state.queryParams);
-  url = addQuery(url, queryRows);
-  for (const { key, value } of await resolveRows(state.pathParams)) url = fillSegment(url, key, value);
+  const url = await fillAddress(state, replace, queryRows, await resolveRows(state.pathParams));
   const body = await fillBody(valueToText(state.body ?? ''), { ...state, headers: headerRows }, replace);
   const fields = await resolveRows(fieldsOf(state));
   const file = typeof state.binary === 'string' ? await replace(state.binary) : '';
@@ -70,15 +59,6 @@ export async function resolveRequest(
     state.protocolType === 'mcp'
       ? ((await fillTexts(state.mcp, replace, unresolved)) as McpRequest)
       : undefined;
-  // A base address is often kept with http, which would make a plain request of a WebSocket or gRPC one.
-  if (sessionProtocols.includes(state.protocolType))
-    url = url.replace(/^http(?=s?:\/\/)/i, state.protocolType?.startsWith('ws') ? 'ws' : 'grpc');
-  if (!knownScheme.test(url)) {
-    const scheme = /^[a-z][a-z\d+.-]*:\/\//i.exec(url)?.[0];
-    if (scheme) throw new Error(`Requests can't be sent to ${scheme} addresses.`);
-    const { protocolType } = state;
-    url = `${sessionProtocols.includes(protocolType) ? protocolType : 'http'}://${url.replace(/^\/\//, '')}`;
-  }
   assertRequestResolved(url, headers, body, [file, ...unresolved]);
   // `new URL` would take the first part of the path for the host.
   if (/^\w+:\/\/([/?#]|$)/.test(url))
@@ -98,6 +78,38 @@ export async function resolveRequest(
       .filter(({ key, isCredential }) => isCredential && !isCredentialHeader(key))
       .map(({ key }) => readLiteral(key)),
   };
+}
+
+/** The rows that are sent, with their variables filled. `onFailure` may give what stands for a row that has none. */
+export async function fillRows(
+  rows: readonly KeyValueRow[] = [],
+  replace: ReplaceVariables,
+  onFailure: (error: unknown, row: KeyValueRow) => KeyValueRow | undefined,
+): Promise<KeyValueRow[]> {
+  const filled = [];
+  for (const row of rows) {
+    const texts = await resolveRequestRow(row, replace).catch((error) => onFailure(error, row));
+    if (texts?.key) filled.push({ ...row, ...texts });
+  }
+  return filled;
+}
+
+/** The address with its parameters, whose rows are filled. */
+export async function fillAddress(
+  { url: text, protocolType }: RequestState,
+  replace: ReplaceVariables,
+  queryRows: readonly KeyValueRow[],
+  pathRows: readonly KeyValueRow[],
+): Promise<string> {
+  let url = addQuery(await replace(text.trim()), queryRows);
+  for (const { key, value } of pathRows) url = fillSegment(url, key, value);
+  // A base address is often kept with http, which would make a plain request of a WebSocket or gRPC one.
+  if (sessionProtocols.includes(protocolType))
+    url = url.replace(/^http(?=s?:\/\/)/i, protocolType?.startsWith('ws') ? 'ws' : 'grpc');
+  if (knownScheme.test(url)) return url;
+  const scheme = /^[a-z][a-z\d+.-]*:\/\//i.exec(url)?.[0];
+  if (scheme) throw new Error(`Requests can't be sent to ${scheme} addresses.`);
+  return `${sessionProtocols.includes(protocolType) ? protocolType : 'http'}://${url.replace(/^\/\//, '')}`;
 }
 
 /** Those of a form, unless a file goes out in its place. */

@@ -1,10 +1,10 @@
 import type { Duplex } from 'node:stream';
-import { messageOf, type RequestState } from '@pelmor/contract';
+import { type KeyValueRow, messageOf, type RequestState } from '@pelmor/contract';
 import { valueToText } from '../../capture/valueToText';
 import { readLiteral } from '../../variables/literalText';
-import { type ReplaceVariables, resolveRequestRow } from '../../variables/unresolvedVariables';
-import { fillBody } from '../request/fillBody';
-import { formFields, urlEncoded } from '../request/resolveRequest';
+import type { ReplaceVariables } from '../../variables/unresolvedVariables';
+import { fillBody, fillQuery } from '../request/fillBody';
+import { fillAddress, fillRows, formFields, urlEncoded } from '../request/resolveRequest';
 
 /** Gives what fills the texts of a request for which a script has set these variables. */
 export type CreateReplacer = (
@@ -20,25 +20,36 @@ function isJson(text: string): boolean {
   }
 }
 
-/** The body as it is sent. What has no value yet stays: the script may be about to set it. */
+/** What has no value yet stays: the script may be about to set it. */
+const fillKnown = (rows: readonly KeyValueRow[] | undefined, replace: ReplaceVariables) =>
+  fillRows(rows, replace, (_, row) => row);
+
+/** The body as it is sent. */
 async function fillSentBody(request: RequestState, replace: ReplaceVariables): Promise<string> {
-  const { body, contentType, bodyParams = [], headers = [] } = request;
-  if (contentType === urlEncoded && bodyParams.length > 0) {
-    const rows = bodyParams.map(async (row) => {
-      const filled = await resolveRequestRow(row, replace).catch(() => row);
-      return filled?.key ? [{ ...row, ...filled }] : [];
-    });
-    return `${new URLSearchParams(formFields((await Promise.all(rows)).flat()))}`;
-  }
+  const { method, body, contentType, bodyParams = [], headers = [] } = request;
+  if (contentType === urlEncoded && bodyParams.length > 0)
+    return `${new URLSearchParams(formFields(await fillKnown(bodyParams, replace)))}`;
+  // It goes out without its text.
+  if (method?.trim().toUpperCase() === 'GET') return '';
   const types = headers
     .filter(({ key }) => /^content-type$/i.test(key))
     .map(async (row) => ({ ...row, value: await replace(row.value) }));
   return fillBody(valueToText(body ?? ''), { ...request, headers: await Promise.all(types) }, replace);
 }
 
+/** The address as it is sent, with all its parameters. */
+async function fillSentAddress(request: RequestState, replace: ReplaceVariables): Promise<string> {
+  const query = await fillKnown(request.queryParams, replace);
+  const path = await fillKnown(request.pathParams, replace);
+  const address = readLiteral(await fillAddress(request, replace, query, path));
+  const url = URL.parse(address);
+  // A login and a fragment stay here.
+  return url ? `${url.protocol}//${url.host}${url.pathname}${url.search}` : address;
+}
+
 /**
- * Answers `pelmor.env.resolve`: the script writes a line of JSON, with a text and the variables that it has set so far,
- * and waits for one with the text as the sender would fill it.
+ * Answers `pelmor.env.resolve`: the script writes a line of JSON, with a text, or null for the body, and the variables that
+ * it has set so far. It waits for one with the text as the sender would fill it.
  */
 export function answerScript(
   pipe: Duplex,
@@ -50,11 +61,14 @@ export function answerScript(
   async function answer(question: string) {
     const { text, variables } = JSON.parse(question);
     const replace = await createReplacer({ ...request.metadata?.scriptVariables, ...variables });
-    // The body of a form is empty.
-    if (text === body) return fillSentBody(request, replace);
-    // A body without references is sent as it stands, and a short one may be a part of a reference's name.
-    const around: string[] = body.includes('{{') ? text.split(body) : [text];
-    const filled = await Promise.all(around.map((piece) => replace(piece, isJson(piece))));
+    if (text === '') return '';
+    if (text === null || text === body) return fillSentBody(request, replace);
+    if (text === request.url) return fillSentAddress(request, replace);
+    if (request.protocolType === 'graphql' && body.startsWith(`{"query":${JSON.stringify(text)}`))
+      return fillQuery(text, replace);
+    // A short body, such as "id", may be a part of a reference's name, which holds no brace.
+    const around: string[] = body.includes('{') ? text.split(body) : [text];
+    const filled = await Promise.all(around.map((piece) => replace(piece, isJson(text))));
     return filled.join(around.length > 1 ? await fillSentBody(request, replace) : '');
   }
   const question: Buffer[] = [];
