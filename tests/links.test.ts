@@ -43,13 +43,15 @@ test('links a block of the chosen document by keyboard, follows its source, and 
   await editor.locator(':scope > h2', { hasText: 'Back' }).waitFor();
 });
 
-test('documents that import each other open, and a letter replaces no selected block', async () => {
+test('documents that import each other open, and typing goes below a link that is selected or clicked into', async () => {
   application = await Application.start({
     files: {
       'a.pelm': imports('/b.pelm'),
       'b.pelm': imports('a.pelm'),
       'c.pelm': imports('long.pelm'),
       'long.pelm': heading('Long').repeat(1500),
+      'd.pelm': `Own words\n\n${imports('e.pelm')}\nLast words\n`,
+      'e.pelm': 'Shared words\n',
     },
   });
   // Many such links would freeze the window.
@@ -64,6 +66,14 @@ test('documents that import each other open, and a letter replaces no selected b
     ['typed'],
     1,
   ]);
+
+  const linking = await application.open('d.pelm');
+  await linking.getByText('Own words').click();
+  // The editor puts its own selection back within 20 ms of a focus.
+  await linking.getByText('Shared words').dblclick({ delay: 50 });
+  expect(await application.page.evaluate('getSelection().toString()')).toBe('words');
+  await application.page.keyboard.type('typed');
+  expect(await textsOf(linking)).toEqual(['Own words', 'typed', 'Last words']);
 });
 
 test('the handle drags a block, and its menu cuts only what reached the clipboard', async () => {

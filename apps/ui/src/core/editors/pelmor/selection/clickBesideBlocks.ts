@@ -3,10 +3,12 @@ import { Plugin, PluginKey, Selection, TextSelection } from '@tiptap/pm/state';
 import type { EditorView } from '@tiptap/pm/view';
 import { ensureCodeEditor, isCodeEditorBlock } from '../code/codeEditors';
 import { blockAtHeight, rectangleOf } from '../handle/blockPlaces';
-import { cursorAtBlock, cursorBetween } from './BlockGap';
+import { CONTROLS } from '../views/blockView';
+import { BlockGap, cursorAtBlock, cursorBetween } from './BlockGap';
 import { isProse } from './findAncestor';
 
 const titlesOf = ({ target }: Event) => (target as Element).closest('[data-request-table-labels]');
+const previewOf = ({ target }: Event) => (target as Element).closest('.pelmor-preview');
 
 /**
  * Into the block at `start`, to the end of what stands at that height, or below the pressed column title. A block that takes
@@ -35,6 +37,8 @@ function enterBlock(view: EditorView, start: number, right: number, event: Mouse
 }
 
 function press(view: EditorView, event: MouseEvent): boolean {
+  // The preview's own view lets through what may begin to drag. Here, that would select the whole link.
+  if (view.editable && previewOf(event)) return true;
   const isBeside = event.target === view.dom;
   if (event.button === 2) {
     if (!isBeside) return false;
@@ -53,6 +57,22 @@ function press(view: EditorView, event: MouseEvent): boolean {
   return true;
 }
 
+/**
+ * A linked file shows a document of its own, in which a press selects text to copy. What is typed or pasted then goes below
+ * it.
+ */
+function goBelowLinkedFile(view: EditorView, event: PointerEvent): void {
+  const { target, button, clientY } = event;
+  const preview = view.editable && previewOf(event);
+  if (!preview || preview.contains((target as Element).closest(CONTROLS))) return;
+  // The menu of a right click copies what is selected.
+  if (button > 0 && !getSelection()?.isCollapsed) return;
+  const { doc, tr } = view.state;
+  const start = blockAtHeight(view, clientY) ?? 0;
+  view.focus();
+  view.dispatch(tr.setSelection(BlockGap.at(doc, start + (doc.nodeAt(start)?.nodeSize ?? 0))));
+}
+
 /** On X11, a wheel pressed while scrolling beside the text would paste into a request. */
 function keepPasteOut(view: EditorView, event: MouseEvent): void {
   if (event.button === 1 && event.target === view.dom) event.preventDefault();
@@ -68,7 +88,7 @@ export const clickBesideBlocks = Extension.create({
     new Plugin({
       key: new PluginKey('clickBesideBlocks'),
       props: {
-        handleDOMEvents: { mousedown: press, mouseup: keepPasteOut },
+        handleDOMEvents: { pointerdown: goBelowLinkedFile, mousedown: press, mouseup: keepPasteOut },
         // The nearest text of a place between two blocks may be far away, or belong to a request.
         createSelectionBetween: (_view, $anchor, $head) =>
           $anchor.pos === $head.pos && $head.depth === 0 ? cursorBetween($head.doc, $head.pos) : null,

@@ -2,8 +2,10 @@ import { Extension } from '@tiptap/core';
 import type { Node, ResolvedPos } from '@tiptap/pm/model';
 import { NodeSelection, Plugin, PluginKey, Selection, TextSelection } from '@tiptap/pm/state';
 import type { EditorView } from '@tiptap/pm/view';
+import { blockAtHeight, rectangleOf } from '../handle/blockPlaces';
 import { scrollToCursor } from '../tab/scrollPlace';
 import { findTableCursor } from '../tables/tableCursor';
+import { scrollerOf } from '../views/scrollerOf';
 import { BlockGap, cursorAtBlock, isOutsideText } from './BlockGap';
 import { extendAcrossBlocks } from './extendAcrossBlocks';
 import { isInLiteralBlock } from './findAncestor';
@@ -67,9 +69,21 @@ function selectEmptyBlock(view: EditorView, direction: Direction): boolean {
   return true;
 }
 
-/** The browser would go on from a distant text. */
-const leaveGap = (view: EditorView, direction: Direction): boolean =>
-  view.state.selection instanceof BlockGap && moveVertically(view, direction);
+/** From between two blocks, the browser would go on from a distant text. */
+function turnPage(view: EditorView, direction: Direction): boolean {
+  const { doc, selection, tr } = view.state;
+  const scroller = scrollerOf(view);
+  if (!scroller || !(selection instanceof BlockGap)) return false;
+  // As the browser does, which leaves some lines to read on from.
+  scroller.scrollTop += direction * scroller.clientHeight * 0.875;
+  const { top, bottom } = scroller.getBoundingClientRect();
+  const start = blockAtHeight(view, direction < 0 ? top : bottom) ?? doc.content.size;
+  const isCut = (rectangleOf(view, start)?.top ?? top) < top;
+  view.dispatch(
+    tr.setSelection(BlockGap.at(doc, isCut ? start + (doc.nodeAt(start)?.nodeSize ?? 0) : start)),
+  );
+  return true;
+}
 
 /** Left and right select a block that has no text, so that it can be copied or deleted; code they enter. */
 function moveHorizontally(view: EditorView, direction: Direction): boolean {
@@ -130,8 +144,10 @@ export const seamlessNavigation = Extension.create({
       ArrowDown: bind(moveVertically, 1),
       ArrowLeft: bind(moveHorizontally, -1),
       ArrowRight: bind(moveHorizontally, 1),
-      PageUp: bind(leaveGap, -1),
-      PageDown: bind(leaveGap, 1),
+      PageUp: bind(turnPage, -1),
+      PageDown: bind(turnPage, 1),
+      'Shift-Space': bind(turnPage, -1),
+      Space: bind(turnPage, 1),
       'Mod-Home': bind(jump, -1),
       'Mod-End': bind(jump, 1),
       'Shift-Mod-Home': bind(extendToEnd, -1),

@@ -10,7 +10,7 @@ import { whenNearViewport } from './whenNearViewport';
 
 export type { BlockBody, BlockViewProps };
 
-const CONTROLS = 'button, input, select, textarea, a, [role="button"], [tabindex], .cm-editor';
+export const CONTROLS = 'button, input, select, textarea, a, [role="button"], [tabindex], .cm-editor';
 /** For changes of the content, so that a key waits for no React part. */
 const REDRAW_DELAY_MS = 150;
 const views = new WeakMap<globalThis.Node, BlockView>();
