@@ -115,6 +115,34 @@ test('a repository is started, published, and merged with the work of a colleagu
   await text('1 file changed, 1 insertion(+), 1 deletion(-)');
 }, 120_000);
 
+test('what is typed around a merge joins it once its conflicts are resolved', async () => {
+  const project = await start({ 'a.pelm': '', 'b.pelm': '' });
+  const mine = TestRepository.create(project);
+  const versions = ['One\n\nTwo\n\nLast\n', 'Eins\n\nTwo\n\nLast\n', 'Uno\n\nDos\n\nLast\n'] as const;
+  mine.merge({ 'a.pelm': [...versions], 'b.pelm': [...versions] });
+  mine.git('merge', '--abort');
+  const typeInto = async (name: string) => {
+    const editor = await application.open(name);
+    await editor.getByText('Last').click();
+    await page.keyboard.press('End');
+    await page.keyboard.type(' typed');
+  };
+  await typeInto('a.pelm');
+  expect(() => mine.git('merge', 'theirs')).toThrow();
+  await button('Keep My Changes').click();
+  await text("Resolve the file's merge conflicts first");
+  // This one shows its conflict.
+  await typeInto('b.pelm');
+  for (const name of ['a.pelm', 'b.pelm']) {
+    mine.commit('Merge', { [name]: 'Eins\n\nDos\n\nLast\n' });
+    await application.open(name);
+    await page.locator('[role=tabpanel]:visible').getByRole('button', { name: 'Keep My Changes' }).click();
+    await page.keyboard.press('Control+s');
+    const words = () => mine.read(name).match(/<<<|Eins|Uno|Dos|Last.*/g);
+    await expect.poll(words).toEqual(['Eins', 'Dos', 'Last typed']);
+  }
+});
+
 test('a clone is switched between branches and repositories, and what was typed stays', async () => {
   const project = await start({ 'readme.md': '' });
   const remote = TestRepository.create(join(application.folder, 'api'));

@@ -1,4 +1,4 @@
-import { basename, resolve } from 'node:path';
+import { basename, dirname, resolve } from 'node:path';
 import type { GitConflictFile } from '@pelmor/contract';
 import {
   applyChoicesByIndex,
@@ -46,6 +46,12 @@ export const getConflicts = dedupeInFlight(async (repository: string) => {
   const { conflicted } = await readStatus(repository);
   return Promise.all(conflicted.map((file) => readConflictFile(repository, file)));
 });
+
+export const isInConflict = (path: string): Promise<boolean> =>
+  gitUnasked(dirname(path), ['ls-files', '--unmerged', '--', basename(path)]).then(
+    (unmerged) => unmerged !== '',
+    () => false,
+  );
 
 /** Without an index, every conflict of the file. It is staged once no marker is left. */
 export async function resolveConflict(

@@ -11,6 +11,7 @@ import { cloneRepository } from './cloneRepository';
 import { commitStaged, listStashes, popStash, stashChanges, undoLastCommit } from './commits';
 import {
   getConflicts,
+  isInConflict,
   readConflictedText,
   resolveBinaryConflict,
   resolveConflict,
@@ -142,6 +143,7 @@ export function registerGitHandlers(): void {
       const repository = await findRepository(event);
       return repository ? logged('listing conflicts', getConflicts(repository)) : [];
     },
+    'git:isInConflict': (_event, path) => isInConflict(path),
     'git:resolveConflict': (event, file, choice, index) =>
       changeRepository(event, 'resolving a conflict', (repository) =>
         resolveConflict(repository, file, choice, index),

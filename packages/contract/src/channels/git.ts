@@ -58,6 +58,8 @@ export const gitChannels = {
   'git:stashList': request<() => GitStashEntry[]>(),
   'git:stashPop': change<(hash: string) => true>(),
   'git:getConflicts': request<() => GitConflictFile[]>(),
+  /** By the file's full path, in whichever repository it lies. */
+  'git:isInConflict': request<(path: string) => boolean>(),
   /** Without an index, every conflict of the file. */
   'git:resolveConflict':
     change<

@@ -34,6 +34,7 @@ export const gitMembers = {
     'stashList',
     'stashPop',
     'getConflicts',
+    'isInConflict',
     'resolveConflict',
     'getFileContent',
     'saveResolvedFile',

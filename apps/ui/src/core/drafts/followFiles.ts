@@ -1,5 +1,6 @@
 import { enqueue, type PanelTab } from '@pelmor/contract';
 import type { QueryKey } from '@tanstack/react-query';
+import { toast } from 'sonner';
 import { create } from 'zustand';
 import { bridge } from '../bridge';
 import { tabContentKeysOf, updateCachedContent } from '../cache/cachedTabs';
@@ -16,7 +17,7 @@ interface ChangedFile {
   text: string;
   hash: string;
   isUtf8: boolean;
-  isDocument: boolean;
+  source: string;
 }
 
 /**
@@ -57,7 +58,7 @@ export async function compareWithFile({ id, source }: FileTab, attempts = 5): Pr
   }
 
   const isUtf8 = (await hashOf(text)) === hash;
-  const changed = { text, hash, isUtf8, isDocument: source.endsWith('.pelm') };
+  const changed = { text, hash, isUtf8, source };
   const draft = draftOf(id);
   if (draft === undefined || draft === text) return takeText(id, changed);
   // A draft that came without its file's text was made from what the file holds now, unless it knows better.
@@ -68,7 +69,7 @@ export async function compareWithFile({ id, source }: FileTab, attempts = 5): Pr
   settleChangedFile(id);
 }
 
-function takeText(id: string, { text, hash, isUtf8 }: Omit<ChangedFile, 'isDocument'>): void {
+function takeText(id: string, { text, hash, isUtf8 }: Omit<ChangedFile, 'source'>): void {
   const hadDraft = draftOf(id) !== undefined;
   setLoadedText(id, text, hash);
   updateCachedContent(id, text, isUtf8);
@@ -92,7 +93,8 @@ export const takeFile = ({ id, source }: FileTab): Promise<void> =>
  */
 async function mergeDraft(tabId: string, changed: ChangedFile): Promise<string | undefined> {
   const base = loadedText(tabId);
-  if (!changed.isDocument || !changed.isUtf8 || !changed.text.trim() || base === undefined) return undefined;
+  if (!changed.source.endsWith('.pelm') || !changed.isUtf8 || !changed.text.trim() || base === undefined)
+    return undefined;
   const ours = draftOf(tabId) ?? base;
   const merged = await mergeInWorker({ base, ours, theirs: changed.text }).catch(console.error);
   const wasTyping = (draftOf(tabId) ?? base) !== ours;
@@ -105,6 +107,13 @@ export const decideOnChangedFile = (tabId: string, answer: 'keepDraft' | 'takeFi
     const changed = useChangedFilesStore.getState()[tabId];
     if (!changed) return;
     if (answer === 'takeFile') return takeText(tabId, changed);
+    // Kept now, they would settle the conflicts, and take back what a colleague has changed.
+    if (await bridge.git.isInConflict(changed.source)) {
+      toast.warning("Resolve the file's merge conflicts first", {
+        description: 'Until then, your changes stay here unsaved.',
+      });
+      return;
+    }
     const merged = await mergeDraft(tabId, changed);
     setLoadedText(tabId, changed.text, changed.hash);
     if (merged !== undefined) {

@@ -1,7 +1,17 @@
-import { applyChoiceToAll, type MergedVersions, mergeDocuments, shownConflicts } from '@pelmor/document';
+import {
+  applyChoiceToAll,
+  findConflicts,
+  type MergedVersions,
+  mergeDocuments,
+  shownConflicts,
+} from '@pelmor/document';
 import type { mergeInWorker } from './mergeInWorker';
 
-function mergeForOurs(versions: MergedVersions): string | undefined {
+function mergeForOurs({ base, ours, theirs }: MergedVersions): string | undefined {
+  // What was typed during a merge stands beside conflicts that have been resolved since.
+  const settle = (text: string) =>
+    findConflicts(theirs).length > 0 ? text : applyChoiceToAll(text, 'current');
+  const versions = { base: settle(base), ours: settle(ours), theirs };
   const merged = mergeDocuments(versions, { current: 'ours', incoming: 'theirs' });
   return merged && applyChoiceToAll(merged.text, 'current');
 }
