@@ -1,7 +1,6 @@
 import { type Dirent, readdirSync, statSync } from 'node:fs';
 import { basename, join, relative, resolve, sep } from 'node:path';
-
-const inheritedConfiguration = '.pelmor-inherited.pelm';
+import { INHERITED_DOCUMENT } from '@pelmor/engine/node';
 
 /** The documents at a path: the file itself, or all below the folder. Links inside a folder aren't followed. */
 export function collectPelmFiles(path: string): string[] {
@@ -63,5 +62,5 @@ function isDocumentEntry(entry: Dirent): boolean {
 }
 
 function isDocument(path: string): boolean {
-  return path.endsWith('.pelm') && basename(path) !== inheritedConfiguration;
+  return path.endsWith('.pelm') && basename(path) !== INHERITED_DOCUMENT;
 }

@@ -1,7 +1,7 @@
 import { lstatSync } from 'node:fs';
 import { dirname, join, resolve } from 'node:path';
 import { type InheritedDocument, readBlocks } from '@pelmor/document';
-import { readTextSync, refuseInheritedLinkOut } from '@pelmor/engine/node';
+import { INHERITED_DOCUMENT, readTextSync, refuseInheritedLinkOut } from '@pelmor/engine/node';
 import { isPlanted } from './isPlanted';
 
 /** Texts that were parsed before: all documents of a folder inherit the same ones. */
@@ -12,7 +12,7 @@ export function readInheritedDocuments(documentPath: string, projectRoot: string
   const found: InheritedDocument[] = [];
   let folder = dirname(resolve(documentPath));
   for (;;) {
-    const document = readInheritedDocument(join(folder, '.pelmor-inherited.pelm'), documentPath, projectRoot);
+    const document = readInheritedDocument(join(folder, INHERITED_DOCUMENT), documentPath, projectRoot);
     if (document) found.push(document);
     if (folder === resolve(projectRoot) || folder === dirname(folder)) return found;
     folder = dirname(folder);

@@ -6,6 +6,7 @@ import { basename, join, resolve } from 'node:path';
 import type { DocumentText, FileChunk, FileHash, FileStat, LoadedFile } from '@pelmor/contract';
 import { countLines, findPelmFences, withoutFences } from '@pelmor/document';
 import {
+  INHERITED_DOCUMENT,
   pathInside,
   readFileBytes,
   readIfThere,
@@ -104,8 +105,7 @@ export async function readDocuments(folder: string): Promise<DocumentText[]> {
   return documents;
 }
 
-const INHERITED = '.pelmor-inherited.pelm';
-export const inheritedConfigOf = (folder: string): string => join(folder, INHERITED);
+export const inheritedConfigOf = (folder: string): string => join(folder, INHERITED_DOCUMENT);
 
 /** Also true for what can't be read, such as a link that leads nowhere: a request must not go out without it unnoticed. */
 const isThere = (path: string): Promise<boolean> =>

@@ -6,7 +6,8 @@ import { pathInside } from '@pelmor/engine/node';
 import { moveBetweenWrites } from '../disk/moveBetweenWrites';
 import { isNameTaken } from '../disk/pathExists';
 import { checkedName } from '../disk/uniqueNames';
-import { messageOf } from '../log/appLogger';
+import { moveExceptions } from '../git/gitignore';
+import { appLogger, messageOf } from '../log/appLogger';
 import { reasonOf } from '../log/reasonOf';
 import { windowEventBroadcaster } from '../log/windowEventBroadcaster';
 import type { Asker } from '../windows/askAbout';
@@ -31,6 +32,15 @@ export async function collectPathMappings(
     }
   }
   return mappings;
+}
+
+async function followMoves(moves: PathMapping[]): Promise<void> {
+  clearFileTreeCache();
+  await followMovedTabs(moves);
+  for (const move of moves)
+    await moveExceptions(move).catch((failure) =>
+      appLogger.warn('git', 'The .gitignore was left as it is', messageOf(failure)),
+    );
 }
 
 /** The move is done, and its tabs know: a draft saved during the question goes to the new place. */
@@ -64,8 +74,7 @@ export async function renamePath(path: string, newName: string, asker: Asker): P
     await moveBetweenWrites(move, () =>
       isSameName && path !== target ? renameCase(path, target) : rename(path, target),
     );
-    clearFileTreeCache();
-    await followMovedTabs([move]);
+    await followMoves([move]);
     await followReferences(mappings, asker);
     return { success: true, data: { path: target, name } };
   } catch (failure) {
@@ -115,8 +124,7 @@ export async function movePaths(sources: string[], folder: string, asker: Asker)
     const error = `"${fileName}" was not moved. ${reasonOf(failure)}`;
     return { success: false, moved, conflicts, pathMappings, error };
   } finally {
-    clearFileTreeCache();
-    await followMovedTabs(pathMappings);
+    await followMoves(pathMappings);
   }
   await followReferences(references, asker);
   return { success: true, moved, conflicts, pathMappings };
@@ -138,8 +146,7 @@ export async function movePathsForce(conflicts: MoveConflict[], asker: Asker): P
   } catch (failure) {
     return { success: false, pathMappings, error: reasonOf(failure) };
   } finally {
-    clearFileTreeCache();
-    await followMovedTabs(pathMappings);
+    await followMoves(pathMappings);
   }
   await followReferences(references, asker);
   return { success: true, pathMappings };

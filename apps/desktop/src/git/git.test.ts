@@ -71,6 +71,27 @@ test('a project keeps private files out of git, and shares the public ones and w
   ]);
   expect(await readFile(at('.pelmor/env-private.yaml'), 'utf8')).toBe('a: 1\n');
 
+  // The line that shares a document follows it.
+  await mkdir(at('orders'));
+  await mkdir(at('orders2'));
+  await writeFile(at('orders2/.pelmor-inherited.pelm'), '');
+  await mkdir(at('old/shops'), { recursive: true });
+  await appendFile(
+    at('.gitignore'),
+    ['!orders/', '!/orders2/', '!'].map((place) => `${place}.pelmor-inherited.pelm\n`).join(''),
+  );
+  await core.bridge.state.renameFile(at('orders'), 'sales [1]');
+  await core.bridge.files.move([at('sales [1]')], at('old/shops'));
+  await core.bridge.files.move([at('old/shops')], project);
+  await core.bridge.files.move([at('orders2/.pelmor-inherited.pelm')], at('old'));
+  await core.bridge.files.move([at('.pelmor-inherited.pelm')], at('orders2'));
+  expect((await readFile(at('.gitignore'), 'utf8')).split('\n').slice(-4)).toEqual([
+    '!/shops/sales \\[1]/.pelmor-inherited.pelm',
+    '!/old/.pelmor-inherited.pelm',
+    '!.pelmor-inherited.pelm',
+    '',
+  ]);
+
   // What can't be read may hold the user's rules: it is never taken for empty.
   await rm(at('.gitignore'));
   await mkdir(at('.gitignore'));

@@ -1,14 +1,19 @@
-import { unlink } from 'node:fs/promises';
-import { basename, join } from 'node:path';
+import { mkdir, unlink, writeFile } from 'node:fs/promises';
+import { basename, dirname, join, relative, sep } from 'node:path';
+import type { PathMapping } from '@pelmor/contract';
 import {
   changeGitignore,
+  INHERITED_DOCUMENT,
+  pathInside,
   queueForFile,
   readIfThere,
   withIgnoreLines,
   withPelmorRules,
 } from '@pelmor/engine/node';
+import { pathExists } from '../disk/pathExists';
 import { appLogger, messageOf } from '../log/appLogger';
 import { windowEventBroadcaster } from '../log/windowEventBroadcaster';
+import { findProjectRoot } from '../project/registerPathHandlers';
 import { invalidateGitCache } from './gitStatusCache';
 import { gitUnasked, gitUnaskedBytes } from './gitUnasked';
 import { isRebaseWaiting } from './rebase';
@@ -38,6 +43,31 @@ export async function untrackPelmorIgnoredFiles(folder: string): Promise<void> {
     });
   } catch {
     // Not a repository: nothing is tracked.
+  }
+}
+
+const exceptionFor = (folder: string, path: string): string => {
+  const place = Buffer.from(relative(folder, path).replaceAll(sep, '/')).toString('latin1');
+  return `!/${place.replace(/[*?[\\]/g, '\\$&')}`;
+};
+
+/**
+ * A line such as `!/api/.pelmor-inherited.pelm` goes along when the folder or the document is moved: our rules would cover
+ * the new place, and the next commit would delete the shared document for everybody.
+ */
+export async function moveExceptions({ oldPath, newPath }: PathMapping): Promise<void> {
+  for (let folder = dirname(oldPath); ; folder = dirname(folder)) {
+    const [before, after] = [exceptionFor(folder, oldPath), exceptionFor(folder, newPath)];
+    const follow = (line: string) => {
+      // Git reads `!api/x` as `!/api/x`, but `!x` for every folder.
+      const exception = line.replace(/^!(?=[^/]+\/)/, '!/');
+      return `${exception.trimEnd()}/`.startsWith(`${before}/`) && line.trim().endsWith(INHERITED_DOCUMENT)
+        ? after + exception.slice(before.length)
+        : line;
+    };
+    if (pathInside(folder, newPath))
+      await changeGitignore(folder, (text) => text?.split('\n').map(follow).join('\n') ?? null);
+    if (folder === dirname(folder) || (await pathExists(join(folder, '.git')))) return;
   }
 }
 
@@ -104,11 +134,44 @@ function takeBackPelmorRules(repository: string): Promise<boolean> {
   });
 }
 
+/** Git replaces ignored files without a word, as when a colleague begins to share a folder's inherited document. */
+async function keepReplaced(repository: string, change: () => Promise<void>): Promise<void> {
+  const list = (...options: string[]) =>
+    gitUnasked(repository, ['ls-files', '-z', ...options, '--', `:(glob)**/${INHERITED_DOCUMENT}`], {
+      pathPatterns: true,
+    }).then(
+      (output) => output.split('\0').filter((path) => basename(path) === INHERITED_DOCUMENT),
+      () => [],
+    );
+  const read = (path: string) => readIfThere(join(repository, path)).catch(() => null);
+  const ignored = await list('--others', '--ignored', '--exclude-standard', '--directory');
+  const own = await Promise.all(ignored.map(async (path) => [path, await read(path)] as const));
+  await change().finally(async () => {
+    const tracked = own.length > 0 ? await list() : [];
+    for (const [path, text] of own) {
+      if (!text || !tracked.includes(path) || (await read(path))?.equals(text)) continue;
+      const source = join(repository, path);
+      // Under another name, runs and agents would take it for a document to send.
+      const kept = join((await findProjectRoot(source)) ?? repository, '.pelmor', `${Date.now()}`, path);
+      await mkdir(dirname(kept), { recursive: true });
+      await writeFile(kept, text);
+      windowEventBroadcaster.warn({
+        title: `Your own ${path} has been replaced`,
+        description: `It is shared through git now. Your text is kept in ${kept}.`,
+        duration: 30_000,
+      });
+    }
+  });
+}
+
 /** For a pull, a rebase or a switch, which git refuses while our own uncommitted rules are in its way. */
-export async function withoutPelmorRules(
+export const withoutPelmorRules = (repository: string, change: () => Promise<unknown>): Promise<void> =>
+  keepReplaced(repository, () => tryWithoutPelmorRules(repository, change, 5));
+
+async function tryWithoutPelmorRules(
   repository: string,
   change: () => Promise<unknown>,
-  attempts = 5,
+  attempts: number,
 ): Promise<void> {
   try {
     await change();
@@ -116,7 +179,7 @@ export async function withoutPelmorRules(
     const isInTheWay = attempts > 1 && IS_IN_THE_WAY.test(messageOf(failure));
     if (!isInTheWay || !(await takeBackPelmorRules(repository))) throw failure;
     // A request that is recorded meanwhile writes the rules again.
-    await withoutPelmorRules(repository, change, attempts - 1).finally(() =>
+    await tryWithoutPelmorRules(repository, change, attempts - 1).finally(() =>
       ensurePelmorGitignoreAfterRebase(repository),
     );
   }

@@ -1,5 +1,5 @@
 import { once } from 'node:events';
-import { existsSync, readFileSync, rmSync } from 'node:fs';
+import { existsSync, readdirSync, readFileSync, rmSync } from 'node:fs';
 import { type AddressInfo, createServer, type Socket } from 'node:net';
 import { join } from 'node:path';
 import { createBridge, withScope } from '@pelmor/contract';
@@ -45,6 +45,22 @@ test('a pull while another program writes the index leaves no merge that would u
   rmSync(join(mine.folder, '.git/index.lock'));
   await git.pull();
   expect(mine.read('docs/b')).toBe('theirs\n');
+});
+
+test("a colleague's shared document replaces one's own, whose text is kept", async () => {
+  const name = 'docs/.pelmor-inherited.pelm';
+  mine.write({ [name]: 'own password\n' });
+  colleague.write({ [name]: 'shared\n' });
+  colleague.git('add', '-f', name);
+  colleague.git('commit', '-m', 'share');
+  colleague.git('push');
+  await git.pull();
+  expect(mine.read(name)).toBe('shared\n');
+  const [kept] = readdirSync(join(mine.folder, '.pelmor')).filter((folder) => /^\d+$/.test(folder));
+  expect([mine.read(`.pelmor/${kept}/${name}`), mine.git('status', '--short')]).toEqual([
+    'own password\n',
+    '',
+  ]);
 });
 
 test('a refused push is followed by a pull, a merge that keeps our side, and a push', async () => {

@@ -4,6 +4,7 @@ export { digestOf } from './files/digestOf';
 export { queueForFile, realTarget, writesSettled } from './files/fileQueue';
 export {
   changeGitignore,
+  INHERITED_DOCUMENT,
   TEMPORARY_FILES,
   withIgnoreLines,
   withLines,

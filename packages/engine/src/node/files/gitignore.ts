@@ -3,9 +3,14 @@ import { changeFile } from './changeFile';
 import { readIfThere } from './readFileBytes';
 
 const HEADER = '# Pelmor';
-const INHERITED = '.pelmor-inherited.pelm';
+export const INHERITED_DOCUMENT = '.pelmor-inherited.pelm';
 /** In this order: git takes the last rule that fits, so the exceptions must follow what they except. */
-const RULES = ['**/.pelmor/*', '!**/.pelmor/env-public.yaml', '!**/.pelmor/env-*-public.yaml', INHERITED];
+const RULES = [
+  '**/.pelmor/*',
+  '!**/.pelmor/env-public.yaml',
+  '!**/.pelmor/env-*-public.yaml',
+  INHERITED_DOCUMENT,
+];
 const EARLIER_FORMS = ['.pelmor/', '.pelmor/*', '!.pelmor/env-public.yaml', '!.pelmor/env-*-public.yaml'];
 const OURS = new Set([HEADER, ...RULES, ...EARLIER_FORMS]);
 
@@ -18,12 +23,12 @@ export function withPelmorRules(text: string): string {
   if (/^<{7} /m.test(text)) return text;
   const lines = text.split(/\r?\n/);
   const users = lines.filter((line) => !OURS.has(line.trim()));
-  const isShared = users.some((line) => line.startsWith('!') && line.trim().endsWith(INHERITED));
+  const isShared = users.some((line) => line.startsWith('!') && line.trim().endsWith(INHERITED_DOCUMENT));
   const [own, inherited]: [string[], string[]] = [[], []];
   let part = own;
   for (const line of users.toReversed()) {
     // A comment belongs to the line below it.
-    if (!line.startsWith('#')) part = isShared && line.trim().endsWith(INHERITED) ? inherited : own;
+    if (!line.startsWith('#')) part = isShared && line.trim().endsWith(INHERITED_DOCUMENT) ? inherited : own;
     part.push(line);
   }
   while (own.length > 0 && !own[0]?.trim()) own.shift();

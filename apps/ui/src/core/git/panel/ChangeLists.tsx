@@ -14,6 +14,7 @@ import { memo, type ReactNode, useCallback, useState } from 'react';
 import { toast } from 'sonner';
 import { classes } from '../../elements/classes';
 import { FileName } from '../../elements/FileName';
+import { INHERITED_CONFIG_FILE_NAME } from '../../helpers/inheritedConfig';
 import { fileName } from '../../helpers/paths';
 import { attemptGit } from '../data/friendlyGitError';
 import { openConflict, openWorkingTreeDiff } from '../data/gitTabs';
@@ -157,7 +158,19 @@ function useFileActions() {
   );
   return {
     onAction,
-    stageAll: (paths: string[]) => attemptGit('Failed to stage changes', () => stage(paths)),
+    stageAll: (files: GitStatusSummary['files']) =>
+      attemptGit('Failed to stage changes', async () => {
+        await stage(files.map(({ path }) => path));
+        // A colleague's `.gitignore` may share what was private until now.
+        const shared = files.filter(
+          ({ path, workingTree }) => workingTree === '?' && fileName(path) === INHERITED_CONFIG_FILE_NAME,
+        );
+        if (shared.length > 0)
+          toast.warning('Inherited settings are staged', {
+            description: `Whoever pulls them gets the passwords in them, too: ${shared.map(({ path }) => path).join(', ')}`,
+            duration: 15_000,
+          });
+      }),
     unstageAll: (paths: string[]) => attemptGit('Failed to unstage changes', () => unstage(paths)),
     discardAll: (paths: string[]) =>
       attemptGit('Failed to discard changes', async () => {
@@ -174,7 +187,6 @@ export const ChangeLists = memo(function ChangeLists({ status }: { status: GitSt
   const staged = status.files.filter((file) => file.status === 'staged');
   const changes = status.files.filter(({ workingTree }) => workingTree.trim());
   const oldPaths = new Map(status.renamed.map(({ from, to }) => [to, from]));
-  const changedPaths = () => changes.map(({ path }) => path);
   const row = (path: string, code: string, isStaged: boolean) => (
     <ChangeRow
       key={path}
@@ -205,10 +217,13 @@ export const ChangeLists = memo(function ChangeLists({ status }: { status: GitSt
         count={changes.length}
         actions={
           <>
-            <ScmIconButton label="Stage all" onClick={() => stageAll(changedPaths())}>
+            <ScmIconButton label="Stage all" onClick={() => stageAll(changes)}>
               <Plus size={14} />
             </ScmIconButton>
-            <ScmIconButton label="Discard all changes" onClick={() => discardAll(changedPaths())}>
+            <ScmIconButton
+              label="Discard all changes"
+              onClick={() => discardAll(changes.map(({ path }) => path))}
+            >
               <Undo2 size={14} />
             </ScmIconButton>
           </>
