@@ -65,7 +65,7 @@ function goBelowLinkedFile(view: EditorView, event: PointerEvent): void {
   const { target, button, clientY } = event;
   const preview = view.editable && previewOf(event);
   if (!preview || preview.contains((target as Element).closest(CONTROLS))) return;
-  // The menu of a right click copies what is selected.
+  // A right click is about what is selected.
   if (button > 0 && !getSelection()?.isCollapsed) return;
   const { doc, tr } = view.state;
   const start = blockAtHeight(view, clientY) ?? 0;
