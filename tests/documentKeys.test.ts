@@ -49,7 +49,6 @@ beforeAll(async () => {
       'marked.pelm': 'One\n\nTwo\n\n## Three\n\nFour\n',
       'ranges.pelm': `Top\n\n${block('type: test_body\nattrs: { body: g, options: { a: 1 } }')}${headers}Last`,
       'paste.pelm': '',
-      'bold.pelm': '',
       'cuts.pelm': `${separator('One')}First\n\n\`\`\`\na\n\`\`\`\n\n\`\`\`\nb\n\`\`\`\n\nLast\n\n${separator('Two')}End\n`,
       'quote.pelm': '> One\n>\n> Two\n',
       'taps.pelm': 'First\n\n```\na\n```\n',
@@ -479,7 +478,7 @@ test('each block of a long paste gets an id, and the cursor stays behind the las
 });
 
 test('code below a bold line stays plain', async () => {
-  const document = await open('bold.pelm');
+  const document = await open('paste.pelm');
   await document.press('Control+b');
   await document.type('a');
   await document.press('Enter');

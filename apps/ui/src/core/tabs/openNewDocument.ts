@@ -16,7 +16,7 @@ export function focusNewDocuments(): void {
     const place = rememberPlace();
     place.claimPanel('main');
     onceTypingPauses(() => {
-      if (place.isUnchanged() || document.activeElement === document.body) focusTabContent(tab.id);
+      if (place.isUnchanged()) focusTabContent(tab.id);
     });
   });
 }
