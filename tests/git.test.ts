@@ -116,30 +116,35 @@ test('a repository is started, published, and merged with the work of a colleagu
 }, 120_000);
 
 test('what is typed around a merge joins it once its conflicts are resolved', async () => {
-  const project = await start({ 'a.pelm': '', 'b.pelm': '' });
+  const project = await start({ 'a.pelm': '', 'b.pelm': '', 'c.pelm': '' });
   const mine = TestRepository.create(project);
   const versions = ['One\n\nTwo\n\nLast\n', 'Eins\n\nTwo\n\nLast\n', 'Uno\n\nDos\n\nLast\n'] as const;
-  mine.merge({ 'a.pelm': [...versions], 'b.pelm': [...versions] });
+  mine.merge({ 'a.pelm': [...versions], 'b.pelm': [...versions], 'c.pelm': [...versions] });
   mine.git('merge', '--abort');
-  const typeInto = async (name: string) => {
+  const typeInto = async (name: string, place = 'Last', ...keys: string[]) => {
     const editor = await application.open(name);
-    await editor.getByText('Last').click();
-    await page.keyboard.press('End');
+    await editor.getByText(place).click();
+    for (const key of [...keys, 'End']) await page.keyboard.press(key);
     await page.keyboard.type(' typed');
   };
   await typeInto('a.pelm');
   expect(() => mine.git('merge', 'theirs')).toThrow();
   await button('Keep My Changes').click();
   await text("Resolve the file's merge conflicts first");
-  // This one shows its conflict.
+  // These show their conflict.
   await typeInto('b.pelm');
-  for (const name of ['a.pelm', 'b.pelm']) {
+  await typeInto('c.pelm', '<<<', 'Control+Home', 'ArrowDown', 'ArrowDown', 'ArrowDown');
+  for (const [name, expected] of Object.entries({
+    'a.pelm': ['Eins', 'Dos', 'Last typed'],
+    'b.pelm': ['Eins', 'Dos', 'Last typed'],
+    'c.pelm': ['<<<<<<<', 'Eins', 'Uno typed', 'Dos', 'Last'],
+  })) {
     mine.commit('Merge', { [name]: 'Eins\n\nDos\n\nLast\n' });
     await application.open(name);
     await page.locator('[role=tabpanel]:visible').getByRole('button', { name: 'Keep My Changes' }).click();
     await page.keyboard.press('Control+s');
-    const words = () => mine.read(name).match(/<<<|Eins|Uno|Dos|Last.*/g);
-    await expect.poll(words).toEqual(['Eins', 'Dos', 'Last typed']);
+    const words = () => mine.read(name).match(/<{7}|Eins|Uno.*|Dos|Last.*/g);
+    await expect.poll(words).toEqual(expected);
   }
 });
 
