@@ -113,7 +113,9 @@ const endedLate = {
   javascript: stillRan(
     'Open timers, connections and unread answers keep a script running: close or read them, or call process.exit().',
   ),
-  python: stillRan('Threads keep a script running: let them end, or make them daemon threads.'),
+  python: stillRan(
+    'Threads and waiting calls keep a script running: let them end, or make the threads daemon threads.',
+  ),
 };
 
 /** Some scripts throw a whole response, and the notice of it would hold up the window. */

@@ -16,7 +16,9 @@ function Results({ view, title }: { view: ReactNodeViewProps; title: string }): 
     Number(one.passed !== false) - Number(other.passed !== false);
   const rows = entries.length > MOST_ROWS ? entries.toSorted(byFailure).slice(0, MOST_ROWS) : entries;
   const lines = `${entries.length} ${entries.length === 1 ? 'line' : 'lines'}`;
-  const summary = tests.length > 0 ? `${passed} of ${tests.length} passed` : hasFailure ? 'Failed' : lines;
+  // A script may fail with all its tests passed.
+  const failed = hasFailure && passed === tests.length;
+  const summary = failed ? 'Failed' : tests.length > 0 ? `${passed} of ${tests.length} passed` : lines;
   return (
     <Fold
       view={view}

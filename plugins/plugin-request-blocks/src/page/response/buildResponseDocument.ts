@@ -129,8 +129,8 @@ export function readResults(
   return {
     'assertion-results': entries.filter(({ operator }) => operator),
     'script-assertion-results': [
-      ...entries.filter(({ type, operator }) => !operator && type !== 'capture'),
       ...failure,
+      ...entries.filter(({ type, operator }) => !operator && type !== 'capture'),
     ],
     'capture-results': entries.filter(({ type }) => type === 'capture'),
   };
