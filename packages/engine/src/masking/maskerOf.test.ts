@@ -155,6 +155,13 @@ test('a known secret is hidden whole, also where its name tells of it or another
   expect(url('http://a.test/?token=xK9q2&winter=3&id=7')).toBe('http://a.test/?token=••••••&id=7');
 });
 
+test('a password that is the name of a field lets no other secret through', () => {
+  const { message, body, url } = maskerOf([], ['password']);
+  expect(message("{ password: 'x8kQ2mL9' }")).toBe("{ ••••••: '••••••' }");
+  expect(body('{"old_password": "a1"}')).toBe('{"old_••••••": "••••••"}');
+  expect(url('http://a.test/?password=a1')).toBe('http://a.test/?••••••=••••••');
+});
+
 test('what a server repeats to delay a run does not', () => {
   const { text } = maskerOf([], [`${'\\'.repeat(40)}x`, 'a&b&c&d']);
   const repeated = `${'\\'.repeat(1e6)} x ${'a&amp;b&amp;'.repeat(1e5)}`;

@@ -11,7 +11,10 @@ type IsCredential = (name: string) => boolean;
  */
 export function maskerOf(credentialNames: readonly string[] = [], secrets: readonly string[] = []) {
   const isCredential: IsCredential = (name) => isCredentialHeader(name) || credentialNames.includes(name);
-  const text = hiderOf(secrets);
+  // Whole, before their parts are judged. Where "password" is the password, what it names is masked first.
+  const hideWhole = hiderOf(secrets.filter((secret) => !isCredential(secret)));
+  const hideNames = hiderOf(secrets.filter(isCredential));
+  const text = (shown: string) => hideNames(hideWhole(shown));
   /**
    * Errors name the address that failed, and those of HTTP clients may quote the request. They may hold an answer of
    * any length, so each search has its limit. Installed plugins call it by this name.
@@ -23,16 +26,15 @@ export function maskerOf(credentialNames: readonly string[] = [], secrets: reado
   return {
     isCredential,
     text,
-    url: (url: string) => maskUrl(text(url), isCredential),
+    url: (url: string) => hideNames(maskUrl(hideWhole(url), isCredential)),
     header: (name: string, value: string) => (isCredential(name) ? credentialMask : text(value)),
     /** The body of a request. */
-    body: (body: string) => urlsIn(maskFields(text(body), true)),
+    body: (body: string) => hideNames(urlsIn(maskFields(hideWhole(body), true))),
     urlsIn,
     /** What a server, a script or a plugin said, in which anything may be quoted. */
     message(message: string): string {
       const found = new Set<string>();
-      // Whole, before their parts are judged.
-      const masked = urlsIn(maskFields(text(message), false, found));
+      const masked = hideNames(urlsIn(maskFields(hideWhole(message), false, found)));
       return found.size > 0 ? hiderOf([...found])(masked) : masked;
     },
   };

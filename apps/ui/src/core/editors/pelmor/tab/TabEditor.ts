@@ -169,10 +169,8 @@ export class TabEditor {
     const scroller = scrollerOf(editor.view);
     scroller?.addEventListener('scrollend', () => this.keepScrollPlace());
     scroller?.addEventListener('mousedown', (event) => {
-      // On the scrollbar, it would take the focus from the text.
-      if (event.target !== scroller) return;
-      event.preventDefault();
-      this.takeFocus();
+      // On the scrollbar, it would take the focus from what is typed into.
+      if (event.target === scroller) event.preventDefault();
     });
   }
 
