@@ -37,10 +37,9 @@ async function runScript(
       ...run,
       folder,
       // Without a project, the sender fills nothing either.
-      createReplacer:
-        folder === undefined
-          ? undefined
-          : (set) => createVariableReplacer(event.window, folder, documentPath, scope, set),
+      createReplacer: folder
+        ? (set) => createVariableReplacer(event.window, folder, documentPath, scope, set)
+        : undefined,
     });
   }
 

@@ -66,16 +66,13 @@ export async function authorizeRequest(
       throw new Error(
         "Digest authentication can't open a WebSocket, gRPC, subscription or MCP session. Choose another kind in the auth block.",
       );
-    case 'ntlm':
-    case 'hawk':
-    case 'atlassian-asap':
-    case 'netrc':
-      throw new Error(
-        `${refusals[auth.type]} authentication can't be sent. Choose another kind in the auth block, or write the Authorization header yourself.`,
-      );
     case 'unknown':
       throw new Error(
         `"${auth.config.authType}" is no kind of authentication. Choose another kind in the auth block.`,
+      );
+    default:
+      throw new Error(
+        `${refusals[auth.type]} authentication can't be sent. Choose another kind in the auth block, or write the Authorization header yourself.`,
       );
   }
 }

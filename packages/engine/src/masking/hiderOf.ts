@@ -13,9 +13,7 @@ export function hiderOf(secrets: readonly string[]): (text: string) => string {
   return (text) => {
     // Most results have no text to mask.
     known ??= linesOf(secrets).map(describeSecret);
-    const places: Place[] = [];
-    for (const { value, start } of known)
-      findPlaces(text, value, start, (from, to) => places.push([from, to]));
+    const places = known.flatMap(({ value, start }) => findPlaces(text, value, start));
     const escaped = known
       .filter(({ words }) => words?.every((word) => text.includes(word)))
       .map((secret) => ({ ...secret, forms: formsOf(secret.value) }));
@@ -23,9 +21,8 @@ export function hiderOf(secrets: readonly string[]): (text: string) => string {
       const { text: plain, placeOf } = unescapeText(text.slice(begin, end));
       for (const { value, start, forms } of escaped)
         for (const form of forms)
-          findPlaces(plain, form, start === value ? form : start, (from, to) =>
-            places.push([begin + placeOf(from), begin + placeOf(to)]),
-          );
+          for (const [from, to] of findPlaces(plain, form, start === value ? form : start))
+            places.push([begin + placeOf(from), begin + placeOf(to)]);
     }
     let covered = '';
     let read = 0;
@@ -77,14 +74,16 @@ function formsOf(secret: string): string[] {
 
 const restOfToken = /[\w+/=.~-]*/y;
 
-function findPlaces(text: string, secret: string, start: string, note: (from: number, to: number) => void) {
+function findPlaces(text: string, secret: string, start: string): Place[] {
+  const places: Place[] = [];
   for (let from = text.indexOf(start); from >= 0; ) {
     restOfToken.lastIndex = from;
     const isWhole = text.startsWith(secret, from);
     const to = from + (isWhole ? secret : (restOfToken.exec(text)?.[0] ?? start)).length;
-    note(from, to);
+    places.push([from, to]);
     from = text.indexOf(start, to);
   }
+  return places;
 }
 
 /** In their order; those that overlap become one. */

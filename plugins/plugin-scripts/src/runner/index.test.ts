@@ -1,3 +1,6 @@
+import { once } from 'node:events';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import restApi from '../../../plugin-rest-api/src/runner';
 import { pelm, runSection } from '../../../testing/runSection';
@@ -121,6 +124,23 @@ test.each([
   expect(sent[0]?.metadata?.scriptVariables).toEqual({ id: 7 });
   expect(response.error).toBeUndefined();
   expect(response.metadata?.reportEntries).toMatchObject([{ message: 'late', passed: false }]);
+});
+
+test('an answer that nobody reads does not keep a script running', async () => {
+  const { ms } = timeLimit;
+  timeLimit.ms = 5000;
+  onTestFinished(() => void Object.assign(timeLimit, { ms }));
+  const server = createServer((_, answer) => answer.end('a'.repeat(50_000)));
+  server.keepAliveTimeout = 60_000;
+  await once(server.listen(0), 'listening');
+  onTestFinished(() => server.closeAllConnections());
+  const { port } = server.address() as AddressInfo;
+  const check = `const { ok } = await fetch('http://127.0.0.1:${port}'); pelmor.test('up', () => ok)`;
+  const { response } = await runSection(
+    [restApi, scripts],
+    pelm(request, script('post_request_block', check)),
+  );
+  expect(response.error).toBeUndefined();
 });
 
 test.each([

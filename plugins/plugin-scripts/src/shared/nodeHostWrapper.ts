@@ -137,5 +137,8 @@ process.stdin.on('end', async () => {
   const AsyncFunction = (async () => {}).constructor;
   await new AsyncFunction('pelmor', 'require', payload.script)(pelmor, require);
   process.off('beforeExit', waitsInVain);
+  // An answer that nobody has read holds its connection until it is collected, which takes seconds.
+  require('node:v8').setFlagsFromString('--expose-gc');
+  setInterval(() => require('node:vm').runInNewContext('gc()'), 300).unref();
 });
 `;

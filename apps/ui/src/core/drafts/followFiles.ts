@@ -57,8 +57,7 @@ export async function compareWithFile({ id, source }: FileTab, attempts = 5): Pr
     return attempts > 1 ? compareWithFile({ id, source }, attempts - 1) : undefined;
   }
 
-  const isUtf8 = (await hashOf(text)) === hash;
-  const changed = { text, hash, isUtf8, source };
+  const changed = { text, hash, isUtf8: (await hashOf(text)) === hash, source };
   const draft = draftOf(id);
   if (draft === undefined || draft === text) return takeText(id, changed);
   // A draft that came without its file's text was made from what the file holds now, unless it knows better.

@@ -31,7 +31,7 @@ export function withPelmorRules(text: string): string {
     if (!line.startsWith('#')) part = isShared && line.trim().endsWith(INHERITED_DOCUMENT) ? inherited : own;
     part.push(line);
   }
-  while (own.length > 0 && !own[0]?.trim()) own.shift();
+  while (own[0]?.trim() === '') own.shift();
   const above = own.length > 0 ? [...own.reverse(), ''] : [];
   const changed = [...above, HEADER, ...RULES, ...inherited.reverse(), ''];
   const withoutBlanks = (all: string[]) => all.flatMap((line) => line.trim() || []).join('\n');

@@ -6,7 +6,7 @@ import type { RequestContent } from '../http/exchange';
 import { type HeaderRecord, hasHeader } from '../http/headers';
 import type { AnswerChallenge } from '../http/sendHttp';
 
-export interface FinishedRequest {
+interface FinishedRequest {
   method: string;
   url: string;
   headers: HeaderRecord;

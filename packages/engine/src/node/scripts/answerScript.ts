@@ -26,15 +26,13 @@ const fillKnown = (rows: readonly KeyValueRow[] | undefined, replace: ReplaceVar
 
 /** The body as it is sent. */
 async function fillSentBody(request: RequestState, replace: ReplaceVariables): Promise<string> {
-  const { method, body, contentType, bodyParams = [], headers = [] } = request;
+  const { method, body, contentType, bodyParams = [] } = request;
   if (contentType === urlEncoded && bodyParams.length > 0)
     return `${new URLSearchParams(formFields(await fillKnown(bodyParams, replace)))}`;
   // It goes out without its text.
   if (method?.trim().toUpperCase() === 'GET') return '';
-  const types = headers
-    .filter(({ key }) => /^content-type$/i.test(key))
-    .map(async (row) => ({ ...row, value: await replace(row.value) }));
-  return fillBody(valueToText(body ?? ''), { ...request, headers: await Promise.all(types) }, replace);
+  const types = request.headers?.filter(({ key }) => /^content-type$/i.test(key));
+  return fillBody(valueToText(body ?? ''), { ...request, headers: await fillKnown(types, replace) }, replace);
 }
 
 /** The address as it is sent, with all its parameters. */

@@ -133,8 +133,7 @@ const blocksIn = (sections: BlockDiffSection[]): BlockNode[] =>
     return section.kind === 'modified' ? section.before : [...section.removed, ...section.added];
   });
 
-export const conflictCardTitle = (sections: ChangedSection[]): string =>
-  titleOf(blocksIn(sections)[0]?.type || 'Block');
+export const conflictCardTitle = (sections: ChangedSection[]): string => titleOf(blocksIn(sections)[0]?.type);
 
 const LONGEST_NAME = 60;
 

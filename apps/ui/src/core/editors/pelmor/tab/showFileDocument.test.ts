@@ -30,6 +30,7 @@ test.each([
   ['its paragraph is shorter', 'One^\n\n- Two', 'On\n\n- Two', 'On^'],
   ['a paragraph came above, and the last changed', 'One\n\nTwo^\n\nThree', '0\n\nOne\n\nTwo\n\n3', 'Two^'],
   ['its list has fewer items', '- One\n- Two\n- Th^ree', '- One\n- T', 'T^'],
+  ['an item came above', '- One\n- Two^\n- Three', '- New\n- One\n- Two\n- Three', 'Two^'],
   ['its paragraph is gone', 'One^\n\n- Two', '- Two', '^Two'],
 ])('the cursor when %s', (_name, before, after, expected) => {
   const doc = read(before);

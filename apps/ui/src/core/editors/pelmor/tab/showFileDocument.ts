@@ -77,10 +77,8 @@ function selectInBlock(doc: Node, pos: number, { $anchor, $head }: Selection): S
     let place = pos;
     let node = doc.nodeAt(pos);
     for (let depth = 1; depth < $before.depth && node && !node.isTextblock && node.childCount > 0; depth++) {
-      const shown = $before.node(depth + 1);
-      const isIt = (child: Node | null) => child !== null && isSameNode(child, shown);
       const before = $before.index(depth);
-      const found = isIt(node.maybeChild(before)) ? before : node.children.findIndex(isIt);
+      const found = findAgain(node.children, $before.node(depth + 1), before, new Map());
       const index = found < 0 ? Math.min(before, node.childCount - 1) : found;
       place = doc.resolve(place + 1).posAtIndex(index);
       node = node.child(index);
