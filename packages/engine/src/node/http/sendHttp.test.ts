@@ -244,7 +244,7 @@ test.each([
 });
 
 test('silence ends a request before and inside the answer, and a broken answer is never a success', async () => {
-  const settings = { requests: { timeout: 0.05 } };
+  const settings = { requests: { timeout: 0.3 } };
   const answers = [
     '',
     'HTTP/1.1 200 OK\r\nContent-Length: 9\r\n\r\nhalf',
@@ -260,15 +260,15 @@ test('silence ends a request before and inside the answer, and a broken answer i
   });
   const url = `http://127.0.0.1:${await listenLocally(server)}/`;
   for (const reason of [
-    /no answer within 0.05 seconds/,
-    /no answer within 0.05 seconds/,
+    /no answer within 0.3 seconds/,
+    /no answer within 0.3 seconds/,
     /the connection ended|ECONNRESET/,
     /ECONNRESET/,
   ])
     await expect(send(url, {}, settings)).rejects.toThrow(reason);
 
   const throughProxy = { ...settings, ...through(Number(new URL(url).port)) };
-  await expect(send('https://a.test/', {}, throughProxy)).rejects.toThrow(/no answer within 0.05 seconds/);
+  await expect(send('https://a.test/', {}, throughProxy)).rejects.toThrow(/no answer within 0.3 seconds/);
 });
 
 test('a server that speaks HTTP/2 alone is told from a broken one', async () => {
