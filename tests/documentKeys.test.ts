@@ -63,6 +63,7 @@ beforeAll(async () => {
       'twins.pelm': `${headers}Last\n\n${separator('Two')}${headers}`,
       'sections.pelm': `Top\n\n${headers}${separator('Two')}End\n`,
       'login.pelm': 'Name\n',
+      'title.pelm': `${headers}${separator('Two')}${headers}`,
       'method.pelm': block('type: request\ncontent: [{ type: method, content: GET }, { type: url }]'),
       'places.pelm': `Top\n\n${separator('Two')}${headers}${json(1)}Last\n\n- Item\n`,
       'high.pelm': [
@@ -396,6 +397,20 @@ test('a click in the margin goes to what stands at its height, and one between t
   await application.page.getByRole('menu').waitFor();
   await document.press('Escape');
   expect(await document.evaluate('doc.textBetween(selection.from, selection.to)')).toBe('Top');
+});
+
+test('a click beside a table goes there while a section is being named', async () => {
+  const document = await open('title.pelm');
+  for (const [index, title] of ['Request 1', 'Two'].entries()) {
+    await document.text.getByText(title, { exact: true }).dblclick();
+    await document.type('New');
+    const table = document.text.locator('[data-type=headers-table]').nth(index);
+    const { width = 0, height = 0 } = (await table.boundingBox()) ?? {};
+    await table.click({ position: { x: width + 20, y: height - 9 }, force: true });
+    await document.type('x');
+  }
+  const texts = 'doc.children.map(({ attrs, textContent }) => attrs.label ?? textContent).join()';
+  expect(await document.evaluate(texts)).toBe('New,abcdx,New,abcdx');
 });
 
 test('a click between high blocks goes there, and to no distant text', async () => {

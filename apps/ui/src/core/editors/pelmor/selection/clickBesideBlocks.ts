@@ -73,6 +73,12 @@ function goBelowLinkedFile(view: EditorView, event: PointerEvent): void {
   view.dispatch(tr.setSelection(BlockGap.at(doc, start + (doc.nodeAt(start)?.nodeSize ?? 0))));
 }
 
+/** Takes over a name that is being typed before anything is measured: it moves what stands below it. */
+function endNaming({ target }: Event): void {
+  const field = document.querySelector<HTMLElement>('[data-commits-on-blur]:focus');
+  if (field !== target) field?.blur();
+}
+
 /** On X11, a wheel pressed while scrolling beside the text would paste into a request. */
 function keepPasteOut(view: EditorView, event: MouseEvent): void {
   if (event.button === 1 && event.target === view.dom) event.preventDefault();
@@ -88,7 +94,14 @@ export const clickBesideBlocks = Extension.create({
     new Plugin({
       key: new PluginKey('clickBesideBlocks'),
       props: {
-        handleDOMEvents: { pointerdown: goBelowLinkedFile, mousedown: press, mouseup: keepPasteOut },
+        handleDOMEvents: {
+          pointerdown(view, event) {
+            endNaming(event);
+            goBelowLinkedFile(view, event);
+          },
+          mousedown: press,
+          mouseup: keepPasteOut,
+        },
         // The nearest text of a place between two blocks may be far away, or belong to a request.
         createSelectionBetween: (_view, $anchor, $head) =>
           $anchor.pos === $head.pos && $head.depth === 0 ? cursorBetween($head.doc, $head.pos) : null,
