@@ -95,7 +95,7 @@ test('auto-save waits for the last change, and saves tabs behind too', async () 
 });
 
 test('a file that changed below a draft asks once which text stays', async () => {
-  await start({ 'a.yaml': 'a: 1\n', 'b.yaml': 'b: 1\n' });
+  await start({ 'a.yaml': 'a: 1\n', 'b.yaml': 'b: 1\n', '.gitignore': 'a\nb\nc\n' });
   const a = await application.open('a.yaml');
   await type(a, '# mine\n');
   await writeFile(at('a.yaml'), 'a: pulled\n');
@@ -115,6 +115,16 @@ test('a file that changed below a draft asks once which text stays', async () =>
   // Even then what was typed can be had back.
   await page.keyboard.press('Control+z');
   await shows(b, '# mine');
+
+  // Changes in other lines than one's own need no choice between them.
+  await type(await application.open('.gitignore'), 'mine\n');
+  await writeFile(at('.gitignore'), 'a\nb\npulled\n');
+  await page.locator('[role=tabpanel]:visible').getByRole('button', { name: 'Keep My Changes' }).click();
+  await save();
+  await holds('.gitignore', 'mine\na\nb\npulled\n');
+  await page.keyboard.type('still ');
+  await save();
+  await holds('.gitignore', 'mine\nstill a\nb\npulled\n');
 });
 
 test('kept changes join those that a colleague made elsewhere in the document, and the cursor stays', async () => {

@@ -23,6 +23,7 @@ export { type ConflictGroup, groupConflictsByBlock } from './conflicts/groupConf
 export { markDisputes } from './conflicts/markDisputes';
 export { meaningOf } from './conflicts/meaningOf';
 export { type MergedVersions, mergeDocuments, shownConflicts } from './conflicts/mergeDocuments';
+export { mergeLines } from './conflicts/mergeLines';
 export { type PairedBlock, pairBlocks } from './conflicts/pairBlocks';
 export {
   type ConflictSegment,

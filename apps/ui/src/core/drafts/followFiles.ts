@@ -92,10 +92,10 @@ export const takeFile = ({ id, source }: FileTab): Promise<void> =>
  */
 async function mergeDraft(tabId: string, changed: ChangedFile): Promise<string | undefined> {
   const base = loadedText(tabId);
-  if (!changed.source.endsWith('.pelm') || !changed.isUtf8 || !changed.text.trim() || base === undefined)
-    return undefined;
+  if (!changed.isUtf8 || !changed.text.trim() || base === undefined) return undefined;
   const ours = draftOf(tabId) ?? base;
-  const merged = await mergeInWorker({ base, ours, theirs: changed.text }).catch(console.error);
+  const kind = changed.source.endsWith('.pelm') ? 'document' : 'text';
+  const merged = await mergeInWorker(kind, { base, ours, theirs: changed.text }).catch(console.error);
   const wasTyping = (draftOf(tabId) ?? base) !== ours;
   return wasTyping ? mergeDraft(tabId, changed) : (merged ?? undefined);
 }

@@ -3,6 +3,7 @@ import {
   findConflicts,
   type MergedVersions,
   mergeDocuments,
+  mergeLines,
   shownConflicts,
 } from '@pelmor/document';
 import type { mergeInWorker } from './mergeInWorker';
@@ -21,6 +22,20 @@ function mergeForOurs({ base, ours, theirs }: MergedVersions): string | undefine
   return merged && applyChoiceToAll(merged.text, 'current');
 }
 
-self.onmessage = ({ data: [versions, conflicted] }: MessageEvent<Parameters<typeof mergeInWorker>>) => {
-  self.postMessage(conflicted === undefined ? mergeForOurs(versions) : shownConflicts(conflicted, versions));
+/** For files that aren't documents. Where both have changed the same lines, nothing is merged. */
+function mergeText({ base, ours, theirs }: MergedVersions): string | undefined {
+  return mergeLines([base.split('\n'), ours.split('\n'), theirs.split('\n')])?.join('\n');
+}
+
+const merges = {
+  document: mergeForOurs,
+  text: mergeText,
+  conflicts: (versions: MergedVersions, conflicted: string) => shownConflicts(conflicted, versions),
+};
+export type MergeKind = keyof typeof merges;
+
+self.onmessage = ({
+  data: [kind, versions, conflicted = ''],
+}: MessageEvent<Parameters<typeof mergeInWorker>>) => {
+  self.postMessage(merges[kind](versions, conflicted));
 };

@@ -11,7 +11,7 @@ export function showConflicts(text: string, versions: MergedVersions | undefined
   if (!versions) return Promise.resolve(text);
   const asked = JSON.stringify([text, versions]);
   if (last?.asked !== asked) {
-    const merged = mergeInWorker(versions, text).catch((failure) => {
+    const merged = mergeInWorker('conflicts', versions, text).catch((failure) => {
       console.error('The conflicts show as git has left them:', failure);
       last = undefined;
     });
