@@ -139,6 +139,6 @@ process.stdin.on('end', async () => {
   process.off('beforeExit', waitsInVain);
   // An answer that nobody has read holds its connection until it is collected, which takes seconds.
   require('node:v8').setFlagsFromString('--expose-gc');
-  setInterval(() => require('node:vm').runInNewContext('gc()'), 300).unref();
+  setInterval(() => require('node:vm').runInNewContext('gc()'), 1000).unref();
 });
 `;

@@ -74,9 +74,12 @@ function goBelowLinkedFile(view: EditorView, event: PointerEvent): void {
 }
 
 /** Takes over a name that is being typed before anything is measured: it moves what stands below it. */
-function endNaming({ target }: Event): void {
+function endNaming(view: EditorView, { target }: Event): void {
   const field = document.querySelector<HTMLElement>('[data-commits-on-blur]:focus');
-  if (field !== target) field?.blur();
+  if (!field || field === target) return;
+  field.blur();
+  // A button takes no focus.
+  view.focus();
 }
 
 /** On X11, a wheel pressed while scrolling beside the text would paste into a request. */
@@ -96,7 +99,7 @@ export const clickBesideBlocks = Extension.create({
       props: {
         handleDOMEvents: {
           pointerdown(view, event) {
-            endNaming(event);
+            endNaming(view, event);
             goBelowLinkedFile(view, event);
           },
           mousedown: press,
