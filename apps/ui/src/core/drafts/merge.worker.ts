@@ -22,8 +22,12 @@ function mergeForOurs({ base, ours, theirs }: MergedVersions): string | undefine
   return merged && applyChoiceToAll(merged.text, 'current');
 }
 
+/** The saves behind a longer merge would wait for seconds. */
+const LONGEST_TEXT = 2_000_000;
+
 /** For files that aren't documents. Where both have changed the same lines, nothing is merged. */
 function mergeText({ base, ours, theirs }: MergedVersions): string | undefined {
+  if (theirs.length > LONGEST_TEXT) return undefined;
   return mergeLines([base.split('\n'), ours.split('\n'), theirs.split('\n')])?.join('\n');
 }
 
