@@ -239,7 +239,8 @@ export class Application {
   /** Quits and starts again on the same folders, without paths. */
   async restart(): Promise<void> {
     await this.quit();
-    await this.launch([]);
+    // A browser may hang as it starts, and the test's next try would find no window to quit.
+    await this.launch([]).catch(() => this.crash());
   }
 
   /** Stays with an application that `cause` makes restart by itself. Linux only. */
