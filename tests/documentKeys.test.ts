@@ -23,7 +23,7 @@ const deletions: [at: string, keys: string, textsAfter: string][] = [
   ['222', 'Escape Delete Enter Delete Shift Delete x', 'Intro,abcd,111,x,,abcd'],
   ['111', 'Escape PageDown x', 'Intro,abcd,111,222,333,,abcxd'],
   ['222', 'Escape Delete PageDown x', 'Intro,abcd,111,333,,abcd,x'],
-  ['222', 'Escape Delete Space x', 'Intro,abcd,111,333,,abcd,x'],
+  ['222', 'Escape Delete Space x', 'Intro,abcd,111,x,333,,abcd'],
   ['222', 'Escape Enter # Space Backspace x', 'Intro,abcd,111,222,# x,333,,abcd'],
 ];
 let application: Application;

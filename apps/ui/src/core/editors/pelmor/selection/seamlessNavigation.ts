@@ -69,13 +69,19 @@ function selectEmptyBlock(view: EditorView, direction: Direction): boolean {
   return true;
 }
 
-/** From between two blocks, the browser would go on from a distant text. */
-function turnPage(view: EditorView, direction: Direction): boolean {
-  const { doc, selection, tr } = view.state;
+/** Between two blocks, the browser would scroll from a distant text. */
+function scrollPage(view: EditorView, direction: Direction): boolean {
   const scroller = scrollerOf(view);
-  if (!scroller || !(selection instanceof BlockGap)) return false;
+  if (!scroller || !(view.state.selection instanceof BlockGap)) return false;
   // As the browser does, which leaves some lines to read on from.
   scroller.scrollTop += direction * scroller.clientHeight * 0.875;
+  return true;
+}
+
+function turnPage(view: EditorView, direction: Direction): boolean {
+  const { doc, tr } = view.state;
+  const scroller = scrollerOf(view);
+  if (!scroller || !scrollPage(view, direction)) return false;
   const { top, bottom } = scroller.getBoundingClientRect();
   const start = blockAtHeight(view, direction < 0 ? top : bottom) ?? doc.content.size;
   const isCut = (rectangleOf(view, start)?.top ?? top) < top;
@@ -146,8 +152,9 @@ export const seamlessNavigation = Extension.create({
       ArrowRight: bind(moveHorizontally, 1),
       PageUp: bind(turnPage, -1),
       PageDown: bind(turnPage, 1),
-      'Shift-Space': bind(turnPage, -1),
-      Space: bind(turnPage, 1),
+      // A text may begin with a space: the cursor stays.
+      'Shift-Space': bind(scrollPage, -1),
+      Space: bind(scrollPage, 1),
       'Mod-Home': bind(jump, -1),
       'Mod-End': bind(jump, 1),
       'Shift-Mod-Home': bind(extendToEnd, -1),
