@@ -63,6 +63,7 @@ beforeAll(async () => {
       'twins.pelm': `${headers}Last\n\n${separator('Two')}${headers}`,
       'sections.pelm': `Top\n\n${headers}${separator('Two')}End\n`,
       'login.pelm': 'Name\n',
+      'code.pelm': `${json(111)}${separator('Two')}${headers}`,
       'title.pelm': `${headers}${separator('Two')}${headers}`,
       'method.pelm': block('type: request\ncontent: [{ type: method, content: GET }, { type: url }]'),
       'places.pelm': `Top\n\n${separator('Two')}${headers}${json(1)}Last\n\n- Item\n`,
@@ -411,6 +412,18 @@ test('a click beside a table goes there while a section is being named', async (
   }
   const texts = 'doc.children.map(({ attrs, textContent }) => attrs.label ?? textContent).join()';
   expect(await document.evaluate(texts)).toBe('New,abcdx,New,abcdx');
+});
+
+test('whoever names a section from within code goes on there after a click on a button', async () => {
+  const document = await open('code.pelm');
+  await document.text.getByText('111').click();
+  await document.press('End', 'F2');
+  await document.type('New');
+  await document.text.getByRole('checkbox', { name: 'Enabled' }).last().click();
+  await document.press('Backspace');
+  expect(await document.evaluate('doc.children.map(({ attrs }) => attrs.label ?? attrs.body).join()')).toBe(
+    'New,11,Two,',
+  );
 });
 
 test('a click between high blocks goes there, and to no distant text', async () => {

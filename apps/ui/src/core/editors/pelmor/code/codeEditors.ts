@@ -36,12 +36,12 @@ export function ensureCodeEditor(view: EditorView, pos: number): CodeView | null
 }
 
 /** Gives the keys to the code of the selected block, else to the document. */
-export function focusSelection(view: EditorView): void {
+export function focusSelection(view: EditorView, scrollIntoView = true): void {
   const { selection } = view.state;
   const isCode = selection instanceof NodeSelection && isCodeEditorBlock(selection.node);
   const code = isCode && ensureCodeEditor(view, selection.from);
   (code || view).focus();
-  if (code) code.dispatch({ scrollIntoView: true });
+  if (code) code.dispatch({ scrollIntoView });
 }
 
 /** Puts the cursor into the code editor of the block at a position; false when the block has none. */

@@ -1,7 +1,7 @@
 import { Extension } from '@tiptap/core';
 import { Plugin, PluginKey, Selection, TextSelection } from '@tiptap/pm/state';
 import type { EditorView } from '@tiptap/pm/view';
-import { ensureCodeEditor, isCodeEditorBlock } from '../code/codeEditors';
+import { ensureCodeEditor, focusSelection, isCodeEditorBlock } from '../code/codeEditors';
 import { blockAtHeight, rectangleOf } from '../handle/blockPlaces';
 import { CONTROLS } from '../views/blockView';
 import { BlockGap, cursorAtBlock, cursorBetween } from './BlockGap';
@@ -78,8 +78,8 @@ function endNaming(view: EditorView, { target }: Event): void {
   const field = document.querySelector<HTMLElement>('[data-commits-on-blur]:focus');
   if (!field || field === target) return;
   field.blur();
-  // A button takes no focus.
-  view.focus();
+  // A button takes no focus, and must not move under the click.
+  focusSelection(view, false);
 }
 
 /** On X11, a wheel pressed while scrolling beside the text would paste into a request. */
