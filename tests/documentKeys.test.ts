@@ -63,6 +63,7 @@ beforeAll(async () => {
       'twins.pelm': `${headers}Last\n\n${separator('Two')}${headers}`,
       'sections.pelm': `Top\n\n${headers}${separator('Two')}End\n`,
       'login.pelm': 'Name\n',
+      'bars.pelm': `Top\n\n${headers}${block(`type: json_body\nattrs: { body: "${'1\\n'.repeat(60)}" }`)}`,
       'code.pelm': `${json(111)}${separator('Two')}${headers}`,
       'title.pelm': `${headers}${separator('Two')}${headers}`,
       'method.pelm': block('type: request\ncontent: [{ type: method, content: GET }, { type: url }]'),
@@ -433,6 +434,19 @@ test('a click between high blocks goes there, and to no distant text', async () 
   await code.click({ position: { x: 50, y: -4 }, force: true });
   await document.type('x');
   expect(await document.blockTypes()).toMatch(/^json_body paragraph json_body json_body headers-table/);
+});
+
+test('a click on a header goes into its block, also from the edge of the view, and one on a line number to its line', async () => {
+  const document = await open('bars.pelm');
+  const header = document.text.locator('.pelmor-block-header').first();
+  await header.evaluate((element) => element.scrollIntoView());
+  await header.click({ delay: 60 });
+  await document.type('x');
+  await document.text.locator('.cm-lineNumbers').getByText('5', { exact: true }).click();
+  await document.type('x');
+  expect(
+    await document.evaluate('doc.children.map(({ attrs, textContent }) => attrs.body ?? textContent)'),
+  ).toEqual(['Top', 'xabcd', `${'1\n'.repeat(4)}x${'1\n'.repeat(56)}`]);
 });
 
 test('undo opens no list, which would take the next keys', async () => {

@@ -96,7 +96,15 @@ interface Editing {
 }
 
 export const basicEditing = ({ isSmall, hasHistory = true }: Editing): Extension => [
-  lineNumbers(),
+  lineNumbers({
+    domEventHandlers: {
+      mousedown(view, { from }) {
+        view.focus();
+        view.dispatch({ selection: { anchor: from } });
+        return true;
+      },
+    },
+  }),
   highlightSpecialChars({ specialChars: markedCharacters }),
   breakSlowLines,
   hasHistory ? history() : [],

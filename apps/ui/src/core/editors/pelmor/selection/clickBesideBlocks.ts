@@ -7,18 +7,20 @@ import { CONTROLS } from '../views/blockView';
 import { BlockGap, cursorAtBlock, cursorBetween } from './BlockGap';
 import { isProse } from './findAncestor';
 
+const headerOf = ({ target }: Event) => (target as Element).closest('.pelmor-block-header');
 const titlesOf = ({ target }: Event) => (target as Element).closest('[data-request-table-labels]');
 const previewOf = ({ target }: Event) => (target as Element).closest('.pelmor-preview');
 
 /**
- * Into the block at `start`, to the end of what stands at that height, or below the pressed column title. A block that takes
- * no text is selected.
+ * Into the block at `start`, to the end of what stands at that height, below the pressed column title, or from the header to
+ * the first text. A block that takes no text is selected.
  */
 function enterBlock(view: EditorView, start: number, right: number, event: MouseEvent): void {
   const { doc, tr } = view.state;
   const { clientX: x, clientY: y } = event;
   const titles = titlesOf(event)?.getBoundingClientRect();
-  const found = view.posAtCoords(titles ? { left: x, top: titles.bottom + 1 } : { left: right - 1, top: y });
+  const place = titles ? { left: x, top: titles.bottom + 1 } : { left: right - 1, top: y };
+  const found = headerOf(event) ? null : view.posAtCoords(place);
   const touched = Math.max(start, found?.inside ?? start);
   const node = doc.nodeAt(touched);
   const code = node && isCodeEditorBlock(node) && ensureCodeEditor(view, touched);
@@ -28,7 +30,7 @@ function enterBlock(view: EditorView, start: number, right: number, event: Mouse
     return;
   }
 
-  const $pos = doc.resolve(found?.pos ?? start);
+  const $pos = doc.resolve(found?.pos ?? start + 1);
   const text = Selection.near($pos, $pos.parentOffset > 0 ? -1 : 1);
   const isInBlock = text instanceof TextSelection && text.$from.before(1) === start;
   const takesText = isInBlock && !doc.nodeAt(start)?.attrs.importedFrom;
@@ -47,8 +49,8 @@ function press(view: EditorView, event: MouseEvent): boolean {
     if (!view.dom.contains(document.activeElement)) view.focus();
     return true;
   }
-  const start =
-    view.editable && (isBeside || titlesOf(event)) ? blockAtHeight(view, event.clientY) : undefined;
+  const isOnBlock = isBeside || titlesOf(event) || headerOf(event);
+  const start = view.editable && isOnBlock ? blockAtHeight(view, event.clientY) : undefined;
   const box = start !== undefined && rectangleOf(view, start);
   // Beside a text the browser does the same, and begins a selection.
   if (!box || event.clientY < box.top || isProse(view.state.doc, start)) return false;

@@ -1,5 +1,5 @@
 import { Extension } from '@tiptap/core';
-import type { Node, ResolvedPos } from '@tiptap/pm/model';
+import type { ResolvedPos } from '@tiptap/pm/model';
 import { NodeSelection, Plugin, PluginKey, Selection, TextSelection } from '@tiptap/pm/state';
 import type { EditorView } from '@tiptap/pm/view';
 import { blockAtHeight, rectangleOf } from '../handle/blockPlaces';
@@ -124,19 +124,6 @@ function extendToEnd(view: EditorView, direction: Direction): boolean {
   return true;
 }
 
-/** After a click on a block's header or labels, the browser leaves the cursor elsewhere, even in another section. */
-function enterClickedBlock(view: EditorView, block: Node, pos: number, { target }: MouseEvent): boolean {
-  const { doc, tr, selection } = view.state;
-  const $pos = doc.resolve(pos);
-  const end = pos + block.nodeSize;
-  if ($pos.depth > 0 || (selection.from > pos && selection.to < end)) return false;
-  if (!(target as Element).closest('.pelmor-block-header, [data-request-table-labels]')) return false;
-  const text = block.attrs.importedFrom ? null : Selection.findFrom($pos, 1, true);
-  view.focus();
-  view.dispatch(tr.setSelection(text && text.from < end ? text : NodeSelection.create(doc, pos)));
-  return true;
-}
-
 /** Carries the cursor across blocks that have no text, into the same column of the next table, and into code. */
 export const seamlessNavigation = Extension.create({
   name: 'seamlessNavigation',
@@ -170,10 +157,8 @@ export const seamlessNavigation = Extension.create({
       key: new PluginKey('seamlessNavigation'),
       props: {
         // A click that selected the block would let the next letter replace it.
-        handleClickOn(view, _pos, node, nodePos, event, isDirect) {
-          if (!view.editable || !node.isBlock) return false;
-          if (!node.isAtom) return enterClickedBlock(view, node, nodePos, event);
-          if (!isDirect) return false;
+        handleClickOn(view, _pos, node, nodePos, _event, isDirect) {
+          if (!view.editable || !node.isBlock || !node.isAtom || !isDirect) return false;
           const { doc, tr } = view.state;
           if (enterCode(view, NodeSelection.create(doc, nodePos), 1)) return true;
           view.focus();
