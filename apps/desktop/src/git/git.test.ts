@@ -50,11 +50,7 @@ test.each([
     `!**/.pelmor/*\n\n${BLOCK}# Ours\n!/.pelmor-inherited.pelm\nold/.pelmor-inherited.pelm\n`,
   ],
   ['rules that the user puts below', `${BLOCK}\n# Mine\n*.orig\n`, `${BLOCK}\n# Mine\n*.orig\n`],
-  [
-    'private data below',
-    `dist\n\n${BLOCK}*.a\n!.pelmor/b\n*.c\n`,
-    `dist\n\n*.a\n!.pelmor/b\n*.c\n\n${BLOCK}`,
-  ],
+  ['private data below', `dist\n\n${BLOCK}*.a\n!.pelmor/b\n*.c\n`, `dist\n*.a\n!.pelmor/b\n*.c\n\n${BLOCK}`],
   ['a shared one below', `${BLOCK}\n!.pelmor-inherited.pelm\n`, `${BLOCK}\n!.pelmor-inherited.pelm\n`],
   ['a conflict over what is shared', CONFLICT, CONFLICT],
 ])('nothing weakens the rules for private data: %s', async (_name, before, after) => {

@@ -64,6 +64,16 @@ test('files are staged, unstaged and committed by their very names, and the comm
   );
 });
 
+test('one commit holds all of a change to .gitignore', async () => {
+  const repository = await open();
+  for (const rule of ['*.orig', '!keep.log']) {
+    await appendFile(join(repository.folder, '.gitignore'), `${rule}\n`);
+    await git.stage(['.gitignore']);
+    await git.commit(rule);
+    expect((await git.getStatus())?.files).toEqual([]);
+  }
+});
+
 test('what git refuses to stage is named, and the rest is staged', async () => {
   const repository = await open();
   TestRepository.create(join(repository.folder, 'empty'));

@@ -24,7 +24,9 @@ const isForInherited = (line: string) => line.trim().endsWith(INHERITED_DOCUMENT
 export function withPelmorRules(text: string): string {
   // In a merge conflict, each line belongs to its side. Until it is resolved, the clone's own list holds.
   if (/^<{7} /m.test(text)) return text;
-  const lines = text.split(/\r?\n/);
+  const lines = text
+    .split(/\r?\n/)
+    .filter((line, index, all) => line.trim() || all[index + 1]?.trim() !== HEADER);
   const exceptions = (part: string[]) => part.filter((line) => line.startsWith('!') && isUsers(line));
   const isShared = exceptions(lines).some(isForInherited);
   const start = lines.findLastIndex((line) => line.trim() === HEADER);
