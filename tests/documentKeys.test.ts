@@ -64,6 +64,7 @@ beforeAll(async () => {
       'sections.pelm': `Top\n\n${headers}${separator('Two')}End\n`,
       'login.pelm': 'Name\n',
       'bars.pelm': `Top\n\n${headers}${block(`type: json_body\nattrs: { body: "${'1\\n'.repeat(60)}" }`)}`,
+      'bearer.pelm': `${headers}${block('type: auth\nattrs: { authType: bearer }\ncontent: [{ type: table, rows: [{ row: [token, ""] }] }]')}`,
       'code.pelm': `${json(111)}${separator('Two')}${headers}`,
       'title.pelm': `${headers}${separator('Two')}${headers}`,
       'method.pelm': block('type: request\ncontent: [{ type: method, content: GET }, { type: url }]'),
@@ -447,6 +448,18 @@ test('a click on a header goes into its block, also from the edge of the view, a
   expect(
     await document.evaluate('doc.children.map(({ attrs, textContent }) => attrs.body ?? textContent)'),
   ).toEqual(['Top', 'xabcd', `${'1\n'.repeat(4)}x${'1\n'.repeat(56)}`]);
+});
+
+test('clicks on the header of Authentication stay in its block, and the left arrow leaves it', async () => {
+  const document = await open('bearer.pelm');
+  const header = document.text.locator('.pelmor-block-header').last();
+  for (let click = 0; click < 2; click += 1) await header.click();
+  await document.type('x');
+  await document.press('Home', 'ArrowLeft');
+  await document.type('y');
+  expect(await document.evaluate('doc.children.map(({ textContent }) => textContent).join()')).toBe(
+    'abcdy,tokenx',
+  );
 });
 
 test('undo opens no list, which would take the next keys', async () => {

@@ -1,7 +1,7 @@
 import type { BlockDefinition, BlockKit, BlockViewProps } from '@pelmor/sdk/ui';
 import type { Node } from '@tiptap/pm/model';
 import { changedConfig, OAUTH2_PANEL_HEIGHT, OAuth2Panel } from '../oauth2/OAuth2Panel';
-import { changeAuth, goToValue, keepOutOfNames, nameOf, oauth2Of } from './authCommands';
+import { changeAuth, goToValue, keepOutOfNames, leaveValue, nameOf, oauth2Of } from './authCommands';
 import { authKinds, grantLabels, hasRow, kindOf, letsInheritedIn, unsentKinds } from './authKinds';
 import { valuesByKey } from './cellSuggestions';
 
@@ -73,6 +73,7 @@ export function authBlock(kit: BlockKit): BlockDefinition {
         Enter: ({ editor }) => goToValue(editor, 1),
         Tab: ({ editor }) => goToValue(editor, 1),
         'Shift-Tab': ({ editor }) => goToValue(editor, -1),
+        ArrowLeft: ({ editor }) => leaveValue(editor),
       }),
       addProseMirrorPlugins() {
         return [keepOutOfNames(kit, this.editor)];

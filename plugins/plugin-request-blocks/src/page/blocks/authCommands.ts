@@ -46,27 +46,37 @@ export function changeAuth(kit: BlockKit, { editor, getPos }: BlockViewProps, at
   editor.view.dispatch(tr);
 }
 
+const isGiven = (block: Node, row: Node): boolean => row.childCount > 1 && hasRow(kindOf(block), nameOf(row));
+
 /**
  * The names of a kind's rows can't be typed into: a cursor that comes there goes on to the nearest place in a value. Any
  * other name, which somebody wrote into the file, can be mended.
  */
 export const keepOutOfNames = (kit: BlockKit, editor: Editor): Plugin =>
   new Plugin({
-    appendTransaction(changes, before, { tr, selection: { $from, $to, empty } }) {
+    appendTransaction(_changes, before, { tr, selection: { $from, $to } }) {
       if ($from.depth < 4 || $from.node(1).type.name !== 'auth' || $from.index(3) > 0) return null;
-      const [block, row, rowPos] = [$from.node(1), $from.node(3), $from.before(3)];
-      const isGiven = row.childCount > 1 && hasRow(kindOf(block), nameOf(row));
-      if (!isGiven || $from.sharedDepth($to.pos) < 2 || kit.isReadOnly({ editor, node: block })) return null;
-      selectValue(tr, rowPos);
+      const block = $from.node(1);
+      if (!isGiven(block, $from.node(3)) || $from.sharedDepth($to.pos) < 2) return null;
+      if (kit.isReadOnly({ editor, node: block })) return null;
+      selectValue(tr, $from.before(3));
       if (!$from.sameParent($to)) return tr;
       const { from, to } = tr.selection;
       const { head } = before.selection;
-      // By a key, from the beginning of the value.
-      const isLeaving = empty && head === from && !changes.some((change) => change.getMeta('pointer'));
-      const previous = isLeaving && Selection.findFrom(tr.doc.resolve(rowPos), -1);
-      return tr.setSelection(previous || Selection.near(tr.doc.resolve(Math.max(from, Math.min(head, to)))));
+      return tr.setSelection(Selection.near(tr.doc.resolve(Math.max(from, Math.min(head, to)))));
     },
   });
+
+/** From the beginning of a value, past its name. */
+export function leaveValue({ state, view }: Editor): boolean {
+  const { tr, selection } = state;
+  const { $from, empty } = selection;
+  if (!empty || $from.parentOffset > 0 || $from.depth < 4 || $from.node(1).type.name !== 'auth') return false;
+  if ($from.index(3) === 0 || !isGiven($from.node(1), $from.node(3))) return false;
+  const previous = Selection.findFrom(tr.doc.resolve($from.before(3)), -1);
+  if (previous) view.dispatch(tr.setSelection(previous).scrollIntoView());
+  return previous !== null;
+}
 
 /** Tab and Enter go from value to value, and make no row after the last. */
 export function goToValue({ state, view }: Editor, direction: -1 | 1): boolean {

@@ -98,7 +98,8 @@ interface Editing {
 export const basicEditing = ({ isSmall, hasHistory = true }: Editing): Extension => [
   lineNumbers({
     domEventHandlers: {
-      mousedown(view, { from }) {
+      mousedown(view, { from }, event) {
+        if ((event as MouseEvent).button !== 0) return false;
         view.focus();
         view.dispatch({ selection: { anchor: from } });
         return true;

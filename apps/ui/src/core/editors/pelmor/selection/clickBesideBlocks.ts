@@ -6,21 +6,35 @@ import { blockAtHeight, rectangleOf } from '../handle/blockPlaces';
 import { CONTROLS } from '../views/blockView';
 import { BlockGap, cursorAtBlock, cursorBetween } from './BlockGap';
 import { isProse } from './findAncestor';
+import { enterCode } from './moveToNextStop';
 
 const headerOf = ({ target }: Event) => (target as Element).closest('.pelmor-block-header');
 const titlesOf = ({ target }: Event) => (target as Element).closest('[data-request-table-labels]');
 const previewOf = ({ target }: Event) => (target as Element).closest('.pelmor-preview');
 
-/**
- * Into the block at `start`, to the end of what stands at that height, below the pressed column title, or from the header to
- * the first text. A block that takes no text is selected.
- */
-function enterBlock(view: EditorView, start: number, right: number, event: MouseEvent): void {
+/** A block that takes no text is selected. */
+function goTo(view: EditorView, start: number, text: Selection | null): void {
   const { doc, tr } = view.state;
+  const isInBlock = text instanceof TextSelection && text.$from.before(1) === start;
+  const takesText = isInBlock && !doc.nodeAt(start)?.attrs.importedFrom;
+  view.focus();
+  view.dispatch(tr.setSelection(takesText ? text : cursorAtBlock(doc, start)));
+}
+
+/** To the first text or code below a header, which may be that of a block within the one at `start`. */
+function enterBelowHeader(view: EditorView, start: number, header: Element): void {
+  const { doc } = view.state;
+  const first = Selection.findFrom(doc.resolve(view.posAtDOM(header, 0)), 1);
+  const isInBlock = first && first.from < start + (doc.nodeAt(start)?.nodeSize ?? 0);
+  if (!isInBlock || !enterCode(view, first, 1)) goTo(view, start, first);
+}
+
+/** Into the block at `start`, to the end of what stands at that height, or below the pressed column title. */
+function enterBlock(view: EditorView, start: number, right: number, event: MouseEvent): void {
+  const { doc } = view.state;
   const { clientX: x, clientY: y } = event;
   const titles = titlesOf(event)?.getBoundingClientRect();
-  const place = titles ? { left: x, top: titles.bottom + 1 } : { left: right - 1, top: y };
-  const found = headerOf(event) ? null : view.posAtCoords(place);
+  const found = view.posAtCoords(titles ? { left: x, top: titles.bottom + 1 } : { left: right - 1, top: y });
   const touched = Math.max(start, found?.inside ?? start);
   const node = doc.nodeAt(touched);
   const code = node && isCodeEditorBlock(node) && ensureCodeEditor(view, touched);
@@ -30,12 +44,8 @@ function enterBlock(view: EditorView, start: number, right: number, event: Mouse
     return;
   }
 
-  const $pos = doc.resolve(found?.pos ?? start + 1);
-  const text = Selection.near($pos, $pos.parentOffset > 0 ? -1 : 1);
-  const isInBlock = text instanceof TextSelection && text.$from.before(1) === start;
-  const takesText = isInBlock && !doc.nodeAt(start)?.attrs.importedFrom;
-  view.focus();
-  view.dispatch(tr.setSelection(takesText ? text : cursorAtBlock(doc, start)));
+  const $pos = doc.resolve(found?.pos ?? start);
+  goTo(view, start, Selection.near($pos, $pos.parentOffset > 0 ? -1 : 1));
 }
 
 function press(view: EditorView, event: MouseEvent): boolean {
@@ -49,13 +59,15 @@ function press(view: EditorView, event: MouseEvent): boolean {
     if (!view.dom.contains(document.activeElement)) view.focus();
     return true;
   }
-  const isOnBlock = isBeside || titlesOf(event) || headerOf(event);
+  const header = headerOf(event);
+  const isOnBlock = isBeside || header || titlesOf(event);
   const start = view.editable && isOnBlock ? blockAtHeight(view, event.clientY) : undefined;
   const box = start !== undefined && rectangleOf(view, start);
   // Beside a text the browser does the same, and begins a selection.
   if (!box || event.clientY < box.top || isProse(view.state.doc, start)) return false;
   event.preventDefault();
-  enterBlock(view, start, box.right, event);
+  if (header) enterBelowHeader(view, start, header);
+  else enterBlock(view, start, box.right, event);
   return true;
 }
 
