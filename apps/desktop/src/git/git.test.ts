@@ -49,8 +49,7 @@ test.each([
     '# Ours\n!/.pelmor-inherited.pelm\n!**/.pelmor/*\nold/.pelmor-inherited.pelm\n',
     `!**/.pelmor/*\n\n${BLOCK}# Ours\n!/.pelmor-inherited.pelm\nold/.pelmor-inherited.pelm\n`,
   ],
-  ['rules that the user puts below', `${BLOCK}\n# Mine\n*.orig\n`, `${BLOCK}\n# Mine\n*.orig\n`],
-  ['private data below', `dist\n\n${BLOCK}*.a\n!.pelmor/b\n*.c\n`, `dist\n*.a\n!.pelmor/b\n*.c\n\n${BLOCK}`],
+  ['rules below', `dist\n\n${BLOCK}*.a\n!.pelmor/b\n`, `dist\n*.a\n!.pelmor/b\n\n${BLOCK}`],
   ['a shared one below', `${BLOCK}\n!.pelmor-inherited.pelm\n`, `${BLOCK}\n!.pelmor-inherited.pelm\n`],
   ['a conflict over what is shared', CONFLICT, CONFLICT],
 ])('nothing weakens the rules for private data: %s', async (_name, before, after) => {

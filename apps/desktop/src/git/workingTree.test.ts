@@ -70,6 +70,7 @@ test('one commit holds all of a change to .gitignore', async () => {
     await appendFile(join(repository.folder, '.gitignore'), `${rule}\n`);
     await git.stage(['.gitignore']);
     await git.commit(rule);
+    expect(repository.git('show', '--format=', '--shortstat')).toBe('1 file changed, 1 insertion(+)');
     expect((await git.getStatus())?.files).toEqual([]);
   }
 });

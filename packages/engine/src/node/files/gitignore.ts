@@ -14,36 +14,28 @@ const RULES = [
 const EARLIER_FORMS = ['.pelmor/', '.pelmor/*', '!.pelmor/env-public.yaml', '!.pelmor/env-*-public.yaml'];
 const OURS = new Set([HEADER, ...RULES, ...EARLIER_FORMS]);
 
-const isUsers = (line: string) => !OURS.has(line.trim());
-const isForInherited = (line: string) => line.trim().endsWith(INHERITED_DOCUMENT);
-
 /**
- * Ours as one block, and the user's rules where they are. But git takes the last rule that fits: a "!" below ours may share
- * inherited documents only, and once one is shared, all that the user says of these stands below.
+ * The user's rules, then ours as one block. Once the user shares an inherited document with "!", what he says of these
+ * stands below: git takes the last rule that fits.
  */
 export function withPelmorRules(text: string): string {
   // In a merge conflict, each line belongs to its side. Until it is resolved, the clone's own list holds.
   if (/^<{7} /m.test(text)) return text;
-  const lines = text
-    .split(/\r?\n/)
-    .filter((line, index, all) => line.trim() || all[index + 1]?.trim() !== HEADER);
-  const exceptions = (part: string[]) => part.filter((line) => line.startsWith('!') && isUsers(line));
-  const isShared = exceptions(lines).some(isForInherited);
-  const start = lines.findLastIndex((line) => line.trim() === HEADER);
-  let mayStay = start >= 0 && exceptions(lines.slice(start)).every(isForInherited);
-  const [above, below]: [string[], string[]] = [[], []];
-  let part = above;
-  for (const line of lines.toReversed()) {
-    if (line.trim() === HEADER) [mayStay, part] = [false, above];
-    if (!isUsers(line)) continue;
+  const lines = text.split(/\r?\n/);
+  const isOurs = (line = '') => OURS.has(line.trim());
+  // The blank line above our block belongs to it.
+  const users = lines.filter((line, index) => !isOurs(line) && (line.trim() || !isOurs(lines[index + 1])));
+  const isShared = users.some((line) => line.startsWith('!') && line.trim().endsWith(INHERITED_DOCUMENT));
+  const [own, inherited]: [string[], string[]] = [[], []];
+  let part = own;
+  for (const line of users.toReversed()) {
     // A comment belongs to the line below it.
-    if (!line.startsWith('#')) part = mayStay || (isShared && isForInherited(line)) ? below : above;
+    if (!line.startsWith('#')) part = isShared && line.trim().endsWith(INHERITED_DOCUMENT) ? inherited : own;
     part.push(line);
   }
-  while (above[0]?.trim() === '') above.shift();
-  while (below[0]?.trim() === '') below.shift();
-  if (above.length > 0) above.unshift('');
-  const changed = [...above.reverse(), HEADER, ...RULES, ...below.reverse(), ''];
+  while (own[0]?.trim() === '') own.shift();
+  const above = own.length > 0 ? [...own.reverse(), ''] : [];
+  const changed = [...above, HEADER, ...RULES, ...inherited.reverse(), ''];
   const withoutBlanks = (all: string[]) => all.flatMap((line) => line.trim() || []).join('\n');
   if (withoutBlanks(changed) === withoutBlanks(lines)) return text;
   return changed.join(text.includes('\r\n') ? '\r\n' : '\n');
@@ -55,11 +47,10 @@ export function withLines(text: string, lines: string[]): string {
   return `${text}${separator}${lines.join(lineEnd)}${lineEnd}`;
 }
 
-/** Further lines of ours go before the block. */
+/** Further lines go before our own block, which must stay the last. */
 export function withIgnoreLines(text: string, lines: string[]): string {
-  const start = text.search(/^# Pelmor\s*$/m);
-  if (start < 0) return withLines(text, lines);
-  return withPelmorRules(withLines(text.slice(0, start), [...lines, '']) + text.slice(start));
+  const added = withLines(text, lines);
+  return text.includes(RULES[0] ?? '') ? withPelmorRules(added) : added;
 }
 
 /** A text is saved through such a file beside it, which holds the same secrets. */
