@@ -5,6 +5,9 @@ import { block, separator, table, testPlugin } from './testPlugin';
 
 const headers = table('headers-table', '{ row: [a, b] }, { row: [c, d] }');
 const json = (body: number) => block(`type: json_body\nattrs: { body: "${body}" }`);
+const bearer = block(
+  'type: auth\nattrs: { authType: bearer }\ncontent: [{ type: table, rows: [{ row: [token, ""] }] }]',
+);
 const parts = `${separator('First')}Intro\n\n${headers}${json(111)}${json(222)}${json(333)}${separator('Next')}${headers}`;
 const deletions: [at: string, keys: string, textsAfter: string][] = [
   ['111', 'Escape Delete ArrowDown x', 'Intro,abcd,x222,333,,abcd'],
@@ -64,7 +67,7 @@ beforeAll(async () => {
       'sections.pelm': `Top\n\n${headers}${separator('Two')}End\n`,
       'login.pelm': 'Name\n',
       'bars.pelm': `Top\n\n${headers}${block(`type: json_body\nattrs: { body: "${'1\\n'.repeat(60)}" }`)}`,
-      'bearer.pelm': `${headers}${block('type: auth\nattrs: { authType: bearer }\ncontent: [{ type: table, rows: [{ row: [token, ""] }] }]')}`,
+      'bearer.pelm': `${headers}${bearer}${json(1)}${bearer}`,
       'code.pelm': `${json(111)}${separator('Two')}${headers}`,
       'title.pelm': `${headers}${separator('Two')}${headers}`,
       'method.pelm': block('type: request\ncontent: [{ type: method, content: GET }, { type: url }]'),
@@ -450,16 +453,20 @@ test('a click on a header goes into its block, also from the edge of the view, a
   ).toEqual(['Top', 'xabcd', `${'1\n'.repeat(4)}x${'1\n'.repeat(56)}`]);
 });
 
-test('clicks on the header of Authentication stay in its block, and the left arrow leaves it', async () => {
+test('clicks on the header of Authentication stay in its block, and the left arrow leaves it for a text', async () => {
   const document = await open('bearer.pelm');
-  const header = document.text.locator('.pelmor-block-header').last();
-  for (let click = 0; click < 2; click += 1) await header.click();
-  await document.type('x');
-  await document.press('Home', 'ArrowLeft');
-  await document.type('y');
-  expect(await document.evaluate('doc.children.map(({ textContent }) => textContent).join()')).toBe(
-    'abcdy,tokenx',
-  );
+  for (const [index, keys] of [
+    [1, ['Home', 'ArrowLeft']],
+    [3, ['Home', 'ArrowLeft', 'Delete']],
+  ] as const) {
+    const header = document.text.locator('.pelmor-block-header').nth(index);
+    for (let click = 0; click < 2; click += 1) await header.click();
+    await document.type('x');
+    await document.press(...keys);
+    await document.type('y');
+  }
+  const texts = 'doc.children.map(({ attrs, textContent }) => attrs.body ?? textContent).join()';
+  expect(await document.evaluate(texts)).toBe('abcdy,tokenx,1,tokeny');
 });
 
 test('undo opens no list, which would take the next keys', async () => {

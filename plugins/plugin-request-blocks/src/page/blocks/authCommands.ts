@@ -74,8 +74,10 @@ export function leaveValue({ state, view }: Editor): boolean {
   if (!empty || $from.parentOffset > 0 || $from.depth < 4 || $from.node(1).type.name !== 'auth') return false;
   if ($from.index(3) === 0 || !isGiven($from.node(1), $from.node(3))) return false;
   const previous = Selection.findFrom(tr.doc.resolve($from.before(3)), -1);
-  if (previous) view.dispatch(tr.setSelection(previous).scrollIntoView());
-  return previous !== null;
+  // A selected block would go at the next Backspace.
+  if (!(previous instanceof TextSelection)) return false;
+  view.dispatch(tr.setSelection(previous).scrollIntoView());
+  return true;
 }
 
 /** Tab and Enter go from value to value, and make no row after the last. */
