@@ -6,32 +6,16 @@ import { blockAtHeight, rectangleOf } from '../handle/blockPlaces';
 import { CONTROLS } from '../views/blockView';
 import { BlockGap, cursorAtBlock, cursorBetween } from './BlockGap';
 import { isProse } from './findAncestor';
-import { enterCode } from './moveToNextStop';
 
-const headerOf = ({ target }: Event) => (target as Element).closest('.pelmor-block-header');
 const titlesOf = ({ target }: Event) => (target as Element).closest('[data-request-table-labels]');
 const previewOf = ({ target }: Event) => (target as Element).closest('.pelmor-preview');
 
-/** A block that takes no text is selected. */
-function goTo(view: EditorView, start: number, text: Selection | null): void {
-  const { doc, tr } = view.state;
-  const isInBlock = text instanceof TextSelection && text.$from.before(1) === start;
-  const takesText = isInBlock && !doc.nodeAt(start)?.attrs.importedFrom;
-  view.focus();
-  view.dispatch(tr.setSelection(takesText ? text : cursorAtBlock(doc, start)));
-}
-
-/** To the first text or code below a header, which may be that of a block within the one at `start`. */
-function enterBelowHeader(view: EditorView, start: number, header: Element): void {
-  const { doc } = view.state;
-  const first = Selection.findFrom(doc.resolve(view.posAtDOM(header, 0)), 1);
-  const isInBlock = first && first.from < start + (doc.nodeAt(start)?.nodeSize ?? 0);
-  if (!isInBlock || !enterCode(view, first, 1)) goTo(view, start, first);
-}
-
-/** Into the block at `start`, to the end of what stands at that height, or below the pressed column title. */
+/**
+ * Into the block at `start`, to the end of what stands at that height, or below the pressed column title. A block that takes
+ * no text is selected.
+ */
 function enterBlock(view: EditorView, start: number, right: number, event: MouseEvent): void {
-  const { doc } = view.state;
+  const { doc, tr } = view.state;
   const { clientX: x, clientY: y } = event;
   const titles = titlesOf(event)?.getBoundingClientRect();
   const found = view.posAtCoords(titles ? { left: x, top: titles.bottom + 1 } : { left: right - 1, top: y });
@@ -45,7 +29,11 @@ function enterBlock(view: EditorView, start: number, right: number, event: Mouse
   }
 
   const $pos = doc.resolve(found?.pos ?? start);
-  goTo(view, start, Selection.near($pos, $pos.parentOffset > 0 ? -1 : 1));
+  const text = Selection.near($pos, $pos.parentOffset > 0 ? -1 : 1);
+  const isInBlock = text instanceof TextSelection && text.$from.before(1) === start;
+  const takesText = isInBlock && !doc.nodeAt(start)?.attrs.importedFrom;
+  view.focus();
+  view.dispatch(tr.setSelection(takesText ? text : cursorAtBlock(doc, start)));
 }
 
 function press(view: EditorView, event: MouseEvent): boolean {
@@ -59,15 +47,13 @@ function press(view: EditorView, event: MouseEvent): boolean {
     if (!view.dom.contains(document.activeElement)) view.focus();
     return true;
   }
-  const header = headerOf(event);
-  const isOnBlock = isBeside || header || titlesOf(event);
-  const start = view.editable && isOnBlock ? blockAtHeight(view, event.clientY) : undefined;
+  const start =
+    view.editable && (isBeside || titlesOf(event)) ? blockAtHeight(view, event.clientY) : undefined;
   const box = start !== undefined && rectangleOf(view, start);
   // Beside a text the browser does the same, and begins a selection.
   if (!box || event.clientY < box.top || isProse(view.state.doc, start)) return false;
   event.preventDefault();
-  if (header) enterBelowHeader(view, start, header);
-  else enterBlock(view, start, box.right, event);
+  enterBlock(view, start, box.right, event);
   return true;
 }
 

@@ -1,7 +1,7 @@
 import { Extension } from '@tiptap/core';
-import type { ResolvedPos } from '@tiptap/pm/model';
+import type { Node, ResolvedPos } from '@tiptap/pm/model';
 import { NodeSelection, Plugin, PluginKey, Selection, TextSelection } from '@tiptap/pm/state';
-import type { EditorView } from '@tiptap/pm/view';
+import type { EditorProps, EditorView } from '@tiptap/pm/view';
 import { blockAtHeight, rectangleOf } from '../handle/blockPlaces';
 import { scrollToCursor } from '../tab/scrollPlace';
 import { findTableCursor } from '../tables/tableCursor';
@@ -124,6 +124,22 @@ function extendToEnd(view: EditorView, direction: Direction): boolean {
   return true;
 }
 
+/**
+ * After a click on a block's header or labels, the browser leaves the cursor elsewhere, even in another section. By its end,
+ * the view may have scrolled there: what counts is what was pressed.
+ */
+function enterClickedBlock(view: EditorView, block: Node, pos: number, pressed: Element | null): boolean {
+  const { doc, tr, selection } = view.state;
+  const $pos = doc.resolve(pos);
+  const end = pos + block.nodeSize;
+  if ($pos.depth > 0 || (selection.from > pos && selection.to < end)) return false;
+  if (!pressed?.closest('.pelmor-block-header, [data-request-table-labels]')) return false;
+  const text = block.attrs.importedFrom ? null : Selection.findFrom($pos, 1, true);
+  view.focus();
+  view.dispatch(tr.setSelection(text && text.from < end ? text : NodeSelection.create(doc, pos)));
+  return true;
+}
+
 /** Carries the cursor across blocks that have no text, into the same column of the next table, and into code. */
 export const seamlessNavigation = Extension.create({
   name: 'seamlessNavigation',
@@ -152,20 +168,26 @@ export const seamlessNavigation = Extension.create({
       'Shift-ArrowRight': ({ editor }) => extendAcrossBlocks(editor.view, 'right'),
     };
   },
-  addProseMirrorPlugins: () => [
-    new Plugin({
-      key: new PluginKey('seamlessNavigation'),
-      props: {
-        // A click that selected the block would let the next letter replace it.
-        handleClickOn(view, _pos, node, nodePos, _event, isDirect) {
-          if (!view.editable || !node.isBlock || !node.isAtom || !isDirect) return false;
-          const { doc, tr } = view.state;
-          if (enterCode(view, NodeSelection.create(doc, nodePos), 1)) return true;
-          view.focus();
-          view.dispatch(tr.setSelection(cursorAtBlock(doc, nodePos)));
-          return true;
+  addProseMirrorPlugins() {
+    let pressed: Element | null = null;
+    const props: EditorProps = {
+      handleDOMEvents: {
+        mousedown(_view, { target }) {
+          pressed = target as Element;
         },
       },
-    }),
-  ],
+      // A click that selected the block would let the next letter replace it.
+      handleClickOn(view, _pos, node, nodePos, _event, isDirect) {
+        if (!view.editable || !node.isBlock) return false;
+        if (!node.isAtom) return enterClickedBlock(view, node, nodePos, pressed);
+        if (!isDirect) return false;
+        const { doc, tr } = view.state;
+        if (enterCode(view, NodeSelection.create(doc, nodePos), 1)) return true;
+        view.focus();
+        view.dispatch(tr.setSelection(cursorAtBlock(doc, nodePos)));
+        return true;
+      },
+    };
+    return [new Plugin({ key: new PluginKey('seamlessNavigation'), props })];
+  },
 });
