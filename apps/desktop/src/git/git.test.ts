@@ -51,6 +51,11 @@ test.each([
   ],
   ['rules below', `dist\n\n${BLOCK}*.a\n!.pelmor/b\n`, `dist\n*.a\n!.pelmor/b\n\n${BLOCK}`],
   ['a shared one below', `${BLOCK}\n!.pelmor-inherited.pelm\n`, `${BLOCK}\n!.pelmor-inherited.pelm\n`],
+  [
+    'a comment above',
+    `#dist\n\n${BLOCK}!/.pelmor-inherited.pelm\n`,
+    `#dist\n\n${BLOCK}!/.pelmor-inherited.pelm\n`,
+  ],
   ['a conflict over what is shared', CONFLICT, CONFLICT],
 ])('nothing weakens the rules for private data: %s', async (_name, before, after) => {
   const { withPelmorRules } = await import('@pelmor/engine/node');

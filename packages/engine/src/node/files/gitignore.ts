@@ -23,15 +23,16 @@ export function withPelmorRules(text: string): string {
   if (/^<{7} /m.test(text)) return text;
   const lines = text.split(/\r?\n/);
   const isOurs = (line = '') => OURS.has(line.trim());
-  // The blank line above our block belongs to it.
-  const users = lines.filter((line, index) => !isOurs(line) && (line.trim() || !isOurs(lines[index + 1])));
-  const isShared = users.some((line) => line.startsWith('!') && line.trim().endsWith(INHERITED_DOCUMENT));
+  const isShared = lines.some((line) => line.startsWith('!') && line.trim().endsWith(INHERITED_DOCUMENT));
   const [own, inherited]: [string[], string[]] = [[], []];
   let part = own;
-  for (const line of users.toReversed()) {
+  // The blank line above our block belongs to it.
+  for (const line of lines.filter((text, index) => text.trim() || !isOurs(lines[index + 1])).toReversed()) {
     // A comment belongs to the line below it.
-    if (!line.startsWith('#')) part = isShared && line.trim().endsWith(INHERITED_DOCUMENT) ? inherited : own;
-    part.push(line);
+    if (isOurs(line)) part = own;
+    else if (!line.startsWith('#'))
+      part = isShared && line.trim().endsWith(INHERITED_DOCUMENT) ? inherited : own;
+    if (!isOurs(line)) part.push(line);
   }
   while (own[0]?.trim() === '') own.shift();
   const above = own.length > 0 ? [...own.reverse(), ''] : [];
