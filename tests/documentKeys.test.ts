@@ -356,7 +356,7 @@ test('a tapped key deletes no block before it has rested, and then goes on with 
   const document = await open('taps.pelm');
   const before = await document.blockTypes();
   await document.text.getByText('First', { exact: true }).click();
-  await document.press('End', 'Delete');
+  await document.press('End');
   const keyboard = await application.page.context().newCDPSession(application.page);
   const tap = async (key: string, windowsVirtualKeyCode: number, ...after: number[]) => {
     const now = Date.now();
@@ -364,7 +364,7 @@ test('a tapped key deletes no block before it has rested, and then goes on with 
     for (const later of after)
       await keyboard.send('Input.dispatchKeyEvent', { ...event, timestamp: (now + later) / 1000 });
   };
-  await tap('Delete', 46, 300, 600, 900);
+  await tap('Delete', 46, 0, 300, 600, 900);
   expect(await document.blockTypes()).toBe(before);
   await tap('Delete', 46, 1500);
   expect(await document.blockTypes()).not.toBe(before);
