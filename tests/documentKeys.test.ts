@@ -390,10 +390,15 @@ test('a click in the margin goes to what stands at its height, and one between t
   await typeAt(2, -99, 4, 'b');
   // The upper half of a title, too, belongs to the section that it names.
   await typeAt(1, 20, -18, 'a');
+  // The menu of a right click pastes there, too, even if the cursor was in code.
+  await typeAt(5, 20, -9, 'f');
+  const { left, right, bottom } = await edgesOf(0);
+  await mouse.click(right + 20, bottom - 9, { button: 'right' });
+  await application.page.getByRole('menu').waitFor();
+  await document.press('Escape', 'g');
   const texts = 'doc.children.map(({ attrs, textContent }) => attrs.body ?? textContent).join()';
-  expect(await document.evaluate(texts)).toBe('Top,,a,abcd,b,1c,Lastd,Iteme');
+  expect(await document.evaluate(texts)).toBe('Topg,,a,abcd,b,1cf,Lastd,Iteme');
 
-  const { left, bottom } = await edgesOf(0);
   await mouse.move(left - 20, bottom - 9);
   await mouse.down();
   await mouse.move(left + 100, bottom - 9);
@@ -402,7 +407,7 @@ test('a click in the margin goes to what stands at its height, and one between t
   await mouse.click(left - 20, (await edgesOf(2)).bottom - 9, { button: 'right' });
   await application.page.getByRole('menu').waitFor();
   await document.press('Escape');
-  expect(await document.evaluate('doc.textBetween(selection.from, selection.to)')).toBe('Top');
+  expect(await document.evaluate('doc.textBetween(selection.from, selection.to)')).toBe('Topg');
 });
 
 test('a click beside a table goes there while a section is being named', async () => {
