@@ -39,12 +39,18 @@ function enterBlock(view: EditorView, start: number, right: number, event: Mouse
   view.dispatch(tr.setSelection(takesText ? text : cursorAtBlock(doc, start)));
 }
 
+function hasSelection(view: EditorView): boolean {
+  const selection = getSelection();
+  const isHere = view.dom.contains(selection?.anchorNode ?? null);
+  return (isHere && !selection?.isCollapsed) || getSelectedBlockUids(view.state).size > 0;
+}
+
 function press(view: EditorView, event: MouseEvent): boolean {
   // The preview's own view lets through what may begin to drag. Here, that would select the whole link.
   if (view.editable && previewOf(event)) return true;
   const isBeside = event.target === view.dom;
   const isForMenu = event.button === 2;
-  if (isForMenu && (!getSelection()?.isCollapsed || getSelectedBlockUids(view.state).size > 0)) {
+  if (isForMenu && hasSelection(view)) {
     if (!isBeside) return false;
     // The menu is about what is selected. The browser would move the cursor.
     event.preventDefault();
@@ -75,7 +81,7 @@ function goBelowLinkedFile(view: EditorView, event: PointerEvent): void {
   const preview = view.editable && previewOf(event);
   if (!preview || preview.contains((target as Element).closest(CONTROLS))) return;
   // A right click is about what is selected.
-  if (button > 0 && !getSelection()?.isCollapsed) return;
+  if (button > 0 && hasSelection(view)) return;
   const { doc, tr } = view.state;
   const start = blockAtHeight(view, clientY) ?? 0;
   view.focus();
