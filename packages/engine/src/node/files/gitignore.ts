@@ -15,8 +15,8 @@ const EARLIER_FORMS = ['.pelmor/', '.pelmor/*', '!.pelmor/env-public.yaml', '!.p
 const OURS = new Set([HEADER, ...RULES, ...EARLIER_FORMS]);
 
 /**
- * The user's rules, then ours as one block. Once the user shares an inherited document with "!", what he says of these
- * stands below: git takes the last rule that fits.
+ * The user's rules, then ours as one block. Once the user shares an inherited document with "!", the user's rules for such
+ * documents stand below ours, which would hide it again.
  */
 export function withPelmorRules(text: string): string {
   // In a merge conflict, each line belongs to its side. Until it is resolved, the clone's own list holds.
@@ -28,8 +28,8 @@ export function withPelmorRules(text: string): string {
   let part = own;
   // The blank line above our block belongs to it.
   for (const line of lines.filter((text, index) => text.trim() || !isOurs(lines[index + 1])).toReversed()) {
-    // A comment belongs to the line below it.
     if (isOurs(line)) part = own;
+    // A comment belongs to the line below it.
     else if (!line.startsWith('#'))
       part = isShared && line.trim().endsWith(INHERITED_DOCUMENT) ? inherited : own;
     if (!isOurs(line)) part.push(line);

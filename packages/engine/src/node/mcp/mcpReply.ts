@@ -12,7 +12,7 @@ export async function mcpReply(
   { signal, environment }: SendSecureAdapter,
 ): Promise<HttpKindResult> {
   const sent = { ...headers };
-  // What can't be sent is refused, as with any other request: the server has failed in nothing.
+  // A refusal within the session would be reported as the server's failure.
   if (auth) await authorizeRequest(auth, { method: 'POST', url, headers });
   const { operation = '', ...values } = mcp ?? {};
   const filled: Omit<McpRequest, 'operation'> = values;

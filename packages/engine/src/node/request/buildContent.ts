@@ -5,7 +5,7 @@ import type { RequestContent } from '../http/exchange';
 import { deleteHeader, type HeaderRecord, hasHeader } from '../http/headers';
 import { mimeTypeForPath } from './mimeTypeForPath';
 import { type FormPart, multipartContent } from './multipartContent';
-import { formFields, multipart, type ResolvedRequest, urlEncoded } from './resolveRequest';
+import { multipart, type ResolvedRequest, urlEncoded, urlEncodedFields } from './resolveRequest';
 import type { SendSecureAdapter } from './sendTypes';
 
 type FileAdapter = Pick<SendSecureAdapter, 'readFile'>;
@@ -124,7 +124,7 @@ function multipartBody(parts: readonly FormPart[], headers: HeaderRecord): Reque
 }
 
 function sendUrlEncoded(rows: ResolvedRequest['fields'], headers: HeaderRecord): Partial<BuiltContent> {
-  const fields = formFields(rows);
+  const fields = urlEncodedFields(rows);
   setContentType(headers, urlEncoded);
   return {
     content: Buffer.from(new URLSearchParams(fields).toString()),

@@ -80,7 +80,7 @@ export async function resolveRequest(
   };
 }
 
-/** The rows that are sent, with their variables filled. `onFailure` may give what stands for a row that has none. */
+/** The rows that are sent, with their variables filled. `onFailure` may give what stands for one that can't be filled. */
 export async function fillRows(
   rows: readonly KeyValueRow[] = [],
   replace: ReplaceVariables,
@@ -120,7 +120,7 @@ const fieldsOf = ({ binary, bodyParams, contentType }: RequestState) =>
     : [];
 
 /** What a URL-encoded form sends of its filled rows. */
-export const formFields = (rows: readonly KeyValueRow[]) =>
+export const urlEncodedFields = (rows: readonly KeyValueRow[]) =>
   rows
     .filter(({ type }) => type !== 'file')
     .map(({ key, value }): [string, string] => [readLiteral(key), readLiteral(value)]);

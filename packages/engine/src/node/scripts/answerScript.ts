@@ -4,7 +4,7 @@ import { valueToText } from '../../capture/valueToText';
 import { readLiteral } from '../../variables/literalText';
 import type { ReplaceVariables } from '../../variables/unresolvedVariables';
 import { fillBody, fillQuery } from '../request/fillBody';
-import { fillAddress, fillRows, formFields, urlEncoded } from '../request/resolveRequest';
+import { fillAddress, fillRows, urlEncoded, urlEncodedFields } from '../request/resolveRequest';
 
 /** Gives what fills the texts of a request for which a script has set these variables. */
 export type CreateReplacer = (
@@ -28,7 +28,7 @@ const fillKnown = (rows: readonly KeyValueRow[] | undefined, replace: ReplaceVar
 async function fillSentBody(request: RequestState, replace: ReplaceVariables): Promise<string> {
   const { method, body, contentType, bodyParams = [] } = request;
   if (contentType === urlEncoded && bodyParams.length > 0)
-    return `${new URLSearchParams(formFields(await fillKnown(bodyParams, replace)))}`;
+    return `${new URLSearchParams(urlEncodedFields(await fillKnown(bodyParams, replace)))}`;
   // It goes out without its text.
   if (method?.trim().toUpperCase() === 'GET') return '';
   const types = request.headers?.filter(({ key }) => /^content-type$/i.test(key));

@@ -125,15 +125,15 @@ function extendToEnd(view: EditorView, direction: Direction): boolean {
 }
 
 /**
- * After a click on a block's header or labels, the browser leaves the cursor elsewhere, even in another section. By its end,
- * the view may have scrolled there: what counts is what was pressed.
+ * After a click on a block's header, the browser leaves the cursor elsewhere, even in another section. By its end, the view
+ * may have scrolled there: what counts is what was pressed.
  */
 function enterClickedBlock(view: EditorView, block: Node, pos: number, pressed: Element | null): boolean {
   const { doc, tr, selection } = view.state;
   const $pos = doc.resolve(pos);
   const end = pos + block.nodeSize;
   if ($pos.depth > 0 || (selection.from > pos && selection.to < end)) return false;
-  if (!pressed?.closest('.pelmor-block-header, [data-request-table-labels]')) return false;
+  if (!pressed?.closest('.pelmor-block-header')) return false;
   const text = block.attrs.importedFrom ? null : Selection.findFrom($pos, 1, true);
   view.focus();
   view.dispatch(tr.setSelection(text && text.from < end ? text : NodeSelection.create(doc, pos)));
@@ -176,7 +176,6 @@ export const seamlessNavigation = Extension.create({
           pressed = target as Element;
         },
       },
-      // A click that selected the block would let the next letter replace it.
       handleClickOn(view, _pos, node, nodePos, _event, isDirect) {
         if (!view.editable || !node.isBlock) return false;
         if (!node.isAtom) return enterClickedBlock(view, node, nodePos, pressed);
