@@ -76,6 +76,9 @@ test('a project keeps private files out of git, and shares the public ones and w
     '.pelmor/env-staging-public.yaml',
   ]);
   expect(await readFile(at('.pelmor/env-private.yaml'), 'utf8')).toBe('a: 1\n');
+  await appendFile(at('.gitignore'), '!.pelmor/*\n');
+  await core.bridge.git.initialize();
+  expect(git('ls-files', '--others', '--exclude-standard', '.pelmor')).toBe('');
 
   // The line that shares a document follows it.
   await mkdir(at('orders'));

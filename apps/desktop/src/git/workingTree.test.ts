@@ -73,6 +73,11 @@ test('one commit holds all of a change to .gitignore', async () => {
     expect(repository.git('show', '--format=', '--shortstat')).toBe('1 file changed, 1 insertion(+)');
     expect((await git.getStatus())?.files).toEqual([]);
   }
+  repository.commit('in a terminal', { '.gitignore': `${repository.read('.gitignore')}!*.md\n`, a: '' });
+  repository.write({ a: 'changed' });
+  await git.stage(['a']);
+  await git.commit('a');
+  expect((await git.getStatus())?.files).toEqual([]);
 });
 
 test('what git refuses to stage is named, and the rest is staged', async () => {

@@ -14,6 +14,15 @@ const RULES = [
 const EARLIER_FORMS = ['.pelmor/', '.pelmor/*', '!.pelmor/env-public.yaml', '!.pelmor/env-*-public.yaml'];
 const OURS = new Set([HEADER, ...RULES, ...EARLIER_FORMS]);
 
+/** Whether our rules stand in a text, with every line that shares an inherited document below them. */
+export function hasPelmorRules(text: string): boolean {
+  const lines = text.split(/\r?\n/).map((line) => line.trim());
+  const present = lines.filter((line) => line !== HEADER && OURS.has(line));
+  const above = lines.slice(0, lines.indexOf(INHERITED_DOCUMENT));
+  const isHidden = above.some((line) => line.startsWith('!') && line.endsWith(INHERITED_DOCUMENT));
+  return present.join() === RULES.join() && !isHidden;
+}
+
 /**
  * The user's rules, then ours as one block. Once the user shares an inherited document with "!", the user's rules for such
  * documents stand below ours, which would hide it again.
