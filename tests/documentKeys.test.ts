@@ -470,8 +470,11 @@ test('clicks on the header of Authentication stay in its block, and the left arr
     await document.press(...keys);
     await document.type('y');
   }
+  // Beyond the value's beginning, the value stays selected.
+  await document.press('Shift+ArrowLeft', 'Shift+ArrowLeft');
+  await document.type('z');
   const texts = 'doc.children.map(({ attrs, textContent }) => attrs.body ?? textContent).join()';
-  expect(await document.evaluate(texts)).toBe('abcdy,tokenx,1,tokeny');
+  expect(await document.evaluate(texts)).toBe('abcdy,tokenx,1,tokenz');
 });
 
 test('undo opens no list, which would take the next keys', async () => {

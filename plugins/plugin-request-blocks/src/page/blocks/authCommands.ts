@@ -54,13 +54,14 @@ const isGiven = (block: Node, row: Node): boolean => row.childCount > 1 && hasRo
  */
 export const keepOutOfNames = (kit: BlockKit, editor: Editor): Plugin =>
   new Plugin({
-    appendTransaction(_changes, before, { tr, selection: { $from, $to } }) {
+    appendTransaction(_changes, before, { tr, selection: { $from, $to, ranges } }) {
       if ($from.depth < 4 || $from.node(1).type.name !== 'auth' || $from.index(3) > 0) return null;
       const block = $from.node(1);
       if (!isGiven(block, $from.node(3)) || $from.sharedDepth($to.pos) < 2) return null;
       if (kit.isReadOnly({ editor, node: block })) return null;
       selectValue(tr, $from.before(3));
-      if (!$from.sameParent($to)) return tr;
+      // Several cells, or a text across two, may be selected to be copied or replaced.
+      if (ranges.length > 1 || !$from.sameParent($to)) return tr;
       const { from, to } = tr.selection;
       const { head } = before.selection;
       return tr.setSelection(Selection.near(tr.doc.resolve(Math.max(from, Math.min(head, to)))));
