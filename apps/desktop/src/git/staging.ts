@@ -1,5 +1,6 @@
 import { unlink } from 'node:fs/promises';
 import { basename, join } from 'node:path';
+import { changeGitignore, withLastLineEnd } from '@pelmor/engine/node';
 import { isNameTaken } from '../disk/pathExists';
 import { messageOf } from '../log/appLogger';
 import { reasonOf } from '../log/reasonOf';
@@ -75,9 +76,12 @@ async function stageFiles(repository: string, paths: string[]): Promise<Refusal[
 }
 
 export async function stagePaths(repository: string, paths: string[]): Promise<void> {
-  // The commit would put its rules in order, and leave a change that nobody made.
+  // The commit would put its rules in order, and leave a change that nobody made. A line that a colleague appends in a
+  // terminal would join the last one.
   if (paths.includes('.gitignore') && (await isNameTaken(join(repository, '.gitignore'))))
-    await arrangeGitignore(repository).catch(() => {});
+    await arrangeGitignore(repository)
+      .then(() => changeGitignore(repository, (text) => text && withLastLineEnd(text)))
+      .catch(() => {});
   const isInside = await Promise.all(paths.map((path) => isRepositoryInside(repository, path)));
   const refusals: Refusal[] = [];
   for (const path of paths.filter((_, index) => isInside[index])) {

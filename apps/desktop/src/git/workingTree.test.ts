@@ -67,7 +67,7 @@ test('files are staged, unstaged and committed by their very names, and the comm
 test('one commit holds all of a change to .gitignore', async () => {
   const repository = await open();
   for (const rule of ['*.orig', '!keep.log']) {
-    await appendFile(join(repository.folder, '.gitignore'), `${rule}\n`);
+    await appendFile(join(repository.folder, '.gitignore'), rule);
     await git.stage(['.gitignore']);
     await git.commit(rule);
     expect(repository.git('show', '--format=', '--shortstat')).toBe('1 file changed, 1 insertion(+)');

@@ -8,6 +8,7 @@ export {
   INHERITED_DOCUMENT,
   TEMPORARY_FILES,
   withIgnoreLines,
+  withLastLineEnd,
   withLines,
   withMachineRules,
   withPelmorRules,

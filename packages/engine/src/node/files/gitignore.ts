@@ -48,13 +48,17 @@ export function withPelmorRules(text: string): string {
   const changed = [...above, HEADER, ...RULES, ...inherited.reverse(), ''];
   const withoutBlanks = (all: string[]) => all.flatMap((line) => line.trim() || []).join('\n');
   if (withoutBlanks(changed) === withoutBlanks(lines)) return text;
-  return changed.join(text.includes('\r\n') ? '\r\n' : '\n');
+  return changed.join(lineEndOf(text));
 }
 
+const lineEndOf = (text: string): string => (text.includes('\r\n') ? '\r\n' : '\n');
+
+export const withLastLineEnd = (text: string): string =>
+  text === '' || text.endsWith('\n') ? text : `${text}${lineEndOf(text)}`;
+
 export function withLines(text: string, lines: string[]): string {
-  const lineEnd = text.includes('\r\n') ? '\r\n' : '\n';
-  const separator = text === '' || text.endsWith('\n') ? '' : lineEnd;
-  return `${text}${separator}${lines.join(lineEnd)}${lineEnd}`;
+  const lineEnd = lineEndOf(text);
+  return `${withLastLineEnd(text)}${lines.join(lineEnd)}${lineEnd}`;
 }
 
 /** Further lines go before our own block, which must stay the last. */
