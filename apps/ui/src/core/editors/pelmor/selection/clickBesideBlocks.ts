@@ -48,16 +48,15 @@ function hasSelection(view: EditorView): boolean {
 function press(view: EditorView, event: MouseEvent): boolean {
   // The preview's own view lets through what may begin to drag. Here, that would select the whole link.
   if (view.editable && previewOf(event)) return true;
-  const isBeside = event.target === view.dom;
+  if (event.target !== view.dom && !labelsOf(event)) return false;
   const isForMenu = event.button === 2;
   if (isForMenu && hasSelection(view)) {
-    if (!isBeside) return false;
     // The menu is about what is selected. The browser would move the cursor.
     event.preventDefault();
     if (!view.dom.contains(document.activeElement)) view.focus();
     return true;
   }
-  if (!view.editable || !(isBeside || labelsOf(event))) return false;
+  if (!view.editable) return false;
   const { doc, tr } = view.state;
   const start = blockAtHeight(view, event.clientY) ?? doc.content.size;
   const box = rectangleOf(view, start);
