@@ -470,7 +470,7 @@ test('clicks on the header of Authentication stay in its block, and the left arr
     await document.press(...keys);
     await document.type('y');
   }
-  // Beyond the value's beginning, the value stays selected.
+  // Beyond its beginning, the value stays selected, without its name.
   await document.press('Shift+ArrowLeft', 'Shift+ArrowLeft');
   await document.type('z');
   const texts = 'doc.children.map(({ attrs, textContent }) => attrs.body ?? textContent).join()';

@@ -3,6 +3,7 @@ import type { BlockKit, BlockViewProps } from '@pelmor/sdk/ui';
 import type { Editor } from '@tiptap/core';
 import type { Node } from '@tiptap/pm/model';
 import { NodeSelection, Plugin, Selection, TextSelection, type Transaction } from '@tiptap/pm/state';
+import { CellSelection } from '@tiptap/pm/tables';
 import { hasRow, kindOf, rowsOf } from './authKinds';
 
 export const nameOf = (row: Node): string => row.firstChild?.textContent.trim() ?? '';
@@ -48,20 +49,33 @@ export function changeAuth(kit: BlockKit, { editor, getPos }: BlockViewProps, at
 
 const isGiven = (block: Node, row: Node): boolean => row.childCount > 1 && hasRow(kindOf(block), nameOf(row));
 
+/** Selected with their names, values would be replaced together with these. */
+function leaveNamesOut(tr: Transaction, { $anchorCell, $headCell }: CellSelection): Transaction | null {
+  const [anchor, head] = [$anchorCell, $headCell].map(($cell) => {
+    const isName = $cell.node(1).type.name === 'auth' && $cell.index(3) === 0;
+    return (
+      $cell.pos + (isName && isGiven($cell.node(1), $cell.node(3)) ? ($cell.nodeAfter?.nodeSize ?? 0) : 0)
+    );
+  });
+  if (anchor === $anchorCell.pos && head === $headCell.pos) return null;
+  return tr.setSelection(CellSelection.create(tr.doc, anchor ?? 0, head));
+}
+
 /**
  * The names of a kind's rows can't be typed into: a cursor that comes there goes on to the nearest place in a value. Any
  * other name, which somebody wrote into the file, can be mended.
  */
 export const keepOutOfNames = (kit: BlockKit, editor: Editor): Plugin =>
   new Plugin({
-    appendTransaction(_changes, before, { tr, selection: { $from, $to, ranges } }) {
+    appendTransaction(_changes, before, { tr, selection }) {
+      if (selection instanceof CellSelection) return leaveNamesOut(tr, selection);
+      const { $from, $to } = selection;
       if ($from.depth < 4 || $from.node(1).type.name !== 'auth' || $from.index(3) > 0) return null;
       const block = $from.node(1);
       if (!isGiven(block, $from.node(3)) || $from.sharedDepth($to.pos) < 2) return null;
       if (kit.isReadOnly({ editor, node: block })) return null;
       selectValue(tr, $from.before(3));
-      // Several cells, or a text across two, may be selected to be copied or replaced.
-      if (ranges.length > 1 || !$from.sameParent($to)) return tr;
+      if (!$from.sameParent($to)) return tr;
       const { from, to } = tr.selection;
       const { head } = before.selection;
       return tr.setSelection(Selection.near(tr.doc.resolve(Math.max(from, Math.min(head, to)))));
