@@ -136,7 +136,9 @@ function enterClickedBlock(view: EditorView, block: Node, pos: number, pressed: 
   if (!pressed?.closest('.pelmor-block-header')) return false;
   const text = block.attrs.importedFrom ? null : Selection.findFrom($pos, 1, true);
   view.focus();
-  view.dispatch(tr.setSelection(text && text.from < end ? text : NodeSelection.create(doc, pos)));
+  view.dispatch(
+    tr.setSelection(text && text.from < end ? text : NodeSelection.create(doc, pos)).scrollIntoView(),
+  );
   return true;
 }
 
