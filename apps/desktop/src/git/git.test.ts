@@ -77,6 +77,7 @@ test('a project keeps private files out of git, and shares the public ones and w
   ]);
   expect(await readFile(at('.pelmor/env-private.yaml'), 'utf8')).toBe('a: 1\n');
   await appendFile(at('.gitignore'), '!.pelmor/*\n');
+  git('add', '.pelmor');
   await core.bridge.git.initialize();
   expect(git('ls-files', '--others', '--exclude-standard', '.pelmor')).toBe('');
 

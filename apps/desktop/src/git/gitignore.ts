@@ -8,7 +8,7 @@ import {
   pathInside,
   queueForFile,
   readIfThere,
-  withIgnoreLines,
+  withLines,
   withPelmorRules,
 } from '@pelmor/engine/node';
 import { pathExists } from '../disk/pathExists';
@@ -29,7 +29,8 @@ async function listPrivateFiles(folder: string, ...options: string[]): Promise<s
 
 /** Leaves a text alone in which our rules hold: a change that nobody made would stand in somebody's next commit. */
 export async function arrangeGitignore(folder: string, isExposed = false): Promise<void> {
-  const isWeak = isExposed || (await listPrivateFiles(folder, '--others', '--exclude-standard')).length > 0;
+  const isWeak =
+    isExposed || (await listPrivateFiles(folder, '--cached', '--others', '--exclude-standard')).length > 0;
   await changeGitignore(folder, (text) =>
     !isWeak && hasPelmorRules(text ?? '') ? text : withPelmorRules(text ?? ''),
   );
@@ -84,7 +85,7 @@ export async function moveExceptions({ oldPath, newPath }: PathMapping): Promise
   }
 }
 
-/** Adds the patterns that are missing to an existing `.gitignore`, before our own block. */
+/** Adds the patterns that are missing to an existing `.gitignore`. */
 export async function updateGitignore(patterns: string | string[], folder: string): Promise<void> {
   try {
     await changeGitignore(folder, (text) => {
@@ -95,7 +96,7 @@ export async function updateGitignore(patterns: string | string[], folder: strin
         .map((pattern) => Buffer.from(pattern).toString('latin1'))
         .filter((pattern) => !/[\r\n]/.test(pattern) && !present.has(pattern.replace(/^\//, '')));
       if (missing.length === 0) return null;
-      return withIgnoreLines(text, missing);
+      return withLines(text, missing);
     });
   } catch (failure) {
     console.error('Error updating .gitignore:', messageOf(failure));

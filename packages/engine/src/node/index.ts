@@ -7,7 +7,6 @@ export {
   hasPelmorRules,
   INHERITED_DOCUMENT,
   TEMPORARY_FILES,
-  withIgnoreLines,
   withLastLineEnd,
   withLines,
   withMachineRules,

@@ -61,12 +61,6 @@ export function withLines(text: string, lines: string[]): string {
   return `${withLastLineEnd(text)}${lines.join(lineEnd)}${lineEnd}`;
 }
 
-/** Further lines go before our own block, which must stay the last. */
-export function withIgnoreLines(text: string, lines: string[]): string {
-  const added = withLines(text, lines);
-  return text.includes(RULES[0] ?? '') ? withPelmorRules(added) : added;
-}
-
 /** A text is saved through such a file beside it, which holds the same secrets. */
 export const TEMPORARY_FILES = '.pelmor-*.tmp';
 
@@ -74,7 +68,7 @@ export const TEMPORARY_FILES = '.pelmor-*.tmp';
 export function withMachineRules(text: string): string {
   const lines = new Set(text.split(/\r?\n/));
   const rules = [...RULES.filter((rule) => rule.includes('/.pelmor/')), TEMPORARY_FILES];
-  return rules.every((rule) => lines.has(rule)) ? text : withIgnoreLines(text, [HEADER, ...rules]);
+  return rules.every((rule) => lines.has(rule)) ? text : withLines(text, [HEADER, ...rules]);
 }
 
 /** One character for each byte, as git reads it: the user's lines keep their bytes, whatever their encoding. */
