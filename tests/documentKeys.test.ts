@@ -471,7 +471,7 @@ test('clicks on the header of Authentication stay in its block, and the left arr
     await document.type('y');
   }
   // Beyond its beginning, the value stays selected, without its name.
-  await document.press('Shift+ArrowLeft', 'Shift+ArrowLeft');
+  await document.press('Shift+ArrowLeft', 'Shift+ArrowLeft', 'Backspace');
   await document.type('z');
   const texts = 'doc.children.map(({ attrs, textContent }) => attrs.body ?? textContent).join()';
   expect(await document.evaluate(texts)).toBe('abcdy,tokenx,1,tokenz');

@@ -58,7 +58,10 @@ function leaveNamesOut(tr: Transaction, { $anchorCell, $headCell }: CellSelectio
     );
   });
   if (anchor === $anchorCell.pos && head === $headCell.pos) return null;
-  return tr.setSelection(CellSelection.create(tr.doc, anchor ?? 0, head));
+  // Backspace would delete the row of a whole cell.
+  if (anchor === head) selectValue(tr, $headCell.before());
+  else tr.setSelection(CellSelection.create(tr.doc, anchor ?? 0, head));
+  return tr;
 }
 
 /**
