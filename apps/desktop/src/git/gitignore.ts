@@ -3,7 +3,6 @@ import { basename, dirname, join, relative, sep } from 'node:path';
 import type { PathMapping } from '@pelmor/contract';
 import {
   changeGitignore,
-  hasPelmorRules,
   INHERITED_DOCUMENT,
   pathInside,
   queueForFile,
@@ -21,30 +20,17 @@ import { isRebaseWaiting } from './rebase';
 
 const PUBLIC_FILE = /^env(-[^/]+)?-public\.yaml$/;
 
-async function listPrivateFiles(folder: string, ...options: string[]): Promise<string[]> {
-  const args = ['ls-files', '-z', ...options, '--', ':(glob)**/.pelmor/**'];
-  const listed = await gitUnasked(folder, args, { pathPatterns: true }).catch(() => '');
-  return listed.split('\0').filter((file) => file && !PUBLIC_FILE.test(basename(file)));
-}
-
-/** Leaves a text alone in which our rules hold: a change that nobody made would stand in somebody's next commit. */
-export async function arrangeGitignore(folder: string, isExposed = false): Promise<void> {
-  const isWeak =
-    isExposed || (await listPrivateFiles(folder, '--cached', '--others', '--exclude-standard')).length > 0;
-  await changeGitignore(folder, (text) =>
-    !isWeak && hasPelmorRules(text ?? '') ? text : withPelmorRules(text ?? ''),
-  );
-}
-
 /** Keeps private data out of the repository, and what is meant to be shared in it. */
-export async function ensurePelmorGitignore(folder: string, isExposed?: boolean): Promise<void> {
-  await arrangeGitignore(folder, isExposed);
+export async function ensurePelmorGitignore(folder: string): Promise<void> {
+  await changeGitignore(folder, (text) => withPelmorRules(text ?? ''));
   await untrackPelmorIgnoredFiles(folder);
 }
 
 export async function untrackPelmorIgnoredFiles(folder: string): Promise<void> {
   try {
-    const files = await listPrivateFiles(folder);
+    const args = ['ls-files', '-z', '--', ':(glob)**/.pelmor/**'];
+    const listed = await gitUnasked(folder, args, { pathPatterns: true });
+    const files = listed.split('\0').filter((file) => file && !PUBLIC_FILE.test(basename(file)));
     if (files.length === 0) return;
     // `git rm` takes no list in a folder inside a repository.
     await gitUnasked(folder, ['update-index', '--force-remove', '-z', '--stdin'], {
@@ -106,8 +92,8 @@ export async function updateGitignore(patterns: string | string[], folder: strin
 const warnedOf = new Set<string>();
 
 /** For what goes on whether the rules could be written or not. The user hears of it once for each folder. */
-export const tryEnsurePelmorGitignore = (folder: string, isExposed?: boolean): Promise<void> =>
-  ensurePelmorGitignore(folder, isExposed).catch((failure) => {
+export const tryEnsurePelmorGitignore = (folder: string): Promise<void> =>
+  ensurePelmorGitignore(folder).catch((failure) => {
     appLogger.warn('git', 'The .gitignore could not be brought up to date', messageOf(failure));
     if (warnedOf.has(folder)) return;
     warnedOf.add(folder);

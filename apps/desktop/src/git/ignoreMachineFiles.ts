@@ -57,7 +57,7 @@ export async function ignoreCapturedValues(project: string): Promise<void> {
   if (!(await isIgnored())) {
     await ignoreMachineFiles(project);
     if (await isInRepository(project)) {
-      if (!(await isIgnored())) await tryEnsurePelmorGitignore(project, true);
+      if (!(await isIgnored())) await tryEnsurePelmorGitignore(project);
     } else {
       // The folder may come to lie in a repository, but a new file in plain sight would be one that nobody asked for.
       const rules = `.gitignore\n${basename(CAPTURED)}\n`;

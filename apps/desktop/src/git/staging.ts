@@ -1,12 +1,11 @@
 import { unlink } from 'node:fs/promises';
 import { basename, join } from 'node:path';
-import { changeGitignore, withLastLineEnd } from '@pelmor/engine/node';
+import { changeGitignore, withLastLineEnd, withPelmorRules } from '@pelmor/engine/node';
 import { isNameTaken } from '../disk/pathExists';
 import { messageOf } from '../log/appLogger';
 import { reasonOf } from '../log/reasonOf';
 import { type Asker, askAbout } from '../windows/askAbout';
 import { finishBeforeQuitting } from '../windows/unfinishedWork';
-import { arrangeGitignore } from './gitignore';
 import { gitUnasked } from './gitUnasked';
 import { readStatus } from './readStatus';
 import { git } from './runGit';
@@ -76,12 +75,12 @@ async function stageFiles(repository: string, paths: string[]): Promise<Refusal[
 }
 
 export async function stagePaths(repository: string, paths: string[]): Promise<void> {
-  // The commit would put its rules in order, and leave a change that nobody made. A line that a colleague appends in a
-  // terminal would join the last one.
-  if (paths.includes('.gitignore') && (await isNameTaken(join(repository, '.gitignore'))))
-    await arrangeGitignore(repository)
-      .then(() => changeGitignore(repository, (text) => text && withLastLineEnd(text)))
-      .catch(() => {});
+  // The commit would put its rules in order, and leave a change that nobody made. What a colleague appends in a terminal
+  // would join a last line without an end.
+  if (paths.includes('.gitignore'))
+    await changeGitignore(repository, (text) => text && withLastLineEnd(withPelmorRules(text))).catch(
+      () => {},
+    );
   const isInside = await Promise.all(paths.map((path) => isRepositoryInside(repository, path)));
   const refusals: Refusal[] = [];
   for (const path of paths.filter((_, index) => isInside[index])) {

@@ -66,14 +66,14 @@ test('files are staged, unstaged and committed by their very names, and the comm
 
 test('one commit holds all of a change to .gitignore', async () => {
   const repository = await open();
-  for (const rule of ['*.orig', '!keep.log']) {
+  for (const rule of ['!keep.log', '*.orig']) {
     await appendFile(join(repository.folder, '.gitignore'), rule);
     await git.stage(['.gitignore']);
     await git.commit(rule);
     expect(repository.git('show', '--format=', '--shortstat')).toBe('1 file changed, 1 insertion(+)');
     expect((await git.getStatus())?.files).toEqual([]);
   }
-  repository.commit('in a terminal', { '.gitignore': `${repository.read('.gitignore')}!*.md\n`, a: '' });
+  repository.commit('in a terminal', { '.gitignore': `${repository.read('.gitignore')}*.old\n`, a: '' });
   repository.write({ a: 'changed' });
   await git.stage(['a']);
   await git.commit('a');

@@ -14,22 +14,24 @@ const RULES = [
 const EARLIER_FORMS = ['.pelmor/', '.pelmor/*', '!.pelmor/env-public.yaml', '!.pelmor/env-*-public.yaml'];
 const OURS = new Set([HEADER, ...RULES, ...EARLIER_FORMS]);
 
-/** Whether our rules stand in a text, with every line that shares an inherited document below them. */
-export function hasPelmorRules(text: string): boolean {
+/** Whether our rules stand in a text, below every exception but those that share inherited documents. */
+function holdsIn(text: string): boolean {
   const lines = text.split(/\r?\n/).map((line) => line.trim());
+  const end = lines.indexOf(INHERITED_DOCUMENT);
+  const isMisplaced = (line: string, index: number) =>
+    line.startsWith('!') && !OURS.has(line) && line.endsWith(INHERITED_DOCUMENT) === index < end;
   const present = lines.filter((line) => line !== HEADER && OURS.has(line));
-  const above = lines.slice(0, lines.indexOf(INHERITED_DOCUMENT));
-  const isHidden = above.some((line) => line.startsWith('!') && line.endsWith(INHERITED_DOCUMENT));
-  return present.join() === RULES.join() && !isHidden;
+  return present.join() === RULES.join() && !lines.some(isMisplaced);
 }
 
 /**
  * The user's rules, then ours as one block. Once the user shares an inherited document with "!", the user's rules for such
- * documents stand below ours, which would hide it again.
+ * documents stand below ours, which would hide it again. A text in which all of that holds stays as it is: a line that moved
+ * would stand in somebody's next commit.
  */
 export function withPelmorRules(text: string): string {
   // In a merge conflict, each line belongs to its side. Until it is resolved, the clone's own list holds.
-  if (/^<{7} /m.test(text)) return text;
+  if (/^<{7} /m.test(text) || holdsIn(text)) return text;
   const lines = text.split(/\r?\n/);
   const isOurs = (line = '') => OURS.has(line.trim());
   const isShared = lines.some((line) => line.startsWith('!') && line.trim().endsWith(INHERITED_DOCUMENT));
@@ -45,10 +47,7 @@ export function withPelmorRules(text: string): string {
   }
   while (own[0]?.trim() === '') own.shift();
   const above = own.length > 0 ? [...own.reverse(), ''] : [];
-  const changed = [...above, HEADER, ...RULES, ...inherited.reverse(), ''];
-  const withoutBlanks = (all: string[]) => all.flatMap((line) => line.trim() || []).join('\n');
-  if (withoutBlanks(changed) === withoutBlanks(lines)) return text;
-  return changed.join(lineEndOf(text));
+  return [...above, HEADER, ...RULES, ...inherited.reverse(), ''].join(lineEndOf(text));
 }
 
 const lineEndOf = (text: string): string => (text.includes('\r\n') ? '\r\n' : '\n');
