@@ -456,6 +456,10 @@ test('a click on a header goes into its block, also from the edge of the view, a
   expect(
     await document.evaluate('doc.children.map(({ attrs, textContent }) => attrs.body ?? textContent)'),
   ).toEqual(['Top', 'xabcd', `${'1\n'.repeat(4)}x${'1\n'.repeat(56)}`]);
+  // The menu of a right click cuts the block, not a line of its code.
+  await document.text.locator('.pelmor-block-header').nth(1).click({ button: 'right' });
+  await application.page.getByRole('menuitem', { name: 'Cut' }).click();
+  await expect.poll(() => document.blockTypes()).not.toContain('json_body');
 });
 
 test('clicks on the header of Authentication stay in its block, and the left arrow leaves it for a text', async () => {

@@ -24,7 +24,8 @@ function enterBlock(view: EditorView, start: number, right: number, event: Mouse
   const found = view.posAtCoords(labels ? { left: x, top: labels.bottom + 1 } : { left: right - 1, top: y });
   const touched = Math.max(start, found?.inside ?? start);
   const node = doc.nodeAt(touched);
-  const code = node && isCodeEditorBlock(node) && ensureCodeEditor(view, touched);
+  // From a header, "Copy" and "Cut" are about the block. In code, they would take a line.
+  const code = !labels && node && isCodeEditorBlock(node) && ensureCodeEditor(view, touched);
   if (code) {
     code.focus();
     code.dispatch({ selection: { anchor: code.posAtCoords({ x, y }, false) } });
