@@ -266,7 +266,7 @@ test('Latin-1 files keep their bytes', async () => {
   expect(await read('.pelmor/env-private.yaml')).toBe(secret);
   await bridge.git.initialize();
   await bridge.git.updateGitignore(['\xe9'], project);
-  expect(await read('.gitignore')).toMatch(/^caf\xe9\n\n# Pelmor\n(.*\n)+\xc3\xa9\n$/);
+  expect(await read('.gitignore')).toMatch(/^caf\xe9\n+\xc3\xa9\n+# Pelmor\n/);
 });
 
 test('an environment that contains itself is the problem of its file alone', async () => {

@@ -3,11 +3,12 @@ import { basename, dirname, join, relative, sep } from 'node:path';
 import type { PathMapping } from '@pelmor/contract';
 import {
   changeGitignore,
+  hasPelmorRules,
   INHERITED_DOCUMENT,
   pathInside,
   queueForFile,
   readIfThere,
-  withLines,
+  withIgnoreLines,
   withPelmorRules,
 } from '@pelmor/engine/node';
 import { pathExists } from '../disk/pathExists';
@@ -22,7 +23,8 @@ const PUBLIC_FILE = /^env(-[^/]+)?-public\.yaml$/;
 
 /** Keeps private data out of the repository, and what is meant to be shared in it. */
 export async function ensurePelmorGitignore(folder: string): Promise<void> {
-  await changeGitignore(folder, (text) => withPelmorRules(text ?? ''));
+  // Where they hold, lines that moved would stand in somebody's next commit.
+  await changeGitignore(folder, (text) => (hasPelmorRules(text ?? '') ? text : withPelmorRules(text ?? '')));
   await untrackPelmorIgnoredFiles(folder);
 }
 
@@ -71,7 +73,7 @@ export async function moveExceptions({ oldPath, newPath }: PathMapping): Promise
   }
 }
 
-/** Adds the patterns that are missing to an existing `.gitignore`. */
+/** Adds the patterns that are missing to an existing `.gitignore`, before our own block. */
 export async function updateGitignore(patterns: string | string[], folder: string): Promise<void> {
   try {
     await changeGitignore(folder, (text) => {
@@ -82,7 +84,7 @@ export async function updateGitignore(patterns: string | string[], folder: strin
         .map((pattern) => Buffer.from(pattern).toString('latin1'))
         .filter((pattern) => !/[\r\n]/.test(pattern) && !present.has(pattern.replace(/^\//, '')));
       if (missing.length === 0) return null;
-      return withLines(text, missing);
+      return withIgnoreLines(text, missing);
     });
   } catch (failure) {
     console.error('Error updating .gitignore:', messageOf(failure));

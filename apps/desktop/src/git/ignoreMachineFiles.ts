@@ -1,6 +1,6 @@
 import { mkdir } from 'node:fs/promises';
 import { basename, dirname, join, resolve } from 'node:path';
-import { changeGitignore, TEMPORARY_FILES, withLines, withMachineRules } from '@pelmor/engine/node';
+import { changeGitignore, TEMPORARY_FILES, withIgnoreLines, withMachineRules } from '@pelmor/engine/node';
 import { appLogger, messageOf } from '../log/appLogger';
 import { tryEnsurePelmorGitignore } from './gitignore';
 import { gitUnasked } from './gitUnasked';
@@ -32,7 +32,7 @@ export async function ignoreMachineFiles(folder: string): Promise<void> {
     await write.catch((failure) => appLogger.warn('git', 'info/exclude was left alone', messageOf(failure)));
     // A `.gitignore` is stronger, and one with "!.*" takes them in again.
     if ((await readIgnored(folder, '--no-index')).includes(TEMPORARY)) return;
-    await changeGitignore(folder, (text) => withLines(text ?? '', [TEMPORARY_FILES]));
+    await changeGitignore(folder, (text) => withIgnoreLines(text ?? '', [TEMPORARY_FILES]));
   } catch (failure) {
     appLogger.debug('git', 'No rules for temporary files', { folder, reason: messageOf(failure) });
   }

@@ -1,6 +1,6 @@
 import { unlink } from 'node:fs/promises';
 import { basename, join } from 'node:path';
-import { changeGitignore, withLastLineEnd, withPelmorRules } from '@pelmor/engine/node';
+import { changeGitignore, withPelmorRules } from '@pelmor/engine/node';
 import { isNameTaken } from '../disk/pathExists';
 import { messageOf } from '../log/appLogger';
 import { reasonOf } from '../log/reasonOf';
@@ -75,12 +75,9 @@ async function stageFiles(repository: string, paths: string[]): Promise<Refusal[
 }
 
 export async function stagePaths(repository: string, paths: string[]): Promise<void> {
-  // The commit would put its rules in order, and leave a change that nobody made. What a colleague appends in a terminal
-  // would join a last line without an end.
+  // The commit would put its rules in order, and leave a change that nobody made.
   if (paths.includes('.gitignore'))
-    await changeGitignore(repository, (text) => text && withLastLineEnd(withPelmorRules(text))).catch(
-      () => {},
-    );
+    await changeGitignore(repository, (text) => text && withPelmorRules(text)).catch(() => {});
   const isInside = await Promise.all(paths.map((path) => isRepositoryInside(repository, path)));
   const refusals: Refusal[] = [];
   for (const path of paths.filter((_, index) => isInside[index])) {

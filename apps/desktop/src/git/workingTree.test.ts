@@ -66,8 +66,8 @@ test('files are staged, unstaged and committed by their very names, and the comm
 
 test('one commit holds all of a change to .gitignore', async () => {
   const repository = await open();
-  for (const rule of ['!keep.log', '*.orig']) {
-    await appendFile(join(repository.folder, '.gitignore'), rule);
+  for (const rule of ['*.orig', '!keep.log']) {
+    await appendFile(join(repository.folder, '.gitignore'), `${rule}\n`);
     await git.stage(['.gitignore']);
     await git.commit(rule);
     expect(repository.git('show', '--format=', '--shortstat')).toBe('1 file changed, 1 insertion(+)');

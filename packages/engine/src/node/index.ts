@@ -4,9 +4,10 @@ export { digestOf } from './files/digestOf';
 export { queueForFile, realTarget, writesSettled } from './files/fileQueue';
 export {
   changeGitignore,
+  hasPelmorRules,
   INHERITED_DOCUMENT,
   TEMPORARY_FILES,
-  withLastLineEnd,
+  withIgnoreLines,
   withLines,
   withMachineRules,
   withPelmorRules,

@@ -68,7 +68,7 @@ test.each([
   expect(await home.read(TOML)).toBe(text);
 });
 
-test('.mcp.json keeps other servers, and is ignored', async () => {
+test('.mcp.json keeps other servers, and is ignored before our own rules', async () => {
   const own = { note: 1, mcpServers: { other: { command: 'b' } } };
   const project = await temporaryProject({
     '.git/': '',
@@ -86,7 +86,7 @@ test('.mcp.json keeps other servers, and is ignored', async () => {
   });
   expect(await isMcpJsonRegistered(project.root)).toBe(true);
   expect(await project.read('.gitignore')).toMatch(
-    /^\*\.log\n\n# Pelmor\n(.*\n)+\n# Pelmor MCP registration .*\n\.mcp\.json\n$/,
+    /^\*\.log\n+# Pelmor MCP registration .*\n\.mcp\.json\n\n# Pelmor\n/,
   );
   expect([await unregisterMcpJson(project.root), await unregisterMcpJson(project.root)]).toEqual([
     true,

@@ -3,7 +3,7 @@ import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import { isRecord } from '@pelmor/contract';
 import { changeFile } from '../files/changeFile';
-import { changeGitignore, withLines } from '../files/gitignore';
+import { changeGitignore, withIgnoreLines } from '../files/gitignore';
 import { readForChange } from '../files/readFileBytes';
 import { type McpServerConfig, pelmorMcpServerName } from './mcpServerConfig';
 
@@ -61,6 +61,6 @@ async function ignoreMcpJsonInGitignore(project: string): Promise<void> {
   if (!existsSync(join(project, '.git'))) return;
   await changeGitignore(project, (text) => {
     if (text?.split('\n').some((line) => line.trim() === FILE_NAME)) return null;
-    return withLines(text ?? '', [...(text ? [''] : []), IGNORE_COMMENT, FILE_NAME]);
+    return withIgnoreLines(text ?? '', [...(text ? [''] : []), IGNORE_COMMENT, FILE_NAME]);
   });
 }

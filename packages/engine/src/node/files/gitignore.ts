@@ -15,7 +15,7 @@ const EARLIER_FORMS = ['.pelmor/', '.pelmor/*', '!.pelmor/env-public.yaml', '!.p
 const OURS = new Set([HEADER, ...RULES, ...EARLIER_FORMS]);
 
 /** Whether our rules stand in a text, below every exception but those that share inherited documents. */
-function holdsIn(text: string): boolean {
+export function hasPelmorRules(text: string): boolean {
   const lines = text.split(/\r?\n/).map((line) => line.trim());
   const end = lines.indexOf(INHERITED_DOCUMENT);
   const isMisplaced = (line: string, index: number) =>
@@ -26,12 +26,11 @@ function holdsIn(text: string): boolean {
 
 /**
  * The user's rules, then ours as one block. Once the user shares an inherited document with "!", the user's rules for such
- * documents stand below ours, which would hide it again. A text in which all of that holds stays as it is: a line that moved
- * would stand in somebody's next commit.
+ * documents stand below ours, which would hide it again.
  */
 export function withPelmorRules(text: string): string {
   // In a merge conflict, each line belongs to its side. Until it is resolved, the clone's own list holds.
-  if (/^<{7} /m.test(text) || holdsIn(text)) return text;
+  if (/^<{7} /m.test(text)) return text;
   const lines = text.split(/\r?\n/);
   const isOurs = (line = '') => OURS.has(line.trim());
   const isShared = lines.some((line) => line.startsWith('!') && line.trim().endsWith(INHERITED_DOCUMENT));
@@ -47,17 +46,22 @@ export function withPelmorRules(text: string): string {
   }
   while (own[0]?.trim() === '') own.shift();
   const above = own.length > 0 ? [...own.reverse(), ''] : [];
-  return [...above, HEADER, ...RULES, ...inherited.reverse(), ''].join(lineEndOf(text));
+  const changed = [...above, HEADER, ...RULES, ...inherited.reverse(), ''];
+  const withoutBlanks = (all: string[]) => all.flatMap((line) => line.trim() || []).join('\n');
+  if (withoutBlanks(changed) === withoutBlanks(lines)) return text;
+  return changed.join(text.includes('\r\n') ? '\r\n' : '\n');
 }
 
-const lineEndOf = (text: string): string => (text.includes('\r\n') ? '\r\n' : '\n');
-
-export const withLastLineEnd = (text: string): string =>
-  text === '' || text.endsWith('\n') ? text : `${text}${lineEndOf(text)}`;
-
 export function withLines(text: string, lines: string[]): string {
-  const lineEnd = lineEndOf(text);
-  return `${withLastLineEnd(text)}${lines.join(lineEnd)}${lineEnd}`;
+  const lineEnd = text.includes('\r\n') ? '\r\n' : '\n';
+  const separator = text === '' || text.endsWith('\n') ? '' : lineEnd;
+  return `${text}${separator}${lines.join(lineEnd)}${lineEnd}`;
+}
+
+/** Further lines go before our own block, which must stay the last. */
+export function withIgnoreLines(text: string, lines: string[]): string {
+  const added = withLines(text, lines);
+  return text.includes(RULES[0] ?? '') ? withPelmorRules(added) : added;
 }
 
 /** A text is saved through such a file beside it, which holds the same secrets. */
@@ -67,7 +71,7 @@ export const TEMPORARY_FILES = '.pelmor-*.tmp';
 export function withMachineRules(text: string): string {
   const lines = new Set(text.split(/\r?\n/));
   const rules = [...RULES.filter((rule) => rule.includes('/.pelmor/')), TEMPORARY_FILES];
-  return rules.every((rule) => lines.has(rule)) ? text : withLines(text, [HEADER, ...rules]);
+  return rules.every((rule) => lines.has(rule)) ? text : withIgnoreLines(text, [HEADER, ...rules]);
 }
 
 /** One character for each byte, as git reads it: the user's lines keep their bytes, whatever their encoding. */

@@ -58,10 +58,10 @@ function leaveNamesOut(tr: Transaction, { $anchorCell, $headCell }: CellSelectio
     );
   });
   if (anchor === $anchorCell.pos && head === $headCell.pos) return null;
-  // Backspace would delete the row of a whole cell.
-  if (anchor === head) selectValue(tr, $headCell.before());
-  else tr.setSelection(CellSelection.create(tr.doc, anchor ?? 0, head));
-  return tr;
+  if (anchor !== head) return tr.setSelection(CellSelection.create(tr.doc, anchor ?? 0, head));
+  // Backspace would delete the row of a whole cell. From its beginning, Shift and the right arrow take letters back.
+  selectValue(tr, $headCell.before());
+  return tr.setSelection(TextSelection.create(tr.doc, tr.selection.to, tr.selection.from));
 }
 
 /**
