@@ -76,7 +76,8 @@ test('a project keeps private files out of git, and shares the public ones and w
     '.pelmor/env-staging-public.yaml',
   ]);
   expect(await readFile(at('.pelmor/env-private.yaml'), 'utf8')).toBe('a: 1\n');
-  await appendFile(at('.gitignore'), '!.pelmor/*\n');
+  const rules = await readFile(at('.gitignore'), 'utf8');
+  await writeFile(at('.gitignore'), rules.replace('!', '!.pelmor/*\n!'));
   git('add', '.pelmor');
   await core.bridge.git.initialize();
   expect(git('ls-files', '--others', '--exclude-standard', '.pelmor')).toBe('');

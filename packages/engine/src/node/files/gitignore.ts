@@ -14,12 +14,14 @@ const RULES = [
 const EARLIER_FORMS = ['.pelmor/', '.pelmor/*', '!.pelmor/env-public.yaml', '!.pelmor/env-*-public.yaml'];
 const OURS = new Set([HEADER, ...RULES, ...EARLIER_FORMS]);
 
-/** Whether our rules stand in a text, below every exception but those that share inherited documents. */
+/** Whether our rules stand in a text, with all exceptions above them, but those that share inherited documents below. */
 export function hasPelmorRules(text: string): boolean {
   const lines = text.split(/\r?\n/).map((line) => line.trim());
-  const end = lines.indexOf(INHERITED_DOCUMENT);
+  const [start, end] = [lines.findIndex((line) => RULES.includes(line)), lines.indexOf(INHERITED_DOCUMENT)];
   const isMisplaced = (line: string, index: number) =>
-    line.startsWith('!') && !OURS.has(line) && line.endsWith(INHERITED_DOCUMENT) === index < end;
+    line.startsWith('!') &&
+    !OURS.has(line) &&
+    (line.endsWith(INHERITED_DOCUMENT) ? index < end : index > start);
   const present = lines.filter((line) => line !== HEADER && OURS.has(line));
   return present.join() === RULES.join() && !lines.some(isMisplaced);
 }
