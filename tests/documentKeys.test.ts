@@ -390,15 +390,10 @@ test('a click in the margin goes to what stands at its height, and one between t
   await typeAt(2, -99, 4, 'b');
   // The upper half of a title, too, belongs to the section that it names.
   await typeAt(1, 20, -18, 'a');
-  // The menu of a right click pastes there, too, even if the cursor was in code.
-  await typeAt(5, 20, -9, 'f');
-  const { left, right, bottom } = await edgesOf(0);
-  await mouse.click(right + 20, bottom - 9, { button: 'right' });
-  await application.page.getByRole('menu').waitFor();
-  await document.press('Escape', 'g');
   const texts = 'doc.children.map(({ attrs, textContent }) => attrs.body ?? textContent).join()';
-  expect(await document.evaluate(texts)).toBe('Topg,,a,abcd,b,1cf,Lastd,Iteme');
+  expect(await document.evaluate(texts)).toBe('Top,,a,abcd,b,1c,Lastd,Iteme');
 
+  const { left, bottom } = await edgesOf(0);
   await mouse.move(left - 20, bottom - 9);
   await mouse.down();
   await mouse.move(left + 100, bottom - 9);
@@ -407,7 +402,7 @@ test('a click in the margin goes to what stands at its height, and one between t
   await mouse.click(left - 20, (await edgesOf(2)).bottom - 9, { button: 'right' });
   await application.page.getByRole('menu').waitFor();
   await document.press('Escape');
-  expect(await document.evaluate('doc.textBetween(selection.from, selection.to)')).toBe('Topg');
+  expect(await document.evaluate('doc.textBetween(selection.from, selection.to)')).toBe('Top');
 });
 
 test('a click beside a table goes there while a section is being named', async () => {
@@ -456,10 +451,6 @@ test('a click on a header goes into its block, also from the edge of the view, a
   expect(
     await document.evaluate('doc.children.map(({ attrs, textContent }) => attrs.body ?? textContent)'),
   ).toEqual(['Top', 'xabcd', `${'1\n'.repeat(4)}x${'1\n'.repeat(56)}`]);
-  // The menu of a right click cuts the block, not a line of its code.
-  await document.text.locator('.pelmor-block-header').nth(1).click({ button: 'right' });
-  await application.page.getByRole('menuitem', { name: 'Cut' }).click();
-  await expect.poll(() => document.blockTypes()).not.toContain('json_body');
 });
 
 test('clicks on the header of Authentication stay in its block, and the left arrow leaves it for a text', async () => {

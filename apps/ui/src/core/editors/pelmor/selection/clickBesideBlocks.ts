@@ -5,27 +5,23 @@ import { ensureCodeEditor, focusSelection, isCodeEditorBlock } from '../code/cod
 import { blockAtHeight, rectangleOf } from '../handle/blockPlaces';
 import { CONTROLS } from '../views/blockView';
 import { BlockGap, cursorAtBlock, cursorBetween } from './BlockGap';
-import { getSelectedBlockUids } from './blockMultiSelect';
 import { isProse } from './findAncestor';
 
-// On a block's header, a press may begin a selection.
-const labelsOf = ({ target, button }: MouseEvent) =>
-  (target as Element).closest(`[data-request-table-labels]${button === 2 ? ', .pelmor-block-header' : ''}`);
+const titlesOf = ({ target }: Event) => (target as Element).closest('[data-request-table-labels]');
 const previewOf = ({ target }: Event) => (target as Element).closest('.pelmor-preview');
 
 /**
- * Into the block at `start`, to the end of what stands at that height, or below the pressed labels. A block that takes
+ * Into the block at `start`, to the end of what stands at that height, or below the pressed column title. A block that takes
  * no text is selected.
  */
 function enterBlock(view: EditorView, start: number, right: number, event: MouseEvent): void {
   const { doc, tr } = view.state;
   const { clientX: x, clientY: y } = event;
-  const labels = labelsOf(event)?.getBoundingClientRect();
-  const found = view.posAtCoords(labels ? { left: x, top: labels.bottom + 1 } : { left: right - 1, top: y });
+  const titles = titlesOf(event)?.getBoundingClientRect();
+  const found = view.posAtCoords(titles ? { left: x, top: titles.bottom + 1 } : { left: right - 1, top: y });
   const touched = Math.max(start, found?.inside ?? start);
   const node = doc.nodeAt(touched);
-  // From a header, "Copy" and "Cut" are about the block. In code, they would take a line.
-  const code = !labels && node && isCodeEditorBlock(node) && ensureCodeEditor(view, touched);
+  const code = node && isCodeEditorBlock(node) && ensureCodeEditor(view, touched);
   if (code) {
     code.focus();
     code.dispatch({ selection: { anchor: code.posAtCoords({ x, y }, false) } });
@@ -40,35 +36,24 @@ function enterBlock(view: EditorView, start: number, right: number, event: Mouse
   view.dispatch(tr.setSelection(takesText ? text : cursorAtBlock(doc, start)));
 }
 
-function hasSelection(view: EditorView): boolean {
-  const selection = getSelection();
-  const isHere = view.dom.contains(selection?.anchorNode ?? null);
-  return (isHere && !selection?.isCollapsed) || getSelectedBlockUids(view.state).size > 0;
-}
-
 function press(view: EditorView, event: MouseEvent): boolean {
   // The preview's own view lets through what may begin to drag. Here, that would select the whole link.
   if (view.editable && previewOf(event)) return true;
-  if (event.target !== view.dom && !labelsOf(event)) return false;
-  const isForMenu = event.button === 2;
-  if (isForMenu && hasSelection(view)) {
-    // The menu is about what is selected. The browser would move the cursor.
+  const isBeside = event.target === view.dom;
+  if (event.button === 2) {
+    if (!isBeside) return false;
+    // It is about what is selected. The browser would move the cursor, and a paste would go into a request.
     event.preventDefault();
     if (!view.dom.contains(document.activeElement)) view.focus();
     return true;
   }
-  if (!view.editable) return false;
-  const { doc, tr } = view.state;
-  const start = blockAtHeight(view, event.clientY) ?? doc.content.size;
-  const box = rectangleOf(view, start);
-  const isBetween = !box || event.clientY < box.top;
+  const start =
+    view.editable && (isBeside || titlesOf(event)) ? blockAtHeight(view, event.clientY) : undefined;
+  const box = start !== undefined && rectangleOf(view, start);
   // Beside a text the browser does the same, and begins a selection.
-  if (!isForMenu && (isBetween || isProse(doc, start))) return false;
+  if (!box || event.clientY < box.top || isProse(view.state.doc, start)) return false;
   event.preventDefault();
-  if (isBetween) {
-    view.focus();
-    view.dispatch(tr.setSelection(cursorBetween(doc, start)));
-  } else enterBlock(view, start, box.right, event);
+  enterBlock(view, start, box.right, event);
   return true;
 }
 
@@ -81,7 +66,7 @@ function goBelowLinkedFile(view: EditorView, event: PointerEvent): void {
   const preview = view.editable && previewOf(event);
   if (!preview || preview.contains((target as Element).closest(CONTROLS))) return;
   // A right click is about what is selected.
-  if (button > 0 && hasSelection(view)) return;
+  if (button > 0 && !getSelection()?.isCollapsed) return;
   const { doc, tr } = view.state;
   const start = blockAtHeight(view, clientY) ?? 0;
   view.focus();
