@@ -56,6 +56,7 @@ test.each([
     `#dist\n\n${BLOCK}!/.pelmor-inherited.pelm\n`,
     `#dist\n\n${BLOCK}!/.pelmor-inherited.pelm\n`,
   ],
+  ['no last line end', `${BLOCK}!/.pelmor-inherited.pelm`, `${BLOCK}!/.pelmor-inherited.pelm\n`],
   ['a conflict over what is shared', CONFLICT, CONFLICT],
 ])('nothing weakens the rules for private data: %s', async (_name, before, after) => {
   const { withPelmorRules } = await import('@pelmor/engine/node');

@@ -50,7 +50,8 @@ export function withPelmorRules(text: string): string {
   const above = own.length > 0 ? [...own.reverse(), ''] : [];
   const changed = [...above, HEADER, ...RULES, ...inherited.reverse(), ''];
   const withoutBlanks = (all: string[]) => all.flatMap((line) => line.trim() || []).join('\n');
-  if (withoutBlanks(changed) === withoutBlanks(lines)) return text;
+  // What a colleague appends in a terminal would join a last line without an end.
+  if (text.endsWith('\n') && withoutBlanks(changed) === withoutBlanks(lines)) return text;
   return changed.join(text.includes('\r\n') ? '\r\n' : '\n');
 }
 
