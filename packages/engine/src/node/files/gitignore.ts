@@ -61,7 +61,7 @@ export function withLines(text: string, lines: string[]): string {
   return `${text}${separator}${lines.join(lineEnd)}${lineEnd}`;
 }
 
-/** Further lines go before our own block, which must stay the last. */
+/** Further lines go before our own block: an exception below it would undo its rules. */
 export function withIgnoreLines(text: string, lines: string[]): string {
   const added = withLines(text, lines);
   return text.includes(RULES[0] ?? '') ? withPelmorRules(added) : added;

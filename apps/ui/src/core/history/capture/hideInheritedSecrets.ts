@@ -15,8 +15,8 @@ function isSecretRow(block: BlockNode, key: string): boolean {
 }
 
 /**
- * Puts references in the place of the credentials that a folder's inherited document spells out: git ignores that
- * document, and takes exports. A block without any comes back as it is.
+ * Puts references in the place of the credentials that a folder's inherited document spells out: git ignores most
+ * such documents, and takes exports. A block without any comes back as it is.
  */
 export function hideInheritedSecrets(block: BlockNode, document = ''): BlockNode {
   if (fileName(textAttribute(block, 'importedFrom') || document) !== INHERITED_CONFIG_FILE_NAME) return block;
