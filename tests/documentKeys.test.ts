@@ -68,6 +68,7 @@ beforeAll(async () => {
       'login.pelm': 'Name\n',
       'bars.pelm': `Top\n\n${headers}${block(`type: json_body\nattrs: { body: "${'1\\n'.repeat(60)}" }`)}`,
       'bearer.pelm': `${headers}${bearer}${json(1)}${bearer}`,
+      'oauth.pelm': `${block('type: auth\nattrs: { authType: oauth2 }\ncontent: [{ type: table, rows: [{ row: [scope, a] }] }]')}${json(1)}${headers}`,
       'code.pelm': `${json(111)}${separator('Two')}${headers}`,
       'title.pelm': `${headers}${separator('Two')}${headers}`,
       'method.pelm': block('type: request\ncontent: [{ type: method, content: GET }, { type: url }]'),
@@ -440,11 +441,17 @@ test('a click between high blocks goes there, and to no distant text', async () 
   expect(await document.blockTypes()).toMatch(/^json_body paragraph json_body json_body headers-table/);
 });
 
-test('a click on a header goes into its block, also from the edge of the view, and one on a line number to its line', async () => {
+test('a click on a header goes into its block, also at the edge of the view, and one on a line number to its line', async () => {
   const document = await open('bars.pelm');
   const header = document.text.locator('.pelmor-block-header').first();
   await header.evaluate((element) => element.scrollIntoView());
-  await header.click({ delay: 60 });
+  const { x = 0, y = 0 } = (await header.boundingBox()) ?? {};
+  const { mouse } = application.page;
+  await mouse.move(x + 200, y + 20);
+  await mouse.down();
+  // No hand is still.
+  await mouse.move(x + 201, y + 20);
+  await mouse.up();
   await document.type('x');
   await document.text.locator('.cm-lineNumbers').getByText('5', { exact: true }).click();
   await document.type('x');
@@ -470,6 +477,16 @@ test('clicks on the header of Authentication stay in its block, and the left arr
   await document.type('z');
   const texts = 'doc.children.map(({ attrs, textContent }) => attrs.body ?? textContent).join()';
   expect(await document.evaluate(texts)).toBe('abcdy,tokenx,1,tokenz');
+});
+
+test('a click below the rows of a block goes into their last, and into no other block', async () => {
+  const document = await open('oauth.pelm');
+  const buttons = document.text.locator('.pelmor-block-body').first();
+  await buttons.click({ position: { x: 560, y: 16 } });
+  await document.type('x');
+  expect(await document.evaluate('doc.children.map(({ textContent }) => textContent).join()')).toBe(
+    'scopeax,,abcd',
+  );
 });
 
 test('undo opens no list, which would take the next keys', async () => {

@@ -1,5 +1,5 @@
 import { Extension } from '@tiptap/core';
-import type { Node, ResolvedPos } from '@tiptap/pm/model';
+import type { ResolvedPos } from '@tiptap/pm/model';
 import { NodeSelection, Plugin, PluginKey, Selection, TextSelection } from '@tiptap/pm/state';
 import type { EditorProps, EditorView } from '@tiptap/pm/view';
 import { blockAtHeight, rectangleOf } from '../handle/blockPlaces';
@@ -10,6 +10,9 @@ import { BlockGap, cursorAtBlock, isOutsideText } from './BlockGap';
 import { extendAcrossBlocks } from './extendAcrossBlocks';
 import { isInLiteralBlock } from './findAncestor';
 import { type Direction, enterCode, moveToNextStop } from './moveToNextStop';
+
+/** No hand is still. It is less than the narrowest letter, which can be selected. */
+const SLIP_PX = 2;
 
 const edgeOf = ($pos: ResolvedPos, direction: Direction, depth = $pos.depth): number =>
   direction < 0 ? $pos.before(depth) : $pos.after(depth);
@@ -125,20 +128,24 @@ function extendToEnd(view: EditorView, direction: Direction): boolean {
 }
 
 /**
- * After a click on a block's header, the browser leaves the cursor elsewhere, even in another section. By its end, the view
- * may have scrolled there: what counts is what was pressed.
+ * After a click on a part of a block that has no text, such as its header or a notice, the browser leaves the cursor elsewhere,
+ * even in another section.
  */
-function enterClickedBlock(view: EditorView, block: Node, pos: number, pressed: Element | null): boolean {
+function enterPressedBlock(view: EditorView, pressed: Element): boolean {
+  const part = pressed.closest('.pelmor-block-header, .pelmor-block-body, .pelmor-block-notice');
+  if (!part?.isConnected) return false;
   const { doc, tr, selection } = view.state;
-  const $pos = doc.resolve(pos);
-  const end = pos + block.nodeSize;
-  if ($pos.depth > 0 || (selection.from > pos && selection.to < end)) return false;
-  if (!pressed?.closest('.pelmor-block-header')) return false;
-  const text = block.attrs.importedFrom ? null : Selection.findFrom($pos, 1, true);
+  // Its beginning for a part above the block's text, and its end for one below.
+  const $edge = doc.resolve(view.posAtDOM(part, 0));
+  if ($edge.depth !== 1) return false;
+  const [start, end] = [$edge.before(), $edge.after()];
+  if (selection.from > start && selection.to < end) return false;
+  const text = $edge.parent.attrs.importedFrom
+    ? null
+    : Selection.findFrom($edge, $edge.parentOffset > 0 ? -1 : 1, true);
+  const isInside = text && text.from > start && text.from < end;
   view.focus();
-  view.dispatch(
-    tr.setSelection(text && text.from < end ? text : NodeSelection.create(doc, pos)).scrollIntoView(),
-  );
+  view.dispatch(tr.setSelection(isInside ? text : NodeSelection.create(doc, start)).scrollIntoView());
   return true;
 }
 
@@ -171,17 +178,25 @@ export const seamlessNavigation = Extension.create({
     };
   },
   addProseMirrorPlugins() {
-    let pressed: Element | null = null;
+    let press: MouseEvent | null = null;
+    let isDrag = false;
     const props: EditorProps = {
       handleDOMEvents: {
-        mousedown(_view, { target }) {
-          pressed = target as Element;
+        mousedown(_view, event) {
+          press = event;
+          isDrag = false;
+        },
+        mousemove(_view, event) {
+          if (!press || event.buttons === 0) return;
+          isDrag ||= Math.hypot(event.clientX - press.clientX, event.clientY - press.clientY) > SLIP_PX;
+          // The framework would select what the mouse slips over, and the next letter would replace it.
+          if (!isDrag) event.stopPropagation();
         },
       },
       handleClickOn(view, _pos, node, nodePos, _event, isDirect) {
         if (!view.editable || !node.isBlock) return false;
-        if (!node.isAtom) return enterClickedBlock(view, node, nodePos, pressed);
-        if (!isDirect) return false;
+        if (press && enterPressedBlock(view, press.target as Element)) return true;
+        if (!node.isAtom || !isDirect) return false;
         const { doc, tr } = view.state;
         if (enterCode(view, NodeSelection.create(doc, nodePos), 1)) return true;
         view.focus();
