@@ -1,11 +1,12 @@
 import { Extension } from '@tiptap/core';
+import type { Slice } from '@tiptap/pm/model';
 import { Plugin, PluginKey, Selection, TextSelection } from '@tiptap/pm/state';
 import type { EditorView } from '@tiptap/pm/view';
 import { ensureCodeEditor, focusSelection, isCodeEditorBlock } from '../code/codeEditors';
 import { blockAtHeight, rectangleOf } from '../handle/blockPlaces';
 import { CONTROLS } from '../views/blockView';
 import { BlockGap, cursorAtBlock, cursorBetween } from './BlockGap';
-import { isProse } from './findAncestor';
+import { findAncestor, isOwned, isProse } from './findAncestor';
 
 const titlesOf = ({ target }: Event) => (target as Element).closest('[data-request-table-labels]');
 const previewOf = ({ target }: Event) => (target as Element).closest('.pelmor-preview');
@@ -82,6 +83,20 @@ function endNaming(view: EditorView, { target }: Event): void {
   focusSelection(view, false);
 }
 
+/** Whoever drags a selected value beyond its table wants to select more. Moved there, it would be missing in the request. */
+function isValueMovedBeside(
+  view: EditorView,
+  { clientX, clientY }: MouseEvent,
+  _slice: Slice,
+  isMoved: boolean,
+): boolean {
+  // Only text is selected while it is dragged: a picture leaves the cursor where it is.
+  const isText = isMoved && (view.dragging?.slice.openStart ?? 0) > 0;
+  if (!isText || !findAncestor(view.state.selection.$from, isOwned)) return false;
+  const column = rectangleOf(view, blockAtHeight(view, clientY) ?? 0);
+  return column !== undefined && (clientX < column.left || clientX > column.right);
+}
+
 /** On X11, a wheel pressed while scrolling beside the text would paste into a request. */
 function keepPasteOut(view: EditorView, event: MouseEvent): void {
   if (event.button === 1 && event.target === view.dom) event.preventDefault();
@@ -105,6 +120,7 @@ export const clickBesideBlocks = Extension.create({
           mousedown: press,
           mouseup: keepPasteOut,
         },
+        handleDrop: isValueMovedBeside,
         // The nearest text of a place between two blocks may be far away, or belong to a request.
         createSelectionBetween: (_view, $anchor, $head) =>
           $anchor.pos === $head.pos && $head.depth === 0 ? cursorBetween($head.doc, $head.pos) : null,
