@@ -15,6 +15,7 @@ import { dedupeInFlight } from './dedupeInFlight';
 import { gitUnasked } from './gitUnasked';
 import { readStatus } from './readStatus';
 import { git } from './runGit';
+import { stagePaths } from './staging';
 
 const BINARY_CONFLICT_MESSAGE =
   'This is a binary file, so it cannot be resolved as text. Keep the Current or the Incoming version instead.';
@@ -69,7 +70,7 @@ export async function resolveConflict(
   const text = both || applyChoicesByIndex(loaded, new Map(indices.map((place) => [place, side])), false);
   await writeText(resolve(repository, file), text, await digestOf(loaded));
   const resolved = findOpenMarkers(text).length === 0;
-  if (resolved) await git(repository, ['add', '--', file]);
+  if (resolved) await stagePaths(repository, [file]);
   return { resolved };
 }
 
@@ -82,7 +83,7 @@ export async function saveResolvedFile(
   // After staging has failed, the text is there already, and the hash is that of the text before it.
   const isWritten = (await readConflictedText(repository, file)) === text;
   if (!isWritten) await writeText(resolve(repository, file), text, loadedHash);
-  await git(repository, ['add', '--', file]);
+  await stagePaths(repository, [file]);
 }
 
 const SUBMODULE = '160000';

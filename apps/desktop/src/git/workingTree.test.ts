@@ -78,6 +78,12 @@ test('one commit holds all of a change to .gitignore', async () => {
   await git.stage(['a']);
   await git.commit('a');
   expect((await git.getStatus())?.files).toEqual([]);
+
+  const own = repository.read('.gitignore');
+  repository.merge({ '.gitignore': [own, `a\n${own}`, `b\n${own}`] });
+  await git.saveResolvedFile('.gitignore', `a\nb\n${own}!c\n`);
+  await git.commit('merged');
+  expect((await git.getStatus())?.files).toEqual([]);
 });
 
 test('what git refuses to stage is named, and the rest is staged', async () => {
