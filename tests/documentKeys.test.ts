@@ -443,21 +443,25 @@ test('a click between high blocks goes there, and to no distant text', async () 
 
 test('a click on a header goes into its block, also at the edge of the view, and one on a line number to its line', async () => {
   const document = await open('bars.pelm');
+  const clickWithSlip = async (target: typeof document.text, left: number, top: number) => {
+    const { x = 0, y = 0 } = (await target.boundingBox()) ?? {};
+    const { mouse } = application.page;
+    await mouse.move(x + left, y + top);
+    await mouse.down();
+    // No hand is still.
+    await mouse.move(x + left + 2, y + top);
+    await mouse.up();
+    await document.type('x');
+  };
   const header = document.text.locator('.pelmor-block-header').first();
   await header.evaluate((element) => element.scrollIntoView());
-  const { x = 0, y = 0 } = (await header.boundingBox()) ?? {};
-  const { mouse } = application.page;
-  await mouse.move(x + 200, y + 20);
-  await mouse.down();
-  // No hand is still.
-  await mouse.move(x + 201, y + 20);
-  await mouse.up();
-  await document.type('x');
+  await clickWithSlip(header, 200, 20);
+  await clickWithSlip(document.text.locator('.cm-line').nth(1), 7, 9);
   await document.text.locator('.cm-lineNumbers').getByText('5', { exact: true }).click();
   await document.type('x');
   expect(
     await document.evaluate('doc.children.map(({ attrs, textContent }) => attrs.body ?? textContent)'),
-  ).toEqual(['Top', 'xabcd', `${'1\n'.repeat(4)}x${'1\n'.repeat(56)}`]);
+  ).toEqual(['Top', 'xabcd', `1\nx1\n1\n1\nx${'1\n'.repeat(56)}`]);
 });
 
 test('clicks on the header of Authentication stay in its block, and the left arrow leaves it for a text', async () => {

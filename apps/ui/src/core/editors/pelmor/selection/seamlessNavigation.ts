@@ -182,7 +182,8 @@ export const seamlessNavigation = Extension.create({
     let isDrag = false;
     const props: EditorProps = {
       handleDOMEvents: {
-        mousedown(_view, event) {
+        // Unlike `mousedown`, it tells of presses in code editors, too.
+        pointerdown(_view, event) {
           press = event;
           isDrag = false;
         },
