@@ -8,6 +8,7 @@ import {
   highlightActiveLineGutter,
   keymap,
   tooltips,
+  ViewPlugin,
 } from '@codemirror/view';
 import { formatJsonWithTemplates } from '@pelmor/engine';
 import type { CodeProblem } from '@pelmor/sdk/ui';
@@ -32,11 +33,21 @@ function tooltipLayer(): HTMLElement {
   return layer;
 }
 
+/** Else a press on the scrollbar would take the focus from the text, and what is typed would go nowhere. */
+const scrollWithoutFocus = ViewPlugin.define(({ scrollDOM }) => {
+  scrollDOM.addEventListener('mousedown', (event) => {
+    const isTyping = (document.activeElement as HTMLElement | null)?.isContentEditable;
+    if (isTyping && event.target === scrollDOM) event.preventDefault();
+  });
+  return {};
+});
+
 /** What every code editor in a block has. */
 export const blockCodeBasics = (hasHistory: boolean): Extension => [
   codeFindHighlightField,
   basicEditing({ isSmall: false, hasHistory }),
   codeEditorTheme,
+  scrollWithoutFocus,
   indentUnit.of('  '),
   tooltips({ parent: tooltipLayer() }),
   // It sends the request, and must not add a line on the way.
