@@ -59,7 +59,11 @@ function Blocks(properties: BlocksProps): ReactNode {
           <div
             aria-hidden
             className="-mx-[100cqw] min-h-64 flex-1 cursor-text"
-            onClick={() => goToEnd(editor.view)}
+            onMouseDown={(event) => {
+              if (event.button !== 0) return;
+              event.preventDefault();
+              goToEnd(editor.view);
+            }}
           />
         </div>
       </div>

@@ -42,10 +42,11 @@ function goToBlock(view: EditorView, wanted: number): void {
 
 /** For a click below the document: there is always a paragraph to type in. */
 export function goToEnd(view: EditorView): void {
-  const { tr, doc, schema } = view.state;
   if (!view.editable) return;
-  if (doc.lastChild?.type.name !== 'paragraph') tr.insert(doc.content.size, schema.node('paragraph'));
+  // It ends the naming of a section, which changes the document.
   view.focus();
+  const { tr, doc, schema } = view.state;
+  if (doc.lastChild?.type.name !== 'paragraph') tr.insert(doc.content.size, schema.node('paragraph'));
   view.dispatch(tr.setSelection(TextSelection.create(tr.doc, tr.doc.content.size - 1)).scrollIntoView());
 }
 
