@@ -28,7 +28,7 @@ export interface CliSendOptions extends CliVariables {
   signal?: AbortSignal;
   /** The signal closes its connection too, at the cost of a listener for each request. */
   closesOnAbort?: boolean;
-  /** Hears of each file from outside the project that is sent. */
+  /** Hears of each file from outside the project that is read. */
   onOutsideFile?: (path: string) => void;
 }
 

@@ -54,7 +54,6 @@ function scriptHost(section: SectionDocument, execute: Execute): ScriptHost {
   return {
     // A variable may be made of others.
     readEnvironment: () => mapTexts(__cliEnv, (text) => readLiteral(replaceReferences(text, sources))),
-    variables: __cliVars,
     execute: (language, wrapper, payload) =>
       execute(language, wrapper, { variables: __cliVars, ...payload }, section)
         // A hook that throws is only logged: the request would go out as if it had no script.

@@ -26,7 +26,6 @@ export interface ScriptResult {
 export interface ScriptHost {
   /** Asked only when a script runs: filling all of it would slow down every request. */
   readEnvironment(): Record<string, unknown> | undefined;
-  variables: Record<string, unknown>;
   execute(language: Language, wrapper: string, payload: Record<string, unknown>): Promise<ScriptResult>;
   saveVariables(changed: Record<string, unknown>): void | Promise<void>;
 }
@@ -126,7 +125,6 @@ async function run(
   seen: { request: RequestState; response?: object },
   host: ScriptHost,
 ): Promise<ScriptResult> {
-  const { variables } = host;
   const environment = host.readEnvironment();
   const wrapper = language === 'python' ? pythonWrapper : nodeHostWrapper;
   const result = await host.execute(language, wrapper, {
@@ -135,7 +133,6 @@ async function run(
     // In a run, a request without a body has none, and scripts would sign the text "undefined".
     request: { ...seen.request, body: seen.request.body ?? '', bodyParams: seen.request.bodyParams ?? [] },
     environment,
-    variables,
     timeLimit: { at: Date.now() + timeLimit.ms, message: endedLate[language] },
   });
   // Other programs may have printed before it was ended from outside.

@@ -24,7 +24,6 @@ function isJson(text: string): boolean {
 const fillKnown = (rows: readonly KeyValueRow[] | undefined, replace: ReplaceVariables) =>
   fillRows(rows, replace, (_, row) => row);
 
-/** The body as it is sent. */
 async function fillSentBody(request: RequestState, replace: ReplaceVariables): Promise<string> {
   const { method, body, contentType, bodyParams = [] } = request;
   if (contentType === urlEncoded && bodyParams.length > 0)
