@@ -142,6 +142,8 @@ class BlockView implements NodeView {
   }
 
   stopEvent({ target, type }: Event): boolean {
+    // The text that is selected in code is dragged, and not the whole block.
+    if (type === 'dragstart' && (target as globalThis.Node).parentElement?.closest('.cm-editor')) return true;
     if (this.isInContent(target) || !(target instanceof Element)) return false;
     const control = target.closest(CONTROLS);
     if (control && this.dom.contains(control)) return !type.startsWith('drag') && type !== 'drop';
