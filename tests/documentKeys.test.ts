@@ -62,6 +62,7 @@ beforeAll(async () => {
       'steps.pelm': 'Steps:\n',
       'above.pelm': `Top\n\n${headers}`,
       'parts.pelm': `Top\n\n${headers}\`\`\`\ncode\n\`\`\`\n\n${json(1)}`,
+      'dragged.pelm': `Top\n\n${headers}${json(1)}`,
       'bodies.pelm': `${headers}${json(111)}${json(222)}${separator('Next')}${headers}`,
       'twins.pelm': `${headers}Last\n\n${separator('Two')}${headers}`,
       'sections.pelm': `Top\n\n${headers}${separator('Two')}End\n`,
@@ -491,6 +492,25 @@ test('a click below the rows of a block goes into their last, and into no other 
   expect(await document.evaluate('doc.children.map(({ textContent }) => textContent).join()')).toBe(
     'scopeax,,abcd',
   );
+});
+
+test('a selected word is dragged alone, out of a text and out of code, also when the mouse starts fast', async () => {
+  const document = await open('dragged.pelm');
+  const { mouse } = application.page;
+  const cell = await document.text.locator('td p').last().boundingBox();
+  for (const word of ['Top', '1']) {
+    const text = document.text.getByText(word, { exact: true }).last();
+    await text.dblclick();
+    const { x = 0, y = 0 } = (await text.boundingBox()) ?? {};
+    await mouse.move(x + 6, y + 10);
+    await mouse.down();
+    await mouse.move(x + 80, y + 10);
+    await mouse.move((cell?.x ?? 0) + 200, (cell?.y ?? 0) + 8, { steps: 3 });
+    await mouse.up();
+  }
+  expect(
+    await document.evaluate('doc.children.map(({ attrs, textContent }) => attrs.body ?? textContent)'),
+  ).toEqual(['', 'abcdTop1', '1']);
 });
 
 test('undo opens no list, which would take the next keys', async () => {

@@ -188,10 +188,12 @@ export const seamlessNavigation = Extension.create({
           isDrag = false;
         },
         mousemove(_view, event) {
-          if (!press || event.buttons === 0) return;
-          isDrag ||= Math.hypot(event.clientX - press.clientX, event.clientY - press.clientY) > SLIP_PX;
-          // The framework would select what the mouse slips over, and the next letter would replace it.
-          if (!isDrag) event.stopPropagation();
+          if (!press || event.buttons === 0 || isDrag) return;
+          const [x, y] = [event.clientX - press.clientX, event.clientY - press.clientY];
+          isDrag = Math.max(Math.abs(x), Math.abs(y)) > SLIP_PX;
+          // The framework would select what the mouse slips over, and the next letter would replace it. Where the browser begins to
+          // drag what is selected, another selection would crash the page.
+          if (!isDrag || !getSelection()?.isCollapsed) event.stopPropagation();
         },
       },
       handleClickOn(view, _pos, node, nodePos, _event, isDirect) {
