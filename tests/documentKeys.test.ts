@@ -62,6 +62,7 @@ beforeAll(async () => {
       'steps.pelm': 'Steps:\n',
       'above.pelm': `Top\n\n${headers}`,
       'parts.pelm': `Top\n\n${headers}\`\`\`\ncode\n\`\`\`\n\n${json(1)}`,
+      'words.pelm': 'One two\n',
       'dragged.pelm': `Top\n\n${headers}${json(1)}`,
       'bodies.pelm': `${headers}${json(111)}${json(222)}${separator('Next')}${headers}`,
       'twins.pelm': `${headers}Last\n\n${separator('Two')}${headers}`,
@@ -511,6 +512,17 @@ test('a selected word is dragged alone, out of a text and out of code, also when
   expect(
     await document.evaluate('doc.children.map(({ attrs, textContent }) => attrs.body ?? textContent)'),
   ).toEqual(['', 'abcdTop1', '1']);
+});
+
+test('a double-click that is held selects all words up to where a fast mouse goes', async () => {
+  const document = await open('words.pelm');
+  const { page } = application;
+  const { x = 0, y = 0, width = 0 } = (await document.text.locator('p').first().boundingBox()) ?? {};
+  await page.mouse.click(x + 5, y + 10);
+  await page.mouse.down({ clickCount: 2 });
+  await page.mouse.move(x + width / 2, y + 10);
+  await page.mouse.up({ clickCount: 2 });
+  expect(await page.evaluate('`${getSelection()}`')).toBe('One two');
 });
 
 test('undo opens no list, which would take the next keys', async () => {

@@ -180,12 +180,15 @@ export const seamlessNavigation = Extension.create({
   addProseMirrorPlugins() {
     let press: MouseEvent | null = null;
     let isDrag = false;
+    let wasSelected = false;
     const props: EditorProps = {
       handleDOMEvents: {
         // Unlike `mousedown`, it tells of presses in code editors, too.
         pointerdown(_view, event) {
           press = event;
           isDrag = false;
+          // With Shift, the press changes the selection, and drags nothing.
+          wasSelected = !event.shiftKey && !getSelection()?.isCollapsed;
         },
         mousemove(_view, event) {
           if (!press || event.buttons === 0 || isDrag) return;
@@ -193,7 +196,7 @@ export const seamlessNavigation = Extension.create({
           isDrag = Math.max(Math.abs(x), Math.abs(y)) > SLIP_PX;
           // The framework would select what the mouse slips over, and the next letter would replace it. Where the browser begins to
           // drag what is selected, another selection would crash the page.
-          if (!isDrag || !getSelection()?.isCollapsed) event.stopPropagation();
+          if (!isDrag || (wasSelected && !getSelection()?.isCollapsed)) event.stopPropagation();
         },
       },
       handleClickOn(view, _pos, node, nodePos, _event, isDirect) {
