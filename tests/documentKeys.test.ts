@@ -522,7 +522,7 @@ test('a double-click that is held selects all words up to where a fast mouse goe
   await page.mouse.down({ clickCount: 2 });
   await page.mouse.move(x + width / 2, y + 10);
   await page.mouse.up({ clickCount: 2 });
-  expect(await page.evaluate('`${getSelection()}`')).toBe('One two');
+  expect(await page.evaluate('String(getSelection())')).toBe('One two');
 });
 
 test('undo opens no list, which would take the next keys', async () => {

@@ -13,6 +13,7 @@ import { withMergeDriver } from './mergeDriver';
 import { isRebaseWaiting, readPreparedCommit, readWaitingAuthor } from './rebase';
 import { refuseOtherBranch } from './remotes';
 import { git, linesOf } from './runGit';
+import { stagePaths } from './staging';
 import { pullEnded } from './transfer';
 
 async function countStaged(repository: string): Promise<number> {
@@ -42,6 +43,9 @@ export async function commitStaged(repository: string, message: string): Promise
   // Git would run the user's hooks before it says so.
   if (!isRebasing && !(await readPreparedCommit(repository)) && !(await countStaged(repository)))
     throw Object.assign(new Error('nothing to commit'), { code: 'NOTHING_STAGED' });
+  // What was staged in a terminal is put in order, too, so that no later commit holds it.
+  const ignoreFile = await gitUnasked(repository, ['status', '--porcelain=2', '--', '.gitignore']);
+  if (/^1 [AM]\. /.test(ignoreFile)) await stagePaths(repository, ['.gitignore']);
   // A rebase doesn't go on over changes that aren't staged.
   await (isRebasing ? untrackPelmorIgnoredFiles(repository) : tryEnsurePelmorGitignore(repository));
   // A conflict that was resolved wholly to the other side leaves a rebase nothing to commit.

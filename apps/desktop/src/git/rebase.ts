@@ -15,6 +15,16 @@ export async function isRebaseWaiting(repository: string): Promise<boolean> {
   return steps.every((lines) => lines !== null && !STOPS_BY_ITSELF.test(String(lines)));
 }
 
+/** Whether a waiting rebase has yet to apply a commit that changes this file. */
+export async function willRebaseChange(repository: string, file: string): Promise<boolean> {
+  if (!(await isRebaseWaiting(repository))) return false;
+  const folder = join(await gitFolderOf(repository), 'rebase-merge');
+  const [stopped, last] = await Promise.all(
+    ['stopped-sha', 'orig-head'].map((name) => textOf(join(folder, name))),
+  );
+  return (await gitUnasked(repository, ['rev-list', '-1', `${stopped}..${last}`, '--', file])) !== '';
+}
+
 const textOf = async (path: string): Promise<string> => String((await readIfThere(path)) ?? '').trim();
 
 /** The message with which git would open an editor, so that a merge or rebase keeps what was written before. */

@@ -146,6 +146,25 @@ test('a pull that rebases ends with the commits that resolve its conflicts', asy
   expect(mine.git('log', '--format=%an %s')).toBe('Bo second\nAda Tester theirs\nAda Tester first');
 });
 
+test('an exception typed in a rebase is put in order at once, unless the next commits change .gitignore', async () => {
+  mine.git('config', 'pull.rebase', 'true');
+  mine.commit('rules', { '.gitignore': withPelmorRules('1\n2\n3\n4\n5\n') });
+  await git.push();
+  for (const name of ['.gitignore', 'a']) {
+    colleague.git('pull');
+    const rules = colleague.read('.gitignore');
+    colleague.commit('theirs', { '.gitignore': `theirs\n${rules}` });
+    colleague.git('push');
+    mine.commit('first', { '.gitignore': `ours\n${rules}` });
+    mine.commit('second', { [name]: `ours\n${rules.replace('5', 'five')}` });
+    await expect(git.pull()).rejects.toThrow('CONFLICT (');
+    await git.saveResolvedFile('.gitignore', `both\n${rules}!${name}\n`);
+    await git.commit('first');
+    expect(await git.getStatus()).toMatchObject({ current: 'main', modified: name === 'a' ? [] : [name] });
+    await git.push();
+  }
+});
+
 test.each([
   ['a merge', 'false', ''],
   ['a rebase', 'true', '*.log\n'],

@@ -8,7 +8,7 @@ import { type Asker, askAbout } from '../windows/askAbout';
 import { finishBeforeQuitting } from '../windows/unfinishedWork';
 import { gitUnasked } from './gitUnasked';
 import { readStatus } from './readStatus';
-import { isRebaseWaiting } from './rebase';
+import { willRebaseChange } from './rebase';
 import { git } from './runGit';
 import { checkoutRecordedCommit, isRepositoryInside, whyNotStaged } from './submodules';
 
@@ -77,7 +77,7 @@ async function stageFiles(repository: string, paths: string[]): Promise<Refusal[
 
 export async function stagePaths(repository: string, paths: string[]): Promise<void> {
   // The commit would put its rules in order, and leave a change that nobody made. A rebase's next commits would conflict.
-  if (paths.includes('.gitignore') && !(await isRebaseWaiting(repository)))
+  if (paths.includes('.gitignore') && !(await willRebaseChange(repository, '.gitignore')))
     await changeGitignore(repository, (text) => text && withPelmorRules(text)).catch(() => {});
   const isInside = await Promise.all(paths.map((path) => isRepositoryInside(repository, path)));
   const refusals: Refusal[] = [];

@@ -78,6 +78,10 @@ test('one commit holds all of a change to .gitignore', async () => {
   await git.stage(['a']);
   await git.commit('a');
   expect((await git.getStatus())?.files).toEqual([]);
+  await appendFile(join(repository.folder, '.gitignore'), '!staged.log\n');
+  repository.git('add', '.gitignore');
+  await git.commit('staged in a terminal');
+  expect((await git.getStatus())?.files).toEqual([]);
 
   const own = repository.read('.gitignore');
   repository.merge({ '.gitignore': [own, `a\n${own}`, `b\n${own}`] });
