@@ -69,6 +69,7 @@ beforeAll(async () => {
       'sections.pelm': `Top\n\n${headers}${separator('Two')}End\n`,
       'login.pelm': 'Name\n',
       'bars.pelm': `Top\n\n${headers}${block(`type: json_body\nattrs: { body: "${'1\\n'.repeat(60)}" }`)}`,
+      'edge.pelm': `Top\n\n${block(`type: json_body\nattrs: { body: "${'1\\n'.repeat(60)}" }`)}${json(1)}`,
       'bearer.pelm': `${headers}${bearer}${json(1)}${bearer}`,
       'oauth.pelm': `${block('type: auth\nattrs: { authType: oauth2 }\ncontent: [{ type: table, rows: [{ row: [scope, a] }] }]')}${json(1)}${headers}`,
       'code.pelm': `${json(111)}${separator('Two')}${headers}`,
@@ -464,6 +465,19 @@ test('a click on a header goes into its block, also at the edge of the view, and
   expect(
     await document.evaluate('doc.children.map(({ attrs, textContent }) => attrs.body ?? textContent)'),
   ).toEqual(['Top', 'xabcd', `1\nx1\n1\n1\nx${'1\n'.repeat(56)}`]);
+});
+
+test('what is pressed stays below the mouse, also where only its upper edge shows', async () => {
+  const document = await open('edge.pelm');
+  const header = document.text.locator('.pelmor-block-header').last();
+  const scroller = application.page.locator('.pelmor-scroller').filter({ visible: true });
+  const view = await scroller.boundingBox();
+  const hidden = ((await header.boundingBox())?.y ?? 0) + 12 - (view?.y ?? 0) - (view?.height ?? 0);
+  await scroller.evaluate((element, distance) => element.scrollBy(0, distance), hidden);
+  const { x = 0, y = 0 } = (await header.boundingBox()) ?? {};
+  await application.page.mouse.click(x + 200, y + 6);
+  await document.type('x');
+  expect(await document.evaluate('doc.lastChild.attrs.body')).toBe('x1');
 });
 
 test('clicks on the header of Authentication stay in its block, and the left arrow leaves it for a text', async () => {

@@ -199,6 +199,9 @@ export const seamlessNavigation = Extension.create({
           if (!isDrag || (wasSelected && !getSelection()?.isCollapsed)) event.stopPropagation();
         },
       },
+      // What is pressed must stay below the mouse: its release would be a click elsewhere.
+      handleScrollToSelection: () =>
+        window.event?.type === 'mousedown' && window.event.target === press?.target,
       handleClickOn(view, _pos, node, nodePos, _event, isDirect) {
         if (!view.editable || !node.isBlock) return false;
         if (press && enterPressedBlock(view, press.target as Element)) return true;
