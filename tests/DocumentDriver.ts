@@ -35,6 +35,11 @@ export class DocumentDriver {
     return this.evaluate('doc.children.map((node) => node.type.name).join(" ")');
   }
 
+  /** The text of each block, also that of code. */
+  texts(): Promise<string> {
+    return this.evaluate('doc.children.map(({ attrs, textContent }) => attrs.body ?? textContent).join()');
+  }
+
   /** What the document says, without its ids and the spacing of its lists. */
   content(): Promise<string> {
     return this.evaluate(

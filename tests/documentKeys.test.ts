@@ -158,9 +158,7 @@ test("a click on a block's header or column titles brings the cursor there, and 
   await document.press('Control+Home');
   await document.text.locator('[data-request-table-labels] th').last().click();
   await document.type('y');
-  expect(await document.evaluate('doc.children.map((node) => node.textContent).join()')).toBe(
-    'Top,,xeyf,Last',
-  );
+  expect(await document.texts()).toBe('Top,,xeyf,Last');
 });
 
 test('Shift with an arrow key takes in whole blocks, which a cut and a paste bring back', async () => {
@@ -394,8 +392,7 @@ test('a click in the margin goes to what stands at its height, and one between t
   await typeAt(2, -99, 4, 'b');
   // The upper half of a title, too, belongs to the section that it names.
   await typeAt(1, 20, -18, 'a');
-  const texts = 'doc.children.map(({ attrs, textContent }) => attrs.body ?? textContent).join()';
-  expect(await document.evaluate(texts)).toBe('Top,,a,abcd,b,1c,Lastd,Iteme');
+  expect(await document.texts()).toBe('Top,,a,abcd,b,1c,Lastd,Iteme');
 
   const { left, bottom } = await edgesOf(0);
   await mouse.move(left - 20, bottom - 9);
@@ -462,9 +459,7 @@ test('a click on a header goes into its block, also at the edge of the view, and
   await clickWithSlip(document.text.locator('.cm-line').nth(1), 7, 9);
   await document.text.locator('.cm-lineNumbers').getByText('5', { exact: true }).click();
   await document.type('x');
-  expect(
-    await document.evaluate('doc.children.map(({ attrs, textContent }) => attrs.body ?? textContent)'),
-  ).toEqual(['Top', 'xabcd', `1\nx1\n1\n1\nx${'1\n'.repeat(56)}`]);
+  expect(await document.texts()).toBe(`Top,xabcd,1\nx1\n1\n1\nx${'1\n'.repeat(56)}`);
 });
 
 test('what is pressed stays below the mouse, also where only its upper edge shows', async () => {
@@ -495,8 +490,7 @@ test('clicks on the header of Authentication stay in its block, and the left arr
   // Beyond its beginning, the value stays selected, without its name.
   await document.press('Shift+ArrowLeft', 'Shift+ArrowLeft', 'Backspace');
   await document.type('z');
-  const texts = 'doc.children.map(({ attrs, textContent }) => attrs.body ?? textContent).join()';
-  expect(await document.evaluate(texts)).toBe('abcdy,tokenx,1,tokenz');
+  expect(await document.texts()).toBe('abcdy,tokenx,1,tokenz');
 });
 
 test('a click below the rows of a block goes into their last, and into no other block', async () => {
@@ -504,9 +498,7 @@ test('a click below the rows of a block goes into their last, and into no other 
   const buttons = document.text.locator('.pelmor-block-body').first();
   await buttons.click({ position: { x: 560, y: 16 } });
   await document.type('x');
-  expect(await document.evaluate('doc.children.map(({ textContent }) => textContent).join()')).toBe(
-    'scopeax,,abcd',
-  );
+  expect(await document.texts()).toBe('scopeax,1,abcd');
 });
 
 test('a selected word is dragged alone, out of a text and out of code, also when the mouse starts fast', async () => {
@@ -523,9 +515,7 @@ test('a selected word is dragged alone, out of a text and out of code, also when
     await mouse.move((cell?.x ?? 0) + 200, (cell?.y ?? 0) + 8, { steps: 3 });
     await mouse.up();
   }
-  expect(
-    await document.evaluate('doc.children.map(({ attrs, textContent }) => attrs.body ?? textContent)'),
-  ).toEqual(['', 'abcdTop1', '1']);
+  expect(await document.texts()).toBe(',abcdTop1,1');
 });
 
 test('a double-click that is held selects all words up to where a fast mouse goes', async () => {
@@ -577,11 +567,10 @@ test('marked blocks are cut and pasted together', async () => {
   for (const text of ['Two', 'Four'])
     await document.text.getByText(text, { exact: true }).click({ modifiers: ['ControlOrMeta'] });
   await document.press('Control+x');
-  const texts = 'doc.children.map((node) => node.textContent).join()';
-  expect(await document.evaluate(texts)).toBe('One,Three');
+  expect(await document.texts()).toBe('One,Three');
   // The cursor stands at the start of the heading.
   await document.press('Control+v');
-  expect(await document.evaluate(texts)).toBe('One,Two,Four,Three');
+  expect(await document.texts()).toBe('One,Two,Four,Three');
 });
 
 test('a first block comes back to its place through the menu of a right click', async () => {
