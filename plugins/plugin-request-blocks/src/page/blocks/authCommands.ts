@@ -90,7 +90,7 @@ export function leaveValue({ state, view }: Editor): boolean {
   const { tr, selection } = state;
   const { $from, empty } = selection;
   if (!empty || $from.parentOffset > 0 || $from.depth < 4 || $from.node(1).type.name !== 'auth') return false;
-  if ($from.index(3) === 0 || !isGiven($from.node(1), $from.node(3))) return false;
+  if (!isGiven($from.node(1), $from.node(3))) return false;
   const previous = Selection.findFrom(tr.doc.resolve($from.before(3)), -1);
   // A selected block would go at the next Backspace.
   if (!(previous instanceof TextSelection)) return false;
