@@ -76,7 +76,8 @@ async function stageFiles(repository: string, paths: string[]): Promise<Refusal[
 }
 
 export async function stagePaths(repository: string, paths: string[]): Promise<void> {
-  // The commit would put its rules in order, and leave a change that nobody made. A rebase's next commits would conflict.
+  // Else the commit would put its rules in order without staging that, which leaves a change that nobody made. Commits that a
+  // rebase has yet to apply to the file would conflict with the order.
   if (paths.includes('.gitignore') && !(await willRebaseChange(repository, '.gitignore')))
     await changeGitignore(repository, (text) => text && withPelmorRules(text)).catch(() => {});
   const isInside = await Promise.all(paths.map((path) => isRepositoryInside(repository, path)));

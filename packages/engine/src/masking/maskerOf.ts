@@ -11,7 +11,8 @@ type IsCredential = (name: string) => boolean;
  */
 export function maskerOf(credentialNames: readonly string[] = [], secrets: readonly string[] = []) {
   const isCredential: IsCredential = (name) => isCredentialHeader(name) || credentialNames.includes(name);
-  // Whole, before their parts are judged. Where "password" is the password, what it names is masked first.
+  // Before fields and parameters are masked, which would end at a "&" or a quote within a secret. One that is itself a name,
+  // such as "password", is hidden after them: they are found by their names.
   const hideWhole = hiderOf(secrets.filter((secret) => !isCredential(secret)));
   const hideNames = hiderOf(secrets.filter(isCredential));
   const text = (shown: string) => hideNames(hideWhole(shown));

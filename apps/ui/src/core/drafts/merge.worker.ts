@@ -13,7 +13,8 @@ const othersIn = (text: string) =>
   findConflicts(text).map(({ hunk }) => JSON.stringify({ ...hunk, index: 0, current: [] }));
 
 function mergeForOurs({ base, ours, theirs }: MergedVersions): string | undefined {
-  // What was typed during a merge stands beside conflicts that have been resolved since, or in them: that stays whole.
+  // A draft still shows the conflicts that have been resolved in its file since. Our halves of them stay, or all of them where
+  // something was typed into another half.
   const known = othersIn(base);
   const isSettled = othersIn(theirs).length === 0 && othersIn(ours).every((other) => known.includes(other));
   const settle = (text: string) => (isSettled ? applyChoiceToAll(text, 'current') : text);

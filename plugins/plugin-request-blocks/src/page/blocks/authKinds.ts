@@ -49,7 +49,7 @@ export const rowsOf = (kind: string, grantType = ''): AuthKind['rows'] => ({
   ...(kind === 'oauth2' && grantRows[grantType]),
 });
 
-/** With one of its grants, if it is OAuth 2. */
+/** Whether a kind has a row of this name; OAuth 2 has those of all its grants. */
 export const hasRow = (kind: string, name: string): boolean =>
   Object.keys(grantLabels).some((grant) => Object.hasOwn(rowsOf(kind, grant), name));
 
