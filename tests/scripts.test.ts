@@ -21,7 +21,9 @@ test('scripts run around a request as in the command line, and none can hold the
         get('{{made}}') +
         before('print("making")\npelmor.env.set("made", "py")', 'python') +
         after('pelmor.test("has the id", pelmor.response.json()["id"] == 7)\nnothing()', 'python'),
-      'broken.pelm': get('never') + before('console.log("got here");\nJSON.parse("{")'),
+      '.env': 'apiKey=hidden-k3y2\n',
+      'broken.pelm':
+        get('never') + before('console.log("got here");\nthrow Error("for " + pelmor.env.get("apiKey"))'),
       'long.pelm':
         get('long') +
         after(`console.log('x'.repeat(5e6));
@@ -69,7 +71,8 @@ test('scripts run around a request as in the command line, and none can hold the
 
   await send('broken.pelm');
   await results.getByText('got here').waitFor();
-  await results.getByText(/Pre-request script error: .* \(line 2\)/).waitFor();
+  await results.getByText('Pre-request script error: for •••••• (line 2)').waitFor();
+  await page.locator('[data-sonner-toast]').getByText('error: for •••••• (line 2)').waitFor();
 
   await send('long.pelm');
   await results.getByText('number 2500').waitFor();

@@ -63,8 +63,12 @@ export function registerSending(context: PluginContext): void {
     // A stream is shown by the plugin of its protocol.
     if (response.wsId || response.grpcId || response.subscriptionId) return;
     const scriptEntries = response.statusCode === 0 && response.metadata?.reportEntries;
-    if (Array.isArray(scriptEntries))
-      return context.openPelmorTab('Response', buildStoppedDocument(response, secrets.get(scriptEntries)));
+    if (Array.isArray(scriptEntries)) {
+      const hidden = secrets.get(scriptEntries);
+      // The window's notice says it, too.
+      response.error = maskerOf([], hidden).text(response.error ?? '');
+      return context.openPelmorTab('Response', buildStoppedDocument(response, hidden));
+    }
     if (response.statusCode === 0)
       return context.response.setError(await context.response.getCurrentTabId(), describeFailure(response));
     await LateTextView.preload();
